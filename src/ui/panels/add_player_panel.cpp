@@ -28,12 +28,12 @@ bool IsRunUnderWay() {
     return !CommonElementsLoader::isMainMenu;
 }
 
-// During a run the second player may open this page himself. When the device isn't the one that usually steers the
-// hero, nobody knows whether he has, or whether the first player has taken another one.
+// Returns whether nobody can tell which player has opened the page with this device. During a run either of them may
+// do that, and the first one may have taken up another device than he plays with.
 bool IsOwnerUnclear(const Ref<Controller>& device) {
-    const Ref<Controller> usual = SessionData::FindInstance()->player->userControl->runsWith;
-    if (!IsRunUnderWay() || !usual || usual == device) return false;
-    const bool areKeyboardAndMouse = !IsPad(usual) && !IsPad(device); // which one player uses together
+    const Ref<Controller> firstPlayers = SessionData::FindInstance()->player->userControl->runsWith;
+    if (!IsRunUnderWay() || !firstPlayers || device == firstPlayers) return false;
+    const bool areKeyboardAndMouse = !IsPad(firstPlayers) && !IsPad(device); // which one player uses together
     return !areKeyboardAndMouse;
 }
 
@@ -46,6 +46,7 @@ Ref<Controller> FindPressedDevice() {
 }
 }
 
+// Tells the second player how to join. If a stored run for two is to go on, the first one may also play it alone.
 void AddPlayerPanel::Opened() {
     controllerUsedText->SetActive(false);
     const bool areTwo = SessionData::FindInstance()->IsCoOp();
@@ -56,32 +57,35 @@ void AddPlayerPanel::Opened() {
         UIButtons& prompts = *Menu().buttons;
         prompts.Offer(prompts.RightButtons.at(0), kPlayAlone, *this, [this] { GoOnAlone(); });
     }
-    FindOutWhoseDevicesAreFree();
+    DecideWhatIsTaken();
 }
 
-// The second player may join with any device but the one with which the first player has opened this page.
-void AddPlayerPanel::FindOutWhoseDevicesAreFree() {
+// The second player may join with any device but the one with which the first player has opened this page. If they
+// share the only pad, or if it isn't clear who has opened the page, they may also swap their devices.
+void AddPlayerPanel::DecideWhatIsTaken() {
     const Ref<Controller> opener = Input::LastActive();
-    // Two players who share the only pad may swap it. They may also do so when it isn't clear whose device has opened
-    // the page. Then the second player gets whichever device he presses, and the first player the other one.
     const bool shareOnlyPad =
         SessionData::FindInstance()->IsCoOp() && Input::Controllers(ControllerType::Joystick).size() == 1;
-    isSwap = shareOnlyPad || IsOwnerUnclear(opener);
-
+    const bool maySwap = shareOnlyPad || IsOwnerUnclear(opener);
     const bool isFirstPlayersPad = IsPad(opener) && Input::Player(0).Has(opener); // the second one may keep his own
-    isPadTaken = isFirstPlayersPad && !isSwap;
-    previouslyActivePad = isPadTaken ? opener : nullptr;
+    if (maySwap)
+        taken = Taken::Nothing;
+    else
+        taken = isFirstPlayersPad ? Taken::Pad : Taken::Keyboard;
+    previouslyActivePad = taken == Taken::Pad ? opener : nullptr;
 }
 
-// Returns whether the second player may join with this device. The keyboard is free while the first player has a pad.
+// Returns whether the second player may join with this device.
 bool AddPlayerPanel::IsFree(const Ref<Controller>& device) const {
-    if (isSwap) return true;
-    return IsPad(device) ? !(device == previouslyActivePad) : bool(previouslyActivePad);
+    if (taken == Taken::Nothing) return true;
+    if (IsPad(device)) return !(device == previouslyActivePad);
+    const bool hasFirstPlayerPad = bool(previouslyActivePad); // and not only one that has fallen asleep
+    return hasFirstPlayerPad;
 }
 
 // The first player's pad may have fallen asleep meanwhile, and comes back as another one.
 void AddPlayerPanel::FindPadAgain() {
-    const bool isPadLost = isPadTaken && !previouslyActivePad;
+    const bool isPadLost = taken == Taken::Pad && !previouslyActivePad;
     if (!isPadLost) return;
     for (const Ref<Controller>& pad : Input::Controllers(ControllerType::Joystick))
         if (pad->isBack && Input::Player(0).Has(pad)) previouslyActivePad = pad;
@@ -93,11 +97,12 @@ void AddPlayerPanel::Update() {
     if (ReadingTime::IsRunning() || GameOptions::FindInstance()->blockInput) return;
     const Ref<Controller> device = FindPressedDevice();
     const bool canJoin = device && IsFree(device);
-    const bool joinsWithAnyButton = canJoin && IsPad(device) && !isSwap; // a new player may press Cancel first
-    if (MainMenu::WasCancelPressed() && !joinsWithAnyButton) return Back();
+    const bool isSwap = taken == Taken::Nothing;
+    const bool joinsEvenWithCancel = canJoin && IsPad(device) && !isSwap; // a new player may press it first
+    if (MainMenu::WasCancelPressed() && !joinsEvenWithCancel) return Back();
     if (canJoin) return Join(device);
     if (isGoingToContinue && GameMaster::GetButtonDown("MenuAdditionalAction")) return GoOnAlone();
-    if (device) controllerUsedText->SetActive(true); // by the first player
+    if (device) controllerUsedText->SetActive(true); // it is the first player's
 }
 
 void AddPlayerPanel::Back() {

@@ -19,13 +19,16 @@ public:
     void Update() override;
 
 private:
-    void FindOutWhoseDevicesAreFree();
+    // What the second player can't join with, because the first one has it in his hands. With Nothing they may swap:
+    // the first one gets what the second one doesn't take.
+    enum class Taken { Nothing, Keyboard, Pad };
+
+    void DecideWhatIsTaken();
     void FindPadAgain();
     bool IsFree(const Ref<Controller>& device) const;
     void Join(const Ref<Controller>& device);
     void GoOnAlone();
     void GoToRun();
 
-    bool isPadTaken = false; // the first player plays with one
-    bool isSwap = false;     // the first player gets what the second one doesn't take
+    Taken taken = Taken::Nothing;
 };

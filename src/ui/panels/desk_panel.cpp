@@ -46,8 +46,8 @@ using DeskMode = GameData::GameMode;
 constexpr int kEpilogueLockComic = 4; // lies there alone during the epilogue
 constexpr int kMainBossesOfBook = 3;
 constexpr Prompt kSwap{"Swap", 3, 13}, kDifficulty{"Difficulty", 2, 12};
-constexpr bool kWithPad = true, kMotionless = true; // for DifficultyPrompt and CreatePuppets
-constexpr float kPageTurnAxis = 0.9f;               // of the stick's way
+constexpr bool kWithPad = true;       // for DifficultyPrompt
+constexpr float kPageTurnAxis = 0.9f; // of the stick's way
 constexpr float kComicSoundVolume = 0.35f;
 constexpr const char* kComicSounds[] = {"event:/UserInterface/Interface_Menu/Menu_LoadingScreen_Jungle",
                                         "event:/UserInterface/Interface_Menu/Menu_LoadingScreen_Nazi",
@@ -100,7 +100,8 @@ bool IsForDevelopers() {
     return BuildVersion::runsInEditor || GameData::FindInstance()->BuildVersion()->isDevBuild;
 }
 
-// Returns whether a mode was unlocked that the player has never seen in the list of modes.
+// Returns whether a mode was unlocked that the player has never seen in the list of modes. The profile has a bit for
+// each one that he has.
 bool HasNewMode() {
     const GameData& data = *GameData::FindInstance();
     for (int mode = 0; mode <= int(DeskMode::RhythmBased); ++mode) {
@@ -134,7 +135,7 @@ const char* SignOfComic(bool isUnlocked) {
 }
 }
 
-// Unlocks a comic that the player has earned, and locks any other. A preview build opens all of them, but a mode for
+// Unlocks the comic if the player has earned it, or else locks it. A preview build opens all of them, but a mode for
 // one player stays closed to two.
 void DeskPanel::Comic::UnlockedComic(bool isEarned) {
     const bool isOpenToAll = GameData::FindInstance()->BuildVersion()->isPreviewBuild;
@@ -151,7 +152,7 @@ void DeskPanel::Comic::SetNumberOfBossesText(int numberOfBossesToKill) const {
     }
 }
 
-// The desk opens with the comics in view, on top of them one that can be played.
+// The desk opens with the comics in view, and on top of them lies one that can be played.
 void DeskPanel::Enabled() {
     mainMenu = UIRoot::Get()->MainMenu();
     handbookPanel = UIRoot::Get()->HandbookPanel();
@@ -201,6 +202,7 @@ void DeskPanel::DecideEpilogueLock() {
     if (lockedInEpilogue) SetComicLockedInEpilogue();
 }
 
+// Only the comic of the epilogue lies there, and it can be played.
 void DeskPanel::SetComicLockedInEpilogue() {
     comicsList.at(kEpilogueLockComic).UnlockedComic(true);
     ShowComic(kEpilogueLockComic);
@@ -232,13 +234,14 @@ void DeskPanel::OfferDifficulty() {
 }
 
 // Opens the list of modes when there is a new one. Whoever only passes the desk, on his way to a stored run or to his
-// skills, sees it the next time.
+// skills, sees it the next time that the desk opens.
 void DeskPanel::CheckDifficultyPopup() {
     const bool isPassingBy = upgradeIngoreModeCheck;
     upgradeIngoreModeCheck = false;
     if (HasNewMode() && !isPassingBy) ChangeDifficultyMenu();
 }
 
+// Opens the list of modes above the desk.
 void DeskPanel::ChangeDifficultyMenu() {
     TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited);
     chooseDifficultyGameObject->Object().SetActive(true);
@@ -304,6 +307,7 @@ void DeskPanel::WriteHandbookCover() const {
     handbookCoverSubtitleLower->text = LocalizedText("MainMenu.Desk.HandbookCover.SubTitle2");
 }
 
+// Each keepsake lies on the desk once the story is far enough and its enemy was beaten often enough.
 void DeskPanel::ShowKeepsakes() const {
     const GameData::StoryVariant story = GameData::FindInstance()->lastStoryVariantIdx;
     for (const StoryDeskGameobject& keepsake : storyDeskGameobject) {
@@ -313,6 +317,7 @@ void DeskPanel::ShowKeepsakes() const {
     }
 }
 
+// Each step may open a panel above the desk. That clears `isOnTop`, and from then on the presses are for the panel.
 void DeskPanel::Update() {
     if (isOnTop) {
         if (MainMenu::WasCancelPressed()) BackButton();
@@ -325,7 +330,7 @@ void DeskPanel::Update() {
     case ActivePage::Comics: UpdateComicsPage(); break;
     case ActivePage::Hidden: UpdateHiddenPage(); break;
     }
-    const bool isStillInUse = isOnTop && activePage != ActivePage::Hidden; // the page may have opened another panel
+    const bool isStillInUse = isOnTop && activePage != ActivePage::Hidden;
     if (isStillInUse) UpdateDeskInUse();
 }
 
@@ -361,17 +366,19 @@ void DeskPanel::KeepPuppetsUpToDate() {
     if (!isPuppetActual || hasSomeoneComeOrGone) ReloadPuppet();
 }
 
+// The handbook lies closed on the desk until the player presses Submit.
 void DeskPanel::UpdateHandbookPage() {
     if (!isOnTop) return;
     ShowArrows(ActivePage::Handbook);
     if (!handbookPanel->Object().IsActive() && WasPressedOnDesk("Submit")) OpenHandbook();
 }
 
+// The player turns over the comics, changes the mode or opens the comic on top.
 void DeskPanel::UpdateComicsPage() {
     if (isOnTop) SwapOrChangeModeIfPressed();
     ShowArrows(ActivePage::Comics);
     if (lockedInEpilogue) KeepEpilogueComicOnTop();
-    if (isOnTop) OpenComicIfAsked(); // the list of modes may have opened above the desk
+    if (isOnTop) OpenComicIfAsked(); // not when the list of modes has just opened
 }
 
 // The prompts say which buttons do it. They can also be clicked.
@@ -391,7 +398,8 @@ void DeskPanel::KeepEpilogueComicOnTop() {
     Object().VisitBelow<MoveComicToTargetPosition>([](Component& slide) { slide.SetEnabled(true); });
 }
 
-// Opens the comic on top once the player has clicked it or pressed Submit, or says why it is locked.
+// Opens the comic on top once the player has clicked it or pressed Submit. Both lead to StartGameButton, which sets
+// `goingToStartGame` if nothing speaks against it.
 void DeskPanel::OpenComicIfAsked() {
     if (IsOpeningForced()) return OpenCurrentlySelectedComic();
     if (!goingToStartGame && WasPressedOnDesk("Submit")) StartGameButton();
@@ -415,7 +423,8 @@ void DeskPanel::UpdateHiddenPage() {
     if (anim->IsIn("Desk_Hidden")) DestoryPuppets();
 }
 
-// Called in each frame until the title has hidden the desk, because it can't fade while another fade is running.
+// Goes back to the title behind a black page. Called in each frame until the title has hidden the desk, because no fade
+// begins while another one is running.
 void DeskPanel::FadeToTitle() {
     anim->SetTrigger("Hide");
     const MainMenu::Panel title = mainMenu->formerPanel, desk = mainMenu->currentPanel;
@@ -423,8 +432,9 @@ void DeskPanel::FadeToTitle() {
     mainMenu->buttons->DeactivateAllButtons();
 }
 
+// Opens the first page of the comic that was on top. The desk stays behind it until the room is there.
 void DeskPanel::OpenFirstPage() {
-    if (playGame->IsActive()) return; // the desk stays behind it until the room is there
+    if (playGame->IsActive()) return;
     if (iComic == kEpilogueLockComic) iComic = kEpilogue;
     UIRoot::Get()->PlayGamePanel()->Open(iComic);
     DestoryPuppets();
@@ -495,6 +505,7 @@ void DeskPanel::ExplainLock() {
     isOnTop = false;
 }
 
+// The open handbook covers the desk, and hides the closed one that lies there.
 void DeskPanel::OpenHandbook() {
     TutorialUI::SetFollowed(TutorialUI::Hint::OpenHandbook);
     ShowArrows(ActivePage::Hidden);
@@ -503,6 +514,7 @@ void DeskPanel::OpenHandbook() {
     handbookVisibility->alpha = 0;
 }
 
+// Turns to the handbook and opens it.
 void DeskPanel::GoToHandbook() {
     if (!isOnTop) return;
     SetActivePage(ActivePage::Handbook);
@@ -526,10 +538,8 @@ void DeskPanel::TakeHandbookBack() {
     handbookVisibility->alpha = 1;
     JumpToTop();
     isPuppetActual = false; // the puppets that were made while it was closing have lost their pose
-
-    const bool wasOpenedAfterRun = upgradeIngoreModeCheck; // the last page of a run sets it, and leads to the skills
-    upgradeIngoreModeCheck = false;
-    if (wasOpenedAfterRun) SetActivePage(ActivePage::Comics); // the player wants to play again
+    if (turnsToComicsAfterHandbook) SetActivePage(ActivePage::Comics); // he has come from a run, and may play again
+    turnsToComicsAfterHandbook = false;
 }
 
 // Returns the button that leads to the list of modes. It follows those that are shown before it.
@@ -551,6 +561,8 @@ void DeskPanel::ShowPrompts() {
     if (activePage == ActivePage::Comics) ShowComicPrompts();
 }
 
+// Shows how to swap the comic, and how to change the mode once there are several. With a pad that is highlighted until
+// the player has done it once.
 void DeskPanel::ShowComicPrompts() {
     UIButtons& prompts = *mainMenu->buttons;
     const bool withPad = GameOptions::FindInstance()->isUsingPad;
@@ -559,7 +571,8 @@ void DeskPanel::ShowComicPrompts() {
         prompts.Offer(swap, kSwap, *this, [this] { SwapComic(); });
     }
     GameData& data = *GameData::FindInstance();
-    if (!data.IsModeUnlocked(DeskMode::Easy)) return;
+    const bool hasChoiceOfModes = data.IsModeUnlocked(DeskMode::Easy);
+    if (!hasChoiceOfModes) return;
     const Ref<SceneObject>& difficulty = DifficultyPrompt(withPad);
     prompts.Offer(difficulty, kDifficulty, *this, [this] { ChangeDifficultyMenu(); });
     const bool wasFollowed = TutorialUI::WasFollowed(TutorialUI::Hint::ChangeDifficultyVisited);
@@ -577,29 +590,22 @@ void DeskPanel::RecreatePuppet() {
     DestoryPuppets();
     arePuppetsForTwo = SessionData::FindInstance()->IsCoOp();
     if (arePuppetsForTwo)
-        CreateTwoPuppets();
+        ShowTwoHeroes();
     else
-        CreateOnePuppet();
+        ShowOneHero();
     StartRoutine(ForceDeskMovePuppet());
 }
 
-void DeskPanel::CreateOnePuppet() {
-    constexpr bool kFacesLeft = false, kSecondFacesOtherWay = false;
-    constexpr float kCameraShift = 0, kScale = 0.8f;
-    puppets = GameplayTools::CreatePuppets(kMotionless, kCameraShift, kFacesLeft, kScale, kSecondFacesOtherWay,
-                                           PuppetView::kCoopView);
-    PuppetView::Show(Object(), puppets);
+void DeskPanel::ShowOneHero() {
+    puppets = PuppetView::ShowHeroes(Object(), {.scale = 0.8f});
 }
 
-// The two heroes face each other.
-void DeskPanel::CreateTwoPuppets() {
-    constexpr bool kFirstFacesLeft = true, kSecondFacesOtherWay = true;
-    constexpr float kCameraShift = 10, kScale = 1;
-    constexpr float kHalfViewHeight = 7, kToTheRight = 3.7f; // world units
-    puppets = GameplayTools::CreatePuppets(kMotionless, kCameraShift, kFirstFacesLeft, kScale, kSecondFacesOtherWay,
-                                           kHalfViewHeight);
-    if (puppets.size() == 2) PuppetView::Shift(puppets[1], kToTheRight);
-    PuppetView::Show(Object(), puppets, kHalfViewHeight);
+// The two heroes face each other, with a gap between them.
+void DeskPanel::ShowTwoHeroes() {
+    constexpr float kGap = 3.7f; // world units
+    puppets = PuppetView::ShowHeroes(
+        Object(), {.facesLeft = true, .secondFacesOtherWay = true, .cameraShift = 10, .viewOfTwo = 7});
+    if (puppets.size() == 2) PuppetView::Shift(puppets[1], kGap);
     movedPuppet = false; // ForceDeskMovePuppet has yet to move the new ones
 }
 
@@ -608,8 +614,9 @@ Routine DeskPanel::ForceDeskMovePuppet() {
     constexpr int kFramesUntilFrozen = 3;
     for (int frame = 0; frame < kFramesUntilFrozen; ++frame) co_await EndOfFrame();
     const bool areTwo = SessionData::FindInstance()->IsCoOp();
-    if (areTwo && !movedPuppet) LayOutForTwo();
-    if (!areTwo && movedPuppet) LayOutForOne();
+    const bool isLaidOutForTwo = movedPuppet;
+    if (areTwo && !isLaidOutForTwo) LayOutForTwo();
+    if (!areTwo && isLaidOutForTwo) LayOutForOne();
 }
 
 // Two heroes need a larger picture, in which the first one stands farther to the right.

@@ -64,6 +64,7 @@ public:
     // The player only passes the desk, on his way to a stored run or from the end of one to his skills. That skips the
     // next offer of a new mode.
     bool upgradeIngoreModeCheck = false;
+    bool turnsToComicsAfterHandbook = false; // the player has come from a run to his skills, and may want to play again
     FIELDS(anim, comicsList, storyDeskGameobject, handbookVisibility, arrows, tipTitle, tipText, numberOfTips,
            handbookCoverText1, handbookCoverText2, handbookCoverSubtitleUpper, handbookCoverSubtitleLower,
            chooseDifficultyGameObject, firstStartQuestion, eventMenu_NextComic)
@@ -136,8 +137,8 @@ private:
     const Ref<SceneObject>& DifficultyPrompt(bool withPad) const;
     void ReloadPuppet();
     void RecreatePuppet();
-    void CreateOnePuppet();
-    void CreateTwoPuppets();
+    void ShowOneHero();
+    void ShowTwoHeroes();
     Routine ForceDeskMovePuppet();
     void LayOutForTwo();
     void LayOutForOne();

@@ -79,9 +79,9 @@ void OpenSkills() {
     Menu().Object().SetActive(true);
     Menu().ActivateBackground();
     DeskPanel& desk = *UIRoot::Get()->DeskPanel();
-    desk.upgradeIngoreModeCheck = true; // no list of new modes comes in between
-    desk.Object().SetActive(true);      // which clears it
-    desk.upgradeIngoreModeCheck = true; // when the handbook is put away, the desk turns to the comics
+    desk.upgradeIngoreModeCheck = true; // so that no list of new modes comes in between
+    desk.Object().SetActive(true);
+    desk.turnsToComicsAfterHandbook = true;
     Menu().SetCurrentPanel(MainMenu::Panel::Handbook);
     desk.GoToHandbook();
 }
@@ -97,7 +97,14 @@ void GameOverPanel::Enabled() {
     NoteRecords();
     GameMaster::gm->Pause(Object());
     ShowInkOfHudAlone();
+    FillPage(levelsWon);
 
+    if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // the run that was stored can't be continued
+    GameplayTools::StoreProfileWithoutRun();
+}
+
+// Tells how the run went, with the records that NoteRecords has found, and how it has ended.
+void GameOverPanel::FillPage(int levelsWon) {
     DisplaySessionStats();
     FillTextFields();
     if (isEndGamePanel)
@@ -105,18 +112,15 @@ void GameOverPanel::Enabled() {
     else
         ShowDeath();
     LayOutForMode(levelsWon);
-
-    if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // the run that was stored can't be continued
-    GameplayTools::StoreProfileWithoutRun();
 }
 
-// The profile gets the levels at once. The page then shows how they came, but only in modes that have skills. Returns
-// how many levels the run has brought.
+// The profile gets the levels at once. The page then shows how they came, but only in modes that have skills: the
+// others show at once how it ends. Returns how many levels the run has brought.
 int GameOverPanel::TurnInkIntoLevels() {
     GameData& data = *GameData::FindInstance();
     if (data.gameMode == RunMode::Harder) LoseInkAndLevels();
     InitializeInkCalculations();
-    const int levelsWon = levelsToShow;
+    const int levelsWon = levelsToShow; // which SkipPouring forgets
     if (!data.IsPersistentUpgradesMode()) SkipPouring();
     return levelsWon;
 }
@@ -141,8 +145,8 @@ void GameOverPanel::Disabled() {
     if (const Ref<InGameUI> hud = Hud()) hud->SetScoreUiLook(hud->wasLocalCoop); // the friend may have left meanwhile
 }
 
-// The profile keeps what was better in this run than ever before. Called again it finds nothing better any more, so the
-// run itself remembers which records it has set.
+// Each `Best` call stores in the profile what was better in this run than ever before, and returns whether it was. A
+// second time it finds nothing better any more, so the run itself remembers which records it has set.
 void GameOverPanel::NoteRecords() {
     constexpr bool kStoresRecord = true;
     GameData& data = *GameData::FindInstance();
@@ -153,6 +157,7 @@ void GameOverPanel::NoteRecords() {
     if (data.BestInkCollected()) isRecord[kInkCollected] = true;
 }
 
+// Fills the table of what the heroes did in this run.
 void GameOverPanel::DisplaySessionStats() {
     const SessionData& session = *SessionData::FindInstance();
     const HeroStats& run = session.heroStats;
@@ -182,6 +187,7 @@ void GameOverPanel::ShowStat(size_t place, std::string_view name, const std::str
     row.personalBest->SetActive(isRecord && canPlayAgain());
 }
 
+// After a death, title and comments are drawn from a few.
 void GameOverPanel::FillTextFields() {
     heroLevelText->text = LocalizedText("HeroStats.PlayerLevel");
     skillPointsText->text = LocalizedText("HeroStats.SkillPoints");
@@ -195,8 +201,8 @@ void GameOverPanel::FillTextFields() {
 void GameOverPanel::FillCompletionTexts() {
     const GameData& data = *GameData::FindInstance();
     const int mode = int(data.gameMode);
-    titleText->text =
-        LocalizedText(data.IsSingleComicMode() ? "GameOver.ComicBookCompleted" : "GameOver.GameCompleted");
+    const char* completed = data.IsSingleComicMode() ? "GameOver.ComicBookCompleted" : "GameOver.GameCompleted";
+    titleText->text = LocalizedText(completed);
     const Ref<Text>& subtitle = titleTextShadow; // after a death it lies behind the title, but not on this page
     subtitle->text =
         Join(LocalizedText("GameOver.Difficulty"), " ", LocalizedText(Join("ChangeDifficultyPanel.Mode", mode)));
@@ -294,14 +300,18 @@ void GameOverPanel::AskWhetherToQuit(bool isAsked) {
 void GameOverPanel::LayOutForMode(int levelsWon) {
     GameData& data = *GameData::FindInstance();
     const bool hasUpgrades = data.IsPersistentUpgradesMode(), isSingleComic = data.IsSingleComicMode();
-    heroLevel->SetLocalPosition({hasUpgrades ? -322.8f : -208, -32.9f});
+    constexpr Vec2 kLevelBesidePoints{-322.8f, -32.9f}, kLevelAlone{-208, -32.9f};
+    heroLevel->SetLocalPosition(hasUpgrades ? kLevelBesidePoints : kLevelAlone);
     skillPoints->SetActive(hasUpgrades);
-    if (isEndGamePanel) page->SetLocalPosition({page->LocalPosition().x, isSingleComic ? -100.f : 0.f});
-    summary->SetLocalPosition({isSingleComic ? -200.f : 0.f, summary->LocalPosition().y});
+
+    const float pageY = isSingleComic ? -100.f : 0.f, summaryX = isSingleComic ? -200.f : 0.f;
+    if (isEndGamePanel) page->SetLocalPosition({page->LocalPosition().x, pageY});
+    summary->SetLocalPosition({summaryX, summary->LocalPosition().y});
     for (const Ref<SceneObject>& part : hiddenInSingleComic) part->SetActive(!isSingleComic);
     if (isSingleComic && levelsWon > 0) ShowPointsElsewhere(levelsWon);
 }
 
+// Shows the levels that this run has brought for the other modes.
 void GameOverPanel::ShowPointsElsewhere(int count) {
     skillPoints->SetActive(true);
     skillPointsText->text = LocalizedText("GameOver.PointsElsewhere");
@@ -310,12 +320,8 @@ void GameOverPanel::ShowPointsElsewhere(int count) {
 
 void GameOverPanel::ShowPuppets() {
     PuppetView::DestroyAll(puppets);
-    constexpr bool kMotionless = true, kFaceLeft = false, kSecondFacesOtherWay = false;
-    constexpr float kSideShift = -1, kScale = 1;
-    puppets = GameplayTools::CreatePuppets(kMotionless, kSideShift, kFaceLeft, kScale, kSecondFacesOtherWay,
-                                           PuppetView::kCoopView);
-    PuppetView::Show(Object(), puppets);
-    movedPuppet = false;
+    puppets = PuppetView::ShowHeroes(Object(), {.cameraShift = -1});
+    movedPuppet = false; // PlacePuppets follows once they have frozen
 }
 
 void GameOverPanel::OfferToLeave() {
@@ -356,6 +362,7 @@ void GameOverPanel::Update() {
     if (startPlayAgainCoroutineWhenWorldDataAvailable) FollowHostIntoRun();
 }
 
+// The page waits until the player has read it.
 void GameOverPanel::UpdateAfterVictory() {
     const bool havePuppetsFrozen = timeIsEnabled > 0; // at the end of the page's first frame
     if (havePuppetsFrozen && !movedPuppet) PlacePuppets();
@@ -368,10 +375,12 @@ void GameOverPanel::UpdateAfterDeath() {
     if (quitQuestion->IsActive() && GameMaster::GetButtonDown("Cancel")) StayButton();
 }
 
+// Counts how long the page has been there, and how long its hint, which has to be read.
 void GameOverPanel::CountTime() {
     const float passed = Time::UnscaledDelta(); // the game is paused
     timeIsEnabled += passed;
-    if (reduceDifficultyTutorial && reduceDifficultyTutorial->IsActive()) reduceDifficultyTutorialTimer += passed;
+    const bool isHintShown = reduceDifficultyTutorial && reduceDifficultyTutorial->IsActive();
+    if (isHintShown) reduceDifficultyTutorialTimer += passed;
 }
 
 // Players who aren't online are led past the title to the desk, where the next run begins.
@@ -422,6 +431,7 @@ void GameOverPanel::RemoteActionTaken(int actionIndex) {
         AwaitHost("OnlineSessionStatus.AwaitingForHostToLoadLevels");
 }
 
+// Until the host sends the new run's page, this device only shows the notice. FollowHostIntoRun goes on then.
 void GameOverPanel::AwaitHost(const char* notice) {
     AskWhetherToQuit(false);
     quitButton->interactable = false; // an impatient press would leave the host; the notice has a way out of its own
@@ -449,6 +459,7 @@ void GameOverPanel::UpgradeHeroAction() {
     Scenes::Load("MainMenu");
 }
 
+// The run ends, and a new one begins behind a turning page.
 void GameOverPanel::PlayAgainAction() {
     GameplayTools::EndRun(GameplayTools::RunEnd::Over);
     GameplayTools::InGameUI(true);

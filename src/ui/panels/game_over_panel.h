@@ -101,6 +101,7 @@ private:
     bool IsHintUnread() const;
     void HideHudAndEndRun();
     int TurnInkIntoLevels();
+    void FillPage(int levelsWon);
     void DisplaySessionStats();
     void ShowStat(size_t place, std::string_view name, const std::string& value);
     void FillTextFields();

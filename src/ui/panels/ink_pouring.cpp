@@ -31,7 +31,8 @@ void GameOverPanel::InitializeInkCalculations() {
     ShowInk();
 }
 
-// All ink is in the counter at first. The bar shows what was there when the run began.
+// All ink is in the counter at first. The bar shows what was there when the run began, which is counted twice until the
+// first level is paid.
 void GameOverPanel::NoteInkBeforeLevels() {
     const GameData& data = *GameData::FindInstance();
     actualInkValue = data.ink();
@@ -43,7 +44,7 @@ void GameOverPanel::NoteInkBeforeLevels() {
     isNewToSkills = pointsSoFar <= 1;
 }
 
-// Shows at once how it ends.
+// Shows at once how the pouring ends: all levels are there, and the bar holds the ink that they have left.
 void GameOverPanel::SkipPouring() {
     levelsToShow = 0;
     actualInkValue = GameData::FindInstance()->ink();
@@ -56,7 +57,7 @@ void GameOverPanel::StopPouring() {
     if (const Ref<InGameUI> hud = Hud()) hud->pouringInk.reset();
 }
 
-// One frame of pouring ink onto the bar: for the levels that it has bought, and then what is left of it.
+// One frame of pouring ink from the counter onto the bar: first for the levels that it has bought, and then the rest.
 void GameOverPanel::UpdateLevelUpProgress(bool playSounds) {
     if (levelsToShow > 0)
         PourTowardsLevel(playSounds);
@@ -74,6 +75,7 @@ void GameOverPanel::PourTowardsLevel(bool playSounds) {
     if (isBarFull) ShowLevelUp(price, playSounds);
 }
 
+// Nothing more can be bought, so the bar only fills up with the ink that is left.
 void GameOverPanel::PourRest(bool playSounds) {
     FillBar();
     ShowInk();
@@ -110,12 +112,12 @@ void GameOverPanel::ShowLevelUp(int price, bool playSounds) {
             label->GetComponentInParent<Animator>(kInactiveToo)->SetTrigger("Action");
 }
 
-// The bar pays, and what it has too much flows back into the counter. For the first level the counter pays a part, too:
-// of what the bar showed at the beginning it has lost nothing yet. With 100 ink, 60 of them on the bar from the
-// beginning, 40 are poured. A level for 100 then takes the other 60 out of the counter.
+// The bar pays, and what it has too much flows back into the counter. The first time, the counter also loses the ink
+// that was on the bar from the beginning, because it still holds that, too.
 void GameOverPanel::PayForLevel(int price) {
     const double flowsBack = inkProgressIndicator - price;
-    actualInkValue += flowsBack - initialInk;
+    const int countedTwice = initialInk;
+    actualInkValue += flowsBack - countedTwice;
     inkProgressIndicator = 0;
     initialInk = 0;
 }
@@ -125,6 +127,8 @@ int GameOverPanel::PriceOfShownLevel() const {
     return std::max(1, data.PriceOfHeroLevel(data.playerHeroLevel() - levelsToShow));
 }
 
+// Writes level, skill points and ink as far as the pouring has come. The profile is ahead by the levels that are still
+// to be shown, and each of them brings a skill point.
 void GameOverPanel::ShowInk() {
     const GameData& data = *GameData::FindInstance();
     const int price = PriceOfShownLevel();

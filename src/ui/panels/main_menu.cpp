@@ -37,6 +37,7 @@ using Panel = MainMenu::Panel;
 // A friend's press must neither answer these questions nor change somebody else's buttons.
 constexpr Panel kForWhoOpened[] = {Panel::Controls, Panel::Confirm, Panel::Quit, Panel::LoseProgress};
 
+// Most screens are steered by both players, and a few only by the one who has opened the menu.
 void LetSteer(Panel panel) {
     const Ref<InputPlayer> opener = GameMaster::GetMainController();
     const bool isForOpener = opener && std::ranges::count(kForWhoOpened, panel);
@@ -68,6 +69,7 @@ bool IsNewToPreview() {
 }
 }
 
+// Returns none for a screen that doesn't exist.
 Ref<SceneObject> MainMenu::ScreenOf(Panel panel) const {
     if (panel == Panel::AttractMode) return attractMode;
     if (panel == Panel::PlayGame) return UIRoot::Get()->PlayGamePanel()->Object(); // it outlasts the menu
@@ -88,7 +90,7 @@ void MainMenu::GoToPanel(Panel panel) {
     SetUpSurroundings(panel);
 
     currentPanelObject = screen;
-    shownInFrame_ = Time::Frame();
+    shownInFrame_ = Time::Frame(); // in which WasCancelPressed ignores the press that led here
     screen->SetActive(true);
     Renderer::SkipFirstPicture();
     for (const Ref<MenuScreen>& part : screen->GetComponents<MenuScreen>()) part->Opened();
@@ -137,6 +139,7 @@ void MainMenu::Back(const Ref<SceneObject>& fromObject) {
     fromObject->SetActive(false);
 }
 
+// Opens the title, on which the logo appears anew. A second player on this device leaves if `disableCoop` is set.
 void MainMenu::GoToMainMenu(bool disableCoop) {
     Ref<MainPanel> title = UIRoot::Get()->MainPanel();
     title->shouldAnimateLogo = true;
@@ -144,6 +147,7 @@ void MainMenu::GoToMainMenu(bool disableCoop) {
     GoToPanel(Panel::Main);
 }
 
+// Hides the menu with its screen, and play is in view again.
 void MainMenu::Close() {
     currentPanel = Panel::None;
     SetShown(currentPanelObject, false);
@@ -184,6 +188,7 @@ void MainMenu::BlackBackground(bool enabled) {
     SetShown(blackBgr, enabled);
 }
 
+// Opens a screen in place of another one, behind a black page.
 Routine MainMenu::GuiFadeGotoPanelAnimation(Panel gotoPanel, Panel from, Ref<SceneObject> fromObject) {
     const auto goThere = [menu = Ref<MainMenu>(this), gotoPanel, from, fromObject] {
         menu->GoToPanel(gotoPanel, from, fromObject);
@@ -201,6 +206,7 @@ void MainMenu::ShowHowToGoBack(Component& screen, std::function<void()> back) {
     buttons->Offer(buttons->LeftButtons.at(0), Prompt::Back, screen, std::move(back));
 }
 
+// Returns whether one of the players who steer the menu wants to go back.
 bool MainMenu::WasCancelPressed() {
     const Ref<GameOptions> options = GameOptions::FindInstance();
     const bool isBlocked = options && options->blockInput;
@@ -261,6 +267,7 @@ void MainMenu::Created() {
     GameplayTools::InGameUI(false);
 }
 
+// The program begins in a room, so the menu stays hidden until somebody pauses.
 void MainMenu::HideDuringPlay() {
     currentPanel = Panel::None;
     UIRoot::Get()->MainPanel()->Object().SetActive(false);
@@ -273,6 +280,7 @@ void MainMenu::GiveSoundsToButtons() {
         if (!button->GetComponent<PlaySoundOnButtonAction>()) button->Object().AddComponent<PlaySoundOnButtonAction>();
 }
 
+// On the title, the menu opens its first screen.
 void MainMenu::Start() {
     if (BeginsOnTitle()) {
         constexpr bool kGoesOn = false;
@@ -302,6 +310,7 @@ void MainMenu::Update() {
     TorvexMultiplayer::GetLocalPlayer()->blockJumpInput = true; // the press that closes the menu is no jump
 }
 
+// Play is in view again, with its HUD, and both players steer their heroes.
 void MainMenu::Disabled() {
     buttons->DeactivateAllButtons();
     EventSystem::LetBothSteer();

@@ -69,6 +69,7 @@ void MainPanel::Created() {
     Menu().HideDeadEnds(buttons, screens);
 }
 
+// The title shows nothing of a run: neither the HUD nor the heroes.
 void MainPanel::Enabled() {
     isOnTop = true;
     GameplayTools::InGameUI(false);
@@ -81,6 +82,7 @@ void MainPanel::Enabled() {
     offersRun_ = false; // the stored run may be another one by now
 }
 
+// Called each time the menu opens the title, also when it comes back from another screen.
 void MainPanel::Opened() {
     isOnTop = true;
     if (const Ref<CanvasGroup> group = GetComponent<CanvasGroup>()) group->interactable = true;
@@ -88,6 +90,7 @@ void MainPanel::Opened() {
     Menu().ShowHowToSelect();
 }
 
+// Shows in each frame what can be chosen now, and goes on by itself where the player has already said what he wants.
 void MainPanel::Update() {
     const bool isTitleLoaded = CommonElementsLoader::isMainMenu; // after a run this page opens before its scene
     if (isTitleLoaded) GameMaster::gm->inputEventSystem->SetActive(true); // without it nothing can be selected

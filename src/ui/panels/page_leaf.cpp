@@ -105,18 +105,20 @@ struct TurningPage {
 };
 }
 
+// Paints the page flat, or rolled over as far as it is turned.
 void PageLeaf::Paint(Painter& painter, const Placement& place, float alpha) {
     Texture* picture = sprite ? sprite->GetTexture() : texture.Get();
     if (!picture) return;
     const Rect page = GetRect().Local();
     const Rect uv = sprite ? sprite->uv : part;
     painter.Use(picture, material.Get());
-    if (turned <= 0) {
-        painter.Quad({place.ToWorld(page.Min()), place.ToWorld(Vec2{page.x, page.Max().y}), place.ToWorld(page.Max()),
-                      place.ToWorld(Vec2{page.Max().x, page.y})},
-                     {1, 1, 1, alpha}, uv);
-        return;
+    if (turned > 0) {
+        const TurningPage turning{painter, place, page, uv, alpha, PageRoll(page, std::min(turned, 1.f))};
+        for (const LeafLayer layer : {LeafLayer::Front, LeafLayer::Shadow, LeafLayer::Back}) turning.Paint(layer);
+    } else {
+        const Vec2 upperLeft{page.x, page.Max().y}, lowerRight{page.Max().x, page.y};
+        painter.Quad(
+            {place.ToWorld(page.Min()), place.ToWorld(upperLeft), place.ToWorld(page.Max()), place.ToWorld(lowerRight)},
+            {1, 1, 1, alpha}, uv);
     }
-    const TurningPage turning{painter, place, page, uv, alpha, PageRoll(page, std::min(turned, 1.f))};
-    for (const LeafLayer layer : {LeafLayer::Front, LeafLayer::Shadow, LeafLayer::Back}) turning.Paint(layer);
 }

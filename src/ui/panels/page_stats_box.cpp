@@ -25,6 +25,7 @@ bool AreDiagnosticsOn() {
     return BuildVersion::runsInEditor || GameData::FindInstance()->BuildVersion()->isDevBuild;
 }
 
+// Tells developers that more enemies were killed than met. A cheat explains that, and anything else is a fault.
 void ReportTooManyKills(int killed, int met, int unseen) {
     if (!AreDiagnosticsOn()) return;
     if (GameData::FindInstance()->cheatedComboOnPage)
@@ -45,6 +46,7 @@ bool AreForgiven(int enemiesLeft, int unexploredRooms) {
     return unexploredRooms == 0 && enemiesLeft == hiders && hiders <= kForgivenHiders;
 }
 
+// Completes the challenges to clear a page in time, or without a hit, as far as they have been kept until now.
 void CompletePageChallenges() {
     using enum GameData::ChallengeType;
     for (const GameData::ChallengeType type : {PageClearLimitedTime, PageClearWithoutHit})
@@ -111,25 +113,26 @@ void PageStatsBox::ManuallyOverrideDisplayedValues(int portalsOpened, int allPor
 }
 
 void PageStatsBox::ShowPortals(int opened, int all) const {
-    if (opened > all) {
+    if (opened > all)
         LogError("Something went wrong. Portals opened value (", opened, ") is bigger then all portals (", all, ")");
-        opened = all;
-    }
-    ShowRow(kPortalsRow, Join(opened, "/", all), opened == all);
+    ShowRow(kPortalsRow, Join(std::min(opened, all), "/", all), opened >= all);
 }
 
-// Shows how many of the page's enemies were killed, in percent, and returns that.
+// Shows how many of the page's enemies were killed, in percent, and returns that. Rooms that were never entered count
+// with a guess of their enemies.
 int PageStatsBox::ShowKills(int killed, int met, int unexplored) const {
-    if (AreForgiven(met - killed, unexplored)) killed = met;
+    const int counted = AreForgiven(met - killed, unexplored) ? met : killed;
     const int unseen = GuessEnemiesIn(unexplored);
     const int all = met + unseen;
-    const int percent = CalculateStatPercent(killed, all);
-    if (percent > 100) ReportTooManyKills(killed, met, unseen);
+    const int percent = CalculateStatPercent(counted, all);
+    if (percent > 100) ReportTooManyKills(counted, met, unseen);
+    const bool isComplete = counted == all || percent > 100;
     const int shownPercent = std::min(percent, 100);
-    ShowRow(kKillsRow, Join(shownPercent, "%"), killed == all || percent > 100);
+    ShowRow(kKillsRow, Join(shownPercent, "%"), isComplete);
     return shownPercent;
 }
 
+// Shows how much of the page the heroes have seen, in percent.
 void PageStatsBox::ShowExplored(int explored, int all) const {
     const int percent = CalculateStatPercent(explored, all);
     if (percent > 100 && AreDiagnosticsOn())
@@ -138,11 +141,13 @@ void PageStatsBox::ShowExplored(int explored, int all) const {
     ShowRow(kExploredRow, Join(std::min(percent, 100), "%"), explored >= all);
 }
 
+// Shows the page's best combo, with a mark if it is also the best that the player has ever had.
 void PageStatsBox::ShowCombo(int combo) const {
     ShowRow(kComboRow, Join(combo), false);
     constexpr bool kStoresRecord = false;
     const bool isBestOfRun = combo >= SessionData::FindInstance()->heroStats.GetMaxCombo();
-    bestCombo->SetActive(isBestOfRun && GameData::FindInstance()->BestCombo(kStoresRecord));
+    const bool isNewRecord = isBestOfRun && GameData::FindInstance()->BestCombo(kStoresRecord);
+    bestCombo->SetActive(isNewRecord);
 }
 
 void PageStatsBox::ShowRow(size_t row, std::string value, bool isComplete) const {

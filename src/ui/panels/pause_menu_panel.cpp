@@ -39,6 +39,7 @@ void PauseMenuPanel::Created() {
     versionName->text = "v." + GameData::FindInstance()->BuildVersion()->buildName;
 }
 
+// Shows what can be chosen in this run. The list closes up around it.
 void PauseMenuPanel::Enabled() {
     OfferButtons();
     OfferToSave();
@@ -75,6 +76,7 @@ void PauseMenuPanel::OfferToSave() const {
     whyNotSaved->UpdateText();
 }
 
+// The button for a second player also changes the devices of two.
 void PauseMenuPanel::Opened() {
     Menu().ShowHowToSelect();
     HighlightFirstButton();
@@ -87,13 +89,15 @@ void PauseMenuPanel::HighlightFirstButton() {
     GameplayTools::HighlightFirstButton(Object());
 }
 
+// The pause ends with the button that began it, or with Cancel.
 void PauseMenuPanel::Update() {
     if (DevicePopup::IsMenuCovered()) return;
     if (GameMaster::GetButtonDown("Pause") || MainMenu::WasCancelPressed()) {
         PrefabReference::GetInstance()->soundTriggerMenuEscape->Play(Object());
         Continue();
     }
-    buttonsCanvasGroup->blocksPointer = !UIRoot::Get()->ConfirmPanel()->IsActiveAndEnabled();
+    const bool isQuestionInFront = UIRoot::Get()->ConfirmPanel()->IsActiveAndEnabled();
+    buttonsCanvasGroup->blocksPointer = !isQuestionInFront;
     // The press that closes this menu is no jump.
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
         hero->blockUseInput = true;
@@ -133,6 +137,7 @@ void PauseMenuPanel::ResetSession() {
     UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(reset, kBlackPage));
 }
 
+// The player gives this run up, and begins a new one. A friend's device does the same.
 void PauseMenuPanel::ResetAction() {
     constexpr bool kCleanSession = true;
     if (TorvexMultiplayer::IsHost()) RestartGameMessage::Send();

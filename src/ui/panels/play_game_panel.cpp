@@ -69,13 +69,14 @@ void PlayGamePanel::Open(int comic) {
     Object().SetActive(true);
 }
 
-// The page opens in front of the desk.
+// The page opens in front of the desk, without prompts and HUD. From now on the run's first book is known.
 void PlayGamePanel::Enabled() {
     gfx_ = Object().FindChild("Gfx")->GetComponent<Animator>();
     isAlreadyStarting = false;
     initialized = false;
     goingToMrScrivo = false;
     World::FindInstance()->startingWorldIndex = comicNumber;
+
     Menu().buttons->DeactivateAllButtons();
     GameplayTools::InGameUI(false);
     Desk().isOnTop = false;
@@ -100,11 +101,7 @@ void PlayGamePanel::WriteStory() const {
 void PlayGamePanel::CreatePuppets() {
     const SessionData& session = *SessionData::FindInstance();
     session.players.at(1)->Object().SetActive(session.IsCoOp()); // he is hidden while he doesn't play
-    constexpr bool kMotionless = true, kFaceLeft = true, kSecondFacesOtherWay = false;
-    constexpr float kSideShift = -0.55f, kScale = 0.87f;
-    puppets = GameplayTools::CreatePuppets(kMotionless, kSideShift, kFaceLeft, kScale, kSecondFacesOtherWay,
-                                           PuppetView::kCoopView);
-    PuppetView::Show(Object(), puppets);
+    puppets = PuppetView::ShowHeroes(Object(), {.facesLeft = true, .scale = 0.87f, .cameraShift = -0.55f});
 }
 
 void PlayGamePanel::Disabled() {
@@ -114,13 +111,14 @@ void PlayGamePanel::Disabled() {
 }
 
 // The page comes, the rooms are loaded behind it, the player says when he has read it, and then it leaves.
+// `isAlreadyStarting` is true from the moment on in which the rooms begin to load.
 void PlayGamePanel::Update() {
     const bool isComing = anim->IsIn("Start") && anim->StateTime() > kPuppetsPlacedAt;
     if (isComing && !initialized) ShowHeroes();
     if (GameMaster::GetButtonDown("Submit")) continueClicked = true;
 
-    const bool isPageGone = isAlreadyStarting && !World::FindInstance()->HasGrid();
-    if (isPageGone) return MakeWayForTitle();
+    const bool isRunOver = isAlreadyStarting && !World::FindInstance()->HasGrid(); // before it has begun
+    if (isRunOver) return MakeWayForTitle();
     if (isAlreadyStarting)
         GoOnTowardsRoom();
     else if (HasCome())
@@ -130,6 +128,7 @@ void PlayGamePanel::Update() {
     BlockJump();
 }
 
+// The page is in view, so the heroes take their places on it.
 void PlayGamePanel::ShowHeroes() {
     initialized = true;
     PlacePuppets();
@@ -153,18 +152,20 @@ void PlayGamePanel::MakeWayForTitle() {
     Object().SetActive(false);
 }
 
-// Called in each frame while the rooms are loading, and after that until this page is gone.
+// Called in each frame while the rooms are loading, and after that until this page is gone. Once they are loaded, it
+// waits for the player. AwaitPlayer sets `isAlreadyFinishing` when he continues.
 void PlayGamePanel::GoOnTowardsRoom() {
     const bool waitsForPlayer = World::FindInstance()->isDoneLoading && !isAlreadyFinishing;
     if (waitsForPlayer) AwaitPlayer();
-    if (isAlreadyFinishing) EnterComic(); // from the frame on in which he continues
+    if (isAlreadyFinishing) EnterComic();
 }
 
-// This page has left the screen, and the room behind it can be seen once the desk is gone, too.
+// Called while this page has left the screen. The room can be seen once the desk behind it is gone, too. A layout may
+// also ask by `goingToHide` that the page goes at once, and leaves the desk in view.
 void PlayGamePanel::HideIfDone() {
     const bool isRoomUncovered = isAlreadyFinishing && !Desk().Object().IsActive();
     if (!isRoomUncovered && !goingToHide) return;
-    if (goingToHide) Desk().isPuppetActual = false; // the desk can be seen again, and makes new puppets
+    if (goingToHide) Desk().isPuppetActual = false; // it makes new puppets
     goingToHide = false;
     Object().SetActive(false);
 }
@@ -187,6 +188,7 @@ void PlayGamePanel::StartLoading() {
         LoadRooms();
 }
 
+// The run begins behind this page, which stands still until its rooms are loaded.
 void PlayGamePanel::LoadRooms() {
     World::FindInstance()->needToLoadLevels = true;
     isAlreadyStarting = true;
@@ -198,12 +200,12 @@ void PlayGamePanel::LoadRooms() {
     continueClicked = false; // what was pressed before can't have meant to go on
 }
 
-// Begins the run behind this page. It stands still until the player continues.
+// Begins the run behind this page. Play is paused until the player continues.
 void PlayGamePanel::InitStartGame() {
     const bool areLessonsOver =
         GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::NumSteps);
     constexpr bool kGoesToNextPage = true, kCleanSession = true;
-    if (areLessonsOver) Tutorial::SkipTutorial(kGoesToNextPage);
+    if (areLessonsOver) Tutorial::SkipTutorial(kGoesToNextPage); // does nothing unless their page is still there
     GameplayTools::RestartGame(comicNumber, kCleanSession);
     if (TorvexMultiplayer::IsHost()) PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
     GameplayTools::InGameUI(false);
@@ -220,6 +222,7 @@ void PlayGamePanel::AwaitPlayer() {
     if (continueClicked && isFriendReady) GoToRoom();
 }
 
+// The page comes to life again, and tells how to go on.
 void PlayGamePanel::ShowContinuePrompt() {
     UIButtons& prompts = *Menu().buttons;
     prompts.Object().SetActive(true);
@@ -259,6 +262,7 @@ void PlayGamePanel::EnterComic() {
     if (!isPageTurning) GameplayTools::InGameUI(!goingToMrScrivo);      // the introduction has no HUD
 }
 
+// The bar goes once all rooms are loaded.
 void PlayGamePanel::UpdateLoadingBar() {
     const World& world = *World::FindInstance();
     if (!world.isDoneLoading) {

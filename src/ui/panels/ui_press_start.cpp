@@ -63,6 +63,7 @@ void UIPressStart::ShowHowToStart() {
     pressStartObject->GetComponentInChildren<RichText>()->text = text;
 }
 
+// Waits for a press, and after that for the profile.
 void UIPressStart::Update() {
     if (isLoading) return OnFinishLoadingProfile(bool(GameData::FindInstance()));
     ShowHowToStart();
@@ -70,6 +71,7 @@ void UIPressStart::Update() {
     if (const Ref<InputPlayer> player = FindJoiningPlayer()) StartWith(player);
 }
 
+// This player leads through the menus, and steers the first hero.
 void UIPressStart::StartWith(const Ref<InputPlayer>& player) {
     isLoading = true;
     GameMaster::gm->controllerPlayer = player;
@@ -85,7 +87,8 @@ void UIPressStart::OnFinishLoadingProfile(bool success) {
     loadingProfileObject->SetActive(false);
     if (!success) return pressStartObject->SetActive(true);
     if (backgroundImage) backgroundImage->SetEnabled(false);
-    Menu().GoToMainMenu(true);
+    constexpr bool kSecondPlayerLeaves = true;
+    Menu().GoToMainMenu(kSecondPlayerLeaves);
     UIRoot::Get()->MainPanel()->HighlightFirstButton();
     Object().SetActive(false);
 }

@@ -114,7 +114,8 @@ void PlayerActionPopup::SetPopupText(const std::string& text) {
     ShowHint(canvasObject, popupText, text, textToShowSet, player);
 }
 
-// The hero may have gone into another room in this frame, where other hints hold.
+// Moves the bubble with its hero, and shows what is useful right now. That is decided late in the frame, because the
+// hero may have gone into another room in it.
 void PlayerActionPopup::LateUpdate() {
     if (DeveloperTools::hidePlatformDependantUI) Object().SetActive(false);
     Object().SetLocalPosition(PlaceOfBubble());
@@ -130,6 +131,7 @@ bool PlayerActionPopup::IsWrittenByOthers() const {
     return world.isTutorial || !world.currentLevel || GameData::FindInstance()->BuildVersion()->isTrailerBuild;
 }
 
+// Secret rooms have no hints, and the friend's hero gets his on his own device.
 void PlayerActionPopup::ShowHintOfRoom() {
     const bool needsHints = player->isLocalPlayer && !World::FindInstance()->currentLevel->isSecretLevel;
     if (!needsHints) return SetPopupText("");
@@ -193,12 +195,16 @@ Ref<PlayerActionPopup> PlayerActionPopup::FindFirstHerosBubble() const {
     return isShown ? first : nullptr;
 }
 
-// Returns the most important hint of those that are due, or an empty one.
+// Returns the most important hint of those that are due, or an empty one. Called in each frame, because it also counts
+// the time that the hints depend on. While a more important one is shown, that of the others stands still.
 PlayerActionPopup::Hint PlayerActionPopup::ChooseHint() {
     CountWait();
     if (timeHeld > kHeldLong) return {"", "", "Coop.WaitForFriend"};
     const bool isMapNew = GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map);
-    if (isMapNew) return {MapButton(), " ", MapButton() == kQuickMap ? "Tutorial.HoldForMap" : "Tutorial.MapTitle"};
+    if (isMapNew) {
+        const bool isOnlyWhileHeld = MapButton() == kQuickMap;
+        return {MapButton(), " ", isOnlyWhileHeld ? "Tutorial.HoldForMap" : "Tutorial.MapTitle"};
+    }
 
     CountTimeWithoutMelee();
     if (player->isNearPackage) return {}; // the sign there says what its button does
@@ -233,7 +239,8 @@ std::string_view PlayerActionPopup::MapButton() const {
 void PlayerActionPopup::CountWait() {
     const bool isInOpening = player->wantsToLeaveLevel || player->wantedToLeaveLevel;
     const bool isHeld = isInOpening && SessionData::FindInstance()->GetOtherAlivePlayer(player);
-    timeHeld = std::clamp(timeHeld + Time::Delta() * (isHeld ? 1 : -kForgets), 0.f, 2 * kHeldLong);
+    const float change = isHeld ? Time::Delta() : -kForgets * Time::Delta();
+    timeHeld = std::clamp(timeHeld + change, 0.f, 2 * kHeldLong);
 }
 
 // Returns whether the player seems to have forgotten his melee weapon. The more he has used it, the longer that takes.

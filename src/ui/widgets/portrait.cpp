@@ -8,16 +8,16 @@
 
 COMPONENT(Portrait)
 
-// A portrait that is made for this book goes before one for all books.
+// Returns the portrait of who or what can kill a hero. One that is made for this book goes before one for all books.
 Ref<SceneObject> Portrait::Find(DamageSource source, int worldIndex) {
     Ref<SceneObject> ofAnyBook;
     for (const Ref<SceneObject>& portrait : PrefabReference::GetPrefab("Portraits")->Children()) {
-        const Ref<Portrait> uses = portrait->GetComponent<Portrait>();
-        const bool isHis =
-            portrait->name == ::NameOf(source) || (uses && std::ranges::count(uses->sources, source) > 0);
-        if (!isHis) continue;
-        if (uses && uses->book == worldIndex + 1) return portrait;
-        if (!uses || uses->book == 0) ofAnyBook = portrait;
+        const Ref<Portrait> uses = portrait->GetComponent<Portrait>(); // only one that stands for others has it
+        const bool standsForHim = uses && std::ranges::count(uses->sources, source) > 0;
+        if (portrait->name != ::NameOf(source) && !standsForHim) continue;
+        const int book = uses ? uses->book : 0; // from 1; 0 is any
+        if (book == worldIndex + 1) return portrait;
+        if (book == 0) ofAnyBook = portrait;
     }
     return ofAnyBook;
 }

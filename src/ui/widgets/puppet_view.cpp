@@ -1,5 +1,6 @@
 #include "ui/widgets/puppet_view.h"
 
+#include "ui/gameplay_tools.h"
 #include "ui/widgets/figure_image.h"
 
 namespace {
@@ -9,6 +10,14 @@ std::vector<Ref<FigureImage>> PlayerRendersOf(const SceneObject& screen) {
     std::erase_if(pictures, [](const Ref<FigureImage>& picture) { return picture->Name() != "PlayerRender"; });
     return pictures;
 }
+}
+
+std::vector<Ref<SceneObject>> PuppetView::ShowHeroes(const SceneObject& screen, const Pose& pose) {
+    constexpr bool kMotionless = true;
+    std::vector<Ref<SceneObject>> puppets = GameplayTools::CreatePuppets(
+        kMotionless, pose.cameraShift, pose.facesLeft, pose.scale, pose.secondFacesOtherWay, pose.viewOfTwo);
+    Show(screen, puppets, pose.viewOfTwo);
+    return puppets;
 }
 
 // Shows the puppets on a screen. Two of them are seen from farther away, with `coopView` as half the height.
@@ -27,12 +36,18 @@ void PuppetView::Place(const SceneObject& screen, float size, Vec2 anchoredPosit
     }
 }
 
+// Places the heroes on a page that leads into a book. Two of them need a larger picture.
 void PuppetView::PlaceBeforeBook(const SceneObject& screen, const std::vector<Ref<SceneObject>>& puppets,
                                  bool isEpilogue) {
-    constexpr float kPanelView = 6.2f; // world units: half as much as the panel shows of two heroes
-    if (puppets.size() < 2) return Place(screen, 500, {isEpilogue ? -60.f : -128.f, 0});
-    Show(screen, puppets, kPanelView);
-    Place(screen, 760, {-90, 0});
+    constexpr float kSizeForOne = 500, kSizeForTwo = 760;
+    constexpr Vec2 kPlaceForOne{-128, 0}, kPlaceForOneInEpilogue{-60, 0}, kPlaceForTwo{-90, 0};
+    constexpr float kViewOfTwo = 6.2f; // world units in half the picture's height
+    if (puppets.size() > 1) {
+        Show(screen, puppets, kViewOfTwo);
+        Place(screen, kSizeForTwo, kPlaceForTwo);
+    } else {
+        Place(screen, kSizeForOne, isEpilogue ? kPlaceForOneInEpilogue : kPlaceForOne);
+    }
 }
 
 void PuppetView::Shift(const Ref<SceneObject>& puppet, float toTheRight) {

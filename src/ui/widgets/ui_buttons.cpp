@@ -181,13 +181,13 @@ void UIButtons::Update() {
     LayOut(DeviceInUse() == InputKind::Touch);
 }
 
-// Prompts are larger for fingers, and those above each other stand farther apart. They are moved and scaled from how
-// they are laid out now, or back to that.
+// Lays the prompts out for fingers, or back for any other device. For fingers they are larger, and those above each
+// other stand farther apart.
 void UIButtons::LayOut(bool forFingers) {
     const bool isLaidOut = forFingers == mobileView;
     if (isLaidOut) return;
     mobileView = forFingers;
-    const float step = forFingers ? kFingerStep : -kFingerStep;
+    const float step = forFingers ? kFingerStep : -kFingerStep; // from where they stand now
     const float scale = forFingers ? kFingerScale : 1 / kFingerScale;
     const float lowest = LeftButtons.at(0)->LocalPosition().y;
     for (const auto* side : {&LeftButtons, &RightButtons})
