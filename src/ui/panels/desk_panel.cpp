@@ -58,6 +58,7 @@ int WinsOver(DamageSource enemy) {
     return Index(enemy) < wins.size() ? wins[Index(enemy)] : 0;
 }
 
+// Returns how many of the book's main bosses were beaten at least once.
 int MainBossesBeaten(int book) {
     int beaten = 0;
     for (size_t i = 0; i < Index(DamageSource::NumElements); ++i) {
@@ -189,7 +190,8 @@ void DeskPanel::UnlockComics() {
     for (int book = 1; book < NumberOfChoices(); ++book) {
         Comic& comic = comicsList[size_t(book)];
         const int bossesLeft = kMainBossesOfBook - MainBossesBeaten(book - 1);
-        comic.SetNumberOfBossesText(IsHardOrHarder() ? 0 : bossesLeft); // there only the first comic is played
+        const bool canBossesOpenIt = !IsHardOrHarder(); // in these modes only the first comic is played
+        comic.SetNumberOfBossesText(canBossesOpenIt ? bossesLeft : 0);
         comic.UnlockedComic(bossesLeft == 0 && IsBookInThisMode(book));
     }
 }

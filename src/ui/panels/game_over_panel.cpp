@@ -139,6 +139,7 @@ void GameOverPanel::ShowVictory() {
     OfferToLeave();
 }
 
+// The HUD's counter, out of which the ink was poured, gets its usual look back.
 void GameOverPanel::Disabled() {
     StopPouring();
     PuppetView::DestroyAll(puppets);
@@ -289,6 +290,7 @@ void GameOverPanel::WriteHint(const char* key) {
     hint->UpdateText();
 }
 
+// The question takes the place of the page's buttons. Without it they are back.
 void GameOverPanel::AskWhetherToQuit(bool isAsked) {
     quitQuestion->SetActive(isAsked);
     answers->SetActive(!isAsked);
@@ -351,6 +353,7 @@ void GameOverPanel::SelectOnFirstPress() {
     if (isAsked && EventSystem::IsNothingSelected()) GameplayTools::HighlightFirstButton(Object());
 }
 
+// The page waits for the player, and meanwhile shows how his ink becomes levels.
 void GameOverPanel::Update() {
     if (isEndGamePanel)
         UpdateAfterVictory();

@@ -196,6 +196,7 @@ Routine MainMenu::GuiFadeGotoPanelAnimation(Panel gotoPanel, Panel from, Ref<Sce
     return GameplayTools::FadeOutAndInvokeMethod(goThere, kBlackPage);
 }
 
+// Tells with which button a choice is made. A click on this prompt does nothing.
 void MainMenu::ShowHowToSelect() {
     const Ref<SceneObject>& prompt = buttons->RightButtons.at(0);
     buttons->SetSideButton(prompt, Prompt::Select);
@@ -232,7 +233,8 @@ void MainMenu::HideDeadEnds(const std::vector<Ref<Button>>& list, const std::vec
     }
 }
 
-// Makes up and down go round through the buttons that can be used.
+// Makes up and down go round through the buttons that can be used. Left and right lead from each of them to where they
+// lead from the first one.
 void MainMenu::FixButtonsNavigation(const std::vector<Ref<Button>>& buttons) {
     std::vector<Ref<Button>> usable;
     std::copy_if(buttons.begin(), buttons.end(), std::back_inserter(usable), IsUsable);

@@ -90,7 +90,7 @@ void MainPanel::Opened() {
     Menu().ShowHowToSelect();
 }
 
-// Shows in each frame what can be chosen now, and goes on by itself where the player has already said what he wants.
+// Shows in each frame what can be chosen now.
 void MainPanel::Update() {
     const bool isTitleLoaded = CommonElementsLoader::isMainMenu; // after a run this page opens before its scene
     if (isTitleLoaded) GameMaster::gm->inputEventSystem->SetActive(true); // without it nothing can be selected
@@ -98,10 +98,14 @@ void MainPanel::Update() {
     ShowButtons();
     KeepSelection();
     if (isTitleLoaded) EndOnlineSession();
-    if (!GameMaster::HasSetMainController()) return;
+    if (GameMaster::HasSetMainController()) LeaveIfDue(isTitleLoaded);
+}
 
+// Leaves the title by itself where it is known already what comes next, or when the player goes back.
+void MainPanel::LeaveIfDue(bool isTitleLoaded) {
+    constexpr bool kOnline = true;
     if (IsAttractModeDue()) return GoToAttractMode();
-    if (isTitleLoaded && IsOnWayToOnlineGame()) GoToCoop(true);
+    if (isTitleLoaded && IsOnWayToOnlineGame()) GoToCoop(kOnline);
     if (instantlyGoToDeskAfterGameCompleted) return GoOnToDesk();
     if (isOnTop && MainMenu::WasCancelPressed()) QuitButton();
 }

@@ -46,6 +46,7 @@ public:
 
 private:
     void LeaveTo(MainMenu::Panel where);
+    void LeaveIfDue(bool isTitleLoaded);
     bool IsAttractModeDue() const;
     void GoToAttractMode();
     void GoOnToDesk();

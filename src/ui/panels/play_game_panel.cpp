@@ -104,6 +104,7 @@ void PlayGamePanel::CreatePuppets() {
     puppets = PuppetView::ShowHeroes(Object(), {.facesLeft = true, .scale = 0.87f, .cameraShift = -0.55f});
 }
 
+// Whatever was frozen while the rooms were loading moves again.
 void PlayGamePanel::Disabled() {
     if (UIRoot::Get() && UIRoot::Get()->DeskPanel()) FreezePage(false);
     isAlreadyStarting = isAlreadyFinishing = continueClicked = false;
@@ -111,19 +112,18 @@ void PlayGamePanel::Disabled() {
 }
 
 // The page comes, the rooms are loaded behind it, the player says when he has read it, and then it leaves.
-// `isAlreadyStarting` is true from the moment on in which the rooms begin to load.
 void PlayGamePanel::Update() {
     const bool isComing = anim->IsIn("Start") && anim->StateTime() > kPuppetsPlacedAt;
     if (isComing && !initialized) ShowHeroes();
     if (GameMaster::GetButtonDown("Submit")) continueClicked = true;
 
-    const bool isRunOver = isAlreadyStarting && !World::FindInstance()->HasGrid(); // before it has begun
+    const bool isLoadingOrLoaded = isAlreadyStarting;
+    const bool isRunOver = isLoadingOrLoaded && !World::FindInstance()->HasGrid(); // before it has begun
     if (isRunOver) return MakeWayForTitle();
-    if (isAlreadyStarting)
+    if (isLoadingOrLoaded)
         GoOnTowardsRoom();
     else if (HasCome())
         StartLoading();
-    if (isAlreadyStarting) UpdateLoadingBar();
     if (anim->IsIn("Hidden")) HideIfDone();
     BlockJump();
 }
@@ -158,16 +158,16 @@ void PlayGamePanel::GoOnTowardsRoom() {
     const bool waitsForPlayer = World::FindInstance()->isDoneLoading && !isAlreadyFinishing;
     if (waitsForPlayer) AwaitPlayer();
     if (isAlreadyFinishing) EnterComic();
+    UpdateLoadingBar();
 }
 
 // Called while this page has left the screen. The room can be seen once the desk behind it is gone, too. A layout may
 // also ask by `goingToHide` that the page goes at once, and leaves the desk in view.
 void PlayGamePanel::HideIfDone() {
     const bool isRoomUncovered = isAlreadyFinishing && !Desk().Object().IsActive();
-    if (!isRoomUncovered && !goingToHide) return;
     if (goingToHide) Desk().isPuppetActual = false; // it makes new puppets
+    if (isRoomUncovered || goingToHide) Object().SetActive(false);
     goingToHide = false;
-    Object().SetActive(false);
 }
 
 void PlayGamePanel::PlacePuppets() {
@@ -198,6 +198,7 @@ void PlayGamePanel::LoadRooms() {
     Menu().buttons->DeactivateAllButtons();
     FreezePage(true);
     continueClicked = false; // what was pressed before can't have meant to go on
+    UpdateLoadingBar();
 }
 
 // Begins the run behind this page. Play is paused until the player continues.
@@ -255,7 +256,7 @@ void PlayGamePanel::EnterComic() {
     enteringComicTime += Time::UnscaledDelta();
     const bool isUncovered = !Desk().Object().IsActive();
     if (isUncovered || enteringComicTime <= kEnteringTime) return;
-    Desk().anim->SetEnabled(true);
+    Desk().anim->SetEnabled(true); // it was frozen while the rooms were loading
     Desk().Object().SetActive(false);
     Menu().Object().SetActive(false);
     const bool isPageTurning = World::FindInstance()->goingToNextWorld; // a friend was quick to the exit

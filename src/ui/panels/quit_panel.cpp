@@ -33,6 +33,7 @@ void ForgetInvitation() {
 }
 }
 
+// Asks whether to leave: the program, if the title was open before, or else the run.
 void QuitPanel::Enabled() {
     disableBack = false;
     UIButtons& prompts = *Menu().buttons;
@@ -79,6 +80,7 @@ void QuitPanel::QuitToMenu() {
     UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(quit, kBlackPage));
 }
 
+// Ends the run and opens the title. Called while the screen is black.
 void QuitPanel::QuitToMenuAction() {
     constexpr bool kDestroyEverything = false;
     const bool isRunGivenUp = !saveBeforeQuit; // else YesButton has stored it
@@ -86,6 +88,7 @@ void QuitPanel::QuitToMenuAction() {
     Object().SetActive(false);
 }
 
+// Selects an answer, so that the keys and the pad have one to begin with.
 void QuitPanel::HighlightFirstButton() {
     const Button& answer = *FirstAnswer();
     if (const Ref<EventSystem> events = EventSystem::Current()) events->Select(answer.Object());

@@ -44,6 +44,7 @@ Ref<InputPlayer> FindJoiningPlayer() {
 }
 }
 
+// Only this screen can be seen until somebody presses a button.
 void UIPressStart::Enabled() {
     backgroundImage = GetComponent<Image>();
     if (backgroundImage) backgroundImage->SetEnabled(true);

@@ -162,12 +162,16 @@ Vec3 PlayerActionPopup::PlaceOfBubble() const {
     const float highest = HighestPlace(bubble, *camera);
     const Vec3 place(WayIntoView(bubble, *camera), std::min(usual.y, highest));
 
+    const Vec3 wayThere = Object().Parent()->Position() + place - Position();
+    return place + WayAroundFirstBubble(Moved(bubble, wayThere), highest - place.y, camera->Position().x);
+}
+
+// Returns how far a bubble has to move so that it doesn't lie on that of the first hero. `middle` is the picture's.
+Vec3 PlayerActionPopup::WayAroundFirstBubble(const Rect& bubble, float mayRise, float middle) const {
     const Ref<PlayerActionPopup> first = FindFirstHerosBubble();
-    if (!first) return place;
+    if (!first) return {};
     const Rect firstBubble = first->canvasObject->GetComponent<UiRect>()->Bounds();
-    const Rect bubbleThere = Moved(bubble, Object().Parent()->Position() + place - Position());
-    const float mayRise = highest - place.y;
-    return place + Vec3(WayAround(firstBubble, bubbleThere, mayRise, camera->Position().x));
+    return Vec3(WayAround(firstBubble, bubble, mayRise, middle));
 }
 
 // Returns how far the bubble stands beside its hero. That is only near the picture's sides, which would cut it off.

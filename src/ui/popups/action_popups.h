@@ -50,6 +50,7 @@ private:
     Vec3 PlaceOfBubble() const;
     float WayIntoView(const Rect& bubble, const Camera& camera) const;
     float HighestPlace(const Rect& bubble, const Camera& camera) const;
+    Vec3 WayAroundFirstBubble(const Rect& bubble, float mayRise, float middle) const;
     Ref<PlayerActionPopup> FindFirstHerosBubble() const;
     bool IsWrittenByOthers() const;
     void ShowHintOfRoom();

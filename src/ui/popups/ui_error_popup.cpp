@@ -54,6 +54,7 @@ void UIErrorPopup::Accept() {
     }
 }
 
+// Tries once more to read the profile.
 void UIErrorPopup::LoadAgain() {
     GameData::FindInstance()->LoadFromStorageModule();
     GameData::AfterSaveLoaded();

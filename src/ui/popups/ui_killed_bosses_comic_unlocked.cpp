@@ -46,6 +46,7 @@ void UIKilledBossesComicUnlocked::OpenOnDesk() {
     GetComponent<ReadingTime>()->SetEnabled(false); // the player has asked for this page, and may close it at once
 }
 
+// Play waits until the player has read the page.
 void UIKilledBossesComicUnlocked::OpenAfterWin() {
     GameMaster::gm->Pause(Object());
     GameplayTools::InGameUI(false);
@@ -67,7 +68,8 @@ void UIKilledBossesComicUnlocked::ShowBoss(int slot) const {
 
     panel.FindChild("Boss")->GetComponent<FigureImage>()->figures = {portrait};
     panel.FindChild("Name")->GetComponentInChildren<Text>()->text = Portrait::NameOf(*portrait);
-    const bool hasJustDied = killedBoss == world * ssize(bossImagesList) + slot;
+    const auto numberOfBoss = world * ssize(bossImagesList) + slot; // through all books
+    const bool hasJustDied = killedBoss == numberOfBoss;
     if (hasJustDied) panel.GetComponent<Animator>()->SetTrigger("Show");
 }
 

@@ -36,6 +36,7 @@ void WarningPopup::ShowLocked(std::string text, bool savefail, bool loadfail) {
     HoldInput();
 }
 
+// A notice that isn't locked goes by itself.
 void WarningPopup::Update() {
     if (locked) return;
     secondsLeft_ -= Time::Delta();

@@ -12,6 +12,7 @@ std::vector<Ref<FigureImage>> PlayerRendersOf(const SceneObject& screen) {
 }
 }
 
+// Makes puppets of the heroes that stand still, and shows them on the screen.
 std::vector<Ref<SceneObject>> PuppetView::ShowHeroes(const SceneObject& screen, const Pose& pose) {
     constexpr bool kMotionless = true;
     std::vector<Ref<SceneObject>> puppets = GameplayTools::CreatePuppets(
