@@ -193,7 +193,9 @@ void GameOverPanel::FillTextFields() {
     heroLevelText->text = LocalizedText("HeroStats.PlayerLevel");
     skillPointsText->text = LocalizedText("HeroStats.SkillPoints");
     if (isEndGamePanel) return FillCompletionTexts();
-    titleText->text = titleTextShadow->text = LocalizedText(Join("GameOver.Title", Random(0, kGameOverTitles)));
+    const std::string title = LocalizedText(Join("GameOver.Title", Random(0, kGameOverTitles)));
+    titleText->text = title;
+    titleTextShadow->text = title;
     deathComment->text = LocalizedText("GameOver.Comment");
     playerDeathComment->text = LocalizedText(Join("TextCloud.DeadTxt", Random(1, kDeathComments + 1)));
 }

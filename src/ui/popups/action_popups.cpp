@@ -135,21 +135,22 @@ bool PlayerActionPopup::IsWrittenByOthers() const {
 void PlayerActionPopup::ShowHintOfRoom() {
     const bool needsHints = player->isLocalPlayer && !World::FindInstance()->currentLevel->isSecretLevel;
     if (!needsHints) return SetPopupText("");
-    PutIntoWords(ChooseHint()); // also for a dead hero, because the times of the hints go on
+    const std::string& hint = TextOf(ChooseHint()); // also for a dead hero, because the times of the hints go on
     if (player->isDead)
         SetPopupText("");
     else
-        SetPopupText(hintText);
+        SetPopupText(hint);
 }
 
-// A hint stays for seconds, so its text is not made anew in each frame.
-void PlayerActionPopup::PutIntoWords(const Hint& hint) {
-    const bool isKnown = hint == shownHint && hintLanguage == Texts::Language();
-    if (isKnown) return;
+// A hint stays for seconds, so its text is kept instead of being put together anew in each frame.
+const std::string& PlayerActionPopup::TextOf(const Hint& hint) {
+    const bool isKept = hint == shownHint && hintLanguage == Texts::Language();
+    if (isKept) return hintText;
     shownHint = hint;
     hintLanguage = Texts::Language();
     const bool isNone = hint == Hint();
     hintText = isNone ? "" : Join(hint.action, hint.between, LocalizedText(hint.key));
+    return hintText;
 }
 
 // Returns where the bubble stands, as seen from its hero. It is above his marker, if he has one, but never beyond the

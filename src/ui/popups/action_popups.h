@@ -55,7 +55,7 @@ private:
     bool IsWrittenByOthers() const;
     void ShowHintOfRoom();
     Hint ChooseHint();
-    void PutIntoWords(const Hint& hint);
+    const std::string& TextOf(const Hint& hint);
     std::string_view MapButton() const;
     void CountWait();
     void CountTimeWithoutMelee();

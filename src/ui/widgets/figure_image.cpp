@@ -14,6 +14,10 @@ const Sprite& PencilTwinOf(const Sprite& sprite) {
     return Sprite::Exists(name) ? *Sprite::Find(name) : sprite;
 }
 
+std::array<Vec2, 4> CornersOf(const Rect& rect) {
+    return {rect.Min(), rect.Max(), Vec2(rect.x, rect.Max().y), Vec2(rect.Max().x, rect.y)};
+}
+
 // Shows the world on a widget, so that `middleOfWorld` lies at `middleOfWidget`.
 struct WorldOnWidget {
     const Placement& widget;
@@ -81,8 +85,7 @@ FigureImage::Area FigureImage::CoveredArea() const {
         const Rect& drawn = part.renderer->sprite->area;
         if (drawn.width < kBlankPart) continue;
         const Placement& inWorld = part.renderer->Object().World();
-        for (const Vec2 corner :
-             {drawn.Min(), drawn.Max(), Vec2(drawn.x, drawn.Max().y), Vec2(drawn.Max().x, drawn.y)}) {
+        for (const Vec2 corner : CornersOf(drawn)) {
             const Vec3 point = inWorld.ToWorld(corner);
             covered.least = {std::min(covered.least.x, point.x), std::min(covered.least.y, point.y)};
             covered.most = {std::max(covered.most.x, point.x), std::max(covered.most.y, point.y)};
