@@ -167,12 +167,14 @@ private:
     };
 
     // The steps of Start.
-    void DecideHealth();
+    void DecideRankAndHealth();
+    void FindComponents();
+    void ExpectStoredCompanions() const;
     void ApplyVotesOfAudience();
     void RecordPositions();
     void DecideElite();
-    void FindRenderers();
-    std::vector<Ref<SpriteRenderer>> ChooseFlashing() const;
+    void FindFlashingSprites();
+    void ChooseBloodlessDeath();
     void StartAnimators();
     void TakeBossBar();
     void PrepareStatusEffects();
@@ -185,6 +187,8 @@ private:
     void ShowHitEffects(Vec3 velocity, Vec3 place, const DamageInfo& info) const;
     void ReactToHit(int damage, const DamageInfo& info);
     void PlayHitAnimation(const DamageInfo& info);
+    void WearFlash(const Asset<Material>& flash);
+    void WearOwnMaterials();
     static void StartHitAnimation(Animator& figure);
 
     // The steps of a frame.

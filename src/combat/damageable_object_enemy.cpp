@@ -88,7 +88,7 @@ void DamageableObjectEnemy::Start() {
         GameplayTools::SetChildrenLayers(animator->Object(), LayerOfFigure(*this));
     Effects::Prepare(OnomaGenerator);
     if (OnomaGenerator) OnomaGenerator->GetComponent<OnomatopoeiaGenerator>()->PreparePools();
-    NoteItsWay();
+    RecordHowItMoves();
 }
 
 // Writes the boss's name on his health bar. The last boss talks before he fights, and his bar is hidden until then.
@@ -107,8 +107,8 @@ void DamageableObjectEnemy::IntroduceBoss() const {
     }
 }
 
-// Records its path, because an enemy that replaces this one in a stored run must go the same way.
-void DamageableObjectEnemy::NoteItsWay() {
+// Notes whether it drives, and its path, because an enemy that replaces this one in a stored run must go the same way.
+void DamageableObjectEnemy::RecordHowItMoves() {
     if (const Ref<IVehicle> vehicle = GetComponentInParent<IVehicle>()) isMovingTank = vehicle->DrivesAlongPath();
     const Ref<PrefabInfo> whole = GetComponentInParent<PrefabInfo>(kInactiveToo);
     const Ref<PathDefinition> path = whole ? whole->GetComponentInChildren<PathDefinition>() : nullptr;

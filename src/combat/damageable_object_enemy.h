@@ -59,7 +59,7 @@ public:
 private:
     void CountAsMet() override;
     void IntroduceBoss() const;
-    void NoteItsWay();
+    void RecordHowItMoves();
     void ReplaceSpritesDefault();
 
     // The steps of a hit, in damage/knockback.cpp.

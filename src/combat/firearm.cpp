@@ -103,15 +103,15 @@ void Firearm::FindHolder() {
     const Ref<PlatformerCharacter2D> hero = GetComponentInParent<PlatformerCharacter2D>(kInactiveToo);
     const Ref<DamageableObjectEnemy> enemy = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo);
     fireLights.clear();
-    if (isPlayerWeapon) {
-        if (!player) player = OrFirstHero(hero);
-        if (hero) fireLights = FireLightsOf(*hero);
-    }
+    if (isPlayerWeapon && !player) player = OrFirstHero(hero);
+    if (isPlayerWeapon && hero) fireLights = FireLightsOf(*hero);
+
+    const bool isNobodys = !enemy && !hero && !player;
     if (enemy)
         damageSource = enemy->damageInfo.source;
     else if (hero)
         damageSource = DamageSource::Player;
-    else if (!player)
+    else if (isNobodys)
         TakeSourceFromRoom();
 }
 
@@ -127,9 +127,8 @@ void Firearm::PreparePools() {
     if (!pool) return;
     constexpr bool kStopsWhenHeroesLeave = true, kFliesOnWhenTheyReturn = true;
     if (ammo) {
-        const bool fliesOnWhenTheyReturn = !isPlayerWeapon; // what they have fired themselves is gone by then
-        ammoListIdx =
-            pool->CreatePrefabsPoolIfNeeded(ammo->Object(), kBullets, kStopsWhenHeroesLeave, fliesOnWhenTheyReturn);
+        const bool isEnemys = !isPlayerWeapon; // only such a shot flies on then: the heroes' own are gone
+        ammoListIdx = pool->CreatePrefabsPoolIfNeeded(ammo->Object(), kBullets, kStopsWhenHeroesLeave, isEnemys);
         Effects::Prepare(ammo->fxAmmoHit, kSparks);
         Effects::Prepare(ammo->Trap);
     }

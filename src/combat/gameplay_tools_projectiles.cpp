@@ -37,12 +37,12 @@ constexpr BonusItems kForGrenades{Modifier::GranadeMultiKillBonusInk, Modifier::
 
 // Shots that fly in waves swing to the side on which they are in their fan, and the outermost ones the farthest. The
 // one in the middle would fly straight, and gets a small wave to either side. `count` is at least 2.
-float WaveOf(float authored, int i, int count) {
-    const float partOfFan = float(i) / float(count - 1); // 0 for the first, and 1 for the last
-    const float wave = partOfFan * 2 * authored - authored;
+float RollWave(float outermost, int index, int count) {
+    const float partOfFan = float(index) / float(count - 1); // 0 for the first, and 1 for the last
+    const float wave = partOfFan * 2 * outermost - outermost;
     const bool isInTheMiddle = wave == 0;
     if (!isInTheMiddle) return wave;
-    const float toEitherSide = Random(0, 2) ? authored : -authored;
+    const float toEitherSide = Random(0, 2) ? outermost : -outermost;
     return toEitherSide * kWaveInTheMiddle / float(count);
 }
 
@@ -127,7 +127,7 @@ std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& 
         bodies.push_back(body);
 
         const Ref<SinusoidVelocityModifier> wave = projectile->GetComponent<SinusoidVelocityModifier>();
-        if (wave && numProjectiles > 1) wave->SwingInFan(WaveOf(wave->additionalVelocity, i, numProjectiles));
+        if (wave && numProjectiles > 1) wave->SwingInFan(RollWave(wave->additionalVelocity, i, numProjectiles));
         projectile->GetComponent<Ammo>()->initialVelocityMagnitude = body->velocity.Length();
     }
     return bodies;

@@ -57,29 +57,46 @@ void TurnStrike(SceneObject& trailOrHitBox, float rise, float side, Vec2 size) {
 }
 
 // Lets the hero strike if his player wants it. Called in every frame.
-void PlayerWeaponController::ReadMelee() {
+void PlayerWeaponController::StrikeIfWanted() {
     if (!meleeWeaponCollider || !owner->userControl) return; // before the first room
     const bool isRhythmMode = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
-    const bool isWanted = isRhythmMode ? IsStrikeOnBeat() : IsStrikeWanted();
+    if (isRhythmMode)
+        StrikeOnBeat();
+    else
+        StrikeOnPress();
+}
+
+// In the rhythm mode the button may be held: each beat brings a strike.
+void PlayerWeaponController::StrikeOnBeat() {
+    const bool isWanted = owner->controller->IsHeld("Melee") && IsOnFreshBeat();
     if (!isWanted) return;
-    if (IsAiming()) timeSinceWasInCombat = 0; // he turns to where he aims, and else to where he runs
-    if (isAttackingMelee) {
-        if (!isRhythmMode) queuedMeleeAttack = true; // the next strike follows this one
-        return;
-    }
+    FollowAimWhenTurning();
+    if (isAttackingMelee) return;
+    rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
+    TurnAndStrike();
+}
+
+// A press during a strike brings the next one, as soon as this one is over.
+void PlayerWeaponController::StrikeOnPress() {
+    const bool isPressed = ReadMeleeButton();
+    const bool isWanted = (isPressed || queuedMeleeAttack) && !owner->tutorialBlockMelee;
+    if (!isWanted) return;
+    FollowAimWhenTurning();
+    if (isAttackingMelee)
+        queuedMeleeAttack = true;
+    else
+        TurnAndStrike();
+}
+
+// A hero in combat turns to where he aims, and any other one to where he runs.
+void PlayerWeaponController::FollowAimWhenTurning() {
+    if (IsAiming()) timeSinceWasInCombat = 0;
+}
+
+void PlayerWeaponController::TurnAndStrike() {
     queuedMeleeAttack = false;
-    if (isRhythmMode) rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
     owner->FlipIfNeeded();
     MeleeAttack();
-}
-
-bool PlayerWeaponController::IsStrikeOnBeat() const {
-    return owner->controller->IsHeld("Melee") && IsOnFreshBeat();
-}
-
-bool PlayerWeaponController::IsStrikeWanted() const {
-    const bool isPressed = ReadMeleeButton();
-    return (isPressed || queuedMeleeAttack) && !owner->tutorialBlockMelee;
 }
 
 // Returns whether the player has just pressed the button. Online, a local hero's press is also noted in his input
@@ -148,20 +165,28 @@ void PlayerWeaponController::TakeSecondGunAgain() {
     owner->anim->CrossFade("Idle", kBackAtAim, kStrikeLayer);
 }
 
-// Lets the strike hit for a moment, and ends it. Called in every frame, so that it also ends soundly when somebody else
-// breaks it off.
+// A strike winds up, hits for a moment, and swings on until it is over. Called in every frame, also without a strike.
 void PlayerWeaponController::FinishMeleeAttack() {
     if (!meleeWeaponCollider) return;
-    const float time = timeSinceLastMeleeAttack;
-    if (isAttackingMelee && isWindingUp) {
-        isWindingUp = time < kHitsFrom;
-        meleeWeaponCollider->SetEnabled(!isWindingUp);
-        return; // however long a frame is, the strike can hit during one
-    }
-    if (time >= kIsOver) isAttackingMelee = false;
-    const bool canHit = isAttackingMelee && time < kHitsUntil;
+    if (isAttackingMelee && isWindingUp)
+        WindUp();
+    else
+        SwingOn();
+}
+
+// When the hero has wound up, his strike begins to hit. It does so for a whole frame at least, however long that is.
+void PlayerWeaponController::WindUp() {
+    isWindingUp = timeSinceLastMeleeAttack < kHitsFrom;
+    meleeWeaponCollider->SetEnabled(!isWindingUp);
+}
+
+// Ends first the hitting, and then the strike. A strike that somebody else has broken off no longer hits either.
+void PlayerWeaponController::SwingOn() {
+    if (timeSinceLastMeleeAttack >= kIsOver) isAttackingMelee = false;
+    const bool canHit = isAttackingMelee && timeSinceLastMeleeAttack < kHitsUntil;
     if (!canHit) meleeWeaponCollider->SetEnabled(false);
-    if (!isAttackingMelee && blockWhenDoubleHandedWeapon) ReturnToPair(time);
+    const bool hasToReturnToPair = !isAttackingMelee && blockWhenDoubleHandedWeapon;
+    if (hasToReturnToPair) ReturnToPair(timeSinceLastMeleeAttack);
 }
 
 // The second gun of a pair is back in its hand at once, but the pair fires only a little later.

@@ -73,7 +73,7 @@ void PlayerWeaponController::Update() {
     FinishMeleeAttack();
     bool wantsToFire = false;
     if (owner->isInControl) {
-        ReadMelee(); // first, because a strike may put away one gun of a pair
+        StrikeIfWanted(); // first, because a strike may put away one gun of a pair
         wantsToFire = ReadWishToFire();
     }
     const bool canUseGun = owner->isInControl && !firearms.empty();
@@ -105,9 +105,19 @@ void PlayerWeaponController::UseGun(Firearm& gun, bool wantsToFire) {
     ContinueReload(gun);
     if (owner->headAnimator && !isAttackingMelee)
         owner->headAnimator->SetBool("Shooting", false); // until the next shot
-    PassBlocks(wantsToFire);
+    LiftBlocks(wantsToFire);
+    FireIfReady(gun, wantsToFire);
+    ReadReload(gun);
+    UpdateSpread();
+    const bool isFighting = isShooting || isClickWaiting || gun.isReloading || IsAimingWithStick();
+    CountTimeOfPeace(isFighting);
+    RememberTrigger(wantsToFire);
+}
 
-    const bool fires = wantsToFire && MayFire(gun);
+// Fires, unless something keeps the hero from it. In peace his arms are down: then the click only raises them, and waits
+// for the next frame.
+void PlayerWeaponController::FireIfReady(Firearm& gun, bool isWanted) {
+    const bool fires = isWanted && MayFire(gun);
     isClickWaiting = fires && !wasInCombatRecently();
     if (isClickWaiting)
         RaiseArms();
@@ -115,24 +125,20 @@ void PlayerWeaponController::UseGun(Firearm& gun, bool wantsToFire) {
         PullTrigger(gun);
     else
         ReleaseTrigger(gun);
-
-    ReadReload(gun);
-    UpdateSpread();
-    CountTimeOfPeace(isShooting || isClickWaiting || gun.isReloading || IsAimingWithStick());
-    NoteTrigger(wantsToFire);
 }
 
-// What keeps the hero from firing passes with time, or as soon as his player lets go of the trigger.
-void PlayerWeaponController::PassBlocks(bool wantsToFire) {
+// What keeps the hero from firing ends after a while, and at the latest when his player lets go of the trigger.
+void PlayerWeaponController::LiftBlocks(bool wantsToFire) {
+    constexpr float kMayFireAtOnce = -1;
     rhythmMissedBeatPenalty -= Time::Delta();
     if (teleportBlockshooting > 0) teleportBlockshooting -= Time::Delta();
     if (wantsToFire) return;
     blockshooting = false;
-    teleportBlockshooting = -1;
+    teleportBlockshooting = kMayFireAtOnce;
 }
 
 // Remembers what the player did, so that the next frame can tell a new press from one that goes on.
-void PlayerWeaponController::NoteTrigger(bool wantsToFire) {
+void PlayerWeaponController::RememberTrigger(bool wantsToFire) {
     const bool isStickAtRest = !crosshair || crosshair->rawAimInput.Length() < kStickAtRest;
     if (isStickAtRest) blockAutoFireUntilReleased = false;
     wasShootInput = wantsToFire && !isClickWaiting; // a waiting click is still new in the next frame
@@ -305,7 +311,8 @@ void PlayerWeaponController::SpinUpAndShoot(Firearm& gun) {
         gun.actualAccelerationTime = 0; // it goes on spinning
     }
     isShooting = true;
-    if (!gun.rapidfire) EndPress();
+    const bool needsPressForEachShot = !gun.rapidfire;
+    if (needsPressForEachShot) EndPress();
 }
 
 // Fires what the gun has charged. Only a full charge may have a projectile of its own. The next one begins anew.
@@ -378,16 +385,15 @@ void PlayerWeaponController::Shoot() {
         for (size_t i = 0; i < firearms.size(); ++i) AimAndRequestShot(i);
 }
 
-// The two guns of a pair fire in turn.
+// The two guns of a pair fire in turn. Which of them has fired last is noted in LateUpdate.
 void PlayerWeaponController::ShootInTurn() {
     const size_t next = lastFirearmShoot == kFirstOfPair ? kSecondOfPair : kFirstOfPair;
     Firearm& gun = *firearms.at(next);
-    Firearm& lastGun = *firearms.at(lastFirearmShoot);
-    if (gun.weaponType == WeaponType::Revolver) {
-        if (next == kFirstOfPair) lastGun.timeToFire = kRevolverLag; // the second one follows at once
-    } else if (gun.rapidfire && gun.fireRate > 0) {
-        WaitHalfATurn(gun, lastGun);
-    }
+    Firearm& otherGun = *firearms.at(lastFirearmShoot);
+    const bool isRevolver = gun.weaponType == WeaponType::Revolver;
+    const bool firesOnWhileHeld = !isRevolver && gun.rapidfire && gun.fireRate > 0;
+    if (isRevolver && next == kFirstOfPair) otherGun.timeToFire = kRevolverLag; // the second one follows at once
+    if (firesOnWhileHeld) WaitHalfATurn(gun, otherGun);
     AimAndRequestShot(next);
 }
 

@@ -106,8 +106,9 @@ private:
     bool HoldsTrigger() const;
     void UseGun(Firearm& gun, bool wantsToFire);
     void RestHands(bool wantsToFire);
-    void PassBlocks(bool wantsToFire);
-    void NoteTrigger(bool wantsToFire);
+    void FireIfReady(Firearm& gun, bool isWanted);
+    void LiftBlocks(bool wantsToFire);
+    void RememberTrigger(bool wantsToFire);
     bool IsAimingWithStick() const;
     void ContinueReload(Firearm& gun);
     void ShowReload(float progress) const;
@@ -136,9 +137,11 @@ private:
 
     // The steps of a strike.
     using Enemies = std::vector<Ref<DamageableObjectEnemy>>;
-    void ReadMelee();
-    bool IsStrikeOnBeat() const;
-    bool IsStrikeWanted() const;
+    void StrikeIfWanted();
+    void StrikeOnBeat();
+    void StrikeOnPress();
+    void FollowAimWhenTurning();
+    void TurnAndStrike();
     bool ReadMeleeButton() const;
     bool IsAiming() const; // with the mouse or a stick
     bool IsPadAtRest() const;
@@ -157,6 +160,8 @@ private:
     void AimStrike(Vec2 way);
     void MeleeTraceAndColliderRotation();
     void FinishMeleeAttack();
+    void WindUp();
+    void SwingOn();
     void ReturnToPair(float timeSinceStrike);
 
     Vec2 meleeTraceScale{1, 1};

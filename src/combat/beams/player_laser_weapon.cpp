@@ -58,7 +58,7 @@ void PlayerLaserWeapon::Disabled() {
     EndShot();
 }
 
-// The trigger lights the beam. While the gun charges it is only seen, and at rest the gun cools.
+// Lets the beam follow the hero's aim, and his trigger.
 void PlayerLaserWeapon::Update() {
     Tint();
     const bool mayFire = !isReloading && player->isInControl;
@@ -69,24 +69,30 @@ void PlayerLaserWeapon::Update() {
     if (!shoot) player->playerWeaponController->FollowAim(*this); // each request for a shot aims by itself
     const bool isBeamSeen = !beamAnimator->IsIn("Hidden");
     if (isBeamSeen) StretchBeams();
+    FollowTrigger();
+    if (IsShotOver()) EndShot();
+    ReloadIfEmpty();
+    FadeGlow(Flicker());
+    timeSinceShot += Time::Delta();
+    shootSoundTimer -= Time::Delta();
+}
 
+// The trigger lights the beam. While the gun charges it is only seen, and at rest the gun cools.
+void PlayerLaserWeapon::FollowTrigger() {
     if (shoot)
         Burn();
     else if (isAccelerating)
         WarmUp();
     else
         Cool();
-    if (IsShotOver()) EndShot();
+}
+
+void PlayerLaserWeapon::ReloadIfEmpty() {
     if (actualShootTime <= 0) actualClipSize = 0;
     const bool isEmpty = actualClipSize <= 0;
-    if (isEmpty) {
-        shoot = false;
-        StartReloading();
-    }
-
-    FadeGlow(Flicker());
-    timeSinceShot += Time::Delta();
-    shootSoundTimer -= Time::Delta();
+    if (!isEmpty) return;
+    shoot = false;
+    StartReloading();
 }
 
 // A beam that the player still wants may be off because it has yet to light up.
@@ -112,8 +118,9 @@ void PlayerLaserWeapon::StretchBeams() {
         const float length = StretchBeam(beam);
         longest = std::max(longest, length);
         const bool isMain = beam.collider == beamCollider;
-        if (!isMain) continue;
-        for (const Ref<SpriteRenderer>& tiles : additionalResizableSprites) tiles->size.x = std::max(length, kShortest);
+        if (isMain)
+            for (const Ref<SpriteRenderer>& tiles : additionalResizableSprites)
+                tiles->size.x = std::max(length, kShortest);
     }
     lastBeamLength = longest; // from which growing beams go on in the next frame
     const bool showsGraphics = !additionalSpritesOnlyInIdle || beamAnimator->IsIn("Idle");
@@ -128,14 +135,14 @@ float PlayerLaserWeapon::StretchBeam(const Beam& beam) const {
     RayHit end;
     float length = 0;
     if (timeScalingLaser) {
-        length = lastBeamLength;
+        length = lastBeamLength; // to which this adds what it grows in a frame
         end = CalculateAndScaleBeamLength(line, line, way, range, length, stoppers, scalingTime);
     } else {
         end = CalculateAndScaleBeamLength(line, line, way, range, stoppers);
         length = end.distance;
     }
     const bool reachesEnemy = end && stoppers.Has(end.collider->Object().layer) && length >= end.distance;
-    if (reachesEnemy) line->SetLocalScale(line->LocalScale() + Vec3(0, kBite));
+    if (reachesEnemy) line->SetLocalScale(line->LocalScale() + Vec3(0, kBite)); // or one who backs away would get out
     ReachBackToHand(*beam.collider, way.Unit(), stoppers);
     return length;
 }

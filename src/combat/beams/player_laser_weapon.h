@@ -37,6 +37,8 @@ private:
     };
 
     // The steps of a frame.
+    void FollowTrigger();
+    void ReloadIfEmpty();
     void Tint();
     void StretchBeams();
     float StretchBeam(const Beam& beam) const;

@@ -238,8 +238,8 @@ void Ammo::LaunchStreak() {
 
 void Ammo::FixedUpdate() {
     if (!hasTakenOff) TakeOff();
-    const bool feelsByItself = ownBody && ownBody->isSwept;
-    if (hasTrigger && ownBody && !feelsByItself) FeelAhead();
+    const bool mayJumpOverEnemies = hasTrigger && ownBody && !ownBody->isSwept;
+    if (mayJumpOverEnemies) MeetEnemyAhead();
 }
 
 // A flight ends when its time is over, and that of an enemy's shot also outside the room.

@@ -170,7 +170,7 @@ private:
     struct Elements {
         bool fire = false, ice = false, poison = false;
     };
-    void FeelAhead();
+    void MeetEnemyAhead();
     RayHit NextOnWay() const;
     void Meet(const Ref<Collider>& other);
     void NoteSurface(const SceneObject& marker);
@@ -210,9 +210,9 @@ private:
     ParticlePolicy PolicyOfShooter(ParticlePolicy policy) const;
     Ref<SceneObject> DebrisOfRock() const;
     void LeaveTrap() const;
-    void Ricochet(Vec2 normal);
-    void FlyOffWall(Vec2 velocity, Vec2 normal);
-    void CountBounce();
+    void BounceStickOrEnd(Vec2 way, Vec2 normal);
+    void FlyOffWall(Vec2 normal);
+    void BounceOnOrEnd();
     void Stop();
 
     // Components of the projectile; any of them may be missing.

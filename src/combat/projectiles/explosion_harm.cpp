@@ -64,7 +64,7 @@ float BlastShare(float closeness) {
     return std::min(1.f, 1 - away * away + kShareAtEdge);
 }
 
-// Bullet items add their element to a gun's blasts; a potion leaves only its own.
+// Items that give bullets an element add it to the blasts of the hero's guns, too. A potion leaves only its own there.
 void Explosion::TakeElementsFromItems() {
     const bool isByGun = damageInfo.weaponType != WeaponType::Grenade && damageInfo.type != DamageType::Stomp;
     if (!IsHeros() || !isByGun) return;
@@ -84,14 +84,11 @@ void Explosion::TakeElementsFromItems() {
 void Explosion::ExplosionEffect() {
     FindTargets();
     for (const Ref<Component>& target : hitObjects) {
-        if (!target) continue;
+        if (!target) continue; // it has gone with an earlier one
         const Ref<PlatformerCharacter2D> hero = As<PlatformerCharacter2D>(target.Get());
-        if (hero) {
-            const bool isShielded = IsShielded(*hero, hero->playerCenter->Position());
-            if (!isShielded) Hurt(*hero);
-        } else {
-            HurtIfReached(As<DamageableObjectEnemy>(target.Get())); // there are no other targets
-        }
+        const Ref<DamageableObjectEnemy> enemy = As<DamageableObjectEnemy>(target.Get());
+        if (hero && !IsShielded(*hero, hero->playerCenter->Position())) Hurt(*hero);
+        if (enemy) HurtIfReached(enemy);
     }
 }
 
@@ -103,6 +100,7 @@ void Explosion::HurtIfReached(const Ref<DamageableObjectEnemy>& enemy) const {
 }
 
 // Lists the enemies and heroes in reach, whether or not a wall shields them. Items make a blast wider for enemies only.
+// An enemy's cover takes no harm, but he hears of the hit.
 void Explosion::FindTargets() {
     hitObjects.clear();
     std::array<Ref<Collider>, kMostColliders> found;
@@ -134,18 +132,22 @@ bool Explosion::IsShielded(const Component& target, Vec2 aim) const {
     return wall && !isTargetItself;
 }
 
-// Rockets and launched grenades need luck or a potion for it; every other blast always gives what it carries.
+// Sets an enemy on fire, freezes or poisons him with what the blast carries.
 void Explosion::ApplyElements(DamageableObjectEnemy& enemy) const {
-    const bool needsLuck = DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType);
-    const auto takes = [&](float chance, Modifier potion) { return !needsLuck || Rolls(chance) || Item(potion) > 0; };
     const float bonus = 1 + Item(Modifier::ElementalBonus) / 100;
-    const bool burns = incendiary && takes(Item(Modifier::IgniteBullet) * bonus, Modifier::IgnitePotion);
-    const bool freezes = freezing && takes(Item(Modifier::FreezingBullet) / 10, Modifier::FreezingPotion);
+    const bool burns = incendiary && GivesElement(Item(Modifier::IgniteBullet) * bonus, Modifier::IgnitePotion);
+    const bool freezes = freezing && GivesElement(Item(Modifier::FreezingBullet) / 10, Modifier::FreezingPotion);
     if (burns) enemy.Ignite(burningDamage, burningDuration, damageInfo);
     if (freezes) enemy.SetIsFrozen(true, freezingDuration);
-    const bool isPoisonous = poisoning && takes(Item(Modifier::PoisonBullet) * bonus, Modifier::PoisonPotion);
-    if (isPoisonous) enemy.Poison(poisonDamage, poisonDuration, damageInfo);
+    const bool poisons = poisoning && GivesElement(Item(Modifier::PoisonBullet) * bonus, Modifier::PoisonPotion);
+    if (poisons) enemy.Poison(poisonDamage, poisonDuration, damageInfo);
     if (burns || freezes) enemy.RecalculateElementalTimers(sourcePlatformerCharacter2D);
+}
+
+// Rockets and launched grenades need luck or a potion to give their element; every other blast always gives it.
+bool Explosion::GivesElement(float percent, Modifier potion) const {
+    const bool needsLuck = DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType);
+    return !needsLuck || Rolls(percent) || Item(potion) > 0;
 }
 
 // Returns the damage to an enemy at that closeness. A hero's items do nothing for the blasts of enemies.
@@ -154,13 +156,14 @@ float Explosion::DamageAt(float closeness) const {
     return float(inTheMiddle) * BlastShare(closeness);
 }
 
-// Whom the projectile itself has hit is hurt as if he stood in the middle.
+// Whom the projectile itself has hit is hurt as if he stood in the middle, and twice as much at a weak spot.
 void Explosion::Hurt(const Ref<DamageableObjectEnemy>& enemy) const {
     const bool isDirect = enemy == directlyHitEnemy;
     const Vec2 way = MiddleOf(*enemy) - Vec2(Position());
     const float closeness = isDirect ? 1 : BlastCloseness(way.Length(), radius);
     float harm = DamageAt(closeness);
-    if (isDirect && doubleDamage) harm *= 2;
+    const bool isAtWeakSpot = isDirect && doubleDamage;
+    if (isAtWeakSpot) harm *= 2;
     const bool isDeadly = harm >= float(enemy->Health) && !enemy->isInvulnerable;
     if (isDeadly) TakeElementsToDeath(*enemy, *this);
 
@@ -173,8 +176,8 @@ void Explosion::Hurt(const Ref<DamageableObjectEnemy>& enemy) const {
 
 // A hero is also hurt by his own explosions, but not by a prop that he can't have seen yet as he came in.
 void Explosion::Hurt(PlatformerCharacter2D& hero) const {
-    const bool isDirect = hero.hasBeenDirectlyHitWithExplosive;
-    hero.hasBeenDirectlyHitWithExplosive = false; // that counts for one blast
+    const bool isDirect = hero.hasBeenDirectlyHitWithExplosive; // by the projectile that ends in this blast
+    hero.hasBeenDirectlyHitWithExplosive = false;               // it counts for no other one
     const Ref<World> world = World::FindInstance();
     const bool hasJustComeIn = world && !world->CanEnemiesAttack();
     if (hasJustComeIn && DamageInfo::IsPassiveObject(damageInfo.source)) return;
