@@ -203,10 +203,9 @@ void DamageEnemyOnContact::CreateDebris(int debrisCount) const {
     const Vec2 from = Vec2(Position()) - way;
     const RayHit wall = Physics::Ray(from, way, kWallReach, kWalls);
     if (!wall) return;
-    const RayHit marker =
-        Physics::Ray(from, way, kWallReach, LayerMask{"TerrainType"}); // it says what the wall is made of
-    const Collider& surfaceOwner = marker ? *marker.collider : *wall.collider;
-    const Ammo::Surface surface = Ammo::SurfaceOf(surfaceOwner, wall.normal);
+    const RayHit marker = Physics::Ray(from, way, kWallReach, LayerMask{"TerrainType"});
+    const Collider& knowsSurface = marker ? *marker.collider : *wall.collider; // a marker before it says what it is
+    const Ammo::Surface surface = Ammo::SurfaceOf(knowsSurface, wall.normal);
     if (surface == Ammo::Surface::Rock) PrefabReference::GetInstance()->soundImpactStone->Play(Object());
     if (surface == Ammo::Surface::Grass) PrefabReference::GetInstance()->soundImpactDirt->Play(Object());
     if (const Ref<SceneObject> chip = Ammo::WallDebrisOfWorld()) Ammo::ThrowDebris(chip, debrisCount, wall.point, {});

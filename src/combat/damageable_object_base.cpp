@@ -124,8 +124,8 @@ void DamageableObjectBase::RecordPositions() {
     history->step = 0.05f; // seconds
 }
 
-// Lists the sprites that flash with a hit, each with its material, because it gets another one during a flash. A template
-// names just these sprites, with `isHitList`, or else those that don't flash.
+// Lists the sprites that flash with a hit, each with its material, because it gets another one during a flash. A
+// template names just these sprites, with `isHitList`, or else those that don't flash.
 void DamageableObjectBase::FindFlashingSprites() {
     std::vector<Ref<SpriteRenderer>>& named = spriteRendererNoHitList;
     std::vector<Ref<SpriteRenderer>> flashing = named;
@@ -156,8 +156,8 @@ void DamageableObjectBase::CountAsMet() {
     const bool isPartOfAnother = bool(parentDamageableObjectEnemy);
     const bool isEnemyOfPage =
         !isSpawn && !isPartOfAnother && !isInSecretRoom && !DamageInfo::IsPassiveObject(damageInfo.source);
-    if (counted || !isEnemyOfPage) return;
-    if (!SessionData::FindInstance() || IsComboChallengeRunning()) return;
+    const bool isPageCounting = SessionData::FindInstance() && !IsComboChallengeRunning();
+    if (counted || !isEnemyOfPage || !isPageCounting) return;
     HeroStats::IncrementStat(StatsNames::OnPageEnemiesMet, 1);
     if (GetComponentInChildren<InvisibleObject>()) HeroStats::IncrementStat(StatsNames::OnPageInvisibleEnemiesAlive, 1);
     counted = true;
@@ -166,8 +166,8 @@ void DamageableObjectBase::CountAsMet() {
 // Makes the effects of hits and of its death ahead, so that none is made during a fight.
 void DamageableObjectBase::PreparePools() {
     constexpr std::pair<Effect, std::string_view> kTemplates[] = {
-        {FireStart, "Enemy_Fire_Start"},     {FireEnd, "Enemy_Fire_End"},       {PoisonStart, "Enemy_Poison_Start"},
-        {PoisonEnd, "Enemy_Poison_End"},     {FrozenStart, "Enemy_Frozen_Start"}, {FrozenEnd, "Enemy_Frozen_End"},
+        {FireStart, "Enemy_Fire_Start"}, {FireEnd, "Enemy_Fire_End"},         {PoisonStart, "Enemy_Poison_Start"},
+        {PoisonEnd, "Enemy_Poison_End"}, {FrozenStart, "Enemy_Frozen_Start"}, {FrozenEnd, "Enemy_Frozen_End"},
         {MeleeHit, "Melee_EnemyHit"}};
     for (const auto& [effect, name] : kTemplates) {
         effects_[effect] = PrefabReference::GetPrefab(name);

@@ -214,7 +214,7 @@ private:
     void HoldAnimators();
 
     // The steps of dying.
-    void FallApart();
+    void TellComponentsOfEnd();
     void ReleaseBar();
 
     std::array<Ref<SceneObject>, kEffects> effects_; // templates

@@ -207,10 +207,14 @@ void Firearm::Fire() {
     while (timeToFire <= 0) { // after a long frame there are several
         timeToFire += 1 / fireRate;
         FireOnce();
-        const bool hasEmptiedClip = isPlayerWeapon && isReloading;
         const bool hasToCharge = weaponType == WeaponType::ChargeGun;
-        if (hasEmptiedClip || hasToCharge) return;
+        if (HasEmptiedClip() || hasToCharge) return;
     }
+}
+
+// An enemy fires on with an empty clip.
+bool Firearm::HasEmptiedClip() const {
+    return isPlayerWeapon && isReloading;
 }
 
 // Fires one shot, which may be the next of a series. An enemy's gun pauses between the shots of a series.
@@ -223,15 +227,16 @@ void Firearm::FireOnce() {
         shoot = false; // the request has been met
 
     didFireLastFrame = true;
-    if (isPlayerWeapon) {
-        PlayerImpactEffect();
-        ApplyShake();
-        Rumble();
-    }
+    if (isPlayerWeapon) LetPlayerFeelShot();
     CreateBullets();
     ShowFlash();
-    const bool hasEmptiedClip = isPlayerWeapon && isReloading;
-    if (hasEmptiedClip) EndSeries();
+    if (HasEmptiedClip()) EndSeries();
+}
+
+void Firearm::LetPlayerFeelShot() const {
+    PlayerImpactEffect();
+    ApplyShake();
+    Rumble();
 }
 
 // One request brings a series of shots, with a pause after the last one. This counts the shot that is about to be
@@ -317,7 +322,8 @@ float Firearm::ReloadSpeed() const {
 
 // Reloads for one frame. Returns how much of it is done, from 0 to 1.
 float Firearm::Reload(bool animate) {
-    if (!player) return 1;
+    constexpr float kDone = 1;
+    if (!player) return kDone;
     if (!hasBegunReload_) BeginReload();
     const float speed = ReloadSpeed();
     const bool hasToShowReload = animate && !showsReload_ && actualReloadTime > 0;
@@ -325,14 +331,17 @@ float Firearm::Reload(bool animate) {
         showsReload_ = true;
         ShowReloading(speed);
     }
-    actualReloadTime -= speed * Time::Delta();
-    const bool isDone = actualReloadTime <= 0;
-    if (isDone) {
-        FinishReload();
-        return 1;
-    }
-    const float progress = 1 - actualReloadTime / ReloadTimeFor(gunClipSize - actualClipSize);
-    return std::max(0.f, progress); // a hit may give back shots, and then less is missing than when it began
+    actualReloadTime -= speed * Time::Delta(); // seconds left
+    if (actualReloadTime > 0) return ReloadProgress();
+    FinishReload();
+    return kDone;
+}
+
+// A hit may give back shots. Then less is missing than when the reload began, and more time may be left than that
+// takes.
+float Firearm::ReloadProgress() const {
+    const float wholeTime = ReloadTimeFor(gunClipSize - actualClipSize);
+    return std::max(0.f, 1 - actualReloadTime / wholeTime);
 }
 
 void Firearm::BeginReload() {

@@ -48,6 +48,7 @@ int ReloadHeight(float aim) {
     return aim > kUp ? -1 : 0;
 }
 
+// Throws an empty shell out of the gun, upward and a little to the side.
 void ThrowOut(Body& shell, const SceneObject& shellPoint) {
     const float force = float(Random(2000, 3000)) * kShellForce * TimeManager::LegacyForceMultiplier;
     const Vec2 way = shellPoint.World().ToWorld({Random(0.1f, 0.3f), 1}) - shellPoint.Position();
@@ -72,6 +73,7 @@ void ColorBullet(const SceneObject& bullet, Color color) {
 }
 }
 
+// Lets a shot be heard, if the gun hasn't been heard just before.
 void Firearm::GunFireSound() {
     if (!shootSound || shootSoundTimer > 0) return;
     shootSoundTimer = shootSoundCooldown;

@@ -95,6 +95,22 @@ void DropHealth(SpawnCollectiblesOnDestroy& spawner, const Inventory& items) {
     drop->extraLifeTime += items[Modifier::HealerExtendedLifeTime];
 }
 
+// The direction of a fan's first shot, and the angle from each shot to the next. In degrees.
+struct FanAngles {
+    float first, gap;
+};
+
+// The first and the last shot fly along the ends of the fan. Over a full circle all are evenly spaced instead.
+FanAngles AnglesOfFan(float start, float end, int count) {
+    const float arc = end - start;
+    const bool isCircle = Round(arc) >= 360;
+    const bool hasGapAfterLast = isCircle || count == 1;
+    const int gaps = hasGapAfterLast ? count : count - 1;
+    const float halfGap = arc / 2 / float(count);
+    const bool isOddCircle = isCircle && count % 2 != 0;
+    return {isOddCircle ? start + halfGap : start, arc / float(gaps)};
+}
+
 // Drops what the hero's items give for one enemy of a multi-kill, if it was made with the weapon that they are for.
 void DropBonus(SpawnCollectiblesOnDestroy& spawner, const Inventory& items, const BonusItems& bonus, bool isEarned) {
     if (items[bonus.ink] > 0 && isEarned) DropInk(spawner);
@@ -103,7 +119,7 @@ void DropBonus(SpawnCollectiblesOnDestroy& spawner, const Inventory& items, cons
 }
 }
 
-// Shoots a fan of projectiles. The first and the last one fly along its ends; over a full circle all are evenly spaced.
+// Shoots a fan of projectiles. Those that fly in waves swing to the side on which they are in it.
 std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& createdProjectile, Vec2 position,
                                                         int numProjectiles, float rangeStart, float rangeEnd,
                                                         float minSpeed, float maxSpeed, float angleRandomization,
@@ -111,16 +127,11 @@ std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& 
                                                         std::vector<Ref<Body>> bodies) {
     bodies.clear();
     if (numProjectiles <= 0) return bodies;
-    const float arc = rangeEnd - rangeStart;
-    const bool isCircle = Round(arc) >= 360;
-    const bool isOdd = numProjectiles % 2 != 0;
-    const float halfGap = arc / 2 / float(numProjectiles);
-    const float firstAngle = isCircle && isOdd ? rangeStart + halfGap : rangeStart;
-    const int gaps = isCircle || numProjectiles == 1 ? numProjectiles : numProjectiles - 1;
+    const FanAngles fan = AnglesOfFan(rangeStart, rangeEnd, numProjectiles);
     for (int i = 0; i < numProjectiles; ++i) {
         const float speed = Random(minSpeed, maxSpeed);
         const float astray = Random(-angleRandomization / 2, angleRandomization / 2);
-        const Rotation way(firstAngle + arc / float(gaps) * float(i) + astray);
+        const Rotation way(fan.first + fan.gap * float(i) + astray);
         const Ref<SceneObject> projectile = InstantiateOrRestoreAmmoObject(createdProjectile, position, way, listIdx);
         const Ref<Body> body = projectile->GetComponent<Body>();
         Launch(*body, way * Vec2{speed, 0}, ignoreGravity);

@@ -78,7 +78,7 @@ void PlayerWeaponController::StrikeOnBeat() {
 
 // A press during a strike brings the next one, as soon as this one is over.
 void PlayerWeaponController::StrikeOnPress() {
-    const bool isPressed = ReadMeleeButton();
+    const bool isPressed = ReadAndRecordMelee();
     const bool isWanted = (isPressed || queuedMeleeAttack) && !owner->tutorialBlockMelee;
     if (!isWanted) return;
     FollowAimWhenTurning();
@@ -101,7 +101,7 @@ void PlayerWeaponController::TurnAndStrike() {
 
 // Returns whether the player has just pressed the button. Online, a local hero's press is also noted in his input
 // record, which is cleared when it has been sent to the friend's device. A remote hero's press is read from his record.
-bool PlayerWeaponController::ReadMeleeButton() const {
+bool PlayerWeaponController::ReadAndRecordMelee() {
     bool& record = owner->userControl->playerInput.melee;
     if (!owner->isLocalPlayer) return record;
     const bool isPressed = owner->controller->WasPressed("Melee");
@@ -292,6 +292,12 @@ float PlayerWeaponController::Facing() const {
     return owner->facingRight ? 1.f : -1.f;
 }
 
+// A strike without a target follows the mouse. For a player with a pad it stays level.
+void PlayerWeaponController::PointStrikeByAim() {
+    const Vec2 aim = owner->usesPad ? Vec2(1, 0) : owner->userControl->playerInput.aimDirection;
+    AimStrike({std::abs(aim.x) * Facing(), aim.y});
+}
+
 // Points the strike to the side to which the hero looks, and as steeply upward or downward as `way`.
 void PlayerWeaponController::AimStrike(Vec2 way) {
     initialMeleeScale = Facing(); // the strike keeps this side when he turns round
@@ -302,13 +308,9 @@ void PlayerWeaponController::AimStrike(Vec2 way) {
 }
 
 // Points the strike's trail and its hit box in each frame of the strike. One that was aimed at an enemy keeps its way.
-// Any other follows the mouse, or stays level for a player with a pad.
 void PlayerWeaponController::MeleeTraceAndColliderRotation() {
     const bool hasTarget = positionOfLastMeleeTarget != kNoMeleeTarget;
-    if (!hasTarget) {
-        const Vec2 aim = owner->usesPad ? Vec2(1, 0) : owner->userControl->playerInput.aimDirection;
-        AimStrike({std::abs(aim.x) * Facing(), aim.y});
-    }
+    if (!hasTarget) PointStrikeByAim();
     constexpr Vec2 kOwnSize{1, 1};
     TurnStrike(*meleeTrace, strikeRise, initialMeleeScale, meleeTraceScale);
     TurnStrike(meleeWeaponCollider->Object(), strikeRise, initialMeleeScale, kOwnSize);

@@ -26,9 +26,9 @@ constexpr float kRevolverLag = 0.07f; // seconds from the shot of the first revo
 constexpr float kNearBeat = 0.05f;    // of the clock's beatProximity
 constexpr int kRhythmClip = 10;       // shots: it never runs empty
 constexpr float kStickAtRest = 0.3f;
-constexpr float kBarScale = 3;  // of a full reload bar
-constexpr int kReloadLayer = 1; // of the upper body
-constexpr int kAimsSettle = 6;  // steps in which raised arms find their aim
+constexpr float kBarScale = 3;                             // of a full reload bar
+constexpr int kReloadLayer = 1;                            // of the upper body
+constexpr int kStepsWhenRaised = 1, kStepsWhenLowered = 6; // in which arms find their aim
 
 // Notes and shows whether a gun spins up or charges.
 void SetAccelerating(Firearm& gun, bool isAccelerating) {
@@ -89,7 +89,7 @@ bool PlayerWeaponController::ReadWishToFire() {
         isClickWaiting = false;
         return true;
     }
-    return ReadTrigger();
+    return ReadAndRecordTrigger();
 }
 
 // For a hero without a gun, or one whom his player doesn't control just now. What his gun had charged is lost.
@@ -114,8 +114,8 @@ void PlayerWeaponController::UseGun(Firearm& gun, bool wantsToFire) {
     RememberTrigger(wantsToFire);
 }
 
-// Fires, unless something keeps the hero from it. In peace his arms are down: then the click only raises them, and waits
-// for the next frame.
+// Fires, unless something keeps the hero from it. In peace his arms are down: then the click only raises them, and
+// waits for the next frame.
 void PlayerWeaponController::FireIfReady(Firearm& gun, bool isWanted) {
     const bool fires = isWanted && MayFire(gun);
     isClickWaiting = fires && !wasInCombatRecently();
@@ -211,7 +211,7 @@ void PlayerWeaponController::Disabled() {
 
 // Returns whether the player fires. Online, a local hero's trigger is also noted in his input record, which is cleared
 // when it has been sent to the friend's device. A remote hero's trigger is read from his record.
-bool PlayerWeaponController::ReadTrigger() const {
+bool PlayerWeaponController::ReadAndRecordTrigger() {
     const Ref<Platformer2DUserControl> control = owner->userControl;
     if (!owner->isLocalPlayer) return control && control->playerInput.shoot;
     const bool isHeld = owner->controller->IsHeld("Fire1") || FiresByItself();
@@ -248,7 +248,7 @@ bool PlayerWeaponController::MayFire(const Firearm& gun) const {
 void PlayerWeaponController::RaiseArms() {
     timeSinceWasInCombat = 0;
     owner->FlipIfNeeded();
-    TurnArms(kAimsSettle);
+    TurnArms(kStepsWhenLowered);
 }
 
 // Arms follow the aim at the end of each frame. This turns them at once, for a shot that can't wait for that. Each step
@@ -367,19 +367,25 @@ void PlayerWeaponController::SlowDown(Firearm& gun) {
 // Asks the guns in hand for a shot. They fire in their own Update, as soon as they are ready.
 void PlayerWeaponController::Shoot() {
     const Firearm& gun = *firearms.at(0);
-    if (gun.isReloading) {
-        lastFirearmShoot = kSecondOfPair; // so that the first one begins when they are loaded
-        return;
-    }
     const bool isEmpty = gun.gunClipSize > 0 && gun.actualClipSize < 1;
-    if (isEmpty) {
-        isShooting = false;
-        if (soundEmptyClip) soundEmptyClip->Play(Object(), kMovesWithHero);
-        return;
-    }
+    if (gun.isReloading)
+        lastFirearmShoot = kSecondOfPair; // so that the first one of a pair begins when they are loaded
+    else if (isEmpty)
+        ClickInVain();
+    else
+        RequestShots();
+}
+
+void PlayerWeaponController::ClickInVain() {
+    isShooting = false;
+    if (soundEmptyClip) soundEmptyClip->Play(Object(), kMovesWithHero);
+}
+
+void PlayerWeaponController::RequestShots() {
     if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true);
-    TurnArms(1); // else the shot would go where a moving mouse was a frame ago
-    if (gun.handHolding == Firearm::kPair)
+    TurnArms(kStepsWhenRaised); // else the shot would go where a moving mouse was a frame ago
+    const bool isPair = firearms[0]->handHolding == Firearm::kPair;
+    if (isPair)
         ShootInTurn();
     else
         for (size_t i = 0; i < firearms.size(); ++i) AimAndRequestShot(i);

@@ -101,7 +101,7 @@ private:
     // The steps of a frame.
     void LookAhead();
     bool ReadWishToFire();
-    bool ReadTrigger() const;
+    bool ReadAndRecordTrigger();
     bool FiresByItself() const;
     bool HoldsTrigger() const;
     void UseGun(Firearm& gun, bool wantsToFire);
@@ -121,6 +121,8 @@ private:
     void SpinUpAndShoot(Firearm& gun);
     void ShootCharge(Firearm& gun, bool isFull);
     void EndPress();
+    void ClickInVain();
+    void RequestShots();
     void ShootInTurn();
     void WaitHalfATurn(Firearm& next, const Firearm& last) const;
     void AimAndRequestShot(size_t index);
@@ -142,7 +144,7 @@ private:
     void StrikeOnPress();
     void FollowAimWhenTurning();
     void TurnAndStrike();
-    bool ReadMeleeButton() const;
+    bool ReadAndRecordMelee();
     bool IsAiming() const; // with the mouse or a stick
     bool IsPadAtRest() const;
     void SwingArm() const;
@@ -159,6 +161,7 @@ private:
     void AimStrikeAt(const DamageableObjectEnemy& enemy);
     void AimStrike(Vec2 way);
     void MeleeTraceAndColliderRotation();
+    void PointStrikeByAim();
     void FinishMeleeAttack();
     void WindUp();
     void SwingOn();

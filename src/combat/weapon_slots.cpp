@@ -225,8 +225,8 @@ void PlayerWeaponController::AddTwin(const Ref<Firearm>& gun) {
 void PlayerWeaponController::SwapWeapon() {
     const Ref<Firearm> next = firearmsInBackpack.empty() ? nullptr : firearmsInBackpack[0];
     if (next) {
-        DestroyTwins(firearmsInBackpack);
-        PutGunsAway();
+        DestroyTwins(firearmsInBackpack); // the gun gets a new one in hand
+        PutGunsAway();                    // fills the backpack anew
         AssignNewWeapon(next, next->slot);
         for (const Ref<Firearm>& gun : firearms) gun->Object().SetActive(true);
     }

@@ -48,7 +48,7 @@ void DamageNearbyEnemies::Enabled() {
     nextLink = nullptr;
     nextJumpProbablity = authoredProbability;
     hasBegun = false;
-    hasJumped = false;
+    hasTriedToJump = false;
 }
 
 void DamageNearbyEnemies::Start() {
@@ -63,10 +63,10 @@ void DamageNearbyEnemies::Update() {
         Begin();
     }
     const bool isChain = singleLighting;
-    if (!hasJumped) {
+    if (!hasTriedToJump) {
         FindCandidates();
         if (isChain) LeaveNextOfChain();
-        hasJumped = isChain; // or has found nobody: it tries only once
+        hasTriedToJump = isChain; // other lightning goes on reaching out
         for (const Ref<DamageableObjectEnemy>& enemy : candidates) AddLine(enemy);
     }
     if (wallLine && ssize(linesToWalls) < wallLinesMaxCount) AddWallLines();

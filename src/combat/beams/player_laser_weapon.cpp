@@ -12,7 +12,7 @@
 
 namespace {
 constexpr float kOpening = 3;      // a second, of the way that a growing beam may have
-constexpr float kBite = 0.5f;      // units into an enemy, so that one who backs away is still in the beam a frame later
+constexpr float kIntoEnemy = 0.5f; // units into an enemy, so that one who backs away is still in the beam a frame later
 constexpr float kShortest = 0.01f; // units
 constexpr float kDimmest = 0.6f;   // of its flickering light
 }
@@ -142,7 +142,8 @@ float PlayerLaserWeapon::StretchBeam(const Beam& beam) const {
         length = end.distance;
     }
     const bool reachesEnemy = end && stoppers.Has(end.collider->Object().layer) && length >= end.distance;
-    if (reachesEnemy) line->SetLocalScale(line->LocalScale() + Vec3(0, kBite)); // or one who backs away would get out
+    if (reachesEnemy)
+        line->SetLocalScale(line->LocalScale() + Vec3(0, kIntoEnemy)); // or one who backs away would get out
     ReachBackToHand(*beam.collider, way.Unit(), stoppers);
     return length;
 }
@@ -154,22 +155,27 @@ Vec2 PlayerLaserWeapon::WayOf(const Beam& beam) const {
     return Rotation(player->facingRight ? turn : -turn) * shootingDirection;
 }
 
-// Heroes run through enemies, so the beam also hurts whoever stands between hand and muzzle. It ends at whatever stops
-// it there.
+// Heroes run through enemies, so the beam also hurts whoever stands between hand and muzzle. What stops it there leaves
+// hardly any beam before the muzzle.
 void PlayerLaserWeapon::ReachBackToHand(Collider& zone, Vec2 way, LayerMask stoppers) const {
     SceneObject& beam = zone.Object();
     const float barrel = std::max(0.f, way.Dot(Vec2(beam.Position() - Position())));
     const Vec2 hand = Vec2(beam.Position()) - way * barrel;
-    if (const RayHit stop = Physics::Ray(hand, way, barrel, stoppers | kWalls)) {
+    const RayHit stop = Physics::Ray(hand, way, barrel, stoppers | kWalls);
+    if (stop) {
         const bool isWall = kWalls.Has(stop.collider->Object().layer);
-        beam.SetLocalScale({beam.LocalScale().x, isWall ? kShortest : kBite, 0});
+        beam.SetLocalScale({beam.LocalScale().x, isWall ? kShortest : kIntoEnemy, 0});
     }
-    // The hit box is stretched with its beam, so one unit of it is the whole beam. The barrel comes on top of that.
-    const float lengthOfBeam = beam.LocalScale().y;
-    const float start = -barrel / lengthOfBeam, end = 1;
-    BoxCollider& box = dynamic_cast<BoxCollider&>(zone);
-    box.size.y = end - start;
-    box.offset.y = (start + end) / 2; // its middle
+    StretchHitBox(dynamic_cast<BoxCollider&>(zone), barrel);
+}
+
+// Lets a beam's hit box begin at the hand, which is `barrel` behind the muzzle. The box is stretched with its beam, so
+// one unit of it is the whole beam.
+void PlayerLaserWeapon::StretchHitBox(BoxCollider& box, float barrel) {
+    const float lengthOfBeam = box.Object().LocalScale().y;
+    const float hand = -barrel / lengthOfBeam, end = 1;
+    box.size.y = end - hand;
+    box.offset.y = (hand + end) / 2; // its middle
 }
 
 // The line of the sight makes room for the beams.

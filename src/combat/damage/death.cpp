@@ -60,7 +60,7 @@ void LeaveInkTo(const Ref<PlatformerCharacter2D>& killer, const DamageableObject
 
 // After every so many kills there is a potion, which the spawner counts. Only enemies with ink leave one, but in the
 // epilogue everybody does.
-void DropPotion(const DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
+void CountForPotion(const DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
     const bool hasInk = bool(dead.GetComponent<SpawnCollectiblesOnDestroy>());
     const bool leavesPotions = !dead.isSpawn && !dead.isBoss && (hasInk || IsInEpilogue());
     const Ref<SpawnConsumablesOnDestroy> potions = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance;
@@ -74,7 +74,7 @@ void LeaveThings(DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& k
     const bool isSquashed = dead.lastDamageInfo.type == DamageType::Stomp && !IsLoot(dead.damageInfo.source);
     if (isSquashed) DoubleBlood(dead);
     LeaveInkTo(killer, dead);
-    DropPotion(dead, killer);
+    CountForPotion(dead, killer);
 }
 
 void CountDeath(const DamageableObjectBase& dead) {
@@ -135,6 +135,14 @@ Ref<CreateGibsOnDestroy> ChoosePieces(const std::vector<Ref<CreateGibsOnDestroy>
     const bool doTheyFit = !fitting.empty() && Rolls(special.percent);
     return doTheyFit ? RandomOf(fitting) : plain;
 }
+
+// Gives a hero the kill: his combo grows by it, and his powers are charged. Summoned enemies earn nothing.
+void CreditKill(DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
+    DecideWhoseCombo(dead, *killer);
+    if (dead.isSpawn) return;
+    AddToCombo(dead);
+    ChargePowers(killer, dead.lastDamageInfo);
+}
 }
 
 // All that happens when its health is used up: heroes gain by it, it drops what it has, and dies at once or after its
@@ -143,15 +151,11 @@ void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>&
     if (isDead) return;
     isDead = true;
     destructionVelocity = velocity;
-    const bool fightGoesOn = HasTrait(damageInfo.source, Trait::FinalBoss) && !isSpawn;
+    const bool fightGoesOn = HasTrait(damageInfo.source, Trait::FinalBoss) && !isSpawn; // he has a story to end it
     if (fightGoesOn) return;
 
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(hero);
-    DecideWhoseCombo(*this, *killer);
-    if (!isSpawn) {
-        AddToCombo(*this);
-        ChargePowers(killer, lastDamageInfo);
-    }
+    CreditKill(*this, killer);
     if (soundDeath) soundDeath->Play(Object());
     LeaveThings(*this, killer);
     PlayDeadAnimation(*this);
@@ -174,14 +178,14 @@ void DamageableObjectBase::DestroyMe() {
     ShowDeathEffect(*this);
     const bool isTakenAwayAlive = !isDead;
     if (isTakenAwayAlive) PlayDeadAnimation(*this); // else Kill has done that
-    FallApart();
+    TellComponentsOfEnd();
     const Ref<SceneObject> whole = objectDestroyedOnDestruction ? objectDestroyedOnDestruction : Ref(Object());
     Destroy(whole, destructionDelay);
     ReleaseBar();
 }
 
-// Tells all components of the end. Several of them may throw pieces, and only one of these does.
-void DamageableObjectBase::FallApart() {
+// Several components may throw pieces at the end, and only one of these is told of it.
+void DamageableObjectBase::TellComponentsOfEnd() {
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(comboSystem ? comboSystem->player : nullptr);
     const PiecesOfKill special = PiecesFor(lastDamageInfo, *killer);
     const Ref<CreateGibsOnDestroy> usual = GetComponent<CreateGibsOnDestroy>();

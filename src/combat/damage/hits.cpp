@@ -183,8 +183,8 @@ void DamageableObjectBase::FlashChangeShaderAndColorSprite(Asset<Material> mater
         WearOwnMaterials();
 }
 
-// Gives all parts that flash this material. One flash may follow another before that has ended, so a part's own material
-// is only kept when the first one begins.
+// Gives all parts that flash this material. One flash may follow another before that has ended, so a part's own
+// material is only kept when the first one begins.
 void DamageableObjectBase::WearFlash(const Asset<Material>& flash) {
     const bool isFirstFlash = !isFlashMaterialSet;
     isFlashMaterialSet = true;

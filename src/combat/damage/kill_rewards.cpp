@@ -109,11 +109,12 @@ void GiveInkAndHealth(const DamageableObjectEnemy& enemy, Hero& killer) {
         session.AddHP(killer, enemy.comboSystem->actualCombo * int(healthByCombo), true);
 }
 
-// A pair of bosses is beaten together, and a boss's limb is no boss.
+// Counts an enemy or boss as beaten. Of a pair of bosses only the last one counts, and a boss's limb is no boss.
 void CountWin(const DamageableObjectEnemy& enemy, Hero& killer) {
     const Ref<BossStateMachine> machine = enemy.GetComponentInParent<BossStateMachine>(kInactiveToo);
+    const bool isOrdinary = !enemy.isBoss;
     const bool isBossBeaten = machine && !machine->isDoubleBoss;
-    if (!enemy.isBoss || isBossBeaten) HeroStats::IncrementWinStat(enemy.damageInfo.source, killer);
+    if (isOrdinary || isBossBeaten) HeroStats::IncrementWinStat(enemy.damageInfo.source, killer);
 }
 
 // Whoever has a lent gun has to kill with it. He may have swapped weapons while the shot flew.

@@ -254,8 +254,8 @@ void Ammo::Update() {
     ChangeSpeed();
     storedVelocity = ownBody->velocity;
     if (whim) whim->UpdateVelocity();
-    const bool mayLeaveRoom = IsHeros();
-    if (!mayLeaveRoom && GameplayTools::CheckIfPositionIsOutsideOfEnterance(Position(), kBeyondRoom)) DestroyMe();
+    const bool hasToStayInRoom = !IsHeros();
+    if (hasToStayInRoom && GameplayTools::CheckIfPositionIsOutsideOfEnterance(Position(), kBeyondRoom)) DestroyMe();
     const bool canRoll = IsHeros() && maxNumCollisions > 1 && ownBody->gravityScale > 0;
     if (canRoll) CountRolling();
     collisionCooldown -= Time::Delta();
@@ -334,7 +334,11 @@ void Ammo::DestroyMe() {
     for (const Ref<IOnDestroy>& listener : listeners) // the explosion is one
         if (listener) listener->OnDestroyCustom();
     PlayImpact(soundOnHit);
+    LeaveScene();
+}
 
+// What came from the pool goes back there.
+void Ammo::LeaveScene() {
     const Ref<OnDisableReturnToPoolContainer> wayBack = GetComponent<OnDisableReturnToPoolContainer>();
     if (!disableInsteadOfDestroy)
         Destroy(Object());

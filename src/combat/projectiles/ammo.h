@@ -159,6 +159,7 @@ private:
     void UpdatePause();
     void CountDownLifetime();
     void SettleHealth() const;
+    void LeaveScene();
     void HandOverTo(Explosion& blast) const;
 
     void PlayImpact(const Ref<SoundTrigger>& sound) const;
@@ -207,6 +208,8 @@ private:
     void StrikeWall(Vec2 normal);
     void Burst(Vec2 normal, Vec2 way) const;
     void ShowSurface(Surface surface) const;
+    void ShowRock() const;
+    void ShowGrass() const;
     ParticlePolicy PolicyOfShooter(ParticlePolicy policy) const;
     Ref<SceneObject> DebrisOfRock() const;
     void LeaveTrap() const;

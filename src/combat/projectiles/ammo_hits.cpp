@@ -374,8 +374,8 @@ void Ammo::ShowHitOn(const PlatformerCharacter2D& hero) const {
     ShowSpark();
 }
 
-// Ends the flight at a hero. If that sets off a blast, he is hurt as if he stood in its middle: the blast reads that from
-// him, and forgets it.
+// Ends the flight at a hero. If that sets off a blast, he is hurt as if he stood in its middle: the blast reads that
+// from him, and forgets it.
 void Ammo::EndAt(PlatformerCharacter2D& hero) {
     hero.hasBeenDirectlyHitWithExplosive = bool(explosion);
     DestroyMe();

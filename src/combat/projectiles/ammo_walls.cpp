@@ -31,11 +31,12 @@ Vec2 Reflected(Vec2 way, Vec2 normal) {
 }
 
 // All shots together are heard at walls only so often.
-void PlayWallSound(const Ref<SceneObject>& shot, bool isRock) {
+void PlayWallSound(const Ref<SceneObject>& shot, Ammo::Surface surface) {
     const bool isTooSoon = Ammo::globalOnHitAmmoSoundLimitTimer >= 0;
     if (isTooSoon) return;
     Ammo::globalOnHitAmmoSoundLimitTimer = kBetweenSounds;
     const Ref<PrefabReference> registry = PrefabReference::GetInstance();
+    const bool isRock = surface == Ammo::Surface::Rock;
     const Ref<SoundTrigger> sound = isRock ? registry->soundImpactStone : registry->soundImpactDirt;
     if (sound) sound->Play(shot);
 }
@@ -126,18 +127,26 @@ void Ammo::Burst(Vec2 normal, Vec2 way) const {
 // Shows what comes out of grass or rock when it is hit. Projectiles without effects of their own show those of the
 // comic book, and are heard.
 void Ammo::ShowSurface(Surface surface) const {
-    const bool isRock = surface == Surface::Rock;
-    const bool isGrass = surface == Surface::Grass;
-    if (!isRock && !isGrass) return;
-    const Ref<SceneObject> debris = isRock ? DebrisOfRock() : nullptr;
-    if (debris) CreateDebris(debris, numberOfWallDebris, Object(), Velocity());
+    if (surface == Surface::Rock) ShowRock();
+    if (surface == Surface::Grass) ShowGrass();
+}
 
-    const ParticlePolicy policy = PolicyOfShooter(isRock ? hitRockPolicy : hitGrassPolicy);
-    if (policy == ParticlePolicy::Custom) ShowEffect(isRock ? fxAmmoHitRock : fxAmmoHitGrass);
+void Ammo::ShowRock() const {
+    if (const Ref<SceneObject> debris = DebrisOfRock()) CreateDebris(debris, numberOfWallDebris, Object(), Velocity());
+    const ParticlePolicy policy = PolicyOfShooter(hitRockPolicy);
+    if (policy == ParticlePolicy::Custom) ShowEffect(fxAmmoHitRock);
     if (policy == ParticlePolicy::World) {
-        const WorldPrefabReference& book = *WorldPrefabReference::GetInstance();
-        ShowEffect(isRock ? book.WallHitParticles() : book.GroundHitParticles());
-        PlayWallSound(Object(), isRock);
+        ShowEffect(WorldPrefabReference::GetInstance()->WallHitParticles());
+        PlayWallSound(Object(), Surface::Rock);
+    }
+}
+
+void Ammo::ShowGrass() const {
+    const ParticlePolicy policy = PolicyOfShooter(hitGrassPolicy);
+    if (policy == ParticlePolicy::Custom) ShowEffect(fxAmmoHitGrass);
+    if (policy == ParticlePolicy::World) {
+        ShowEffect(WorldPrefabReference::GetInstance()->GroundHitParticles());
+        PlayWallSound(Object(), Surface::Grass);
     }
 }
 

@@ -125,6 +125,7 @@ private:
     void Hurt(const Ref<DamageableObjectEnemy>& enemy) const;
     void Hurt(PlatformerCharacter2D& hero) const;
     void RewardOwner();
+    void RewardKills();
     void DrainLife(const DamageableObjectEnemy& enemy) const;
     void RewardMultiKill() const;
     void DropForMultiKill(PlatformerCharacter2D& hero) const;

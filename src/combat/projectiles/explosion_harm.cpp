@@ -199,7 +199,10 @@ void Explosion::RewardOwner() {
     }
     killedEnemies = int(std::ranges::count_if(enemies, [](const auto& enemy) { return enemy->isDead; }));
     if (lifedrain && !enemies.empty()) DrainLife(*enemies[0]);
-    if (killedEnemies == 0) return;
+    if (killedEnemies > 0) RewardKills();
+}
+
+void Explosion::RewardKills() {
     if (enemyUponDeathExplosion) ++killedEnemies; // the enemy that has exploded counts as well
     if (killedEnemies > 1) RewardMultiKill();
     if (damageInfo.weaponType == WeaponType::Grenade)
