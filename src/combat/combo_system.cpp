@@ -95,6 +95,7 @@ void NoteFirstComboOfRun() {
     Achievement(Feat::GameCompletedOneCombo).canReceive = true;
 }
 
+// Lines on the screen and sparks at the hero tell of a new combo shield.
 void ShowShieldGain(const PlatformerCharacter2D& hero) {
     if (IsTrailerBuild()) return;
     if (const Ref<SceneObject> lines = GameMaster::mainCamera->Object().FindChild("SpeedLines"))

@@ -119,7 +119,7 @@ public:
     void Ignite(const DamageInfo& info); // with the default damage and duration
     void Poison(int damage, float duration, const DamageInfo& info);
     void Poison(const DamageInfo& info); // with the default damage and duration
-    void ShowFire(bool burns);           // false puts it out
+    void SetIsBurning(bool burns);           // false puts it out
     void Detoxify();
     void SetIsFrozen(bool value, float duration = 2, Powers power = Powers::None); // never shortens a frost
     void RecalculateElementalTimers(const Ref<PlatformerCharacter2D>& player);     // extends them by the hero's items
@@ -202,10 +202,11 @@ private:
 
     // Status effects.
     void ShowEffect(Effect effect) const;
-    void ShowPoison(bool poisoned);
+    void SetIsPoisoned(bool poisoned);
     void Freeze(float duration, Powers power);
     void Thaw();
     void FollowFrost();
+    bool IsInDeathScene() const;
     void BeginStun(float seconds);
     void EndStun();
     void HideStars();

@@ -350,6 +350,7 @@ void Firearm::BeginReload() {
     actualReloadTime = isInstant ? kAtOnce : ReloadTimeFor(gunClipSize - actualClipSize);
 }
 
+// Fills the clip, and takes the hero's hands off it.
 void Firearm::FinishReload() {
     if (showsReload_) {
         showsReload_ = false;

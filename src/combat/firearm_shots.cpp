@@ -38,7 +38,7 @@ void Firearm::CreateBullets() {
     FinishShot();
 }
 
-// Makes the projectiles of a shot, on their way.
+// Makes the projectiles of one shot, each with its place and velocity.
 void Firearm::PlaceBullets() {
     const Vec2 aim = shootingDirection.Unit();
     if (!isAiming)
@@ -226,6 +226,7 @@ void Firearm::FixShootingIntoWall() const {
     if (wall) HitAt(wall, muzzle);
 }
 
+// Hits whoever stands between the gun and its muzzle.
 void Firearm::HitWhoIsBefore(Vec2 muzzle) const {
     const bool hurtsHeroes = projectilesList[0]->Object().layer == Layers::Find("EnemyAmmo");
     if (!hurtsHeroes && !isPlayerWeapon) return;

@@ -13,12 +13,6 @@ constexpr float kJumpStep = 0.1f, kBulletStep = 0.3f; // seconds of a flight tha
 constexpr float kNearHero = 3;
 constexpr float kBoltLength = 4; // units, as lightning is drawn
 
-// Returns how many units outside the room something is that has left it through this opening; inside it is below 0.
-// `outward` is the direction in which the opening leads.
-float DistanceOutside(Vec2 fromOpening, Direction outward) {
-    return fromOpening.Dot(CommonTools::DirectionToVector3(outward));
-}
-
 // Looks for a wall to the right first, and then all round. Returns None when no wall is near. All walls that aren't to
 // the right count as being to the left, which is true for two `directions`.
 Direction SideOfNearWall(Vec2 position, float distance, int directions) {
@@ -99,7 +93,8 @@ bool GameplayTools::CheckIfPositionIsOutsideOfEnterance(Vec2 position, float min
         const bool isOpening = outward != Direction::NumDirections && outward != Direction::None;
         if (!isOpening) continue;
         const Vec2 fromOpening = position - room.entrancesPositions[i];
-        if (DistanceOutside(fromOpening, outward) > leastOutside || fromOpening.Length() < near) return true;
+        const float outside = fromOpening.Dot(CommonTools::DirectionToVector3(outward)); // below 0 in the room
+        if (outside > leastOutside || fromOpening.Length() < near) return true;
     }
     return false;
 }

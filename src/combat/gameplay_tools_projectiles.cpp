@@ -74,6 +74,7 @@ void Launch(Body& body, Vec2 velocity, bool ignoreGravity) {
     body.velocity = velocity;
 }
 
+// Shows on the HUD how many enemies one attack has killed, if only one hero plays.
 void ShowMultiKill(int killedEnemies) {
     const Ref<InGameUI> hud = Hud();
     if (!hud || SessionData::FindInstance()->IsCoOp()) return;

@@ -171,6 +171,7 @@ void PlayerWeaponController::Mount(const Ref<Firearm>& gun) {
     if (!gun->GunGlow) gun->GunGlow = Instantiate(PrefabReference::GetInstance()->PlayerGunLight2D, firePoints.back());
 }
 
+// Where a gun hangs depends on the hero's figure, and on the hands that hold it.
 void PlayerWeaponController::HangInHand(const Firearm& gun) const {
     const size_t grip = size_t(gun.handHolding - 1);
     const size_t figure = size_t(owner->GetMPAdjustedChosenGender());

@@ -16,6 +16,7 @@ constexpr float kFadeSpeed = 3;     // a second
 constexpr Vec3 kOutOfSight{-1000, -1000};
 }
 
+// The gun that has this sight is now in a hero's hand.
 void LaserSight::AssignPlayer(const Ref<PlatformerCharacter2D>& character, const Ref<Firearm>& newfirearm) {
     player = character;
     firearm = newfirearm;

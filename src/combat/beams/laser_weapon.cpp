@@ -112,7 +112,7 @@ void LaserWeapon::BreakOff() {
     CloseShot();
 }
 
-// Frost breaks off the beam and keeps it off until it ends. Elites and bosses aren't held by it.
+// Frost breaks off the beam, and keeps it off while it lasts. Elites and bosses aren't held by it.
 void LaserWeapon::OnChangeIsFrozen(bool isFrozen) {
     const Ref<DamageableObjectBase> owner = GetComponentInParent<DamageableObjectBase>(kInactiveToo);
     const bool resistsFrost = owner && (owner->isElite || owner->isBoss);

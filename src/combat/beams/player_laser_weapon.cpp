@@ -195,6 +195,7 @@ void PlayerLaserWeapon::WarmUp() {
     ShowBeams(true);
 }
 
+// Lets the beams light up. They hurt only once their animators are through with that.
 void PlayerLaserWeapon::BeginShot() {
     isFiring = true;
     ShowShooting(true);

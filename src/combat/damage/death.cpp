@@ -111,6 +111,7 @@ struct PiecesOfKill {
     int percent; // how often they fly in place of the plain ones
 };
 
+// Returns into which pieces such a hit tears whom it kills, and how often it does.
 PiecesOfKill PiecesFor(const DamageInfo& hit, const PlatformerCharacter2D& killer) {
     const Ref<DamageEnemyOnContact> blade = BladeOf(killer);
     const bool isCutByBlade = IsStrike(hit) && blade && blade->meleeGibsPossible;
@@ -151,8 +152,8 @@ void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>&
     if (isDead) return;
     isDead = true;
     destructionVelocity = velocity;
-    const bool fightGoesOn = HasTrait(damageInfo.source, Trait::FinalBoss) && !isSpawn; // he has a story to end it
-    if (fightGoesOn) return;
+    const bool fightsOn = HasTrait(damageInfo.source, Trait::FinalBoss) && !isSpawn; // the last boss, without health
+    if (fightsOn) return;
 
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(hero);
     CreditKill(*this, killer);
@@ -173,8 +174,7 @@ void DamageableObjectBase::DestroyMe() {
     const bool hasToWait = waitForAllChildsToDie; // whoever holds it back calls this again
     if (hasToWait || wasDestroyed_) return;
     wasDestroyed_ = true;
-    constexpr bool kEnds = false;
-    Stun(kEnds, 0);
+    EndStun();
     ShowDeathEffect(*this);
     const bool isTakenAwayAlive = !isDead;
     if (isTakenAwayAlive) PlayDeadAnimation(*this); // else Kill has done that

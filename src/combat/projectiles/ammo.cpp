@@ -45,6 +45,7 @@ bool CanHeroesShootBulletsDown() {
 }
 }
 
+// Notes the template's values, because each flight begins with them.
 void Ammo::Created() {
     FindParts();
     maxLifeTime = std::max(minLifeTime, maxLifeTime);
@@ -64,6 +65,7 @@ void Ammo::Created() {
     if (animator) animator->Object().AddComponent<DisableOnLowGraphicQuality>()->onlyDisableAnimator = true;
 }
 
+// Parts that its template doesn't have stay empty.
 void Ammo::FindParts() {
     ownBody = GetComponent<Body>();
     picture = GetComponentInChildren<SpriteRenderer>();
@@ -127,6 +129,7 @@ void Ammo::Reset() {
     RollCritical();
 }
 
+// Takes back what guns, items and hits changed during the flight before.
 void Ammo::RestoreAuthored() {
     hitDamage = authored.hitDamage;
     maxNumCollisions = authored.maxNumCollisions;
@@ -141,6 +144,7 @@ void Ammo::RestoreAuthored() {
     if (picture) picture->color = authored.color;
 }
 
+// Makes all parts look and touch things as they do at the start of a flight.
 void Ammo::RestoreParts() {
     if (eliteAmmoParticle) eliteAmmoParticle->SetActive(false);
     if (sawBloodAdd) sawBloodAdd->SetActive(false);

@@ -281,6 +281,7 @@ void Explosion::ThrowFragments() {
     }
 }
 
+// Describes the shrapnel of this blast for whoever throws it.
 ShrapnelFan Explosion::Shrapnel() const {
     return {.shrapnelGameObject = shrapnelGameObject,
             .amountOfProjectiles = amountOfProjectiles,

@@ -219,6 +219,7 @@ void Explosion::DrainLife(const DamageableObjectEnemy& enemy) const {
     drop->overwrittenAutoCollectingPlayer = sourcePlatformerCharacter2D;
 }
 
+// One blast has killed several enemies. That counts for the combo, for achievements and for items.
 void Explosion::RewardMultiKill() const {
     Log("Multi kill = ", killedEnemies);
     GameplayTools::CountMultiKill(killedEnemies, sourcePlatformerCharacter2D);
