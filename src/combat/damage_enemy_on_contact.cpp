@@ -68,6 +68,7 @@ void DamageEnemyOnContact::Enabled() {
     box_->SetEnabled(true);
 }
 
+// The strike is over, and the next one may hit the same enemies again.
 void DamageEnemyOnContact::Disabled() {
     if (box_) box_->SetEnabled(false); // the hero on a picture has none
     hitDone = false;

@@ -119,7 +119,7 @@ public:
     void Ignite(const DamageInfo& info); // with the default damage and duration
     void Poison(int damage, float duration, const DamageInfo& info);
     void Poison(const DamageInfo& info); // with the default damage and duration
-    void SetIsBurning(bool burns);           // false puts it out
+    void SetIsBurning(bool burns);       // false puts it out
     void Detoxify();
     void SetIsFrozen(bool value, float duration = 2, Powers power = Powers::None); // never shortens a frost
     void RecalculateElementalTimers(const Ref<PlatformerCharacter2D>& player);     // extends them by the hero's items

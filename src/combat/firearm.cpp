@@ -189,10 +189,14 @@ void Firearm::RampUpRate() {
 float Firearm::Rate() const {
     const float danger = isPlayerWeapon ? 1 : GameMaster::EnemiesGlobalDangerFactor;
     if (!player) return danger;
-    const float powers = overchargingModifier * (isPlayerWeapon ? player->bulletTimeModifier : 1);
-    const float combo = isPlayerWeapon && player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
     const Inventory& items = *player->inventory;
-    const float itemPercent = items[Modifier::FireRate] + combo * items[Modifier::ComboBonusFireRate];
+    float powers = overchargingModifier;
+    float itemPercent = items[Modifier::FireRate];
+    if (isPlayerWeapon) { // which a turret or drone of his isn't
+        powers *= player->bulletTimeModifier;
+        const float combo = player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
+        itemPercent += combo * items[Modifier::ComboBonusFireRate];
+    }
     return danger * (powers + 0.01f * itemPercent);
 }
 

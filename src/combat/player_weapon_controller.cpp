@@ -18,7 +18,6 @@
 #include "presentation/sound/sound_trigger.h"
 
 namespace {
-constexpr bool kMovesWithHero = true; // a sound
 constexpr float kCameraAhead = 10;
 constexpr float kPushTime = 0.1f; // seconds for which each shot pushes the hero back
 constexpr size_t kFirstOfPair = 0, kSecondOfPair = 1;
@@ -142,7 +141,7 @@ void PlayerWeaponController::RememberTrigger(bool wantsToFire) {
     const bool isStickAtRest = !crosshair || crosshair->rawAimInput.Length() < kStickAtRest;
     if (isStickAtRest) blockAutoFireUntilReleased = false;
     wasShootInput = wantsToFire && !isClickWaiting; // a waiting click is still new in the next frame
-    heldTrigger = HoldsTrigger();
+    wasTriggerHeld = HoldsTrigger();
 }
 
 bool PlayerWeaponController::IsAimingWithStick() const {
@@ -293,7 +292,7 @@ void PlayerWeaponController::ShootOnBeat(Firearm& gun) {
 // A hero who fires by himself has to stop aiming before that counts anew, but his player may press the trigger as well.
 bool PlayerWeaponController::IsNewShot() const {
     const bool hasJustBegun = !wasShootInput && !blockAutoFireUntilReleased;
-    const bool hasJustPressed = HoldsTrigger() && !heldTrigger;
+    const bool hasJustPressed = HoldsTrigger() && !wasTriggerHeld;
     return hasJustBegun || hasJustPressed;
 }
 
@@ -303,8 +302,7 @@ void PlayerWeaponController::SpinUpAndShoot(Firearm& gun) {
     const bool isReady = gun.actualAccelerationTime <= 0;
     SetAccelerating(gun, !isReady);
     if (isReady && gun.weaponType == WeaponType::ChargeGun) {
-        constexpr bool kFullyCharged = true;
-        ShootCharge(gun, kFullyCharged);
+        ShootCharge(gun, Charge::Full);
     } else if (isReady) {
         gun.alternativeShoot = false;
         Shoot();
@@ -316,8 +314,8 @@ void PlayerWeaponController::SpinUpAndShoot(Firearm& gun) {
 }
 
 // Fires what the gun has charged. Only a full charge may have a projectile of its own. The next one begins anew.
-void PlayerWeaponController::ShootCharge(Firearm& gun, bool isFull) {
-    gun.alternativeShoot = isFull && gun.alternativeChargedAmmo;
+void PlayerWeaponController::ShootCharge(Firearm& gun, Charge charge) {
+    gun.alternativeShoot = charge == Charge::Full && gun.alternativeChargedAmmo;
     Shoot();
     gun.actualAccelerationTime = gun.accelerationTime;
 }
@@ -333,8 +331,7 @@ void PlayerWeaponController::ReleaseTrigger(Firearm& gun) {
     const bool wasCharging = gun.weaponType == WeaponType::ChargeGun && gun.isAccelerating && isShooting;
     StopFiring();
     if (!wasCharging) return;
-    constexpr bool kFullyCharged = false;
-    ShootCharge(gun, kFullyCharged);
+    ShootCharge(gun, Charge::Partial);
     SetAccelerating(gun, false);
 }
 
@@ -378,7 +375,7 @@ void PlayerWeaponController::Shoot() {
 
 void PlayerWeaponController::ClickInVain() {
     isShooting = false;
-    if (soundEmptyClip) soundEmptyClip->Play(Object(), kMovesWithHero);
+    if (soundEmptyClip) soundEmptyClip->Play(Object());
 }
 
 void PlayerWeaponController::RequestShots() {
@@ -435,7 +432,7 @@ void PlayerWeaponController::EndReloadPose() const {
 }
 
 void PlayerWeaponController::PlayReloadSound() const {
-    if (soundReload) soundReload->Play(Object(), kMovesWithHero);
+    if (soundReload) soundReload->Play(Object());
 }
 
 // Lets the player reload before the clip is empty. Online, a local hero's key is written to his input record, and a

@@ -119,7 +119,8 @@ private:
     void ShootOnBeat(Firearm& gun);
     bool IsNewShot() const;
     void SpinUpAndShoot(Firearm& gun);
-    void ShootCharge(Firearm& gun, bool isFull);
+    enum class Charge { Partial, Full };
+    void ShootCharge(Firearm& gun, Charge charge);
     void EndPress();
     void ClickInVain();
     void RequestShots();
@@ -173,8 +174,8 @@ private:
 
     Ref<PlatformerCharacter2D> owner;
     Asset<Sprite> startGrenadeSprite;
-    size_t lastFirearmShoot = 0;                     // which gun of a pair fired last
-    bool wasShootInput = false, heldTrigger = false; // in the last frame
+    size_t lastFirearmShoot = 0;                        // which gun of a pair fired last
+    bool wasShootInput = false, wasTriggerHeld = false; // in the last frame
     bool blockAutoFireUntilReleased = false;
     bool isClickWaiting = false; // it has only raised the arms, and fires in the next frame
 };

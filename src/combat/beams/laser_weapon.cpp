@@ -83,7 +83,8 @@ void LaserWeapon::Update() {
     }
     const bool isTimeOver = actualShootTime < 0;
     if (isTimeOver) beamAnimator->SetBool("Visible", false);
-    const bool hasFaded = IsBeamOff() && beamCollider->IsEnabled();
+    const bool wasHot = beamCollider->IsEnabled();
+    const bool hasFaded = wasHot && IsBeamOff();
     if (hasFaded) CloseShot();
     UpdateSound();
 }

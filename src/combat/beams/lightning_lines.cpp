@@ -38,8 +38,9 @@ void LightningLine::ReturnToPool() {
     Object().SetActive(false);
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
+    constexpr bool kKeepsPlace = false;
     const int slot = pool->GetObjectsListIdx(Object());
-    if (const auto& home = pool->defaultPoolGroup[slot]) Object().SetParent(home->container, false);
+    if (const auto& home = pool->defaultPoolGroup[slot]) Object().SetParent(home->container, kKeepsPlace);
 }
 
 void DamageLineToNearbyEnemy::Created() {

@@ -152,8 +152,8 @@ void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>&
     if (isDead) return;
     isDead = true;
     destructionVelocity = velocity;
-    const bool fightsOn = HasTrait(damageInfo.source, Trait::FinalBoss) && !isSpawn; // the last boss, without health
-    if (fightsOn) return;
+    const bool isLastBoss = HasTrait(damageInfo.source, Trait::FinalBoss) && !isSpawn;
+    if (isLastBoss) return; // his fight goes on at zero health
 
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(hero);
     CreditKill(*this, killer);

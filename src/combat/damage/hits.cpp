@@ -104,7 +104,7 @@ void DamageableObjectBase::PlayHitSounds() {
     const bool mayCry = painPause_ < 0;
     if (!soundPain || !mayCry) return;
     painPause_ = Random(kLeastPainPause, kMostPainPause);
-    soundPain->Play(Object(), true);
+    soundPain->Play(Object());
 }
 
 // Returns by how much a critical hit of the last attacker is stronger. A boss feels only some of that.

@@ -365,9 +365,11 @@ void Ammo::SettleHealth() const {
     const Ref<SessionData> session = SessionData::FindInstance();
     const int priceOfMiss = int(Item(Modifier::ReduceHpWhenMiss));
     const int gainPerKill = int(Item(Modifier::MultiKillInstantHealth));
+    const bool isMultiKill = killedEnemies > 1;
+    constexpr bool kShowsAmount = true;
     if (priceOfMiss > 0 && hitEnemies.empty()) session->ReduceHP(sourcePlayer, priceOfMiss);
-    if (gainPerKill > 0 && killedEnemies > 1)
-        for (int i = 0; i < killedEnemies; ++i) session->AddHP(sourcePlayer, gainPerKill, true);
+    if (gainPerKill > 0 && isMultiKill)
+        for (int i = 0; i < killedEnemies; ++i) session->AddHP(sourcePlayer, gainPerKill, kShowsAmount);
 }
 
 // Plays the sound of a hit or a bounce. That of a grenade is louder when it is fast.

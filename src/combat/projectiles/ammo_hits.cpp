@@ -53,7 +53,8 @@ void AddBulletTo(const PlatformerCharacter2D& hero) {
 }
 }
 
-// It has met something, which may be the end of the flight.
+// It has met something, which may be the end of the flight. Its other components hear of that with the velocity that it
+// had before.
 void Ammo::TriggerEntered(const Ref<Collider>& other) {
     if (isBeingDestroyed) return;
     if (!hasTakenOff) TakeOff();
@@ -69,7 +70,7 @@ void Ammo::TriggerEntered(const Ref<Collider>& other) {
 // of the coming step, and meets the nearest where that stands.
 void Ammo::MeetEnemyAhead() {
     const RayHit ahead = NextOnWay();
-    const bool isInsideAlready = ahead.distance == 0;
+    const bool isInsideAlready = ahead.distance == 0; // so it has met him before
     const bool isNewEnemy = ahead && !isInsideAlready && ahead.collider->Object().tag == "Enemy";
     if (!isNewEnemy || colliders[0]->Ignores(*ahead.collider)) return;
 

@@ -171,7 +171,8 @@ void Explosion::Hurt(const Ref<DamageableObjectEnemy>& enemy) const {
     const DamageInfo info = isInTheMiddle && isCritical ? AsCritical(damageInfo) : damageInfo;
     const Vec3 place = isInTheMiddle ? Position() : enemy->EffectPoint();
     const Vec2 push = way.Unit() * (closeness * kPush + kLeastEnemyPush);
-    enemy->Hit(int(harm), push, info, place, sourcePlatformerCharacter2D, 0);
+    constexpr float kPushesOnlyFlyers = 0; // who are pushed without it
+    enemy->Hit(int(harm), push, info, place, sourcePlatformerCharacter2D, kPushesOnlyFlyers);
 }
 
 // A hero is also hurt by his own explosions, but not by a prop that he can't have seen yet as he came in.
