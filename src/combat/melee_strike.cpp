@@ -141,8 +141,9 @@ void PlayerWeaponController::SwingArm() const {
     constexpr int kForth = 1, kBack = 2;
     const bool followsSoon = timeSinceLastMeleeAttack < maxTimeOfDifferentMeleeAnim;
     const int swing = followsSoon && owner->anim->GetInt("MeleeAnim") == kForth ? kBack : kForth;
-    const int handsOnGun = firearms.empty() ? 1 : std::min(firearms[0]->handHolding, 2);
-    owner->upperBodyAnimator->SetInt("HandHoldingWeapon", handsOnGun);
+    const int grip = firearms.empty() ? int(Firearm::kOneHand) : firearms[0]->handHolding;
+    const int handsInUse = std::min(grip, int(Firearm::kTwoHands)); // also for a gun in each hand
+    owner->upperBodyAnimator->SetInt("HandHoldingWeapon", handsInUse);
     for (const Ref<Animator>& part : {owner->anim, owner->upperBodyAnimator, owner->doubleWeaponRightHandAnimator}) {
         if (!part) continue;
         // The speed is set for each strike, because a figure forgets it whenever its hero is switched off.

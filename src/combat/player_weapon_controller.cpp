@@ -25,9 +25,9 @@ constexpr float kRevolverLag = 0.07f; // seconds from the shot of the first revo
 constexpr float kNearBeat = 0.05f;    // of the clock's beatProximity
 constexpr int kRhythmClip = 10;       // shots: it never runs empty
 constexpr float kStickAtRest = 0.3f;
-constexpr float kBarScale = 3;                             // of a full reload bar
-constexpr int kReloadLayer = 1;                            // of the upper body
-constexpr int kStepsWhenRaised = 1, kStepsWhenLowered = 6; // in which arms find their aim
+constexpr float kBarScale = 3;                         // of a full reload bar
+constexpr int kReloadLayer = 1;                        // of the upper body
+constexpr int kStepsWhileUp = 1, kStepsWhenRaised = 6; // in which arms find their aim
 
 // Notes and shows whether a gun spins up or charges.
 void SetAccelerating(Firearm& gun, bool isAccelerating) {
@@ -106,7 +106,7 @@ void PlayerWeaponController::UseGun(Firearm& gun, bool wantsToFire) {
         owner->headAnimator->SetBool("Shooting", false); // until the next shot
     LiftBlocks(wantsToFire);
     FireIfReady(gun, wantsToFire);
-    ReadReload(gun);
+    ReloadIfWanted(gun);
     UpdateSpread();
     const bool isFighting = isShooting || isClickWaiting || gun.isReloading || IsAimingWithStick();
     CountTimeOfPeace(isFighting);
@@ -247,11 +247,12 @@ bool PlayerWeaponController::MayFire(const Firearm& gun) const {
 void PlayerWeaponController::RaiseArms() {
     timeSinceWasInCombat = 0;
     owner->FlipIfNeeded();
-    TurnArms(kStepsWhenLowered);
+    TurnArms(kStepsWhenRaised);
 }
 
 // Arms follow the aim at the end of each frame. This turns them at once, for a shot that can't wait for that. Each step
-// also raises the muzzle, which changes the aim a little: raised arms need several steps until they point right.
+// also raises the muzzle, which changes the aim a little: arms that were down need several steps until they point
+// right.
 void PlayerWeaponController::TurnArms(int steps) const {
     if (crosshair) crosshair->LateUpdate();
     Scratch<Ref<ArmRotation>> arms;
@@ -380,7 +381,7 @@ void PlayerWeaponController::ClickInVain() {
 
 void PlayerWeaponController::RequestShots() {
     if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true);
-    TurnArms(kStepsWhenRaised); // else the shot would go where a moving mouse was a frame ago
+    TurnArms(kStepsWhileUp); // else the shot would go where a moving mouse was a frame ago
     const bool isPair = firearms[0]->handHolding == Firearm::kPair;
     if (isPair)
         ShootInTurn();
@@ -435,17 +436,21 @@ void PlayerWeaponController::PlayReloadSound() const {
     if (soundReload) soundReload->Play(Object());
 }
 
-// Lets the player reload before the clip is empty. Online, a local hero's key is written to his input record, and a
-// remote hero's is read from it.
-void PlayerWeaponController::ReadReload(Firearm& gun) {
-    bool& record = owner->userControl->playerInput.reload;
-    bool isWanted = record;
-    if (owner->isLocalPlayer) {
-        isWanted = owner->controller->IsHeld("Reload") && !owner->blockReloadInput;
-        if (isWanted) record = true;
-    }
+// Lets the player reload before the clip is empty.
+void PlayerWeaponController::ReloadIfWanted(Firearm& gun) {
+    const bool isWanted = ReadAndRecordReload();
     const bool isClipFull = gun.actualClipSize >= gun.GetFinalClipSize(owner);
     if (isWanted && !isClipFull) gun.StartReloading();
+}
+
+// Online, a local hero's key is also noted in his input record, which is sent to the friend's device. A remote hero's
+// key is read from his record.
+bool PlayerWeaponController::ReadAndRecordReload() {
+    bool& record = owner->userControl->playerInput.reload;
+    if (!owner->isLocalPlayer) return record;
+    const bool isHeld = owner->controller->IsHeld("Reload") && !owner->blockReloadInput;
+    if (isHeld) record = true;
+    return isHeld;
 }
 
 // Guns lose their steadiness while they fire, and find it again.

@@ -131,7 +131,8 @@ private:
     void StopFiring();
     void StopRoar(Firearm& gun) const;
     void SlowDown(Firearm& gun);
-    void ReadReload(Firearm& gun);
+    void ReloadIfWanted(Firearm& gun);
+    bool ReadAndRecordReload();
     void UpdateSpread();
     void PushHeroBack() const;
     void CountTimeOfPeace(bool isFighting);

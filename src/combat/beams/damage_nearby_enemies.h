@@ -47,6 +47,7 @@ public:
 private:
     // The steps of a frame.
     void Begin();
+    void ReachForEnemies();
     void FindCandidates();
     void LeaveNextOfChain();
     void AddLine(const Ref<DamageableObjectEnemy>& enemy);

@@ -55,6 +55,7 @@ void DamageLineToNearbyEnemy::Enabled() {
     strikes = 0;
 }
 
+// An enemy who is dead or asleep is out of reach, too.
 bool DamageLineToNearbyEnemy::Reaches(Vec2 from, const DamageableObjectEnemy& target, float range) {
     if (target.isDead || !target.Object().IsActive() || !target.thisCollider) return false;
     const float distance = (target.thisCollider->Center() - from).Length();

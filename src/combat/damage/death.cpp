@@ -83,18 +83,18 @@ void CountDeath(const DamageableObjectBase& dead) {
     if (isInvisibleOfPage) HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);
 }
 
-void PlayDeadAnimation(const DamageableObjectBase& it) {
-    if (!it.hasDeadAnimation || !it.animator) return;
-    it.animator->SetEnabled(true); // frost may have stopped it
-    it.animator->SetTrigger("Dead");
+void PlayDeadAnimation(const DamageableObjectBase& enemy) {
+    if (!enemy.hasDeadAnimation || !enemy.animator) return;
+    enemy.animator->SetEnabled(true); // frost may have stopped it
+    enemy.animator->SetTrigger("Dead");
 }
 
-void ShowDeathEffect(const DamageableObjectBase& it) {
-    const Ref<CreateGibsOnDestroy> gibs = it.GetComponent<CreateGibsOnDestroy>();
+void ShowDeathEffect(const DamageableObjectBase& enemy) {
+    const Ref<CreateGibsOnDestroy> gibs = enemy.GetComponent<CreateGibsOnDestroy>();
     const bool isTooGory = GameOptions::noBloodMode && gibs && !gibs->availableInNoBloodMode;
-    const Ref<ParticleSystem> effect = isTooGory ? it.fxNonGoreOnDeath : it.fxOnDeath;
-    const Vec3 place = it.onDeathParticlePoint ? it.EffectPoint() : it.Position() + Vec3(0, 1);
-    Effects::Show(effect, place, it.Object().WorldRotation());
+    const Ref<ParticleSystem> effect = isTooGory ? enemy.fxNonGoreOnDeath : enemy.fxOnDeath;
+    const Vec3 place = enemy.onDeathParticlePoint ? enemy.EffectPoint() : enemy.Position() + Vec3(0, 1);
+    Effects::Show(effect, place, enemy.Object().WorldRotation());
 }
 
 // Some enemies have pieces of their own for being cut or squashed.

@@ -42,9 +42,9 @@ Asset<Material> WithStrength(const Asset<Material>& flash, float strength) {
     return copy;
 }
 
-Vec3 PlaceOfHitNumber(const DamageableObjectBase& it) {
-    if (it.healthBar && !it.isBoss) return it.healthBar->Position(); // a boss's bar is on the HUD
-    return it.hitNumberPoint ? it.hitNumberPoint->Position() : it.Position();
+Vec3 PlaceOfHitNumber(const DamageableObjectBase& enemy) {
+    if (enemy.healthBar && !enemy.isBoss) return enemy.healthBar->Position(); // a boss's bar is on the HUD
+    return enemy.hitNumberPoint ? enemy.hitNumberPoint->Position() : enemy.Position();
 }
 
 // A melee hit also shows a slash, in the colour of the weapon.

@@ -42,34 +42,34 @@ bool PassTimeUntilBite(float& untilBite, float& untilEnd) {
 
 // Finds the components that must know when the enemy is frozen or poisoned. A machine's behaviour is on a parent of the
 // part that is hit, so its parents are searched, too.
-template <class Listener> void FindListeners(const DamageableObjectBase& it, Scratch<Ref<Listener>>& listeners) {
-    it.Object().CollectBelow(listeners, kInactiveToo);
-    if (!DamageInfo::IsMachine(it.damageInfo.source)) return;
-    for (Ref<SceneObject> above = it.Object().Parent(); above; above = above->Parent())
+template <class Listener> void FindListeners(const DamageableObjectBase& enemy, Scratch<Ref<Listener>>& listeners) {
+    enemy.Object().CollectBelow(listeners, kInactiveToo);
+    if (!DamageInfo::IsMachine(enemy.damageInfo.source)) return;
+    for (Ref<SceneObject> above = enemy.Object().Parent(); above; above = above->Parent())
         std::ranges::copy(above->GetComponents<Listener>(), std::back_inserter(listeners));
 }
 
-void TellOfFrost(const DamageableObjectBase& it) {
+void TellOfFrost(const DamageableObjectBase& enemy) {
     Scratch<Ref<IOnChangeIsFrozen>> listeners;
-    FindListeners(it, listeners);
-    const bool isFrozen = it.isFrozen;
+    FindListeners(enemy, listeners);
+    const bool isFrozen = enemy.isFrozen;
     for (const Ref<IOnChangeIsFrozen>& listener : listeners)
         if (listener) listener->OnChangeIsFrozen(isFrozen);
 }
 
-void TellOfPoison(const DamageableObjectBase& it) {
+void TellOfPoison(const DamageableObjectBase& enemy) {
     Scratch<Ref<IOnChangeIsPoison>> listeners;
-    FindListeners(it, listeners);
-    const bool isPoisoned = it.isPoisoned;
+    FindListeners(enemy, listeners);
+    const bool isPoisoned = enemy.isPoisoned;
     for (const Ref<IOnChangeIsPoison>& listener : listeners)
         if (listener) listener->OnChangeIsPoison(isPoisoned);
 }
 
 // Puts the look of fire or poison on an enemy, hidden until it suffers from that.
-Ref<ParticleSystem> PutOn(const DamageableObjectBase& it, const Ref<ParticleSystem>& look) {
+Ref<ParticleSystem> PutOn(const DamageableObjectBase& enemy, const Ref<ParticleSystem>& look) {
     if (!look) return nullptr;
-    const Ref<SceneObject> holder = it.onDeathParticlePoint ? it.onDeathParticlePoint : Ref(it.Object());
-    const Ref<ParticleSystem> worn = Instantiate(look, it.EffectPoint(), Rotation(0), holder);
+    const Ref<SceneObject> holder = enemy.onDeathParticlePoint ? enemy.onDeathParticlePoint : Ref(enemy.Object());
+    const Ref<ParticleSystem> worn = Instantiate(look, enemy.EffectPoint(), Rotation(0), holder);
     worn->Object().SetActive(false);
     return worn;
 }
@@ -90,11 +90,11 @@ void ShowIce(const SceneObject& object, bool isShown) {
     });
 }
 
-bool CanBeStunned(const DamageableObjectBase& it) {
-    const DamageSource kind = it.damageInfo.source;
-    const Ref<ICanHide> hider = it.GetComponent<ICanHide>();
+bool CanBeStunned(const DamageableObjectBase& enemy) {
+    const DamageSource kind = enemy.damageInfo.source;
+    const Ref<ICanHide> hider = enemy.GetComponent<ICanHide>();
     const bool isHidden = hider && hider->IsHidden();
-    const bool isTooStrong = it.isElite || it.isBoss || it.isInvulnerable;
+    const bool isTooStrong = enemy.isElite || enemy.isBoss || enemy.isInvulnerable;
     const bool isThing = DamageInfo::IsMachine(kind) || IsLifeless(kind) || HasTrait(kind, Trait::Accessory);
     return !isHidden && !isTooStrong && !isThing;
 }
@@ -107,29 +107,29 @@ void StartOver(Animator& figure, DamageSource kind) {
 }
 
 // Stars circle the head of whoever is stunned.
-void ShowStars(DamageableObjectBase& it) {
-    const Vec3 head = it.hitNumberPoint ? it.hitNumberPoint->Position() : it.Position();
+void ShowStars(DamageableObjectBase& enemy) {
+    const Vec3 head = enemy.hitNumberPoint ? enemy.hitNumberPoint->Position() : enemy.Position();
     const Vec3 place = head + kStars;
-    if (it.stunStars) {
-        it.stunStars->SetPosition(place);
+    if (enemy.stunStars) {
+        enemy.stunStars->SetPosition(place);
         return;
     }
     const Ref<SceneObject> stars = PrefabReference::GetPrefab(IsSketchRoom() ? "StunStars_SKETCH" : "StunStars");
-    it.stunStars = Effects::Show(stars, place);
+    enemy.stunStars = Effects::Show(stars, place);
 }
 
 // Returns true while frost or a stun has to keep a component switched off. Both are asked together, so that the end of
 // one doesn't wake what the other still holds.
-bool IsHeld(const DamageableObjectBase& it, const Ref<Component>& part) {
+bool IsHeld(const DamageableObjectBase& enemy, const Ref<Component>& part) {
     if (!part) return false;
-    const bool byFrost = IsHeldByFrost(it) && As<IDisableOnFreeze>(part.Get());
-    const bool byStun = it.isStunned && As<IDisableOnStun>(part.Get());
+    const bool byFrost = IsHeldByFrost(enemy) && As<IDisableOnFreeze>(part.Get());
+    const bool byStun = enemy.isStunned && As<IDisableOnStun>(part.Get());
     return byFrost || byStun;
 }
 }
 
-bool IsHeldByFrost(const DamageableObjectBase& it) {
-    return it.isFrozen && !it.isElite && !it.isBoss && !DamageInfo::IsMachine(it.damageInfo.source);
+bool IsHeldByFrost(const DamageableObjectBase& enemy) {
+    return enemy.isFrozen && !enemy.isElite && !enemy.isBoss && !DamageInfo::IsMachine(enemy.damageInfo.source);
 }
 
 // A step of Start. An enemy from a stored run, or one that replaces another, may already have status effects. Their
