@@ -147,10 +147,11 @@ std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& 
 
 std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& createdProjectile, Vec2 position,
                                                         int numProjectiles, float rangeStart, float rangeEnd,
-                                                        float minSpeed, float maxSpeed, float angleRandomization) {
-    int slotInPool = -1;
+                                                        float minSpeed, float maxSpeed, float angleRandomization,
+                                                        bool ignoreGravity) {
+    int slotInPool = -1; // not known
     return CreateProjectiles(createdProjectile, position, numProjectiles, rangeStart, rangeEnd, minSpeed, maxSpeed,
-                             angleRandomization, slotInPool);
+                             angleRandomization, slotInPool, ignoreGravity);
 }
 
 // Takes one projectile from the pool, ready to fly.

@@ -215,7 +215,7 @@ private:
     void LeaveTrap() const;
     void BounceStickOrEnd(Vec2 way, Vec2 normal);
     void FlyOffWall(Vec2 normal);
-    void BounceOnOrEnd();
+    void GoOnAfterBounce();
     void Stop();
 
     // Components of the projectile; any of them may be missing.

@@ -84,7 +84,7 @@ void Ammo::BounceStickOrEnd(Vec2 way, Vec2 normal) {
     const bool isHeadOn = std::abs(way.Dot(normal)) >= kHeadOn;
     if (mayBounce) PlayImpact(ricochetSound);
     if (mayBounce && !isHeadOn) FlyOffWall(normal);
-    if (mayBounce && isHeadOn) numCollisions = maxNumCollisions; // what comes so straight has no more of them
+    if (mayBounce && isHeadOn) numCollisions = maxNumCollisions; // it came too straight: this was its last one
 
     if (Item(Modifier::SuperRichochet) > 0) isCritical = true; // from now on
     if (attachAmmoOnCollision)
@@ -112,10 +112,9 @@ void Ammo::Burst(Vec2 normal, Vec2 way) const {
     const int count = Random(minAmmountOfAdditionalProjectiles, maxAmmountOfAdditionalProjectiles + 1);
     const Vec2 start = Vec2(Position()) - way * kBurstsBack;
     constexpr bool kIgnoreGravity = true;
-    int slotInPool = -1; // not known yet
     const std::vector<Ref<Body>> pieces = GameplayTools::CreateProjectiles(
         createdProjectiles, start, count, middle - halfOfFan, middle + halfOfFan, minSpeedOfAdditionalProjectiles,
-        maxSpeedOfAdditionalProjectiles, scatter, slotInPool, kIgnoreGravity);
+        maxSpeedOfAdditionalProjectiles, scatter, kIgnoreGravity);
     for (const Ref<Body>& piece : pieces) {
         const Ref<Ammo> shot = piece->GetComponent<Ammo>();
         shot->sourcePlayer = sourcePlayer;
@@ -211,7 +210,7 @@ void Ammo::Collided(const Collision& collision) {
     if (isWall && hasTrigger) StrikeWall(collision.contacts[0].normal);
     ShowSpark();
     LeaveTrap();
-    BounceOnOrEnd();
+    GoOnAfterBounce();
 }
 
 // Some solid projectiles burst at a wall, or lie there as mines.
@@ -222,7 +221,7 @@ void Ammo::StrikeWall(Vec2 normal) {
 }
 
 // The physics have let it bounce. With its last bounce it ends, but one that sticks stays at the first thing it hits.
-void Ammo::BounceOnOrEnd() {
+void Ammo::GoOnAfterBounce() {
     ++numCollisions;
     const bool isLastBounce = numCollisions >= maxNumCollisions;
     if (attachAmmoOnCollision) {

@@ -269,11 +269,11 @@ void Explosion::ThrowFragments() {
     const int count = RollFragments(*this);
     const float middle = explosionNormal.Angle();
     const Vec2 start = Vec2(Position()) + explosionNormal * kFragmentLift;
+    constexpr float kEvenly = 0; // degrees by which a fragment may leave its place in the fan
     const bool ignoreGravity = !changeClusterGravity;
-    int slot = -1;
     const std::vector<Ref<Body>> pieces =
         GameplayTools::CreateProjectiles(fragment, start, count, middle - kFragmentFan, middle + kFragmentFan,
-                                         float(minClusterSpeed), float(maxClusterSpeed), 0, slot, ignoreGravity);
+                                         float(minClusterSpeed), float(maxClusterSpeed), kEvenly, ignoreGravity);
     for (const Ref<Body>& piece : pieces) {
         piece->GetComponent<Ammo>()->sourcePlayer = sourcePlatformerCharacter2D;
         piece->angularVelocity = kFragmentSpin;
