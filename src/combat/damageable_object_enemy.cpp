@@ -91,20 +91,22 @@ void DamageableObjectEnemy::Start() {
     RecordHowItMoves();
 }
 
-// Writes the boss's name on his health bar. The last boss talks before he fights, and his bar is hidden until then.
+// The last boss talks before he fights, and his health bar is hidden until then.
 void DamageableObjectEnemy::IntroduceBoss() const {
+    WriteNameOnBar();
+    if (!HasTrait(damageInfo.source, Trait::FinalBoss)) return;
+    TellBar("Visible", false);
+    const Ref<Animator> look = healthBar->GetComponentInParent<Animator>(kInactiveToo);
+    if (look) look->Play("Hidden");
+}
+
+void DamageableObjectEnemy::WriteNameOnBar() const {
     const Ref<SceneObject> name = CommonTools::FindInHierarchy(healthBar->Object(), "Name");
-    if (name && DamageInfo::IsBossSource(damageInfo.source)) {
-        Ref<LocalizedTextLabel> label = name->GetComponent<LocalizedTextLabel>();
-        if (!label) label = name->AddComponent<LocalizedTextLabel>();
-        label->localizedKey = "BossFight.Name." + NameOf(damageInfo.source);
-        label->UpdateText();
-    }
-    if (HasTrait(damageInfo.source, Trait::FinalBoss)) {
-        TellBar("Visible", false);
-        const Ref<Animator> look = healthBar->GetComponentInParent<Animator>(kInactiveToo);
-        if (look) look->Play("Hidden");
-    }
+    if (!name || !DamageInfo::IsBossSource(damageInfo.source)) return;
+    Ref<LocalizedTextLabel> label = name->GetComponent<LocalizedTextLabel>();
+    if (!label) label = name->AddComponent<LocalizedTextLabel>();
+    label->localizedKey = "BossFight.Name." + NameOf(damageInfo.source);
+    label->UpdateText();
 }
 
 // Notes whether it drives, and its path, because an enemy that replaces this one in a stored run must go the same way.

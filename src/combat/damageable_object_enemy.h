@@ -59,6 +59,7 @@ public:
 private:
     void CountAsMet() override;
     void IntroduceBoss() const;
+    void WriteNameOnBar() const;
     void RecordHowItMoves();
     void ReplaceSpritesDefault();
 
