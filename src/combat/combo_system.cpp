@@ -95,6 +95,7 @@ void NoteFirstComboOfRun() {
     Achievement(Feat::GameCompletedOneCombo).canReceive = true;
 }
 
+// Lines on the screen and sparks at the hero tell of a new combo shield.
 void ShowShieldGain(const PlatformerCharacter2D& hero) {
     if (IsTrailerBuild()) return;
     if (const Ref<SceneObject> lines = GameMaster::mainCamera->Object().FindChild("SpeedLines"))
@@ -156,7 +157,7 @@ void ComboSystem::Update() {
     isPaused = AreHeld();
     if (!isPaused) CountDown();
     if (actualTime <= 0) RunOut();
-    CountPotions();
+    ExtendForPotions();
     TellPeerNowAndThen();
 }
 
@@ -221,7 +222,7 @@ void ComboSystem::SpendShield() const {
 }
 
 // An item makes the window longer while potions work. The first ones decide by how much; more of them don't raise it.
-void ComboSystem::CountPotions() {
+void ComboSystem::ExtendForPotions() {
     const int potions = SessionData::FindInstance()->heroStats[StatsNames::ActualPotionsActiveOnPlayers];
     const float secondsEach = ItemValue(player, Modifier::PotionsExtendedComboTime);
     if (potions < 1) {
@@ -428,8 +429,8 @@ void ComboSystem::FromJsonOverrideValues(const ComboSystem& stored) {
     isMultiKillCombo = stored.isMultiKillCombo;
     comboChallengeActive = stored.comboChallengeActive;
     enemyDeathCounter = stored.enemyDeathCounter;
-    const bool hasLeftFirstRoom = !stored.isPaused;
-    if (hasLeftFirstRoom) Release(ComboHold::FirstRoom);
+    const bool wasInFirstRoom = stored.isPaused; // where combos are held
+    if (!wasInFirstRoom) Release(ComboHold::FirstRoom);
     isPotionComboTime = false; // the next frame counts the potions that still work
     const Ref<InGameUI> hud = Hud();
     if (hud && actualCombo > 0) hud->ShowComboGui(player->playerIndex);

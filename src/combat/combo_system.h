@@ -87,7 +87,7 @@ private:
     void RunOut();
     void CountTimeout() const;
     void LoseFeatOfOneCombo() const;
-    void CountPotions();
+    void ExtendForPotions();
     void TellPeerNowAndThen();
 
     // Steps of a kill.

@@ -68,6 +68,7 @@ void DamageEnemyOnContact::Enabled() {
     box_->SetEnabled(true);
 }
 
+// The strike is over, and the next one may hit the same enemies again.
 void DamageEnemyOnContact::Disabled() {
     if (box_) box_->SetEnabled(false); // the hero on a picture has none
     hitDone = false;
@@ -203,10 +204,9 @@ void DamageEnemyOnContact::CreateDebris(int debrisCount) const {
     const Vec2 from = Vec2(Position()) - way;
     const RayHit wall = Physics::Ray(from, way, kWallReach, kWalls);
     if (!wall) return;
-    const RayHit marker =
-        Physics::Ray(from, way, kWallReach, LayerMask{"TerrainType"}); // it says what the wall is made of
-    const Collider& surfaceOwner = marker ? *marker.collider : *wall.collider;
-    const Ammo::Surface surface = Ammo::SurfaceOf(surfaceOwner, wall.normal);
+    const RayHit marker = Physics::Ray(from, way, kWallReach, LayerMask{"TerrainType"});
+    const Collider& knowsSurface = marker ? *marker.collider : *wall.collider; // a marker before it says what it is
+    const Ammo::Surface surface = Ammo::SurfaceOf(knowsSurface, wall.normal);
     if (surface == Ammo::Surface::Rock) PrefabReference::GetInstance()->soundImpactStone->Play(Object());
     if (surface == Ammo::Surface::Grass) PrefabReference::GetInstance()->soundImpactDirt->Play(Object());
     if (const Ref<SceneObject> chip = Ammo::WallDebrisOfWorld()) Ammo::ThrowDebris(chip, debrisCount, wall.point, {});

@@ -51,16 +51,13 @@ void DamageableObjectBase::Start() {
     hasStarted_ = true;
     SyncedObject::Start();
 
-    DecideHealth();
+    DecideRankAndHealth();
     if (isBoss && !GetComponent<PositionHistory>()) RecordPositions();
     if (!healthBar) CreateHealthBar(); // full with the health that has been decided
 
-    FindRenderers();
+    FindFlashingSprites();
     StartAnimators();
-    RegisteredIOnDestroyCustoms = GetComponents<IOnDestroy>();
-    RegisteredIOnDamages = GetComponents<IOnDamage>();
-    thisRigidbody = GetComponent<Body>();
-    impact_ = CommonTools::AddEventEmitter(Object(), soundImpact);
+    FindComponents();
     velocityFrom_ = Position();
 
     const bool isInvisible = bool(GetComponentInChildren<InvisibleObject>());
@@ -68,24 +65,34 @@ void DamageableObjectBase::Start() {
     CountAsMet();
     PreparePools(); // before an effect may be shown
     PrepareStatusEffects();
-
-    const bool isFromStoredRun = overwrittenValues; // and so are its companions
-    const Ref<DependentObjectSpawnerOnStart> companions = GetComponent<DependentObjectSpawnerOnStart>();
-    if (companions && isFromStoredRun) companions->loadedFromSave = true;
+    const bool isFromStoredRun = overwrittenValues;
+    if (isFromStoredRun) ExpectStoredCompanions();
 }
 
-// Decides with how much health it begins: that depends on the run's difficulty, on the audience for bosses, and on
-// being an elite. An enemy of a stored run comes with all that in its health.
-void DamageableObjectBase::DecideHealth() {
+void DamageableObjectBase::FindComponents() {
+    RegisteredIOnDestroyCustoms = GetComponents<IOnDestroy>();
+    RegisteredIOnDamages = GetComponents<IOnDamage>();
+    thisRigidbody = GetComponent<Body>();
+    impact_ = CommonTools::AddEventEmitter(Object(), soundImpact);
+}
+
+// Some enemies bring companions. Those of a stored run are stored as well, and mustn't come twice.
+void DamageableObjectBase::ExpectStoredCompanions() const {
+    const Ref<DependentObjectSpawnerOnStart> companions = GetComponent<DependentObjectSpawnerOnStart>();
+    if (companions) companions->loadedFromSave = true;
+}
+
+// Decides whether it is a boss or an elite, and with how much health it begins. An enemy of a stored run comes with the
+// health that was decided when it was new.
+void DamageableObjectBase::DecideRankAndHealth() {
+    const bool isNew = !isHealthScaled;
     const bool isOfBoss = isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo); // also a part or a copy
-    if (!isHealthScaled) {
-        if (GameMaster::gm) Health = Round(GameMaster::gm->enemiesGlobalHealth * float(Health));
-        if (isOfBoss) ApplyVotesOfAudience();
-    }
+    if (isNew && GameMaster::gm) Health = Round(GameMaster::gm->enemiesGlobalHealth * float(Health));
+    if (isNew && isOfBoss) ApplyVotesOfAudience();
     const bool isCopy = isSpawn && HasTrait(damageInfo.source, Trait::HasCopies);
     isBoss = isOfBoss && !isCopy;
-    DecideElite();
-    if (!isHealthScaled) initialHealth = Health;
+    DecideElite(); // who has more health, and is no boss
+    if (isNew) initialHealth = Health;
     isHealthScaled = true;
 }
 
@@ -117,22 +124,18 @@ void DamageableObjectBase::RecordPositions() {
     history->step = 0.05f; // seconds
 }
 
-// Keeps the materials of all sprites that flash with a hit, because they get others during a flash.
-void DamageableObjectBase::FindRenderers() {
-    const bool doesListNameUnflashing = !isHitList;
-    if (doesListNameUnflashing) // wounds belong to it
+// Lists the sprites that flash with a hit, each with its material, because it gets another one during a flash. A
+// template names just these sprites, with `isHitList`, or else those that don't flash.
+void DamageableObjectBase::FindFlashingSprites() {
+    std::vector<Ref<SpriteRenderer>>& named = spriteRendererNoHitList;
+    std::vector<Ref<SpriteRenderer>> flashing = named;
+    if (!isHitList) {
         for (const Ref<AddBloodOnDamage>& wound : GetComponentsInChildren<AddBloodOnDamage>())
-            spriteRendererNoHitList.push_back(wound->GetComponent<SpriteRenderer>());
-    for (const Ref<SpriteRenderer>& renderer : ChooseFlashing()) flashing_.push_back({renderer, renderer->material});
-}
-
-// Returns the sprites that flash. With `isHitList` the list names just these, and else those that don't.
-std::vector<Ref<SpriteRenderer>> DamageableObjectBase::ChooseFlashing() const {
-    const std::vector<Ref<SpriteRenderer>>& named = spriteRendererNoHitList;
-    if (isHitList) return named;
-    std::vector<Ref<SpriteRenderer>> flashing = GetComponentsInChildren<SpriteRenderer>();
-    std::erase_if(flashing, [&](const Ref<SpriteRenderer>& sprite) { return std::ranges::count(named, sprite) > 0; });
-    return flashing;
+            named.push_back(wound->GetComponent<SpriteRenderer>()); // wounds never flash
+        flashing = GetComponentsInChildren<SpriteRenderer>();
+        std::erase_if(flashing, [&](const auto& sprite) { return std::ranges::count(named, sprite) > 0; });
+    }
+    for (const Ref<SpriteRenderer>& sprite : flashing) flashing_.push_back({sprite, sprite->material});
 }
 
 // In a dark room the object gets just enough light to be seen by. Crates and gold have to be found.
@@ -153,8 +156,8 @@ void DamageableObjectBase::CountAsMet() {
     const bool isPartOfAnother = bool(parentDamageableObjectEnemy);
     const bool isEnemyOfPage =
         !isSpawn && !isPartOfAnother && !isInSecretRoom && !DamageInfo::IsPassiveObject(damageInfo.source);
-    if (counted || !isEnemyOfPage) return;
-    if (!SessionData::FindInstance() || IsComboChallengeRunning()) return;
+    const bool isPageCounting = SessionData::FindInstance() && !IsComboChallengeRunning();
+    if (counted || !isEnemyOfPage || !isPageCounting) return;
     HeroStats::IncrementStat(StatsNames::OnPageEnemiesMet, 1);
     if (GetComponentInChildren<InvisibleObject>()) HeroStats::IncrementStat(StatsNames::OnPageInvisibleEnemiesAlive, 1);
     counted = true;
@@ -162,21 +165,27 @@ void DamageableObjectBase::CountAsMet() {
 
 // Makes the effects of hits and of its death ahead, so that none is made during a fight.
 void DamageableObjectBase::PreparePools() {
-    constexpr std::string_view kNames[kEffects] = {"Enemy_Fire_Start", "Enemy_Fire_End",     "Enemy_Poison_Start",
-                                                   "Enemy_Poison_End", "Enemy_Frozen_Start", "Enemy_Frozen_End",
-                                                   "Melee_EnemyHit"};
-    for (size_t i = 0; i < kEffects; ++i) {
-        effects_[i] = PrefabReference::GetPrefab(kNames[i]);
-        Effects::Prepare(effects_[i]);
+    constexpr std::pair<Effect, std::string_view> kTemplates[] = {
+        {FireStart, "Enemy_Fire_Start"}, {FireEnd, "Enemy_Fire_End"},         {PoisonStart, "Enemy_Poison_Start"},
+        {PoisonEnd, "Enemy_Poison_End"}, {FrozenStart, "Enemy_Frozen_Start"}, {FrozenEnd, "Enemy_Frozen_End"},
+        {MeleeHit, "Melee_EnemyHit"}};
+    for (const auto& [effect, name] : kTemplates) {
+        effects_[effect] = PrefabReference::GetPrefab(name);
+        Effects::Prepare(effects_[effect]);
     }
-    const bool isWholeBoss = bool(GetComponent<BossStateMachine>());
-    const Ref<SceneObject> bloodless =
-        PrefabReference::GetPrefab(isWholeBoss ? "Enemy_NonGore_Dead_Boss" : "Enemy_NonGore_Dead");
-    if (!fxNonGoreOnDeath && bloodless) fxNonGoreOnDeath = bloodless->GetComponent<ParticleSystem>();
+    if (!fxNonGoreOnDeath) ChooseBloodlessDeath();
     Effects::Prepare(hitNumber, kHitNumbers);
     Effects::Prepare(fxOnHit, kHitEffects);
     Effects::Prepare(fxOnDeath);
     Effects::Prepare(fxNonGoreOnDeath);
+}
+
+// For players who don't want to see blood, whoever has no effect of his own for that gets the usual one.
+void DamageableObjectBase::ChooseBloodlessDeath() {
+    const bool isWholeBoss = bool(GetComponent<BossStateMachine>());
+    const Ref<SceneObject> usual =
+        PrefabReference::GetPrefab(isWholeBoss ? "Enemy_NonGore_Dead_Boss" : "Enemy_NonGore_Dead");
+    if (usual) fxNonGoreOnDeath = usual->GetComponent<ParticleSystem>();
 }
 
 // In a stored run a new enemy takes the place of the one that was stored, with all that had happened to that.

@@ -119,7 +119,7 @@ public:
     void Ignite(const DamageInfo& info); // with the default damage and duration
     void Poison(int damage, float duration, const DamageInfo& info);
     void Poison(const DamageInfo& info); // with the default damage and duration
-    void ShowFire(bool burns);           // false puts it out
+    void SetIsBurning(bool burns);       // false puts it out
     void Detoxify();
     void SetIsFrozen(bool value, float duration = 2, Powers power = Powers::None); // never shortens a frost
     void RecalculateElementalTimers(const Ref<PlatformerCharacter2D>& player);     // extends them by the hero's items
@@ -167,12 +167,14 @@ private:
     };
 
     // The steps of Start.
-    void DecideHealth();
+    void DecideRankAndHealth();
+    void FindComponents();
+    void ExpectStoredCompanions() const;
     void ApplyVotesOfAudience();
     void RecordPositions();
     void DecideElite();
-    void FindRenderers();
-    std::vector<Ref<SpriteRenderer>> ChooseFlashing() const;
+    void FindFlashingSprites();
+    void ChooseBloodlessDeath();
     void StartAnimators();
     void TakeBossBar();
     void PrepareStatusEffects();
@@ -185,6 +187,8 @@ private:
     void ShowHitEffects(Vec3 velocity, Vec3 place, const DamageInfo& info) const;
     void ReactToHit(int damage, const DamageInfo& info);
     void PlayHitAnimation(const DamageInfo& info);
+    void WearFlash(const Asset<Material>& flash);
+    void WearOwnMaterials();
     static void StartHitAnimation(Animator& figure);
 
     // The steps of a frame.
@@ -198,10 +202,11 @@ private:
 
     // Status effects.
     void ShowEffect(Effect effect) const;
-    void ShowPoison(bool poisoned);
+    void SetIsPoisoned(bool poisoned);
     void Freeze(float duration, Powers power);
     void Thaw();
     void FollowFrost();
+    bool IsInDeathScene() const;
     void BeginStun(float seconds);
     void EndStun();
     void HideStars();
@@ -210,7 +215,7 @@ private:
     void HoldAnimators();
 
     // The steps of dying.
-    void FallApart();
+    void TellComponentsOfEnd();
     void ReleaseBar();
 
     std::array<Ref<SceneObject>, kEffects> effects_; // templates

@@ -88,27 +88,29 @@ void DamageableObjectEnemy::Start() {
         GameplayTools::SetChildrenLayers(animator->Object(), LayerOfFigure(*this));
     Effects::Prepare(OnomaGenerator);
     if (OnomaGenerator) OnomaGenerator->GetComponent<OnomatopoeiaGenerator>()->PreparePools();
-    NoteItsWay();
+    RecordHowItMoves();
 }
 
-// Writes the boss's name on his health bar. The last boss talks before he fights, and his bar is hidden until then.
+// The last boss talks before he fights, and his health bar is hidden until then.
 void DamageableObjectEnemy::IntroduceBoss() const {
-    const Ref<SceneObject> name = CommonTools::FindInHierarchy(healthBar->Object(), "Name");
-    if (name && DamageInfo::IsBossSource(damageInfo.source)) {
-        Ref<LocalizedTextLabel> label = name->GetComponent<LocalizedTextLabel>();
-        if (!label) label = name->AddComponent<LocalizedTextLabel>();
-        label->localizedKey = "BossFight.Name." + NameOf(damageInfo.source);
-        label->UpdateText();
-    }
-    if (HasTrait(damageInfo.source, Trait::FinalBoss)) {
-        TellBar("Visible", false);
-        const Ref<Animator> look = healthBar->GetComponentInParent<Animator>(kInactiveToo);
-        if (look) look->Play("Hidden");
-    }
+    WriteNameOnBar();
+    if (!HasTrait(damageInfo.source, Trait::FinalBoss)) return;
+    TellBar("Visible", false);
+    const Ref<Animator> look = healthBar->GetComponentInParent<Animator>(kInactiveToo);
+    if (look) look->Play("Hidden");
 }
 
-// Records its path, because an enemy that replaces this one in a stored run must go the same way.
-void DamageableObjectEnemy::NoteItsWay() {
+void DamageableObjectEnemy::WriteNameOnBar() const {
+    const Ref<SceneObject> name = CommonTools::FindInHierarchy(healthBar->Object(), "Name");
+    if (!name || !DamageInfo::IsBossSource(damageInfo.source)) return;
+    Ref<LocalizedTextLabel> label = name->GetComponent<LocalizedTextLabel>();
+    if (!label) label = name->AddComponent<LocalizedTextLabel>();
+    label->localizedKey = "BossFight.Name." + NameOf(damageInfo.source);
+    label->UpdateText();
+}
+
+// Notes whether it drives, and its path, because an enemy that replaces this one in a stored run must go the same way.
+void DamageableObjectEnemy::RecordHowItMoves() {
     if (const Ref<IVehicle> vehicle = GetComponentInParent<IVehicle>()) isMovingTank = vehicle->DrivesAlongPath();
     const Ref<PrefabInfo> whole = GetComponentInParent<PrefabInfo>(kInactiveToo);
     const Ref<PathDefinition> path = whole ? whole->GetComponentInChildren<PathDefinition>() : nullptr;

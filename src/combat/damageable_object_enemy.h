@@ -59,7 +59,8 @@ public:
 private:
     void CountAsMet() override;
     void IntroduceBoss() const;
-    void NoteItsWay();
+    void WriteNameOnBar() const;
+    void RecordHowItMoves();
     void ReplaceSpritesDefault();
 
     // The steps of a hit, in damage/knockback.cpp.

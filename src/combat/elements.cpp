@@ -11,7 +11,8 @@ ElementColor ShownElement(const Inventory& items, const ElementItems& family) {
     return shown;
 }
 
-// Rolls whether a hit burns, freezes or poisons. A weak enemy is never spared.
+// Rolls whether a hit burns, freezes or poisons. It does so with a tenth of the item's percentage, and always when the
+// enemy has less than that percentage of his health left.
 bool Afflicts(const Inventory& items, Modifier item, float healthLeft) {
     const float percent = items[item];
     if (percent <= 0) return false;

@@ -103,15 +103,15 @@ void Firearm::FindHolder() {
     const Ref<PlatformerCharacter2D> hero = GetComponentInParent<PlatformerCharacter2D>(kInactiveToo);
     const Ref<DamageableObjectEnemy> enemy = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo);
     fireLights.clear();
-    if (isPlayerWeapon) {
-        if (!player) player = OrFirstHero(hero);
-        if (hero) fireLights = FireLightsOf(*hero);
-    }
+    if (isPlayerWeapon && !player) player = OrFirstHero(hero);
+    if (isPlayerWeapon && hero) fireLights = FireLightsOf(*hero);
+
+    const bool isNobodys = !enemy && !hero && !player;
     if (enemy)
         damageSource = enemy->damageInfo.source;
     else if (hero)
         damageSource = DamageSource::Player;
-    else if (!player)
+    else if (isNobodys)
         TakeSourceFromRoom();
 }
 
@@ -127,9 +127,8 @@ void Firearm::PreparePools() {
     if (!pool) return;
     constexpr bool kStopsWhenHeroesLeave = true, kFliesOnWhenTheyReturn = true;
     if (ammo) {
-        const bool fliesOnWhenTheyReturn = !isPlayerWeapon; // what they have fired themselves is gone by then
-        ammoListIdx =
-            pool->CreatePrefabsPoolIfNeeded(ammo->Object(), kBullets, kStopsWhenHeroesLeave, fliesOnWhenTheyReturn);
+        const bool isEnemys = !isPlayerWeapon; // only such a shot flies on then: the heroes' own are gone
+        ammoListIdx = pool->CreatePrefabsPoolIfNeeded(ammo->Object(), kBullets, kStopsWhenHeroesLeave, isEnemys);
         Effects::Prepare(ammo->fxAmmoHit, kSparks);
         Effects::Prepare(ammo->Trap);
     }
@@ -190,10 +189,14 @@ void Firearm::RampUpRate() {
 float Firearm::Rate() const {
     const float danger = isPlayerWeapon ? 1 : GameMaster::EnemiesGlobalDangerFactor;
     if (!player) return danger;
-    const float powers = overchargingModifier * (isPlayerWeapon ? player->bulletTimeModifier : 1);
-    const float combo = isPlayerWeapon && player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
     const Inventory& items = *player->inventory;
-    const float itemPercent = items[Modifier::FireRate] + combo * items[Modifier::ComboBonusFireRate];
+    float powers = overchargingModifier;
+    float itemPercent = items[Modifier::FireRate];
+    if (isPlayerWeapon) { // which a turret or drone of his isn't
+        powers *= player->bulletTimeModifier;
+        const float combo = player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
+        itemPercent += combo * items[Modifier::ComboBonusFireRate];
+    }
     return danger * (powers + 0.01f * itemPercent);
 }
 
@@ -208,10 +211,14 @@ void Firearm::Fire() {
     while (timeToFire <= 0) { // after a long frame there are several
         timeToFire += 1 / fireRate;
         FireOnce();
-        const bool hasEmptiedClip = isPlayerWeapon && isReloading;
         const bool hasToCharge = weaponType == WeaponType::ChargeGun;
-        if (hasEmptiedClip || hasToCharge) return;
+        if (HasEmptiedClip() || hasToCharge) return;
     }
+}
+
+// An enemy fires on with an empty clip.
+bool Firearm::HasEmptiedClip() const {
+    return isPlayerWeapon && isReloading;
 }
 
 // Fires one shot, which may be the next of a series. An enemy's gun pauses between the shots of a series.
@@ -224,15 +231,16 @@ void Firearm::FireOnce() {
         shoot = false; // the request has been met
 
     didFireLastFrame = true;
-    if (isPlayerWeapon) {
-        PlayerImpactEffect();
-        ApplyShake();
-        Rumble();
-    }
+    if (isPlayerWeapon) LetPlayerFeelShot();
     CreateBullets();
     ShowFlash();
-    const bool hasEmptiedClip = isPlayerWeapon && isReloading;
-    if (hasEmptiedClip) EndSeries();
+    if (HasEmptiedClip()) EndSeries();
+}
+
+void Firearm::LetPlayerFeelShot() const {
+    PlayerImpactEffect();
+    ApplyShake();
+    Rumble();
 }
 
 // One request brings a series of shots, with a pause after the last one. This counts the shot that is about to be
@@ -318,7 +326,8 @@ float Firearm::ReloadSpeed() const {
 
 // Reloads for one frame. Returns how much of it is done, from 0 to 1.
 float Firearm::Reload(bool animate) {
-    if (!player) return 1;
+    constexpr float kDone = 1;
+    if (!player) return kDone;
     if (!hasBegunReload_) BeginReload();
     const float speed = ReloadSpeed();
     const bool hasToShowReload = animate && !showsReload_ && actualReloadTime > 0;
@@ -326,14 +335,17 @@ float Firearm::Reload(bool animate) {
         showsReload_ = true;
         ShowReloading(speed);
     }
-    actualReloadTime -= speed * Time::Delta();
-    const bool isDone = actualReloadTime <= 0;
-    if (isDone) {
-        FinishReload();
-        return 1;
-    }
-    const float progress = 1 - actualReloadTime / ReloadTimeFor(gunClipSize - actualClipSize);
-    return std::max(0.f, progress); // a hit may give back shots, and then less is missing than when it began
+    actualReloadTime -= speed * Time::Delta(); // seconds left
+    if (actualReloadTime > 0) return ReloadProgress();
+    FinishReload();
+    return kDone;
+}
+
+// A hit may give back shots. Then less is missing than when the reload began, and more time may be left than that
+// takes.
+float Firearm::ReloadProgress() const {
+    const float wholeTime = ReloadTimeFor(gunClipSize - actualClipSize);
+    return std::max(0.f, 1 - actualReloadTime / wholeTime);
 }
 
 void Firearm::BeginReload() {
@@ -342,6 +354,7 @@ void Firearm::BeginReload() {
     actualReloadTime = isInstant ? kAtOnce : ReloadTimeFor(gunClipSize - actualClipSize);
 }
 
+// Fills the clip, and takes the hero's hands off it.
 void Firearm::FinishReload() {
     if (showsReload_) {
         showsReload_ = false;

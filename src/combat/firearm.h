@@ -6,12 +6,12 @@
 class Ammo;
 class Animator;
 class Body;
+class Explosion;
 class Light2D;
 class ParticleSystem;
 class PlatformerCharacter2D;
 class SoundTrigger;
 class SpriteRenderer;
-struct LayerMask;
 
 // A hero's or an enemy's gun. The holder requests a shot, and the gun fires from its own Update when it is ready. The
 // timing is in firearm.cpp, the projectiles in firearm_shots.cpp, light and sound in firearm_effects.cpp.
@@ -200,6 +200,8 @@ private:
     void RampUpRate();
     void Fire();
     void FireOnce();
+    bool HasEmptiedClip() const;
+    void LetPlayerFeelShot() const;
     void ContinueSeries();
     void EndSeries();
     void Rest();
@@ -215,6 +217,7 @@ private:
     Vec2 RollVelocity(Vec2 aim) const;
     float Arc() const;
     void PlaceBullets();
+    void ShootOrThrow(Vec2 aim);
     void ShootAllAround();
     void ShootSideBySide(Vec2 aim);
     void ShootSpinning(Vec2 aim);
@@ -222,12 +225,14 @@ private:
     void CreateFan(AngleRange range, SpeedRange speeds);
     Body& CreateBulletInstance(Rotation rotation, Vec2 velocity, Vec2 position);
     void Arm(Ammo& shot) const;
+    void ArmBlast(Explosion& blast) const;
+    void RollCritical(Ammo& shot) const;
     int DamageOfProjectile() const;
     float HerosFactor() const;
     float Growth() const;
     int DamageForCombo() const;
     void FixShootingIntoWall() const;
-    void HitWhatIsBefore(Vec2 muzzle, LayerMask targets) const;
+    void HitWhoIsBefore(Vec2 muzzle) const;
     void SpareWallBehind() const;
     void HitAt(const Ref<Collider>& thing, Vec2 place) const;
     void ShowFlash();
@@ -236,6 +241,7 @@ private:
     // The steps of reloading.
     void BeginReload();
     float ReloadSpeed() const;
+    float ReloadProgress() const;
     void ShowReloading(float speed) const;
     void FinishReload();
 

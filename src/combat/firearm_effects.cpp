@@ -25,7 +25,6 @@
 #include "ui/hud/in_game_ui.h"
 
 namespace {
-constexpr bool kAttached = true; // a sound moves with what makes it
 constexpr float kShotShake = 1.2f, kShotShakeTime = 0.32f;
 constexpr float kRumble = 0.4f;
 constexpr float kShellForce = 0.005f, kShellSpin = 600; // the latter in degrees a second
@@ -48,6 +47,7 @@ int ReloadHeight(float aim) {
     return aim > kUp ? -1 : 0;
 }
 
+// Throws an empty shell out of the gun, upward and a little to the side.
 void ThrowOut(Body& shell, const SceneObject& shellPoint) {
     const float force = float(Random(2000, 3000)) * kShellForce * TimeManager::LegacyForceMultiplier;
     const Vec2 way = shellPoint.World().ToWorld({Random(0.1f, 0.3f), 1}) - shellPoint.Position();
@@ -72,11 +72,12 @@ void ColorBullet(const SceneObject& bullet, Color color) {
 }
 }
 
+// Lets a shot be heard, if the gun hasn't been heard just before.
 void Firearm::GunFireSound() {
     if (!shootSound || shootSoundTimer > 0) return;
     shootSoundTimer = shootSoundCooldown;
     if (shootSoundAttachedToAmmo) {
-        for (const Ref<Body>& projectile : projectilesList) shootSound->Play(projectile->Object(), kAttached);
+        for (const Ref<Body>& projectile : projectilesList) shootSound->Play(projectile->Object());
         return;
     }
     // A hero's shots are quieter during a boss's music.
@@ -89,7 +90,7 @@ void Firearm::GunFireSound() {
 
 // For a gun that sounds on while it fires.
 void Firearm::GunContinuousFiringSound() {
-    if (shootSound) currentlyPlayedSoundGameObject = shootSound->Play(Object(), kAttached);
+    if (shootSound) currentlyPlayedSoundGameObject = shootSound->Play(Object());
 }
 
 // Throws out the empty shells of a shot.
@@ -106,7 +107,7 @@ void Firearm::AmmoShellInstantiate() const {
 }
 
 void Firearm::PlayReloadSound() {
-    if (soundReload) soundReload->Play(Object(), kAttached);
+    if (soundReload) soundReload->Play(Object());
 }
 
 // The muzzle flash is made with the first shot, and plays again with each further one.

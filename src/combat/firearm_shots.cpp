@@ -38,17 +38,19 @@ void Firearm::CreateBullets() {
     FinishShot();
 }
 
-// Guns fire in all directions, side by side, a single shot or a fan. Some enemies throw instead.
+// Makes the projectiles of one shot, each with its place and velocity.
 void Firearm::PlaceBullets() {
-    if (!isAiming) {
-        ShootAllAround();
-        return;
-    }
     const Vec2 aim = shootingDirection.Unit();
-    if (mulitpleFirePoints) {
+    if (!isAiming)
+        ShootAllAround();
+    else if (mulitpleFirePoints)
         ShootSideBySide(aim);
-        return;
-    }
+    else
+        ShootOrThrow(aim);
+}
+
+// Most guns fire a single shot or a fan. Some enemies throw instead.
+void Firearm::ShootOrThrow(Vec2 aim) {
     const Ref<RandomDirectionShooter> thrower =
         isRandomDirectionShooter ? GetComponentInParent<RandomDirectionShooter>(kInactiveToo) : nullptr;
     const bool isAlone = numberOfBullets == 1;
@@ -171,15 +173,21 @@ void Firearm::Arm(Ammo& shot) const {
     shot.pushForceModifier = enemyPushKnockbackModifier;
     shot.hitDamage = DamageOfProjectile();
     const Ref<Explosion> blast = shot.GetComponent<Explosion>();
-    if (blast && damageSource == DamageSource::Player) {
-        blast->SetDamage(Round(HerosFactor() * float(damage)));
-        blast->shrapnelStrength = HerosFactor() * Growth();
-    }
+    if (blast && damageSource == DamageSource::Player) ArmBlast(*blast);
     if (player) shot.SetPiercing(isPiercing || shot.isPiercing);
+    RollCritical(shot);
+}
 
+void Firearm::ArmBlast(Explosion& blast) const {
+    blast.SetDamage(Round(HerosFactor() * float(damage)));
+    blast.shrapnelStrength = HerosFactor() * Growth();
+}
+
+// A super power gives each shot a second chance to be critical, and for a while after it the first one is better.
+void Firearm::RollCritical(Ammo& shot) const {
     shot.afterEffectCriticalChance = AfterEffectChance();
     shot.RollCritical();
-    const bool isCriticalBySuperPower = overchargingCritcal > 0 && Rolls(overchargingCritcal); // a second chance
+    const bool isCriticalBySuperPower = overchargingCritcal > 0 && Rolls(overchargingCritcal);
     if (isCriticalBySuperPower) shot.isCritical = true;
 }
 
@@ -212,17 +220,17 @@ void Firearm::FixShootingIntoWall() const {
     const bool isInFarHand = isPlayerWeapon && handHolding == kSecondOfPair;
     if (isInFarHand) SpareWallBehind();
     const Vec2 muzzle = firePoint->Position();
-    const bool hurtsHeroes = projectilesList[0]->Object().layer == Layers::Find("EnemyAmmo");
-    if (hurtsHeroes)
-        HitWhatIsBefore(muzzle, {"Player"});
-    else if (isPlayerWeapon)
-        HitWhatIsBefore(muzzle, {"Default", "Enemy", "Barrel"});
+    HitWhoIsBefore(muzzle);
     Ref<Collider> wall;
     Physics::InCircle(muzzle, kMuzzle, kWalls, {&wall, 1});
     if (wall) HitAt(wall, muzzle);
 }
 
-void Firearm::HitWhatIsBefore(Vec2 muzzle, LayerMask targets) const {
+// Hits whoever stands between the gun and its muzzle.
+void Firearm::HitWhoIsBefore(Vec2 muzzle) const {
+    const bool hurtsHeroes = projectilesList[0]->Object().layer == Layers::Find("EnemyAmmo");
+    if (!hurtsHeroes && !isPlayerWeapon) return;
+    const LayerMask targets = hurtsHeroes ? LayerMask{"Player"} : LayerMask{"Default", "Enemy", "Barrel"};
     const Vec2 barrel = muzzle - Vec2(Position());
     std::array<RayHit, 16> hits;
     const int count = Physics::RayAll(Position(), barrel, barrel.Length(), targets, hits);

@@ -19,7 +19,7 @@ std::vector<Ref<Body>> CreateProjectiles(const Ref<SceneObject>& createdProjecti
                                          bool ignoreGravity = false, std::vector<Ref<Body>> bodies = {});
 std::vector<Ref<Body>> CreateProjectiles(const Ref<SceneObject>& createdProjectile, Vec2 position, int numProjectiles,
                                          float rangeStart, float rangeEnd, float minSpeed, float maxSpeed,
-                                         float angleRandomization = 0);
+                                         float angleRandomization = 0, bool ignoreGravity = false);
 // Takes one projectile from the pool, ready to fly.
 Ref<SceneObject> InstantiateOrRestoreAmmoObject(const Ref<SceneObject>& ammoPrefab, Vec3 position, Rotation rotation,
                                                 int& listIdx);

@@ -13,13 +13,17 @@ constexpr float kJumpStep = 0.1f, kBulletStep = 0.3f; // seconds of a flight tha
 constexpr float kNearHero = 3;
 constexpr float kBoltLength = 4; // units, as lightning is drawn
 
-// `outward` is the direction in which the opening leads out of the room.
-bool HasLeftThroughOpening(Vec2 fromOpening, Direction outward, float minimumDistance) {
-    const bool isOpening = outward != Direction::NumDirections && outward != Direction::None;
-    if (!isOpening) return false;
-    const float outside = fromOpening.Dot(CommonTools::DirectionToVector3(outward));
-    if (minimumDistance < 0) return outside > -minimumDistance;
-    return outside > 0 || fromOpening.Length() < minimumDistance;
+// Looks for a wall to the right first, and then all round. Returns None when no wall is near. All walls that aren't to
+// the right count as being to the left, which is true for two `directions`.
+Direction SideOfNearWall(Vec2 position, float distance, int directions) {
+    for (int i = 0; i < directions; ++i) {
+        const float degrees = float(i) * 360 / float(directions);
+        const Vec2 end = position + Rotation(degrees) * Vec2{distance, 0};
+        const bool hasWall = bool(CommonTools::RaycastFromTo(position, end, kWalls));
+        const bool isToTheRight = i == 0;
+        if (hasWall) return isToTheRight ? Direction::Right : Direction::Left;
+    }
+    return Direction::None;
 }
 
 // Follows a thrown thing or a bullet, in straight pieces of `step` seconds, to what it hits.
@@ -47,20 +51,11 @@ RayHit GameplayTools::PredictCollisionOnDirection(Vec2 initialPosition, Vec2 vel
     return FollowPathOf(initialPosition, velocity, gravityScale, collisionLayerMask, kBulletStep, kEndsNearHero);
 }
 
-// Returns true when there is NO wall within `distance`. It looks to the right first, and then all round, which for two
-// `directions` is to the left. `outflagDirection` receives the side of the wall, or None.
+// Returns true when there is NO wall within `distance`. `outflagDirection` receives the side of the wall, or None.
 bool GameplayTools::CheckWallCollision(Vec2 position, float distance, Direction& outflagDirection, int directions) {
-    outflagDirection = Direction::None;
-    for (int i = 0; i < directions; ++i) {
-        const float degrees = float(i) * 360 / float(directions);
-        const Vec2 end = position + Rotation(degrees) * Vec2{distance, 0};
-        const bool hasWall = bool(CommonTools::RaycastFromTo(position, end, kWalls));
-        if (!hasWall) continue;
-        const bool isToTheRight = i == 0;
-        outflagDirection = isToTheRight ? Direction::Right : Direction::Left;
-        return false;
-    }
-    return true;
+    outflagDirection = SideOfNearWall(position, distance, directions);
+    const bool isFree = outflagDirection == Direction::None;
+    return isFree;
 }
 bool GameplayTools::CheckWallCollision(Vec2 position, float distance, int directions) {
     Direction side;
@@ -91,9 +86,15 @@ bool GameplayTools::CheckIfPositionIsOutsideOfEnterance(Vec2 position, float min
     const std::shared_ptr<Level> current = CurrentRoom();
     if (!current) return true; // the page was put away, and a shot is still in the air
     const LevelDescription& room = current->description;
+    const float leastOutside = std::max(0.f, -minimumDistance);
+    const float near = std::max(0.f, minimumDistance);
     for (size_t i = 0; i < room.entrancesPositions.size(); ++i) {
+        const Direction outward = room.entrancesDirections.at(i);
+        const bool isOpening = outward != Direction::NumDirections && outward != Direction::None;
+        if (!isOpening) continue;
         const Vec2 fromOpening = position - room.entrancesPositions[i];
-        if (HasLeftThroughOpening(fromOpening, room.entrancesDirections.at(i), minimumDistance)) return true;
+        const float outside = fromOpening.Dot(CommonTools::DirectionToVector3(outward)); // below 0 in the room
+        if (outside > leastOutside || fromOpening.Length() < near) return true;
     }
     return false;
 }

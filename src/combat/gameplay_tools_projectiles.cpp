@@ -37,12 +37,12 @@ constexpr BonusItems kForGrenades{Modifier::GranadeMultiKillBonusInk, Modifier::
 
 // Shots that fly in waves swing to the side on which they are in their fan, and the outermost ones the farthest. The
 // one in the middle would fly straight, and gets a small wave to either side. `count` is at least 2.
-float WaveOf(float authored, int i, int count) {
-    const float partOfFan = float(i) / float(count - 1); // 0 for the first, and 1 for the last
-    const float wave = partOfFan * 2 * authored - authored;
+float RollWave(float outermost, int index, int count) {
+    const float partOfFan = float(index) / float(count - 1); // 0 for the first, and 1 for the last
+    const float wave = partOfFan * 2 * outermost - outermost;
     const bool isInTheMiddle = wave == 0;
     if (!isInTheMiddle) return wave;
-    const float toEitherSide = Random(0, 2) ? authored : -authored;
+    const float toEitherSide = Random(0, 2) ? outermost : -outermost;
     return toEitherSide * kWaveInTheMiddle / float(count);
 }
 
@@ -74,6 +74,7 @@ void Launch(Body& body, Vec2 velocity, bool ignoreGravity) {
     body.velocity = velocity;
 }
 
+// Shows on the HUD how many enemies one attack has killed, if only one hero plays.
 void ShowMultiKill(int killedEnemies) {
     const Ref<InGameUI> hud = Hud();
     if (!hud || SessionData::FindInstance()->IsCoOp()) return;
@@ -95,6 +96,22 @@ void DropHealth(SpawnCollectiblesOnDestroy& spawner, const Inventory& items) {
     drop->extraLifeTime += items[Modifier::HealerExtendedLifeTime];
 }
 
+// The direction of a fan's first shot, and the angle from each shot to the next. In degrees.
+struct FanAngles {
+    float first, gap;
+};
+
+// The first and the last shot fly along the ends of the fan. Over a full circle all are evenly spaced instead.
+FanAngles AnglesOfFan(float start, float end, int count) {
+    const float arc = end - start;
+    const bool isCircle = Round(arc) >= 360;
+    const bool hasGapAfterLast = isCircle || count == 1;
+    const int gaps = hasGapAfterLast ? count : count - 1;
+    const float halfGap = arc / 2 / float(count);
+    const bool isOddCircle = isCircle && count % 2 != 0;
+    return {isOddCircle ? start + halfGap : start, arc / float(gaps)};
+}
+
 // Drops what the hero's items give for one enemy of a multi-kill, if it was made with the weapon that they are for.
 void DropBonus(SpawnCollectiblesOnDestroy& spawner, const Inventory& items, const BonusItems& bonus, bool isEarned) {
     if (items[bonus.ink] > 0 && isEarned) DropInk(spawner);
@@ -103,7 +120,7 @@ void DropBonus(SpawnCollectiblesOnDestroy& spawner, const Inventory& items, cons
 }
 }
 
-// Shoots a fan of projectiles. The first and the last one fly along its ends; over a full circle all are evenly spaced.
+// Shoots a fan of projectiles. Those that fly in waves swing to the side on which they are in it.
 std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& createdProjectile, Vec2 position,
                                                         int numProjectiles, float rangeStart, float rangeEnd,
                                                         float minSpeed, float maxSpeed, float angleRandomization,
@@ -111,23 +128,18 @@ std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& 
                                                         std::vector<Ref<Body>> bodies) {
     bodies.clear();
     if (numProjectiles <= 0) return bodies;
-    const float arc = rangeEnd - rangeStart;
-    const bool isCircle = Round(arc) >= 360;
-    const bool isOdd = numProjectiles % 2 != 0;
-    const float halfGap = arc / 2 / float(numProjectiles);
-    const float firstAngle = isCircle && isOdd ? rangeStart + halfGap : rangeStart;
-    const int gaps = isCircle || numProjectiles == 1 ? numProjectiles : numProjectiles - 1;
+    const FanAngles fan = AnglesOfFan(rangeStart, rangeEnd, numProjectiles);
     for (int i = 0; i < numProjectiles; ++i) {
         const float speed = Random(minSpeed, maxSpeed);
         const float astray = Random(-angleRandomization / 2, angleRandomization / 2);
-        const Rotation way(firstAngle + arc / float(gaps) * float(i) + astray);
+        const Rotation way(fan.first + fan.gap * float(i) + astray);
         const Ref<SceneObject> projectile = InstantiateOrRestoreAmmoObject(createdProjectile, position, way, listIdx);
         const Ref<Body> body = projectile->GetComponent<Body>();
         Launch(*body, way * Vec2{speed, 0}, ignoreGravity);
         bodies.push_back(body);
 
         const Ref<SinusoidVelocityModifier> wave = projectile->GetComponent<SinusoidVelocityModifier>();
-        if (wave && numProjectiles > 1) wave->SwingInFan(WaveOf(wave->additionalVelocity, i, numProjectiles));
+        if (wave && numProjectiles > 1) wave->SwingInFan(RollWave(wave->additionalVelocity, i, numProjectiles));
         projectile->GetComponent<Ammo>()->initialVelocityMagnitude = body->velocity.Length();
     }
     return bodies;
@@ -135,10 +147,11 @@ std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& 
 
 std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& createdProjectile, Vec2 position,
                                                         int numProjectiles, float rangeStart, float rangeEnd,
-                                                        float minSpeed, float maxSpeed, float angleRandomization) {
-    int slotInPool = -1;
+                                                        float minSpeed, float maxSpeed, float angleRandomization,
+                                                        bool ignoreGravity) {
+    int slotInPool = -1; // not known
     return CreateProjectiles(createdProjectile, position, numProjectiles, rangeStart, rangeEnd, minSpeed, maxSpeed,
-                             angleRandomization, slotInPool);
+                             angleRandomization, slotInPool, ignoreGravity);
 }
 
 // Takes one projectile from the pool, ready to fly.

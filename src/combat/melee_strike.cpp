@@ -57,34 +57,51 @@ void TurnStrike(SceneObject& trailOrHitBox, float rise, float side, Vec2 size) {
 }
 
 // Lets the hero strike if his player wants it. Called in every frame.
-void PlayerWeaponController::ReadMelee() {
+void PlayerWeaponController::StrikeIfWanted() {
     if (!meleeWeaponCollider || !owner->userControl) return; // before the first room
     const bool isRhythmMode = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
-    const bool isWanted = isRhythmMode ? IsStrikeOnBeat() : IsStrikeWanted();
+    if (isRhythmMode)
+        StrikeOnBeat();
+    else
+        StrikeOnPress();
+}
+
+// In the rhythm mode the button may be held: each beat brings a strike.
+void PlayerWeaponController::StrikeOnBeat() {
+    const bool isWanted = owner->controller->IsHeld("Melee") && IsOnFreshBeat();
     if (!isWanted) return;
-    if (IsAiming()) timeSinceWasInCombat = 0; // he turns to where he aims, and else to where he runs
-    if (isAttackingMelee) {
-        if (!isRhythmMode) queuedMeleeAttack = true; // the next strike follows this one
-        return;
-    }
+    FollowAimWhenTurning();
+    if (isAttackingMelee) return;
+    rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
+    TurnAndStrike();
+}
+
+// A press during a strike brings the next one, as soon as this one is over.
+void PlayerWeaponController::StrikeOnPress() {
+    const bool isPressed = ReadAndRecordMelee();
+    const bool isWanted = (isPressed || queuedMeleeAttack) && !owner->tutorialBlockMelee;
+    if (!isWanted) return;
+    FollowAimWhenTurning();
+    if (isAttackingMelee)
+        queuedMeleeAttack = true;
+    else
+        TurnAndStrike();
+}
+
+// A hero in combat turns to where he aims, and any other one to where he runs.
+void PlayerWeaponController::FollowAimWhenTurning() {
+    if (IsAiming()) timeSinceWasInCombat = 0;
+}
+
+void PlayerWeaponController::TurnAndStrike() {
     queuedMeleeAttack = false;
-    if (isRhythmMode) rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
     owner->FlipIfNeeded();
     MeleeAttack();
 }
 
-bool PlayerWeaponController::IsStrikeOnBeat() const {
-    return owner->controller->IsHeld("Melee") && IsOnFreshBeat();
-}
-
-bool PlayerWeaponController::IsStrikeWanted() const {
-    const bool isPressed = ReadMeleeButton();
-    return (isPressed || queuedMeleeAttack) && !owner->tutorialBlockMelee;
-}
-
 // Returns whether the player has just pressed the button. Online, a local hero's press is also noted in his input
 // record, which is cleared when it has been sent to the friend's device. A remote hero's press is read from his record.
-bool PlayerWeaponController::ReadMeleeButton() const {
+bool PlayerWeaponController::ReadAndRecordMelee() {
     bool& record = owner->userControl->playerInput.melee;
     if (!owner->isLocalPlayer) return record;
     const bool isPressed = owner->controller->WasPressed("Melee");
@@ -124,8 +141,9 @@ void PlayerWeaponController::SwingArm() const {
     constexpr int kForth = 1, kBack = 2;
     const bool followsSoon = timeSinceLastMeleeAttack < maxTimeOfDifferentMeleeAnim;
     const int swing = followsSoon && owner->anim->GetInt("MeleeAnim") == kForth ? kBack : kForth;
-    const int handsOnGun = firearms.empty() ? 1 : std::min(firearms[0]->handHolding, 2);
-    owner->upperBodyAnimator->SetInt("HandHoldingWeapon", handsOnGun);
+    const int grip = firearms.empty() ? int(Firearm::kOneHand) : firearms[0]->handHolding;
+    const int handsInUse = std::min(grip, int(Firearm::kTwoHands)); // also for a gun in each hand
+    owner->upperBodyAnimator->SetInt("HandHoldingWeapon", handsInUse);
     for (const Ref<Animator>& part : {owner->anim, owner->upperBodyAnimator, owner->doubleWeaponRightHandAnimator}) {
         if (!part) continue;
         // The speed is set for each strike, because a figure forgets it whenever its hero is switched off.
@@ -148,20 +166,28 @@ void PlayerWeaponController::TakeSecondGunAgain() {
     owner->anim->CrossFade("Idle", kBackAtAim, kStrikeLayer);
 }
 
-// Lets the strike hit for a moment, and ends it. Called in every frame, so that it also ends soundly when somebody else
-// breaks it off.
+// A strike winds up, hits for a moment, and swings on until it is over. Called in every frame, also without a strike.
 void PlayerWeaponController::FinishMeleeAttack() {
     if (!meleeWeaponCollider) return;
-    const float time = timeSinceLastMeleeAttack;
-    if (isAttackingMelee && isWindingUp) {
-        isWindingUp = time < kHitsFrom;
-        meleeWeaponCollider->SetEnabled(!isWindingUp);
-        return; // however long a frame is, the strike can hit during one
-    }
-    if (time >= kIsOver) isAttackingMelee = false;
-    const bool canHit = isAttackingMelee && time < kHitsUntil;
+    if (isAttackingMelee && isWindingUp)
+        WindUp();
+    else
+        SwingOn();
+}
+
+// When the hero has wound up, his strike begins to hit. It does so for a whole frame at least, however long that is.
+void PlayerWeaponController::WindUp() {
+    isWindingUp = timeSinceLastMeleeAttack < kHitsFrom;
+    meleeWeaponCollider->SetEnabled(!isWindingUp);
+}
+
+// Ends first the hitting, and then the strike. A strike that somebody else has broken off no longer hits either.
+void PlayerWeaponController::SwingOn() {
+    if (timeSinceLastMeleeAttack >= kIsOver) isAttackingMelee = false;
+    const bool canHit = isAttackingMelee && timeSinceLastMeleeAttack < kHitsUntil;
     if (!canHit) meleeWeaponCollider->SetEnabled(false);
-    if (!isAttackingMelee && blockWhenDoubleHandedWeapon) ReturnToPair(time);
+    const bool hasToReturnToPair = !isAttackingMelee && blockWhenDoubleHandedWeapon;
+    if (hasToReturnToPair) ReturnToPair(timeSinceLastMeleeAttack);
 }
 
 // The second gun of a pair is back in its hand at once, but the pair fires only a little later.
@@ -267,6 +293,12 @@ float PlayerWeaponController::Facing() const {
     return owner->facingRight ? 1.f : -1.f;
 }
 
+// A strike without a target follows the mouse. For a player with a pad it stays level.
+void PlayerWeaponController::PointStrikeByAim() {
+    const Vec2 aim = owner->usesPad ? Vec2(1, 0) : owner->userControl->playerInput.aimDirection;
+    AimStrike({std::abs(aim.x) * Facing(), aim.y});
+}
+
 // Points the strike to the side to which the hero looks, and as steeply upward or downward as `way`.
 void PlayerWeaponController::AimStrike(Vec2 way) {
     initialMeleeScale = Facing(); // the strike keeps this side when he turns round
@@ -277,13 +309,9 @@ void PlayerWeaponController::AimStrike(Vec2 way) {
 }
 
 // Points the strike's trail and its hit box in each frame of the strike. One that was aimed at an enemy keeps its way.
-// Any other follows the mouse, or stays level for a player with a pad.
 void PlayerWeaponController::MeleeTraceAndColliderRotation() {
     const bool hasTarget = positionOfLastMeleeTarget != kNoMeleeTarget;
-    if (!hasTarget) {
-        const Vec2 aim = owner->usesPad ? Vec2(1, 0) : owner->userControl->playerInput.aimDirection;
-        AimStrike({std::abs(aim.x) * Facing(), aim.y});
-    }
+    if (!hasTarget) PointStrikeByAim();
     constexpr Vec2 kOwnSize{1, 1};
     TurnStrike(*meleeTrace, strikeRise, initialMeleeScale, meleeTraceScale);
     TurnStrike(meleeWeaponCollider->Object(), strikeRise, initialMeleeScale, kOwnSize);

@@ -18,7 +18,6 @@
 #include "presentation/sound/sound_trigger.h"
 
 namespace {
-constexpr bool kMovesWithHero = true; // a sound
 constexpr float kCameraAhead = 10;
 constexpr float kPushTime = 0.1f; // seconds for which each shot pushes the hero back
 constexpr size_t kFirstOfPair = 0, kSecondOfPair = 1;
@@ -26,9 +25,9 @@ constexpr float kRevolverLag = 0.07f; // seconds from the shot of the first revo
 constexpr float kNearBeat = 0.05f;    // of the clock's beatProximity
 constexpr int kRhythmClip = 10;       // shots: it never runs empty
 constexpr float kStickAtRest = 0.3f;
-constexpr float kBarScale = 3;  // of a full reload bar
-constexpr int kReloadLayer = 1; // of the upper body
-constexpr int kAimsSettle = 6;  // steps in which raised arms find their aim
+constexpr float kBarScale = 3;                         // of a full reload bar
+constexpr int kReloadLayer = 1;                        // of the upper body
+constexpr int kStepsWhileUp = 1, kStepsWhenRaised = 6; // in which arms find their aim
 
 // Notes and shows whether a gun spins up or charges.
 void SetAccelerating(Firearm& gun, bool isAccelerating) {
@@ -73,7 +72,7 @@ void PlayerWeaponController::Update() {
     FinishMeleeAttack();
     bool wantsToFire = false;
     if (owner->isInControl) {
-        ReadMelee(); // first, because a strike may put away one gun of a pair
+        StrikeIfWanted(); // first, because a strike may put away one gun of a pair
         wantsToFire = ReadWishToFire();
     }
     const bool canUseGun = owner->isInControl && !firearms.empty();
@@ -89,7 +88,7 @@ bool PlayerWeaponController::ReadWishToFire() {
         isClickWaiting = false;
         return true;
     }
-    return ReadTrigger();
+    return ReadAndRecordTrigger();
 }
 
 // For a hero without a gun, or one whom his player doesn't control just now. What his gun had charged is lost.
@@ -105,9 +104,19 @@ void PlayerWeaponController::UseGun(Firearm& gun, bool wantsToFire) {
     ContinueReload(gun);
     if (owner->headAnimator && !isAttackingMelee)
         owner->headAnimator->SetBool("Shooting", false); // until the next shot
-    PassBlocks(wantsToFire);
+    LiftBlocks(wantsToFire);
+    FireIfReady(gun, wantsToFire);
+    ReloadIfWanted(gun);
+    UpdateSpread();
+    const bool isFighting = isShooting || isClickWaiting || gun.isReloading || IsAimingWithStick();
+    CountTimeOfPeace(isFighting);
+    RememberTrigger(wantsToFire);
+}
 
-    const bool fires = wantsToFire && MayFire(gun);
+// Fires, unless something keeps the hero from it. In peace his arms are down: then the click only raises them, and
+// waits for the next frame.
+void PlayerWeaponController::FireIfReady(Firearm& gun, bool isWanted) {
+    const bool fires = isWanted && MayFire(gun);
     isClickWaiting = fires && !wasInCombatRecently();
     if (isClickWaiting)
         RaiseArms();
@@ -115,28 +124,24 @@ void PlayerWeaponController::UseGun(Firearm& gun, bool wantsToFire) {
         PullTrigger(gun);
     else
         ReleaseTrigger(gun);
-
-    ReadReload(gun);
-    UpdateSpread();
-    CountTimeOfPeace(isShooting || isClickWaiting || gun.isReloading || IsAimingWithStick());
-    NoteTrigger(wantsToFire);
 }
 
-// What keeps the hero from firing passes with time, or as soon as his player lets go of the trigger.
-void PlayerWeaponController::PassBlocks(bool wantsToFire) {
+// What keeps the hero from firing ends after a while, and at the latest when his player lets go of the trigger.
+void PlayerWeaponController::LiftBlocks(bool wantsToFire) {
+    constexpr float kMayFireAtOnce = -1;
     rhythmMissedBeatPenalty -= Time::Delta();
     if (teleportBlockshooting > 0) teleportBlockshooting -= Time::Delta();
     if (wantsToFire) return;
     blockshooting = false;
-    teleportBlockshooting = -1;
+    teleportBlockshooting = kMayFireAtOnce;
 }
 
 // Remembers what the player did, so that the next frame can tell a new press from one that goes on.
-void PlayerWeaponController::NoteTrigger(bool wantsToFire) {
+void PlayerWeaponController::RememberTrigger(bool wantsToFire) {
     const bool isStickAtRest = !crosshair || crosshair->rawAimInput.Length() < kStickAtRest;
     if (isStickAtRest) blockAutoFireUntilReleased = false;
     wasShootInput = wantsToFire && !isClickWaiting; // a waiting click is still new in the next frame
-    heldTrigger = HoldsTrigger();
+    wasTriggerHeld = HoldsTrigger();
 }
 
 bool PlayerWeaponController::IsAimingWithStick() const {
@@ -205,7 +210,7 @@ void PlayerWeaponController::Disabled() {
 
 // Returns whether the player fires. Online, a local hero's trigger is also noted in his input record, which is cleared
 // when it has been sent to the friend's device. A remote hero's trigger is read from his record.
-bool PlayerWeaponController::ReadTrigger() const {
+bool PlayerWeaponController::ReadAndRecordTrigger() {
     const Ref<Platformer2DUserControl> control = owner->userControl;
     if (!owner->isLocalPlayer) return control && control->playerInput.shoot;
     const bool isHeld = owner->controller->IsHeld("Fire1") || FiresByItself();
@@ -242,11 +247,12 @@ bool PlayerWeaponController::MayFire(const Firearm& gun) const {
 void PlayerWeaponController::RaiseArms() {
     timeSinceWasInCombat = 0;
     owner->FlipIfNeeded();
-    TurnArms(kAimsSettle);
+    TurnArms(kStepsWhenRaised);
 }
 
 // Arms follow the aim at the end of each frame. This turns them at once, for a shot that can't wait for that. Each step
-// also raises the muzzle, which changes the aim a little: raised arms need several steps until they point right.
+// also raises the muzzle, which changes the aim a little: arms that were down need several steps until they point
+// right.
 void PlayerWeaponController::TurnArms(int steps) const {
     if (crosshair) crosshair->LateUpdate();
     Scratch<Ref<ArmRotation>> arms;
@@ -287,7 +293,7 @@ void PlayerWeaponController::ShootOnBeat(Firearm& gun) {
 // A hero who fires by himself has to stop aiming before that counts anew, but his player may press the trigger as well.
 bool PlayerWeaponController::IsNewShot() const {
     const bool hasJustBegun = !wasShootInput && !blockAutoFireUntilReleased;
-    const bool hasJustPressed = HoldsTrigger() && !heldTrigger;
+    const bool hasJustPressed = HoldsTrigger() && !wasTriggerHeld;
     return hasJustBegun || hasJustPressed;
 }
 
@@ -297,20 +303,20 @@ void PlayerWeaponController::SpinUpAndShoot(Firearm& gun) {
     const bool isReady = gun.actualAccelerationTime <= 0;
     SetAccelerating(gun, !isReady);
     if (isReady && gun.weaponType == WeaponType::ChargeGun) {
-        constexpr bool kFullyCharged = true;
-        ShootCharge(gun, kFullyCharged);
+        ShootCharge(gun, Charge::Full);
     } else if (isReady) {
         gun.alternativeShoot = false;
         Shoot();
         gun.actualAccelerationTime = 0; // it goes on spinning
     }
     isShooting = true;
-    if (!gun.rapidfire) EndPress();
+    const bool needsPressForEachShot = !gun.rapidfire;
+    if (needsPressForEachShot) EndPress();
 }
 
 // Fires what the gun has charged. Only a full charge may have a projectile of its own. The next one begins anew.
-void PlayerWeaponController::ShootCharge(Firearm& gun, bool isFull) {
-    gun.alternativeShoot = isFull && gun.alternativeChargedAmmo;
+void PlayerWeaponController::ShootCharge(Firearm& gun, Charge charge) {
+    gun.alternativeShoot = charge == Charge::Full && gun.alternativeChargedAmmo;
     Shoot();
     gun.actualAccelerationTime = gun.accelerationTime;
 }
@@ -326,8 +332,7 @@ void PlayerWeaponController::ReleaseTrigger(Firearm& gun) {
     const bool wasCharging = gun.weaponType == WeaponType::ChargeGun && gun.isAccelerating && isShooting;
     StopFiring();
     if (!wasCharging) return;
-    constexpr bool kFullyCharged = false;
-    ShootCharge(gun, kFullyCharged);
+    ShootCharge(gun, Charge::Partial);
     SetAccelerating(gun, false);
 }
 
@@ -360,34 +365,39 @@ void PlayerWeaponController::SlowDown(Firearm& gun) {
 // Asks the guns in hand for a shot. They fire in their own Update, as soon as they are ready.
 void PlayerWeaponController::Shoot() {
     const Firearm& gun = *firearms.at(0);
-    if (gun.isReloading) {
-        lastFirearmShoot = kSecondOfPair; // so that the first one begins when they are loaded
-        return;
-    }
     const bool isEmpty = gun.gunClipSize > 0 && gun.actualClipSize < 1;
-    if (isEmpty) {
-        isShooting = false;
-        if (soundEmptyClip) soundEmptyClip->Play(Object(), kMovesWithHero);
-        return;
-    }
+    if (gun.isReloading)
+        lastFirearmShoot = kSecondOfPair; // so that the first one of a pair begins when they are loaded
+    else if (isEmpty)
+        ClickInVain();
+    else
+        RequestShots();
+}
+
+void PlayerWeaponController::ClickInVain() {
+    isShooting = false;
+    if (soundEmptyClip) soundEmptyClip->Play(Object());
+}
+
+void PlayerWeaponController::RequestShots() {
     if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true);
-    TurnArms(1); // else the shot would go where a moving mouse was a frame ago
-    if (gun.handHolding == Firearm::kPair)
+    TurnArms(kStepsWhileUp); // else the shot would go where a moving mouse was a frame ago
+    const bool isPair = firearms[0]->handHolding == Firearm::kPair;
+    if (isPair)
         ShootInTurn();
     else
         for (size_t i = 0; i < firearms.size(); ++i) AimAndRequestShot(i);
 }
 
-// The two guns of a pair fire in turn.
+// The two guns of a pair fire in turn. Which of them has fired last is noted in LateUpdate.
 void PlayerWeaponController::ShootInTurn() {
     const size_t next = lastFirearmShoot == kFirstOfPair ? kSecondOfPair : kFirstOfPair;
     Firearm& gun = *firearms.at(next);
-    Firearm& lastGun = *firearms.at(lastFirearmShoot);
-    if (gun.weaponType == WeaponType::Revolver) {
-        if (next == kFirstOfPair) lastGun.timeToFire = kRevolverLag; // the second one follows at once
-    } else if (gun.rapidfire && gun.fireRate > 0) {
-        WaitHalfATurn(gun, lastGun);
-    }
+    Firearm& otherGun = *firearms.at(lastFirearmShoot);
+    const bool isRevolver = gun.weaponType == WeaponType::Revolver;
+    const bool firesOnWhileHeld = !isRevolver && gun.rapidfire && gun.fireRate > 0;
+    if (isRevolver && next == kFirstOfPair) otherGun.timeToFire = kRevolverLag; // the second one follows at once
+    if (firesOnWhileHeld) WaitHalfATurn(gun, otherGun);
     AimAndRequestShot(next);
 }
 
@@ -423,20 +433,24 @@ void PlayerWeaponController::EndReloadPose() const {
 }
 
 void PlayerWeaponController::PlayReloadSound() const {
-    if (soundReload) soundReload->Play(Object(), kMovesWithHero);
+    if (soundReload) soundReload->Play(Object());
 }
 
-// Lets the player reload before the clip is empty. Online, a local hero's key is written to his input record, and a
-// remote hero's is read from it.
-void PlayerWeaponController::ReadReload(Firearm& gun) {
-    bool& record = owner->userControl->playerInput.reload;
-    bool isWanted = record;
-    if (owner->isLocalPlayer) {
-        isWanted = owner->controller->IsHeld("Reload") && !owner->blockReloadInput;
-        if (isWanted) record = true;
-    }
+// Lets the player reload before the clip is empty.
+void PlayerWeaponController::ReloadIfWanted(Firearm& gun) {
+    const bool isWanted = ReadAndRecordReload();
     const bool isClipFull = gun.actualClipSize >= gun.GetFinalClipSize(owner);
     if (isWanted && !isClipFull) gun.StartReloading();
+}
+
+// Online, a local hero's key is also noted in his input record, which is sent to the friend's device. A remote hero's
+// key is read from his record.
+bool PlayerWeaponController::ReadAndRecordReload() {
+    bool& record = owner->userControl->playerInput.reload;
+    if (!owner->isLocalPlayer) return record;
+    const bool isHeld = owner->controller->IsHeld("Reload") && !owner->blockReloadInput;
+    if (isHeld) record = true;
+    return isHeld;
 }
 
 // Guns lose their steadiness while they fire, and find it again.

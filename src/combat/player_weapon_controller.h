@@ -101,13 +101,14 @@ private:
     // The steps of a frame.
     void LookAhead();
     bool ReadWishToFire();
-    bool ReadTrigger() const;
+    bool ReadAndRecordTrigger();
     bool FiresByItself() const;
     bool HoldsTrigger() const;
     void UseGun(Firearm& gun, bool wantsToFire);
     void RestHands(bool wantsToFire);
-    void PassBlocks(bool wantsToFire);
-    void NoteTrigger(bool wantsToFire);
+    void FireIfReady(Firearm& gun, bool isWanted);
+    void LiftBlocks(bool wantsToFire);
+    void RememberTrigger(bool wantsToFire);
     bool IsAimingWithStick() const;
     void ContinueReload(Firearm& gun);
     void ShowReload(float progress) const;
@@ -118,8 +119,11 @@ private:
     void ShootOnBeat(Firearm& gun);
     bool IsNewShot() const;
     void SpinUpAndShoot(Firearm& gun);
-    void ShootCharge(Firearm& gun, bool isFull);
+    enum class Charge { Partial, Full };
+    void ShootCharge(Firearm& gun, Charge charge);
     void EndPress();
+    void ClickInVain();
+    void RequestShots();
     void ShootInTurn();
     void WaitHalfATurn(Firearm& next, const Firearm& last) const;
     void AimAndRequestShot(size_t index);
@@ -127,7 +131,8 @@ private:
     void StopFiring();
     void StopRoar(Firearm& gun) const;
     void SlowDown(Firearm& gun);
-    void ReadReload(Firearm& gun);
+    void ReloadIfWanted(Firearm& gun);
+    bool ReadAndRecordReload();
     void UpdateSpread();
     void PushHeroBack() const;
     void CountTimeOfPeace(bool isFighting);
@@ -136,10 +141,12 @@ private:
 
     // The steps of a strike.
     using Enemies = std::vector<Ref<DamageableObjectEnemy>>;
-    void ReadMelee();
-    bool IsStrikeOnBeat() const;
-    bool IsStrikeWanted() const;
-    bool ReadMeleeButton() const;
+    void StrikeIfWanted();
+    void StrikeOnBeat();
+    void StrikeOnPress();
+    void FollowAimWhenTurning();
+    void TurnAndStrike();
+    bool ReadAndRecordMelee();
     bool IsAiming() const; // with the mouse or a stick
     bool IsPadAtRest() const;
     void SwingArm() const;
@@ -156,7 +163,10 @@ private:
     void AimStrikeAt(const DamageableObjectEnemy& enemy);
     void AimStrike(Vec2 way);
     void MeleeTraceAndColliderRotation();
+    void PointStrikeByAim();
     void FinishMeleeAttack();
+    void WindUp();
+    void SwingOn();
     void ReturnToPair(float timeSinceStrike);
 
     Vec2 meleeTraceScale{1, 1};
@@ -165,8 +175,8 @@ private:
 
     Ref<PlatformerCharacter2D> owner;
     Asset<Sprite> startGrenadeSprite;
-    size_t lastFirearmShoot = 0;                     // which gun of a pair fired last
-    bool wasShootInput = false, heldTrigger = false; // in the last frame
+    size_t lastFirearmShoot = 0;                        // which gun of a pair fired last
+    bool wasShootInput = false, wasTriggerHeld = false; // in the last frame
     bool blockAutoFireUntilReleased = false;
     bool isClickWaiting = false; // it has only raised the arms, and fires in the next frame
 };

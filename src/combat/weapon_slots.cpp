@@ -171,6 +171,7 @@ void PlayerWeaponController::Mount(const Ref<Firearm>& gun) {
     if (!gun->GunGlow) gun->GunGlow = Instantiate(PrefabReference::GetInstance()->PlayerGunLight2D, firePoints.back());
 }
 
+// Where a gun hangs depends on the hero's figure, and on the hands that hold it.
 void PlayerWeaponController::HangInHand(const Firearm& gun) const {
     const size_t grip = size_t(gun.handHolding - 1);
     const size_t figure = size_t(owner->GetMPAdjustedChosenGender());
@@ -225,8 +226,8 @@ void PlayerWeaponController::AddTwin(const Ref<Firearm>& gun) {
 void PlayerWeaponController::SwapWeapon() {
     const Ref<Firearm> next = firearmsInBackpack.empty() ? nullptr : firearmsInBackpack[0];
     if (next) {
-        DestroyTwins(firearmsInBackpack);
-        PutGunsAway();
+        DestroyTwins(firearmsInBackpack); // the gun gets a new one in hand
+        PutGunsAway();                    // fills the backpack anew
         AssignNewWeapon(next, next->slot);
         for (const Ref<Firearm>& gun : firearms) gun->Object().SetActive(true);
     }

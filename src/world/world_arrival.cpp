@@ -175,7 +175,7 @@ void PlaceWherePageBegins(World& world) {
 void Heal(DamageableObjectEnemy& enemy) {
     if (enemy.initialHealth > 0) enemy.Health = enemy.initialHealth;
     if (enemy.isFrozen) enemy.SetIsFrozen(false);
-    enemy.ShowFire(false);
+    enemy.SetIsBurning(false);
     enemy.Detoxify();
     if (enemy.healthBar) {
         enemy.healthBar->UpdateHealth(enemy.Health, enemy.initialHealth);

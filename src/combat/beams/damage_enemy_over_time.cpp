@@ -67,6 +67,7 @@ void DamageEnemyOverTime::Update() {
     actualDamageCooldown -= Time::Delta();
 }
 
+// Forgets enemies that are gone, and hurts all others whom the beam touches.
 void DamageEnemyOverTime::HurtEnemiesInBeam() {
     std::erase_if(targetDamageableObjects, [](const DamageableObjectInRange& known) {
         const Ref<DamageableObjectEnemy>& enemy = known.damageableObjectEnemy;

@@ -48,7 +48,7 @@ void DamageNearbyEnemies::Enabled() {
     nextLink = nullptr;
     nextJumpProbablity = authoredProbability;
     hasBegun = false;
-    hasJumped = false;
+    hasTriedToJump = false;
 }
 
 void DamageNearbyEnemies::Start() {
@@ -56,20 +56,22 @@ void DamageNearbyEnemies::Start() {
     Effects::Prepare(wallLine, kLinesKept);
 }
 
-// A chain of lightning jumps once from here. Other lightning reaches for every enemy who comes near, while it lasts.
 void DamageNearbyEnemies::Update() {
     if (!hasBegun) {
         hasBegun = true;
         Begin();
     }
-    const bool isChain = singleLighting;
-    if (!hasJumped) {
-        FindCandidates();
-        if (isChain) LeaveNextOfChain();
-        hasJumped = isChain; // or has found nobody: it tries only once
-        for (const Ref<DamageableObjectEnemy>& enemy : candidates) AddLine(enemy);
-    }
+    if (!hasTriedToJump) ReachForEnemies();
     if (wallLine && ssize(linesToWalls) < wallLinesMaxCount) AddWallLines();
+}
+
+// A chain of lightning jumps once from here. Other lightning reaches for every enemy who comes near, while it lasts.
+void DamageNearbyEnemies::ReachForEnemies() {
+    const bool isChain = singleLighting;
+    FindCandidates();
+    if (isChain) LeaveNextOfChain();
+    hasTriedToJump = isChain;
+    for (const Ref<DamageableObjectEnemy>& enemy : candidates) AddLine(enemy);
 }
 
 // Learns whose lightning it is. That isn't known in Enabled yet, because a gun sets its projectile's fields afterwards.

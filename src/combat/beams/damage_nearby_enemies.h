@@ -47,6 +47,7 @@ public:
 private:
     // The steps of a frame.
     void Begin();
+    void ReachForEnemies();
     void FindCandidates();
     void LeaveNextOfChain();
     void AddLine(const Ref<DamageableObjectEnemy>& enemy);
@@ -61,7 +62,7 @@ private:
     Ref<SceneObject> nextLink;
     int authoredProbability = 0;
     bool hasBegun = false;
-    bool hasJumped = false; // the single jump has been rolled
+    bool hasTriedToJump = false; // a chain has one try
 };
 
 // Returns the damage of a strike in a chain that has already reached `reached` enemies.

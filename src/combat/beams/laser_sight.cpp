@@ -16,6 +16,7 @@ constexpr float kFadeSpeed = 3;     // a second
 constexpr Vec3 kOutOfSight{-1000, -1000};
 }
 
+// The gun that has this sight is now in a hero's hand.
 void LaserSight::AssignPlayer(const Ref<PlatformerCharacter2D>& character, const Ref<Firearm>& newfirearm) {
     player = character;
     firearm = newfirearm;
@@ -84,8 +85,8 @@ void LaserSight::LieAlongBarrel() {
     if (CommonElementsLoader::isMainMenu) dot.SetPosition(kOutOfSight);
 }
 
-// Returns how far the line reaches: to the first thing that a shot would hit or graze. Three rays, side by side, are as
-// wide as a shot.
+// Returns how far the line reaches: to the first thing that a shot would hit. Three rays, side by side, are as wide as
+// a shot. When only some of them meet anything, the gun points at the edge of a way out, and there is no line.
 float LaserSight::Measure(Vec2 aim) const {
     const LayerMask obstacles = LayerMask{"Enemy"} | kWalls;
     float nearest = kReach;
@@ -98,7 +99,7 @@ float LaserSight::Measure(Vec2 aim) const {
         else
             ++raysThatMiss;
     }
-    const bool grazesEdge = raysThatMiss == 1 || raysThatMiss == 2; // of an opening that leads out of the room
-    return grazesEdge ? 0 : nearest;
+    const bool pointsAtEdge = raysThatMiss == 1 || raysThatMiss == 2;
+    return pointsAtEdge ? 0 : nearest;
 }
 COMPONENT(LaserSight, Order{100}) // after the arms have aimed

@@ -83,7 +83,8 @@ void LaserWeapon::Update() {
     }
     const bool isTimeOver = actualShootTime < 0;
     if (isTimeOver) beamAnimator->SetBool("Visible", false);
-    const bool hasFaded = IsBeamOff() && beamCollider->IsEnabled();
+    const bool wasHot = beamCollider->IsEnabled();
+    const bool hasFaded = wasHot && IsBeamOff();
     if (hasFaded) CloseShot();
     UpdateSound();
 }
@@ -112,7 +113,7 @@ void LaserWeapon::BreakOff() {
     CloseShot();
 }
 
-// Frost breaks off the beam, but elites and bosses aren't held by it.
+// Frost breaks off the beam, and keeps it off while it lasts. Elites and bosses aren't held by it.
 void LaserWeapon::OnChangeIsFrozen(bool isFrozen) {
     const Ref<DamageableObjectBase> owner = GetComponentInParent<DamageableObjectBase>(kInactiveToo);
     const bool resistsFrost = owner && (owner->isElite || owner->isBoss);

@@ -38,8 +38,9 @@ void LightningLine::ReturnToPool() {
     Object().SetActive(false);
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
+    constexpr bool kKeepsPlace = false;
     const int slot = pool->GetObjectsListIdx(Object());
-    if (const auto& home = pool->defaultPoolGroup[slot]) Object().SetParent(home->container, false);
+    if (const auto& home = pool->defaultPoolGroup[slot]) Object().SetParent(home->container, kKeepsPlace);
 }
 
 void DamageLineToNearbyEnemy::Created() {
@@ -54,6 +55,7 @@ void DamageLineToNearbyEnemy::Enabled() {
     strikes = 0;
 }
 
+// An enemy who is dead or asleep is out of reach, too.
 bool DamageLineToNearbyEnemy::Reaches(Vec2 from, const DamageableObjectEnemy& target, float range) {
     if (target.isDead || !target.Object().IsActive() || !target.thisCollider) return false;
     const float distance = (target.thisCollider->Center() - from).Length();

@@ -64,12 +64,13 @@ void PlayerHitScanWeapon::Start() {
 
 void PlayerHitScanWeapon::Update() {
     Firearm::Update();
-    if (warningLineDuringAcceleration) UpdateWarningLine();
+    if (!warningLineDuringAcceleration) return;
+    if (isReloading) actualAccelerationTime = accelerationTime; // it has to charge anew
+    UpdateWarningLine();
 }
 
 // While the gun charges, a line shows where its shot will go.
 void PlayerHitScanWeapon::UpdateWarningLine() {
-    if (isReloading) actualAccelerationTime = accelerationTime; // it has to charge anew
     const bool isCharging = isAccelerating && !isReloading;
     warningLine->SetBool("Visible", isCharging);
     if (isCharging) {

@@ -12,7 +12,7 @@
 
 namespace {
 constexpr float kOpening = 3;      // a second, of the way that a growing beam may have
-constexpr float kBite = 0.5f;      // units into an enemy, so that one who backs away is still in the beam a frame later
+constexpr float kIntoEnemy = 0.5f; // units into an enemy, so that one who backs away is still in the beam a frame later
 constexpr float kShortest = 0.01f; // units
 constexpr float kDimmest = 0.6f;   // of its flickering light
 }
@@ -58,7 +58,7 @@ void PlayerLaserWeapon::Disabled() {
     EndShot();
 }
 
-// The trigger lights the beam. While the gun charges it is only seen, and at rest the gun cools.
+// Lets the beam follow the hero's aim, and his trigger.
 void PlayerLaserWeapon::Update() {
     Tint();
     const bool mayFire = !isReloading && player->isInControl;
@@ -69,24 +69,30 @@ void PlayerLaserWeapon::Update() {
     if (!shoot) player->playerWeaponController->FollowAim(*this); // each request for a shot aims by itself
     const bool isBeamSeen = !beamAnimator->IsIn("Hidden");
     if (isBeamSeen) StretchBeams();
+    FollowTrigger();
+    if (IsShotOver()) EndShot();
+    ReloadIfEmpty();
+    FadeGlow(Flicker());
+    timeSinceShot += Time::Delta();
+    shootSoundTimer -= Time::Delta();
+}
 
+// The trigger lights the beam. While the gun charges it is only seen, and at rest the gun cools.
+void PlayerLaserWeapon::FollowTrigger() {
     if (shoot)
         Burn();
     else if (isAccelerating)
         WarmUp();
     else
         Cool();
-    if (IsShotOver()) EndShot();
+}
+
+void PlayerLaserWeapon::ReloadIfEmpty() {
     if (actualShootTime <= 0) actualClipSize = 0;
     const bool isEmpty = actualClipSize <= 0;
-    if (isEmpty) {
-        shoot = false;
-        StartReloading();
-    }
-
-    FadeGlow(Flicker());
-    timeSinceShot += Time::Delta();
-    shootSoundTimer -= Time::Delta();
+    if (!isEmpty) return;
+    shoot = false;
+    StartReloading();
 }
 
 // A beam that the player still wants may be off because it has yet to light up.
@@ -112,8 +118,9 @@ void PlayerLaserWeapon::StretchBeams() {
         const float length = StretchBeam(beam);
         longest = std::max(longest, length);
         const bool isMain = beam.collider == beamCollider;
-        if (!isMain) continue;
-        for (const Ref<SpriteRenderer>& tiles : additionalResizableSprites) tiles->size.x = std::max(length, kShortest);
+        if (isMain)
+            for (const Ref<SpriteRenderer>& tiles : additionalResizableSprites)
+                tiles->size.x = std::max(length, kShortest);
     }
     lastBeamLength = longest; // from which growing beams go on in the next frame
     const bool showsGraphics = !additionalSpritesOnlyInIdle || beamAnimator->IsIn("Idle");
@@ -128,14 +135,15 @@ float PlayerLaserWeapon::StretchBeam(const Beam& beam) const {
     RayHit end;
     float length = 0;
     if (timeScalingLaser) {
-        length = lastBeamLength;
+        length = lastBeamLength; // to which this adds what it grows in a frame
         end = CalculateAndScaleBeamLength(line, line, way, range, length, stoppers, scalingTime);
     } else {
         end = CalculateAndScaleBeamLength(line, line, way, range, stoppers);
         length = end.distance;
     }
     const bool reachesEnemy = end && stoppers.Has(end.collider->Object().layer) && length >= end.distance;
-    if (reachesEnemy) line->SetLocalScale(line->LocalScale() + Vec3(0, kBite));
+    if (reachesEnemy)
+        line->SetLocalScale(line->LocalScale() + Vec3(0, kIntoEnemy)); // or one who backs away would get out
     ReachBackToHand(*beam.collider, way.Unit(), stoppers);
     return length;
 }
@@ -147,22 +155,27 @@ Vec2 PlayerLaserWeapon::WayOf(const Beam& beam) const {
     return Rotation(player->facingRight ? turn : -turn) * shootingDirection;
 }
 
-// Heroes run through enemies, so the beam also hurts whoever stands between hand and muzzle. It ends at whatever stops
-// it there.
+// Heroes run through enemies, so the beam also hurts whoever stands between hand and muzzle. What stops it there leaves
+// hardly any beam before the muzzle.
 void PlayerLaserWeapon::ReachBackToHand(Collider& zone, Vec2 way, LayerMask stoppers) const {
     SceneObject& beam = zone.Object();
     const float barrel = std::max(0.f, way.Dot(Vec2(beam.Position() - Position())));
     const Vec2 hand = Vec2(beam.Position()) - way * barrel;
-    if (const RayHit stop = Physics::Ray(hand, way, barrel, stoppers | kWalls)) {
+    const RayHit stop = Physics::Ray(hand, way, barrel, stoppers | kWalls);
+    if (stop) {
         const bool isWall = kWalls.Has(stop.collider->Object().layer);
-        beam.SetLocalScale({beam.LocalScale().x, isWall ? kShortest : kBite, 0});
+        beam.SetLocalScale({beam.LocalScale().x, isWall ? kShortest : kIntoEnemy, 0});
     }
-    // The hit box is stretched with its beam, so one unit of it is the whole beam. The barrel comes on top of that.
-    const float lengthOfBeam = beam.LocalScale().y;
-    const float start = -barrel / lengthOfBeam, end = 1;
-    BoxCollider& box = dynamic_cast<BoxCollider&>(zone);
-    box.size.y = end - start;
-    box.offset.y = (start + end) / 2; // its middle
+    StretchHitBox(dynamic_cast<BoxCollider&>(zone), barrel);
+}
+
+// Lets a beam's hit box begin at the hand, which is `barrel` behind the muzzle. The box is stretched with its beam, so
+// one unit of it is the whole beam.
+void PlayerLaserWeapon::StretchHitBox(BoxCollider& box, float barrel) {
+    const float lengthOfBeam = box.Object().LocalScale().y;
+    const float hand = -barrel / lengthOfBeam, end = 1;
+    box.size.y = end - hand;
+    box.offset.y = (hand + end) / 2; // its middle
 }
 
 // The line of the sight makes room for the beams.
@@ -182,6 +195,7 @@ void PlayerLaserWeapon::WarmUp() {
     ShowBeams(true);
 }
 
+// Lets the beams light up. They hurt only once their animators are through with that.
 void PlayerLaserWeapon::BeginShot() {
     isFiring = true;
     ShowShooting(true);

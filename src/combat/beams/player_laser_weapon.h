@@ -37,6 +37,8 @@ private:
     };
 
     // The steps of a frame.
+    void FollowTrigger();
+    void ReloadIfEmpty();
     void Tint();
     void StretchBeams();
     float StretchBeam(const Beam& beam) const;
@@ -49,6 +51,7 @@ private:
 
     void AddBeam(const Ref<Collider>& collider, const Ref<Animator>& animator);
     void ReachBackToHand(Collider& zone, Vec2 way, LayerMask stoppers) const;
+    static void StretchHitBox(BoxCollider& box, float barrel);
     void ShowBeams(bool isVisible) const;
     float Flicker() const;
     bool IsShotOver() const;

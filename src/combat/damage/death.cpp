@@ -60,7 +60,7 @@ void LeaveInkTo(const Ref<PlatformerCharacter2D>& killer, const DamageableObject
 
 // After every so many kills there is a potion, which the spawner counts. Only enemies with ink leave one, but in the
 // epilogue everybody does.
-void DropPotion(const DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
+void CountForPotion(const DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
     const bool hasInk = bool(dead.GetComponent<SpawnCollectiblesOnDestroy>());
     const bool leavesPotions = !dead.isSpawn && !dead.isBoss && (hasInk || IsInEpilogue());
     const Ref<SpawnConsumablesOnDestroy> potions = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance;
@@ -74,7 +74,7 @@ void LeaveThings(DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& k
     const bool isSquashed = dead.lastDamageInfo.type == DamageType::Stomp && !IsLoot(dead.damageInfo.source);
     if (isSquashed) DoubleBlood(dead);
     LeaveInkTo(killer, dead);
-    DropPotion(dead, killer);
+    CountForPotion(dead, killer);
 }
 
 void CountDeath(const DamageableObjectBase& dead) {
@@ -83,18 +83,18 @@ void CountDeath(const DamageableObjectBase& dead) {
     if (isInvisibleOfPage) HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);
 }
 
-void PlayDeadAnimation(const DamageableObjectBase& it) {
-    if (!it.hasDeadAnimation || !it.animator) return;
-    it.animator->SetEnabled(true); // frost may have stopped it
-    it.animator->SetTrigger("Dead");
+void PlayDeadAnimation(const DamageableObjectBase& enemy) {
+    if (!enemy.hasDeadAnimation || !enemy.animator) return;
+    enemy.animator->SetEnabled(true); // frost may have stopped it
+    enemy.animator->SetTrigger("Dead");
 }
 
-void ShowDeathEffect(const DamageableObjectBase& it) {
-    const Ref<CreateGibsOnDestroy> gibs = it.GetComponent<CreateGibsOnDestroy>();
+void ShowDeathEffect(const DamageableObjectBase& enemy) {
+    const Ref<CreateGibsOnDestroy> gibs = enemy.GetComponent<CreateGibsOnDestroy>();
     const bool isTooGory = GameOptions::noBloodMode && gibs && !gibs->availableInNoBloodMode;
-    const Ref<ParticleSystem> effect = isTooGory ? it.fxNonGoreOnDeath : it.fxOnDeath;
-    const Vec3 place = it.onDeathParticlePoint ? it.EffectPoint() : it.Position() + Vec3(0, 1);
-    Effects::Show(effect, place, it.Object().WorldRotation());
+    const Ref<ParticleSystem> effect = isTooGory ? enemy.fxNonGoreOnDeath : enemy.fxOnDeath;
+    const Vec3 place = enemy.onDeathParticlePoint ? enemy.EffectPoint() : enemy.Position() + Vec3(0, 1);
+    Effects::Show(effect, place, enemy.Object().WorldRotation());
 }
 
 // Some enemies have pieces of their own for being cut or squashed.
@@ -111,6 +111,7 @@ struct PiecesOfKill {
     int percent; // how often they fly in place of the plain ones
 };
 
+// Returns into which pieces such a hit tears whom it kills, and how often it does.
 PiecesOfKill PiecesFor(const DamageInfo& hit, const PlatformerCharacter2D& killer) {
     const Ref<DamageEnemyOnContact> blade = BladeOf(killer);
     const bool isCutByBlade = IsStrike(hit) && blade && blade->meleeGibsPossible;
@@ -135,6 +136,14 @@ Ref<CreateGibsOnDestroy> ChoosePieces(const std::vector<Ref<CreateGibsOnDestroy>
     const bool doTheyFit = !fitting.empty() && Rolls(special.percent);
     return doTheyFit ? RandomOf(fitting) : plain;
 }
+
+// Gives a hero the kill: his combo grows by it, and his powers are charged. Summoned enemies earn nothing.
+void CreditKill(DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
+    DecideWhoseCombo(dead, *killer);
+    if (dead.isSpawn) return;
+    AddToCombo(dead);
+    ChargePowers(killer, dead.lastDamageInfo);
+}
 }
 
 // All that happens when its health is used up: heroes gain by it, it drops what it has, and dies at once or after its
@@ -143,15 +152,11 @@ void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>&
     if (isDead) return;
     isDead = true;
     destructionVelocity = velocity;
-    const bool fightGoesOn = HasTrait(damageInfo.source, Trait::FinalBoss) && !isSpawn;
-    if (fightGoesOn) return;
+    const bool isLastBoss = HasTrait(damageInfo.source, Trait::FinalBoss) && !isSpawn;
+    if (isLastBoss) return; // his fight goes on at zero health
 
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(hero);
-    DecideWhoseCombo(*this, *killer);
-    if (!isSpawn) {
-        AddToCombo(*this);
-        ChargePowers(killer, lastDamageInfo);
-    }
+    CreditKill(*this, killer);
     if (soundDeath) soundDeath->Play(Object());
     LeaveThings(*this, killer);
     PlayDeadAnimation(*this);
@@ -169,19 +174,18 @@ void DamageableObjectBase::DestroyMe() {
     const bool hasToWait = waitForAllChildsToDie; // whoever holds it back calls this again
     if (hasToWait || wasDestroyed_) return;
     wasDestroyed_ = true;
-    constexpr bool kEnds = false;
-    Stun(kEnds, 0);
+    EndStun();
     ShowDeathEffect(*this);
     const bool isTakenAwayAlive = !isDead;
     if (isTakenAwayAlive) PlayDeadAnimation(*this); // else Kill has done that
-    FallApart();
+    TellComponentsOfEnd();
     const Ref<SceneObject> whole = objectDestroyedOnDestruction ? objectDestroyedOnDestruction : Ref(Object());
     Destroy(whole, destructionDelay);
     ReleaseBar();
 }
 
-// Tells all components of the end. Several of them may throw pieces, and only one of these does.
-void DamageableObjectBase::FallApart() {
+// Several components may throw pieces at the end, and only one of these is told of it.
+void DamageableObjectBase::TellComponentsOfEnd() {
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(comboSystem ? comboSystem->player : nullptr);
     const PiecesOfKill special = PiecesFor(lastDamageInfo, *killer);
     const Ref<CreateGibsOnDestroy> usual = GetComponent<CreateGibsOnDestroy>();

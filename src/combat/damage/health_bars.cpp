@@ -24,6 +24,15 @@ Ref<SceneObject> TemplateOfBar(bool isElite) {
     return isElite && registry ? registry->eliteEnemyHealthBar : PrefabReference::GetPrefab("EnemyHealthBar");
 }
 
+// Gives one of the HUD's bars to a boss. Returns none when there is no free one.
+Ref<HealthBar> ClaimBarIn(const SceneObject& bars, bool isPair) {
+    const Ref<HealthBar> bar = isPair ? FreeBarIn(bars) : bars.GetComponentInChildren<HealthBar>(kInactiveToo);
+    if (!bar) return nullptr;
+    bar->isInUse = true;
+    bar->isHiding = false;
+    return bar;
+}
+
 // Returns where the health bar of an enemy belongs. `offset` leads there from the middle of what the bar follows.
 Vec3 PlaceOfBar(const DamageableObjectBase& owner, Vec3 offset) {
     const Ref<HealthBarPositionByDirection> placesOnWalls = owner.GetComponent<HealthBarPositionByDirection>();
@@ -69,13 +78,7 @@ void DamageableObjectBase::TakeBossBar() {
     const bool isPair = FightsInPair(*this);
     const Ref<SceneObject>& shown = isPair ? hud->doubleBossHealthBar : hud->bossHealthBar;
     if (!shown) return;
-    if (!healthBar) {
-        healthBar = isPair ? FreeBarIn(*shown) : shown->GetComponentInChildren<HealthBar>(kInactiveToo);
-        if (healthBar) {
-            healthBar->isInUse = true;
-            healthBar->isHiding = false;
-        }
-    }
+    if (!healthBar) healthBar = ClaimBarIn(*shown, isPair);
     shown->SetActive(true);
     TellBar("Visible", true);
     if (healthBar) healthBar->UpdateHealth(Health, initialHealth);

@@ -42,9 +42,9 @@ Asset<Material> WithStrength(const Asset<Material>& flash, float strength) {
     return copy;
 }
 
-Vec3 PlaceOfHitNumber(const DamageableObjectBase& it) {
-    if (it.healthBar && !it.isBoss) return it.healthBar->Position(); // a boss's bar is on the HUD
-    return it.hitNumberPoint ? it.hitNumberPoint->Position() : it.Position();
+Vec3 PlaceOfHitNumber(const DamageableObjectBase& enemy) {
+    if (enemy.healthBar && !enemy.isBoss) return enemy.healthBar->Position(); // a boss's bar is on the HUD
+    return enemy.hitNumberPoint ? enemy.hitNumberPoint->Position() : enemy.Position();
 }
 
 // A melee hit also shows a slash, in the colour of the weapon.
@@ -104,7 +104,7 @@ void DamageableObjectBase::PlayHitSounds() {
     const bool mayCry = painPause_ < 0;
     if (!soundPain || !mayCry) return;
     painPause_ = Random(kLeastPainPause, kMostPainPause);
-    soundPain->Play(Object(), true);
+    soundPain->Play(Object());
 }
 
 // Returns by how much a critical hit of the last attacker is stronger. A boss feels only some of that.
@@ -174,18 +174,32 @@ Routine DamageableObjectBase::poisonFlash() {
     SetColor({});
 }
 
-// Begins a flash: all parts that flash get this material and colour. Without a material it ends, and each part gets its
-// own material back.
+// Begins a flash with this material and colour. Without a material it ends the flash.
 void DamageableObjectBase::FlashChangeShaderAndColorSprite(Asset<Material> material, Color color, float intensity) {
     SetColor(color);
-    const bool wasFlashing = isFlashMaterialSet;
-    isFlashMaterialSet = bool(material);
-    if (material) material = WithStrength(material, intensity);
+    if (material)
+        WearFlash(WithStrength(material, intensity));
+    else
+        WearOwnMaterials();
+}
+
+// Gives all parts that flash this material. One flash may follow another before that has ended, so a part's own
+// material is only kept when the first one begins.
+void DamageableObjectBase::WearFlash(const Asset<Material>& flash) {
+    const bool isFirstFlash = !isFlashMaterialSet;
+    isFlashMaterialSet = true;
     for (Flashing& part : flashing_) {
         if (!part.renderer) continue;
-        if (!wasFlashing) part.material = part.renderer->material;
-        part.renderer->material = material ? material : part.material;
+        if (isFirstFlash) part.material = part.renderer->material;
+        part.renderer->material = flash;
     }
+}
+
+void DamageableObjectBase::WearOwnMaterials() {
+    if (!isFlashMaterialSet) return;
+    isFlashMaterialSet = false;
+    for (const Flashing& part : flashing_)
+        if (part.renderer) part.renderer->material = part.material;
 }
 
 // Lays the colour over those of template and animations, so that these are kept.

@@ -33,6 +33,7 @@ namespace {
 constexpr float kSkullSpeed = 21;    // units a second
 constexpr float kSkullWaits = 0.8f;  // seconds: long enough to get out of its way
 constexpr float kSkullDamage = 0.1f; // of the hero's full health
+constexpr bool kShowsAmount = true;  // of health that a hero gets
 
 constexpr std::pair<WeaponType, StatsNames> kQuestKills[] = {{WeaponType::SniperRifle, StatsNames::SniperRifleKills},
                                                              {WeaponType::Shotgun, StatsNames::ShotgunKills},
@@ -98,22 +99,24 @@ void ExplodeWithLuck(const DamageableObjectEnemy& enemy, Hero& killer, Modifier 
 // With some items a kill gives ink, or health if it was done with a gun or in a combo.
 void GiveInkAndHealth(const DamageableObjectEnemy& enemy, Hero& killer) {
     SessionData& session = *SessionData::FindInstance();
-    if (ItemValue(killer, Modifier::AutoInk) > 0) killer.ConsumeInk(Random(1, 5), false);
+    constexpr bool kOrdinaryInk = false; // and not gold
+    if (ItemValue(killer, Modifier::AutoInk) > 0) killer.ConsumeInk(Random(1, 5), kOrdinaryInk);
 
     const bool isByGun = DamageInfo::IsPlayerFirearm(enemy.lastDamageInfo.weaponType);
     const float healthByGun = ItemValue(killer, Modifier::HealthRegeneration);
-    if (healthByGun > 0 && isByGun) session.AddHP(killer, int(healthByGun), true);
+    if (healthByGun > 0 && isByGun) session.AddHP(killer, int(healthByGun), kShowsAmount);
 
     const float healthByCombo = ItemValue(killer, Modifier::HealthComboRegeneration);
     if (healthByCombo > 0 && enemy.comboSystem)
-        session.AddHP(killer, enemy.comboSystem->actualCombo * int(healthByCombo), true);
+        session.AddHP(killer, enemy.comboSystem->actualCombo * int(healthByCombo), kShowsAmount);
 }
 
-// A pair of bosses is beaten together, and a boss's limb is no boss.
+// Counts an enemy or boss as beaten. Of a pair of bosses only the last one counts, and a boss's limb is no boss.
 void CountWin(const DamageableObjectEnemy& enemy, Hero& killer) {
     const Ref<BossStateMachine> machine = enemy.GetComponentInParent<BossStateMachine>(kInactiveToo);
+    const bool isOrdinary = !enemy.isBoss;
     const bool isBossBeaten = machine && !machine->isDoubleBoss;
-    if (!enemy.isBoss || isBossBeaten) HeroStats::IncrementWinStat(enemy.damageInfo.source, killer);
+    if (isOrdinary || isBossBeaten) HeroStats::IncrementWinStat(enemy.damageInfo.source, killer);
 }
 
 // Whoever has a lent gun has to kill with it. He may have swapped weapons while the shot flew.

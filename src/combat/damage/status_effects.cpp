@@ -42,34 +42,34 @@ bool PassTimeUntilBite(float& untilBite, float& untilEnd) {
 
 // Finds the components that must know when the enemy is frozen or poisoned. A machine's behaviour is on a parent of the
 // part that is hit, so its parents are searched, too.
-template <class Listener> void FindListeners(const DamageableObjectBase& it, Scratch<Ref<Listener>>& listeners) {
-    it.Object().CollectBelow(listeners, kInactiveToo);
-    if (!DamageInfo::IsMachine(it.damageInfo.source)) return;
-    for (Ref<SceneObject> above = it.Object().Parent(); above; above = above->Parent())
+template <class Listener> void FindListeners(const DamageableObjectBase& enemy, Scratch<Ref<Listener>>& listeners) {
+    enemy.Object().CollectBelow(listeners, kInactiveToo);
+    if (!DamageInfo::IsMachine(enemy.damageInfo.source)) return;
+    for (Ref<SceneObject> above = enemy.Object().Parent(); above; above = above->Parent())
         std::ranges::copy(above->GetComponents<Listener>(), std::back_inserter(listeners));
 }
 
-void TellOfFrost(const DamageableObjectBase& it) {
+void TellOfFrost(const DamageableObjectBase& enemy) {
     Scratch<Ref<IOnChangeIsFrozen>> listeners;
-    FindListeners(it, listeners);
-    const bool isFrozen = it.isFrozen;
+    FindListeners(enemy, listeners);
+    const bool isFrozen = enemy.isFrozen;
     for (const Ref<IOnChangeIsFrozen>& listener : listeners)
         if (listener) listener->OnChangeIsFrozen(isFrozen);
 }
 
-void TellOfPoison(const DamageableObjectBase& it) {
+void TellOfPoison(const DamageableObjectBase& enemy) {
     Scratch<Ref<IOnChangeIsPoison>> listeners;
-    FindListeners(it, listeners);
-    const bool isPoisoned = it.isPoisoned;
+    FindListeners(enemy, listeners);
+    const bool isPoisoned = enemy.isPoisoned;
     for (const Ref<IOnChangeIsPoison>& listener : listeners)
         if (listener) listener->OnChangeIsPoison(isPoisoned);
 }
 
 // Puts the look of fire or poison on an enemy, hidden until it suffers from that.
-Ref<ParticleSystem> PutOn(const DamageableObjectBase& it, const Ref<ParticleSystem>& look) {
+Ref<ParticleSystem> PutOn(const DamageableObjectBase& enemy, const Ref<ParticleSystem>& look) {
     if (!look) return nullptr;
-    const Ref<SceneObject> holder = it.onDeathParticlePoint ? it.onDeathParticlePoint : Ref(it.Object());
-    const Ref<ParticleSystem> worn = Instantiate(look, it.EffectPoint(), Rotation(0), holder);
+    const Ref<SceneObject> holder = enemy.onDeathParticlePoint ? enemy.onDeathParticlePoint : Ref(enemy.Object());
+    const Ref<ParticleSystem> worn = Instantiate(look, enemy.EffectPoint(), Rotation(0), holder);
     worn->Object().SetActive(false);
     return worn;
 }
@@ -90,11 +90,11 @@ void ShowIce(const SceneObject& object, bool isShown) {
     });
 }
 
-bool CanBeStunned(const DamageableObjectBase& it) {
-    const DamageSource kind = it.damageInfo.source;
-    const Ref<ICanHide> hider = it.GetComponent<ICanHide>();
+bool CanBeStunned(const DamageableObjectBase& enemy) {
+    const DamageSource kind = enemy.damageInfo.source;
+    const Ref<ICanHide> hider = enemy.GetComponent<ICanHide>();
     const bool isHidden = hider && hider->IsHidden();
-    const bool isTooStrong = it.isElite || it.isBoss || it.isInvulnerable;
+    const bool isTooStrong = enemy.isElite || enemy.isBoss || enemy.isInvulnerable;
     const bool isThing = DamageInfo::IsMachine(kind) || IsLifeless(kind) || HasTrait(kind, Trait::Accessory);
     return !isHidden && !isTooStrong && !isThing;
 }
@@ -107,29 +107,29 @@ void StartOver(Animator& figure, DamageSource kind) {
 }
 
 // Stars circle the head of whoever is stunned.
-void ShowStars(DamageableObjectBase& it) {
-    const Vec3 head = it.hitNumberPoint ? it.hitNumberPoint->Position() : it.Position();
+void ShowStars(DamageableObjectBase& enemy) {
+    const Vec3 head = enemy.hitNumberPoint ? enemy.hitNumberPoint->Position() : enemy.Position();
     const Vec3 place = head + kStars;
-    if (it.stunStars) {
-        it.stunStars->SetPosition(place);
+    if (enemy.stunStars) {
+        enemy.stunStars->SetPosition(place);
         return;
     }
     const Ref<SceneObject> stars = PrefabReference::GetPrefab(IsSketchRoom() ? "StunStars_SKETCH" : "StunStars");
-    it.stunStars = Effects::Show(stars, place);
+    enemy.stunStars = Effects::Show(stars, place);
 }
 
 // Returns true while frost or a stun has to keep a component switched off. Both are asked together, so that the end of
 // one doesn't wake what the other still holds.
-bool IsHeld(const DamageableObjectBase& it, const Ref<Component>& part) {
+bool IsHeld(const DamageableObjectBase& enemy, const Ref<Component>& part) {
     if (!part) return false;
-    const bool byFrost = IsHeldByFrost(it) && As<IDisableOnFreeze>(part.Get());
-    const bool byStun = it.isStunned && As<IDisableOnStun>(part.Get());
+    const bool byFrost = IsHeldByFrost(enemy) && As<IDisableOnFreeze>(part.Get());
+    const bool byStun = enemy.isStunned && As<IDisableOnStun>(part.Get());
     return byFrost || byStun;
 }
 }
 
-bool IsHeldByFrost(const DamageableObjectBase& it) {
-    return it.isFrozen && !it.isElite && !it.isBoss && !DamageInfo::IsMachine(it.damageInfo.source);
+bool IsHeldByFrost(const DamageableObjectBase& enemy) {
+    return enemy.isFrozen && !enemy.isElite && !enemy.isBoss && !DamageInfo::IsMachine(enemy.damageInfo.source);
 }
 
 // A step of Start. An enemy from a stored run, or one that replaces another, may already have status effects. Their
@@ -140,8 +140,8 @@ void DamageableObjectBase::PrepareStatusEffects() {
     CompleteSource(burningDamageSource, DamageType::Burning, lastDamageInfo);
     CompleteSource(poisonDamageSource, DamageType::Poison, lastDamageInfo);
     if (isFrozen) SetIsFrozen(true, freezeTimer, damageInfo.activeSuperPower);
-    if (isBurning) ShowFire(true);
-    if (isPoisoned) ShowPoison(true);
+    if (isBurning) SetIsBurning(true);
+    if (isPoisoned) SetIsPoisoned(true);
     if (isStunned) HoldStill();
 }
 
@@ -162,17 +162,18 @@ void DamageableObjectBase::Ignite(int damage, float duration, const DamageInfo& 
     burningTimer = duration;
     burningDamage = ScaledByWorld(damage);
     if (!isBurning) ShowEffect(FireStart);
-    ShowFire(true);
+    SetIsBurning(true);
     if (isFrozen) SetIsFrozen(false);
     Detoxify();
 }
 
 // Lights the fire, or puts it out.
-void DamageableObjectBase::ShowFire(bool burns) {
+void DamageableObjectBase::SetIsBurning(bool burns) {
     isBurning = burns;
     if (burningParticlesInstance) burningParticlesInstance->Object().SetActive(burns);
 }
 
+// Fire bites at regular times until it goes out.
 void DamageableObjectBase::UpdateFire() {
     const bool bitesNow = PassTimeUntilBite(toBurnTimer, burningTimer);
     if (bitesNow) {
@@ -182,7 +183,7 @@ void DamageableObjectBase::UpdateFire() {
     const bool burnsOn = burningTimer > 0 && !isDead; // the bite may have killed it
     if (burnsOn) return;
     burningTimer = burningDuration;
-    ShowFire(false);
+    SetIsBurning(false);
     ShowEffect(FireEnd);
 }
 
@@ -199,24 +200,25 @@ void DamageableObjectBase::Poison(int damage, float duration, const DamageInfo& 
     poisonTimer = duration;
     poisonDamage = ScaledByWorld(damage);
     if (!isPoisoned) ShowEffect(PoisonStart);
-    ShowPoison(true);
+    SetIsPoisoned(true);
     if (isFrozen) SetIsFrozen(false);
-    ShowFire(false);
+    SetIsBurning(false);
 }
 
 void DamageableObjectBase::Detoxify() {
     if (!isPoisoned) return;
     poisonTimer = poisonDuration;
-    ShowPoison(false);
+    SetIsPoisoned(false);
 }
 
 // Begins or ends the poison's effect.
-void DamageableObjectBase::ShowPoison(bool poisoned) {
+void DamageableObjectBase::SetIsPoisoned(bool poisoned) {
     isPoisoned = poisoned;
     if (poisonParticlesInstance) poisonParticlesInstance->Object().SetActive(poisoned);
     TellOfPoison(*this);
 }
 
+// Poison bites at regular times until it wears off.
 void DamageableObjectBase::UpdatePoison() {
     const bool bitesNow = PassTimeUntilBite(timeBetweenPoisonDamage, poisonTimer);
     if (bitesNow) {
@@ -246,7 +248,7 @@ void DamageableObjectBase::Freeze(float duration, Powers power) {
     damageInfo.activeSuperPower = power;
     if (power == Powers::IceBlast) iceBlastTimer = duration;
     FollowFrost();
-    ShowFire(false);
+    SetIsBurning(false);
     Detoxify();
     if (thisRigidbody) thisRigidbody->velocity = {};
     if (animator) animator->ResetTrigger("Hit"); // or it would flinch when it thaws
@@ -270,6 +272,7 @@ void DamageableObjectBase::FollowFrost() {
     ShowIce(Object(), isFrozen);
 }
 
+// Counts down the frost, and the time for which a kill still counts as one of the ice blast.
 void DamageableObjectBase::UpdateFrost() {
     const bool isInIceBlast = damageInfo.activeSuperPower == Powers::IceBlast;
     if (isInIceBlast) {
@@ -294,13 +297,20 @@ void DamageableObjectBase::RecalculateElementalTimers(const Ref<PlatformerCharac
 
 // Begins a stun of so many seconds, or ends one when `value` is false.
 void DamageableObjectBase::Stun(bool value, float stunTime) {
-    const bool isInDeathScene = isDead && hasDeadAnimation;
-    if (isInDeathScene) return;
-    if (value && CanBeStunned(*this)) BeginStun(stunTime);
-    if (!value && isStunned) EndStun();
+    if (value)
+        BeginStun(stunTime);
+    else
+        EndStun();
 }
 
+// A stun would break off the animation of its death.
+bool DamageableObjectBase::IsInDeathScene() const {
+    return isDead && hasDeadAnimation;
+}
+
+// Whatever the enemy was doing is broken off.
 void DamageableObjectBase::BeginStun(float seconds) {
+    if (IsInDeathScene() || !CanBeStunned(*this)) return;
     if (animator && !isStunned) {
         StartOver(*animator, damageInfo.source);
         StartHitAnimation(*animator);
@@ -313,6 +323,7 @@ void DamageableObjectBase::BeginStun(float seconds) {
 }
 
 void DamageableObjectBase::EndStun() {
+    if (IsInDeathScene() || !isStunned) return;
     if (animator) StartOver(*animator, damageInfo.source);
     isStunned = false;
     actualStunTimer = 0;
@@ -330,7 +341,7 @@ Routine DamageableObjectBase::StunAfterFrame(bool value, float stunTime) {
 
 void DamageableObjectBase::UpdateStun() {
     actualStunTimer -= Time::Delta();
-    if (actualStunTimer <= 0) Stun(false, 0);
+    if (actualStunTimer <= 0) EndStun();
     const bool isOnDisplay = actualStunTimer > kLongestStun;
     if (isStunned && !isDead && !isOnDisplay)
         ShowStars(*this);
@@ -351,11 +362,11 @@ void DamageableObjectBase::HoldStill() {
     HoldAnimators();
 }
 
+// Switches off what frost or a stun has to hold. What the enemy has switched off himself is his to switch on.
 void DamageableObjectBase::HoldComponents() {
     Scratch<Ref<Component>> parts;
-    Object().CollectBelow(parts, false);
+    Object().CollectBelow(parts, !kInactiveToo);
     for (const Ref<Component>& part : parts) {
-        // What its enemy has switched off is his to switch on.
         if (!IsHeld(*this, part) || !part->IsEnabled()) continue;
         part->SetEnabled(false);
         heldParts_.push_back(part);
@@ -378,7 +389,7 @@ void DamageableObjectBase::ReleaseComponents() {
 void DamageableObjectBase::HoldAnimators() {
     const bool isNumb = IsHeldByFrost(*this); // others fight on in the ice, and move, or their attacks had no warning
     Scratch<Ref<Animator>> parts;
-    Object().CollectBelow(parts, false);
+    Object().CollectBelow(parts, !kInactiveToo);
     for (const Ref<Animator>& part : parts) {
         const Ref<SceneObject> holder = part->Object().Parent();
         const bool movesInIce = holder && KeepsMovingInIce(*holder);
@@ -387,6 +398,5 @@ void DamageableObjectBase::HoldAnimators() {
     }
     // Head and figure may be among the parts, but have rules of their own, which count.
     if (headAnimator) headAnimator->SetEnabled(!isNumb && !isStunned);
-    const bool isInDeathScene = isDead && hasDeadAnimation;
-    if (animator) animator->SetEnabled(!isNumb || isInDeathScene); // a stunned figure still sways
+    if (animator) animator->SetEnabled(!isNumb || IsInDeathScene()); // a stunned figure still sways
 }

@@ -45,6 +45,7 @@ bool CanHeroesShootBulletsDown() {
 }
 }
 
+// Notes the template's values, because each flight begins with them.
 void Ammo::Created() {
     FindParts();
     maxLifeTime = std::max(minLifeTime, maxLifeTime);
@@ -64,6 +65,7 @@ void Ammo::Created() {
     if (animator) animator->Object().AddComponent<DisableOnLowGraphicQuality>()->onlyDisableAnimator = true;
 }
 
+// Parts that its template doesn't have stay empty.
 void Ammo::FindParts() {
     ownBody = GetComponent<Body>();
     picture = GetComponentInChildren<SpriteRenderer>();
@@ -127,6 +129,7 @@ void Ammo::Reset() {
     RollCritical();
 }
 
+// Takes back what guns, items and hits changed during the flight before.
 void Ammo::RestoreAuthored() {
     hitDamage = authored.hitDamage;
     maxNumCollisions = authored.maxNumCollisions;
@@ -141,6 +144,7 @@ void Ammo::RestoreAuthored() {
     if (picture) picture->color = authored.color;
 }
 
+// Makes all parts look and touch things as they do at the start of a flight.
 void Ammo::RestoreParts() {
     if (eliteAmmoParticle) eliteAmmoParticle->SetActive(false);
     if (sawBloodAdd) sawBloodAdd->SetActive(false);
@@ -238,8 +242,8 @@ void Ammo::LaunchStreak() {
 
 void Ammo::FixedUpdate() {
     if (!hasTakenOff) TakeOff();
-    const bool feelsByItself = ownBody && ownBody->isSwept;
-    if (hasTrigger && ownBody && !feelsByItself) FeelAhead();
+    const bool mayJumpOverEnemies = hasTrigger && ownBody && !ownBody->isSwept;
+    if (mayJumpOverEnemies) MeetEnemyAhead();
 }
 
 // A flight ends when its time is over, and that of an enemy's shot also outside the room.
@@ -254,8 +258,8 @@ void Ammo::Update() {
     ChangeSpeed();
     storedVelocity = ownBody->velocity;
     if (whim) whim->UpdateVelocity();
-    const bool mayLeaveRoom = IsHeros();
-    if (!mayLeaveRoom && GameplayTools::CheckIfPositionIsOutsideOfEnterance(Position(), kBeyondRoom)) DestroyMe();
+    const bool hasToStayInRoom = !IsHeros();
+    if (hasToStayInRoom && GameplayTools::CheckIfPositionIsOutsideOfEnterance(Position(), kBeyondRoom)) DestroyMe();
     const bool canRoll = IsHeros() && maxNumCollisions > 1 && ownBody->gravityScale > 0;
     if (canRoll) CountRolling();
     collisionCooldown -= Time::Delta();
@@ -334,7 +338,11 @@ void Ammo::DestroyMe() {
     for (const Ref<IOnDestroy>& listener : listeners) // the explosion is one
         if (listener) listener->OnDestroyCustom();
     PlayImpact(soundOnHit);
+    LeaveScene();
+}
 
+// What came from the pool goes back there.
+void Ammo::LeaveScene() {
     const Ref<OnDisableReturnToPoolContainer> wayBack = GetComponent<OnDisableReturnToPoolContainer>();
     if (!disableInsteadOfDestroy)
         Destroy(Object());
@@ -357,9 +365,11 @@ void Ammo::SettleHealth() const {
     const Ref<SessionData> session = SessionData::FindInstance();
     const int priceOfMiss = int(Item(Modifier::ReduceHpWhenMiss));
     const int gainPerKill = int(Item(Modifier::MultiKillInstantHealth));
+    const bool isMultiKill = killedEnemies > 1;
+    constexpr bool kShowsAmount = true;
     if (priceOfMiss > 0 && hitEnemies.empty()) session->ReduceHP(sourcePlayer, priceOfMiss);
-    if (gainPerKill > 0 && killedEnemies > 1)
-        for (int i = 0; i < killedEnemies; ++i) session->AddHP(sourcePlayer, gainPerKill, true);
+    if (gainPerKill > 0 && isMultiKill)
+        for (int i = 0; i < killedEnemies; ++i) session->AddHP(sourcePlayer, gainPerKill, kShowsAmount);
 }
 
 // Plays the sound of a hit or a bounce. That of a grenade is louder when it is fast.

@@ -159,6 +159,7 @@ private:
     void UpdatePause();
     void CountDownLifetime();
     void SettleHealth() const;
+    void LeaveScene();
     void HandOverTo(Explosion& blast) const;
 
     void PlayImpact(const Ref<SoundTrigger>& sound) const;
@@ -170,7 +171,7 @@ private:
     struct Elements {
         bool fire = false, ice = false, poison = false;
     };
-    void FeelAhead();
+    void MeetEnemyAhead();
     RayHit NextOnWay() const;
     void Meet(const Ref<Collider>& other);
     void NoteSurface(const SceneObject& marker);
@@ -207,12 +208,14 @@ private:
     void StrikeWall(Vec2 normal);
     void Burst(Vec2 normal, Vec2 way) const;
     void ShowSurface(Surface surface) const;
+    void ShowRock() const;
+    void ShowGrass() const;
     ParticlePolicy PolicyOfShooter(ParticlePolicy policy) const;
     Ref<SceneObject> DebrisOfRock() const;
     void LeaveTrap() const;
-    void Ricochet(Vec2 normal);
-    void FlyOffWall(Vec2 velocity, Vec2 normal);
-    void CountBounce();
+    void BounceStickOrEnd(Vec2 way, Vec2 normal);
+    void FlyOffWall(Vec2 normal);
+    void GoOnAfterBounce();
     void Stop();
 
     // Components of the projectile; any of them may be missing.

@@ -53,7 +53,8 @@ void AddBulletTo(const PlatformerCharacter2D& hero) {
 }
 }
 
-// It has met something, which may be the end of the flight.
+// It has met something, which may be the end of the flight. Its other components hear of that with the velocity that it
+// had before.
 void Ammo::TriggerEntered(const Ref<Collider>& other) {
     if (isBeingDestroyed) return;
     if (!hasTakenOff) TakeOff();
@@ -67,9 +68,9 @@ void Ammo::TriggerEntered(const Ref<Collider>& other) {
 
 // A grenade is not swept: left to itself, a fast one would jump over a thin enemy. So it looks for enemies on the way
 // of the coming step, and meets the nearest where that stands.
-void Ammo::FeelAhead() {
+void Ammo::MeetEnemyAhead() {
     const RayHit ahead = NextOnWay();
-    const bool isInsideAlready = ahead.distance == 0;
+    const bool isInsideAlready = ahead.distance == 0; // so it has met him before
     const bool isNewEnemy = ahead && !isInsideAlready && ahead.collider->Object().tag == "Enemy";
     if (!isNewEnemy || colliders[0]->Ignores(*ahead.collider)) return;
 
@@ -374,9 +375,10 @@ void Ammo::ShowHitOn(const PlatformerCharacter2D& hero) const {
     ShowSpark();
 }
 
-// Ends the flight at a hero. If that sets off a blast, he is hurt as if he stood in its middle.
+// Ends the flight at a hero. If that sets off a blast, he is hurt as if he stood in its middle: the blast reads that
+// from him, and forgets it.
 void Ammo::EndAt(PlatformerCharacter2D& hero) {
     hero.hasBeenDirectlyHitWithExplosive = bool(explosion);
     DestroyMe();
-    hero.hasBeenDirectlyHitWithExplosive = false; // also when the blast was not for heroes
+    hero.hasBeenDirectlyHitWithExplosive = false; // a blast that spares heroes hasn't read it
 }

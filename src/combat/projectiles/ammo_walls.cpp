@@ -31,11 +31,12 @@ Vec2 Reflected(Vec2 way, Vec2 normal) {
 }
 
 // All shots together are heard at walls only so often.
-void PlayWallSound(const Ref<SceneObject>& shot, bool isRock) {
+void PlayWallSound(const Ref<SceneObject>& shot, Ammo::Surface surface) {
     const bool isTooSoon = Ammo::globalOnHitAmmoSoundLimitTimer >= 0;
     if (isTooSoon) return;
     Ammo::globalOnHitAmmoSoundLimitTimer = kBetweenSounds;
     const Ref<PrefabReference> registry = PrefabReference::GetInstance();
+    const bool isRock = surface == Ammo::Surface::Rock;
     const Ref<SoundTrigger> sound = isRock ? registry->soundImpactStone : registry->soundImpactDirt;
     if (sound) sound->Play(shot);
 }
@@ -58,7 +59,7 @@ Ammo::Surface Ammo::SurfaceOf(const Collider& wall, Vec2 normal) {
     return normal.y > kLevel ? Surface::Grass : Surface::Rock;
 }
 
-// A wall costs one of the collisions that a projectile has. It flies on, sticks there or ends.
+// All that happens when a projectile meets a wall.
 void Ammo::HitWall(const Collider& wall) {
     // What is solid bounces by the physics, and Collided does the rest. But what began inside the wall can't bounce.
     const bool isInside = (wall.NearestPoint(Position()) - Vec2(Position())).Length() < kTouching;
@@ -70,11 +71,21 @@ void Ammo::HitWall(const Collider& wall) {
     if (createdProjectiles) Burst(normal, way);
     LeaveTrap();
     ShowSpark();
-    ShowSurface(surfaceAhead != Surface::Unknown ? surfaceAhead : SurfaceOf(wall, normal));
+    const bool hasPassedMarker = surfaceAhead != Surface::Unknown; // which says what covers the wall
+    ShowSurface(hasPassedMarker ? surfaceAhead : SurfaceOf(wall, normal));
     surfaceAhead = Surface::Unknown; // the next wall may be of something else
+    BounceStickOrEnd(way, normal);
+}
 
+// Each wall costs a projectile one of the collisions that it has. With the last one it ends, unless it sticks there.
+void Ammo::BounceStickOrEnd(Vec2 way, Vec2 normal) {
     ++numCollisions;
-    if (BouncesOffWalls() && numCollisions < maxNumCollisions) Ricochet(normal);
+    const bool mayBounce = BouncesOffWalls() && numCollisions < maxNumCollisions;
+    const bool isHeadOn = std::abs(way.Dot(normal)) >= kHeadOn;
+    if (mayBounce) PlayImpact(ricochetSound);
+    if (mayBounce && !isHeadOn) FlyOffWall(normal);
+    if (mayBounce && isHeadOn) numCollisions = maxNumCollisions; // it came too straight: this was its last one
+
     if (Item(Modifier::SuperRichochet) > 0) isCritical = true; // from now on
     if (attachAmmoOnCollision)
         StickToWall();
@@ -96,15 +107,14 @@ void Ammo::StickToWall() {
 // to where it came from.
 void Ammo::Burst(Vec2 normal, Vec2 way) const {
     const float middle = (normalToWall ? normal : -way).Angle();
-    const float half = float(basicAngle / 2);
+    const float halfOfFan = float(basicAngle / 2);
     const float scatter = normalToWall ? 0 : angleRandomizationOfAdditionalProjectiles;
     const int count = Random(minAmmountOfAdditionalProjectiles, maxAmmountOfAdditionalProjectiles + 1);
     const Vec2 start = Vec2(Position()) - way * kBurstsBack;
     constexpr bool kIgnoreGravity = true;
-    int slotInPool = -1; // not known yet
     const std::vector<Ref<Body>> pieces = GameplayTools::CreateProjectiles(
-        createdProjectiles, start, count, middle - half, middle + half, minSpeedOfAdditionalProjectiles,
-        maxSpeedOfAdditionalProjectiles, scatter, slotInPool, kIgnoreGravity);
+        createdProjectiles, start, count, middle - halfOfFan, middle + halfOfFan, minSpeedOfAdditionalProjectiles,
+        maxSpeedOfAdditionalProjectiles, scatter, kIgnoreGravity);
     for (const Ref<Body>& piece : pieces) {
         const Ref<Ammo> shot = piece->GetComponent<Ammo>();
         shot->sourcePlayer = sourcePlayer;
@@ -116,18 +126,26 @@ void Ammo::Burst(Vec2 normal, Vec2 way) const {
 // Shows what comes out of grass or rock when it is hit. Projectiles without effects of their own show those of the
 // comic book, and are heard.
 void Ammo::ShowSurface(Surface surface) const {
-    const bool isRock = surface == Surface::Rock;
-    const bool isGrass = surface == Surface::Grass;
-    if (!isRock && !isGrass) return;
-    const Ref<SceneObject> debris = isRock ? DebrisOfRock() : nullptr;
-    if (debris) CreateDebris(debris, numberOfWallDebris, Object(), Velocity());
+    if (surface == Surface::Rock) ShowRock();
+    if (surface == Surface::Grass) ShowGrass();
+}
 
-    const ParticlePolicy policy = PolicyOfShooter(isRock ? hitRockPolicy : hitGrassPolicy);
-    if (policy == ParticlePolicy::Custom) ShowEffect(isRock ? fxAmmoHitRock : fxAmmoHitGrass);
+void Ammo::ShowRock() const {
+    if (const Ref<SceneObject> debris = DebrisOfRock()) CreateDebris(debris, numberOfWallDebris, Object(), Velocity());
+    const ParticlePolicy policy = PolicyOfShooter(hitRockPolicy);
+    if (policy == ParticlePolicy::Custom) ShowEffect(fxAmmoHitRock);
     if (policy == ParticlePolicy::World) {
-        const WorldPrefabReference& book = *WorldPrefabReference::GetInstance();
-        ShowEffect(isRock ? book.WallHitParticles() : book.GroundHitParticles());
-        PlayWallSound(Object(), isRock);
+        ShowEffect(WorldPrefabReference::GetInstance()->WallHitParticles());
+        PlayWallSound(Object(), Surface::Rock);
+    }
+}
+
+void Ammo::ShowGrass() const {
+    const ParticlePolicy policy = PolicyOfShooter(hitGrassPolicy);
+    if (policy == ParticlePolicy::Custom) ShowEffect(fxAmmoHitGrass);
+    if (policy == ParticlePolicy::World) {
+        ShowEffect(WorldPrefabReference::GetInstance()->GroundHitParticles());
+        PlayWallSound(Object(), Surface::Grass);
     }
 }
 
@@ -152,22 +170,13 @@ void Ammo::LeaveTrap() const {
     if (const Ref<Poisontrap> poison = trap->GetComponent<Poisontrap>()) poison->damageInfo = damageInfo;
 }
 
-// Bounces a projectile off a wall, unless it came straight at it: then it ends there.
-void Ammo::Ricochet(Vec2 normal) {
-    PlayImpact(ricochetSound);
-    const Vec2 velocity = Velocity();
-    const bool isHeadOn = std::abs(velocity.Unit().Dot(normal)) >= kHeadOn;
-    if (isHeadOn)
-        numCollisions = maxNumCollisions; // the caller ends what has no more of them
-    else
-        FlyOffWall(velocity, normal);
-}
-
-void Ammo::FlyOffWall(Vec2 velocity, Vec2 normal) {
+// Lets a projectile fly on as light is reflected.
+void Ammo::FlyOffWall(Vec2 normal) {
     SetPosition(Position() + Vec3(normal * kStepBack));
+    Vec2& velocity = ownBody->velocity;
     const bool fliesIntoWall = velocity.Dot(normal) < 0;
-    if (fliesIntoWall) ownBody->velocity = Reflected(velocity, normal);
-    Object().SetWorldRotation(Rotation(ownBody->velocity.Angle()));
+    if (fliesIntoWall) velocity = Reflected(velocity, normal);
+    Object().SetWorldRotation(Rotation(velocity.Angle()));
     const bool doesWaveLeadIntoWall = wave && wave->initialVelocity.Dot(normal) < 0;
     if (doesWaveLeadIntoWall) wave->Steer(Reflected(wave->initialVelocity, normal));
     if (animator) animator->Rebind();
@@ -186,21 +195,22 @@ void Ammo::Collided(const Collision& collision) {
     if (isBeingDestroyed) return;
     const std::string& tag = collision.other->Object().tag;
     const bool isWall = tag == "Collision";
-    const bool isShield = tag == "Shield";
+    const bool endsAtShields = explosion && damageInfo.weaponType == WeaponType::GrenadeLauncher;
     if (tag == "Player") {
         HitHero(collision.other);
         return;
     }
-    // A fast one is thrown back by an enemy before its trigger has felt that enemy.
-    if (tag == "Enemy" && hasTrigger) TriggerEntered(collision.other);
-    const bool endsAtShields = explosion && damageInfo.weaponType == WeaponType::GrenadeLauncher;
-    if (isShield && endsAtShields) DestroyMe();
-    if (isBeingDestroyed || collisionCooldown > 0) return;
+    if (tag == "Enemy" && hasTrigger)
+        TriggerEntered(collision.other); // a fast one is thrown back before its trigger has felt the enemy
+    else if (tag == "Shield" && endsAtShields)
+        DestroyMe();
+    const bool hasBounced = !isBeingDestroyed && collisionCooldown <= 0;
+    if (!hasBounced) return;
 
     if (isWall && hasTrigger) StrikeWall(collision.contacts[0].normal);
     ShowSpark();
     LeaveTrap();
-    CountBounce();
+    GoOnAfterBounce();
 }
 
 // Some solid projectiles burst at a wall, or lie there as mines.
@@ -210,15 +220,18 @@ void Ammo::StrikeWall(Vec2 normal) {
     if (attachAmmoOnCollision && chain) chain->LieInWait();
 }
 
-// The physics have let it bounce. With its last bounce it ends, unless it is one that sticks: that stays there.
-void Ammo::CountBounce() {
+// The physics have let it bounce. With its last bounce it ends, but one that sticks stays at the first thing it hits.
+void Ammo::GoOnAfterBounce() {
     ++numCollisions;
-    const bool isLast = numCollisions >= maxNumCollisions && !attachAmmoOnCollision;
-    if (isLast)
+    const bool isLastBounce = numCollisions >= maxNumCollisions;
+    if (attachAmmoOnCollision) {
+        PlayImpact(ricochetSound); // as loud as it was fast
+        Stop();
+    } else if (isLastBounce) {
         DestroyMe();
-    else
+    } else {
         PlayImpact(ricochetSound);
-    if (attachAmmoOnCollision) Stop();
+    }
 }
 
 // Returns what a hero's shot knocks out of the walls here. Rooms in pencil have debris of their own.

@@ -84,15 +84,15 @@ void Explosion::Created() {
     authored_ = {damage, radius, doExplode, incendiary, freezing, poisoning, damageInfo};
 }
 
-// Called for each use of the object, by its pool or by whoever made it. Forgets the blast before.
+// Called whenever the object is switched on. One that is used again forgets the blast before.
 void Explosion::Enabled() {
-    const bool isFirstUse = !wasEnabled_;
-    wasEnabled_ = true;
     const Ref<Ammo> carrier = GetComponent<Ammo>();
-    const bool fliesOn = carrier && carrier->isLockedOnLevel; // the heroes are back in its room
-    if (isFirstUse || fliesOn) return;
+    const bool fliesOn = carrier && carrier->isLockedOnLevel; // the heroes are back in the room in which it flew
+    const bool isUsedAgain = wasEnabled_ && !fliesOn;
+    wasEnabled_ = true;
+    if (!isUsedAgain) return;
 
-    isDue_ = destroyOnEnable;
+    isDue_ = destroyOnEnable; // explodes in the next Update
     // What was never thrown, such as a grenade in a pocket, keeps what it was given.
     const bool isPooledShot = carrier && carrier->disableInsteadOfDestroy;
     if (hasGoneOff_ || isPooledShot) Reset();
@@ -180,7 +180,7 @@ void Explosion::OnDestroyCustom() {
 
 // All that a blast does.
 void Explosion::Explode() {
-    DecideStrength();
+    PrepareBlast();
     if (explosionSound) explosionSound->Play(Object());
     Flash();
     ExplosionEffect(); // hurts whom it reaches
@@ -188,15 +188,16 @@ void Explosion::Explode() {
     GameplayTools::NeutralsInAreaReaction(Position(), radius, GameplayTools::kByNoise);
     CreateWallDebris(Ammo::WallDebrisOfWorld(), explosionDebrisCount, maxDebrisWallRaycastCount);
     ShowBlast();
-    superGrenade = false; // its next use may be an ordinary one
     RewardOwner();
     if (cluster && fragment) ThrowFragments();
     if (shrapnel) CreateShrapnelBullets();
     if (multipleShrapnels && multipleSharpnelSpawnerPrefab) LeaveShrapnelSpawner();
+    superGrenade = false; // its next use may be an ordinary one
 }
 
-// A super grenade is twice as strong and as wide, and items add elements. Reset takes that back.
-void Explosion::DecideStrength() {
+// Writes down what is known only now: how strong the blast is, which elements it has and whose it is. Reset takes that
+// back before the next use.
+void Explosion::PrepareBlast() {
     if (superGrenade) {
         damage *= 2;
         radius *= 2;
@@ -268,11 +269,11 @@ void Explosion::ThrowFragments() {
     const int count = RollFragments(*this);
     const float middle = explosionNormal.Angle();
     const Vec2 start = Vec2(Position()) + explosionNormal * kFragmentLift;
+    constexpr float kEvenly = 0; // degrees by which a fragment may leave its place in the fan
     const bool ignoreGravity = !changeClusterGravity;
-    int slot = -1;
     const std::vector<Ref<Body>> pieces =
         GameplayTools::CreateProjectiles(fragment, start, count, middle - kFragmentFan, middle + kFragmentFan,
-                                         float(minClusterSpeed), float(maxClusterSpeed), 0, slot, ignoreGravity);
+                                         float(minClusterSpeed), float(maxClusterSpeed), kEvenly, ignoreGravity);
     for (const Ref<Body>& piece : pieces) {
         piece->GetComponent<Ammo>()->sourcePlayer = sourcePlatformerCharacter2D;
         piece->angularVelocity = kFragmentSpin;
@@ -280,6 +281,7 @@ void Explosion::ThrowFragments() {
     }
 }
 
+// Describes the shrapnel of this blast for whoever throws it.
 ShrapnelFan Explosion::Shrapnel() const {
     return {.shrapnelGameObject = shrapnelGameObject,
             .amountOfProjectiles = amountOfProjectiles,

@@ -110,7 +110,7 @@ private:
     ElementalType Element() const; // the element whose effect is shown
     void GoOff();
     void Explode();
-    void DecideStrength();
+    void PrepareBlast();
     void Reset();
 
     // The steps that deal damage, in explosion_harm.cpp.
@@ -119,11 +119,13 @@ private:
     void FindTargets();
     bool IsShielded(const Component& target, Vec2 aim) const;
     void ApplyElements(DamageableObjectEnemy& enemy) const;
+    bool GivesElement(float percent, Modifier potion) const;
     float DamageAt(float closeness) const;
     void HurtIfReached(const Ref<DamageableObjectEnemy>& enemy) const;
     void Hurt(const Ref<DamageableObjectEnemy>& enemy) const;
     void Hurt(PlatformerCharacter2D& hero) const;
     void RewardOwner();
+    void RewardKills();
     void DrainLife(const DamageableObjectEnemy& enemy) const;
     void RewardMultiKill() const;
     void DropForMultiKill(PlatformerCharacter2D& hero) const;

@@ -64,7 +64,7 @@ float BlastShare(float closeness) {
     return std::min(1.f, 1 - away * away + kShareAtEdge);
 }
 
-// Bullet items add their element to a gun's blasts; a potion leaves only its own.
+// Items that give bullets an element add it to the blasts of the hero's guns, too. A potion leaves only its own there.
 void Explosion::TakeElementsFromItems() {
     const bool isByGun = damageInfo.weaponType != WeaponType::Grenade && damageInfo.type != DamageType::Stomp;
     if (!IsHeros() || !isByGun) return;
@@ -84,14 +84,11 @@ void Explosion::TakeElementsFromItems() {
 void Explosion::ExplosionEffect() {
     FindTargets();
     for (const Ref<Component>& target : hitObjects) {
-        if (!target) continue;
+        if (!target) continue; // it has gone with an earlier one
         const Ref<PlatformerCharacter2D> hero = As<PlatformerCharacter2D>(target.Get());
-        if (hero) {
-            const bool isShielded = IsShielded(*hero, hero->playerCenter->Position());
-            if (!isShielded) Hurt(*hero);
-        } else {
-            HurtIfReached(As<DamageableObjectEnemy>(target.Get())); // there are no other targets
-        }
+        const Ref<DamageableObjectEnemy> enemy = As<DamageableObjectEnemy>(target.Get());
+        if (hero && !IsShielded(*hero, hero->playerCenter->Position())) Hurt(*hero);
+        if (enemy) HurtIfReached(enemy);
     }
 }
 
@@ -103,6 +100,7 @@ void Explosion::HurtIfReached(const Ref<DamageableObjectEnemy>& enemy) const {
 }
 
 // Lists the enemies and heroes in reach, whether or not a wall shields them. Items make a blast wider for enemies only.
+// An enemy's cover takes no harm, but he hears of the hit.
 void Explosion::FindTargets() {
     hitObjects.clear();
     std::array<Ref<Collider>, kMostColliders> found;
@@ -134,18 +132,22 @@ bool Explosion::IsShielded(const Component& target, Vec2 aim) const {
     return wall && !isTargetItself;
 }
 
-// Rockets and launched grenades need luck or a potion for it; every other blast always gives what it carries.
+// Sets an enemy on fire, freezes or poisons him with what the blast carries.
 void Explosion::ApplyElements(DamageableObjectEnemy& enemy) const {
-    const bool needsLuck = DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType);
-    const auto takes = [&](float chance, Modifier potion) { return !needsLuck || Rolls(chance) || Item(potion) > 0; };
     const float bonus = 1 + Item(Modifier::ElementalBonus) / 100;
-    const bool burns = incendiary && takes(Item(Modifier::IgniteBullet) * bonus, Modifier::IgnitePotion);
-    const bool freezes = freezing && takes(Item(Modifier::FreezingBullet) / 10, Modifier::FreezingPotion);
+    const bool burns = incendiary && GivesElement(Item(Modifier::IgniteBullet) * bonus, Modifier::IgnitePotion);
+    const bool freezes = freezing && GivesElement(Item(Modifier::FreezingBullet) / 10, Modifier::FreezingPotion);
     if (burns) enemy.Ignite(burningDamage, burningDuration, damageInfo);
     if (freezes) enemy.SetIsFrozen(true, freezingDuration);
-    const bool isPoisonous = poisoning && takes(Item(Modifier::PoisonBullet) * bonus, Modifier::PoisonPotion);
-    if (isPoisonous) enemy.Poison(poisonDamage, poisonDuration, damageInfo);
+    const bool poisons = poisoning && GivesElement(Item(Modifier::PoisonBullet) * bonus, Modifier::PoisonPotion);
+    if (poisons) enemy.Poison(poisonDamage, poisonDuration, damageInfo);
     if (burns || freezes) enemy.RecalculateElementalTimers(sourcePlatformerCharacter2D);
+}
+
+// Rockets and launched grenades need luck or a potion to give their element; every other blast always gives it.
+bool Explosion::GivesElement(float percent, Modifier potion) const {
+    const bool needsLuck = DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType);
+    return !needsLuck || Rolls(percent) || Item(potion) > 0;
 }
 
 // Returns the damage to an enemy at that closeness. A hero's items do nothing for the blasts of enemies.
@@ -154,13 +156,14 @@ float Explosion::DamageAt(float closeness) const {
     return float(inTheMiddle) * BlastShare(closeness);
 }
 
-// Whom the projectile itself has hit is hurt as if he stood in the middle.
+// Whom the projectile itself has hit is hurt as if he stood in the middle, and twice as much at a weak spot.
 void Explosion::Hurt(const Ref<DamageableObjectEnemy>& enemy) const {
     const bool isDirect = enemy == directlyHitEnemy;
     const Vec2 way = MiddleOf(*enemy) - Vec2(Position());
     const float closeness = isDirect ? 1 : BlastCloseness(way.Length(), radius);
     float harm = DamageAt(closeness);
-    if (isDirect && doubleDamage) harm *= 2;
+    const bool isAtWeakSpot = isDirect && doubleDamage;
+    if (isAtWeakSpot) harm *= 2;
     const bool isDeadly = harm >= float(enemy->Health) && !enemy->isInvulnerable;
     if (isDeadly) TakeElementsToDeath(*enemy, *this);
 
@@ -168,13 +171,14 @@ void Explosion::Hurt(const Ref<DamageableObjectEnemy>& enemy) const {
     const DamageInfo info = isInTheMiddle && isCritical ? AsCritical(damageInfo) : damageInfo;
     const Vec3 place = isInTheMiddle ? Position() : enemy->EffectPoint();
     const Vec2 push = way.Unit() * (closeness * kPush + kLeastEnemyPush);
-    enemy->Hit(int(harm), push, info, place, sourcePlatformerCharacter2D, 0);
+    constexpr float kPushesOnlyFlyers = 0; // who are pushed without it
+    enemy->Hit(int(harm), push, info, place, sourcePlatformerCharacter2D, kPushesOnlyFlyers);
 }
 
 // A hero is also hurt by his own explosions, but not by a prop that he can't have seen yet as he came in.
 void Explosion::Hurt(PlatformerCharacter2D& hero) const {
-    const bool isDirect = hero.hasBeenDirectlyHitWithExplosive;
-    hero.hasBeenDirectlyHitWithExplosive = false; // that counts for one blast
+    const bool isDirect = hero.hasBeenDirectlyHitWithExplosive; // by the projectile that ends in this blast
+    hero.hasBeenDirectlyHitWithExplosive = false;               // it counts for no other one
     const Ref<World> world = World::FindInstance();
     const bool hasJustComeIn = world && !world->CanEnemiesAttack();
     if (hasJustComeIn && DamageInfo::IsPassiveObject(damageInfo.source)) return;
@@ -196,7 +200,10 @@ void Explosion::RewardOwner() {
     }
     killedEnemies = int(std::ranges::count_if(enemies, [](const auto& enemy) { return enemy->isDead; }));
     if (lifedrain && !enemies.empty()) DrainLife(*enemies[0]);
-    if (killedEnemies == 0) return;
+    if (killedEnemies > 0) RewardKills();
+}
+
+void Explosion::RewardKills() {
     if (enemyUponDeathExplosion) ++killedEnemies; // the enemy that has exploded counts as well
     if (killedEnemies > 1) RewardMultiKill();
     if (damageInfo.weaponType == WeaponType::Grenade)
@@ -213,6 +220,7 @@ void Explosion::DrainLife(const DamageableObjectEnemy& enemy) const {
     drop->overwrittenAutoCollectingPlayer = sourcePlatformerCharacter2D;
 }
 
+// One blast has killed several enemies. That counts for the combo, for achievements and for items.
 void Explosion::RewardMultiKill() const {
     Log("Multi kill = ", killedEnemies);
     GameplayTools::CountMultiKill(killedEnemies, sourcePlatformerCharacter2D);

@@ -10,6 +10,7 @@ namespace {
 constexpr float kSlowest = 0.1f; // at a standstill it would forget which way it flies
 }
 
+// Gives the projectile another speed every so often, around the one with which it was shot.
 void RandomRigidbodySpeedModification::UpdateVelocity() {
     actualTimeInterval -= Time::Delta();
     if (actualTimeInterval >= 0) return;

@@ -73,7 +73,7 @@ void SpawnMultipleShrapnelsInTime::Update() {
     lifeTime += Time::Delta();
     // After a long frame several fans are due at once.
     while (invokedSeries < numberOfShrapnelSeries && lifeTime >= timeBetweenSpawns * float(invokedSeries))
-        CreateShrapnelBullets();
+        CreateShrapnelBullets(); // counts itself in `invokedSeries`
     if (invokedSeries >= numberOfShrapnelSeries) Destroy(Object());
 }
 

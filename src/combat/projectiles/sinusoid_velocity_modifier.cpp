@@ -38,24 +38,29 @@ void SinusoidVelocityModifier::Initialize() {
     Steer(thisRigidbody->velocity);
 }
 
-// Gives the wave another line to fly about, and turns the picture along it. The wave stays as high as it was.
+// Gives the wave another line to fly about, and turns the picture along it. The wave stays as high as it was. Without a
+// velocity the flight is over, and the wave with it; the picture then keeps its side.
 void SinusoidVelocityModifier::Steer(Vec2 velocity) {
-    const float height = initialVelocityPerpendicular.Length();
     const bool isFlying = velocity != Vec2();
-    if (isFlying) isFlipped = velocity.x < 0;
-    const bool isMirrored = isFlipped && !isInFan; // a single shot swings up first, also to the left
+    if (isFlying) fliesLeft = velocity.x < 0;
+    const float height = initialVelocityPerpendicular.Length();
+    const bool isWaveMirrored = fliesLeft && !isInFan; // a single shot swings up first, whether to the right or left
     const Vec2 side = CommonTools::Perpendicular(velocity.Unit());
     initialVelocity = velocity;
-    initialVelocityPerpendicular = side * (isMirrored ? -height : height);
+    initialVelocityPerpendicular = side * (isWaveMirrored ? -height : height);
 
-    const Vec3 scale = Object().LocalScale();
-    Object().SetLocalScale({std::copysign(scale.x, isFlipped ? -1.f : 1.f), scale.y, scale.z});
+    MirrorPicture();
     if (isFlying) TurnAlong(velocity); // at once: mirrored only, it would be drawn flying backward
+}
+
+void SinusoidVelocityModifier::MirrorPicture() {
+    const Vec3 scale = Object().LocalScale();
+    Object().SetLocalScale({std::copysign(scale.x, fliesLeft ? -1.f : 1.f), scale.y, scale.z});
 }
 
 // Tilts the picture to the way that it flies. To the left it is mirrored, and so stays upright.
 void SinusoidVelocityModifier::TurnAlong(Vec2 velocity) {
-    Object().SetWorldRotation(Rotation(velocity.Angle() + (isFlipped ? 180.f : 0.f)));
+    Object().SetWorldRotation(Rotation(velocity.Angle() + (fliesLeft ? 180.f : 0.f)));
 }
 
 // Gives the projectile the velocity of this moment of the wave.

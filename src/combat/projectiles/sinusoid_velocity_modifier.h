@@ -24,11 +24,12 @@ public:
     void FixedUpdate() override;
 
 private:
+    void MirrorPicture();
     void TurnAlong(Vec2 velocity);
 
     Ref<Body> thisRigidbody;
     Ref<Ammo> ammo;
     float initialAdditionalVelocity = 0, initialCycle = 1;
     float currentTime = 0;
-    bool initialized = false, isInFan = false, isFlipped = false;
+    bool initialized = false, isInFan = false, fliesLeft = false;
 };

@@ -36,7 +36,7 @@ void SpawnObjectOnCollision::OnAmmoContact(const Ref<Collider>& other, Vec2 velo
     if (!spawnedObjectPrefab || !SpawnsAt(other->Object().tag)) return;
     if (HasRoomFor(*spawnedObjectPrefab)) {
         spawnedGameObject = Spawn();
-        ReleaseWasp();
+        ReleaseIfWasp();
         HandOver(*other);
         TurnFromWall(*other, velocity);
         if (soundTriggerOnCollision) soundTriggerOnCollision->Play(spawnedGameObject);
@@ -61,7 +61,7 @@ Ref<SceneObject> SpawnObjectOnCollision::Spawn() const {
 
 // If it is a wasp, it is dazed for a moment and then goes for the heroes. Killing it earns nothing, and it dies with
 // its boss.
-void SpawnObjectOnCollision::ReleaseWasp() const {
+void SpawnObjectOnCollision::ReleaseIfWasp() const {
     const Ref<FlyingObject> flyer = spawnedGameObject->GetComponent<FlyingObject>();
     const Ref<DamageableObjectEnemy> wasp = spawnedGameObject->GetComponent<DamageableObjectEnemy>();
     if (!flyer || !wasp || !DamageInfo::IsW01Wasp(wasp->damageInfo.source)) return;

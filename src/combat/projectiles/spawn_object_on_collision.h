@@ -21,7 +21,7 @@ public:
 private:
     bool SpawnsAt(const std::string& tag) const;
     Ref<SceneObject> Spawn() const;
-    void ReleaseWasp() const;
+    void ReleaseIfWasp() const;
     void HandOver(const Collider& other) const;
     void TurnFromWall(const Collider& wall, Vec2 velocity) const;
     void EndProjectile();
