@@ -109,16 +109,19 @@ void HeroOnline::MoveFigure(Vec3 way) {
     for (const Ref<SceneObject>& part : {animParent, coopMarker}) part->SetLocalPosition(part->LocalPosition() + way);
 }
 
-// The marker stays inside the room's panel and on the screen, where it shows the way to who has left the picture.
+// The marker stands above the hero: his number, with an arrow and a glow. When he leaves the picture, the number stays at
+// its edge and shows the way to him. The other parts are hidden then, because the arrow would point at nobody.
 void HeroOnline::UpdateCoOpMarkerPosition() {
-    if (!coopMarkerP) return;
+    const Ref<SceneObject>& number = coopMarkerP;
+    if (!number) return;
     const Vec2 aboveHero = coopMarker->Position();
-    const Vec2 place = KeepOnScreen(KeepInPanel(aboveHero));
-    coopMarkerP->SetPosition(place);
+    const Vec2 inPicture = KeepOnScreen(KeepInPanel(aboveHero));
+    number->SetPosition(inPicture);
 
-    const bool isAboveHero = place == aboveHero; // elsewhere the arrow would point at nobody
+    const bool isHeroInPicture = inPicture == aboveHero;
     coopMarker->EachChild([&](SceneObject& part) {
-        if (coopMarkerP != &part) part.SetActive(isAboveHero);
+        const bool isNumber = number == &part;
+        if (!isNumber) part.SetActive(isHeroInPicture);
     });
 }
 COMPONENT(HeroOnline)

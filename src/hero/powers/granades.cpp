@@ -177,11 +177,12 @@ void Granades::ShowWhetherFull() const {
     if (!IsTutorial()) Tell(Own(&InGameUI::grenadeAdd), CheckIfMaxGrenades() ? "Full" : "Idle");
 }
 
-// Shows and tells that the hero has got new grenades.
+// Shows on the HUD that the hero has got new grenades, and lets it be heard.
 void Granades::ShowRefill(bool playSound) {
-    UpdateAnim();
+    TellSlot("Update");
     ShowWhetherFull();
-    if (playSound && soundNewCharge)
+    const bool hasStarted = bool(player); // the grenades that he begins with are no news
+    if (playSound && hasStarted)
         SoundTrigger::PlayUISound("event:/UserInterface/Interface_Pickup/Pickup_GrenadeBox");
 }
 
