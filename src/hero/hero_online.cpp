@@ -57,17 +57,19 @@ void HeroOnline::ProcessRemotePosition() {
 // A friend's hero does what his keys say. That leads him to nearly the same places as on the friend's device, and each
 // position that comes from there puts him right.
 void HeroOnline::FollowFriend() {
-    const bool isOutOfTouch = remotePositionUpdatedTime > kGuessTime;
-    const bool hasNewPosition = remotePositionUpdatedTime == 0;
     if (!hasReceivedRemotePositionInCurrentLevelYet) {
         thisRigidbody->velocity = {};
-    } else if (isOutOfTouch) {
-        Rest();
-    } else {
-        remotePositionUpdatedTime += Time::Delta();
-        timeOffFloor += Time::Delta();
-        if (hasNewPosition) FollowRemotePosition();
+        return;
     }
+    const float sincePosition = remotePositionUpdatedTime; // 0 when one has come since the last frame
+    const bool isOutOfTouch = sincePosition > kGuessTime;
+    if (isOutOfTouch) {
+        Rest();
+        return;
+    }
+    remotePositionUpdatedTime += Time::Delta();
+    timeOffFloor += Time::Delta();
+    if (sincePosition == 0) FollowRemotePosition();
 }
 
 // Lets go of all his keys. Else he would run on, and be put back again and again.
@@ -109,8 +111,8 @@ void HeroOnline::MoveFigure(Vec3 way) {
     for (const Ref<SceneObject>& part : {animParent, coopMarker}) part->SetLocalPosition(part->LocalPosition() + way);
 }
 
-// The marker stands above the hero: his number, with an arrow and a glow. When he leaves the picture, the number stays at
-// its edge and shows the way to him. The other parts are hidden then, because the arrow would point at nobody.
+// The marker stands above the hero: his number, with an arrow and a glow. When he leaves the picture, the number stays
+// at its edge and shows the way to him. The other parts are hidden then, because the arrow would point at nobody.
 void HeroOnline::UpdateCoOpMarkerPosition() {
     const Ref<SceneObject>& number = coopMarkerP;
     if (!number) return;

@@ -42,7 +42,7 @@ void StopIfThere(const Ref<ParticleSystem>& effect) {
 void PlatformerCharacter2D::Created() {
     KeepAcrossScenes(Object());
     AssignController();
-    usesPad = true;
+    usesPad = true; // until he has used another device
     objectID = playerIndex + 1;
     FindCoOpMarker();
     if (!inventory) inventory = GetComponent<Inventory>();
@@ -126,8 +126,8 @@ void PlatformerCharacter2D::RestInMenu() {
     Object().SetActive(false); // which also sets its animators back
 }
 
-// Puts the hero together: his parts, his figure, and his gear, which that figure holds. Called again when the player has
-// chosen the other figure, because that has parts and hands of its own.
+// Puts the hero together: his parts, his figure, and his gear, which that figure holds. Called again when the player
+// has chosen the other figure, because that has parts and hands of its own.
 void PlatformerCharacter2D::Initialize() {
     KeepAcrossScenes(Object()); // who never took part has not been created
     TakeCrosshair();
@@ -265,7 +265,7 @@ void PlatformerCharacter2D::ResetWeapons() {
     weapons.zeroSpread();
     weapons.fullAmmo();
     const bool areKeptForNextRun = saveItem && !saveInventoryOnly;
-    if (areKeptForNextRun) KeepWeapons();
+    if (areKeptForNextRun) KeepWeapons(); // copies of them, because they themselves go now
     for (const Ref<Firearm>& gun : weapons.firearmsInBackpack)
         if (gun) Destroy(gun->Object());
     weapons.firearmsInBackpack.clear();

@@ -493,7 +493,7 @@ bool Platformer2DUserControl::CanDash() const {
     const PlatformerCharacter2D& hero = *character;
     if (hero.isDashing || hero.isStomping || !HasDashLeft()) return false;
 
-    const bool jumpsInThisFrame = hero.isOnGround && hero.HasJustJumped(); // then the dash waits for the next one
+    const bool jumpsInThisFrame = hero.isOnGround && hero.HasJustJumped(); // and that comes first
     const bool isNewPress = !wasDashInput && !jumpsInThisFrame;
     return isNewPress || StaysOnGround();
 }

@@ -9,8 +9,8 @@ namespace {
 constexpr float kFollowTime = 0.06f;                             // seconds it stays behind the aim
 constexpr float kPartOfWayUp = 1 / 3.f, kPartOfWayDown = 0.275f; // that the head turns with the aim
 
-// Returns the turn of the head of a figure that hangs upside down: half as far as the aim rises or sinks, on either side.
-// Straight up, down and left the head stays as it was.
+// Returns the turn of the head of a figure that hangs upside down: half as far as the aim rises or sinks, on either
+// side. Straight up, down and left the head stays as it was.
 Rotation TurnOfHangingHead(float aim) {
     const bool staysAsItWas = std::abs(aim) == 90 || std::abs(aim) == 180;
     if (staysAsItWas) return {};

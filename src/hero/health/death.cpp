@@ -43,8 +43,8 @@ DamageSource FindWinner(DamageSource killer) {
     return killer;
 }
 
-// Returns the percentage of health that an item gives back, or 0. The host rolls for both devices, and its client is told
-// of that before it hears of the death.
+// Returns the percentage of health that an item gives back, or 0. The host rolls for both devices, and its client is
+// told of that before it hears of the death.
 int RollRevival(PlatformerCharacter2D& hero, float chance) {
     std::vector<int>& rolled = hero.syncedRandomValues;
     if (TorvexMultiplayer::IsHost()) {

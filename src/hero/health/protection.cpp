@@ -45,8 +45,8 @@ int TakeArmorPoints(const Inventory& inventory, int wanted) {
 }
 }
 
-// Returns whether a hit misses the hero, because something protects him or he is lucky. One that lands begins to protect
-// him from the next. Only the hero's own device asks, because luck and time differ on the other one.
+// Returns whether a hit misses the hero, because something protects him or he is lucky. One that lands begins to
+// protect him from the next. Only the hero's own device asks, because luck and time differ on the other one.
 bool HeroHealth::TryToEscape(bool isChaosDamage) {
     if (isInvulnerable) return true;
     const bool mayMiss = !isChaosDamage; // chaos passes luck, and whatever only protects for a while
@@ -62,8 +62,8 @@ bool HeroHealth::IsSafeForNow() const {
     return invulnerabilityTime > kBlow || damageTimeAvoidance > 0 || skillInvulnerabilityTime > 0;
 }
 
-// Each hit that lands adds a moment. One of them is too short for IsSafeForNow, two together are long enough: so of many
-// hits at the same time only two hurt.
+// Each hit that lands adds a moment. One of them is too short for IsSafeForNow, two together are long enough: so of
+// many hits at the same time only two hurt.
 void HeroHealth::CountBlow() {
     invulnerabilityTime = std::max(invulnerabilityTime, 0.f) + kBlow;
 }

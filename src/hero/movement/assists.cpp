@@ -203,18 +203,22 @@ void HeroMovement::BeginWallAssist(float topHeight, bool isFromDash) {
     UpdateGravity();                        // a dash had none
 }
 
-// Ends the help when the hero is over the top, or stands again where he was.
+// Called while the hero is on his way up. The help ends when he is over the top, or stands again where he was.
 void HeroMovement::ContinueWallAssist() {
     if (isDashing) StopDash();
     const Vec2 side{Sign(wallAssistMovementIntent), 0};
     const bool isOverTop = !IsBesideClimbedWall(side);
     const bool hasFallenBack = isOnGround && std::abs(thisRigidbody->velocity.y) <= kStill;
-    if (!isOverTop && !hasFallenBack) return;
+    if (isOverTop || hasFallenBack) EndWallAssist();
+    if (isOverTop) {
+        isBlockedByWallTime = 0; // no wall is before him any more
+        StopAboveLedge(side);
+    }
+}
+
+void HeroMovement::EndWallAssist() {
     wasWallAssistUsed = false;
     timeSinceWallAssistUsed = 0;
-    if (!isOverTop) return;
-    isBlockedByWallTime = 0; // no wall is before him any more
-    StopAboveLedge(side);
 }
 
 bool HeroMovement::IsBesideClimbedWall(Vec2 side) const {
@@ -417,8 +421,8 @@ void HeroMovement::UpdateCollider() {
     playerTrigger->offset = initTriggerOffset + shift;
 }
 
-// Controls and animations may call this to get the hero over a step that is too low to be a wall. The next call ends the
-// rise, or begins another one if he has fallen back before the step.
+// Controls and animations may call this to get the hero over a step that is too low to be a wall. The next call ends
+// the rise, or begins another one if he has fallen back before the step.
 void HeroMovement::MoveUpWhileBlockedByLowGround() {
     const float lookAhead = singleStepJumpHeight; // as far as a step is high
     const Vec2 ahead{Sign(movementInput + (isDashing ? float(dashDirection) : 0)), 0};

@@ -124,7 +124,7 @@ HeroMovement::Footing HeroMovement::FindRampAhead() const {
         const bool isStep = top && top.normal.y > kWallNormal;
         if (!isStep) continue;
         const float stepHeight = top.point.y - Position().y;
-        const float wayToStep = std::max(0.f, ahead - kEvery);       // it may have begun right after the look before
+        const float wayToStep = std::max(0.f, ahead - kEvery);     // it may have begun right after the look before
         rampHeight = std::max(rampHeight, stepHeight - wayToStep); // of several steps the steepest ramp counts
     }
     if (rampHeight == kNowhere) return {};

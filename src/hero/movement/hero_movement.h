@@ -154,7 +154,7 @@ private:
     float letGoSpeed = 0, letGoTimeLeft = 0; // of a wall's corner: units a second, and seconds
     struct Step {
         bool isOnFoot;
-        float putOff; // the part of gravity's pull that comes only after the step
+        float putOff;  // the part of gravity's pull that comes only after the step
         Vec2 expected; // the velocity after the step, if nothing is in the way
     };
     Routine MakeStep();
@@ -273,6 +273,7 @@ private:
     void TryWallAssist(float direction);
     void BeginWallAssist(float topHeight, bool isFromDash);
     void ContinueWallAssist();
+    void EndWallAssist();
     bool IsBesideClimbedWall(Vec2 side) const;
     void StopAboveLedge(Vec2 side);
     bool IsHelpedUpWall() const;

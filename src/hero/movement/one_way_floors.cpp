@@ -61,7 +61,7 @@ void HeroMovement::PassFloorsAbove() {
     }
 }
 
-// A jump that nearly reaches a floor is helped, once. The floor is looked for above the middle, the right and the left.
+// A jump that nearly reaches a floor is helped, once. Three probes look for floors.
 void HeroMovement::LiftOntoFloor() {
     const bool isFalling = thisRigidbody->velocity.y < 0;
     if (isFalling || wasOneWayAssistUsed) return;
@@ -104,7 +104,7 @@ bool HeroMovement::NearlyReaches(float speedToFloor) const {
     return isLateInJump && !isCarriedIntoRoom && isNearlyFastEnough;
 }
 
-// Presses a hero down for a moment who has just come up through a floor, so that he lands on it. If he jumps on, he may.
+// A hero who has just come up through a floor is pressed down for a moment, so that he lands on it. He may jump on.
 void HeroMovement::PressOntoPassedFloor() {
     float& secondsLeft = oneWayPassingParticleCooldown; // in which he is pressed, and raises no more dust
     secondsLeft -= Time::FixedDelta();

@@ -277,7 +277,7 @@ void HeroMovement::UpdateMovements() {
     if (!hasBeenInitialized) return;
     UpdateDashMotion();
     if (isStomping) LimitStomp();
-    UpdateGround(); // once more since the last step, because keys and windows may have moved him meanwhile
+    UpdateGround(); // once more since the last step, because a jump or a door may have taken him away meanwhile
     if (isDead) SpinCorpse();
     ShowLanding(); // before the assists change his speed, and before UpdateAirTime forgets the flight
 
@@ -552,8 +552,7 @@ void HeroMovement::ResetMovement() {
     StopMoving();
     velocityWhenPaused = {};
     oneWayPlatformFallingTime = std::min(oneWayPlatformFallingTime, 0.f);
-    wasWallAssistUsed = false;
-    timeSinceWallAssistUsed = 0;
+    EndWallAssist();
     wasOneWayAssistUsed = false;
     stopAtOneWayPlatform = false;
     oneWayPassingHeight = kNowhere;

@@ -6,7 +6,7 @@
 #include "engine/time.h"
 
 namespace {
-constexpr int kStep = 3; // units
+constexpr int kStep = 3;                               // units
 constexpr float kFirstWave = 1 / 6.f, kLaterWaves = 1; // seconds that they take
 }
 
@@ -43,8 +43,8 @@ Routine IceBlast::Spread(float seconds) {
     actualRadius = 0;
 }
 
-// Lets the wave grow by a step, and freezes all enemies that it has reached. The burst that some items add comes as soon
-// as the wave is as wide.
+// Lets the wave grow by a step, and freezes all enemies that it has reached. The burst that some items add comes as
+// soon as the wave is as wide.
 void IceBlast::FreezeWave() {
     actualRadius += kStep;
     const int count = Physics::InCircle(startPosition, float(actualRadius), LayerMask{"Enemy"}, collidersInRadius);

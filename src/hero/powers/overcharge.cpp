@@ -32,8 +32,8 @@ void Overcharge::Undo() {
     ChargeGuns();
 }
 
-// Charges the guns with all uses that are running, also the one in the backpack. Each use multiplies their rate of fire,
-// and adds to the chance of critical shots.
+// Charges the guns with all uses that are running, also the one in the backpack. Each use multiplies their rate of
+// fire, and adds to the chance of critical shots.
 void Overcharge::ChargeGuns() const {
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     if (!weapons) return;

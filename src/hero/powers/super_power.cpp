@@ -138,8 +138,8 @@ void SuperPower::UsePower() {
     GrantBonuses();
 }
 
-// Gives the frame round the screen the colour of this power, and takes the sounds for that from it. Until now it may have
-// been the other hero's.
+// Gives the frame round the screen the colour of this power, and takes the sounds for that from it. Until now it may
+// have been the other hero's.
 void SuperPower::TakeFrame() {
     const Ref<SuperPowerUI> frame = Frame();
     if (!frame) return;

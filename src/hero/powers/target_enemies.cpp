@@ -41,8 +41,8 @@ float Elevation(Vec2 way) {
 }
 }
 
-// The gun comes to life. A drone does so anew each time that its power launches it, and the power calls this then. After
-// the first launch the engine calls it, too.
+// The gun comes to life. A drone does so anew each time that its power launches it, and the power calls this then.
+// After the first launch the engine calls it, too.
 void TargetEnemies::Start() {
     const bool isRunning = lifeTime > 0;
     if (isRunning) return;
@@ -178,7 +178,7 @@ Rotation TargetEnemies::LeanToTarget(float most) {
     const Vec2 center = target->Center();
     FlipToTarget(center);
     RotateToTarget(std::clamp(Elevation(center - Position()), kBodyDown, kBodyUp), most);
-    const float fromBody = Elevation(center - firearm->Position()) - tilt;
+    const float fromBody = Elevation(center - firearm->Position()) - tilt; // as the body stands now
     return Rotation(std::clamp(fromBody, kGunDown, kGunUp));
 }
 
