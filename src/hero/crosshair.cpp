@@ -53,7 +53,8 @@ constexpr float kGlowAlpha = 0.2f, kLightInTrailers = 0.14f;
 constexpr float kLowAmmo = 0.3f; // of a clip
 constexpr Color kRed{1, 0, 0, 1};
 
-constexpr const char* kBases[] = {"Crosshair_Base_01", "Crosshair_Base_02", "Crosshair_Base_03"};
+// By the CrosshairType.
+constexpr std::string_view kBases[] = {"Crosshair_Base_01", "Crosshair_Base_02", "Crosshair_Base_03"};
 constexpr const char* kRecoil[] = {"Croshair_Recoil_01", "Croshair_Recoil_02", "Croshair_Recoil_03",
                                    "Croshair_Recoil_04"};
 constexpr const char *kCornerSet = "a", *kSideSet = "b"; // the first type's parts lie in the corners
@@ -157,13 +158,15 @@ void Crosshair::FollowAim() {
     ShowPartsForDevice();
     const bool hasOtherGun = !firePoint || !firePoint->IsActive();
     if (hasOtherGun) FindFirePoint();
-    FollowStick();
-    if (player->usesPad) {
-        UpdatePosition(lastPadInput);
-    } else {
-        isUnderPointer_ = true;
+
+    FollowStick(); // with a mouse, too, because the player may take up his pad at any time
+    const bool isFriends = !player->isLocalPlayer;
+    if (isFriends) lastPadInput = player->userControl->playerInput.aimDirection; // the aim on his own device
+    isUnderPointer_ = !player->usesPad;
+    if (isUnderPointer_)
         FollowPointer();
-    }
+    else
+        UpdatePosition(lastPadInput);
     ShowComboShields();
 }
 
@@ -224,35 +227,17 @@ void Crosshair::ShowComboShields() {
         comboShieldDots[i]->SetActive(int(i) < player->comboShieldCounter);
 }
 
-// Turns the aim with the stick, or for a friend's hero as his own device says.
+// Turns the aim with the stick, with as much help toward enemies as the player has chosen, and asks for shots.
 void Crosshair::FollowStick() {
-    rawAimInput = {player->controller->Axis("AimX"), player->controller->Axis("AimY")};
-    const bool isIdle = rawAimInput.Length() < aim_assist::kDeadZone;
-    if (player->usesPad && isIdle) TurnRoundWithHero();
-    if (DeveloperTools::automateLoading) rawAimInput = {1, 0}; // as if somebody held it
-    padInput = rawAimInput;
-    UpdateAim();
-    if (!player->isLocalPlayer) lastPadInput = player->userControl->playerInput.aimDirection;
-}
-
-// When the hero turns round without aiming, the aim turns too. One that has just swung to the other side stays there.
-void Crosshair::TurnRoundWithHero() {
-    const bool runsTheOtherWay = player->movementInput * lastPadInput.x < 0;
-    const bool hasJustSwung = lastPadInput.x * prevLastPadInput.x <= 0;
-    if (runsTheOtherWay && !hasJustSwung) lastPadInput.x = -lastPadInput.x;
-}
-
-// Turns the aim of a stick toward where the player wants it, with as much help as he has chosen, and asks for shots.
-void Crosshair::UpdateAim() {
-    const Mode mode = GameOptions::FindInstance()->aimAssistMode;
-    const bool isAssisted = player->usesPad && mode != Mode::Disabled;
-    const bool isStickHeld = padInput.Length() > aim_assist::kDeadZone;
-    if (!isStickHeld && mode == Mode::Full) padInput = rawAimInput = {}; // only where the hero runs or looks counts
+    ReadStick();
+    const bool isStickHeld = rawAimInput.Length() > aim_assist::kDeadZone;
+    const bool isAssisted = player->usesPad && GameOptions::FindInstance()->aimAssistMode != Mode::Disabled;
+    if (player->usesPad && !isStickHeld) TurnRoundWithHero();
 
     autoFireFire = false;
     AgeLock();
     if (isStickHeld || isAssisted) {
-        if (isAssisted) BendToEnemies(isStickHeld);
+        padInput = isAssisted ? BendToEnemies(isStickHeld) : rawAimInput;
         RequestFire(isStickHeld); // for the aim that was shown last, before it turns on
         TurnAim(isStickHeld);
     } else {
@@ -260,12 +245,29 @@ void Crosshair::UpdateAim() {
     }
 }
 
-// The gun lets go of the locked enemy after a while. A jump needs the thumb that aims: until it ends, the gun keeps the
-// enemy and goes on firing at him.
+void Crosshair::ReadStick() {
+    rawAimInput = {player->controller->Axis("AimX"), player->controller->Axis("AimY")};
+    if (DeveloperTools::automateLoading) rawAimInput = {1, 0}; // as if somebody held it
+    // With full help a stick at rest says nothing: only where the hero runs or looks counts.
+    const bool isAtRest = rawAimInput.Length() <= aim_assist::kDeadZone;
+    if (isAtRest && GameOptions::FindInstance()->aimAssistMode == Mode::Full) rawAimInput = {};
+}
+
+// When the hero turns round without aiming, the aim turns too. One that has just swung to the other side stays there.
+void Crosshair::TurnRoundWithHero() {
+    Vec2& aim = lastPadInput;
+    const Vec2 aimBefore = prevLastPadInput;
+    const bool runsTheOtherWay = player->movementInput * aim.x < 0;
+    const bool hasJustSwung = aim.x * aimBefore.x <= 0;
+    if (runsTheOtherWay && !hasJustSwung) aim.x = -aim.x;
+}
+
+// Counts the seconds since the locked enemy was seen, and those for which the gun still fires at him by itself.
 void Crosshair::AgeLock() {
     const float seconds = Time::UnscaledDelta();
     previouslyTargetedEnemyTimer += seconds;
     timePreviousEnemyDead += seconds;
+    // A jump needs the thumb that aims. Until it ends, the gun keeps the enemy and goes on firing at him.
     const bool isThumbJumping = player->jumpInput && IsLockFresh();
     if (isThumbJumping) {
         previouslyTargetedEnemyTimer = 0;
@@ -286,86 +288,102 @@ struct Crosshair::Candidate : aim_assist::Shot {
 };
 
 struct Crosshair::Search {
-    Mode mode;
-    bool hasBoss;
-    float cone; // degrees to each side of the stick's direction
-    LayerMask mask;
+    Mode mode = Mode::Disabled;
+    bool hasBoss = false;
+    Vec2 wanted;    // where the player points
+    float cone = 0; // degrees to each side of that
+    LayerMask mask = LayerMask{"Enemy"} | kWalls;
     Vec2 center, arm, muzzle;             // of the hero and his gun
     float shotSpeed = 0, shotGravity = 0; // of what the gun in hand shoots
-    Vec2 GunToward(Vec2 enemy) const;     // where a shot at him is taken to leave the gun
-    Vec2 LineToward(Vec2 enemy) const;    // where the line on which he is aimed at begins
+    Vec2 Chest() const { return {center.x, arm.y}; }
+    Vec2 GunToward(Vec2 enemy) const;  // where a shot at him is taken to leave the gun
+    Vec2 LineToward(Vec2 enemy) const; // where the line on which he is aimed at begins
+    void MeasureShots(const Firearm& gun);
+    void Offer(const Candidate& target);
 
     std::optional<Candidate> best;
     float bestScore = std::numeric_limits<float>::max();
 };
 
-// Bends the wanted aim toward the enemy whom the player most likely means.
-void Crosshair::BendToEnemies(bool isStickHeld) {
-    if (padInput == Vec2()) AimAhead();
-    if (!firePoint) return;
+// Returns the wanted aim: to the enemy whom the player most likely means, or else where he points himself.
+Vec2 Crosshair::BendToEnemies(bool isStickHeld) {
+    const Vec2 wanted = rawAimInput == Vec2() ? WayAhead() : rawAimInput;
+    if (!firePoint) return wanted;
+    if (!armRotation) armRotation = firePoint->GetComponentInParent<ArmRotation>();
     const Level& room = *World::FindInstance()->currentLevel;
-    Search search = BeginSearch(room, isStickHeld);
-    if (IsAimingAtNearest(search)) return;
+    Search search = BeginSearch(room, wanted, isStickHeld);
+    if (PointsAtSomebodyNear(search)) return wanted;
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesStartedOnlevelList) Consider(search, enemy);
-    if (search.best) AimAt(*search.best);
+    if (!search.best) return wanted;
+    NoteTarget(*search.best);
+    return AimAt(*search.best);
 }
 
-// Without a stick that says more, the wanted aim is where the hero runs or looks.
-void Crosshair::AimAhead() {
+// Returns where the hero runs or looks, which counts when the stick says nothing.
+Vec2 Crosshair::WayAhead() const {
     const float runs = player->movementInput; // -1, 0 or 1
     const float looks = player->facingRight ? 1.f : -1.f;
-    padInput = {runs != 0 ? runs : looks, 0};
+    return {runs != 0 ? runs : looks, 0};
 }
 
 // Notes what is the same for all targets: how far off they may be, where the shot begins, and how the gun in hand
 // shoots.
-Crosshair::Search Crosshair::BeginSearch(const Level& room, bool isStickHeld) {
-    if (!armRotation) armRotation = firePoint->GetComponentInParent<ArmRotation>();
-    const Mode mode = GameOptions::FindInstance()->aimAssistMode;
+Crosshair::Search Crosshair::BeginSearch(const Level& room, Vec2 wanted, bool isStickHeld) const {
     const bool isLocked = previouslyTargetedEnemy && IsLockFresh();
-    const float cone = aim_assist::Cone(mode, !isStickHeld, room.HasBoss(), isLocked);
-
-    Search search{mode, room.HasBoss(), cone, LayerMask{"Enemy"} | kWalls};
+    Search search;
+    search.mode = GameOptions::FindInstance()->aimAssistMode;
+    search.hasBoss = room.HasBoss();
+    search.wanted = wanted;
+    search.cone = aim_assist::Cone(search.mode, !isStickHeld, search.hasBoss, isLocked);
     search.center = player->playerCenter->Position();
     search.muzzle = firePoint->Position();
     search.arm = armRotation ? Vec2(armRotation->Position()) : search.muzzle;
     const auto& guns = player->playerWeaponController->firearms;
-    if (guns.empty()) return search;
-    const Firearm& gun = *guns[0];
-    search.shotSpeed =
-        gun.predictionSpeedOverride != 0 ? float(gun.predictionSpeedOverride) : float(gun.minSpeed + gun.maxSpeed) / 2;
-    const Ref<Body> projectile = gun.ammo ? gun.ammo->GetComponent<Body>() : nullptr;
-    if (projectile) search.shotGravity = -Physics::kGravity * projectile->gravityScale;
+    if (!guns.empty()) search.MeasureShots(*guns[0]); // the second one of a pair shoots alike
     return search;
 }
 
+void Crosshair::Search::MeasureShots(const Firearm& gun) {
+    const bool hasGivenSpeed = gun.predictionSpeedOverride != 0;
+    shotSpeed = hasGivenSpeed ? float(gun.predictionSpeedOverride) : float(gun.minSpeed + gun.maxSpeed) / 2;
+    const Ref<Body> projectile = gun.ammo ? gun.ammo->GetComponent<Body>() : nullptr;
+    if (projectile) shotGravity = -Physics::kGravity * projectile->gravityScale;
+}
+
 // Whoever is too near to be a target is hit without help, and help for another one would lead the shot past him.
-bool Crosshair::IsAimingAtNearest(const Search& search) const {
-    const RayHit hit = Physics::Ray({search.center.x, search.arm.y}, padInput, aim_assist::kNearest, search.mask);
+bool Crosshair::PointsAtSomebodyNear(const Search& search) {
+    const RayHit hit = Physics::Ray(search.Chest(), search.wanted, aim_assist::kNearest, search.mask);
     const auto enemy = hit ? hit.collider->GetComponentInParent<DamageableObjectEnemy>() : nullptr;
     return enemy && !enemy->isDead && !IsLoot(enemy->damageInfo.source);
 }
 
-// Makes this enemy the search's best target if he can be hit, and lies better than those before him.
+// Makes this enemy the search's best target if he can be hit, and suits better than those before him.
 void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy) {
     const bool isGone = !enemy || enemy->isDead;
     if (isGone && !HasJustLost(enemy)) return;
     Candidate target = isGone ? DescribeLostTarget(enemy) : DescribeEnemy(enemy);
     if (!IsMeant(search, target)) return;
     PredictShot(search, target);
-    if (!target.isInCone && !target.isFollowed) return;
+    const bool mayBeAimedAt = target.isInCone || target.isFollowed;
+    if (!mayBeAimedAt) return;
 
     const Outcome outcome = TryShot(search, target);
+    if (outcome == Outcome::Blocked) HoldFireAt(enemy);
     target.isCovered = outcome == Outcome::Blocked || target.isDeadLock; // either way no shot can hit him
-    const bool isBehindWallNow = outcome == Outcome::Blocked && enemy == previouslyFiredUponEnemy;
-    if (isBehindWallNow) previouslyFiredUponEnemy = nullptr; // so that the gun doesn't fire on at him
-    if (!IsWorthAShot(target, outcome)) return;
+    if (IsWorthAShot(target, outcome)) search.Offer(target);
+}
 
-    const float score = aim_assist::Score(search.mode, target);
-    if (score < search.bestScore) {
-        search.best = target;
-        search.bestScore = score;
-    }
+// The gun doesn't fire on by itself at an enemy who has gone behind a wall.
+void Crosshair::HoldFireAt(const Ref<DamageableObjectEnemy>& enemy) {
+    if (enemy == previouslyFiredUponEnemy) previouslyFiredUponEnemy = nullptr;
+}
+
+// Keeps the target if it is better than the best one so far.
+void Crosshair::Search::Offer(const Candidate& target) {
+    const float score = aim_assist::Score(mode, target);
+    if (score >= bestScore) return;
+    best = target;
+    bestScore = score;
 }
 
 // For a moment the aim rests where the locked enemy has died.
@@ -399,7 +417,7 @@ Crosshair::Candidate Crosshair::DescribeLostTarget(const Ref<DamageableObjectEne
 bool Crosshair::IsMeant(const Search& search, const Candidate& target) const {
     const Vec2 way = target.middle - search.center;
     if (!aim_assist::IsInReach(way.Length(), search.hasBoss)) return false;
-    const float degreesOff = aim_assist::AngleBetween(padInput, way);
+    const float degreesOff = aim_assist::AngleBetween(search.wanted, way);
     if (degreesOff > search.cone && !target.isFollowed) return false;
     if (degreesOff > kBreakableCone && target.isBreakable) return false;
     return target.isDeadLock || !HasTrait(target.enemy->damageInfo.source, Trait::IgnoredByAimAssist);
@@ -412,11 +430,11 @@ Vec2 Crosshair::Search::GunToward(Vec2 enemy) const {
 
 // The nearest enemies are aimed at from the hero's middle, at the height of his shoulder.
 Vec2 Crosshair::Search::LineToward(Vec2 enemy) const {
-    const Vec2 aboveMiddle{center.x, arm.y};
-    return aim_assist::ChooseByDistance((enemy - center).Length(), kMiddleToGun, aboveMiddle, GunToward(enemy));
+    return aim_assist::ChooseByDistance((enemy - center).Length(), kMiddleToGun, Chest(), GunToward(enemy));
 }
 
-// Finds out where the gun must point to hit the target: ahead of one that moves, and above it when shots fall.
+// Finds out where the gun must point to hit the target: ahead of one that moves, and above it when shots fall. The
+// flight is counted from the gun, but the way from where the line to the target begins, which is steadier.
 void Crosshair::PredictShot(const Search& search, Candidate& target) const {
     const float distanceFlown = (search.GunToward(target.middle) - target.middle).Length();
     const float seconds = search.shotSpeed > 0 ? distanceFlown / search.shotSpeed : 0;
@@ -428,7 +446,7 @@ void Crosshair::PredictShot(const Search& search, Candidate& target) const {
     const Vec2 way = target.middle - target.from;
     target.distance = way.Length();
     target.aim = way + moveOfTarget - fallOfShot;
-    target.angle = aim_assist::AngleBetween(padInput, target.aim);
+    target.angle = aim_assist::AngleBetween(search.wanted, target.aim);
     target.isInCone = target.angle < search.cone;
 }
 
@@ -449,16 +467,20 @@ bool Crosshair::IsWorthAShot(const Candidate& target, Outcome outcome) const {
     return outcome == Outcome::Hurts;
 }
 
-// Takes the target's direction as the wanted aim. Somebody close to the gun is shot at straight ahead.
-void Crosshair::AimAt(const Candidate& target) {
+// Returns the aim that hits the target. Somebody close to the gun is shot at straight ahead.
+Vec2 Crosshair::AimAt(const Candidate& target) const {
     const bool isClose = target.distance < kTooNear;
     const Vec2 ahead{SideOf(target.middle.x - player->Position().x), 0};
-    padInput = isClose ? ahead : target.aim.Unit();
+    return isClose ? ahead : target.aim.Unit();
+}
 
+// Notes whom the aim goes to, for the frames that follow.
+void Crosshair::NoteTarget(const Candidate& target) {
     if (!target.isCovered) LockOnTo(target);
-    if (!target.isDeadLock) { // he may be dead in the next frame, and the aim then rests here for a moment
-        timePreviousEnemyDead = 0;
+    const bool isAlive = !target.isDeadLock;
+    if (isAlive) { // if he dies before the next frame, the aim rests for a moment where the shot would have met him
         previouslyTargetedEnemyPosition = target.meetingPlace;
+        timePreviousEnemyDead = 0;
     }
 }
 
@@ -470,20 +492,27 @@ void Crosshair::LockOnTo(const Candidate& target) {
     if (target.isInCone) stickOnLock_ = rawAimInput;
 }
 
-// Fires by itself when the aim has come to rest where the stick points, or while a thumb holds the stick on the screen.
+// Lets the gun fire by itself when the aim has come to rest where the stick points, and while a thumb holds the stick
+// on the screen. It fires on for a moment after that.
 void Crosshair::RequestFire(bool isStickHeld) {
-    const bool isFullAssist = GameOptions::FindInstance()->aimAssistMode == Mode::Full;
-    const bool isHeldByThumb = isFullAssist && isRightTouchRegionPressed && UsesTouch();
     const bool hasAimed = isStickHeld && HasAimSettled();
-    if (hasAimed || isHeldByThumb) {
-        autoFireFire = true;
-        autoFireCooldown = kFireAgainTime;
-        previouslyFiredUponEnemy = previouslyTargetedEnemy;
-        touchscreenKeepFiringTime = kKeepFiringTime;
-    } else if (touchscreenKeepFiringTime > 0) {
+    if (hasAimed || IsHeldByThumb())
+        FireAtTarget();
+    else
         autoFireFire = MayKeepFiring();
-    }
     autoFireCooldown -= Time::UnscaledDelta();
+}
+
+bool Crosshair::IsHeldByThumb() const {
+    const bool isFullAssist = GameOptions::FindInstance()->aimAssistMode == Mode::Full;
+    return isFullAssist && isRightTouchRegionPressed && UsesTouch();
+}
+
+void Crosshair::FireAtTarget() {
+    autoFireFire = true;
+    autoFireCooldown = kFireAgainTime; // so long a worse aim is good enough for the next shot
+    previouslyFiredUponEnemy = previouslyTargetedEnemy;
+    touchscreenKeepFiringTime = kKeepFiringTime;
 }
 
 // Returns whether the aim is where it is wanted, and was there a frame ago.
@@ -493,7 +522,8 @@ bool Crosshair::HasAimSettled() const {
 
 // Without the thumb the gun fires on at the same enemy, unless a contract wants him killed in melee.
 bool Crosshair::MayKeepFiring() const {
-    return previouslyFiredUponEnemy && IsLockFresh() && !previouslyFiredUponEnemy->isNinjaContractTarget;
+    const bool isTimeLeft = touchscreenKeepFiringTime > 0;
+    return isTimeLeft && previouslyFiredUponEnemy && IsLockFresh() && !previouslyFiredUponEnemy->isNinjaContractTarget;
 }
 
 // Returns whether an aim is close enough to the wanted one for a shot. The first shot needs the best aim.
@@ -504,16 +534,18 @@ bool Crosshair::IsNearWantedAim(Vec2 aim) const {
     return (padInput.Unit() - aim.Unit()).Length() < tolerance;
 }
 
-// Turns the aim toward the wanted one, slower when only the help turns it, and at once when it is far off.
+// Turns the aim toward the wanted one, slower when only the help turns it. It goes there at once when it would come too
+// late: to another side, and in the rhythm mode, in which a shot must meet the beat.
 void Crosshair::TurnAim(bool isStickHeld) {
-    prevLastPadInput = lastPadInput;
     const float speed = isStickHeld ? kTurnSpeed : kIdleTurnSpeed;
-    lastPadInput = aim_assist::Turn(lastPadInput, padInput, speed * Time::Delta(), kTurnGrowth);
-
+    const Vec2 wanted = padInput, turned = aim_assist::Turn(lastPadInput, wanted, speed * Time::Delta(), kTurnGrowth);
+    const bool isFarOff = (wanted - turned).Length() > 1;
+    const bool isOnOtherSide = wanted.x * turned.x < 0;
     const bool isRhythm = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
-    const bool isOnOtherSide = padInput.x * lastPadInput.x < 0;
-    const bool isFarOff = isStickHeld ? (padInput - lastPadInput).Length() > 1 : isOnOtherSide;
-    if (isFarOff || (isStickHeld && isRhythm)) lastPadInput = padInput;
+    const bool goesAtOnce = isStickHeld ? isFarOff || isRhythm : isOnOtherSide;
+
+    prevLastPadInput = lastPadInput; // a shot waits until the aim has been the same for two frames
+    lastPadInput = goesAtOnce ? wanted : turned;
 }
 
 // Without help the aim of an idle stick goes slowly to where the hero runs, and at once when that is behind it.
@@ -559,7 +591,8 @@ Vec3 Crosshair::GetWorldPositionOnPlane(Vec3 screenPosition, float z) {
     return CameraController::GetWorldPositionOnPlane(screenPosition, z);
 }
 
-// Shows the crosshair in the type and the colours that the player has just chosen.
+// The settings call this when the player has chosen another type or colour of crosshair. Shows the parts of that type
+// in that colour, and hides those of the others.
 void Crosshair::OnValidate2() {
     if (ammoBar) ammoBar->color = ammoBarColor;
     const bool hasCorners = crosshairType == CrosshairType::Crosshair_01;
@@ -567,8 +600,8 @@ void Crosshair::OnValidate2() {
         ShowColored(name + kCornerSet, hasCorners, crosshairColor.WithAlpha(recoilAlpha));
         ShowColored(name + kSideSet, !hasCorners, crosshairColor.WithAlpha(recoilAlpha));
     }
-    for (int type = 0; type < std::ssize(kBases); ++type)
-        ShowColored(kBases[type], type == int(crosshairType), crosshairColor);
+    const std::string_view chosenBase = kBases[Index(crosshairType)];
+    for (const std::string_view base : kBases) ShowColored(base, base == chosenBase, crosshairColor);
     FindParts(); // of this type, to show the spread with them
 }
 

@@ -82,11 +82,13 @@ private:
     void FollowPointer();
     void ShowComboShields();
     void FollowStick();
+    void ReadStick();
     void TurnRoundWithHero();
-    void UpdateAim();
     void AgeLock();
-    void BendToEnemies(bool isStickHeld);
+    Vec2 BendToEnemies(bool isStickHeld);
     void RequestFire(bool isStickHeld);
+    bool IsHeldByThumb() const;
+    void FireAtTarget();
     bool HasAimSettled() const;
     bool MayKeepFiring() const;
     void TurnAim(bool isStickHeld);
@@ -94,10 +96,11 @@ private:
 
     // The steps of BendToEnemies.
     enum class Outcome { Blocked, Harmless, Hurts }; // of a shot
-    void AimAhead();
-    Search BeginSearch(const Level& room, bool isStickHeld);
-    bool IsAimingAtNearest(const Search& search) const;
+    Vec2 WayAhead() const;
+    Search BeginSearch(const Level& room, Vec2 wanted, bool isStickHeld) const;
+    static bool PointsAtSomebodyNear(const Search& search);
     void Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy);
+    void HoldFireAt(const Ref<DamageableObjectEnemy>& enemy);
     bool HasJustLost(const Ref<DamageableObjectEnemy>& enemy) const;
     Candidate DescribeEnemy(const Ref<DamageableObjectEnemy>& enemy) const;
     Candidate DescribeLostTarget(const Ref<DamageableObjectEnemy>& enemy) const;
@@ -105,7 +108,8 @@ private:
     void PredictShot(const Search& search, Candidate& target) const;
     Outcome TryShot(const Search& search, const Candidate& target) const;
     bool IsWorthAShot(const Candidate& target, Outcome outcome) const;
-    void AimAt(const Candidate& target);
+    Vec2 AimAt(const Candidate& target) const;
+    void NoteTarget(const Candidate& target);
     void LockOnTo(const Candidate& target);
 
     void FindParts();

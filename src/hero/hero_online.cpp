@@ -57,17 +57,19 @@ void HeroOnline::ProcessRemotePosition() {
 // A friend's hero does what his keys say. That leads him to nearly the same places as on the friend's device, and each
 // position that comes from there puts him right.
 void HeroOnline::FollowFriend() {
-    const bool isOutOfTouch = remotePositionUpdatedTime > kGuessTime;
-    const bool hasNewPosition = remotePositionUpdatedTime == 0;
     if (!hasReceivedRemotePositionInCurrentLevelYet) {
         thisRigidbody->velocity = {};
-    } else if (isOutOfTouch) {
-        Rest();
-    } else {
-        remotePositionUpdatedTime += Time::Delta();
-        timeOffFloor += Time::Delta();
-        if (hasNewPosition) FollowRemotePosition();
+        return;
     }
+    const float sincePosition = remotePositionUpdatedTime; // 0 when one has come since the last frame
+    const bool isOutOfTouch = sincePosition > kGuessTime;
+    if (isOutOfTouch) {
+        Rest();
+        return;
+    }
+    remotePositionUpdatedTime += Time::Delta();
+    timeOffFloor += Time::Delta();
+    if (sincePosition == 0) FollowRemotePosition();
 }
 
 // Lets go of all his keys. Else he would run on, and be put back again and again.
@@ -109,16 +111,19 @@ void HeroOnline::MoveFigure(Vec3 way) {
     for (const Ref<SceneObject>& part : {animParent, coopMarker}) part->SetLocalPosition(part->LocalPosition() + way);
 }
 
-// The marker stays inside the room's panel and on the screen, where it shows the way to who has left the picture.
+// The marker stands above the hero: his number, with an arrow and a glow. When he leaves the picture, the number stays
+// at its edge and shows the way to him. The other parts are hidden then, because the arrow would point at nobody.
 void HeroOnline::UpdateCoOpMarkerPosition() {
-    if (!coopMarkerP) return;
+    const Ref<SceneObject>& number = coopMarkerP;
+    if (!number) return;
     const Vec2 aboveHero = coopMarker->Position();
-    const Vec2 place = KeepOnScreen(KeepInPanel(aboveHero));
-    coopMarkerP->SetPosition(place);
+    const Vec2 inPicture = KeepOnScreen(KeepInPanel(aboveHero));
+    number->SetPosition(inPicture);
 
-    const bool isAboveHero = place == aboveHero; // elsewhere the arrow would point at nobody
+    const bool isHeroInPicture = inPicture == aboveHero;
     coopMarker->EachChild([&](SceneObject& part) {
-        if (coopMarkerP != &part) part.SetActive(isAboveHero);
+        const bool isNumber = number == &part;
+        if (!isNumber) part.SetActive(isHeroInPicture);
     });
 }
 COMPONENT(HeroOnline)

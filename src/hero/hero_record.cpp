@@ -69,11 +69,11 @@ struct StoredHero {
 };
 }
 
-// Notes how full his powers are, for a record.
+// Brings the counts for a record up to date: how many grenades the hero has, and how full his power is.
 void PlatformerCharacter2D::NoteCharges() {
-    if (isBeingRestored) return; // he has these counts from a record, and his powers have yet to take them up
-    FillNewPowers();
-    for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
+    if (isBeingRestored) return; // the counts are those of a record already, and his powers have yet to take them up
+    StartNewPowers();
+    for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) { // one, and the grenades
         if (each->kind == Powers::Granades) {
             onSaveGrenades = each->availableUsages;
         } else {
@@ -84,10 +84,10 @@ void PlatformerCharacter2D::NoteCharges() {
     if (const Ref<Granades> grenades = GetComponent<Granades>()) onSaveSuperGrenade = grenades->superGrenadeActive;
 }
 
-// Powers are full from their start on. Those of a friend who has joined in this frame have not started yet.
-void PlatformerCharacter2D::FillNewPowers() {
+// A power is full from its start on. Those of a friend who has joined in this frame have not started by themselves yet.
+void PlatformerCharacter2D::StartNewPowers() {
     for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
-        const bool hasStarted = bool(each->player);
+        const bool hasStarted = bool(each->player); // which it finds then
         if (!hasStarted) each->Start();
     }
 }
@@ -149,7 +149,8 @@ std::string PlatformerCharacter2D::StoredItems(std::string_view playerString) {
     return StoredHero(playerString).items;
 }
 
-// Makes the hero the one of a stored run. If he keeps his charges, his powers stay as full as they are.
+// Makes this hero the one of a stored run, who gets his items with the next ResetPlayer. If he keeps his charges, his
+// powers stay as full as they are.
 void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view playerString, bool keepsCharges) {
     Log("RequestGameStateMessage GetPlatformerCharacterFromSave  ", Name());
     const StoredHero stored(playerString); // throws before anything has changed
@@ -157,18 +158,18 @@ void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view play
         NoteCharges();
     else
         CopyCharges(stored.counters, *this);
+    RestoreCharges();
+    isBeingRestored = true; // so powers that only start in his next frame take up these charges, too
 
     savedPlayerPosition = stored.position;
-    PlaceHero(*this, stored.position);
-    isBeingRestored = true; // until his next frame is over, in which his powers take up these charges
+    PlaceHero(*this, stored.position); // before the rest, because it ends what he was doing
     CopyCounters(stored.counters, *this);
-    RestoreCharges();
     playerData.MaxHealth = stored.health.MaxHealth;
     playerData.Health = stored.health.Health;
     comboSystem->FromJsonOverrideValues(stored.combo);
     ComboSystem::RefreshShieldIcons(playerIndex);
 
-    // The next ResetPlayer takes these up.
+    // ResetPlayer takes these up.
     inventory->readInventoryJson = stored.items;
     playerWeaponController->fromSaveChosenSlotNumber = stored.hands.chosenSlot;
 }

@@ -42,7 +42,7 @@ void StopIfThere(const Ref<ParticleSystem>& effect) {
 void PlatformerCharacter2D::Created() {
     KeepAcrossScenes(Object());
     AssignController();
-    usesPad = true;
+    usesPad = true; // until he has used another device
     objectID = playerIndex + 1;
     FindCoOpMarker();
     if (!inventory) inventory = GetComponent<Inventory>();
@@ -86,8 +86,8 @@ void PlatformerCharacter2D::LevelStart() {
     if (!hasBeenInitialized) Initialize();
     const bool isInRoom = World::IsInRoom();
     if (isInRoom && restsInMenu_) WakeFromMenu();
-    const bool takesPart = Object().IsActive();
-    if (!takesPart) return;
+    const bool isAway = !Object().IsActive();
+    if (isAway) return;
 
     SetEnabled(isInRoom);
     if (isInRoom)
@@ -96,7 +96,7 @@ void PlatformerCharacter2D::LevelStart() {
         RestInMenu();
     TakeDustOfWorld();
     ShowHealthBar();
-    isInvulnerable = false;
+    isInvulnerable = false; // what protected him before has ended with its room
 }
 
 // Only who takes part comes back from the menu. The other one rests on.
@@ -126,8 +126,8 @@ void PlatformerCharacter2D::RestInMenu() {
     Object().SetActive(false); // which also sets its animators back
 }
 
-// Puts the hero together: his parts, his figure and his gear. Called again when the player has chosen the other figure,
-// which has parts of its own, and other hands for the gear.
+// Puts the hero together: his parts, his figure, and his gear, which that figure holds. Called again when the player
+// has chosen the other figure, because that has parts and hands of its own.
 void PlatformerCharacter2D::Initialize() {
     KeepAcrossScenes(Object()); // who never took part has not been created
     TakeCrosshair();
@@ -137,13 +137,13 @@ void PlatformerCharacter2D::Initialize() {
     StopIfThere(fxPlayerMove);
 
     ShowChosenFigure();
-    const bool isFirstTime = !hasBeenInitialized;
+    const bool isFirstTime = !hasBeenInitialized; // later the callers dress the new figure
     if (isFirstTime) {
         TakeFigures();
         CreateCustomizationValuesList();
         ApplyCustomization();
     }
-    TakeChosenGear(); // into the hands of that figure
+    TakeChosenGear();
     hasBeenInitialized = true;
 }
 
@@ -155,16 +155,15 @@ void PlatformerCharacter2D::TakeCrosshair() {
 
 // Equips the hero with what the player has chosen to begin with. Later his finds change that.
 void PlatformerCharacter2D::TakeChosenGear() {
-    // The first of each everybody has. ResetDefaultWeapon adds what the profile has unlocked.
+    // The first of each everybody may choose. ResetDefaultWeapon adds those whose skills the player has bought.
     if (!defaultFirearm.empty()) unlockedFirearms = {defaultFirearm[0]};
     if (!defaultGrenades.empty()) unlockedGranades = {defaultGrenades[0]};
-    if (power == Powers::None) power = Powers::IceBlast;
-    power2 = Powers::Granades;
+    if (power == Powers::None) power = Powers::IceBlast; // until ResetSuperPower reads the player's choice
     SetSuperPowers();
     SetDefaultMeleeWeapon();
-    if (playerWeaponController) playerWeaponController->Initialize();
+    if (playerWeaponController) playerWeaponController->Initialize(); // finds the hands for the gun
     ResetDefaultWeapon();
-    ResetGrenade(); // after that, because the chosen one may be among them
+    ResetGrenade(); // once more, because the chosen one may have been added only now
 }
 
 // Finds what the hero consists of, and what he needs of the game around him.
@@ -192,13 +191,11 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     const bool goesOn = IsContinuing() || isRestoringExistingPlayer;
     wasReset_ = true;
     ResetFigure();
-    if (!goesOn) ResetHealth();
+    if (!goesOn) ResetHealth(); // before his gear, which may add to it
     ResetCondition();
     ResetWeapons();
     if (goesOn) {
-        ReadStoredItems();
-        ReviveIfLeftAlone();
-        CheckIfIsDead({}); // he may have been stored without health
+        GoOnAsStored();
     } else {
         isDead = false;
         SetTeleportUsagesCounter();
@@ -208,7 +205,15 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     ShowHealthBar();
 }
 
-// Who had fallen beside a friend, and goes on without him, is brought back as by the next page.
+// Takes up from his record what he wears and whether he lives.
+void PlatformerCharacter2D::GoOnAsStored() {
+    ReadStoredItems();
+    ReviveIfLeftAlone();
+    CheckIfIsDead({}); // he may have been stored without health
+}
+
+// Who had fallen beside a friend, and goes on without him, is brought back. As on each new page, he gets as much health
+// as his friend had.
 void PlatformerCharacter2D::ReviveIfLeftAlone() {
     const SessionData& session = *SessionData::FindInstance();
     const bool hasFriendLeft = !session.IsCoOp() && !session.friendsRecord.empty();
@@ -260,7 +265,7 @@ void PlatformerCharacter2D::ResetWeapons() {
     weapons.zeroSpread();
     weapons.fullAmmo();
     const bool areKeptForNextRun = saveItem && !saveInventoryOnly;
-    if (areKeptForNextRun) KeepWeapons();
+    if (areKeptForNextRun) KeepWeapons(); // copies of them, because they themselves go now
     for (const Ref<Firearm>& gun : weapons.firearmsInBackpack)
         if (gun) Destroy(gun->Object());
     weapons.firearmsInBackpack.clear();

@@ -32,7 +32,6 @@ constexpr int kSwapWeapons = 30;          // the action's number
 constexpr float kStickJump = 0.78f;       // how far up the stick is a jump, for who wants that
 constexpr float kDropPatience = 0.17f;    // seconds crouched on a floor until it lets go by itself
 constexpr float kStompAfterDrop = -0.15f; // a quarter of a second after dropping through a floor, a crouch is a stomp
-constexpr float kStompTime = 2;           // seconds: the longest fall
 // How far down a push means a crouch: easier to keep than to begin, and out of reach for a thumb that runs a little
 // low.
 constexpr float kKeepCrouch = -0.5f, kPadCrouch = -0.95f, kKeyCrouch = -0.6f;
@@ -178,17 +177,20 @@ void Platformer2DUserControl::SwapGuns() {
     weapons.chosenSlot = weapons.firearms.empty() ? kFirstSlot : weapons.firearms[0]->slot;
 }
 
-// Chooses the other one of two guns to be replaced by the new one. An empty slot takes it without replacing any.
+// While the window compares a new gun with the hero's own, his button chooses which of these the new one replaces.
 void Platformer2DUserControl::ChooseSlotToReplace(const UIRoot& screens) {
     const Ref<WeaponsComparePanel> panel = screens.itemCompare->GetComponent<ItemsCompareUI>()->weaponPanel;
     const bool isForOtherHero = panel->platformerCharacter2D != character;
-    if (character->isLocalPlayer && isForOtherHero) return;
+    if (character->isLocalPlayer && isForOtherHero) return; // he only looks on
 
     int& slot = character->playerWeaponController->chosenSlot;
-    const int otherSlot = slot == kFirstSlot ? kSecondSlot : kFirstSlot;
-    const bool isSecondEmpty = panel->empty && panel->empty->IsActive();
-    slot = isSecondEmpty ? kSecondSlot : otherSlot;
-    if (character->isLocalPlayer && !isSecondEmpty) WeaponsCompareSlotChangedMessage::Send(slot);
+    const bool hasRoomForBoth = panel->empty && panel->empty->IsActive(); // the window shows the empty second slot
+    if (hasRoomForBoth) {
+        slot = kSecondSlot;
+    } else {
+        slot = slot == kFirstSlot ? kSecondSlot : kFirstSlot;
+        if (character->isLocalPlayer) WeaponsCompareSlotChangedMessage::Send(slot); // a friend sees the same window
+    }
     for (const Ref<IRefreshableUI>& widget : screens.GetComponentsInChildren<IRefreshableUI>()) widget->RefreshUI();
 }
 
@@ -202,8 +204,6 @@ bool Platformer2DUserControl::IsJumpHeld() const {
 // Finds out whether the hero shall jump, drop through the floor, or rise no further.
 void Platformer2DUserControl::ReadJump() {
     const bool isHeld = IsJumpHeld();
-    const bool isPressed =
-        (isHeld && !wasJumpInput) || (character->isLocalPlayer && character->controller->WasPressed("Jump"));
     if (isHeld) playerInput.jumpInput = true; // until it has been sent: a short press must arrive too
     AgeQueuedJump(isHeld);
     NoteTimeOnFloor();
@@ -211,12 +211,18 @@ void Platformer2DUserControl::ReadJump() {
     fall = DropsByCrouch();
     if (fall)
         jump = false;
-    else if (isPressed && !character->blockJumpInput)
+    else if (IsJumpPressed(isHeld) && !character->blockJumpInput)
         JumpOrDrop();
     if (!isHeld) CutRiseShort();
-    if (uiBlockJump) IgnorePressOfWindow();
-    wasJumpInput = isHeld;
+    if (uiBlockJump) IgnorePressOfWindow(); // last, because it takes the jump back
     jetpack = isHeld;
+    wasJumpInput = isHeld; // for the next frame
+}
+
+// A friend's device only tells that the button is held, so there the first frame of that is the press.
+bool Platformer2DUserControl::IsJumpPressed(bool isHeld) const {
+    const bool isNewlyHeld = isHeld && !wasJumpInput;
+    return isNewlyHeld || (character->isLocalPlayer && character->controller->WasPressed("Jump"));
 }
 
 // A press just before landing waits a moment for the ground, but only as long as the button is held.
@@ -256,7 +262,7 @@ void Platformer2DUserControl::JumpOrDrop() {
 // The press that has closed a window doesn't make the hero jump. The next one does.
 void Platformer2DUserControl::IgnorePressOfWindow() {
     jump = false;
-    const bool wasLetGo = !wasJumpInput;
+    const bool wasLetGo = !wasJumpInput; // in the last frame
     if (wasLetGo) uiBlockJump = false;
 }
 
@@ -285,10 +291,7 @@ bool Platformer2DUserControl::CanStomp() const {
 
 // Lets the hero fall at full speed, on an enemy if one stands nearly below.
 void Platformer2DUserControl::BeginStomp() {
-    character->isStomping = true;
-    character->stompTimeLeft = kStompTime;
-    timeOnOneWayCollision = 0; // the time of the jump before is no waiting to drop
-    character->StopDash();
+    timeOnOneWayCollision = 0;                        // the time of the jump before is no waiting to drop
     character->StartStomp();                          // straight down
     character->MovePlayerToCloseEnemyWhileStomping(); // how far aside depends on the speed of the fall
     character->StompPlayer();                         // which also lands him if the floor is near
@@ -367,11 +370,11 @@ void Platformer2DUserControl::ProcessInput() {
     else
         ChooseDashDirection();
     RoundMovement();
-    wasDashing = character->isDashing;
+    wasDashing = character->isDashing; // for the next frame's direction
 
     const bool isDashInput = ReadDash();
     character->ProcessInput(horizontalMovement, crouch, jump, jetpack, fall, jumpCancel, isDashInput);
-    StartOrStopDash(isDashInput);
+    StartOrStopDash(isDashInput); // after a jump of the same frame, which ends the last dash
     jump = false;
     jumpCancel = false; // a cut that came too late must not shorten the next jump
 
@@ -443,8 +446,8 @@ float Platformer2DUserControl::ReadSteering() {
     return 0;
 }
 
-// A dash goes where the player steers, and turns when he steers back. Without that the next one goes where the hero
-// looks.
+// A dash goes where the player steers, and turns when he steers back. If he doesn't steer, the next one goes where the
+// hero looks.
 void Platformer2DUserControl::ChooseDashDirection() {
     PlatformerCharacter2D& hero = *character;
     const bool isSteered = horizontalMovement != 0;
@@ -490,14 +493,16 @@ bool Platformer2DUserControl::CanDash() const {
     const PlatformerCharacter2D& hero = *character;
     if (hero.isDashing || hero.isStomping || !HasDashLeft()) return false;
 
-    const bool isNewPress = !wasDashInput;
-    const bool jumpsNow = hero.isOnGround && hero.HasJustJumped(); // in this frame, and that comes first
-    if (isNewPress && !jumpsNow) return true;
+    const bool jumpsInThisFrame = hero.isOnGround && hero.HasJustJumped(); // and that comes first
+    const bool isNewPress = !wasDashInput && !jumpsInThisFrame;
+    return isNewPress || StaysOnGround();
+}
 
-    const bool hasJumped = wasJumpInput && hero.didActuallyJump;
-    const bool isThrownUp = hero.blockVerticalVelocityModification;
-    const bool staysOnGround = hero.isOnGround && !hasJumped && !isThrownUp;
-    return staysOnGround;
+// Returns false also for a hero who is just leaving the ground, but whose feet are still near it.
+bool Platformer2DUserControl::StaysOnGround() const {
+    const bool hasJumped = wasJumpInput && character->didActuallyJump;
+    const bool isThrownUp = character->blockVerticalVelocityModification;
+    return character->isOnGround && !hasJumped && !isThrownUp;
 }
 
 // Until he stands on the ground again, a hero has one dash, and as many more as his items give.

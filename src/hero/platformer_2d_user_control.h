@@ -77,6 +77,7 @@ private:
     float HeightOfCrouch() const;
     void ReadJump();
     bool IsJumpHeld() const;
+    bool IsJumpPressed(bool isHeld) const;
     void AgeQueuedJump(bool isHeld);
     void NoteTimeOnFloor();
     bool DropsByCrouch() const;
@@ -104,6 +105,7 @@ private:
     bool ReadDash();
     void StartOrStopDash(bool isDashInput);
     bool CanDash() const;
+    bool StaysOnGround() const;
     bool HasDashLeft() const;
     void ShiftTime();
 

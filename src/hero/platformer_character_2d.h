@@ -65,7 +65,7 @@ private:
 
     // His part of a stored run.
     void NoteCharges();
-    void FillNewPowers();
+    void StartNewPowers();
     void RestoreCharges();
     Vec3 PlaceToGoOn();
     std::vector<std::string> CreatePlayerJsonList();
@@ -77,6 +77,7 @@ private:
     void ForgetLastRun();
     void ResetWeapons();
     void ReadStoredItems();
+    void GoOnAsStored();
     void ReviveIfLeftAlone();
 
     // Steps of Update.

@@ -92,13 +92,12 @@ Vec2 ArmRotation::FindAim() const {
 // Returns the aim for a mouse at `target`. Far away it goes from the muzzle through the mouse. The muzzle would swing
 // about a mouse that is near, so there the way from the shoulder counts, and right at the hero that from his middle.
 Vec2 ArmRotation::AimAt(Vec2 target, Vec2 shoulder, Vec2 muzzle, Vec2 middle, float facing) {
-    const float fromShoulder = (shoulder - target).Length(), fromMiddle = (middle - target).Length();
-    const Vec2 wayOfArm =
-        aim_assist::ChooseByDistance(fromShoulder, kShoulderToMuzzle, target - shoulder, target - muzzle).Unit();
-    const Vec2 wayOfBody = (target - middle).Unit();
-    Vec2 aim = aim_assist::ChooseByDistance(fromMiddle, kMiddleToArm, wayOfBody, wayOfArm);
+    using aim_assist::ChooseByDistance;
+    const Vec2 fromShoulder = target - shoulder, fromMuzzle = target - muzzle, fromMiddle = target - middle;
+    const Vec2 ofArm = ChooseByDistance(fromShoulder.Length(), kShoulderToMuzzle, fromShoulder, fromMuzzle).Unit();
+    Vec2 aim = ChooseByDistance(fromMiddle.Length(), kMiddleToArm, fromMiddle.Unit(), ofArm);
 
-    const bool isAtHero = fromMiddle < kMiddleToArm.ends;
+    const bool isAtHero = fromMiddle.Length() < kMiddleToArm.ends;
     const bool isBehindHim = aim.x * facing < 0;
     if (isAtHero && isBehindHim) aim.x = 0; // straight up or down, because the arm doesn't bend backward
     return aim;

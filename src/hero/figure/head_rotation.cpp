@@ -9,8 +9,9 @@ namespace {
 constexpr float kFollowTime = 0.06f;                             // seconds it stays behind the aim
 constexpr float kPartOfWayUp = 1 / 3.f, kPartOfWayDown = 0.275f; // that the head turns with the aim
 
-// Turns half as far as the aim rises or sinks, on either side. Straight up, down and left the head stays as it was.
-Rotation TurnUpsideDown(float aim) {
+// Returns the turn of the head of a figure that hangs upside down: half as far as the aim rises or sinks, on either
+// side. Straight up, down and left the head stays as it was.
+Rotation TurnOfHangingHead(float aim) {
     const bool staysAsItWas = std::abs(aim) == 90 || std::abs(aim) == 180;
     if (staysAsItWas) return {};
     float rise = aim; // above the horizontal
@@ -30,10 +31,10 @@ void HeadRotation::LevelStart() {
 
 // Returns how far the head turns for an aim in degrees. It goes only a part of the way, and less far down than up.
 Rotation HeadRotation::Turn(float aim, bool facingRight, bool isInvertGravity) {
-    if (isInvertGravity) return TurnUpsideDown(aim);
+    if (isInvertGravity) return TurnOfHangingHead(aim);
     const bool isUpward = aim >= 0;
-    const float left = isUpward ? 180 : -180; // degrees, seen from above and from below
-    const float fromAhead = facingRight ? aim : aim - left;
+    const float straightLeft = isUpward ? 180 : -180; // the angle of such an aim
+    const float fromAhead = facingRight ? aim : aim - straightLeft;
     return Rotation(fromAhead * (isUpward ? kPartOfWayUp : kPartOfWayDown));
 }
 

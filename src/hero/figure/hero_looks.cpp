@@ -286,20 +286,22 @@ void HeroLooks::SetYourOwnHead(const Asset<Sprite>& head, int id) {
     ApplyCustomization();
 }
 
-// Gives the hero the body of that number, and with it another look for the time when he wears no items.
+// Gives the hero the body of that number, and all that goes with it.
 void HeroLooks::SwapAllGraphicsSprite(int bodyCustommizationValue) {
     customBody = IsSpecialBody(bodyCustommizationValue);
     ChooseSkinForBody();
     PutBodyOnFigures(bodyCustommizationValue);
-    playerDefaultsItems.clear();
-    GetDefaultPlayerItems();
-    if (fxGroundDash) {
-        fxGroundDash->Clear();
-        fxGroundDash->Stop();
-    }
+    NoteLookWithoutItems();
+    EndDashDust();
     // Whether two heroes need colours to tell them apart depends on their bodies.
     const Ref<SessionData> session = SessionData::FindInstance();
     if (session && session->IsCoOp()) session->OverrideDefaultBodyLookWithCoopColored();
+}
+
+void HeroLooks::EndDashDust() {
+    if (!fxGroundDash) return;
+    fxGroundDash->Clear();
+    fxGroundDash->Stop();
 }
 
 // Both figures get the body, so that a change of gender keeps it.
@@ -366,7 +368,11 @@ void HeroLooks::PaintFigure(const GameData& profile) {
 
 // Notes how the hero looks without items, if that isn't known.
 void HeroLooks::GetDefaultPlayerItems() {
-    if (!playerDefaultsItems.empty()) return;
+    if (playerDefaultsItems.empty()) NoteLookWithoutItems();
+}
+
+void HeroLooks::NoteLookWithoutItems() {
+    playerDefaultsItems.clear();
     for (const ChangeablePart& part : ChangeableParts(*this))
         playerDefaultsItems.push_back({part.name, PlayerSpriteReplacer::Usual(part.picture->sprite)});
 }

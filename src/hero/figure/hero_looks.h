@@ -116,6 +116,8 @@ private:
     void PutBodyOnFigures(int choice);
     void ChooseSkinForBody();
     void SetSkin(int color);
+    void EndDashDust();
+    void NoteLookWithoutItems();
     void ShowDefaultPictures();
     size_t ChooseBodyColors() const;
     void NoteBodyAsDefault();

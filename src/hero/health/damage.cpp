@@ -245,7 +245,7 @@ void HeroHealth::ShowHit() {
     StartRoutine(HitFlash(kFlashColor));
 }
 
-// Throws the hero aside and a little up. A stomp goes on as it was.
+// Throws the hero aside and a little up. A stomp goes on straight down.
 void HeroHealth::PushAway(Vec2 push) {
     externalHitVelocity = isStomping ? Vec2() : Vec2(push.x, kUpward * push.y);
     thisRigidbody->velocity = {externalHitVelocity.x, thisRigidbody->velocity.y + externalHitVelocity.y};

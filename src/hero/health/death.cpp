@@ -43,15 +43,16 @@ DamageSource FindWinner(DamageSource killer) {
     return killer;
 }
 
-// The host rolls for both devices, and the other one knows it before it hears of the death. Returns the percentage of
-// health that an item gives back, or 0.
+// Returns the percentage of health that an item gives back, or 0. The host rolls for both devices, and its client is
+// told of that before it hears of the death.
 int RollRevival(PlatformerCharacter2D& hero, float chance) {
+    std::vector<int>& rolled = hero.syncedRandomValues;
     if (TorvexMultiplayer::IsHost()) {
-        hero.syncedRandomValues = {Rolls(chance) ? Random(kLeastRevived, kMostRevived) : 0};
-        RandomValuesMessage::Send(hero);
+        rolled = {Rolls(chance) ? Random(kLeastRevived, kMostRevived) : 0};
+        RandomValuesMessage::Send(hero); // which fills the client's list
     }
-    const std::vector<int>& rolled = hero.syncedRandomValues; // a client has them from the host's message
-    return rolled.empty() ? 0 : std::clamp(rolled[0], 0, kMostRevived);
+    const bool isKnown = !rolled.empty();
+    return isKnown ? std::clamp(rolled[0], 0, kMostRevived) : 0; // another device may send anything
 }
 
 using Blow = void (HeroHealth::*)(const DamageInfo&);
@@ -78,7 +79,7 @@ void HeroHealth::CheckIfIsDead(const DamageInfo& info) {
     HideMoves();
     const bool isSaved = TryToSave(info);
     if (isSaved)
-        BackFromDead().canReceive = false; // it is for who recovers without dying
+        BackFromDead().canReceive = false; // that achievement is for who recovers without such help
     else
         PlatformerCharacterKillPlayer(info);
     if (TorvexMultiplayer::IsHost()) { // the client does the same to its copy of the hero
@@ -97,7 +98,7 @@ void HeroHealth::HideMoves() {
 
 // Tries each way of surviving in order and uses the first that the hero has. Its window decides the outcome later.
 bool HeroHealth::TryToSave(const DamageInfo& info) {
-    return OfferResurrection() || TryToReviveByItem() || BargainWithDeath(info);
+    return OfferResurrection() || TryToReviveByItem() || UseAnkh(info);
 }
 
 // Opens the window of an item that may bring the hero back, by luck or by his best combo. Returns false without one.
@@ -131,16 +132,15 @@ bool HeroHealth::TryToReviveByItem() {
     return true;
 }
 
-// An ankh lets the hero bargain with Death. In the epilogue it works like any other resurrection.
-bool HeroHealth::BargainWithDeath(const DamageInfo& info) {
-    if ((*inventory)[Modifier::ResurrectionDeathAnkh] <= 0) return false;
+// Opens the window of the hero's ankh, if he has one: it lets him bargain with Death. In the epilogue it works like any
+// other item that may bring him back.
+bool HeroHealth::UseAnkh(const DamageInfo& info) {
     const Ref<UIRoot> screens = UIRoot::Get();
-    if (!screens) return false;
+    if ((*inventory)[Modifier::ResurrectionDeathAnkh] <= 0 || !screens) return false;
     const Ref<SceneObject> ankh = inventory->GetItemByProperty(Modifier::ResurrectionDeathAnkh);
-    const Ref<World> world = World::FindInstance();
-    if (world && world->worldIndex >= kEpilogue) {
+    if (IsInEpilogue()) {
         const Ref<DeathResurrectionUI> window = screens->DeathResurrectionUI();
-        if (window) window->SetDisplayedItemAndEnable(ankh, Hero());
+        if (window) window->SetDisplayedItemAndEnable(ankh, Hero()); // and uses it up if he accepts
         return bool(window);
     }
     const Ref<DeathUI> death = screens->GetComponentInChildren<DeathUI>(kInactiveToo);
@@ -175,16 +175,16 @@ void HeroHealth::ShowDeath() {
     blood->CreateDebris(blood->bloodDebrisCount, kUsualSpeed);
 }
 
-// Brings a dead hero back. For a moment nothing hurts him.
+// Brings a dead hero back, with full health or with so many points. For a moment nothing hurts him.
 void HeroHealth::ResurrectPlayer(int healthPoints, bool fullHp, bool /*withBlessings*/) {
     if (resurrectionParticleSystem) resurrectionParticleSystem->Play();
-    inventory->RecalculateModifiers();
+    inventory->RecalculateModifiers(); // first, because items change what full health is
     playerData.Health = fullHp ? playerData.MaxHealth : healthPoints;
     if (crosshair) crosshair->Object().SetActive(true);
     StartLastingRoutine(TemporaryInvulnerability());
-    if (!Hud()) return;
-    GameMaster::gm->UpdatePlayerHealthBarValue(Hero());
-    if (isLocalPlayer) PlayerStateMessage::Send(Hero());
+    ShowHealthBar();
+    const bool isInRun = bool(Hud());
+    if (isInRun && isLocalPlayer) PlayerStateMessage::Send(Hero());
 }
 
 Routine HeroHealth::TemporaryInvulnerability() {

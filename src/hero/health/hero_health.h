@@ -75,6 +75,7 @@ private:
     bool IsBeyondHarm(DamageSource attacker) const;
     bool TryToEscape(bool isChaosDamage);
     bool IsSafeForNow() const;
+    void CountBlow();
     void BeginAvoidance();
     void UseComboShield();
     void NoteHitInBossRoom();
@@ -99,7 +100,7 @@ private:
     bool TryToSave(const DamageInfo& info);
     bool OfferResurrection();
     bool TryToReviveByItem();
-    bool BargainWithDeath(const DamageInfo& info);
+    bool UseAnkh(const DamageInfo& info);
     Routine TemporaryInvulnerability();
     void DisplayPlayerComment(const std::vector<std::string>& comments);
     void SlowTimeForWayOut(float slowness);

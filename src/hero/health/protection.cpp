@@ -45,24 +45,27 @@ int TakeArmorPoints(const Inventory& inventory, int wanted) {
 }
 }
 
-// Lets the hero escape from a hit, if anything protects him or he is lucky, and returns whether he does. A hit that
-// lands protects him from those that follow at once. Only the hero's own device asks, because luck and time differ on
-// the other one.
+// Returns whether a hit misses the hero, because something protects him or he is lucky. One that lands begins to
+// protect him from the next. Only the hero's own device asks, because luck and time differ on the other one.
 bool HeroHealth::TryToEscape(bool isChaosDamage) {
     if (isInvulnerable) return true;
-    const bool passesProtection = isChaosDamage;
-    if (!passesProtection) {
-        if (IsSafeForNow()) return true;
-        BeginAvoidance();
-    }
+    const bool mayMiss = !isChaosDamage; // chaos passes luck, and whatever only protects for a while
+    if (mayMiss && IsSafeForNow()) return true;
+    if (mayMiss) BeginAvoidance();
     const bool isLucky = (*inventory)[Modifier::DamageEvasionChance] > float(Random(0, 100));
-    if (isLucky && !passesProtection) return true;
-    invulnerabilityTime = std::max(invulnerabilityTime, 0.f) + kBlow; // the second hit in a row makes him safe
+    if (mayMiss && isLucky) return true;
+    CountBlow();
     return false;
 }
 
 bool HeroHealth::IsSafeForNow() const {
     return invulnerabilityTime > kBlow || damageTimeAvoidance > 0 || skillInvulnerabilityTime > 0;
+}
+
+// Each hit that lands adds a moment. One of them is too short for IsSafeForNow, two together are long enough: so of
+// many hits at the same time only two hurt.
+void HeroHealth::CountBlow() {
+    invulnerabilityTime = std::max(invulnerabilityTime, 0.f) + kBlow;
 }
 
 // Some items keep the hero safe for a while after an attack.

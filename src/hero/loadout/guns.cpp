@@ -77,14 +77,15 @@ void HeroLoadout::ResetDefaultWeapon() {
     if (inventory) inventory->RecalculateModifiers();
 }
 
-// Puts another gun into the hero's hands and destroys what they held. The one in his backpack stays there.
+// Puts another gun into the hero's hands and destroys what they held. The one in his backpack stays there, in its slot.
 void HeroLoadout::ChangeWeaponTo(const Ref<SceneObject>& weapon) {
     PlayerWeaponController& hands = *playerWeaponController;
     const Ref<Firearm> gun = weapon->GetComponent<Firearm>();
     EmptyHands(hands, gun);
     gun->isPlayerWeapon = true;
-    const bool isFirstSlotInBackpack = bool(hands.GetFirearm(1));
-    hands.AssignNewWeapon(gun, isFirstSlotInBackpack ? 2 : 1);
+    constexpr int kFirstSlot = 1, kSecondSlot = 2;
+    const bool isFirstSlotTaken = bool(hands.GetFirearm(kFirstSlot)); // by the gun in the backpack
+    hands.AssignNewWeapon(gun, isFirstSlotTaken ? kSecondSlot : kFirstSlot);
     for (const Ref<Firearm>& held : hands.firearms) { // two, if the gun is one of a pair
         ShowPart(*held, "Gun_01");
         ShowPart(*held, "Hand_02");

@@ -154,24 +154,23 @@ void HeroLoadout::ResetSuperPower() {
     SetSuperPowers(); // which gives him `power`
 }
 
-// Replaces all of the hero's powers: `power` comes into the first slot, and the grenades into the second.
+// Replaces all of the hero's powers. `power` comes with its item: when he puts that on, it calls SetSuperPower, which
+// fills the first slot. The grenades have no item, and follow in the second one.
 void HeroLoadout::SetSuperPowers() {
     superPowers.clear();
     for (const Ref<SuperPower>& old : GetComponents<SuperPower>()) DestroyNow(Ref<Component>(old));
-    AddPower(power);
+    EquipPowerItem(Hero(), basicSuperPowersPrefabs.at(Index(power)));
     power2 = Powers::Granades;
-    AddPower(power2);
+    AddGrenades();
     // The ice blast that a hero begins with freezes for as long as ever, whatever its item says.
     if (const Ref<IceBlast> ice = GetComponent<IceBlast>()) ice->duration = IceBlast::kFreezeTime;
 }
 
-// Grenades are added themselves. Any other power comes with an item: when the hero puts that on, it calls
-// SetSuperPower.
-void HeroLoadout::AddPower(Powers kind) {
-    if (kind == Powers::Granades)
-        superPowers.push_back(CreateSuperpower(kind));
-    else
-        EquipPowerItem(Hero(), basicSuperPowersPrefabs.at(Index(kind)));
+void HeroLoadout::AddGrenades() {
+    const Ref<SuperPower> grenades = CreateSuperpower(Powers::Granades);
+    if (hasBeenInitialized) grenades->Start(); // their number is needed before the next frame
+    ResetGrenade();                            // gives them their kind
+    superPowers.push_back(grenades);
 }
 
 // Replaces the power in the first slot, and leaves the grenades in the second.
@@ -183,12 +182,7 @@ void HeroLoadout::SetSuperPower(Powers kind) {
 
 // Gives the hero the component that does what the power does. Whoever has no power gets the ice blast.
 Ref<SuperPower> HeroLoadout::CreateSuperpower(Powers kind) {
-    const Ref<SuperPower> created = AddPowerTo(Object(), kind == Powers::None ? Powers::IceBlast : kind);
-    if (kind == Powers::Granades) {
-        if (hasBeenInitialized) created->Start(); // their number is needed before the next frame
-        ResetGrenade();
-    }
-    return created;
+    return AddPowerTo(Object(), kind == Powers::None ? Powers::IceBlast : kind);
 }
 
 // Goes on to the next power; after the last one the first follows.

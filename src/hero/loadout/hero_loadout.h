@@ -89,7 +89,7 @@ private:
     Ref<SceneObject> ChosenOf(const std::vector<Ref<SceneObject>>& offered, ProfileLooks::PlayerCustomizableType slot);
     static int ScaledToBook(int damage);
     void FindMeleeParts();
-    void AddPower(Powers kind);                    // also adds the item that gives the power
+    void AddGrenades();
     Ref<SuperPower> CreateSuperpower(Powers kind); // only the component, without its item
 
     Ref<SceneObject> defaultWeapon;      // the gun that this run began with

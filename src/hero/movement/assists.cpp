@@ -111,7 +111,7 @@ Slide FindSlide(Vec2 feet, float rising, float delay, Vec2 corner, float side) {
     const RayHit edge = FindEdgeOfRock(corner, side);
     if (!edge || edge.point.x == corner.x) return {};
     const float toEdge = edge.point.x - corner.x;
-    const float direction = Sign(toEdge);
+    const float direction = Sign(toEdge); // mostly `side`, but higher up the rock may begin farther back
     const float wayAside = toEdge + direction * kClearOfRock;
     const bool goesMoreAsideThanUp = std::abs(wayUp / wayAside) <= 1;
     const bool isTooFast = std::abs(wayAside / secondsLeft) >= kFastestSlide;
@@ -165,9 +165,12 @@ bool HeroMovement::MayClimbWall() const {
 bool HeroMovement::NeedsHelpUpWall() const {
     const bool runsOrDashes = isOnGround || wasDashing || wasAirDashSinceGrounded;
     const bool isRising = thisRigidbody->velocity.y > 0;
-    if (!runsOrDashes && !isRising) return false;
-    const bool needsTwoSteps = runsOrDashes || didActuallyJump; // however long a step is
-    const float longEnough = needsTwoSteps ? std::max(Time::FixedDelta(), kBlockedTime) : kBlockedTime;
+    const bool onlyFalls = !runsOrDashes && !isRising;
+    if (onlyFalls) return false;
+
+    // One step is enough only for who was thrown up and flies past, and only if that step was long.
+    const bool isThrownUp = !runsOrDashes && !didActuallyJump;
+    const float longEnough = isThrownUp ? kBlockedTime : std::max(kBlockedTime, Time::FixedDelta());
     return isBlockedByWallTime > longEnough / bulletTimeModifier;
 }
 
@@ -200,18 +203,22 @@ void HeroMovement::BeginWallAssist(float topHeight, bool isFromDash) {
     UpdateGravity();                        // a dash had none
 }
 
-// Ends the help when the hero is over the top, or stands again where he was.
+// Called while the hero is on his way up. The help ends when he is over the top, or stands again where he was.
 void HeroMovement::ContinueWallAssist() {
     if (isDashing) StopDash();
     const Vec2 side{Sign(wallAssistMovementIntent), 0};
     const bool isOverTop = !IsBesideClimbedWall(side);
     const bool hasFallenBack = isOnGround && std::abs(thisRigidbody->velocity.y) <= kStill;
-    if (!isOverTop && !hasFallenBack) return;
+    if (isOverTop || hasFallenBack) EndWallAssist();
+    if (isOverTop) {
+        isBlockedByWallTime = 0; // no wall is before him any more
+        StopAboveLedge(side);
+    }
+}
+
+void HeroMovement::EndWallAssist() {
     wasWallAssistUsed = false;
     timeSinceWallAssistUsed = 0;
-    if (!isOverTop) return;
-    isBlockedByWallTime = 0; // no wall is before him any more
-    StopAboveLedge(side);
 }
 
 bool HeroMovement::IsBesideClimbedWall(Vec2 side) const {
@@ -414,18 +421,22 @@ void HeroMovement::UpdateCollider() {
     playerTrigger->offset = initTriggerOffset + shift;
 }
 
-// Gives the hero the speed that gets him over a step that is too low to be a wall. When there is none any more, the
-// rise ends.
+// Controls and animations may call this to get the hero over a step that is too low to be a wall. The next call ends
+// the rise, or begins another one if he has fallen back before the step.
 void HeroMovement::MoveUpWhileBlockedByLowGround() {
+    const float lookAhead = singleStepJumpHeight; // as far as a step is high
     const Vec2 ahead{Sign(movementInput + (isDashing ? float(dashDirection) : 0)), 0};
     const Vec2 feet = Position(), aboveStep = feet + Vec2(0, singleStepJumpHeight);
-    const bool isBlocked = bool(Physics::Ray(feet, ahead, singleStepJumpHeight, kWalls));
-    const bool isWall = bool(Physics::Ray(aboveStep, ahead, singleStepJumpHeight, kWalls));
-    const bool isRising = thisRigidbody->velocity.y > kStill;
+    const bool isBlocked = bool(Physics::Ray(feet, ahead, lookAhead, kWalls));
+    const bool isWall = bool(Physics::Ray(aboveStep, ahead, lookAhead, kWalls));
     const bool isBeforeStep = isBlocked && !isWall;
-    if (!isBeforeStep || isRising) return StopMovingUpWhileBlockedByLowGround();
-    thisRigidbody->velocity.y = kStepLift;
-    movingUpBlockedOnSmallPlatform = true;
+    const bool isRising = thisRigidbody->velocity.y > kStill;
+    if (isBeforeStep && !isRising) {
+        thisRigidbody->velocity.y = kStepLift;
+        movingUpBlockedOnSmallPlatform = true;
+    } else {
+        StopMovingUpWhileBlockedByLowGround();
+    }
 }
 
 // Ends the rise over a step. What is left of it is shown neither as a fall nor as a landing.

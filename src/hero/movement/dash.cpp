@@ -21,18 +21,20 @@ constexpr float kShrink = 16, kShrinkOfDead = 8;      // each second, when he ha
 constexpr float kWallSoundPause = 99991;              // seconds: in fact until the hero has moved again
 }
 
-// Begins a dash, or a dash that runs anew. In the air the help up a wall goes first.
+// Begins a dash, or a dash that runs anew. While a hero is helped up a wall, he begins none in the air, and one on the
+// ground leaves him the speed of that help.
 void HeroMovement::StartDash() {
-    if (!isOnGround && wasWallAssistUsed) return;
+    const bool isHelpedUpWall = wasWallAssistUsed;
+    if (isHelpedUpWall && !isOnGround) return;
     if (!isDashing) HeroStats::IncrementStat(StatsNames::DashesUsed, 1);
     isDashing = true;
-    isDashingAllowed += 1; // in fact the number of dashes
+    ++isDashingAllowed; // so many has he used since he stood on the ground
     dashDirectionNow = dashDirection;
     ResetDashTime();
     ShowDashStart();
     // Speed and air are those of a dash at once, and not only from the next fixed step on.
     dashDistortionScaling += Time::FixedDelta();
-    if (!wasWallAssistUsed) SetDashSpeed();
+    if (!isHelpedUpWall) SetDashSpeed();
 }
 
 void HeroMovement::ShowDashStart() {

@@ -123,27 +123,28 @@ HeroMovement::Footing HeroMovement::FindRampAhead() const {
         if (isWall) break;
         const bool isStep = top && top.normal.y > kWallNormal;
         if (!isStep) continue;
-        const float toStep = std::max(0.f, ahead - kEvery); // it may have begun right after the look before
-        rampHeight = std::max(rampHeight, top.point.y - Position().y - toStep);
+        const float stepHeight = top.point.y - Position().y;
+        const float wayToStep = std::max(0.f, ahead - kEvery);     // it may have begun right after the look before
+        rampHeight = std::max(rampHeight, stepHeight - wayToStep); // of several steps the steepest ramp counts
     }
     if (rampHeight == kNowhere) return {};
     return {.isFound = true, .gap = -rampHeight};
 }
 
-// Turns the hero's speed along the ground. Without this he would hop down every slope, and slide down it while he
-// stands. Returns false for a hero in free flight.
-bool HeroMovement::FollowGround() {
-    const bool isTakingOff = IsTakingOff(); // which compares with the climb of the step before
-    climbSpeed = 0;
-    const bool isLifted = wasWallAssistUsed || movingUpBlockedOnSmallPlatform || isTakingOff;
-    const bool isDropping = isStomping || oneWayPlatformFallingTime > 0;
-    const bool standsOnGround = isOnGround && footing.isFound;
-    if (!standsOnGround || isLifted || isDropping) return false;
-
+// Turns the speed of a hero on foot along the ground. Without this he would hop down every slope, and slide down it
+// while he stands.
+void HeroMovement::FollowGround() {
     Vec2& velocity = thisRigidbody->velocity;
     climbSpeed = footing.ClimbSpeed(velocity.x) - SpeedDownToGround();
     velocity.y = climbSpeed + PullOfStep(); // which the physics will take away again
-    return true;
+}
+
+// Returns true when the hero stands or runs on the ground, and nothing leads him away from it.
+bool HeroMovement::IsOnFoot() const {
+    const bool standsOnGround = isOnGround && footing.isFound;
+    const bool isLifted = wasWallAssistUsed || movingUpBlockedOnSmallPlatform || IsTakingOff();
+    const bool isDropping = isStomping || oneWayPlatformFallingTime > 0;
+    return standsOnGround && !isLifted && !isDropping;
 }
 
 // Returns how fast the hero must sink to stand right on the ground after this fixed step. Below 0 he must rise.

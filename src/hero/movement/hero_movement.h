@@ -116,7 +116,7 @@ private:
     Ref<SoundEventEmitter> soundFootsteps, soundJump, soundLand;
     Ref<ParticleSystem> multipleJumpParticleSystem; // a template
     bool UpdateCrouch(bool wantsToCrouch);
-    void ShowCrouch(bool isCrouched, bool wasCrouched);
+    void ShowCrouch(bool isCrouched);
     bool IsCeilingLow() const;
     void UpdateMoveAnimation(bool isCrouched);
     void StopMoveAnimation();
@@ -152,7 +152,14 @@ private:
     // A fixed step.
     float fallSpeed = 0;                     // downward, before the ground stopped it
     float letGoSpeed = 0, letGoTimeLeft = 0; // of a wall's corner: units a second, and seconds
+    struct Step {
+        bool isOnFoot;
+        float putOff;  // the part of gravity's pull that comes only after the step
+        Vec2 expected; // the velocity after the step, if nothing is in the way
+    };
     Routine MakeStep();
+    Step BeginStep();
+    void EndStep(const Step& step);
     void Arrive();
     bool HasMoved() const;
     bool IsWallAt(float side) const;
@@ -186,7 +193,8 @@ private:
     Footing FindFooting() const;
     Footing FindFootingAt(float toSide) const;
     Footing FindRampAhead() const;
-    bool FollowGround();
+    bool IsOnFoot() const;
+    void FollowGround();
     float SpeedDownToGround() const;
     float PullOfStep() const;
     void SlowStompAboveGround();
@@ -202,7 +210,7 @@ private:
     bool NearlyReaches(float speedToFloor) const;
     void PressOntoPassedFloor();
     void FinishPassingFloor();
-    void LandOnPassedFloor(float floorHeight);
+    void BeginLandingOnFloor(float floorHeight);
     float FindFloorNearFeet() const;
     void ChooseFloorsToStandOn();
     bool WantsThroughFloors() const;
@@ -265,6 +273,7 @@ private:
     void TryWallAssist(float direction);
     void BeginWallAssist(float topHeight, bool isFromDash);
     void ContinueWallAssist();
+    void EndWallAssist();
     bool IsBesideClimbedWall(Vec2 side) const;
     void StopAboveLedge(Vec2 side);
     bool IsHelpedUpWall() const;

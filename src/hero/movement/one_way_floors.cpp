@@ -38,12 +38,12 @@ bool IsRock(const RayHit& hit) {
 // held down there. On his way down they hold him, or let him drop.
 void HeroMovement::CheckGround() {
     PassFloorsAbove();
-    if (!isOnGround) LiftOntoFloor();
-    PressOntoPassedFloor();
+    if (!isOnGround) LiftOntoFloor(); // which also notes the floor that he passes next
+    PressOntoPassedFloor();           // the one that he has passed in an earlier step
     const bool hasPassedFloor = oneWayPassingHeight != kNowhere && Feet().y > oneWayPassingHeight;
     if (hasPassedFloor && timeWasNotOnGround > kLeastFlight) FinishPassingFloor();
 
-    const float rising = thisRigidbody->velocity.y;
+    const float rising = thisRigidbody->velocity.y; // only now, because he may have been lifted or pressed down
     if (std::abs(rising) < kStill) wasOneWayAssistUsed = false;
     if (rising <= kStill || isOnGround) ChooseFloorsToStandOn();
 }
@@ -61,34 +61,37 @@ void HeroMovement::PassFloorsAbove() {
     }
 }
 
-// A jump that nearly reaches a floor is helped, once.
+// A jump that nearly reaches a floor is helped, once. Three probes look for floors.
 void HeroMovement::LiftOntoFloor() {
-    const bool isRising = thisRigidbody->velocity.y >= 0;
-    if (!isRising || wasOneWayAssistUsed) return;
-    int probesBelowFloors = 0;
+    const bool isFalling = thisRigidbody->velocity.y < 0;
+    if (isFalling || wasOneWayAssistUsed) return;
+    bool hasFoundFloors = false;
     for (size_t i = 0; i < groundCheckPoints.size(); ++i) {
         const Vec2 foot = groundCheckPoints[i]->Position(), probe = foot + Vec2(kSides[i], -kProbe);
         RayHit floors[10];
         const int count = Physics::RayAll(probe, {0, 1}, kFarAbove, oneWayMask, floors);
         if (count == 0) continue;
-        ++probesBelowFloors;
-        const bool areAboveHero = probesBelowFloors > 1; // floors that only one probe finds are beside him
+        // A floor above the hero is found by two probes. One that only the first finds is beside him.
+        const bool areAboveHero = hasFoundFloors;
         if (areAboveHero && LiftOntoOneOf({floors, size_t(count)}, foot, probe)) return;
+        hasFoundFloors = true;
     }
 }
 
-// Lifts the hero onto the first of these floors that he nearly reaches, and returns whether there is one. Also notes
-// which floor he passes next.
+// Lifts the hero onto the first of these floors that he nearly reaches, and returns whether there is one. That floor
+// is the one that he passes next, or else it is the highest.
 bool HeroMovement::LiftOntoOneOf(std::span<const RayHit> floors, Vec2 foot, Vec2 probe) {
+    const float lowestFloor = floors.front().point.y; // rock below that is in his way
     for (const RayHit& floor : floors) {
-        oneWayPassingHeight = floor.point.y;
         const float speedToFloor = SpeedToRise(floor.point.y - foot.y + kMargin);
-        const bool isInReach = NearlyReaches(speedToFloor) && IsWayFree(probe, floors.front().point.y);
+        const bool isInReach = NearlyReaches(speedToFloor) && IsWayFree(probe, lowestFloor);
         if (!isInReach) continue;
         thisRigidbody->velocity.y = speedToFloor + kSpareSpeed;
         wasOneWayAssistUsed = true;
+        oneWayPassingHeight = floor.point.y;
         return true;
     }
+    oneWayPassingHeight = floors.back().point.y;
     return false;
 }
 
@@ -101,44 +104,43 @@ bool HeroMovement::NearlyReaches(float speedToFloor) const {
     return isLateInJump && !isCarriedIntoRoom && isNearlyFastEnough;
 }
 
-// Holds a hero down for a moment who has just come up through a floor, so that he lands on it. If he jumps on, he may.
+// A hero who has just come up through a floor is pressed down for a moment, so that he lands on it. He may jump on.
 void HeroMovement::PressOntoPassedFloor() {
-    float& secondsLeft = oneWayPassingParticleCooldown; // the dust of the landing comes once in this time, too
+    float& secondsLeft = oneWayPassingParticleCooldown; // in which he is pressed, and raises no more dust
     secondsLeft -= Time::FixedDelta();
     const bool isOver = secondsLeft < -kLateLanding;
     if (isOver) return;
 
+    const float feet = Feet().y, floorHeight = lastOneWayPassingHeight;
     float& rising = thisRigidbody->velocity.y;
-    const float height = Feet().y;
-    const bool hasLanded = height < lastOneWayPassingHeight;
-    if (hasLanded) {
+    const bool jumpsOn = rising >= 1 + kJumpsOn * secondsLeft;
+    const bool isBackAtFloor = feet < floorHeight; // the press has led him a little too far, and stops here
+    if (isBackAtFloor) {
         rising = 0;
         secondsLeft = 0;
         lastOneWayPassingHeight = kNowhere;
-        return;
+    } else if (secondsLeft > 0 && feet > floorHeight && !jumpsOn) {
+        rising -= kPress * Time::FixedDelta();
     }
-    const bool jumpsOn = rising >= 1 + kJumpsOn * secondsLeft;
-    const bool isAboveFloor = height > lastOneWayPassingHeight;
-    if (secondsLeft > 0 && isAboveFloor && !jumpsOn) rising -= kPress * Time::FixedDelta();
 }
 
 // The hero has come up through a floor. Unless a jump of his own leads far above it, he lands there.
 void HeroMovement::FinishPassingFloor() {
     const float floorHeight = FindFloorNearFeet();
     const bool jumpsFarAbove = lastUserJumpHeight >= oneWayPassingHeight - kOwnJump;
-    if (floorHeight != kNowhere && !jumpsFarAbove) LandOnPassedFloor(floorHeight);
+    if (floorHeight != kNowhere && !jumpsFarAbove) BeginLandingOnFloor(floorHeight);
     lastOneWayPassingHeight = oneWayPassingHeight;
     oneWayPassingHeight = kNowhere;
 }
 
-// Shows the landing, and has the hero pressed down onto the floor until he stands there.
-void HeroMovement::LandOnPassedFloor(float floorHeight) {
+// From now on PressOntoPassedFloor leads the hero down to the floor. Its dust is shown at once.
+void HeroMovement::BeginLandingOnFloor(float floorHeight) {
     wasOneWayAssistUsed = false;
-    jumpCountNow = 1;
+    jumpCountNow = 1; // as if he had jumped from that floor
     const bool isBeingPressed = oneWayPassingParticleCooldown >= 0;
     if (isBeingPressed) return;
-    ShowEffect(fxPlayerLand, {Position().x, floorHeight + 1}, fxLandPoolIdx);
     oneWayPassingParticleCooldown = kPassPause;
+    ShowEffect(fxPlayerLand, {Position().x, floorHeight + 1}, fxLandPoolIdx);
 }
 
 // Returns the height of the first floor from just below the feet up, or kNowhere. One that only one of the three probes
@@ -156,11 +158,13 @@ float HeroMovement::FindFloorNearFeet() const {
     return found >= 2 ? height : kNowhere;
 }
 
-// Decides for each floor below whether it holds the hero or lets him drop.
+// Decides for each floor below whether it holds the hero or lets him drop. Rock right below a floor makes it hold him,
+// because he couldn't drop far. His feet are looked at one after the other: rock below one also counts for those that
+// follow, and the last one above a floor decides.
 void HeroMovement::ChooseFloorsToStandOn() {
     const bool wantsDown = WantsThroughFloors();
     isOnOneWayCollision = false;
-    bool isRockBelow = false; // from the first foot on that has rock below it, floors hold him: he couldn't drop far
+    bool isRockBelow = false;
     for (const Ref<SceneObject>& foot : groundCheckPoints) {
         RayHit hits[10];
         // The ray starts a little higher, because a hero who stands on a floor is exactly on its line.

@@ -81,16 +81,17 @@ void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack
 bool HeroMovement::UpdateCrouch(bool wantsToCrouch) {
     const bool wasCrouched = anim->GetBool("Crouch"); // off in the air, where he stretches
     const bool isCrouched = wantsToCrouch || (wasCrouched && IsCeilingLow());
-    ShowCrouch(isCrouched, wasCrouched);
+    ShowCrouch(isCrouched);
     return isCrouched;
 }
 
-void HeroMovement::ShowCrouch(bool isCrouched, bool wasCrouched) {
+// In the air the figure stretches, whatever the player presses.
+void HeroMovement::ShowCrouch(bool isCrouched) {
     const bool isShown = std::ranges::any_of(kCrouchStates, [&](AnimatorName state) { return anim->IsIn(state); });
-    if (isShown)
-        anim->ResetTrigger("InitCrouch");
-    else if (isCrouched || !wasCrouched)
+    if (isCrouched && !isShown)
         anim->SetTrigger("InitCrouch");
+    else
+        anim->ResetTrigger("InitCrouch");
     const bool isInAir = anim->GetBool("Jump") || anim->GetBool("Fall");
     anim->SetBool("Crouch", isCrouched && !isInAir);
 }
@@ -276,9 +277,9 @@ void HeroMovement::UpdateMovements() {
     if (!hasBeenInitialized) return;
     UpdateDashMotion();
     if (isStomping) LimitStomp();
-    UpdateGround();
+    UpdateGround(); // once more since the last step, because a jump or a door may have taken him away meanwhile
     if (isDead) SpinCorpse();
-    ShowLanding(); // first, because the assists may change his speed, and UpdateAirTime forgets the flight
+    ShowLanding(); // before the assists change his speed, and before UpdateAirTime forgets the flight
 
     const bool isMoving = HasMoved() && !GameOptions::FindInstance()->blockInput;
     if (!isDead) {
@@ -287,11 +288,11 @@ void HeroMovement::UpdateMovements() {
     }
     ShowMovement(isMoving);
     UpdateAirTime();
-    CheckGround();
+    CheckGround(); // last, because it corrects the speed that all others have set
 
     wasDashing = isDashing;
     previousPosition = Position();
-    StartRoutine(MakeStep());
+    StartRoutine(MakeStep()); // which waits for the physics
 }
 
 // Shows on the figure, with dust, sounds and the pad how the hero moves.
@@ -312,11 +313,22 @@ void HeroMovement::SpinCorpse() {
     if (animParent) animParent->SetLocalRotation(Rotation(animParent->LocalRotation().Degrees() + turn));
 }
 
-// Moves the hero by a fixed step. The physics moves him in the middle of it. What comes right before and right after
-// sees to it that it doesn't matter how long a step is, nor how many of them a frame has.
+// Moves the hero by a fixed step, so that it doesn't matter how long a step is, nor how many of them a frame has.
 Routine HeroMovement::MakeStep() {
+    const Step step = BeginStep();
+    co_await NextFixedStep(); // in which the physics moves him
+    EndStep(step);
+    if (!isDead) Arrive();
+}
+
+// Sets the speed with which the physics gets the hero.
+HeroMovement::Step HeroMovement::BeginStep() {
     if (isStomping) SlowStompAboveGround();
-    const bool isOnFoot = FollowGround();
+    const bool isOnFoot = IsOnFoot();
+    if (isOnFoot)
+        FollowGround();
+    else
+        climbSpeed = 0;
     MoveAwayFromCorner();
     Vec2& velocity = thisRigidbody->velocity;
     fallSpeed = -velocity.y;
@@ -324,19 +336,22 @@ Routine HeroMovement::MakeStep() {
     const float pull = PullOfStep();
     const float putOff = isOnFoot ? 0 : pull / 2;
     velocity.y += putOff;
-    const Vec2 expected = velocity - Vec2(0, pull); // if nothing is in the way
+    return {.isOnFoot = isOnFoot, .putOff = putOff, .expected = velocity - Vec2(0, pull)};
+}
 
-    co_await NextFixedStep();
-    if (IsHeldUpByCorner(expected)) LetGoOfCorner();
-    KeepSpeedAlongRock(expected);
-    const bool wasFree = std::abs(velocity.y - expected.y) < kStill;
-    if (wasFree && isOnFoot) {
-        climbSpeed = footing.ClimbSpeed(expected.x);
+// Corrects the speed that the physics has left.
+void HeroMovement::EndStep(const Step& step) {
+    if (IsHeldUpByCorner(step.expected)) LetGoOfCorner();
+    KeepSpeedAlongRock(step.expected);
+    Vec2& velocity = thisRigidbody->velocity;
+    const bool wasFree = std::abs(velocity.y - step.expected.y) < kStill;
+    if (!wasFree) return;
+    if (step.isOnFoot) {
+        climbSpeed = footing.ClimbSpeed(step.expected.x); // without what only led him down to the ground
         velocity.y = climbSpeed;
-    } else if (wasFree) {
-        velocity.y = expected.y - putOff;
+    } else {
+        velocity.y = step.expected.y - step.putOff; // now comes the other half of the pull
     }
-    if (!isDead) Arrive();
 }
 
 // Finds out where a fixed step has led the hero, so that the next keys find him there.
@@ -392,11 +407,12 @@ float HeroMovement::RiseAlongRock(Vec2 turned, Vec2 expected) {
     const bool ranAgainstRock = lost.x * expected.x > kStill;
     if (!ranAgainstRock) return turned.y;
 
-    const bool wasThrownUp = turned.y > expected.y;
-    if (wasThrownUp) return std::min(turned.y, std::max(0.f, expected.y));
-    const bool isSteepOverhang = lost.y < std::abs(lost.x); // a flatter one stops him like a ceiling
-    const bool isStillRising = turned.y > kCreepSpeed;
-    return isSteepOverhang && isStillRising ? expected.y : turned.y;
+    const bool isThrownUpByLedge = turned.y > expected.y;
+    if (isThrownUpByLedge) return std::min(turned.y, std::max(0.f, expected.y)); // it may stop a fall, but no more
+    const bool isCeiling = lost.y >= std::abs(lost.x); // so flat that it takes more of his rise than of his run
+    const bool isStopped = turned.y <= kCreepSpeed;
+    if (isCeiling || isStopped) return turned.y;
+    return expected.y; // he rises on along a steep overhang
 }
 
 // Returns whether the hero moved sideways in the last step. Whoever is pressed against a wall still creeps a little.
@@ -536,8 +552,7 @@ void HeroMovement::ResetMovement() {
     StopMoving();
     velocityWhenPaused = {};
     oneWayPlatformFallingTime = std::min(oneWayPlatformFallingTime, 0.f);
-    wasWallAssistUsed = false;
-    timeSinceWallAssistUsed = 0;
+    EndWallAssist();
     wasOneWayAssistUsed = false;
     stopAtOneWayPlatform = false;
     oneWayPassingHeight = kNowhere;

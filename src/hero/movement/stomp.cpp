@@ -16,11 +16,11 @@
 #include "presentation/sound/sound_trigger.h"
 
 namespace {
-constexpr float kSideRay = 1.5f, kSightDown = 100; // units: where enemies below are looked for
-constexpr float kAimedEnough = 1;                  // units beside the target
-constexpr float kShortOfTarget = 1.5f;             // units, so that the hero's edge hits it
-constexpr float kShortestFall = 0.1f;              // seconds
-constexpr float kFrightens = 10;                   // units around the landing, in which creatures flee
+constexpr float kSideRay = 1.5f, kSightDown = 100;      // units: where enemies below are looked for
+constexpr float kAimedEnough = 1;                       // units beside the target
+constexpr float kShortOfTarget = 1.5f;                  // units, so that the hero's edge hits it
+constexpr float kShortestFall = 0.1f, kLongestFall = 2; // seconds
+constexpr float kFrightens = 10;                        // units around the landing, in which creatures flee
 constexpr int kFlee = 1;
 constexpr float kBounceSpeed = 30;
 constexpr float kBreaksWithin = 4; // units to both sides, in which crates and gold break
@@ -68,7 +68,11 @@ void ShowBounceOff(const DamageableObjectEnemy& enemy) {
 }
 }
 
+// Begins a fall straight down at full speed. It takes the place of a dash, and sounds like one.
 void HeroMovement::StartStomp() {
+    isStomping = true;
+    stompTimeLeft = kLongestFall;
+    StopDash();
     if (soundDash) soundDash->Play();
     thisRigidbody->velocity = {0, -stompSpeed};
     stompStartY = Position().y;

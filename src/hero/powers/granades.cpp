@@ -133,7 +133,8 @@ void Granades::ShowThrow() {
     guns[1]->Object().SetActive(false);
 }
 
-// Whoever holds two guns has thrown with the hand of the second one.
+// Called in every frame. Whoever holds two guns throws with the hand of the second one, which ShowThrow has hidden
+// until the throw is over.
 void Granades::ShowSecondGunAgain() {
     const Ref<Animator> secondHand = player->doubleWeaponRightHandAnimator;
     const bool isThrowing = secondHand && secondHand->IsLive() && secondHand->IsIn("Throw", kThrowLayer);
@@ -177,12 +178,12 @@ void Granades::ShowWhetherFull() const {
     if (!IsTutorial()) Tell(Own(&InGameUI::grenadeAdd), CheckIfMaxGrenades() ? "Full" : "Idle");
 }
 
-// Shows and tells that the hero has got new grenades.
+// Shows on the HUD that the hero has got new grenades, and lets it be heard.
 void Granades::ShowRefill(bool playSound) {
-    UpdateAnim();
+    TellSlot("Update");
     ShowWhetherFull();
-    if (playSound && soundNewCharge)
-        SoundTrigger::PlayUISound("event:/UserInterface/Interface_Pickup/Pickup_GrenadeBox");
+    const bool hasStarted = bool(player); // the grenades that he begins with are no news
+    if (playSound && hasStarted) SoundTrigger::PlayUISound("event:/UserInterface/Interface_Pickup/Pickup_GrenadeBox");
 }
 
 // Whoever has put on other gear may carry more than it holds, and keeps them.

@@ -10,12 +10,16 @@
 #include "ui/hud/in_game_ui.h"
 
 namespace {
-// Gives the hero a power that no item gives: its template carries the power itself. The item that gave him his last one
-// goes with it.
-void CopyPower(PlatformerCharacter2D& hero, const SuperPower& original) {
+// Removes the hero's power, and the item that gave it to him.
+void TakeAwayPower(PlatformerCharacter2D& hero) {
     DestroyNow(Ref<Component>(hero.superPowers.at(0)));
     hero.inventory->Remove(hero.inventory->GetItemByType(ItemInfo::ItemType::SuperPower));
+}
 
+// Gives the hero a power that no item gives: its template carries the power itself, with the values that differ from
+// those of its class.
+void CopyPower(PlatformerCharacter2D& hero, const SuperPower& original) {
+    TakeAwayPower(hero);
     const Ref<SuperPower> copy = *As<SuperPower>(&hero.Object().AddComponent(original.Class()));
     copy->duration = original.duration;
     copy->numRequiredCharges = original.numRequiredCharges;

@@ -6,14 +6,14 @@
 #include "engine/time.h"
 
 namespace {
-constexpr int kStep = 3;         // units
-constexpr float kLaterWaves = 1; // seconds that each takes after the first one
+constexpr int kStep = 3;                               // units
+constexpr float kFirstWave = 1 / 6.f, kLaterWaves = 1; // seconds that they take
 }
 
-// Sends out a wave. `isActive` stays off, so that the hero's death doesn't end the frost.
+// Sends out a wave. `isActive` stays off: a power that is on ends with its hero, but the frost outlives him.
 void IceBlast::ApplyPower() {
-    const float secondsOfWave = invokeTime;
-    invokeTime = kLaterWaves;
+    const float secondsOfWave = hasSentWave ? kLaterWaves : kFirstWave;
+    hasSentWave = true;
     actualDuration = secondsOfWave + Duration(); // until those thaw whom the wave reaches last
     FlashFrame();
     startPosition = Position();
@@ -43,14 +43,15 @@ Routine IceBlast::Spread(float seconds) {
     actualRadius = 0;
 }
 
-// Lets the wave grow by a step, and freezes all enemies that it has reached.
+// Lets the wave grow by a step, and freezes all enemies that it has reached. The burst that some items add comes as
+// soon as the wave is as wide.
 void IceBlast::FreezeWave() {
     actualRadius += kStep;
     const int count = Physics::InCircle(startPosition, float(actualRadius), LayerMask{"Enemy"}, collidersInRadius);
     for (const Ref<Collider>& reached : std::span(collidersInRadius).first(size_t(count)))
         if (const Ref<DamageableObjectEnemy> enemy = reached->GetComponent<DamageableObjectEnemy>())
             enemy->SetIsFrozen(true, Duration(), kind);
-    const bool coversBurst = Item(Modifier::SuperPowerDamageRange) < float(actualRadius);
-    if (coversBurst) DealBurst(startPosition);
+    const bool isAsWideAsBurst = float(actualRadius) > Item(Modifier::SuperPowerDamageRange);
+    if (isAsWideAsBurst) DealBurst(startPosition); // which happens only once for each wave
 }
 COMPONENT(IceBlast)

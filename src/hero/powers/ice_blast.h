@@ -19,7 +19,7 @@ private:
     Routine Spread(float seconds);
     void FreezeWave();
 
-    float invokeTime = 1 / 6.f; // seconds that the next wave takes
+    bool hasSentWave = false;
     Vec2 startPosition;
     std::array<Ref<Collider>, 256> collidersInRadius;
     RoutineId spreading;

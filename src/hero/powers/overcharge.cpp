@@ -32,13 +32,16 @@ void Overcharge::Undo() {
     ChargeGuns();
 }
 
-// Makes the guns as fast as all uses together do, also the one in the backpack.
+// Charges the guns with all uses that are running, also the one in the backpack. Each use multiplies their rate of
+// fire, and adds to the chance of critical shots.
 void Overcharge::ChargeGuns() const {
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     if (!weapons) return;
-    const float itemBonus = Item(Modifier::OverChargePowerUp) * 0.01f;
-    const float rate = std::min(kMostOften, std::pow(overchargeMultiply * (1 + itemBonus), float(uses_.size())));
-    const int critical = int(uses_.size()) * (overchargeCritical + int(itemBonus));
+    const int uses = int(uses_.size());
+    const float itemBonus = Item(Modifier::OverChargePowerUp) * 0.01f; // a part of the power's own strength
+    const float rateOfOne = overchargeMultiply * (1 + itemBonus);
+    const float rate = std::min(kMostOften, std::pow(rateOfOne, float(uses)));
+    const int critical = uses * (overchargeCritical + int(itemBonus)); // an item below 100 percent adds nothing here
     for (const auto* guns : {&weapons->firearms, &weapons->firearmsInBackpack})
         for (const Ref<Firearm>& gun : *guns) {
             if (!gun) continue;

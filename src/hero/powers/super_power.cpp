@@ -99,8 +99,8 @@ void SuperPower::CountRequiredCharges() {
 
 // The hero has changed his items, and now a usage takes more or fewer kills than before. He keeps the same part of it.
 void SuperPower::KeepAsFullAsWith(int requiredBefore) {
-    const bool isScaledAlready = IsContinuingRun(); // the count of a stored run was stored with these items
-    if (isScaledAlready || requiredBefore <= 0) return;
+    if (IsContinuingRun()) return; // he only puts on again what he wore when his kills were stored
+    if (requiredBefore <= 0) return;
     chargingCounter = Round(float(chargingCounter * actualRequiredCharges) / float(requiredBefore));
 }
 
@@ -125,7 +125,7 @@ void SuperPower::UsePower() {
         Refuse();
         return;
     }
-    TakeSounds();
+    TakeFrame();
     if (soundSuperPowerStart && kind != Powers::AutoDrone) // that one sounds where the drone is
         playedSuperpowerStart = soundSuperPowerStart->Play(Object(), true);
     --availableUsages;
@@ -138,8 +138,9 @@ void SuperPower::UsePower() {
     GrantBonuses();
 }
 
-// Takes the sounds only now, because the frame on the HUD may have been the other hero's until now.
-void SuperPower::TakeSounds() {
+// Gives the frame round the screen the colour of this power, and takes the sounds for that from it. Until now it may
+// have been the other hero's.
+void SuperPower::TakeFrame() {
     const Ref<SuperPowerUI> frame = Frame();
     if (!frame) return;
     frame->SetActualSuperPower(kind);
@@ -236,7 +237,7 @@ void SuperPower::SetAfterEffect(bool isOn) const {
 // Counts a kill by this hit. Enough of them give a usage.
 void SuperPower::AddCharge(const DamageInfo& damageInfo) {
     if (!player) return;
-    // Kills don't add up while a stored run is still being loaded, and its count has to be taken up.
+    // While a stored run is being loaded, each kill counts from what was stored, so that they don't add up.
     if (IsContinuingRun()) chargingCounter = player->onSaveCharges;
     const bool isFull = availableUsages >= MaxUsages();
     if (isFull) return;

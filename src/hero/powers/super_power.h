@@ -85,7 +85,7 @@ protected:
     Ref<SoundTrigger> soundNewCharge;
 
 private:
-    void TakeSounds();
+    void TakeFrame();
     void GrantBonuses();
     void TellItemDuration() const;
     void CountRequiredCharges();

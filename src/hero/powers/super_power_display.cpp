@@ -101,14 +101,14 @@ void SuperPower::ShowFrame() const {
     frame->anim->Play("Appear"); // it may be blinking for the use before
 }
 
-// Lets the frame round the screen flash for a power that acts at once. While a friend's power runs, it goes on in the
-// colour of that one.
+// Lets the frame round the screen flash for a power that acts at once. A friend's power that is running gets the frame
+// back instead, which goes on in its colour.
 void SuperPower::FlashFrame() const {
     const Ref<SuperPowerUI> frame = Frame();
     if (!frame) return;
     const Ref<SuperPower> friends = RunningPowerOfPartner();
     if (friends) {
-        frame->SetActualSuperPower(friends->kind); // TakeSounds has given it this power's colour
+        frame->SetActualSuperPower(friends->kind);
     } else {
         frame->anim->ResetTrigger("Warning");
         frame->anim->SetTrigger("Blast");

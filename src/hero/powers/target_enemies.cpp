@@ -41,16 +41,17 @@ float Elevation(Vec2 way) {
 }
 }
 
-// The gun comes to life. A drone does so anew each time that it is launched.
+// The gun comes to life. A drone does so anew each time that its power launches it, and the power calls this then.
+// After the first launch the engine calls it, too.
 void TargetEnemies::Start() {
-    const bool wasStartedByPower = lifeTime > 0; // which does it by hand as it launches the drone
-    if (wasStartedByPower) return;
+    const bool isRunning = lifeTime > 0;
+    if (isRunning) return;
     firearm = GetComponentInChildren<Firearm>(kInactiveToo);
     firearm->player = sourcePlayer;
     if (anim) anim->SetTrigger("Show");
     if (showParticleSystem) Instantiate(showParticleSystem, Position());
     if (!sourcePlayer) return;
-    Arm();
+    Arm(); // from now on it is running
     ColorGunlight();
 }
 
@@ -177,7 +178,7 @@ Rotation TargetEnemies::LeanToTarget(float most) {
     const Vec2 center = target->Center();
     FlipToTarget(center);
     RotateToTarget(std::clamp(Elevation(center - Position()), kBodyDown, kBodyUp), most);
-    const float fromBody = Elevation(center - firearm->Position()) - tilt;
+    const float fromBody = Elevation(center - firearm->Position()) - tilt; // as the body stands now
     return Rotation(std::clamp(fromBody, kGunDown, kGunUp));
 }
 
