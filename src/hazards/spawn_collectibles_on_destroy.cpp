@@ -44,9 +44,12 @@ constexpr int kHealingCombo = 3;                                       // below 
 // Splits the ink into equal shares, of which each then takes something from the one before.
 std::vector<int> Split(int ink, int bubbles) {
     std::vector<int> amounts;
-    for (int i = 0; i < bubbles; ++i) amounts.push_back(ink / bubbles + (i < ink % bubbles));
+    for (int i = 0; i < bubbles; ++i) {
+        const int remainder = i < ink % bubbles ? 1 : 0;
+        amounts.push_back(ink / bubbles + remainder);
+    }
     for (size_t i = 0; i < amounts.size(); ++i) {
-        int& before = amounts[(i + amounts.size() - 1) % amounts.size()];
+        int& before = i == 0 ? amounts.back() : amounts[i - 1];
         const int taken = Random(0, before);
         before -= taken;
         amounts[i] += taken;
@@ -54,9 +57,12 @@ std::vector<int> Split(int ink, int bubbles) {
     return amounts;
 }
 
+// Returns how large a bubble is: the more ink it holds of what its enemy is worth, the larger, within the limits of the
+// book.
 float InkSize(int amount, int baseInk, int worldIndex, bool isBoss) {
-    const Sizes sizes = kScaleByWorldIndex[std::clamp(worldIndex, 0, kEpilogue)];
-    float size = 0.75f * std::clamp(std::sqrt(float(amount) / float(baseInk) * 2.5f), sizes.least, sizes.most);
+    const Sizes limits = kScaleByWorldIndex[std::clamp(worldIndex, 0, kEpilogue)];
+    const float byAmount = std::sqrt(float(amount) / float(baseInk) * 2.5f);
+    float size = 0.75f * std::clamp(byAmount, limits.least, limits.most);
     if (isBoss) size = std::max(size, 1.2f + 0.17f * float(worldIndex));
     return DeveloperTools::lowInk ? std::min(size, 0.9f) : size;
 }
@@ -179,6 +185,7 @@ void SpawnCollectiblesOnDestroy::DropInk() {
     }
 }
 
+// Returns how many bubbles of gold drop. Elites and bosses always leave some, others by chance.
 int SpawnCollectiblesOnDestroy::CountGold(const Kill& kill) const {
     if (isElite) {
         const float factor = kill.items[Modifier::DevilBonusEliteGold];
@@ -186,14 +193,19 @@ int SpawnCollectiblesOnDestroy::CountGold(const Kill& kill) const {
     }
     if (isBoss) return extraGold + kBossGold;
     const bool isLucky = Rolls(enemyBaseInk == 0 ? kGoldChanceWithoutInk : kGoldChance);
-    return isLucky || extraLifeTime > kSureOfGold || alwaysDropGold ? extraGold + 1 : 0;
+    const bool isSure = alwaysDropGold || extraLifeTime > kSureOfGold;
+    return isLucky || isSure ? extraGold + 1 : 0;
 }
 
+// Items make each bubble of gold worth more.
 void SpawnCollectiblesOnDestroy::DropLooseGold(const Kill& kill) {
     const float percent = 100 + kill.items[Modifier::DevilBonusGold] + kill.items[Modifier::StreamBonusBonusGold];
-    for (int left = CountGold(kill); left > 0; --left)
-        Drop(PrefabReference::GetInstance()->goldenInk.prefab, extraLifeTime + kGoldLasts)
-            ->SetInkAmmount(int(float(Round(Random(kLeastGold, kMostGold))) * percent / 100), kGoldSize);
+    for (int left = CountGold(kill); left > 0; --left) {
+        const Ref<Collectible> bubble =
+            Drop(PrefabReference::GetInstance()->goldenInk.prefab, extraLifeTime + kGoldLasts);
+        const int gold = Round(Random(kLeastGold, kMostGold));
+        bubble->SetInkAmmount(int(float(gold) * percent / 100), kGoldSize);
+    }
 }
 
 bool SpawnCollectiblesOnDestroy::RollHealth(const Kill& kill) const {
@@ -212,12 +224,15 @@ bool SpawnCollectiblesOnDestroy::RollHealth(const Kill& kill) const {
     return isRewardOfCombo || Rolls(kill.HealthChanceByItems());
 }
 
+// Returns how many hearts a boss leaves. Two who fight together leave none.
 int SpawnCollectiblesOnDestroy::CountBossHealth(const Kill& kill) const {
-    if (!isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo)->isDoubleBoss || !kill.MayHeal()) return 0;
+    if (!isBoss || !kill.MayHeal()) return 0;
+    if (GetComponentInParent<BossStateMachine>(kInactiveToo)->isDoubleBoss) return 0;
     const bool isMainBoss = World::FindInstance()->worldSubIndex == kMainBossPage;
     return SkillLevel(Skill::BossHealthDrops) + (isMainBoss ? kMainBossHealth : kBossHealth);
 }
 
+// Drops hearts. Those without an amount roll it themselves.
 void SpawnCollectiblesOnDestroy::DropHealth(const Kill& kill) {
     if (HasHealingTime()) { // the killer's power makes each kill heal, and takes the place of chance
         Drop(healthCollectible, 0)->SetHealthAmmount(kHealingTimeHealth, kHealingTimeSize);
@@ -229,7 +244,8 @@ void SpawnCollectiblesOnDestroy::DropHealth(const Kill& kill) {
         for (int left = byChance + CountBossHealth(kill); left > 0; --left) Drop(healthCollectible, lastsLonger);
     }
     const float crumb = kill.items[Modifier::HealerDropFromEnemies];
-    if (crumb > 0 && enemyBaseInk >= 1) Drop(healthCollectible, lastsLonger)->SetHealthAmmount(int(crumb), kCrumbSize);
+    const bool leavesCrumb = crumb > 0 && enemyBaseInk >= 1;
+    if (leavesCrumb) Drop(healthCollectible, lastsLonger)->SetHealthAmmount(int(crumb), kCrumbSize);
 }
 
 bool SpawnCollectiblesOnDestroy::HasHealingTime() const {
