@@ -81,7 +81,7 @@ void BlockadeWall::Update() {
 void BlockadeWall::EmptyCorridor() const {
     const Vec2 insideRoom = Vec2(Position()) + StepInside(levelEntrance->direction);
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-        if (IsInCorridor(hero->Position())) PlaceHero(*hero, Position() + StepInside(levelEntrance->direction));
+        if (IsInCorridor(hero->Position())) PlaceHero(*hero, insideRoom);
     if (TorvexMultiplayer::IsClient()) return; // enemies are where the host has them
     for (const Ref<DamageableObjectEnemy>& enemy : CurrentRoom()->enemiesOnLevel) {
         const bool canBeMoved = enemy && !enemy->isDead && !enemy->isImmovable;

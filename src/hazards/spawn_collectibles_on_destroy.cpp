@@ -224,7 +224,7 @@ bool SpawnCollectiblesOnDestroy::RollHealth(const Kill& kill) const {
     return isRewardOfCombo || Rolls(kill.HealthChanceByItems());
 }
 
-// Returns how many hearts a boss leaves. Two who fight together leave none.
+// Returns how many hearts a boss leaves. Of two who fight together only the last one pays.
 int SpawnCollectiblesOnDestroy::CountBossHealth(const Kill& kill) const {
     if (!isBoss || !kill.MayHeal()) return 0;
     if (GetComponentInParent<BossStateMachine>(kInactiveToo)->isDoubleBoss) return 0;

@@ -51,12 +51,14 @@ bool FireCannon_01::CanShoot() const {
            (isGravityBased ? ammo->gravityScale : ammoSpeed) > 0;
 }
 
+// A harder variant of the room has shorter pauses. On the first page they may be longer.
 void FireCannon_01::TuneRhythm() {
     delayPercentage = delayTime / pauseTime;
     if (const auto chooser = CommonTools::GetComponentInParentsOrTheirChildren<ChooseVariant>(Object())) {
         const World& world = *World::FindInstance();
-        const float mercy = world.worldIndex == kJungle && world.worldSubIndex == 0 ? kFirstPageMercy : 1;
-        pauseTime = Lerp(minimumPauseTime, maximumPauseTime * mercy, 1 - chooser->chosenDifficulty);
+        const bool isFirstPage = world.worldIndex == kJungle && world.worldSubIndex == 0;
+        const float easiest = maximumPauseTime * (isFirstPage ? kFirstPageMercy : 1);
+        pauseTime = Lerp(minimumPauseTime, easiest, 1 - chooser->chosenDifficulty);
     }
     pauseTime /= GameMaster::EnemiesGlobalDangerFactor;
     CalculateDelayAndCurrentTime();
@@ -68,12 +70,14 @@ void FireCannon_01::CalculateDelayAndCurrentTime() {
     if (currentTime < 0) currentTime += pauseTime;
 }
 
+// Begins a shot after each pause. The shot itself leaves a moment later, when the animation has got so far.
 void FireCannon_01::FixedUpdate() {
     if (!wasFirstUpdate) {
         wasFirstUpdate = true;
         if (!hasBoss && !noAmmoOnLevelStart) FillLine();
     }
-    if (ammoSpawnTimeLeft > 0) {
+    const bool isShotOnItsWay = ammoSpawnTimeLeft > 0;
+    if (isShotOnItsWay) {
         ammoSpawnTimeLeft -= Time::FixedDelta();
         if (ammoSpawnTimeLeft <= 0) ReleaseShot();
     }
@@ -91,17 +95,20 @@ void FireCannon_01::BeginNextShot() {
 
 // Puts those shots on the line that would be under way if the cannon had been shooting before the room opened.
 void FireCannon_01::FillLine() {
-    const Vec2 muzzle = firePoint->Position(), along = CommonTools::DirectionToVector3(direction);
+    const Vec2 muzzle = firePoint->Position();
+    const Vec2 along = CommonTools::DirectionToVector3(direction);
     const float length = Physics::Ray(muzzle, along, kLongestLineOfFire, kWalls).distance;
     if (length <= 0) return;
     for (float age = delayTime;; age += pauseTime) {
         const Flight flight = FlightAfter(age);
-        if (flight.way >= length) return;
+        const bool hasHitWall = flight.way >= length;
+        if (hasHitWall) return; // and so have all older ones
         const bool hasLeftMuzzle = flight.way >= 0;
         if (hasLeftMuzzle) SpawnAmmo(muzzle + along * flight.way, along * flight.speed);
     }
 }
 
+// Returns how far a shot has got since it left, and how fast it is by then.
 FireCannon_01::Flight FireCannon_01::FlightAfter(float seconds) const {
     if (!isGravityBased) // the step only makes it a trifle more
         return {.way = ammoSpeed * seconds + Time::FixedDelta(), .speed = ammoSpeed};

@@ -35,6 +35,7 @@ void W03LaserTrap::RaycastOppositeWall() {
     rayTransform->SetPosition(startPointTransform->Position());
 }
 
+// It shoots when a hero comes into the line of its beam. The beam hurts only while the animator is in Fire.
 void W03LaserTrap::Update() {
     if (checkPlayerTrigger->playerInside && animator->IsIn("Idle")) StartShot();
     if (animator->IsIn("Fire")) checkPlayerTrigger->SetEnabled(true);

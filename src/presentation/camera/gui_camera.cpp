@@ -22,6 +22,7 @@ void GuiCamera::FindBlood() {
     if (cameraBlood) cameraBlood->color = Color().WithAlpha(0);
 }
 
+// Blood splashes on the glass when a hero is hurt. `Update` lets it fade.
 void GuiCamera::BloodOnCamera(const Ref<PlatformerCharacter2D>& player) {
     if (!cameraBlood) return;
     const bool isCoOp = SessionData::FindInstance()->IsCoOp();

@@ -7,6 +7,7 @@
 #include "presentation/camera/camera_controller.h"
 #include "world/world.h"
 
+// Returns the noise of the book's surroundings. The menu and trailers have none.
 Ref<SoundEventEmitter> AmbientPlayer::Wanted() const {
     const Ref<World> world = World::FindInstance();
     if (CommonElementsLoader::isMainMenu || IsForTrailers() || !world) return {};

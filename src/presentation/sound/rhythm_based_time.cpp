@@ -36,6 +36,7 @@ float EffectsVolume(float musicSlider, float effectsSlider) {
 }
 }
 
+// Returns when each beat of a track sounds, in milliseconds.
 std::vector<int> RhythmBasedTime::SetBPM(int length, int bpm) {
     const double interval = 60000.0 / bpm;
     std::vector<int> beats(size_t(Round(float(length / interval))));
@@ -103,8 +104,10 @@ float RhythmBasedTime::ProximityOf(int sinceBeat) const {
     return std::max(0.f, 1 - away * away);
 }
 
+// The squares of the grid change places on each beat, and have colours during a combo.
 void RhythmBasedTime::ShowGrid(bool isPastBeat) const {
-    const int phase = (currentBeat + !isPastBeat) % 2;
+    const int soundedBeats = isPastBeat ? currentBeat + 1 : currentBeat;
+    const int phase = soundedBeats % 2 == 0 ? 1 : 0;
     gridSprite->Object().SetLocalPosition({kGridSquare * float(phase), 0, 0});
     const bool isInCombo = std::ranges::any_of(SessionData::FindInstance()->alivePlayers, [](const auto& hero) {
         return hero->comboSystem->actualCombo >= kComboOfColoredGrid;
