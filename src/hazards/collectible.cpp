@@ -114,9 +114,10 @@ void Collectible::Created() {
     startExtraLifeTime = extraLifeTime;
     startCollectionDelay = timeToEnableCollection;
     if (const Ref<CircleCollider> ball = GetComponent<CircleCollider>()) ball->radius *= Random(0.7f, 1.f);
-    if (particleConsumed)
-        for (int i = 0; i < particleConsumed->maxParticles; ++i)
-            particleTargetOffsetsArray.push_back({RandomOffset(), RandomOffset()});
+    if (!particleConsumed) return;
+    // Each droplet flies to a place of its own beside the collector's middle.
+    for (int i = 0; i < particleConsumed->maxParticles; ++i)
+        particleTargetOffsetsArray.push_back({RandomOffset(), RandomOffset()});
 }
 
 // Called whenever the pool gives out this drop, new or used.
@@ -162,7 +163,7 @@ void Collectible::ThrowOut() {
     rigidbody2D->velocity = {Random(-velocityXRange, velocityXRange), Random(0.f, velocityYRange)};
 }
 
-// A heart whose dropper has given it no value: any hero gets it, whose items may make it bigger.
+// Called for a heart whose dropper has given it no value. It is for any hero, and his items may make it bigger.
 void Collectible::MakeUsualHeart() {
     bonusHealth = Random(kLeastHealth, kMostHealth + 1);
     collector = SessionData::FindInstance()->GetRandomAlivePlayer();
@@ -187,12 +188,14 @@ void Collectible::ArmAcid() {
     acid->Object().SetActive(damage > 0);
 }
 
+// For a moment after it has dropped nobody can take it. Then it waits for a hero, and flies to him.
 void Collectible::Update() {
     if (TorvexMultiplayer::IsHost() && !multiplayerMsgSent) Announce();
     if (Time::IsPaused()) return;
     timeToEnableCollection -= Time::Delta();
     timeToAutoCollection -= Time::Delta();
-    if (timeToEnableCollection > 0) return;
+    const bool canBeTaken = timeToEnableCollection <= 0;
+    if (!canBeTaken) return;
 
     if (!isCollected) WaitForHeroes();
     if (isCollected) FlyToCollector(); // begins in the same frame
@@ -262,8 +265,8 @@ void DropCollecitbleMessage::Process() {
     drop->overwrittenAutoCollectingPlayer = HeroAt(autoCollector);
 }
 
-// Returns the hero to whom a heart flies by itself. Two take turns: each hero remembers whether he had the last one, and
-// then passes his turn on.
+// Returns the hero to whom a heart flies by itself. Two take turns: each hero remembers whether he had the last one,
+// and then passes his turn on.
 Ref<PlatformerCharacter2D> Collectible::ChooseWhoGetsHeart() const {
     for (const Hero& hero : Living()) {
         const bool hadLast = hero->hasBeenTargetOfCollecitbleAutoCollection;

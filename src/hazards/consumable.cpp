@@ -153,8 +153,8 @@ void Consumable::AnnounceTaker(const Hero& player) const {
         ItemCollectedMessage::Send(Object().name, Position(), player->playerIndex);
 }
 
-// A hero has taken something on the host's device, and takes it here, too. It may still be in the air here, and far from
-// where it lay there: what counts is that it is the nearest of its kind.
+// A hero has taken something on the host's device, and takes it here, too. Here it may still be in the air, and far
+// from that place: what counts is that it is the nearest of its kind.
 void ItemCollectedMessage::Process() {
     std::vector<Ref<Consumable>> lying = FindAll<Consumable>();
     std::erase_if(lying, [&](const auto& one) { return !one->canBeCollected || one->Object().name != name; });
@@ -238,8 +238,8 @@ void Consumable::HangOn(const Hero& player) {
     Object().SetParent(player->Object());
 }
 
-// Compares a new potion with those that work on the hero. Returns true when one of them is the same: that one then lasts
-// longer, and the new one is used up. Of fire, frost and poison he can have only one, so the new one replaces it.
+// Compares a new potion with those that work on the hero. Returns true when one of them is the same: that one then
+// lasts longer, and the new one is used up. Of fire, frost and poison he can have only one, so the new one replaces it.
 bool Consumable::JoinRunningPotions(const Hero& player) {
     using consumable::IsElemental;
     for (const Ref<Consumable>& running : player->GetComponentsInChildren<Consumable>())

@@ -53,7 +53,7 @@ void DependentObjectSpawnerOnStart::Start() {
 
 // Creates them on this device and, with the same draws, on the client's.
 std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::Spawn() {
-    // Each spawner needs only some of these: its fields say whether chance chooses the template, the point or the place.
+    // Each spawner uses only some of these draws: those that its fields leave to chance.
     const int objectIndex = Random(0, int(objectsToSpawnsPrefabs.size()));
     int pointIndex = Random(0, int(spawnPointsTransforms.size()));
     if (randomPlace) pointIndex = FindClearPoint(pointIndex);

@@ -99,7 +99,7 @@ void SketchLevelTrap::DestroyEnemyOutsideEntrance(DamageableObjectEnemy& enemy, 
     if (levelEntrance.DepthOf(enemy.Position()) < -kEscapedBeyond) enemy.Kill({0, 1, 0}, {});
 }
 
-// The last enemy is dead. The host also tells where the reward appears, so that it is at the same place on both devices.
+// The last enemy is dead. The host also tells where the reward appears: it must be the same place on both devices.
 void SketchLevelTrap::EndTrap() {
     trapActive = false;
     if (healthBar) healthBar->HideHealthBar();
@@ -171,7 +171,7 @@ void SketchLevelTrap::ShowReward() const {
 }
 COMPONENT(SketchLevelTrap)
 
-// The host sends the next enemy of a wave from this point. Such waves come in the General's combo challenge and in traps.
+// The host lets an enemy out of this point: in the General's combo challenge, or in a trap.
 void ActiveWavePointMessage::Process() {
     if (const auto arena = FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active())) {
         SketchLevelTrap::EnablePoint(arena->waveSystemSpawnPointsList, pointIndex, toEnableTime, enemyIndex);

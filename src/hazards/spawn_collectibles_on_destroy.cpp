@@ -146,11 +146,11 @@ SpawnCollectiblesOnDestroy::Kill SpawnCollectiblesOnDestroy::DescribeKill() cons
     return kill;
 }
 
-// Counts how much ink drops, and in how many bubbles.
+// Counts how much ink drops, and in how many bubbles. It is either a given amount, or earned with the kill.
 void SpawnCollectiblesOnDestroy::CountInk(const Kill& kill) {
     inkBubbleNumber = enemyBaseInk == 0 ? 0 : minNumSpawned;
     if (isCustomInkDrop) {
-        inkMultiplier = 0;
+        inkMultiplier = 0; // no combo counts for it
         inkToDrop = isPackage ? GetComponent<InteractableItem>()->packageValue : externalInkAmmount;
         return;
     }
@@ -168,12 +168,13 @@ int SpawnCollectiblesOnDestroy::CountEarnedInk(const Kill& kill) const {
     return int(percent * worth / 100);
 }
 
+// The later a bubble drops, the longer it lasts. A given amount flies to the hero by itself.
 void SpawnCollectiblesOnDestroy::DropInk() {
     const World& world = *World::FindInstance();
     const std::vector<int> amounts = Split(inkToDrop, inkBubbleNumber);
     for (size_t i = 0; i < amounts.size(); ++i) {
-        const Ref<Collectible> drop =
-            Drop(spawnedCollectible, extraLifeTime + float(i) / float(amounts.size()) * kLastInkLasts);
+        const float lastsLonger = float(i) / float(amounts.size()) * kLastInkLasts;
+        const Ref<Collectible> drop = Drop(spawnedCollectible, extraLifeTime + lastsLonger);
         drop->SetInkAmmount(amounts[i], InkSize(amounts[i], enemyBaseInk, world.worldIndex, isBoss));
         if (isCustomInkDrop) {
             drop->timeToEnableCollection = Random(minCollectionEnableTime, maxCollectionEnableTime);
@@ -208,6 +209,7 @@ void SpawnCollectiblesOnDestroy::DropLooseGold(const Kill& kill) {
     }
 }
 
+// Returns whether the kill leaves a heart. The killer has two chances: one for a combo, and one that only items give.
 bool SpawnCollectiblesOnDestroy::RollHealth(const Kill& kill) const {
     if (DeveloperTools::lowInk || enemyBaseInk < 1) return false;
     const World& world = *World::FindInstance();
@@ -216,9 +218,9 @@ bool SpawnCollectiblesOnDestroy::RollHealth(const Kill& kill) const {
     if (hasCombo && isLesson) return true;
     if (!kill.MayHeal()) return false;
 
+    const bool isFirstPage = world.worldIndex == kJungle && world.worldSubIndex == 0;
     const bool isBeginner =
-        world.worldIndex == kJungle && world.worldSubIndex == 0 &&
-        GameData::FindInstance()->lastStoryVariantIdx < GameData::StoryVariant::W01ThirdPageEndStory;
+        isFirstPage && GameData::FindInstance()->lastStoryVariantIdx < GameData::StoryVariant::W01ThirdPageEndStory;
     const int level = SkillLevel(Skill::HealthDropChance) + (isBeginner ? kBeginnersHealthChance : kHealthChance);
     const bool isRewardOfCombo = hasCombo && Rolls(kill.HealthChanceByCombo(level));
     return isRewardOfCombo || Rolls(kill.HealthChanceByItems());
@@ -272,12 +274,14 @@ void SpawnCollectiblesOnDestroy::DropGold(int numberOfBubbles, int goldValue, fl
     }
 }
 
+// Takes a drop from the pool and puts it where the enemy was. After a kill from close by it flies to the killer.
 Ref<Collectible> SpawnCollectiblesOnDestroy::InstantiateCollectible(const Ref<SceneObject>& prefab) {
     const Vec2 place = colleciblesTransform ? colleciblesTransform->Position()
                                             : Position() + Vec3{Random(-0.2f, 0.2f), Random(0.f, 0.4f)};
     const Ref<Collectible> drop = InstantiateCollectible(prefab, place);
     const Ref<DamageableObjectBase> model = GetComponent<DamageableObjectBase>();
-    if (model && model->lastDamageInfo.weaponType == WeaponType::Melee) { // who dares to come close needn't stoop
+    const bool wasMelee = model && model->lastDamageInfo.weaponType == WeaponType::Melee;
+    if (wasMelee) { // who dares to come close needn't stoop
         drop->autoCollection = true;
         drop->overwrittenAutoCollectingPlayer = killerPlatformerCharacter2D;
     }
@@ -288,6 +292,7 @@ Ref<Collectible> SpawnCollectiblesOnDestroy::InstantiateCollectible(const Ref<Sc
     return Effects::Show(prefab, position)->GetComponent<Collectible>();
 }
 
+// A boss's drops fly to the heroes by themselves after a moment.
 void SpawnCollectiblesOnDestroy::BossAutoCollection(const Ref<Collectible>& drop, bool isBoss) {
     if (!isBoss) return;
     drop->autoCollection = true;

@@ -123,17 +123,20 @@ std::vector<Ref<SceneObject>> SpawnConsumablesOnDestroy::GetDropablePotions(int 
     return droppable;
 }
 
+// Drops a consumable on both devices. A message may name any number, so one without a consumable drops nothing.
 Ref<Consumable> SpawnConsumablesOnDestroy::InstantiateConsumable(int prefabID, Vec2 position) {
     const auto& slots = ObjectPool::Get()->defaultPoolGroup;
     const auto slot = slots.find(prefabID);
     const Ref<SceneObject> original = slot != slots.end() && slot->second ? slot->second->prefab : nullptr;
-    if (!original || !original->GetComponent<Consumable>()) return {};
+    const bool isConsumable = original && original->GetComponent<Consumable>();
+    if (!isConsumable) return {};
 
     const Ref<Consumable> dropped = Instantiate(original, Vec3(position))->GetComponent<Consumable>();
     if (TorvexMultiplayer::IsHost()) ConsumableSpawnedMessage::Send(prefabID, position);
     MakeAbleToCollect(*dropped);
     // Both devices count, because potions may lengthen each hero's combos.
-    if (dropped->typeOfConsumable != Consumable::ConsumableType::GrenadesPack) {
+    const bool isGrenades = dropped->typeOfConsumable == Consumable::ConsumableType::GrenadesPack;
+    if (!isGrenades) {
         dropped->countsAsDropped = true;
         HeroStats::IncrementStat(StatsNames::ActivePotions, 1);
     }

@@ -48,12 +48,14 @@ void MovingPlatformPathDefinition::ApplyStatus(PersistentObject::Status status) 
         chosenMovingDirection = Draw("Direction", int(MovingDirection::Forward), int(MovingDirection::Backward) + 1);
 }
 
-// The room's choices go into a stored run and to the other device, where the lift must be as dangerous as here.
+// Draws a number from `from` to below `end`, or returns the one that is known. The room's choices go into a stored run
+// and to the other device, where the lift must be as dangerous as here.
 int MovingPlatformPathDefinition::Draw(std::string_view what, int from, int end) const {
     const Ref<PersistentObject> self = GetComponent<PersistentObject>();
     const std::string name = Join(Name(), self ? self->SceneUniqueObjectID : -1, what);
     const int choice = StoredChoice(name).value_or(Random(from, end));
-    return CurrentRoom()->chosenVariants[name] = choice;
+    CurrentRoom()->chosenVariants[name] = choice;
+    return choice;
 }
 
 void MovingPlatformPathDefinition::GetStatus(PersistentObject::Status& status) {

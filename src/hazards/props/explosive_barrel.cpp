@@ -106,11 +106,13 @@ bool ExplosiveBarrel::TouchesEnemy() const {
     std::array<Ref<Collider>, 16> found;
     const int count = Physics::InBox(body.Center(), Vec2(body.width, body.height) + kTouchMargin,
                                      LayerMask::Of(Layers::Find("Enemy")), found);
-    return std::any_of(found.begin(), found.begin() + count, [&](const Ref<Collider>& collider) {
+    const auto setsItOff = [this](const Ref<Collider>& collider) {
         const auto enemy = collider->GetComponentInParent<DamageableObjectEnemy>();
-        return enemy && enemy != barrelDamageableObject && !IsLoot(enemy->damageInfo.source) &&
-               !HasTrait(enemy->damageInfo.source, Trait::Barrel);
-    });
+        if (!enemy || enemy == barrelDamageableObject) return false;
+        const DamageSource kind = enemy->damageInfo.source;
+        return !IsLoot(kind) && !HasTrait(kind, Trait::Barrel);
+    };
+    return std::any_of(found.begin(), found.begin() + count, setsItOff);
 }
 
 void ExplosiveBarrel::Collided(const Collision& collision) {

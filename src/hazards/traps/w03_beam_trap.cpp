@@ -28,10 +28,12 @@ void W03BeamTrap::RaycastOppositeWall() {
     const Vec3 turningPoint(along.x != 0 ? end.x : start.x, along.y != 0 ? end.y : start.y);
     for (int i = 0; i < count; ++i) {
         const bool isOnItsWayBack = float(i) >= gapsOneWay;
-        const int gapsFromTurn = i - Round(gapsOneWay);
-        const Vec3 place = isOnItsWayBack ? turningPoint - along * (distanceBetweenBalls * float(gapsFromTurn))
-                                          : start + along * (distanceBetweenBalls * float(i));
-        AddBall(place, isOnItsWayBack);
+        if (isOnItsWayBack) {
+            const int gapsFromTurn = i - Round(gapsOneWay);
+            AddBall(turningPoint - along * (distanceBetweenBalls * float(gapsFromTurn)), isOnItsWayBack);
+        } else {
+            AddBall(start + along * (distanceBetweenBalls * float(i)), isOnItsWayBack);
+        }
     }
 }
 

@@ -47,8 +47,9 @@ void W03LaserTrap::Update() {
 void W03LaserTrap::StartShot() {
     animator->SetBool("Fire", true);
     actualGlaringTime = glaringTime;
-    if (const Ref<SceneObject> emitter = beamActivatedSound ? beamActivatedSound->Play(Object()) : nullptr)
-        emitter->SetPosition(Lerp(Position(), endPointTransform->Position(), 0.5f));
+    if (!beamActivatedSound) return;
+    const Ref<SceneObject> emitter = beamActivatedSound->Play(Object());
+    if (emitter) emitter->SetPosition(Lerp(Position(), endPointTransform->Position(), 0.5f)); // the beam's middle
 }
 
 void W03LaserTrap::EndShot() {

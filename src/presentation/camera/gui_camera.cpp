@@ -41,11 +41,14 @@ const Asset<Sprite>& GuiCamera::ChooseBlood(const PlatformerCharacter2D& hero) c
     return hero.playerIndex == 1 ? bloodPlayer2 : bloodPlayer1;
 }
 
+// Blood on the glass fades within a second.
 void GuiCamera::Update() {
     if (!isBlood) return;
     cameraBlood->color.a -= Time::Delta();
-    isBlood = cameraBlood->color.a > 0;
-    if (!isBlood) cameraBlood->color.a = 0;
+    const bool hasFaded = cameraBlood->color.a <= 0;
+    if (!hasFaded) return;
+    cameraBlood->color.a = 0;
+    isBlood = false;
 }
 
 void GuiCamera::ResetCameraEffects() {

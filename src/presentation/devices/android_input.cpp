@@ -107,6 +107,7 @@ void AndroidInput::Update() {
     if (editMode) ShowAll(childs, true);
 }
 
+// Shows or hides the controls, and moves the counters to them or back to the HUD.
 void AndroidInput::SetMobileView(bool isOn) {
     mobileView = isOn;
     // A counter takes the state of its animator along to its other place. Animators run only on what is switched on.

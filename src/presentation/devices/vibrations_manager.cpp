@@ -30,6 +30,7 @@ void VibrationsManager::Vibrate(float intensity, float duration, float delay, bo
     activeVibrations.push_back({intensity, duration, delay, 0, isFading});
 }
 
+// Of several vibrations at the same time the strongest counts.
 float VibrationsManager::ProcessVibrations() {
     float strongest = 0;
     for (const Vibration& one : activeVibrations) strongest = std::max(strongest, StrengthOf(one));

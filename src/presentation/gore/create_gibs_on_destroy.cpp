@@ -109,8 +109,8 @@ void CreateGibsOnDestroy::BreakOff(SceneObject& part) const {
     part.SetActive(false);
 }
 
-// A specially drawn piece has a template for each appearance of its object. Whoever is frozen or burns throws other ones,
-// if there are any.
+// A specially drawn piece has a template for each appearance of its object. Whoever is frozen or burns throws other
+// ones, if there are any.
 Ref<Body> CreateGibsOnDestroy::ChooseTemplate(const CreatedGib& set, const SceneObject& place) const {
     const bool isSpeciallyDrawn = &set != &figureGib;
     const Ref<ChooseAppearance> chooser = isSpeciallyDrawn ? place.GetComponent<ChooseAppearance>() : nullptr;

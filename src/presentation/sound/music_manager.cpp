@@ -163,8 +163,8 @@ Ref<SoundEventEmitter> MusicManager::GetActiveMusicEmitter() const {
     return !general->IsPlaying() && boss->IsPlaying() ? boss : general;
 }
 
-// Stops the emitters and returns true, so that the caller waits for the next frame. A track without exit markers is left
-// to the caller.
+// Stops the emitters and returns true, so that the caller waits for the next frame. A track without exit markers is
+// left to the caller.
 bool MusicManager::ScheduleStop(SoundEventEmitter& emitter, SoundEventEmitter* second, const ClipInfo* clip) {
     const bool isPlaying = emitter.IsPlaying() || (second && second->IsPlaying());
     const bool hasWayOut = clip && !clip->exitMarkers.empty();

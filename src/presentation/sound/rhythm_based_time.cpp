@@ -49,7 +49,7 @@ void RhythmBasedTime::Start() {
     for (const auto& [length, bpm] : kLengthsAndTempos) beatsByPage_.push_back(SetBPM(length, bpm));
 }
 
-// While this mode is played, speed and grid go with the beat of the music.
+// While this mode is played, speed and grid go with the beat of the music, and the effects with its volume.
 void RhythmBasedTime::Update() {
     const Ref<GameData> data = GameData::FindInstance();
     const bool isOn = data && data->gameMode == GameData::GameMode::RhythmBased && !CommonElementsLoader::isMainMenu;
@@ -59,9 +59,12 @@ void RhythmBasedTime::Update() {
     const MusicManager& music = *GameMaster::gm->musicManager;
     const float volume = EffectsVolume(music.userMusicVolume, GameOptions::FindInstance()->userSoundModifier);
     SoundEventEmitter::userSoundVolume = data->hasFocus ? volume : 0;
+    FollowBeat(*music.GetActiveMusicEmitter());
+}
 
-    const Ref<SoundEventEmitter> emitter = music.GetActiveMusicEmitter();
-    const int position = emitter->IsPlaying() ? emitter->EventInstance()->Position() : 0;
+// The game is fastest on the beat.
+void RhythmBasedTime::FollowBeat(const SoundEventEmitter& music) {
+    const int position = music.IsPlaying() ? music.EventInstance()->Position() : 0;
     const std::vector<int>& beats = BeatsOfPage();
     currentBeat = FindBeat(position, beats);
     const int sinceBeat = position - beats[size_t(currentBeat)];

@@ -46,6 +46,7 @@ Ref<SceneObject> TakeEmitter(SoundTrigger::EventEmitterType& pool, int limit) {
 }
 }
 
+// Plays the sound where its source is now. A sound that fails must not stop who asked for it.
 Ref<SceneObject> SoundTrigger::Play(const Ref<SceneObject>& source) {
     if (!IsHeard()) return {};
     if (limit < 1) limit = kUsualLimit;
