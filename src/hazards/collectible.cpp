@@ -106,6 +106,7 @@ void Collectible::SetHealthAmmount(int health, float size) {
     SetSize(size);
 }
 
+// Notes the template's times, to which each use goes back.
 void Collectible::Created() {
     rigidbody2D = GetComponent<Body>();
     animator = GetComponentInChildren<Animator>();
@@ -293,6 +294,7 @@ void Collectible::CollectIfInReach() {
     }
 }
 
+// It stops where it is, and flies to the hero from now on.
 void Collectible::CollectFor(const Hero& hero) {
     collector = hero;
     isCollected = true;

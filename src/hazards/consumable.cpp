@@ -68,6 +68,7 @@ void Consumable::Created() {
     RefreshTime();
 }
 
+// Grenades tell players who haven't smashed many how that is done.
 void Consumable::Start() {
     if (!canBeCollected) ShowPicture(false);
     if (typeOfConsumable != ConsumableType::GrenadesPack) return;
@@ -221,6 +222,7 @@ void Consumable::CountOnHero() {
         GameData::FindInstance()->achievements[Index(GameData::AchievementName::Addicted)].conditionMet = true;
 }
 
+// Sparks, a sound, and its name above the hero.
 void Consumable::ShowThatItIsTaken() {
     Effects::Show(collectParticle, Position());
     if (GameData::FindInstance()->BuildVersion()->useAudioMiddleware)

@@ -111,6 +111,7 @@ struct SpawnCollectiblesOnDestroy::Kill {
     }
 };
 
+// Finds out what its owner is, and makes drops in stock.
 void SpawnCollectiblesOnDestroy::Start() {
     const Ref<BossStateMachine> machine = GetComponentInParent<BossStateMachine>(kInactiveToo);
     isBoss = machine && machine->Body() == GetComponent<DamageableObjectEnemy>();
@@ -134,6 +135,7 @@ void SpawnCollectiblesOnDestroy::OnDestroyCustom() {
     DropHealth(kill);
 }
 
+// Gathers what decides on the drops: the killer's items and health, and how he has killed.
 SpawnCollectiblesOnDestroy::Kill SpawnCollectiblesOnDestroy::DescribeKill() const {
     const Ref<PlatformerCharacter2D>& killer = killerPlatformerCharacter2D;
     Kill kill{*killer->inventory, SessionData::FindInstance()->GetHealthPercent(killer), {}};
@@ -160,6 +162,7 @@ void SpawnCollectiblesOnDestroy::CountInk(const Kill& kill) {
     inkBubbleNumber *= timesAsMany;
 }
 
+// A combo and items make the enemy's ink more.
 int SpawnCollectiblesOnDestroy::CountEarnedInk(const Kill& kill) const {
     float worth = float(enemyBaseInk) * inkMultiplier;
     if (isBoss) worth *= 0.5f;
@@ -255,6 +258,7 @@ bool SpawnCollectiblesOnDestroy::HasHealingTime() const {
     return !powers.empty() && powers[0] && powers[0]->isActive && As<HealingTime>(powers[0].Get());
 }
 
+// Drops one, which lasts so many seconds longer than usual.
 Ref<Collectible> SpawnCollectiblesOnDestroy::Drop(const Ref<SceneObject>& prefab, float lastsLonger) {
     const Ref<Collectible> drop = InstantiateCollectible(prefab);
     drop->extraLifeTime += lastsLonger;

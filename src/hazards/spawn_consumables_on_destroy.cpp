@@ -49,9 +49,12 @@ void SpawnConsumablesOnDestroy::Created() {
 }
 
 void SpawnConsumablesOnDestroy::CreateObjectPools() {
-    Ref<ObjectPool> pool = ObjectPool::Get();
-    for (const Ref<SceneObject>& prefab : consumablesPrefabs) pool->CreatePrefabsPoolIfNeeded(prefab, 1, false, false);
-    pool->CreatePrefabsPoolIfNeeded(grenadesConsumable, 1, false, false);
+    constexpr int kInStock = 1;
+    constexpr bool kSleepsWithRoom = false, kWakesWithRoom = false;
+    const Ref<ObjectPool> pool = ObjectPool::Get();
+    for (const Ref<SceneObject>& prefab : consumablesPrefabs)
+        pool->CreatePrefabsPoolIfNeeded(prefab, kInStock, kSleepsWithRoom, kWakesWithRoom);
+    pool->CreatePrefabsPoolIfNeeded(grenadesConsumable, kInStock, kSleepsWithRoom, kWakesWithRoom);
 }
 
 // Counts a kill, and drops something for it when so many have been made since the last time.

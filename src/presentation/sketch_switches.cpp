@@ -136,6 +136,7 @@ void TerrainSketchMaterialReplacement::RefreshMaterials() {
     room->UpdateLevelColor();
 }
 
+// Hides this ground while the room is drawn in pencil.
 void DisableMeshRendererInSketch::Update() {
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool hasTurned = room && isSketchVariantInUse != room->isSketchActive;

@@ -138,6 +138,7 @@ void ExplosiveBarrel::OfferUseButton(bool isOffered) {
     if (hasSomethingToSay) AndroidInput::OfferUseButton(isOffered);
 }
 
+// The hero may take his time: an enemy doesn't thaw in front of him.
 void ExplosiveBarrel::StartAiming(const Ref<PlatformerCharacter2D>& hero) {
     kicker_ = hero;
     isPlayerGoingToKick = hero->isKickingBarrel = true;
@@ -185,6 +186,7 @@ void ExplosiveBarrel::ShowPrompt(bool isShown, const Ref<PlatformerCharacter2D>&
     actionPopUp->EnablePopUp(hero, "#Use2#");
 }
 
+// What is kicked at the ground glances off sideways.
 Vec2 ExplosiveBarrel::KickVelocity(Vec2 velocityDirection) {
     const Vec2 velocity = velocityDirection * kKickSpeed;
     const bool isAtGround = velocity.y < kSteepestKick;

@@ -31,6 +31,7 @@ void FireCannon_01::Created() {
     firePoint = Object().FindChild("FirePoint");
 }
 
+// Finds its rhythm, unless it has taken over that of another cannon, and makes shots in stock.
 void FireCannon_01::Start() {
     if (!CanShoot()) {
         LogError(Object().Path(), " can't shoot: it needs ammo, and pauses, speed and gravity above 0");
@@ -38,9 +39,11 @@ void FireCannon_01::Start() {
     }
     if (!hasCopiedRhythm_) TuneRhythm();
     hasBoss = CurrentRoom()->HasBoss();
+
+    constexpr bool kSleepWithRoom = true, kWakeWithRoom = true;
     const int cannons = int(FindAll<FireCannon_01>().size());
     ObjectPool& pool = *ObjectPool::Get();
-    ammoListIdx = pool.CreatePrefabsPoolIfNeeded(ammo->Object(), kPooledShots * cannons, true, true);
+    ammoListIdx = pool.CreatePrefabsPoolIfNeeded(ammo->Object(), kPooledShots * cannons, kSleepWithRoom, kWakeWithRoom);
     if (fxShoot) fxshootPoolListIdx = pool.CreatePrefabsPoolIfNeeded(fxShoot->Object(), cannons);
     anim->keepState = true;
 }
@@ -64,6 +67,7 @@ void FireCannon_01::TuneRhythm() {
     CalculateDelayAndCurrentTime();
 }
 
+// The last shot stays the same part of a pause ago, however long the pause has become.
 void FireCannon_01::CalculateDelayAndCurrentTime() {
     delayTime = pauseTime * delayPercentage;
     currentTime = pauseTime - delayTime - ammoSpawnDelay;
@@ -122,6 +126,7 @@ void FireCannon_01::Shoot() {
     ammoSpawnTimeLeft = ammoSpawnDelay;
 }
 
+// The animation has got so far that the shot leaves the muzzle.
 void FireCannon_01::ReleaseShot() {
     if (fxShoot)
         ObjectPool::Get()->GetFromPoolRepositioned(fxShoot->Object(), firePoint->Position(), firePoint->WorldRotation(),
@@ -138,6 +143,7 @@ void FireCannon_01::SpawnAmmo(Vec3 position, Vec2 initialVelocity) {
     shot->GetComponent<Ammo>()->damageInfo = damageInfo;
 }
 
+// Called when this cannon takes the place of another one: it goes on in the same rhythm.
 void FireCannon_01::GetCopiedValues(const FireCannon_01& other) {
     pauseTime = other.pauseTime;
     minimumPauseTime = other.minimumPauseTime;

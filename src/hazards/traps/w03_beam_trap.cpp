@@ -37,6 +37,7 @@ void W03BeamTrap::RaycastOppositeWall() {
     }
 }
 
+// Each ball moves along the beam and back.
 void W03BeamTrap::AddBall(Vec3 place, bool isOnItsWayBack) {
     beamBalls.push_back(Instantiate(beamBallPrefab, place, Rotation(0), Object()));
     FollowPath& follower = *beamBalls.back()->GetComponent<FollowPath>();

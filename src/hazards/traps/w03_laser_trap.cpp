@@ -57,6 +57,7 @@ void W03LaserTrap::EndShot() {
     checkPlayerTrigger->SetEnabled(false);
 }
 
+// Called when its room falls asleep, too: a shot doesn't go on after that.
 void W03LaserTrap::Disabled() {
     actualGlaringTime = 0;
     if (animator->IsLive()) {

@@ -57,6 +57,7 @@ void CameraController::Created() {
     copyOnce(materials->SpritesDefaultWithLightingPlayersCopy, materials->SpritesDefaultWithLightingPlayers);
 }
 
+// Follows the first hero in the first room.
 void CameraController::Start() {
     player = SessionData::FindInstance()->player;
     playerWeaponController = player->playerWeaponController;
@@ -267,7 +268,7 @@ float CameraController::Haste() const {
     return IsForTwo() || isSeen ? 1 : kToSurvivor;
 }
 
-// Counts how long neither the hero nor the mouse has moved. Only a lone player with a mouse can be idle.
+// Counts how long neither the hero nor the mouse has moved. Whoever plays with a pad or beside a friend is never idle.
 void CameraController::UpdateIdleTime() {
     const bool hasMouseMoved = Input::Pointer() != previousMousePosition;
     const bool hasHeroMoved = player->Position() != player->previousPosition;

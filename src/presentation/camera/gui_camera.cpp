@@ -35,6 +35,7 @@ void GuiCamera::BloodOnCamera(const Ref<PlatformerCharacter2D>& player) {
     isBlood = true;
 }
 
+// Each of two heroes has his side of the glass. Players who want no blood see something else.
 const Asset<Sprite>& GuiCamera::ChooseBlood(const PlatformerCharacter2D& hero) const {
     if (GameOptions::noBloodMode) return noBloodMode;
     if (!SessionData::FindInstance()->IsCoOp()) return bloodAll;
@@ -51,6 +52,7 @@ void GuiCamera::Update() {
     isBlood = false;
 }
 
+// Called as a run begins or ends: nothing of the last fight stays on the screen.
 void GuiCamera::ResetCameraEffects() {
     if (const Ref<InGameUI> hud = Hud()) hud->ResetInGameUI();
     FindBlood();

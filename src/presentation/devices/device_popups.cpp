@@ -69,8 +69,9 @@ void UIPlayerChanged::Update() {
 }
 
 void UIPlayerChanged::QuitToMenuAction() {
+    constexpr bool kDestroyEverything = false, kIsGivenUp = true;
     GameMaster::gm->DeactivateUI();
-    GameplayTools::QuitGameAndGotoMenu(false, true);
+    GameplayTools::QuitGameAndGotoMenu(kDestroyEverything, kIsGivenUp);
     Menu().GoToPanel(MainMenu::Panel::PressStart);
     Object().SetActive(false);
 }

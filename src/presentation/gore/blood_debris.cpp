@@ -131,6 +131,7 @@ void BloodDebris::InstantiateBloodStain(const BloodDebris& bloodDebris, const Bl
     stain->SetLocalScale(bloodStain.scale);
 }
 
+// The oldest stain gives way when the room has too many.
 void Level::KeepBloodStain(const BloodStain& stain) {
     if (BloodStainsStructs.size() >= BloodDebris::kMostStains) BloodStainsStructs.erase(BloodStainsStructs.begin());
     BloodStainsStructs.reserve(BloodDebris::kMostStains);

@@ -16,6 +16,7 @@ Ref<SoundEventEmitter> AmbientPlayer::Wanted() const {
     return list.at(size_t(ambientIndex) % list.size());
 }
 
+// Each book has a noise of its own, and the menu has none.
 void AmbientPlayer::Update() {
     if (GameMaster::mainCamera) SetPosition(GameMaster::mainCamera->Position()); // from all sides alike
     const Ref<SoundEventEmitter> wanted = Wanted();

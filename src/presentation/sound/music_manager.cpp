@@ -115,6 +115,7 @@ void MusicManager::ClipInfo::ProcessMarkersText() {
     ReadMarkers(crossFadeExclusionZonesText, crossFadeExclusionZones);
 }
 
+// Returns the place of the track for such a combo. Who has made longer ones before must do more for the second track.
 int MusicManager::IntensityOf(int combo, int bestCombo) {
     if (combo >= kComboOfWildestTrack) return 2;
     const int firstStep = std::clamp(bestCombo, 25, 50) / 5;

@@ -89,6 +89,7 @@ void SoundTrigger::ResetToInitialValues() {
     emitterPools.clear();
 }
 
+// Takes over how the other trigger sounds, but not which sound it is.
 void SoundTrigger::CopyParametersFrom(const SoundTrigger& other) {
     pitch = other.pitch;
     volume = other.volume;
