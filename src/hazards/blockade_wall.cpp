@@ -30,6 +30,7 @@ void BlockadeWall::Start() {
     Effects::Prepare(hideParticles, 1);
 }
 
+// Lets everybody through at once. `Update` removes the wall when it has been seen to open.
 void BlockadeWall::DestroyBlockade() {
     isGoingToBeDestroyed = true;
     for (const Ref<Collider>& collider : GetComponentsInChildren<Collider>()) collider->SetEnabled(false);
@@ -38,18 +39,21 @@ void BlockadeWall::DestroyBlockade() {
     Effects::Show(hideParticles, Position());
 }
 
+// Called after blockades have opened. With the last one the room opens: the heroes may also travel away from it again.
 void BlockadeWall::OpenRoomIfNoneStands() {
     const auto stands = [](const Ref<BlockadeWall>& wall) { return !wall->isGoingToBeDestroyed; };
     if (std::ranges::any_of(FindAllIn<BlockadeWall>(Scenes::Active()), stands)) return;
     CurrentRoom()->hasBlockedEnterances = false;
-    // The rock's own collider runs across the openings of a boss's room, and of the room that teaches the map.
+    // In some rooms the rock's collider was drawn straight across the openings, too. Now it follows its picture again.
     for (const Ref<TerrainPath>& rock : FindAllIn<TerrainPath>(Scenes::Active())) {
-        if (rock->excluded.empty()) continue;
+        const bool isAcrossOpening = !rock->excluded.empty();
+        if (!isAcrossOpening) continue;
         rock->excluded.clear();
         rock->Rebuild();
     }
 }
 
+// A wall without fighters waits until somebody opens it.
 bool BlockadeWall::IsFightOver() const {
     const auto fights = [](const Ref<DamageableObjectBase>& fighter) {
         return fighter && !fighter->isDead && fighter->Object().IsActive();
@@ -57,9 +61,11 @@ bool BlockadeWall::IsFightOver() const {
     return !fighters.empty() && std::ranges::none_of(fighters, fights);
 }
 
+// Opens when the fight is over. Until then nobody gets past it.
 void BlockadeWall::Update() {
-    const bool hasOpened = anim->IsIn("Hide") && anim->StateTime() > 1 && !anim->InTransition();
-    if (hasOpened) Destroy(Object());
+    const bool hasBeenSeenToOpen = anim->IsIn("Hide") && anim->StateTime() > 1 && !anim->InTransition();
+    if (hasBeenSeenToOpen) Destroy(Object());
+
     if (!isGoingToBeDestroyed && IsFightOver()) {
         DestroyBlockade();
         OpenRoomIfNoneStands();
@@ -70,24 +76,31 @@ void BlockadeWall::Update() {
     EmptyCorridor();
 }
 
-// A long corridor has room between its entrance and the blockade. A hero could never get out, and an enemy who went
-// there would keep the room shut.
+// Puts back into the room who stands between its entrance and the blockade, where a long corridor has space. A hero
+// could never get out of there, and an enemy would keep the room shut.
 void BlockadeWall::EmptyCorridor() const {
+    const Vec2 insideRoom = Vec2(Position()) + StepInside(levelEntrance->direction);
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-        if (IsInCorridor(hero->Position())) PlaceHero(*hero, Position() + StepInside(levelEntrance->direction));
+        if (IsInCorridor(hero->Position())) PlaceHero(*hero, insideRoom);
     if (TorvexMultiplayer::IsClient()) return; // enemies are where the host has them
-    for (const Ref<DamageableObjectEnemy>& enemy : CurrentRoom()->enemiesOnLevel)
-        if (enemy && !enemy->isDead && !enemy->isImmovable && IsInCorridor(enemy->Position()))
-            enemy->SetPosition(Vec3(Vec2(Position()) + StepInside(levelEntrance->direction), enemy->Position().z));
+    for (const Ref<DamageableObjectEnemy>& enemy : CurrentRoom()->enemiesOnLevel) {
+        const bool canBeMoved = enemy && !enemy->isDead && !enemy->isImmovable;
+        if (canBeMoved && IsInCorridor(enemy->Position())) enemy->SetPosition({insideRoom, enemy->Position().z});
+    }
 }
 
+// Returns whether somebody stands behind the blockade, with nothing but air between him and the entrance.
 bool BlockadeWall::IsInCorridor(Vec2 feet) const {
     constexpr float kBehind = 0.7f; // units
-    if (levelEntrance->DepthOf(feet) > levelEntrance->DepthOf(Position()) - kBehind) return false;
-    const Vec2 knees = feet + Vec2(0, 0.5f), way = Vec2(levelEntrance->Position()) - knees;
+    const bool isBehindBlockade = levelEntrance->DepthOf(feet) <= levelEntrance->DepthOf(Position()) - kBehind;
+    if (!isBehindBlockade) return false;
+
+    const Vec2 knees = feet + Vec2(0, 0.5f);
+    const Vec2 toEntrance = Vec2(levelEntrance->Position()) - knees;
     // A short corridor is full of the blockade itself, which also reaches into the rock beside it.
-    return std::ranges::all_of(Physics::RayAll(knees, way.Unit(), way.Length(), kWalls), [this](const RayHit& rock) {
-        return rock.collider->GetComponentInParent<BlockadeWall>() == this;
-    });
+    const auto isBlockade = [this](const RayHit& hit) {
+        return hit.collider->GetComponentInParent<BlockadeWall>() == this;
+    };
+    return std::ranges::all_of(Physics::RayAll(knees, toEntrance.Unit(), toEntrance.Length(), kWalls), isBlockade);
 }
 COMPONENT(BlockadeWall, Order{-1}) // before its entrance, which would let a hero go who has slipped through

@@ -15,6 +15,8 @@ void CheckPlayerTrigger::Start() {
     Effects::Prepare(triggerEnterParticle, 2);
 }
 
+// Some triggers hurt whoever is inside while their animator is in a certain state, some at regular intervals. The rest
+// only know who is inside.
 void CheckPlayerTrigger::Update() {
     if (damageOnAnimatorState)
         HurtInState();
@@ -22,6 +24,7 @@ void CheckPlayerTrigger::Update() {
         HurtAgainAndAgain();
 }
 
+// Hurts a hero who is inside, then rests for a moment.
 void CheckPlayerTrigger::HurtAgainAndAgain() {
     damageCooldown -= EnemyDelta();
     if (damageCooldown > 0 || !playerInside) return;
@@ -32,12 +35,16 @@ void CheckPlayerTrigger::HurtAgainAndAgain() {
     Hurt();
 }
 
+// Hurts a hero who is inside once, each time when the animator comes into the state in which it hurts.
 void CheckPlayerTrigger::HurtInState() {
     const auto animator = GetComponentInChildren<Animator>();
-    const bool hurts = animator && animator->IsIn(animatorStateName);
-    damageCollider2D->SetEnabled(hurts);
-    if (!hurts) hasAlreadyDamaged = false;
-    if (!hurts || hasAlreadyDamaged || !playerInside) return;
+    const bool isHurtful = animator && animator->IsIn(animatorStateName);
+    damageCollider2D->SetEnabled(isHurtful);
+    if (!isHurtful) {
+        hasAlreadyDamaged = false;
+        return;
+    }
+    if (hasAlreadyDamaged || !playerInside) return;
     hasAlreadyDamaged = true;
     Hurt();
 }

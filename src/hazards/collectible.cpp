@@ -31,7 +31,7 @@ constexpr int kLeastHealth = 4, kMostHealth = 6;
 constexpr float kHealthSize = 1.5f;
 constexpr float kHealthLasts = 8.5f;  // seconds longer than ink,
 constexpr float kFirstPageLasts = 15; // and all of them longer where a player is still learning
-constexpr float kForever = 1000000;   // seconds
+
 constexpr float kRests = 0.1f;        // units a second
 constexpr float kAbsorbTime = 2;      // seconds
 constexpr float kFlightAhead = 0.01f; // seconds that its flight begins ahead
@@ -43,11 +43,13 @@ const std::vector<Hero>& Living() {
     return SessionData::FindInstance()->alivePlayers;
 }
 
+// Returns from how far away a drop flies to this hero.
 float PickupRange(const PlatformerCharacter2D& hero) {
     if (DeveloperTools::lowInk) return kLowInkRange;
-    const float shields = 0.05f * float(SkillLevel(Skill::ComboShieldInkRange) * hero.comboShieldCounter);
-    return kRange *
-           (std::max(1.f, SkillFactor(Skill::InkPickupRange)) + 0.01f * ItemValue(hero, Modifier::InkMagnet) + shields);
+    const float bySkill = std::max(1.f, SkillFactor(Skill::InkPickupRange));
+    const float byItems = 0.01f * ItemValue(hero, Modifier::InkMagnet);
+    const float byShields = 0.05f * float(SkillLevel(Skill::ComboShieldInkRange) * hero.comboShieldCounter);
+    return kRange * (bySkill + byItems + byShields);
 }
 
 int IndexOf(const Hero& hero) {
@@ -75,6 +77,13 @@ float RandomOffset() {
     return far * far * (Random(0, 2) ? 0.5f : -0.5f);
 }
 
+Ref<SceneObject> TemplateOf(Kind kind) {
+    const PrefabReference& registry = *PrefabReference::GetInstance();
+    if (kind == Kind::Ink) return registry.regularInk.prefab;
+    if (kind == Kind::Health) return registry.healthOrb.prefab;
+    return registry.goldenInk.prefab;
+}
+
 Ref<ParticleSystem> Show(const Ref<ParticleSystem>& effect, const SceneObject& at) {
     const Ref<SceneObject> shown = Effects::Show(effect, at.Position(), at.WorldRotation());
     return shown ? shown->GetComponent<ParticleSystem>() : nullptr;
@@ -97,6 +106,7 @@ void Collectible::SetHealthAmmount(int health, float size) {
     SetSize(size);
 }
 
+// Notes the template's times, to which each use goes back.
 void Collectible::Created() {
     rigidbody2D = GetComponent<Body>();
     animator = GetComponentInChildren<Animator>();
@@ -105,12 +115,26 @@ void Collectible::Created() {
     startExtraLifeTime = extraLifeTime;
     startCollectionDelay = timeToEnableCollection;
     if (const Ref<CircleCollider> ball = GetComponent<CircleCollider>()) ball->radius *= Random(0.7f, 1.f);
-    if (particleConsumed)
-        for (int i = 0; i < particleConsumed->maxParticles; ++i)
-            particleTargetOffsetsArray.push_back({RandomOffset(), RandomOffset()});
+    if (!particleConsumed) return;
+    // Each droplet flies to a place of its own beside the collector's middle.
+    for (int i = 0; i < particleConsumed->maxParticles; ++i)
+        particleTargetOffsetsArray.push_back({RandomOffset(), RandomOffset()});
 }
 
+// Called whenever the pool gives out this drop, new or used.
 void Collectible::Enabled() {
+    BeginAnew();
+    if (TorvexMultiplayer::IsHost()) { // which tells the client
+        if (isHealer && !hasBeenHealthAmountSet) MakeUsualHeart();
+        LengthenLife();
+        ThrowOut();
+    }
+    if (isHealer && !collector && !Living().empty()) collector = Living()[0];
+    ArmAcid();
+}
+
+// Forgets what has become of this drop the last time.
+void Collectible::BeginAnew() {
     maxLifeTime = startLifeTime;
     extraLifeTime = startExtraLifeTime;
     timeToEnableCollection = startCollectionDelay;
@@ -120,20 +144,14 @@ void Collectible::Enabled() {
     rigidbody2D->isSimulated = true;
     animator->Object().SetActive(true);
     if (light) light->SetActive(true);
-    if (TorvexMultiplayer::IsHost()) {
-        if (isHealer && !hasBeenHealthAmountSet) MakeUsualHeart();
-        LengthenLife();
-        ThrowOut();
-    }
-    if (isHealer && !collector && !Living().empty()) collector = Living()[0];
-    ArmAcid();
 }
 
 void Collectible::Disabled() {
     autoCollection = autoCollect = false;
-    ps = nullptr;
+    droplets = nullptr;
 }
 
+// Drops last longer where players are still learning, and in the easy mode.
 void Collectible::LengthenLife() {
     const World& world = *World::FindInstance();
     const bool isFirstPage = world.worldIndex == kJungle && world.worldSubIndex == 0;
@@ -146,7 +164,7 @@ void Collectible::ThrowOut() {
     rigidbody2D->velocity = {Random(-velocityXRange, velocityXRange), Random(0.f, velocityYRange)};
 }
 
-// A heart whose dropper has given it no value: any hero gets it, whose items may make it bigger.
+// Called for a heart whose dropper has given it no value. It is for any hero, and his items may make it bigger.
 void Collectible::MakeUsualHeart() {
     bonusHealth = Random(kLeastHealth, kMostHealth + 1);
     collector = SessionData::FindInstance()->GetRandomAlivePlayer();
@@ -157,24 +175,28 @@ void Collectible::MakeUsualHeart() {
     maxLifeTime += kHealthLasts;
 }
 
+// With an item for it, ink hurts the enemies whom it touches. The hero with the strongest such item deals the damage.
 void Collectible::ArmAcid() {
     const Ref<DamageEnemyOnContact> acid = GetComponentInChildren<DamageEnemyOnContact>(kInactiveToo);
     if (!acid) return;
-    acid->player = collector;
+    Hero strongest = collector;
     for (const Hero& hero : Living())
-        if (!acid->player || ItemValue(hero, Modifier::AcidInk) > ItemValue(acid->player, Modifier::AcidInk))
-            acid->player = hero;
-    const float damage = acid->player ? (*acid->player->inventory)[Modifier::AcidInk] : 0;
+        if (!strongest || ItemValue(hero, Modifier::AcidInk) > ItemValue(strongest, Modifier::AcidInk))
+            strongest = hero;
+    const float damage = strongest ? (*strongest->inventory)[Modifier::AcidInk] : 0;
+    acid->player = strongest;
     acid->meleeDamage = int(damage);
     acid->Object().SetActive(damage > 0);
 }
 
+// For a moment after it has dropped nobody can take it. Then it waits for a hero, and flies to him.
 void Collectible::Update() {
     if (TorvexMultiplayer::IsHost() && !multiplayerMsgSent) Announce();
     if (Time::IsPaused()) return;
     timeToEnableCollection -= Time::Delta();
     timeToAutoCollection -= Time::Delta();
-    if (timeToEnableCollection > 0) return;
+    const bool canBeTaken = timeToEnableCollection <= 0;
+    if (!canBeTaken) return;
 
     if (!isCollected) WaitForHeroes();
     if (isCollected) FlyToCollector(); // begins in the same frame
@@ -182,8 +204,9 @@ void Collectible::Update() {
 
 // It lies there until a hero comes near, or its time is up.
 void Collectible::WaitForHeroes() {
-    if (autoCollection && timeToAutoCollection < 0) autoCollect = true;
-    if (!landPlayed && rigidbody2D->velocity.Length() < kRests) {
+    if (autoCollection && timeToAutoCollection < 0) autoCollect = true; // from now on no hero is too far away
+    const bool hasJustLanded = !landPlayed && rigidbody2D->velocity.Length() < kRests;
+    if (hasJustLanded) {
         landPlayed = true;
         if (!isGolden) animator->Play("Ink_Land");
     }
@@ -191,6 +214,7 @@ void Collectible::WaitForHeroes() {
     if (!isCollected) Age();
 }
 
+// The collector gets what it is worth at once. Then it is only seen to fly to him.
 void Collectible::FlyToCollector() {
     if (!hasBurst) {
         hasBurst = true;
@@ -199,7 +223,8 @@ void Collectible::FlyToCollector() {
     }
     timeSinceCollected += Time::Delta();
     StreamIntoCollector();
-    if (timeSinceCollected > kAbsorbTime) Object().SetActive(false);
+    const bool hasArrived = timeSinceCollected > kAbsorbTime;
+    if (hasArrived) Object().SetActive(false);
 }
 
 // The host tells the client of a new drop, once. Both devices must mean the same hero by a heart that flies by itself,
@@ -207,7 +232,7 @@ void Collectible::FlyToCollector() {
 void Collectible::Announce() {
     multiplayerMsgSent = true;
     const bool needsTarget = isHealer && autoCollection && !overwrittenAutoCollectingPlayer;
-    if (needsTarget) overwrittenAutoCollectingPlayer = GiveTurnWithHearts();
+    if (needsTarget) overwrittenAutoCollectingPlayer = ChooseWhoGetsHeart();
 
     const Kind kind = isHealer ? Kind::Health : isGolden ? Kind::Gold : Kind::Ink;
     const int worth = isHealer ? bonusHealth : ink;
@@ -217,22 +242,21 @@ void Collectible::Announce() {
                                  IndexOf(overwrittenAutoCollectingPlayer));
 }
 
+// Something has dropped on the host's device. The client gets the same drop, with the values that the host has rolled.
 void DropCollecitbleMessage::Process() {
     constexpr int kMostWorth = 100'000; // the best boss leaves less
     constexpr float kLargest = 10;      // times the usual size: four times that of the best boss's drops
-    if (bubbleValue < 0 || bubbleValue > kMostWorth || scale < 0 || scale > kLargest)
-        return LogWarning("The host's drop has impossible values");
-    const PrefabReference& registry = *PrefabReference::GetInstance();
-    const Kind type = Kind(bubbleTypeNumber);
-    const auto& original = type == Kind::Ink      ? registry.regularInk
-                           : type == Kind::Health ? registry.healthOrb
-                                                  : registry.goldenInk;
-    const Ref<Collectible> drop = SpawnCollectiblesOnDestroy::InstantiateCollectible(original.prefab, position);
+    const bool isImpossible = bubbleValue < 0 || bubbleValue > kMostWorth || scale < 0 || scale > kLargest;
+    if (isImpossible) return LogWarning("The host's drop has impossible values");
+
+    const Kind kind = Kind(bubbleTypeNumber);
+    const Ref<Collectible> drop = SpawnCollectiblesOnDestroy::InstantiateCollectible(TemplateOf(kind), position);
     if (drop->isHealer)
         drop->SetHealthAmmount(bubbleValue, scale);
     else
         drop->SetInkAmmount(bubbleValue, scale);
-    if (type == Kind::Ink) HeroStats::IncrementStat(StatsNames::InkDropped, bubbleValue);
+    if (kind == Kind::Ink) HeroStats::IncrementStat(StatsNames::InkDropped, bubbleValue);
+
     drop->maxLifeTime = time;
     drop->rigidbody2D->velocity = velocity;
     drop->timeToEnableCollection = timeToEnableCollection;
@@ -242,8 +266,9 @@ void DropCollecitbleMessage::Process() {
     drop->overwrittenAutoCollectingPlayer = HeroAt(autoCollector);
 }
 
-// Two heroes take turns with the hearts that fly to them. Who had the last one passes his turn on.
-Ref<PlatformerCharacter2D> Collectible::GiveTurnWithHearts() const {
+// Returns the hero to whom a heart flies by itself. Two take turns: each hero remembers whether he had the last one,
+// and then passes his turn on.
+Ref<PlatformerCharacter2D> Collectible::ChooseWhoGetsHeart() const {
     for (const Hero& hero : Living()) {
         const bool hadLast = hero->hasBeenTargetOfCollecitbleAutoCollection;
         hero->hasBeenTargetOfCollecitbleAutoCollection = false;
@@ -251,29 +276,36 @@ Ref<PlatformerCharacter2D> Collectible::GiveTurnWithHearts() const {
         hero->hasBeenTargetOfCollecitbleAutoCollection = true;
         return hero;
     }
-    return Living().empty() ? nullptr : Living()[0];
+    return Living().empty() ? nullptr : Living()[0]; // everybody has passed
 }
 
-// The first hero in reach gets it. Two heroes take turns with ink and gold that fly to them, so who had the last of it
-// sits this one out.
+// The first hero in reach gets it. Two take turns with ink and gold that fly to them: who had the last of it sits this
+// one out.
 void Collectible::CollectIfInReach() {
     const bool takesTurns = !isHealer && Living().size() > 1;
     for (const Hero& hero : Living()) {
         if (!IsInReachOf(hero)) continue;
-        if (takesTurns && hero->hasBeenTargetOfCollecitbleAutoCollection) {
-            hero->hasBeenTargetOfCollecitbleAutoCollection = false;
-            continue;
+        const bool sitsOut = takesTurns && hero->hasBeenTargetOfCollecitbleAutoCollection;
+        if (!sitsOut) {
+            CollectFor(IsMeantForAnother() ? overwrittenAutoCollectingPlayer : hero);
+            return;
         }
-        collector = IsMeantForAnother() ? overwrittenAutoCollectingPlayer : hero;
-        if (takesTurns && autoCollect)
-            for (const Hero& each : Living()) each->hasBeenTargetOfCollecitbleAutoCollection = each == collector;
-        isCollected = true;
-        rigidbody2D->isSimulated = false;
-        if (soundTriggerCollect) soundTriggerCollect->Play(collector->Object());
-        return;
+        hero->hasBeenTargetOfCollecitbleAutoCollection = false; // the next one may be his again
     }
 }
 
+// It stops where it is, and flies to the hero from now on.
+void Collectible::CollectFor(const Hero& hero) {
+    collector = hero;
+    isCollected = true;
+    rigidbody2D->isSimulated = false;
+    const bool takesTurns = !isHealer && autoCollect && Living().size() > 1;
+    if (takesTurns)
+        for (const Hero& each : Living()) each->hasBeenTargetOfCollecitbleAutoCollection = each == collector;
+    if (soundTriggerCollect) soundTriggerCollect->Play(collector->Object());
+}
+
+// Drops that fly by themselves are in everybody's reach. Items widen a hero's reach for hearts that he needs.
 bool Collectible::IsInReachOf(const Hero& hero) const {
     if (!hero->Object().IsActive() || IsLeftToOther(hero)) return false;
     const float distance = Vec2(hero->GetCollectionPoint() - Position()).Length();
@@ -294,9 +326,11 @@ bool Collectible::IsMeantForAnother() const {
 
 // A heart is for who is hurt. If both are, it is for whom it was dropped.
 bool Collectible::IsLeftToOther(const Hero& hero) const {
-    const Hero other = isHealer ? SessionData::FindInstance()->GetOtherAlivePlayer(hero) : nullptr;
+    if (!isHealer) return false;
+    const Hero other = SessionData::FindInstance()->GetOtherAlivePlayer(hero);
     if (!other || !other->Object().IsActive()) return false;
-    return IsUnhurt(hero) != IsUnhurt(other) ? IsUnhurt(hero) : overwrittenAutoCollectingPlayer == other;
+    const bool isOnlyOneHurt = IsUnhurt(hero) != IsUnhurt(other);
+    return isOnlyOneHurt ? IsUnhurt(hero) : overwrittenAutoCollectingPlayer == other;
 }
 
 bool Collectible::NeverFade() {
@@ -304,30 +338,34 @@ bool Collectible::NeverFade() {
                                [](const Hero& hero) { return ItemValue(hero, Modifier::DevilPernamentInk) > 0; });
 }
 
+// Called while it lies there: it vanishes when nobody has taken it in time.
 void Collectible::Age() {
     lifeTime += Time::Delta();
-    const float forever = NeverFade() ? kForever : 0;
-    if (lifeTime <= maxLifeTime * SkillFactor(Skill::InkLifeTime) + extraLifeTime + forever) return;
+    const float lasts = maxLifeTime * SkillFactor(Skill::InkLifeTime) + extraLifeTime;
+    if (lifeTime <= lasts || NeverFade()) return;
     Show(particleDestroyed, Object());
     Object().SetActive(false);
     if (soundTriggerBounce) soundTriggerBounce->Play(Object());
 }
 
+// Its picture falls apart into the droplets that fly to the collector.
 void Collectible::Burst() {
-    ps = Show(particleConsumed, Object());
+    droplets = Show(particleConsumed, Object());
     Show(particleOnConsumption, Object());
     animator->Object().SetActive(false);
 }
 
+// Pulls the droplets to the collector. Close to him they fade and shrink.
 void Collectible::StreamIntoCollector() {
-    if (ps && !ps->IsAlive(false)) ps = nullptr; // another drop may get it next
-    if (!ps || !collector) return;
+    const bool haveEnded = droplets && !droplets->IsAlive(false);
+    if (haveEnded) droplets = nullptr; // another drop may get the same effect from the pool
+    if (!droplets || !collector) return;
     const Vec3 target = collector->GetCollectionPoint();
     const float pull = 1 - std::exp(-kPull * timeSinceCollected * timeSinceCollected * Time::Delta());
-    for (size_t i = 0; i < ps->particles.size(); ++i) {
-        Particle& droplet = ps->particles[i];
+    for (size_t i = 0; i < droplets->particles.size(); ++i) {
+        Particle& droplet = droplets->particles[i];
         droplet.position = Lerp(droplet.position, target + Vec3(particleTargetOffsetsArray.at(i)), pull);
-        const float distance = Vec2(droplet.position - target).Length(); // it fades and shrinks as it arrives
+        const float distance = Vec2(droplet.position - target).Length();
         droplet.color.a = std::clamp(1.5f * distance - 0.65f, 0.f, 1.f);
         droplet.size = scale * 0.66f * std::min(0.5f * distance + 0.2f, 1.f);
     }
@@ -338,26 +376,30 @@ void Collectible::Deliver() {
         if (!drop->isCollected) drop->DeliverNow();
 }
 
-// What neither flies by itself nor lies beside a hero stays behind.
+// The heroes may never come back here. What would fly to them by itself, or lies beside them, is theirs at once. The
+// rest stays behind.
 void Collectible::DeliverNow() {
     // Online each device delivers its own copies, so the host announces a drop first.
     if (TorvexMultiplayer::IsHost() && !multiplayerMsgSent) Announce();
     autoCollect = autoCollection;
     // Heroes may sit out a turn each before one takes it.
     for (size_t turn = 0; turn <= Living().size() && !isCollected; ++turn) CollectIfInReach();
-    if (!isCollected && !autoCollection) return;
+    const bool stays = !isCollected && !autoCollection;
+    if (stays) return;
 
     const bool isInk = !isHealer && !isGolden;
-    if (!isCollected && isInk) collector = OrFirstHero(collector); // who fell with his boss
-    if (isCollected || isInk) Consume();
+    const bool isLeftByFallen = !isCollected && isInk; // the heroes fell with their boss, and still get his ink
+    if (isLeftByFallen) collector = OrFirstHero(collector);
+    if (isCollected || isLeftByFallen) Consume();
     Object().SetActive(false);
 }
 
-// Credits it to its collector. The droplets that fly to him are only to be seen.
+// The collector gets what it is worth. The droplets that fly to him are only to be seen.
 void Collectible::Consume() {
     timeSinceCollected = kFlightAhead;
     if (!collector) collector = overwrittenAutoCollectingPlayer;
-    if (!collector || (isHealer && collector->isDead)) return;
+    const bool helpsNobody = !collector || (isHealer && collector->isDead);
+    if (helpsNobody) return;
     if (isHealer) {
         Heal();
     } else {
@@ -378,6 +420,7 @@ int Collectible::HealthFrom(int bonus) {
     return Round(GameMaster::gm->enemiesHealingValue * float(bonus));
 }
 
+// What a hero has no use for goes into his bottle, if he has one.
 void Collectible::Heal() const {
     const int health = HealthFrom(bonusHealth);
     ShowGain(health, kHealthColor);

@@ -50,6 +50,8 @@ public:
     void Disabled() override;
 
 private:
+    void BeginAnew();
+
     // What only the host rolls, as a drop appears.
     void MakeUsualHeart();
     void LengthenLife();
@@ -57,10 +59,11 @@ private:
 
     void ArmAcid();
     void Announce();
-    Ref<PlatformerCharacter2D> GiveTurnWithHearts() const;
+    Ref<PlatformerCharacter2D> ChooseWhoGetsHeart() const;
 
     void WaitForHeroes();
     void CollectIfInReach();
+    void CollectFor(const Ref<PlatformerCharacter2D>& hero);
     bool IsInReachOf(const Ref<PlatformerCharacter2D>& hero) const;
     bool IsLeftToOther(const Ref<PlatformerCharacter2D>& hero) const;
     bool IsMeantForAnother() const;
@@ -77,6 +80,6 @@ private:
     float startLifeTime = 0, startExtraLifeTime = 0, startCollectionDelay = 0; // the template's
     Ref<SceneObject> light;
     bool hasBurst = false;
-    Ref<ParticleSystem> ps; // the droplets that fly to the collector
+    Ref<ParticleSystem> droplets; // they fly to the collector
     std::vector<Vec2> particleTargetOffsetsArray;
 };

@@ -57,23 +57,24 @@ void PlayTrigger(std::string_view triggerTemplate, const Ref<SceneObject>& sourc
 }
 }
 
-// A friend's device may hear that it was taken in the frame in which it comes, before its start.
+// A potion knows how long it lasts from the beginning: a friend's device may hear that it was taken before its start.
 void Consumable::Created() {
     using namespace consumable;
     info = GetComponent<ItemInfo>();
     const size_t skill = size_t(SkillLevel(Skill::PotionsDrinker));
+    const float bySkill = kSecondsBySkill[skill < std::size(kSecondsBySkill) ? skill : 0];
     const Hero nearest = SessionData::FindInstance()->GetClosestPlayer(Object());
-    duration = kSecondsBySkill[skill < std::size(kSecondsBySkill) ? skill : 0] *
-               (1 + 0.01f * ItemValue(nearest, Modifier::PotionDuration));
+    duration = bySkill * (1 + 0.01f * ItemValue(nearest, Modifier::PotionDuration));
     RefreshTime();
 }
 
+// Grenades tell players who haven't smashed many how that is done.
 void Consumable::Start() {
-    using namespace consumable;
     if (!canBeCollected) ShowPicture(false);
-    if (typeOfConsumable == ConsumableType::GrenadesPack &&
-        GameData::FindInstance()->heroStats[StatsNames::GrenadesPacksDestroyed] <= kSmashesWithPrompt)
-        actionPopUp = Object().AddComponent<ActionPopUp>();
+    if (typeOfConsumable != ConsumableType::GrenadesPack) return;
+    const int smashed = GameData::FindInstance()->heroStats[StatsNames::GrenadesPacksDestroyed];
+    const bool stillLearns = smashed <= consumable::kSmashesWithPrompt;
+    if (stillLearns) actionPopUp = Object().AddComponent<ActionPopUp>();
 }
 
 void Consumable::ShowPicture(bool isShown) const {
@@ -81,25 +82,39 @@ void Consumable::ShowPicture(bool isShown) const {
         picture->SetEnabled(isShown);
 }
 
+// It lies in the room until a hero takes it. Then it flies to him, and works already.
 void Consumable::Update() {
     if (Time::IsPaused()) return;
     const bool hasOwner = isFlyingToPlayer || boughtInPackage || isActive;
     if (!hasOwner) character = SessionData::FindInstance()->GetClosestPlayer(Object());
     if (!character) return;
-
     if (canBeCollected) WaitForHero();
+
     const bool isPotion = typeOfConsumable == ConsumableType::Potion;
     const bool isJustBought = boughtInPackage && isActive && !alreadyActive;
-    if (isJustBought && isPotion) { // it works only once it hangs on its hero, as one from the floor does
-        SetPosition(character->FindPlayerCenterPoint()->Position());
-        Consume(character);
-    }
-    if (isActive && typeOfConsumable == ConsumableType::RepairKit) return RepairArmor();
-    if (isActive && typeOfConsumable == ConsumableType::MedKit) return Heal();
+    if (isPotion && isJustBought) TakeBoughtPotion();
+
+    const bool isKit = typeOfConsumable == ConsumableType::RepairKit || typeOfConsumable == ConsumableType::MedKit;
+    if (isKit && isActive) return UseKit(); // and it is gone
     if (isActive) RunPotion();
     if (isFlyingToPlayer) FlyToPlayer(character);
 }
 
+// It works only once it hangs on its hero, as one from the floor does.
+void Consumable::TakeBoughtPotion() {
+    SetPosition(character->FindPlayerCenterPoint()->Position());
+    Consume(character);
+}
+
+void Consumable::UseKit() {
+    if (typeOfConsumable == ConsumableType::RepairKit)
+        RepairArmor();
+    else
+        Heal();
+    Destroy(Object());
+}
+
+// The nearest hero gets it when he is near enough.
 void Consumable::WaitForHero() {
     const Vec2 toHero = character->GetCollectionPoint() - Position();
     if (toHero.Length() < consumable::kTakenWithin) Consume(character);
@@ -107,11 +122,11 @@ void Consumable::WaitForHero() {
 }
 
 void Consumable::RepairArmor() {
-    if (repairedArmorAmount == -1)
+    const bool repairsAll = repairedArmorAmount == -1;
+    if (repairsAll)
         character->inventory->RepairArmor();
     else
         character->inventory->RepairArmor(repairedArmorAmount);
-    Destroy(Object());
 }
 
 void Consumable::Heal() {
@@ -120,7 +135,6 @@ void Consumable::Heal() {
         SessionData::FindInstance()->AddHP(character, healingAmount);
     character->StartRoutine(character->ShowPickupAmount(healingAmount, kIsDelayed, kIsGold, consumable::kHealedColor,
                                                         kIsGain, kIsMaximum, pickUpText));
-    Destroy(Object());
 }
 
 void Consumable::Consume(const Hero& player) {
@@ -140,7 +154,8 @@ void Consumable::AnnounceTaker(const Hero& player) const {
         ItemCollectedMessage::Send(Object().name, Position(), player->playerIndex);
 }
 
-// On this device it may be in the air and far from there: what counts is that it is the nearest of its kind.
+// A hero has taken something on the host's device, and takes it here, too. Here it may still be in the air, and far
+// from that place: what counts is that it is the nearest of its kind.
 void ItemCollectedMessage::Process() {
     std::vector<Ref<Consumable>> lying = FindAll<Consumable>();
     std::erase_if(lying, [&](const auto& one) { return !one->canBeCollected || one->Object().name != name; });
@@ -151,7 +166,7 @@ void ItemCollectedMessage::Process() {
     taken->Consume(SessionData::FindInstance()->players.at(size_t(playerIndex)));
 }
 
-// Grenades that this hero has no room for go to the other one, or else stay.
+// Grenades that this hero has no room for go to the other one. If he has none either, they stay, and can be smashed.
 void Consumable::GiveGrenades(const Hero& player) {
     using namespace consumable;
     character = player;
@@ -162,6 +177,7 @@ void Consumable::GiveGrenades(const Hero& player) {
     if (!textGenerated) StartLastingRoutine(PickUpTextOnceUponTime(kFullTextPause));
 }
 
+// The hero has them at once. What flies to him is only their picture.
 void Consumable::TakeGrenades(const Hero& player) {
     character = player;
     if (IsLeftToHost()) return;
@@ -176,7 +192,7 @@ void Consumable::TakeGrenades(const Hero& player) {
     if (const Ref<SoundTrigger> rattle = GetComponent<SoundTrigger>()) rattle->Play(Object());
 }
 
-// A kit acts at once. A potion acts from when it hangs on its hero, unless it only lengthens one that does.
+// From now on it works, and hangs on its hero, unless it is a potion that only lengthens one that he has.
 void Consumable::Take(const Hero& player) {
     character = player;
     if (IsLeftToHost()) return;
@@ -197,6 +213,7 @@ void Consumable::BeginFlight() {
     flyingStartPosition = Position();
 }
 
+// Counts the potions that work at the same time: enough of them earn an achievement.
 void Consumable::CountOnHero() {
     countsOnHero = true;
     HeroStats::IncrementStat(StatsNames::ActualPotionsActiveOnPlayers, 1);
@@ -205,6 +222,7 @@ void Consumable::CountOnHero() {
         GameData::FindInstance()->achievements[Index(GameData::AchievementName::Addicted)].conditionMet = true;
 }
 
+// Sparks, a sound, and its name above the hero.
 void Consumable::ShowThatItIsTaken() {
     Effects::Show(collectParticle, Position());
     if (GameData::FindInstance()->BuildVersion()->useAudioMiddleware)
@@ -215,48 +233,58 @@ void Consumable::ShowThatItIsTaken() {
     if (const Ref<ParticleSystem> sparkle = GetComponentInChildren<ParticleSystem>()) sparkle->Stop();
 }
 
-// The inventory counts the potions below its hero.
+// The inventory counts the potions below its hero, so this one goes there.
 void Consumable::HangOn(const Hero& player) {
     if (bubblesParticle) playerBubbles = Instantiate(bubblesParticle, player->FindPlayerCenterPoint());
     GetComponent<Collider>()->SetEnabled(false);
     Object().SetParent(player->Object());
 }
 
-// The same potion again only makes the running one last longer, and returns true: it is used up. Another element takes
-// the place of one, and its time.
+// Compares a new potion with those that work on the hero. Returns true when one of them is the same: that one then
+// lasts longer, and the new one is used up. Of fire, frost and poison he can have only one, so the new one replaces it.
 bool Consumable::JoinRunningPotions(const Hero& player) {
+    using consumable::IsElemental;
     for (const Ref<Consumable>& running : player->GetComponentsInChildren<Consumable>())
         for (const ConsumableProperty& had : running->bonusProperties)
             for (const ConsumableProperty& brought : bonusProperties) {
-                if (had.bonusModifier == brought.bonusModifier) {
+                const bool isSame = had.bonusModifier == brought.bonusModifier;
+                if (isSame) {
                     running->activeTime += duration;
                     running->duration = running->activeTime;
                     return true;
                 }
-                if (consumable::IsElemental(had.bonusModifier) && consumable::IsElemental(brought.bonusModifier)) {
-                    duration += running->activeTime;
-                    activeTime = duration;
-                    running->DestroyConsumable(player);
-                }
+                const bool excludeEachOther = IsElemental(had.bonusModifier) && IsElemental(brought.bonusModifier);
+                if (excludeEachOther) TakePlaceOf(*running, player);
             }
     return false;
 }
 
-// A strike at grenades that no hero has room for turns them into ink.
+// Ends the running potion, and lasts longer by the time that it had left.
+void Consumable::TakePlaceOf(Consumable& running, const Hero& player) {
+    duration += running.activeTime;
+    activeTime = duration;
+    running.DestroyConsumable(player);
+}
+
+// Grenades that no hero has room for turn into ink when a hero beside them strikes at them.
 void Consumable::OfferToSmash() {
     const Vec2 toHero = character->GetCollectionPoint() - Position();
     const bool isInReach = toHero.Length() < consumable::kSmashedWithin;
-    if (contour) contour->SetActive(isInReach);
-    if (actionPopUp && isInReach) {
-        actionPopUp->MoveToTargetPosition(Position() + consumable::kPromptAbove);
-        actionPopUp->EnablePopUp(character, "#Melee Attack#");
-    } else if (actionPopUp) {
-        actionPopUp->DisablePopUp();
-    }
+    ShowSmashPrompt(isInReach);
     const bool facesIt = character->facingRight ? toHero.x <= 0 : toHero.x >= 0;
-    if (isInReach && character->playerWeaponController->isAttackingMelee && facesIt) Smash();
+    const bool isStruck = isInReach && facesIt && character->playerWeaponController->isAttackingMelee;
+    if (isStruck) Smash();
 }
 
+void Consumable::ShowSmashPrompt(bool isShown) {
+    if (contour) contour->SetActive(isShown);
+    if (!actionPopUp) return;
+    if (!isShown) return actionPopUp->DisablePopUp();
+    actionPopUp->MoveToTargetPosition(Position() + consumable::kPromptAbove);
+    actionPopUp->EnablePopUp(character, "#Melee Attack#");
+}
+
+// It breaks into pieces and leaves some ink.
 void Consumable::Smash() {
     if (const Ref<SpawnCollectiblesOnDestroy> ink = GetComponent<SpawnCollectiblesOnDestroy>()) {
         ink->externalInkAmmount = consumable::kSmashedInk;
@@ -272,6 +300,7 @@ void Consumable::Smash() {
         HeroStats::IncrementStat(StatsNames::GrenadesPacksDestroyed, 1);
 }
 
+// Called in each frame while the potion works. The inventory counts it from the first one on.
 void Consumable::RunPotion() {
     if (!alreadyActive) {
         alreadyActive = true;
@@ -288,6 +317,7 @@ void Consumable::RunPotion() {
     if (activeTime <= 0) DestroyConsumable(character);
 }
 
+// Shows the potion in the first free slot of the HUD, where it stays.
 void Consumable::TakeHudSlot() {
     if (interfaceImage) return;
     for (const Ref<SceneObject>& slot : Hud()->potionInterfaceObjects) {
@@ -314,14 +344,17 @@ void Consumable::FlyToPlayer(const Hero& player) {
     const Vec3 goal = player->FindPlayerCenterPoint()->Position();
     Object().SetPosition(Lerp(flyingStartPosition, goal, part));
     Object().SetLocalScale(Vec3{1, 1, 1} * (1 - 0.25f * part));
-    if (Vec2(goal - Position()).Length() >= 1) return;
+
+    const bool hasArrived = Vec2(goal - Position()).Length() < 1;
+    if (!hasArrived) return;
     isFlyingToPlayer = false;
     if (isActive)
-        ShowPicture(false);
+        ShowPicture(false); // it works on, unseen
     else
         Destroy(Object());
 }
 
+// Ends a potion, and with it what it did for its hero.
 void Consumable::DestroyConsumable(const Hero& player) {
     if (alreadyActive) consumable::PlayTrigger("TriggerPotionEnd", Object());
     LeaveNoTrace();

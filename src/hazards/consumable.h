@@ -60,16 +60,20 @@ public:
 
 private:
     void WaitForHero();
+    void TakeBoughtPotion();
+    void UseKit();
     bool IsLeftToHost() const;
     void AnnounceTaker(const Hero& player) const;
     void GiveGrenades(const Hero& player);
     void TakeGrenades(const Hero& player);
     void Take(const Hero& player);
     bool JoinRunningPotions(const Hero& player);
+    void TakePlaceOf(Consumable& running, const Hero& player);
     void CountOnHero();
     void ShowThatItIsTaken();
     void HangOn(const Hero& player);
     void OfferToSmash();
+    void ShowSmashPrompt(bool isShown);
     void Smash();
     void RepairArmor();
     void Heal();

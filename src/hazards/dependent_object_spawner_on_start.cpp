@@ -37,16 +37,23 @@ void ToughenForBook(const SceneObject& spawned) {
 }
 }
 
+// The host creates what its object brings along, once in the object's life.
 void DependentObjectSpawnerOnStart::Start() {
     if (TorvexMultiplayer::IsClient() || alreadySpawned) return;
+    if (!loadedFromSave) {
+        Spawn();
+        return;
+    }
     // The companions of a stored enemy are stored, too. Only a grenadier may have been stored before he had any.
     const Ref<DamageableObjectEnemy> owner = GetComponent<DamageableObjectEnemy>();
     const bool isGrenadier = owner && owner->damageInfo.source == DamageSource::W02SoldierGrenadier;
     const bool stillOwesThem = isGrenadier && !owner->dependantSpawnerAlreadySpawned;
-    if (!loadedFromSave || stillOwesThem) Spawn();
+    if (stillOwesThem) Spawn();
 }
 
+// Creates them on this device and, with the same draws, on the client's.
 std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::Spawn() {
+    // Each spawner uses only some of these draws: those that its fields leave to chance.
     const int objectIndex = Random(0, int(objectsToSpawnsPrefabs.size()));
     int pointIndex = Random(0, int(spawnPointsTransforms.size()));
     if (randomPlace) pointIndex = FindClearPoint(pointIndex);
@@ -55,13 +62,14 @@ std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::Spawn() {
 
     const Ref<SyncedObject> synced = GetComponentInParent<SyncedObject>(kInactiveToo);
     OnStartSpawnMessage::Send(synced ? synced->objectID : 0, objectIndex, pointIndex, place);
+
     alreadySpawned = true;
-    if (const Ref<DamageableObjectEnemy> owner = GetComponent<DamageableObjectEnemy>())
-        owner->dependantSpawnerAlreadySpawned = true;
+    const Ref<DamageableObjectEnemy> owner = GetComponent<DamageableObjectEnemy>();
+    if (owner) owner->dependantSpawnerAlreadySpawned = true; // goes into a stored run
     return spawned;
 }
 
-std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::SpawnWithParameters(int objectIndex, int randomNumber,
+std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::SpawnWithParameters(int objectIndex, int pointIndex,
                                                                                  Vec3 chosenPosition) {
     std::vector<Ref<SceneObject>> spawned;
     const auto put = [&](size_t index, Vec3 place) {
@@ -78,7 +86,7 @@ std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::SpawnWithParameters
         for (size_t i = 0; i < count; ++i)
             put(spawnAll ? i : 0, FindClearPlace(i == 0 ? chosenPosition : RandomPlaceInRange()));
     } else if (randomPlace) {
-        const Vec3 place = spawnPointsTransforms.at(size_t(randomNumber))->Position();
+        const Vec3 place = spawnPointsTransforms.at(size_t(pointIndex))->Position();
         if (!spawnAll || !CanStandAt(place)) return spawned;
         for (size_t i = 0; i < count; ++i) put(i, place);
     } else if (randomObject) {
@@ -109,9 +117,10 @@ Vec3 DependentObjectSpawnerOnStart::RandomPlaceInRange() const {
 // Returns the first try when nothing can stand at any point; then nothing does.
 int DependentObjectSpawnerOnStart::FindClearPoint(int firstTry) const {
     const int count = int(spawnPointsTransforms.size());
-    for (int i = 0; i < count; ++i)
-        if (const int index = (firstTry + i) % count; CanStandAt(spawnPointsTransforms[size_t(index)]->Position()))
-            return index;
+    for (int i = 0; i < count; ++i) {
+        const int index = (firstTry + i) % count;
+        if (CanStandAt(spawnPointsTransforms[size_t(index)]->Position())) return index;
+    }
     return firstTry;
 }
 
@@ -125,12 +134,15 @@ Vec3 DependentObjectSpawnerOnStart::FindClearPlace(Vec3 firstTry) const {
 }
 COMPONENT(DependentObjectSpawnerOnStart)
 
+// On the host's device this object has brought something along. The client puts the same at the same place.
 void OnStartSpawnMessage::Process() {
+    const int pointIndex = chosenCount;
     const Vec3 place{chosenPositionX, chosenPositionY};
-    for (const Ref<SyncedObject>& owner : FindAllIn<SyncedObject>(Scenes::Active()))
-        if (const auto spawner = owner->GetComponentInChildren<DependentObjectSpawnerOnStart>();
-            spawner && owner->objectID == spawnerId)
-            spawner->SpawnWithParameters(chosenObjectIdx, chosenCount, place);
+    for (const Ref<SyncedObject>& owner : FindAllIn<SyncedObject>(Scenes::Active())) {
+        if (owner->objectID != spawnerId) continue;
+        const auto spawner = owner->GetComponentInChildren<DependentObjectSpawnerOnStart>();
+        if (spawner) spawner->SpawnWithParameters(chosenObjectIdx, pointIndex, place);
+    }
 }
 
 void SketchTrapObjectSpawner::Start() {
@@ -138,20 +150,21 @@ void SketchTrapObjectSpawner::Start() {
     if (TorvexMultiplayer::IsHost()) numberOfObjectsToSpawn = isOneCell ? 2 : Random(2, 5);
 }
 
-// The host has just told the ids of its skulls, and with them where they are. Without these the skulls come anywhere,
-// or nothing would ever open the room.
+// Called on the client. The host has just told the ids of its skulls, and with them where they are.
 std::vector<Ref<SceneObject>> SketchTrapObjectSpawner::SpawnWhereHostHas() {
     const Ref<SceneObject> skull = objectsToSpawnsPrefabs.at(0);
-    const int kind = skull->GetComponent<PrefabInfo>()->projectUniquePrefabID;
+    const int skullID = skull->GetComponent<PrefabInfo>()->projectUniquePrefabID;
     std::vector<Ref<SceneObject>> spawned;
     for (const Level::ObjectIDPendingAssignment& told : CurrentRoom()->objectIDsPendingAssignment)
-        if (told.prefabID == kind && ssize(spawned) < numberOfObjectsToSpawn)
+        if (told.prefabID == skullID && ssize(spawned) < numberOfObjectsToSpawn)
             spawned.push_back(Instantiate(skull, Vec3(told.objectPosition)));
-    if (spawned.empty()) return DependentObjectSpawnerOnStart::Spawn();
+    const bool wasToldNothing = spawned.empty();
+    if (wasToldNothing) return DependentObjectSpawnerOnStart::Spawn(); // anywhere, or nothing would ever open the room
     alreadySpawned = true;
     return spawned;
 }
 
+// The package was a trap: its skulls come out, and the room shuts until they are dead.
 std::vector<Ref<SceneObject>> SketchTrapObjectSpawner::Spawn() {
     sketchSpawnedGameObjects =
         TorvexMultiplayer::IsHost() ? DependentObjectSpawnerOnStart::Spawn() : SpawnWhereHostHas();
@@ -164,13 +177,16 @@ std::vector<Ref<SceneObject>> SketchTrapObjectSpawner::Spawn() {
     return sketchSpawnedGameObjects;
 }
 
+// The package was a trap: a monster comes out, and the room shuts until it is dead.
 void SketchTrapObjectSpawner::SpawnPackageMonster() {
-    sketchSpawnedGameObjects.push_back(Instantiate(PrefabReference::GetPrefab("W00_Package_Monster"), Position()));
-    ShutRoomFrom(*sketchSpawnedGameObjects[0]);
-    ToughenForBook(*sketchSpawnedGameObjects[0]);
+    const Ref<SceneObject> monster = Instantiate(PrefabReference::GetPrefab("W00_Package_Monster"), Position());
+    sketchSpawnedGameObjects.push_back(monster);
+    ShutRoomFrom(*monster);
+    ToughenForBook(*monster);
     alreadySpawned = true;
 }
 
+// Each blockade of the room opens when all who came out of the package are dead.
 void SketchTrapObjectSpawner::TakeBlockade(const Ref<BlockadeWall>& blockade) {
     for (const Ref<SceneObject>& skull : sketchSpawnedGameObjects)
         blockade->fighters.push_back(skull ? skull->GetComponentInChildren<DamageableObjectBase>(kInactiveToo)

@@ -21,7 +21,7 @@ public:
     bool loadedFromSave = false; // its owner comes from a stored run, and so do its companions
 
     virtual std::vector<Ref<SceneObject>> Spawn();
-    std::vector<Ref<SceneObject>> SpawnWithParameters(int objectIndex, int randomNumber, Vec3 chosenPosition);
+    std::vector<Ref<SceneObject>> SpawnWithParameters(int objectIndex, int pointIndex, Vec3 chosenPosition);
 
     void Start() override;
 

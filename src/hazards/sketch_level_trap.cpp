@@ -29,6 +29,7 @@ constexpr float kEscapedBeyond = 2;                  // units past an entrance
 constexpr int kMostDraws = 300;
 }
 
+// Runs the fight, and then the trap's end, which takes some seconds.
 void SketchLevelTrap::Update() {
     if (!initialized) return;
     if (trapActive) RunFight();
@@ -36,38 +37,51 @@ void SketchLevelTrap::Update() {
     if (hasJustEnded) StartLastingRoutine(DisableAfterTime(kAfterFlash));
 }
 
+// Sends a wave whenever few enemies are left. The trap ends when all have been sent and killed.
 void SketchLevelTrap::RunFight() {
     if (!wasThreatLevelReset) {
         wasThreatLevelReset = true;
         CurrentRoom()->threatLevel = 0; // only the waves count from now on
     }
     ShowBar();
-    const bool hasRoomForWave = CheckEnabledWavePoints(minEnemiesRequiredOnLevel - 1);
-    if (TorvexMultiplayer::IsHost() && numberOfEnemies > 0 && hasRoomForWave) SendWave();
+    const bool areFewLeft = CheckEnabledWavePoints(minEnemiesRequiredOnLevel - 1);
+    const bool isWaveDue = numberOfEnemies > 0 && areFewLeft;
+    if (isWaveDue && TorvexMultiplayer::IsHost()) SendWave();
+    KillEscapedEnemies();
+
+    const bool hasBegun = !canSpawnNext;
+    const bool isNobodyLeft = numberOfEnemies < 1 && CheckEnabledWavePoints(0);
+    if (hasBegun && isNobodyLeft) EndTrap();
+}
+
+void SketchLevelTrap::KillEscapedEnemies() const {
     for (const Ref<LevelEntrance>& entrance : enterances)
         for (const Ref<DamageableObjectEnemy>& enemy : enemiesOnLevel)
             if (entrance && enemy && !enemy->isDead) DestroyEnemyOutsideEntrance(*enemy, *entrance);
-    const bool isNobodyLeft = !canSpawnNext && numberOfEnemies < 1 && CheckEnabledWavePoints(0);
-    if (isNobodyLeft) EndTrap();
 }
 
+// A point is enabled from when its enemy is sent until that one is dead.
 bool SketchLevelTrap::CheckEnabledWavePoints(int enemiesRequiredOnLevel) const {
     return std::ranges::count_if(waveSystemSpawnPoints, [](const auto& point) { return point->IsEnabled(); }) <=
            enemiesRequiredOnLevel;
 }
 
+// Draws points that are free, and lets an enemy out of each, one after the other.
 void SketchLevelTrap::SendWave() {
-    const auto draw = [&] { return Random(minEnemiesPerWave, maxEnemiesPerWave + 1); };
-    const int size = std::min({draw(), draw(), numberOfEnemies});
-    for (int sent = 0, draws = 0; sent < size && draws < kMostDraws; ++draws) {
+    const auto drawSize = [&] { return Random(minEnemiesPerWave, maxEnemiesPerWave + 1); };
+    const int size = std::min({drawSize(), drawSize(), numberOfEnemies}); // so small waves are more frequent
+    int sent = 0;
+    for (int draws = 0; draws < kMostDraws && sent < size; ++draws) {
         const int index = Random(0, int(waveSystemSpawnPoints.size()));
         const WaveSystemSpawnPoint& point = *waveSystemSpawnPoints[size_t(index)];
-        if (point.IsEnabled() || point.queuedEnemies.empty()) continue;
-        EnablePoint(waveSystemSpawnPoints, index, kBetweenEnemies * float(++sent),
-                    Random(0, int(point.queuedEnemies.size())));
+        const bool isFree = !point.IsEnabled() && !point.queuedEnemies.empty();
+        if (!isFree) continue;
+        ++sent;
+        const int enemy = Random(0, int(point.queuedEnemies.size()));
+        EnablePoint(waveSystemSpawnPoints, index, kBetweenEnemies * float(sent), enemy);
         --numberOfEnemies;
     }
-    canSpawnNext = false;
+    canSpawnNext = false; // the fight has begun, so it may end
 }
 
 void SketchLevelTrap::EnablePoint(const std::vector<Ref<WaveSystemSpawnPoint>>& points, int nmbToBeEnabled, float time,
@@ -85,6 +99,7 @@ void SketchLevelTrap::DestroyEnemyOutsideEntrance(DamageableObjectEnemy& enemy, 
     if (levelEntrance.DepthOf(enemy.Position()) < -kEscapedBeyond) enemy.Kill({0, 1, 0}, {});
 }
 
+// The last enemy is dead. The host also tells where the reward appears: it must be the same place on both devices.
 void SketchLevelTrap::EndTrap() {
     trapActive = false;
     if (healthBar) healthBar->HideHealthBar();
@@ -92,17 +107,20 @@ void SketchLevelTrap::EndTrap() {
         SketchTrapEndMessage::Send(challengePackage ? Vec2(challengePackage->Position()) : Vec2());
 }
 
+// Shows how many enemies are left. The bar stays in sight because its timer never gets past the fading in.
 void SketchLevelTrap::ShowBar() {
     if (!healthBar && Hud()) healthBar = Hud()->Object().FindChild("EnemiesLeft")->GetComponent<HealthBar>();
     if (!healthBar) return;
     healthBar->UpdateHealth(trapEnemies - alreadyKilledEnemies, trapEnemies);
-    healthBar->healthBarTimer = std::min(healthBar->healthBarTimer, healthBar->fadeInDelayTime + healthBar->fadeInTime);
+    const float fullySeen = healthBar->fadeInDelayTime + healthBar->fadeInTime;
+    healthBar->healthBarTimer = std::min(healthBar->healthBarTimer, fullySeen);
 }
 
 void SketchLevelTrap::Disabled() {
     if (healthBar) healthBar->HideHealthBar();
 }
 
+// After the last enemy: a moment of calm, a flash, and then the room opens and shows the reward.
 Routine SketchLevelTrap::DisableAfterTime(float time) {
     isBeingDisabled = true;
     CurrentRoom()->RemoveAmmo();
@@ -116,7 +134,6 @@ Routine SketchLevelTrap::DisableAfterTime(float time) {
 
 // The room opens, and gets its colours back. With a blueprint in it, it stays shut and in pencil until that is taken.
 void SketchLevelTrap::DisableSketchTrap() {
-    constexpr bool kEnemiesToo = true, kAlwaysToPencil = true;
     Level& room = *CurrentRoom();
     const bool waitsForBlueprint = room.hasNPC == NPCType::FateSketchTrap && challengePackage;
     if (waitsForBlueprint) {
@@ -125,7 +142,8 @@ void SketchLevelTrap::DisableSketchTrap() {
         room.hasBlockedEnterances = true; // nobody may travel away from it
     } else {
         OpenBlockades();
-        if (!challengeRoom) DeveloperTools::EnableSketchSetting(!kEnemiesToo, !kAlwaysToPencil);
+        constexpr bool kEnemiesToo = false, kStaysInPencil = false;
+        if (!challengeRoom) DeveloperTools::EnableSketchSetting(kEnemiesToo, kStaysInPencil);
     }
     if (!challengeRoom) room.isSketchTrapLevel = false;
     RemoveBlood();
@@ -133,11 +151,14 @@ void SketchLevelTrap::DisableSketchTrap() {
 }
 
 void SketchLevelTrap::RemoveBlood() {
-    if (const int slot = World::FindInstance()->bloodDebrisPoolIdx; slot >= 0)
-        for (const Ref<SceneObject>& blood : std::vector(ObjectPool::Get()->GetObjectsListFromPool(slot)))
-            if (blood) blood->SetActive(false);
+    const int poolOfStains = World::FindInstance()->bloodDebrisPoolIdx;
+    const bool hasAnybodyBled = poolOfStains >= 0;
+    if (!hasAnybodyBled) return;
+    for (const Ref<SceneObject>& stain : std::vector(ObjectPool::Get()->GetObjectsListFromPool(poolOfStains)))
+        if (stain) stain->SetActive(false);
 }
 
+// The reward comes out of nothing. While the heroes decide on it, no combo runs out.
 void SketchLevelTrap::ShowReward() const {
     challengePackage->Object().SetActive(true);
     challengePackage->SetProperGraphics();
@@ -150,6 +171,7 @@ void SketchLevelTrap::ShowReward() const {
 }
 COMPONENT(SketchLevelTrap)
 
+// The host lets an enemy out of this point: in the General's combo challenge, or in a trap.
 void ActiveWavePointMessage::Process() {
     if (const auto arena = FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active())) {
         SketchLevelTrap::EnablePoint(arena->waveSystemSpawnPointsList, pointIndex, toEnableTime, enemyIndex);
@@ -158,10 +180,11 @@ void ActiveWavePointMessage::Process() {
     }
     const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active(), Inactive::Include);
     if (!trap) return;
-    trap->Start();
+    trap->Start(); // sets it up, unless it has been
     SketchLevelTrap::EnablePoint(trap->waveSystemSpawnPoints, pointIndex, toEnableTime, enemyIndex);
 }
 
+// On the host's device the last enemy is dead. The trap ends here, too, and its reward appears where the host has it.
 void SketchTrapEndMessage::Process() {
     const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active());
     if (!trap) return;

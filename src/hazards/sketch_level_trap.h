@@ -69,6 +69,7 @@ private:
     void RunFight();
     void SendWave();
     static void DestroyEnemyOutsideEntrance(DamageableObjectEnemy& enemy, const LevelEntrance& levelEntrance);
+    void KillEscapedEnemies() const;
     void ShowBar();
     Routine DisableAfterTime(float time);
     void DisableSketchTrap();

@@ -35,23 +35,31 @@ bool IsLift(const RayHit& floor) {
 
 // An enemy needs free space, a floor that stays, no trap where it lands, and no lift that comes down on it.
 bool CanEnemiesAppearAt(Vec2 place) {
-    const LayerMask traps = LayerMask::Of(Layers::Find("Player_Triggers"));
     const RayHit floor = Physics::Ray(place, {0, -1}, kFloorWithin, kGround);
-    return floor && !IsLift(floor) && !IsLift(Physics::Ray(place, {0, 1}, kDeepestFloor, kGround)) &&
-           Physics::InCircle(place, kFreeRadius, kGround | traps).empty() &&
-           Physics::InCircle(place - Vec2{0, kHarmlessBelow}, kFreeRadius, traps).empty() &&
+    if (!floor || IsLift(floor)) return false;
+    const bool isBelowLift = IsLift(Physics::Ray(place, {0, 1}, kDeepestFloor, kGround));
+    if (isBelowLift) return false;
+
+    const LayerMask traps = LayerMask::Of(Layers::Find("Player_Triggers"));
+    const Vec2 landing = place - Vec2{0, kHarmlessBelow};
+    return Physics::InCircle(place, kFreeRadius, kGround | traps).empty() &&
+           Physics::InCircle(landing, kFreeRadius, traps).empty() &&
            Physics::InCircle(place, 0.01f, LayerMask::Of(kForbiddenAreaLayer)).empty();
 }
 
-// Marks that stand on a slope, in the air or beside a trap have such a place nearby.
+// Returns where enemies can appear instead of a mark that stands on a slope, in the air or beside a trap.
 std::optional<Vec2> FindPlaceNear(Vec2 mark) {
     if (CanEnemiesAppearAt(mark)) return mark;
     for (const float aside : kAside) {
         const Vec2 next = mark + Vec2(aside, 0);
-        if (CommonTools::RaycastFromTo(mark, next, kWalls)) continue;
+        const bool isBehindWall = bool(CommonTools::RaycastFromTo(mark, next, kWalls));
+        if (isBehindWall) continue;
         const RayHit floor = Physics::Ray(next, {0, -1}, kDeepestFloor, kGround);
-        for (const float height : kAboveFloor)
-            if (const Vec2 place = floor.point + Vec2(0, height); floor && CanEnemiesAppearAt(place)) return place;
+        if (!floor) continue;
+        for (const float height : kAboveFloor) {
+            const Vec2 place = floor.point + Vec2(0, height);
+            if (CanEnemiesAppearAt(place)) return place;
+        }
     }
     return {};
 }
@@ -81,6 +89,7 @@ void SketchLevelTrap::DoStart() {
     initialized = true;
 }
 
+// A challenge hides the room's package, which is its reward, and begins as soon as its enemies are made.
 Routine SketchLevelTrap::SetUpChallenge() {
     Scene& scene = Object().GetScene();
     if (const Ref<PackageProxy> spot = FindFirstIn<PackageProxy>(scene))
@@ -114,8 +123,9 @@ std::vector<Vec2> SketchLevelTrap::FindPlacesNear(const std::vector<Vec3>& marks
     std::vector<Vec2> places;
     for (const Vec2 mark : marks) {
         const std::optional<Vec2> place = FindPlaceNear(mark);
-        const auto isNear = [&](Vec2 other) { return (other - *place).Length() < kPointsApart; };
-        if (place && std::ranges::none_of(places, isNear)) places.push_back(*place);
+        if (!place) continue;
+        const auto isTooNear = [&](Vec2 other) { return (other - *place).Length() < kPointsApart; };
+        if (std::ranges::none_of(places, isTooNear)) places.push_back(*place);
     }
     return places;
 }
@@ -150,7 +160,7 @@ void SketchLevelTrap::HideBlueprint() const {
     blueprint.SetPosition(blueprint.Position() + Vec3(0, lift));
 }
 
-// All enemies are made now, so that no wave costs a frame.
+// Makes the enemies of all waves now, so that none of them costs a frame during the fight.
 void SketchLevelTrap::PreInstantiateEnemies() {
     if (areEnemiesInstantiated) return;
     if (TorvexMultiplayer::IsClient()) return TakeEnemiesOfHost();
@@ -168,17 +178,20 @@ void SketchLevelTrap::PreInstantiateEnemies() {
     areEnemiesInstantiated = true;
 }
 
-// Something that moves may stand elsewhere on this device, so the places are the host's.
+// Called on the client: the points go where the host has them, and get the same enemies. A point is added where one is
+// missing, because something that moves may have stood in its way on this device.
 void SketchLevelTrap::TakeEnemiesOfHost() {
-    const PencilEnemies pencil(challengeRoom || IsRoomOfPencilWaves());
+    const PencilEnemies whileTheyAreMade(challengeRoom || IsRoomOfPencilWaves());
     for (size_t i = 0; i < wavePointsPositions.size(); ++i) {
-        if (i == waveSystemSpawnPoints.size()) CreatePoint(wavePointsPositions[i]);
+        const bool isMissing = i == waveSystemSpawnPoints.size();
+        if (isMissing) CreatePoint(wavePointsPositions[i]);
         waveSystemSpawnPoints[i]->SetPosition(wavePointsPositions[i]);
     }
     WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, enemiesDamageSources, wavePointsIndex, enemiesIDs);
     areEnemiesInstantiated = true;
 }
 
+// The room's own enemies vanish, and none come in their place.
 void SketchLevelTrap::DisableActiveEnemies() {
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active())) {
         if (IsLifeless(enemy->damageInfo.source)) continue; // urns and barrels stay
@@ -198,26 +211,30 @@ void SketchLevelTrap::StartChallenge() {
 
 // The heroes have sprung the trap: the room turns to pencil and shuts, and the waves begin.
 void SketchLevelTrap::Enabled() {
-    constexpr bool kEnemiesToo = true, kAlwaysToPencil = true;
     if (!initialized) return; // it has only been loaded
     if (!areEnemiesInstantiated) CreatePointsAndEnemies();
-    if (waveSystemSpawnPoints.empty()) return SetEnabled(false);
+    const bool hasNoPlaceForEnemies = waveSystemSpawnPoints.empty();
+    if (hasNoPlaceForEnemies) return SetEnabled(false);
     WaveSystemSpawnPoint::TellQueues(waveSystemSpawnPoints);
 
-    DeveloperTools::EnableSketchSetting(!kEnemiesToo, kAlwaysToPencil);
+    constexpr bool kEnemiesToo = false, kToPencil = true;
+    DeveloperTools::EnableSketchSetting(kEnemiesToo, kToPencil);
     StartChallenge();
     if (!challengeRoom && !GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
     enterances = FindAllIn<LevelEntrance>(Object().GetScene());
     if (CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies();
 }
 
+// The host has drawn the enemies of all waves: each has a kind, a point and an id. They are for the General's combo
+// challenge or for a trap, whichever this room has. A trap that isn't set up yet takes them when it is.
 void PreInstantiateEnemiesWavePointMessage::Process() {
     constexpr size_t kMostEnemies = 500, kMostPoints = 100; // far more than any room has
     const size_t count = enemiesDamageSources.size();
-    if (count != wavePointsIndex.size() || count != enemiesIDs.size() || count > kMostEnemies ||
-        wavePointsPositions.size() > kMostPoints)
-        return LogWarning("The host's waves have ", enemiesDamageSources.size(), " enemies for ",
-                          wavePointsIndex.size(), " points");
+    const bool isEachComplete = wavePointsIndex.size() == count && enemiesIDs.size() == count;
+    const bool isTooMuch = count > kMostEnemies || wavePointsPositions.size() > kMostPoints;
+    if (!isEachComplete || isTooMuch)
+        return LogWarning("The host's waves have ", count, " enemies for ", wavePointsIndex.size(), " points");
+
     // The host's arena may start before this one is switched on.
     if (const auto arena = FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active(), Inactive::Include))
         WaveSystemSpawnPoint::FillQueues(arena->waveSystemSpawnPointsList, enemiesDamageSources, wavePointsIndex,

@@ -44,9 +44,12 @@ constexpr int kHealingCombo = 3;                                       // below 
 // Splits the ink into equal shares, of which each then takes something from the one before.
 std::vector<int> Split(int ink, int bubbles) {
     std::vector<int> amounts;
-    for (int i = 0; i < bubbles; ++i) amounts.push_back(ink / bubbles + (i < ink % bubbles));
+    for (int i = 0; i < bubbles; ++i) {
+        const int remainder = i < ink % bubbles ? 1 : 0;
+        amounts.push_back(ink / bubbles + remainder);
+    }
     for (size_t i = 0; i < amounts.size(); ++i) {
-        int& before = amounts[(i + amounts.size() - 1) % amounts.size()];
+        int& before = i == 0 ? amounts.back() : amounts[i - 1];
         const int taken = Random(0, before);
         before -= taken;
         amounts[i] += taken;
@@ -54,9 +57,12 @@ std::vector<int> Split(int ink, int bubbles) {
     return amounts;
 }
 
+// Returns how large a bubble is: the more ink it holds of what its enemy is worth, the larger, within the limits of the
+// book.
 float InkSize(int amount, int baseInk, int worldIndex, bool isBoss) {
-    const Sizes sizes = kScaleByWorldIndex[std::clamp(worldIndex, 0, kEpilogue)];
-    float size = 0.75f * std::clamp(std::sqrt(float(amount) / float(baseInk) * 2.5f), sizes.least, sizes.most);
+    const Sizes limits = kScaleByWorldIndex[std::clamp(worldIndex, 0, kEpilogue)];
+    const float byAmount = std::sqrt(float(amount) / float(baseInk) * 2.5f);
+    float size = 0.75f * std::clamp(byAmount, limits.least, limits.most);
     if (isBoss) size = std::max(size, 1.2f + 0.17f * float(worldIndex));
     return DeveloperTools::lowInk ? std::min(size, 0.9f) : size;
 }
@@ -105,6 +111,7 @@ struct SpawnCollectiblesOnDestroy::Kill {
     }
 };
 
+// Finds out what its owner is, and makes drops in stock.
 void SpawnCollectiblesOnDestroy::Start() {
     const Ref<BossStateMachine> machine = GetComponentInParent<BossStateMachine>(kInactiveToo);
     isBoss = machine && machine->Body() == GetComponent<DamageableObjectEnemy>();
@@ -128,6 +135,7 @@ void SpawnCollectiblesOnDestroy::OnDestroyCustom() {
     DropHealth(kill);
 }
 
+// Gathers what decides on the drops: the killer's items and health, and how he has killed.
 SpawnCollectiblesOnDestroy::Kill SpawnCollectiblesOnDestroy::DescribeKill() const {
     const Ref<PlatformerCharacter2D>& killer = killerPlatformerCharacter2D;
     Kill kill{*killer->inventory, SessionData::FindInstance()->GetHealthPercent(killer), {}};
@@ -140,11 +148,11 @@ SpawnCollectiblesOnDestroy::Kill SpawnCollectiblesOnDestroy::DescribeKill() cons
     return kill;
 }
 
-// Counts how much ink drops, and in how many bubbles.
+// Counts how much ink drops, and in how many bubbles. It is either a given amount, or earned with the kill.
 void SpawnCollectiblesOnDestroy::CountInk(const Kill& kill) {
     inkBubbleNumber = enemyBaseInk == 0 ? 0 : minNumSpawned;
     if (isCustomInkDrop) {
-        inkMultiplier = 0;
+        inkMultiplier = 0; // no combo counts for it
         inkToDrop = isPackage ? GetComponent<InteractableItem>()->packageValue : externalInkAmmount;
         return;
     }
@@ -154,6 +162,7 @@ void SpawnCollectiblesOnDestroy::CountInk(const Kill& kill) {
     inkBubbleNumber *= timesAsMany;
 }
 
+// A combo and items make the enemy's ink more.
 int SpawnCollectiblesOnDestroy::CountEarnedInk(const Kill& kill) const {
     float worth = float(enemyBaseInk) * inkMultiplier;
     if (isBoss) worth *= 0.5f;
@@ -162,12 +171,13 @@ int SpawnCollectiblesOnDestroy::CountEarnedInk(const Kill& kill) const {
     return int(percent * worth / 100);
 }
 
+// The later a bubble drops, the longer it lasts. A given amount flies to the hero by itself.
 void SpawnCollectiblesOnDestroy::DropInk() {
     const World& world = *World::FindInstance();
     const std::vector<int> amounts = Split(inkToDrop, inkBubbleNumber);
     for (size_t i = 0; i < amounts.size(); ++i) {
-        const Ref<Collectible> drop =
-            Drop(spawnedCollectible, extraLifeTime + float(i) / float(amounts.size()) * kLastInkLasts);
+        const float lastsLonger = float(i) / float(amounts.size()) * kLastInkLasts;
+        const Ref<Collectible> drop = Drop(spawnedCollectible, extraLifeTime + lastsLonger);
         drop->SetInkAmmount(amounts[i], InkSize(amounts[i], enemyBaseInk, world.worldIndex, isBoss));
         if (isCustomInkDrop) {
             drop->timeToEnableCollection = Random(minCollectionEnableTime, maxCollectionEnableTime);
@@ -179,6 +189,7 @@ void SpawnCollectiblesOnDestroy::DropInk() {
     }
 }
 
+// Returns how many bubbles of gold drop. Elites and bosses always leave some, others by chance.
 int SpawnCollectiblesOnDestroy::CountGold(const Kill& kill) const {
     if (isElite) {
         const float factor = kill.items[Modifier::DevilBonusEliteGold];
@@ -186,16 +197,22 @@ int SpawnCollectiblesOnDestroy::CountGold(const Kill& kill) const {
     }
     if (isBoss) return extraGold + kBossGold;
     const bool isLucky = Rolls(enemyBaseInk == 0 ? kGoldChanceWithoutInk : kGoldChance);
-    return isLucky || extraLifeTime > kSureOfGold || alwaysDropGold ? extraGold + 1 : 0;
+    const bool isSure = alwaysDropGold || extraLifeTime > kSureOfGold;
+    return isLucky || isSure ? extraGold + 1 : 0;
 }
 
+// Items make each bubble of gold worth more.
 void SpawnCollectiblesOnDestroy::DropLooseGold(const Kill& kill) {
     const float percent = 100 + kill.items[Modifier::DevilBonusGold] + kill.items[Modifier::StreamBonusBonusGold];
-    for (int left = CountGold(kill); left > 0; --left)
-        Drop(PrefabReference::GetInstance()->goldenInk.prefab, extraLifeTime + kGoldLasts)
-            ->SetInkAmmount(int(float(Round(Random(kLeastGold, kMostGold))) * percent / 100), kGoldSize);
+    for (int left = CountGold(kill); left > 0; --left) {
+        const Ref<Collectible> bubble =
+            Drop(PrefabReference::GetInstance()->goldenInk.prefab, extraLifeTime + kGoldLasts);
+        const int gold = Round(Random(kLeastGold, kMostGold));
+        bubble->SetInkAmmount(int(float(gold) * percent / 100), kGoldSize);
+    }
 }
 
+// Returns whether the kill leaves a heart. The killer has two chances: one for a combo, and one that only items give.
 bool SpawnCollectiblesOnDestroy::RollHealth(const Kill& kill) const {
     if (DeveloperTools::lowInk || enemyBaseInk < 1) return false;
     const World& world = *World::FindInstance();
@@ -204,20 +221,23 @@ bool SpawnCollectiblesOnDestroy::RollHealth(const Kill& kill) const {
     if (hasCombo && isLesson) return true;
     if (!kill.MayHeal()) return false;
 
+    const bool isFirstPage = world.worldIndex == kJungle && world.worldSubIndex == 0;
     const bool isBeginner =
-        world.worldIndex == kJungle && world.worldSubIndex == 0 &&
-        GameData::FindInstance()->lastStoryVariantIdx < GameData::StoryVariant::W01ThirdPageEndStory;
+        isFirstPage && GameData::FindInstance()->lastStoryVariantIdx < GameData::StoryVariant::W01ThirdPageEndStory;
     const int level = SkillLevel(Skill::HealthDropChance) + (isBeginner ? kBeginnersHealthChance : kHealthChance);
     const bool isRewardOfCombo = hasCombo && Rolls(kill.HealthChanceByCombo(level));
     return isRewardOfCombo || Rolls(kill.HealthChanceByItems());
 }
 
+// Returns how many hearts a boss leaves. Of two who fight together only the last one pays.
 int SpawnCollectiblesOnDestroy::CountBossHealth(const Kill& kill) const {
-    if (!isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo)->isDoubleBoss || !kill.MayHeal()) return 0;
+    if (!isBoss || !kill.MayHeal()) return 0;
+    if (GetComponentInParent<BossStateMachine>(kInactiveToo)->isDoubleBoss) return 0;
     const bool isMainBoss = World::FindInstance()->worldSubIndex == kMainBossPage;
     return SkillLevel(Skill::BossHealthDrops) + (isMainBoss ? kMainBossHealth : kBossHealth);
 }
 
+// Drops hearts. Those without an amount roll it themselves.
 void SpawnCollectiblesOnDestroy::DropHealth(const Kill& kill) {
     if (HasHealingTime()) { // the killer's power makes each kill heal, and takes the place of chance
         Drop(healthCollectible, 0)->SetHealthAmmount(kHealingTimeHealth, kHealingTimeSize);
@@ -229,7 +249,8 @@ void SpawnCollectiblesOnDestroy::DropHealth(const Kill& kill) {
         for (int left = byChance + CountBossHealth(kill); left > 0; --left) Drop(healthCollectible, lastsLonger);
     }
     const float crumb = kill.items[Modifier::HealerDropFromEnemies];
-    if (crumb > 0 && enemyBaseInk >= 1) Drop(healthCollectible, lastsLonger)->SetHealthAmmount(int(crumb), kCrumbSize);
+    const bool leavesCrumb = crumb > 0 && enemyBaseInk >= 1;
+    if (leavesCrumb) Drop(healthCollectible, lastsLonger)->SetHealthAmmount(int(crumb), kCrumbSize);
 }
 
 bool SpawnCollectiblesOnDestroy::HasHealingTime() const {
@@ -237,6 +258,7 @@ bool SpawnCollectiblesOnDestroy::HasHealingTime() const {
     return !powers.empty() && powers[0] && powers[0]->isActive && As<HealingTime>(powers[0].Get());
 }
 
+// Drops one, which lasts so many seconds longer than usual.
 Ref<Collectible> SpawnCollectiblesOnDestroy::Drop(const Ref<SceneObject>& prefab, float lastsLonger) {
     const Ref<Collectible> drop = InstantiateCollectible(prefab);
     drop->extraLifeTime += lastsLonger;
@@ -256,12 +278,14 @@ void SpawnCollectiblesOnDestroy::DropGold(int numberOfBubbles, int goldValue, fl
     }
 }
 
+// Takes a drop from the pool and puts it where the enemy was. After a kill from close by it flies to the killer.
 Ref<Collectible> SpawnCollectiblesOnDestroy::InstantiateCollectible(const Ref<SceneObject>& prefab) {
     const Vec2 place = colleciblesTransform ? colleciblesTransform->Position()
                                             : Position() + Vec3{Random(-0.2f, 0.2f), Random(0.f, 0.4f)};
     const Ref<Collectible> drop = InstantiateCollectible(prefab, place);
     const Ref<DamageableObjectBase> model = GetComponent<DamageableObjectBase>();
-    if (model && model->lastDamageInfo.weaponType == WeaponType::Melee) { // who dares to come close needn't stoop
+    const bool wasMelee = model && model->lastDamageInfo.weaponType == WeaponType::Melee;
+    if (wasMelee) { // who dares to come close needn't stoop
         drop->autoCollection = true;
         drop->overwrittenAutoCollectingPlayer = killerPlatformerCharacter2D;
     }
@@ -272,6 +296,7 @@ Ref<Collectible> SpawnCollectiblesOnDestroy::InstantiateCollectible(const Ref<Sc
     return Effects::Show(prefab, position)->GetComponent<Collectible>();
 }
 
+// A boss's drops fly to the heroes by themselves after a moment.
 void SpawnCollectiblesOnDestroy::BossAutoCollection(const Ref<Collectible>& drop, bool isBoss) {
     if (!isBoss) return;
     drop->autoCollection = true;

@@ -49,9 +49,12 @@ void SpawnConsumablesOnDestroy::Created() {
 }
 
 void SpawnConsumablesOnDestroy::CreateObjectPools() {
-    Ref<ObjectPool> pool = ObjectPool::Get();
-    for (const Ref<SceneObject>& prefab : consumablesPrefabs) pool->CreatePrefabsPoolIfNeeded(prefab, 1, false, false);
-    pool->CreatePrefabsPoolIfNeeded(grenadesConsumable, 1, false, false);
+    constexpr int kInStock = 1;
+    constexpr bool kSleepsWithRoom = false, kWakesWithRoom = false;
+    const Ref<ObjectPool> pool = ObjectPool::Get();
+    for (const Ref<SceneObject>& prefab : consumablesPrefabs)
+        pool->CreatePrefabsPoolIfNeeded(prefab, kInStock, kSleepsWithRoom, kWakesWithRoom);
+    pool->CreatePrefabsPoolIfNeeded(grenadesConsumable, kInStock, kSleepsWithRoom, kWakesWithRoom);
 }
 
 // Counts a kill, and drops something for it when so many have been made since the last time.
@@ -81,6 +84,7 @@ bool SpawnConsumablesOnDestroy::AreGrenadesDue(const PlatformerCharacter2D& kill
     return canGetAny && isTheirTurn && !forceDropPotion;
 }
 
+// After this, some kills must follow before grenades drop again: fewer with the skill or an item for it.
 void SpawnConsumablesOnDestroy::DropGrenades(const PlatformerCharacter2D& killer, Vec2 place) const {
     InstantiateConsumable(SlotOf(grenadesConsumable), place);
     const float byItems = 0.01f * ItemValue(killer, Modifier::GrenadeDropChance);
@@ -94,6 +98,7 @@ bool SpawnConsumablesOnDestroy::IsPotionDue() const {
     return stats[StatsNames::PotionDropAfter] < 1 && stats[StatsNames::ActivePotions] < kMostActivePotions;
 }
 
+// After this, some kills must follow before a potion drops again: fewer with an item for it.
 void SpawnConsumablesOnDestroy::DropPotion(const PlatformerCharacter2D& killer, Vec2 place) const {
     const float byItems = ItemValue(killer, Modifier::PotionDropChance);
     const int level = SkillLevel(Skill::PotionsDrinker) + std::clamp(int(byItems), 0, 1);
@@ -107,43 +112,48 @@ int SpawnConsumablesOnDestroy::RollKills(float factor) const {
     return int(std::max(0.f, factor) * Random(float(minKillCounterValue), float(maxKillCounterValue)));
 }
 
-// The epilogue pays no ink, so it has no potion for more of it.
+// Returns the potions that may drop at this level of the potion skill.
 std::vector<Ref<SceneObject>> SpawnConsumablesOnDestroy::GetDropablePotions(int level) const {
-    std::vector<Ref<SceneObject>> droppable = consumablesPrefabs;
-    std::erase_if(droppable, [&](const Ref<SceneObject>& original) {
-        const Consumable& kind = *original->GetComponent<Consumable>();
-        const bool givesInk =
-            !kind.bonusProperties.empty() && kind.bonusProperties[0].bonusModifier == Modifier::BonusBaseInk;
-        return kind.tier > level || (givesInk && World::FindInstance()->worldIndex >= kEpilogue) ||
-               !original->GetComponent<ItemInfo>()->SuitsGameMode();
-    });
+    const bool isInkOfUse = World::FindInstance()->worldIndex < kEpilogue; // which pays none
+    std::vector<Ref<SceneObject>> droppable;
+    for (const Ref<SceneObject>& original : consumablesPrefabs) {
+        const Consumable& potion = *original->GetComponent<Consumable>();
+        const auto& properties = potion.bonusProperties;
+        const bool givesInk = !properties.empty() && properties[0].bonusModifier == Modifier::BonusBaseInk;
+        const bool suits = original->GetComponent<ItemInfo>()->SuitsGameMode() && (isInkOfUse || !givesInk);
+        if (suits && potion.tier <= level) droppable.push_back(original);
+    }
     return droppable;
 }
 
+// Drops a consumable on both devices. A message may name any number, so one without a consumable drops nothing.
 Ref<Consumable> SpawnConsumablesOnDestroy::InstantiateConsumable(int prefabID, Vec2 position) {
     const auto& slots = ObjectPool::Get()->defaultPoolGroup;
     const auto slot = slots.find(prefabID);
     const Ref<SceneObject> original = slot != slots.end() && slot->second ? slot->second->prefab : nullptr;
-    if (!original || !original->GetComponent<Consumable>()) return {};
+    const bool isConsumable = original && original->GetComponent<Consumable>();
+    if (!isConsumable) return {};
 
     const Ref<Consumable> dropped = Instantiate(original, Vec3(position))->GetComponent<Consumable>();
     if (TorvexMultiplayer::IsHost()) ConsumableSpawnedMessage::Send(prefabID, position);
     MakeAbleToCollect(*dropped);
     // Both devices count, because potions may lengthen each hero's combos.
-    if (dropped->typeOfConsumable != Consumable::ConsumableType::GrenadesPack) {
+    const bool isGrenades = dropped->typeOfConsumable == Consumable::ConsumableType::GrenadesPack;
+    if (!isGrenades) {
         dropped->countsAsDropped = true;
         HeroStats::IncrementStat(StatsNames::ActivePotions, 1);
     }
     return dropped;
 }
 
-void SpawnConsumablesOnDestroy::MakeAbleToCollect(Consumable& instantiatedConsumable) {
-    Effects::Show(PrefabReference::GetPrefab("Package_Small"), instantiatedConsumable.Position() + kAboveTheDead);
-    instantiatedConsumable.Object().SetActive(true);
-    TossUp(instantiatedConsumable.Object(), SideOf(instantiatedConsumable.Position()));
-    instantiatedConsumable.isActive = false;
-    instantiatedConsumable.canBeCollected = true;
-    instantiatedConsumable.ShowPicture(true);
+// Throws it up from the dead enemy, so that a hero can take it.
+void SpawnConsumablesOnDestroy::MakeAbleToCollect(Consumable& dropped) {
+    Effects::Show(PrefabReference::GetPrefab("Package_Small"), dropped.Position() + kAboveTheDead);
+    dropped.Object().SetActive(true);
+    TossUp(dropped.Object(), SideOf(dropped.Position()));
+    dropped.isActive = false;
+    dropped.canBeCollected = true;
+    dropped.ShowPicture(true);
 }
 COMPONENT(SpawnConsumablesOnDestroy)
 

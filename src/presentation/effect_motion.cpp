@@ -9,6 +9,7 @@ Vec3 Between(Vec3 from, Vec3 to, float part) {
 }
 }
 
+// Glides to its place after the delay, and slows down before it gets there.
 void MoveComicToTargetPosition::Update() {
     time += Time::Delta();
     const bool isThere = time > totalTime + delay;

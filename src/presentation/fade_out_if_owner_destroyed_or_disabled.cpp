@@ -4,8 +4,10 @@
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
 
+// Begins to fade when its owner is gone, from the colour that it had then.
 void FadeOutIfOwnerDestroyedOrDisabled::Update() {
-    if (owner && owner->IsActive()) {
+    const bool isOwnerThere = owner && owner->IsActive();
+    if (isOwnerThere) {
         initialColor = spriteRenderer->color;
         fadeTime = 0;
         return;
@@ -17,9 +19,10 @@ void FadeOutIfOwnerDestroyedOrDisabled::Update() {
     if (spriteRenderer->color.a <= 0) End();
 }
 
+// Goes back to the pool, if it comes from one.
 void FadeOutIfOwnerDestroyedOrDisabled::End() {
-    if (const Ref<OnDisableReturnToPoolContainer> way = GetComponent<OnDisableReturnToPoolContainer>()) {
-        way->ChangeParentAndDisable();
+    if (const Ref<OnDisableReturnToPoolContainer> pooled = GetComponent<OnDisableReturnToPoolContainer>()) {
+        pooled->ChangeParentAndDisable();
         return;
     }
     Object().SetActive(false);

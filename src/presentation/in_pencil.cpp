@@ -3,6 +3,7 @@
 #include "engine/render/sprite.h"
 #include "engine/render/sprite_renderer.h"
 
+// Each picture that has been drawn in pencil, too, shows that drawing.
 void DrawInPencil(const SceneObject& top) {
     top.VisitBelow<SpriteRenderer>([](SpriteRenderer& picture) {
         const std::string sketch = picture.sprite ? picture.sprite->name + "@sketch" : "";

@@ -26,6 +26,7 @@ void OnomatopoeiaGenerator::Created() {
         if (language.onomatopoeiaList.empty()) language.onomatopoeiaList = wordsForAll;
 }
 
+// Some show a word whenever their object is switched on, and some of these not at the first time.
 void OnomatopoeiaGenerator::Enabled() {
     const bool isFirstTime = !initialized;
     initialized = true;
@@ -38,6 +39,7 @@ void OnomatopoeiaGenerator::Generate() {
     if (!GetComponent<ParticleSystem>()) Object().SetActive(false);
 }
 
+// Shows one of the words in the player's language, or else an English one.
 void OnomatopoeiaGenerator::ShowWord() const {
     const std::vector<Ref<ParticleSystem>>* words = GetOnomatopoeiaListByLanguageCode(Texts::Language());
     if (!words) words = GetOnomatopoeiaListByLanguageCode("en");
@@ -58,12 +60,13 @@ OnomatopoeiaGenerator::GetOnomatopoeiaListByLanguageCode(std::string_view langua
     return nullptr;
 }
 
+// Called on templates, whose lists `Created` hasn't completed: there the words for all languages may be needed.
 void OnomatopoeiaGenerator::PreparePools() const {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
-    const std::vector<Ref<ParticleSystem>>* words = GetOnomatopoeiaListByLanguageCode(Texts::Language());
-    // Owners ask their template, whose empty lists nobody has filled yet.
-    for (const Ref<ParticleSystem>& word : words && !words->empty() ? *words : OnomaList)
+    const std::vector<Ref<ParticleSystem>>* ownWords = GetOnomatopoeiaListByLanguageCode(Texts::Language());
+    const bool hasOwnWords = ownWords && !ownWords->empty();
+    for (const Ref<ParticleSystem>& word : hasOwnWords ? *ownWords : OnomaList)
         pool->CreatePrefabsPoolIfNeeded(word->Object(), kOfEachWord);
 }
 COMPONENT(OnomatopoeiaGenerator)

@@ -28,9 +28,10 @@ void ParticleSystemAutoDestroy::Enabled() {
 }
 
 void ParticleSystemAutoDestroy::Start() {
-    if (GetComponentInParent<Ammo>(kInactiveToo)) disableInstead = true;
+    if (GetComponentInParent<Ammo>(kInactiveToo)) disableInstead = true; // projectiles are used again
     if (!ps) return;
-    if (ps->loop && ps->duration > kLongestLoop) detachUponDestruction = false;
+    const bool wouldBeCutOff = ps->loop && ps->duration > kLongestLoop;
+    if (wouldBeCutOff) detachUponDestruction = false;
     initialLoopState = ps->loop;
     initialPrewarmState = ps->prewarm;
 }
@@ -44,10 +45,12 @@ void ParticleSystemAutoDestroy::SetDepth(float z) {
     SetPosition({Position().x, Position().y, z});
 }
 
+// The effect is over when no particle is left. At first there may be none yet.
 void ParticleSystemAutoDestroy::Update() {
     actualLifeTime += Time::Delta();
-    if (actualLifeTime < kBegins || (ps && ps->Count() > 0)) return;
-    SwitchOffOrDestroy(Object(), disableInstead);
+    const bool hasBegun = actualLifeTime >= kBegins;
+    const bool isSeen = ps && ps->Count() > 0;
+    if (hasBegun && !isSeen) SwitchOffOrDestroy(Object(), disableInstead);
 }
 
 // The owner goes, but its effect plays to the end: it moves to the pool, and leaves a fresh one in its place. The owner

@@ -38,7 +38,7 @@ void DisableOnLowGraphicQuality::Update() {
     if (const int value = EffectiveValue(); value != qualityLevel) ChangeQuality(value);
 }
 
-// Shows or hides what the option is about.
+// Shows or hides what the option is about: a part of this object, or its children.
 void DisableOnLowGraphicQuality::CheckShouldBeActive() {
     const bool isMisnamed = QualityElement(qualityElement) == QualityElement::Background && !IsPartOfBackground();
     if (isMisnamed) qualityElement = int(QualityElement::EnviroParticles);
@@ -56,15 +56,18 @@ bool DisableOnLowGraphicQuality::IsPartOfBackground() const {
     return top == "Bgr" || top == "PrefabReference";
 }
 
-// The level is noted even where nothing needs switching: else a later change back to it would go unseen.
+// Called when the player has changed the option. The level is noted even where nothing needs switching: else a later
+// change back to it would go unseen.
 void DisableOnLowGraphicQuality::ChangeQuality(int intValue) {
     qualityLevel = intValue;
     const bool isOn = intValue == 1;
     if (SwitchSinglePart(isOn)) return;
     const std::vector<Ref<SceneObject>> children = Object().Children();
-    if (!children.empty() && children[0]->IsActiveSelf() != isOn) SwitchChildren(isOn);
+    const bool needsSwitching = !children.empty() && children[0]->IsActiveSelf() != isOn;
+    if (needsSwitching) SwitchChildren(isOn);
 }
 
+// Returns false when nothing was switched, because the option is about the children.
 bool DisableOnLowGraphicQuality::SwitchSinglePart(bool isOn) const {
     if (onlyDisableAnimator)
         GetComponent<Animator>()->SetEnabled(isOn);
@@ -113,23 +116,27 @@ void TerrainSketchMaterialReplacement::Created() {
     materials.insert(materials.begin(), inInk);
 }
 
-// Gives the ground its look in ink or in pencil: when the room has turned, and when it has got another look in ink.
+// Called in each frame. Gives the ground its look in ink or in pencil: when the room has turned, and when it has got
+// another look in ink.
 void TerrainSketchMaterialReplacement::RefreshMaterials() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return;
+    const bool isInPencil = room->isSketchActive;
+    const bool hasTurned = isSketchVariantInUse != isInPencil;
+    isSketchVariantInUse = isInPencil;
+
     TerrainRenderer& terrain = *GetComponent<TerrainRenderer>();
-    const bool hasTurned = isSketchVariantInUse != room->isSketchActive;
-    isSketchVariantInUse = room->isSketchActive;
-    const Asset<TerrainMaterial>& wanted = isSketchVariantInUse ? materials.at(kInPencil) : materials.at(kInInk);
-    const bool hasOtherInk = !isSketchVariantInUse && terrain.terrainMaterial != wanted;
+    const Asset<TerrainMaterial>& wanted = materials.at(isInPencil ? kInPencil : kInInk);
+    const bool hasOtherInk = !isInPencil && terrain.terrainMaterial != wanted;
     if (!hasTurned && !hasOtherInk) return;
     terrain.terrainMaterial = wanted;
     UpdateLighting(terrain);
-    if (const Ref<ChooseTerrainColor> paint = GetComponent<ChooseTerrainColor>(); paint && hasTurned)
-        paint->SetColor(paint->colorName);
+    const Ref<ChooseTerrainColor> paint = GetComponent<ChooseTerrainColor>();
+    if (paint && hasTurned) paint->SetColor(paint->colorName);
     room->UpdateLevelColor();
 }
 
+// Hides this ground while the room is drawn in pencil.
 void DisableMeshRendererInSketch::Update() {
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool hasTurned = room && isSketchVariantInUse != room->isSketchActive;

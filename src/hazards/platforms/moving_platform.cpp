@@ -24,14 +24,18 @@ void MovingPlatform::Enabled() {
 
 void MovingPlatform::Start() {
     if (!enemyType.empty()) TakeEnemyAboard();
-    if (isDangerous) {
-        const size_t page = size_t(World::FindInstance()->worldSubIndex);
-        if (page < dangerType.size() && dangerType[page]) dangerType[page]->SetActive(true);
-    }
+    if (isDangerous) ShowHazard();
     if (checkPlayerTrigger) Destroy(checkPlayerTrigger->Object());
     if (const Ref<Collider> floor = GetComponent<Collider>()) floor->isTrigger = false;
 }
 
+// Each page has a hazard of its own, or none.
+void MovingPlatform::ShowHazard() const {
+    const size_t page = size_t(World::FindInstance()->worldSubIndex);
+    if (page < dangerType.size() && dangerType[page]) dangerType[page]->SetActive(true);
+}
+
+// Draws one of the enemies that may ride on it, or none. With one it carries no hazard.
 void MovingPlatform::TakeEnemyAboard() {
     const Ref<SceneObject> rider = RandomOf(enemyType);
     if (!rider || hasActiveEnemy) return;
@@ -68,6 +72,7 @@ void MovingPlatform::Update() {
     lastFramePosition = Position();
 }
 
+// Returns whether he stood on it before it moved in this frame.
 bool MovingPlatform::IsStandingOnIt(const PlatformerCharacter2D& hero) const {
     const Vec3 way = hero.Position() - lastFramePosition;
     const bool isNear = std::abs(way.x) <= kNearX && std::abs(way.y) <= kNearY;

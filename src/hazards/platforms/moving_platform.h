@@ -44,5 +44,6 @@ public:
 
 private:
     void TakeEnemyAboard();
+    void ShowHazard() const;
     bool IsStandingOnIt(const PlatformerCharacter2D& hero) const;
 };

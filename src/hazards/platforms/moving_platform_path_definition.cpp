@@ -15,6 +15,7 @@ Direction MainDirectionOf(Vec2 way) {
 }
 }
 
+// Draws what is left to chance, and puts the first platforms on the path.
 void MovingPlatformPathDefinition::Start() {
     if (Points.size() < 2 || pauseTime <= 0 || platformSpeed <= 0)
         return LogError(Object().Path(), " makes no platforms: it needs two points, and a pause and speed above 0");
@@ -29,27 +30,32 @@ void MovingPlatformPathDefinition::Start() {
     MakeFirstPlatforms();
 }
 
+// Draws only what the room hasn't chosen yet.
 void MovingPlatformPathDefinition::DrawChoices() {
     if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>())
         return kept->ApplyStatus(kept->GetStatus());
     ApplyStatus({.chosenSequence = -1, .chosenDirection = -1});
 }
 
+// Takes the choices of a stored room, and draws those that it doesn't have.
 void MovingPlatformPathDefinition::ApplyStatus(PersistentObject::Status status) {
+    constexpr int kNotChosen = -1;
     chosenSequenceIndex = status.chosenSequence;
-    if (chosenSequenceIndex == -1 && !possibleSequencesList.empty())
+    if (chosenSequenceIndex == kNotChosen && !possibleSequencesList.empty())
         chosenSequenceIndex = Draw("Sequence", 0, int(possibleSequencesList.size()));
     chosenMovingDirection = status.chosenDirection;
-    if (chosenMovingDirection == -1)
+    if (chosenMovingDirection == kNotChosen)
         chosenMovingDirection = Draw("Direction", int(MovingDirection::Forward), int(MovingDirection::Backward) + 1);
 }
 
-// The room's choices go into a stored run and to the other device, where the lift must be as dangerous as here.
+// Draws a number from `from` to below `end`, or returns the one that is known. The room's choices go into a stored run
+// and to the other device, where the lift must be as dangerous as here.
 int MovingPlatformPathDefinition::Draw(std::string_view what, int from, int end) const {
     const Ref<PersistentObject> self = GetComponent<PersistentObject>();
     const std::string name = Join(Name(), self ? self->SceneUniqueObjectID : -1, what);
     const int choice = StoredChoice(name).value_or(Random(from, end));
-    return CurrentRoom()->chosenVariants[name] = choice;
+    CurrentRoom()->chosenVariants[name] = choice;
+    return choice;
 }
 
 void MovingPlatformPathDefinition::GetStatus(PersistentObject::Status& status) {
@@ -75,6 +81,8 @@ void MovingPlatformPathDefinition::MakeFirstPlatforms() {
     isSpawningPlatforms = true;
 }
 
+// Puts a platform on the path. Whether it carries a hazard is the next entry of the sequence, which begins again at its
+// end.
 void MovingPlatformPathDefinition::InstantiatePlatform(Vec3 spawnPosition) {
     const Ref<SceneObject> made = Instantiate(movingObjectPrefab, spawnPosition, Rotation(0), Object());
     FollowPath& follower = *made->GetComponent<FollowPath>();
@@ -86,14 +94,17 @@ void MovingPlatformPathDefinition::InstantiatePlatform(Vec3 spawnPosition) {
     platform.isDangerous = !IsStream() && !dangerSequence.empty() && dangerSequence[size_t(platformNumber)];
     platform.isDestroyingOnPathEnd = IsStream();
     platform.SetSignApperance(direction, moveType);
+
     ++platformNumber;
-    if (size_t(platformNumber) >= dangerSequence.size()) platformNumber = 0;
+    const bool isSequenceOver = size_t(platformNumber) >= dangerSequence.size();
+    if (isSequenceOver) platformNumber = 0;
 }
 
 void MovingPlatformPathDefinition::Enabled() {
     if (hasBeenStarted && IsStream() && !isSpawningPlatforms) MakeFirstPlatforms();
 }
 
+// A stream ends when its room falls asleep, and begins anew when that wakes up.
 void MovingPlatformPathDefinition::Disabled() {
     if (!IsStream()) return;
     for (const auto& platform : GetComponentsInChildren<MovingPlatform>(kInactiveToo)) Destroy(platform->Object());

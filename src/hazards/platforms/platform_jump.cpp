@@ -20,6 +20,7 @@ void PlatformJump::Update() {
         if (IsThrown(player)) StartRoutine(Push(player));
 }
 
+// Some pads throw at the press of a button, the others whoever jumps on them.
 bool PlatformJump::IsThrown(const Ref<PlatformerCharacter2D>& player) const {
     if (pressFToJump) return GameMaster::GetButtonDown("Use2"); // one player's button throws all who stand on it
     const bool hasJustBeenThrown = std::ranges::count(playersPushed, player) != 0;

@@ -37,12 +37,15 @@ void ExplosiveBarrel::Start() {
     if (!rigidbody2D) rigidbody2D = barrelDamageableObject->GetComponent<Body>();
     if (directionArrow) directionArrow->SetActive(false);
     if (particles) particles->Object().SetActive(false);
-    if (HasTrait(barrelDamageableObject->damageInfo.source, Trait::Barrel) &&
-        GameData::FindInstance()->heroStats[StatsNames::BarrelsThrown] < kThrowsToLearn)
-        actionPopUp = Object().AddComponent<ActionPopUp>();
     if (const Ref<Explosion> blast = GetComponent<Explosion>()) blast->damageInfo.type = DamageType::Explosion;
+
+    const bool isBarrel = HasTrait(barrelDamageableObject->damageInfo.source, Trait::Barrel); // else an enemy in ice
+    if (!isBarrel) return;
+    const bool stillLearns = GameData::FindInstance()->heroStats[StatsNames::BarrelsThrown] < kThrowsToLearn;
+    if (stillLearns) actionPopUp = Object().AddComponent<ActionPopUp>();
 }
 
+// It blows up at the end of its fuse, or on an enemy whom it hits while it burns. Until then a hero may kick it.
 void ExplosiveBarrel::Update() {
     if (barrelDamageableObject->isDead || Time::IsPaused()) return;
     if (canBurn) BurnFuse();
@@ -53,41 +56,44 @@ void ExplosiveBarrel::Update() {
 
 // A hero beside it presses the use button, aims as long as he holds it, and kicks as he lets go.
 void ExplosiveBarrel::OfferKick() {
-    const bool isNear = IsHeroNear() && MayBeKickedAtAll();
+    const bool isInReach = IsHeroNear() && MayBeKickedAtAll();
     const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->GetClosestPlayer(Object());
     const bool isButtonForPackage = hero && hero->isNearPackage;
     // While a finger aims, its button stays: without it the barrel would fly at once.
-    if (!isButtonForPackage) OfferUseButton(isNear && (isPlayerGoingToKick || CanBeThrown()));
+    if (!isButtonForPackage) OfferUseButton(isInReach && (isPlayerGoingToKick || CanBeThrown()));
 
-    const bool isKickerThere = isNear && kicker_ && !kicker_->isDead;
+    const bool isKickerThere = isInReach && kicker_ && !kicker_->isDead;
     if (!isKickerThere) StopAiming();
-    if (isNear && hero && hero->userControl->PressesUse() && CanBeThrown()) StartAiming(hero);
-    if (isPlayerGoingToKick) {
-        const Vec2 aim = kicker_->playerWeaponController->ThrowDirection() * kAimLength;
-        ShowAim(aim);
-        if (!kicker_->userControl->HoldsUse()) Throw(aim);
-    }
-    ShowPrompt(isNear && !isBurning, hero);
+    const bool isAskedFor = isInReach && hero && hero->userControl->PressesUse();
+    if (isAskedFor && CanBeThrown()) StartAiming(hero);
+    if (isPlayerGoingToKick) Aim();
+    ShowPrompt(isInReach && !isBurning, hero);
 }
 
 bool ExplosiveBarrel::IsHeroNear() const {
     return checkPlayerTriggerInKickRegion && checkPlayerTriggerInKickRegion->playerInside;
 }
 
+// Enemies can be kicked only in ice, and only with the skill for it.
 bool ExplosiveBarrel::MayBeKickedAtAll() const {
-    if (DamageInfo::IsPassiveObject(barrelDamageableObject->damageInfo.source)) return true;
+    const bool isThing = DamageInfo::IsPassiveObject(barrelDamageableObject->damageInfo.source);
+    if (isThing) return true;
     return IsHeldByFrost(*barrelDamageableObject) &&
            PlatformerCharacter2D::GetPlayerParameter(GameData::PlayerParameterType::KickFrozenEnemies).value >= 1;
 }
 
+// Returns whether the nearest hero is free to kick it, and nobody does so already.
 bool ExplosiveBarrel::CanBeThrown() const {
+    if (isPlayerGoingToKick || isBurning) return false;
     const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->GetClosestPlayer(Object());
-    return !isPlayerGoingToKick && !isBurning && hero && !hero->isKickingBarrel && !hero->isNearPackage &&
-           !hero->blockUseInput && !Menu().Object().IsActive();
+    const bool isHeroFree = hero && !hero->isKickingBarrel && !hero->isNearPackage && !hero->blockUseInput;
+    return isHeroFree && !Menu().Object().IsActive();
 }
 
+// A barrel that has lost enough health catches fire, and blows up after some seconds.
 void ExplosiveBarrel::BurnFuse() {
-    isBurning |= barrelDamageableObject->getHealthPercentage() <= healthPercentThreshold / 100;
+    const bool isDamaged = barrelDamageableObject->getHealthPercentage() <= healthPercentThreshold / 100;
+    if (isDamaged) isBurning = true;
     if (!isBurning) return;
     if (particles) particles->Object().SetActive(true);
     timeToBlow -= Time::Delta();
@@ -100,11 +106,13 @@ bool ExplosiveBarrel::TouchesEnemy() const {
     std::array<Ref<Collider>, 16> found;
     const int count = Physics::InBox(body.Center(), Vec2(body.width, body.height) + kTouchMargin,
                                      LayerMask::Of(Layers::Find("Enemy")), found);
-    return std::any_of(found.begin(), found.begin() + count, [&](const Ref<Collider>& collider) {
+    const auto setsItOff = [this](const Ref<Collider>& collider) {
         const auto enemy = collider->GetComponentInParent<DamageableObjectEnemy>();
-        return enemy && enemy != barrelDamageableObject && !IsLoot(enemy->damageInfo.source) &&
-               !HasTrait(enemy->damageInfo.source, Trait::Barrel);
-    });
+        if (!enemy || enemy == barrelDamageableObject) return false;
+        const DamageSource kind = enemy->damageInfo.source;
+        return !IsLoot(kind) && !HasTrait(kind, Trait::Barrel);
+    };
+    return std::any_of(found.begin(), found.begin() + count, setsItOff);
 }
 
 void ExplosiveBarrel::Collided(const Collision& collision) {
@@ -130,14 +138,24 @@ void ExplosiveBarrel::OfferUseButton(bool isOffered) {
     if (hasSomethingToSay) AndroidInput::OfferUseButton(isOffered);
 }
 
+// The hero may take his time: an enemy doesn't thaw in front of him.
 void ExplosiveBarrel::StartAiming(const Ref<PlatformerCharacter2D>& hero) {
     kicker_ = hero;
     isPlayerGoingToKick = hero->isKickingBarrel = true;
     if (const Ref<Explosion> blast = GetComponent<Explosion>()) blast->sourcePlatformerCharacter2D = hero;
     const bool mayThawTooSoon = barrelDamageableObject->isFrozen && !hasExtendedFrost_;
-    if (!mayThawTooSoon) return;
-    hasExtendedFrost_ = true;
-    barrelDamageableObject->freezeTimer += kFrostWhileAiming;
+    if (mayThawTooSoon) {
+        hasExtendedFrost_ = true;
+        barrelDamageableObject->freezeTimer += kFrostWhileAiming;
+    }
+}
+
+// Called in each frame while a hero aims. He kicks as he lets go of the button.
+void ExplosiveBarrel::Aim() {
+    const Vec2 aim = kicker_->playerWeaponController->ThrowDirection() * kAimLength;
+    ShowAim(aim);
+    const bool hasLetGo = !kicker_->userControl->HoldsUse();
+    if (hasLetGo) Throw(aim);
 }
 
 void ExplosiveBarrel::ShowAim(Vec2 aim) {
@@ -168,33 +186,47 @@ void ExplosiveBarrel::ShowPrompt(bool isShown, const Ref<PlatformerCharacter2D>&
     actionPopUp->EnablePopUp(hero, "#Use2#");
 }
 
+// What is kicked at the ground glances off sideways.
 Vec2 ExplosiveBarrel::KickVelocity(Vec2 velocityDirection) {
     const Vec2 velocity = velocityDirection * kKickSpeed;
-    if (velocity.y >= kSteepestKick) return velocity;
-    return {velocity.x + (velocity.x >= 0 ? kGlancingKick.x : -kGlancingKick.x), kGlancingKick.y};
+    const bool isAtGround = velocity.y < kSteepestKick;
+    if (!isAtGround) return velocity;
+    const float sideways = velocity.x >= 0 ? kGlancingKick.x : -kGlancingKick.x;
+    return {velocity.x + sideways, kGlancingKick.y};
 }
 
+// It flies off, and is live from now on: it blows up on an enemy.
 void ExplosiveBarrel::KickBarrel(Vec2 velocityDirection, const Ref<PlatformerCharacter2D>& kicker) {
     StopAiming();
     barrelDamageableObject->lastDamageSourcePlatformerCharacter2D = kicker;
     kicker->isKickingBarrel = false;
     kicker->anim->SetTrigger("Kick");
-    rigidbody2D->isKinematic = false;
-    rigidbody2D->mass = kKickedMass;
-    rigidbody2D->velocity = KickVelocity(velocityDirection);
-    if (GetComponent<Body>()) { // an enemy in ice stays upright, because it may thaw and walk on
-        rigidbody2D->isUpright = false;
-        rigidbody2D->AddTorque(kKickedSpin);
-    }
+    FlyOff(KickVelocity(velocityDirection));
     ShowPrompt(false, kicker);
     isBurning = true;
-    if (!particles)
-        particles = Instantiate(PrefabReference::GetPrefab("EnemyThrow_IceTrail"), barrelDamageableObject->BodyCenter(),
-                                Rotation(0), Object())
-                        ->GetComponent<ParticleSystem>();
-    particles->Object().SetActive(true);
+    ShowTrail();
     if (const Ref<Explosion> blast = GetComponent<Explosion>()) blast->doExplode = true;
     ComboSystem::RefreshCombos();
+}
+
+void ExplosiveBarrel::FlyOff(Vec2 velocity) {
+    rigidbody2D->isKinematic = false;
+    rigidbody2D->mass = kKickedMass;
+    rigidbody2D->velocity = velocity;
+    const bool isBarrel = bool(GetComponent<Body>()); // an enemy in ice stays upright, because it may thaw and walk on
+    if (!isBarrel) return;
+    rigidbody2D->isUpright = false;
+    rigidbody2D->AddTorque(kKickedSpin);
+}
+
+// A barrel has a fire of its own. An enemy in ice gets a trail.
+void ExplosiveBarrel::ShowTrail() {
+    if (!particles) {
+        const Ref<SceneObject> trail = Instantiate(PrefabReference::GetPrefab("EnemyThrow_IceTrail"),
+                                                   barrelDamageableObject->BodyCenter(), Rotation(0), Object());
+        particles = trail->GetComponent<ParticleSystem>();
+    }
+    particles->Object().SetActive(true);
 }
 
 // An enemy that thaws is no bomb any more.

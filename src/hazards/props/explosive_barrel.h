@@ -50,8 +50,11 @@ private:
     void BlowUp() const;
     void OfferUseButton(bool isOffered);
     void StartAiming(const Ref<PlatformerCharacter2D>& hero);
+    void Aim();
     void ShowAim(Vec2 aim);
     void Throw(Vec2 aim);
+    void FlyOff(Vec2 velocity);
+    void ShowTrail();
     void StopAiming();
     void ShowPrompt(bool isShown, const Ref<PlatformerCharacter2D>& hero) const;
 

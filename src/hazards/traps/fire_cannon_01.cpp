@@ -31,6 +31,7 @@ void FireCannon_01::Created() {
     firePoint = Object().FindChild("FirePoint");
 }
 
+// Finds its rhythm, unless it has taken over that of another cannon, and makes shots in stock.
 void FireCannon_01::Start() {
     if (!CanShoot()) {
         LogError(Object().Path(), " can't shoot: it needs ammo, and pauses, speed and gravity above 0");
@@ -38,9 +39,11 @@ void FireCannon_01::Start() {
     }
     if (!hasCopiedRhythm_) TuneRhythm();
     hasBoss = CurrentRoom()->HasBoss();
+
+    constexpr bool kSleepWithRoom = true, kWakeWithRoom = true;
     const int cannons = int(FindAll<FireCannon_01>().size());
     ObjectPool& pool = *ObjectPool::Get();
-    ammoListIdx = pool.CreatePrefabsPoolIfNeeded(ammo->Object(), kPooledShots * cannons, true, true);
+    ammoListIdx = pool.CreatePrefabsPoolIfNeeded(ammo->Object(), kPooledShots * cannons, kSleepWithRoom, kWakeWithRoom);
     if (fxShoot) fxshootPoolListIdx = pool.CreatePrefabsPoolIfNeeded(fxShoot->Object(), cannons);
     anim->keepState = true;
 }
@@ -51,29 +54,34 @@ bool FireCannon_01::CanShoot() const {
            (isGravityBased ? ammo->gravityScale : ammoSpeed) > 0;
 }
 
+// A harder variant of the room has shorter pauses. On the first page they may be longer.
 void FireCannon_01::TuneRhythm() {
     delayPercentage = delayTime / pauseTime;
     if (const auto chooser = CommonTools::GetComponentInParentsOrTheirChildren<ChooseVariant>(Object())) {
         const World& world = *World::FindInstance();
-        const float mercy = world.worldIndex == kJungle && world.worldSubIndex == 0 ? kFirstPageMercy : 1;
-        pauseTime = Lerp(minimumPauseTime, maximumPauseTime * mercy, 1 - chooser->chosenDifficulty);
+        const bool isFirstPage = world.worldIndex == kJungle && world.worldSubIndex == 0;
+        const float easiest = maximumPauseTime * (isFirstPage ? kFirstPageMercy : 1);
+        pauseTime = Lerp(minimumPauseTime, easiest, 1 - chooser->chosenDifficulty);
     }
     pauseTime /= GameMaster::EnemiesGlobalDangerFactor;
     CalculateDelayAndCurrentTime();
 }
 
+// The last shot stays the same part of a pause ago, however long the pause has become.
 void FireCannon_01::CalculateDelayAndCurrentTime() {
     delayTime = pauseTime * delayPercentage;
     currentTime = pauseTime - delayTime - ammoSpawnDelay;
     if (currentTime < 0) currentTime += pauseTime;
 }
 
+// Begins a shot after each pause. The shot itself leaves a moment later, when the animation has got so far.
 void FireCannon_01::FixedUpdate() {
     if (!wasFirstUpdate) {
         wasFirstUpdate = true;
         if (!hasBoss && !noAmmoOnLevelStart) FillLine();
     }
-    if (ammoSpawnTimeLeft > 0) {
+    const bool isShotOnItsWay = ammoSpawnTimeLeft > 0;
+    if (isShotOnItsWay) {
         ammoSpawnTimeLeft -= Time::FixedDelta();
         if (ammoSpawnTimeLeft <= 0) ReleaseShot();
     }
@@ -91,17 +99,20 @@ void FireCannon_01::BeginNextShot() {
 
 // Puts those shots on the line that would be under way if the cannon had been shooting before the room opened.
 void FireCannon_01::FillLine() {
-    const Vec2 muzzle = firePoint->Position(), along = CommonTools::DirectionToVector3(direction);
+    const Vec2 muzzle = firePoint->Position();
+    const Vec2 along = CommonTools::DirectionToVector3(direction);
     const float length = Physics::Ray(muzzle, along, kLongestLineOfFire, kWalls).distance;
     if (length <= 0) return;
     for (float age = delayTime;; age += pauseTime) {
         const Flight flight = FlightAfter(age);
-        if (flight.way >= length) return;
+        const bool hasHitWall = flight.way >= length;
+        if (hasHitWall) return; // and so have all older ones
         const bool hasLeftMuzzle = flight.way >= 0;
         if (hasLeftMuzzle) SpawnAmmo(muzzle + along * flight.way, along * flight.speed);
     }
 }
 
+// Returns how far a shot has got since it left, and how fast it is by then.
 FireCannon_01::Flight FireCannon_01::FlightAfter(float seconds) const {
     if (!isGravityBased) // the step only makes it a trifle more
         return {.way = ammoSpeed * seconds + Time::FixedDelta(), .speed = ammoSpeed};
@@ -115,6 +126,7 @@ void FireCannon_01::Shoot() {
     ammoSpawnTimeLeft = ammoSpawnDelay;
 }
 
+// The animation has got so far that the shot leaves the muzzle.
 void FireCannon_01::ReleaseShot() {
     if (fxShoot)
         ObjectPool::Get()->GetFromPoolRepositioned(fxShoot->Object(), firePoint->Position(), firePoint->WorldRotation(),
@@ -131,6 +143,7 @@ void FireCannon_01::SpawnAmmo(Vec3 position, Vec2 initialVelocity) {
     shot->GetComponent<Ammo>()->damageInfo = damageInfo;
 }
 
+// Called when this cannon takes the place of another one: it goes on in the same rhythm.
 void FireCannon_01::GetCopiedValues(const FireCannon_01& other) {
     pauseTime = other.pauseTime;
     minimumPauseTime = other.minimumPauseTime;

@@ -16,12 +16,14 @@ void Poisontrap::Created() {
     startLifeTime = lifeTime;
 }
 
+// Called whenever the pool gives out this puddle, which sinks to the ground again.
 void Poisontrap::Enabled() {
     lifeTime = startLifeTime;
     if (const auto ground = GetComponent<AlignWithGround>()) ground->SetEnabled(true);
     isDead = false;
 }
 
+// A puddle that no hero steps into dries up.
 void Poisontrap::Update() {
     if (isDead) return;
     lifeTime -= Time::Delta();
@@ -35,6 +37,7 @@ Routine Poisontrap::DryUp() {
     Object().SetActive(false);
 }
 
+// It hurts the first hero who steps into it, and is gone.
 void Poisontrap::TriggerEntered(const Ref<Collider>& other) {
     if (!IsHeroTrigger(*other)) return;
     Burst();

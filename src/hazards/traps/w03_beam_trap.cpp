@@ -28,13 +28,16 @@ void W03BeamTrap::RaycastOppositeWall() {
     const Vec3 turningPoint(along.x != 0 ? end.x : start.x, along.y != 0 ? end.y : start.y);
     for (int i = 0; i < count; ++i) {
         const bool isOnItsWayBack = float(i) >= gapsOneWay;
-        const int gapsFromTurn = i - Round(gapsOneWay);
-        const Vec3 place = isOnItsWayBack ? turningPoint - along * (distanceBetweenBalls * float(gapsFromTurn))
-                                          : start + along * (distanceBetweenBalls * float(i));
-        AddBall(place, isOnItsWayBack);
+        if (isOnItsWayBack) {
+            const int gapsFromTurn = i - Round(gapsOneWay);
+            AddBall(turningPoint - along * (distanceBetweenBalls * float(gapsFromTurn)), isOnItsWayBack);
+        } else {
+            AddBall(start + along * (distanceBetweenBalls * float(i)), isOnItsWayBack);
+        }
     }
 }
 
+// Each ball moves along the beam and back.
 void W03BeamTrap::AddBall(Vec3 place, bool isOnItsWayBack) {
     beamBalls.push_back(Instantiate(beamBallPrefab, place, Rotation(0), Object()));
     FollowPath& follower = *beamBalls.back()->GetComponent<FollowPath>();

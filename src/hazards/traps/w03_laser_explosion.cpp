@@ -19,13 +19,16 @@ void W03LaserExplosion::Enabled() {
     activeRemovalParticles = nullptr;
 }
 
+// Spreads the beams evenly over the fan, each with a little stray. The outer ones may stray farther outward.
 void W03LaserExplosion::Spread() {
     const size_t count = lasers.size();
     for (size_t i = 0; i < count; ++i) {
-        const float stray = Random(-angleUpDownRandomization * (i == 0 ? kOuterFreedom : 1),
-                                   angleUpDownRandomization * (i + 1 == count ? kOuterFreedom : 1));
+        const bool isFirst = i == 0, isLast = i + 1 == count;
+        const float stray = Random(-angleUpDownRandomization * (isFirst ? kOuterFreedom : 1),
+                                   angleUpDownRandomization * (isLast ? kOuterFreedom : 1));
         const float even = startAngle + (endAngle - startAngle) / float(count + 1) * float(i + 1);
-        const Rotation turn(std::min(std::max(even + stray, startAngle), endAngle) + wallBasicAngle);
+        const float withinFan = std::min(std::max(even + stray, startAngle), endAngle);
+        const Rotation turn(withinFan + wallBasicAngle);
         directions.push_back(turn * Vec2(1, 0));
         lasers[i]->GetComponentInChildren<Animator>()->SetBool("Visible", true);
         lasers[i]->SetLocalRotation(turn);

@@ -35,6 +35,7 @@ void W03LaserTrap::RaycastOppositeWall() {
     rayTransform->SetPosition(startPointTransform->Position());
 }
 
+// It shoots when a hero comes into the line of its beam. The beam hurts only while the animator is in Fire.
 void W03LaserTrap::Update() {
     if (checkPlayerTrigger->playerInside && animator->IsIn("Idle")) StartShot();
     if (animator->IsIn("Fire")) checkPlayerTrigger->SetEnabled(true);
@@ -46,8 +47,9 @@ void W03LaserTrap::Update() {
 void W03LaserTrap::StartShot() {
     animator->SetBool("Fire", true);
     actualGlaringTime = glaringTime;
-    if (const Ref<SceneObject> emitter = beamActivatedSound ? beamActivatedSound->Play(Object()) : nullptr)
-        emitter->SetPosition(Lerp(Position(), endPointTransform->Position(), 0.5f));
+    if (!beamActivatedSound) return;
+    const Ref<SceneObject> emitter = beamActivatedSound->Play(Object());
+    if (emitter) emitter->SetPosition(Lerp(Position(), endPointTransform->Position(), 0.5f)); // the beam's middle
 }
 
 void W03LaserTrap::EndShot() {
@@ -55,6 +57,7 @@ void W03LaserTrap::EndShot() {
     checkPlayerTrigger->SetEnabled(false);
 }
 
+// Called when its room falls asleep, too: a shot doesn't go on after that.
 void W03LaserTrap::Disabled() {
     actualGlaringTime = 0;
     if (animator->IsLive()) {

@@ -43,19 +43,21 @@ void Show(const Ref<Camera>& camera, bool isShown) {
 }
 }
 
+// Pictures in the light use copies of these materials: the game changes them as the light does.
 void CameraController::Created() {
     KeepAcrossScenes(Object());
     cameraComponent = GetComponent<Camera>();
     const Ref<PrefabReference> materials = PrefabReference::GetInstance();
     if (!materials) return;
-    auto light = [](Asset<Material>& made, const Asset<Material>& original) {
-        if (!made && original) made = Material::Copy(*original);
+    const auto copyOnce = [](Asset<Material>& copy, const Asset<Material>& original) {
+        if (!copy && original) copy = Material::Copy(*original);
     };
-    light(materials->SpritesDefaultWithLightingCopy, materials->SpritesDefaultWithLighting);
-    light(materials->SpritesDefaultWithLightingEnemiesCopy, materials->SpritesDefaultWithLightingEnemies);
-    light(materials->SpritesDefaultWithLightingPlayersCopy, materials->SpritesDefaultWithLightingPlayers);
+    copyOnce(materials->SpritesDefaultWithLightingCopy, materials->SpritesDefaultWithLighting);
+    copyOnce(materials->SpritesDefaultWithLightingEnemiesCopy, materials->SpritesDefaultWithLightingEnemies);
+    copyOnce(materials->SpritesDefaultWithLightingPlayersCopy, materials->SpritesDefaultWithLightingPlayers);
 }
 
+// Follows the first hero in the first room.
 void CameraController::Start() {
     player = SessionData::FindInstance()->player;
     playerWeaponController = player->playerWeaponController;
@@ -70,7 +72,7 @@ void CameraController::Destroyed() {
     if (GameMaster::mainCamera == this) GameMaster::mainCamera = nullptr;
 }
 
-// A menu has pictures of its own.
+// Called when a room begins, and when the menu does, which has pictures of its own.
 void CameraController::LevelStart() {
     SetEnabled(World::IsInRoom());
     Object().SetActive(World::IsInRoom());
@@ -153,11 +155,12 @@ float CameraController::Widening() const {
 // Lit pictures read the light around them from a small picture, which a camera of its own draws.
 void CameraController::UpdateLights() {
     if (!lightRenderCamera) return;
-    const Ref<World> world = World::FindInstance();
-    const bool isDark = world && world->currentLevel && world->currentLevel->isDarkLevel;
-    const float grey = isDark ? kDarkRoom : kRoom;
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const float grey = room && room->isDarkLevel ? kDarkRoom : kRoom;
     lightRenderCamera->background = {grey, grey, grey, 1};
-    const bool isLit = GameOptions::dynamicLightsQualityValue == 1, wasLit = lightRenderCamera->Object().IsActiveSelf();
+
+    const bool wasLit = lightRenderCamera->Object().IsActiveSelf();
+    const bool isLit = GameOptions::dynamicLightsQualityValue == 1;
     lightRenderCamera->Object().SetActive(isLit);
     if (isLit) RenewLightTexture();
     if (isLit != wasLit) LightTerrain();
@@ -167,13 +170,15 @@ void CameraController::LightTerrain() const {
     for (const Ref<TerrainRenderer>& terrain : FindAllIn<TerrainRenderer>(Scenes::Active())) UpdateLighting(*terrain);
 }
 
+// The picture of the light is much smaller than the screen. It is made anew when that has changed.
 void CameraController::RenewLightTexture() {
     const Ref<GameData> data = GameData::FindInstance();
     const bool isRhythm = data && data->gameMode == GameData::GameMode::RhythmBased;
     const float scale = GameOptions::renderingScaling / (isRhythm ? 2 : 8);
     const int width = Round(scale * float(Renderer::Width())), height = Round(scale * float(Renderer::Height()));
     Ref<RenderTexture>& light = lightRenderCamera->target;
-    if (light && light->width == width && light->height == height) return;
+    const bool stillFits = light && light->width == width && light->height == height;
+    if (stillFits) return;
     if (light) light->Release();
     light = RenderTexture::Make(width, height);
     const Ref<PrefabReference> materials = PrefabReference::GetInstance();
@@ -225,6 +230,7 @@ void CameraController::LookBetweenHeroes() {
     if (werePutElsewhere && !otherTarget) goToTargetPosition = true;
 }
 
+// Returns how much the friend counts for the picture: less, the farther he is beyond its widest view.
 float CameraController::ShareOfFriend(Vec2 apart) const {
     const float halfHeight = std::tan(kWidestForTwo / 2 * kDegrees) * -Position().z;
     const Vec2 widestView{halfHeight * cameraComponent->Aspect(), halfHeight};
@@ -255,16 +261,19 @@ Vec2 CameraController::ShareCalmly(Vec2 at) const {
     return at;
 }
 
+// Returns how many times faster than usual the picture turns. It hurries to a hero who is alone and out of sight.
 float CameraController::Haste() const {
     const Vec2 away = player->Position() - Position(), halfView = cameraComponent->HalfView();
     const bool isSeen = std::abs(away.x) < halfView.x && std::abs(away.y) < halfView.y;
     return IsForTwo() || isSeen ? 1 : kToSurvivor;
 }
 
+// Counts how long neither the hero nor the mouse has moved. Whoever plays with a pad or beside a friend is never idle.
 void CameraController::UpdateIdleTime() {
-    const bool isSomethingMoving = Input::Pointer() != previousMousePosition ||
-                                   player->Position() != player->previousPosition || player->usesPad || otherTarget ||
-                                   SessionData::FindInstance()->isLocalCoOp();
+    const bool hasMouseMoved = Input::Pointer() != previousMousePosition;
+    const bool hasHeroMoved = player->Position() != player->previousPosition;
+    const bool isNeverIdle = player->usesPad || otherTarget || SessionData::FindInstance()->isLocalCoOp();
+    const bool isSomethingMoving = hasMouseMoved || hasHeroMoved || isNeverIdle;
     timeNotMoving = isSomethingMoving ? 0 : timeNotMoving + Time::Delta();
 }
 
@@ -318,6 +327,7 @@ Vec2 CameraController::Follow(Vec2 at, Vec2 goal) const {
     return at;
 }
 
+// Glides to the place where the picture is held.
 Vec2 CameraController::HoldStill(Vec2 at) const {
     if (std::abs(at.x - staticPosition.x) > 0.01f) at.x = Lerp(at.x, staticPosition.x, Smoothing.x * Time::Delta());
     if (std::abs(at.y - staticPosition.y) > 0.001f) at.y = Lerp(at.y, staticPosition.y, Smoothing.y * Time::Delta());
@@ -343,6 +353,7 @@ float CameraController::FovOfDistance() const {
     return camera_frame::FieldOfView(currentCameraDistance, cameraComponent->Aspect()) - kNarrower;
 }
 
+// Returns the field of view that shows both heroes, with some room around them.
 float CameraController::FovForTwo() const {
     const auto& heroes = SessionData::FindInstance()->alivePlayers;
     const Vec2 apart = heroes[0]->Position() - heroes[1]->Position();
@@ -355,6 +366,7 @@ float CameraController::Zoom(float fov) const {
     return std::tan(cameraComponent->fieldOfView / 2 * kDegrees) / std::tan(fov / 2 * kDegrees);
 }
 
+// Goes a step toward the wanted field of view. The light must be seen just like what it falls on.
 void CameraController::Zooming() {
     float& fov = cameraComponent->fieldOfView;
     isZooming = std::abs(fov - targetFov) >= 0.005f;
@@ -381,6 +393,7 @@ void CameraController::recalculateBounds() {
     _max = Bounds->Bounds().Max();
 }
 
+// `UpdateDistance` carries the change out.
 void CameraController::SetCameraDistance(float newCameraDistance, float delay, float lerpTime) {
     initialCameraDistance = targetCameraDistance;
     targetCameraDistance = newCameraDistance;

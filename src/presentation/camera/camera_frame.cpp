@@ -43,6 +43,7 @@ float camera_frame::IdleBlend(float timeNotMoving) {
     return std::clamp((timeNotMoving - 0.1f) * 2, 0.f, 1.f);
 }
 
+// Goes a step from the present look ahead toward the wanted one.
 Vec2 camera_frame::LookAhead(Vec2 offset, Vec2 goal, float seconds, bool isDashing, float unit) {
     const float step = std::min(seconds, kLongestLook) * kLookSpeed * unit * (isDashing ? kDashLook : 1);
     const Vec2 way = goal - offset;
@@ -59,9 +60,9 @@ camera_frame::Hold camera_frame::HoldHero(Vec2 at, Vec2 hero, float aspect, floa
     Hold hold;
     hold.at.x = std::clamp(at.x, hero.x - side, hero.x + side);
     hold.at.y = std::clamp(at.y, hero.y - kMostAbove * unit, hero.y + kMostBelow * unit);
-    const float tooHigh = hero.y - kCalmZone * unit - at.y; // that the hero is in the picture
-    const float tooLow = hold.at.y - hero.y - kCalmZone * unit;
-    hold.boost = 1 + std::max({0.f, tooHigh, tooLow}) / (kHurryRange * unit);
+    const float heroAboveCalmZone = hero.y - kCalmZone * unit - at.y;
+    const float heroBelowCalmZone = hold.at.y - hero.y - kCalmZone * unit;
+    hold.boost = 1 + std::max({0.f, heroAboveCalmZone, heroBelowCalmZone}) / (kHurryRange * unit);
     return hold;
 }
 
@@ -82,6 +83,7 @@ Vec2 camera_frame::HoldBoth(Vec2 at, Vec2 middle, Vec2 aside, Vec2 halfView) {
     return {Between(at.x, middle.x - freeSideways, middle.x + freeSideways), Between(at.y, lowest, highest)};
 }
 
+// Keeps the whole picture within the room's borders. It is `halfHeight` high from its middle.
 Vec2 camera_frame::KeepInside(Vec2 at, Vec2 lowest, Vec2 highest, float halfHeight, float aspect, float xOffset) {
     const float left = lowest.x + halfHeight * aspect + xOffset, right = highest.x - halfHeight * aspect + xOffset;
     const float bottom = lowest.y + halfHeight, top = highest.y - halfHeight;

@@ -23,6 +23,7 @@ void CameraShake::Settle() {
     shaken_.reset();
 }
 
+// Shakes until the time for it is over.
 void CameraShake::LateUpdate() {
     Settle();
     const bool isOver = timeSinceShakeApplied >= ShakeDecayTime;

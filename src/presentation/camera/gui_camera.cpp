@@ -22,6 +22,7 @@ void GuiCamera::FindBlood() {
     if (cameraBlood) cameraBlood->color = Color().WithAlpha(0);
 }
 
+// Blood splashes on the glass when a hero is hurt. `Update` lets it fade.
 void GuiCamera::BloodOnCamera(const Ref<PlatformerCharacter2D>& player) {
     if (!cameraBlood) return;
     const bool isCoOp = SessionData::FindInstance()->IsCoOp();
@@ -34,19 +35,24 @@ void GuiCamera::BloodOnCamera(const Ref<PlatformerCharacter2D>& player) {
     isBlood = true;
 }
 
+// Each of two heroes has his side of the glass. Players who want no blood see something else.
 const Asset<Sprite>& GuiCamera::ChooseBlood(const PlatformerCharacter2D& hero) const {
     if (GameOptions::noBloodMode) return noBloodMode;
     if (!SessionData::FindInstance()->IsCoOp()) return bloodAll;
     return hero.playerIndex == 1 ? bloodPlayer2 : bloodPlayer1;
 }
 
+// Blood on the glass fades within a second.
 void GuiCamera::Update() {
     if (!isBlood) return;
     cameraBlood->color.a -= Time::Delta();
-    isBlood = cameraBlood->color.a > 0;
-    if (!isBlood) cameraBlood->color.a = 0;
+    const bool hasFaded = cameraBlood->color.a <= 0;
+    if (!hasFaded) return;
+    cameraBlood->color.a = 0;
+    isBlood = false;
 }
 
+// Called as a run begins or ends: nothing of the last fight stays on the screen.
 void GuiCamera::ResetCameraEffects() {
     if (const Ref<InGameUI> hud = Hud()) hud->ResetInGameUI();
     FindBlood();

@@ -34,10 +34,11 @@ int ShownHero() {
 
 // Returns whether anybody plays on the screen: a friend with a pad must not take its buttons from under the thumbs.
 bool IsScreenInUse() {
-    for (const int player : {0, 1})
-        if (const Ref<Controller> last = Input::Player(player).LastActive();
-            last && last->type == ControllerType::Custom)
-            return true;
+    for (const int player : {0, 1}) {
+        const Ref<Controller> last = Input::Player(player).LastActive();
+        const bool playsOnScreen = last && last->type == ControllerType::Custom;
+        if (playsOnScreen) return true;
+    }
     return false;
 }
 
@@ -51,6 +52,7 @@ AndroidInput::Objects WithOneOf(AndroidInput::Objects objects, const AndroidInpu
     return objects;
 }
 
+// Returns the objects that hold these counters on the HUD.
 AndroidInput::Objects ParentsOf(const std::vector<Ref<Text>>& counters) {
     AndroidInput::Objects parents;
     for (const Ref<Text>& counter : counters) parents.push_back(counter ? counter->Object().Parent() : nullptr);
@@ -73,6 +75,7 @@ AndroidInput::Device_Type AndroidInput::DeviceTypeOf(Vec2 pixels, float inches) 
     return inches > kTabletInches && !isLong ? Device_Type::Tablet : Device_Type::Phone;
 }
 
+// Notes where the counters and the buttons belong, because both are moved.
 void AndroidInput::Created() {
     KeepAcrossScenes(Object());
     GameMaster::gm->androidInput = *this;
@@ -90,6 +93,7 @@ void AndroidInput::Start() {
     SetMobileView(IsScreenInUse());
 }
 
+// Shows the controls while somebody plays on the screen, and on them only what is of use.
 void AndroidInput::Update() {
     MeasureButtons();
     const bool isTouched = IsScreenInUse();
@@ -98,10 +102,12 @@ void AndroidInput::Update() {
         ShowWhatIsOfUse();
         DimControls();
     }
-    if (ShownHero() != displayedPlayerIdx) SetDisplayedPlayer();
+    const bool hasOtherHero = ShownHero() != displayedPlayerIdx;
+    if (hasOtherHero) SetDisplayedPlayer();
     if (editMode) ShowAll(childs, true);
 }
 
+// Shows or hides the controls, and moves the counters to them or back to the HUD.
 void AndroidInput::SetMobileView(bool isOn) {
     mobileView = isOn;
     // A counter takes the state of its animator along to its other place. Animators run only on what is switched on.
@@ -110,6 +116,7 @@ void AndroidInput::SetMobileView(bool isOn) {
     ShowAll(childs, isOn);
 }
 
+// Some buttons are hidden while they would do nothing, except when the player is arranging them.
 void AndroidInput::ShowWhatIsOfUse() {
     const Ref<PlatformerCharacter2D> hero = TorvexMultiplayer::GetLocalPlayer();
     const Ref<PlayerWeaponController> weapons = hero ? hero->playerWeaponController : nullptr;
@@ -141,7 +148,8 @@ bool AndroidInput::IsMeasured() const {
 void AndroidInput::MeasureButtons() {
     const Ref<UiRect> canvas = GetComponent<UiRect>();
     const Vec2 now = canvas ? canvas->Bounds().Max() : Vec2();
-    if (now.y < 1 || now == screenSize) return;
+    const bool hasChanged = now.y >= 1 && now != screenSize;
+    if (!hasChanged) return;
     const Vec2 before = screenSize;
     screenSize = now;
     const bool isFirstTime = before == Vec2();
@@ -173,7 +181,7 @@ void AndroidInput::AdaptCustomPositions(Vec2 formerScreen) {
     }
 }
 
-// A friend with a pad keeps the counters on the HUD.
+// Moves the counters of the hero who is played on the screen to its buttons. A friend with a pad keeps his on the HUD.
 void AndroidInput::AssignTouchScreenUIButtonIcons() {
     displayedPlayerIdx = ShownHero();
     if (const Ref<InGameUI> hud = Hud()) {
@@ -183,6 +191,7 @@ void AndroidInput::AssignTouchScreenUIButtonIcons() {
     }
 }
 
+// Puts all counters back on the HUD.
 void AndroidInput::AssignOriginalButtonIcons() {
     if (const Ref<InGameUI> hud = Hud()) {
         hud->AssignAndroidSuperpowerIcons(originalSuperpowerParents);
@@ -190,6 +199,7 @@ void AndroidInput::AssignOriginalButtonIcons() {
     }
 }
 
+// The screen is for the hero of this device, so he gets its sticks and its counters.
 void AndroidInput::SetDisplayedPlayer() {
     displayedPlayerIdx = ShownHero();
     TorvexMultiplayer::GetLocalPlayer()->GetComponent<Platformer2DUserControl>()->AssignTouchRegion();

@@ -13,14 +13,14 @@ constexpr float kPushed = 0.9f;
 }
 
 bool ControllerManager::IsActivityFromJoystick(const Controller& joystick) {
-    for (int axis : {2, 3, 0, 1, 6, 7})
-        if (std::abs(joystick.Axis(axis)) > kPushed) return true;
-    for (int button : {0, 1, 2, 3, 4, 5, 7, 12, 13, 11, 10}) // all but the stick's own buttons and Back
-        if (joystick.WasPressed(button)) return true;
-    return false;
+    constexpr int kAxes[] = {2, 3, 0, 1, 6, 7};
+    constexpr int kButtons[] = {0, 1, 2, 3, 4, 5, 7, 12, 13, 11, 10}; // all but the stick's own buttons and Back
+    const auto isPushed = [&](int axis) { return std::abs(joystick.Axis(axis)) > kPushed; };
+    const auto isPressed = [&](int button) { return joystick.WasPressed(button); };
+    return std::ranges::any_of(kAxes, isPushed) || std::ranges::any_of(kButtons, isPressed);
 }
 
-// Some systems report pads that exist for tests alone.
+// Takes away pads that exist for tests alone, as some systems report them.
 void ControllerManager::Start() {
     for (const Ref<InputPlayer>& player : Input::Players())
         for (const Ref<Controller>& joystick : player->Controllers(ControllerType::Joystick)) {
@@ -56,8 +56,10 @@ bool ControllerManager::AimsWithPad(const PlatformerCharacter2D& hero) {
 
 // In play the crosshair stands for the cursor, and no shot may go to another window.
 void ControllerManager::ShowCursor() {
-    const bool usesMouse = Input::LastKind() == InputKind::KeyboardAndMouse, plays = GameMaster::gm->isGamePlay();
-    const bool isShown = usesMouse && !plays, isCrosshair = usesMouse && plays;
+    const bool usesMouse = Input::LastKind() == InputKind::KeyboardAndMouse;
+    const bool plays = GameMaster::gm->isGamePlay();
+    const bool isShown = usesMouse && !plays;
+    const bool isCrosshair = usesMouse && plays;
     if (isShown != isCursorShown_) Renderer::SetCursorVisible(isShown);
     if (isCrosshair != isCrosshair_) Renderer::KeepCursorInside(isCrosshair);
     isCursorShown_ = isShown;

@@ -46,6 +46,7 @@ void DevicePopup::Enabled() {
     GameMaster::gm->inputEventSystem->SetActive(false);
 }
 
+// Gives the menu its input back, with the button that was chosen before.
 void DevicePopup::Disabled() {
     const Ref<SceneObject> selected = objectSelectedWhenEnabled;
     objectSelectedWhenEnabled = nullptr;
@@ -59,15 +60,18 @@ void UIPlayerChanged::Enabled() {
     DevicePopup::Enabled();
 }
 
+// Whoever answers it ends the run and goes to the title.
 void UIPlayerChanged::Update() {
-    if (!Input::Player(0).WasPressed("Cancel") && !Input::Player(1).WasPressed("Cancel")) return;
+    const bool isAnswered = Input::Player(0).WasPressed("Cancel") || Input::Player(1).WasPressed("Cancel");
+    if (!isAnswered) return;
     UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(
         [popup = Ref<UIPlayerChanged>(this)] { popup->QuitToMenuAction(); }, {0, 0, 0, 1}));
 }
 
 void UIPlayerChanged::QuitToMenuAction() {
+    constexpr bool kDestroyEverything = false, kIsGivenUp = true;
     GameMaster::gm->DeactivateUI();
-    GameplayTools::QuitGameAndGotoMenu(false, true);
+    GameplayTools::QuitGameAndGotoMenu(kDestroyEverything, kIsGivenUp);
     Menu().GoToPanel(MainMenu::Panel::PressStart);
     Object().SetActive(false);
 }
@@ -83,6 +87,7 @@ void UIGamepadDisconnected::Enabled() {
     DevicePopup::Enabled();
 }
 
+// The game rests until the pad is back, or the player has read this and presses any button.
 void UIGamepadDisconnected::LateUpdate() {
     if (!Time::IsPaused()) { // the game couldn't be paused yet, while a page was loading or a window closed
         PauseForThisPlayer();

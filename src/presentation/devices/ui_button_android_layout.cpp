@@ -7,6 +7,7 @@
 
 COMPONENT(UIButtonAndroidLayout)
 
+// The prompt changes with the device in use, and with the keys that the player has chosen.
 void UIButtonAndroidLayout::Update() {
     const InputKind kind = UIButtons::DeviceInUse();
     const Ref<Controller> device = Input::LastActive();
@@ -19,6 +20,7 @@ void UIButtonAndroidLayout::Update() {
     ShowFor(kind);
 }
 
+// Shows the icon of a key or button, or else what a finger can press.
 void UIButtonAndroidLayout::ShowFor(InputKind device) {
     const bool isTouch = device == InputKind::Touch;
     const std::vector<Ref<SceneObject>>& iconAndLabel = replacedtoBeDestroyed;

@@ -25,6 +25,7 @@ void PlaceButtons(const AndroidInput::ByButton<Vec2>& places) {
             button->SetPosition(TouchScreen().OnScreen(places[i]));
 }
 
+// Moves the prompt for going back to that corner of the screen, as far from it as it was from the other one.
 void PutBackPrompt(Vec2 corner) {
     UiRect& back = *Menu().buttons->LeftButtons.at(0)->GetComponent<UiRect>();
     const Vec2 fromCorner = back.AnchoredPosition();
@@ -134,10 +135,12 @@ void UIControlsCustomizationPanel::Enabled() {
     SetEditing(true);
 }
 
+// Notes all the time where the buttons are: the window may be closed at any moment, and their places are stored then.
 void UIControlsCustomizationPanel::Update() {
-    AndroidInput& touch = TouchScreen(); // the window may be closed at any time, and its places are stored then
-    for (size_t i = 0; i < touch.movableButtons.size() && touch.IsMeasured(); ++i)
-        touch.customPositions[i] = touch.movableButtons[i]->Position();
+    AndroidInput& touch = TouchScreen();
+    if (touch.IsMeasured())
+        for (size_t i = 0; i < touch.movableButtons.size(); ++i)
+            touch.customPositions[i] = touch.movableButtons[i]->Position();
     if (MainMenu::WasCancelPressed()) return Menu().Back(Object());
     if (GameMaster::GetButtonDown("MenuAdditionalAction")) ResetDefaultPosition();
 }

@@ -7,10 +7,11 @@
 namespace {
 constexpr float kFaint = 0.2f; // less than this isn't worth a rumble for who wants little of it
 
-// One that fades has lost half of its strength by its end.
+// Returns how strongly it shakes now. One that fades has lost half of its strength by its end.
 float StrengthOf(const VibrationsManager::Vibration& vibration) {
     const float running = vibration.progress - vibration.delay;
-    if (running < 0) return 0;
+    const bool hasBegun = running >= 0;
+    if (!hasBegun) return 0;
     if (!vibration.isFading) return vibration.intensity;
     const float inSecondHalf = running - vibration.duration / 2;
     const float lost = std::max(0.f, inSecondHalf / vibration.duration);
@@ -18,6 +19,7 @@ float StrengthOf(const VibrationsManager::Vibration& vibration) {
 }
 }
 
+// Players may want no vibrations, or only the stronger ones at half their strength.
 void VibrationsManager::Vibrate(float intensity, float duration, float delay, bool isFading) {
     const auto level = GameOptions::FindInstance()->vibrationsLevel;
     if (level == GameOptions::VibrationsLevel::Disabled) return;
@@ -28,6 +30,7 @@ void VibrationsManager::Vibrate(float intensity, float duration, float delay, bo
     activeVibrations.push_back({intensity, duration, delay, 0, isFading});
 }
 
+// Of several vibrations at the same time the strongest counts.
 float VibrationsManager::ProcessVibrations() {
     float strongest = 0;
     for (const Vibration& one : activeVibrations) strongest = std::max(strongest, StrengthOf(one));
@@ -36,7 +39,8 @@ float VibrationsManager::ProcessVibrations() {
     return strongest;
 }
 
-// Without a gamepad in use the requests wait, until the next room forgets them.
+// Passes on how strongly the hero's gamepad shakes. Without one in use the requests wait, until the next room forgets
+// them.
 void VibrationsManager::Update() {
     const Ref<InputPlayer> player = playerProvider ? playerProvider->GetInputPlayer() : nullptr;
     const Ref<Controller> last = player ? player->LastActive() : nullptr;

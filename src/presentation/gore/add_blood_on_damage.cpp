@@ -7,6 +7,7 @@
 #include "engine/render/sprite_renderer.h"
 #include "world/variants/choose_appearance.h"
 
+// Hides the wound, and asks the enemy to tell of each hit.
 void AddBloodOnDamage::Start() {
     spriteRenderer = GetComponent<SpriteRenderer>();
     particleSystem = GetComponent<ParticleSystem>();
@@ -20,13 +21,15 @@ void AddBloodOnDamage::Start() {
     if (std::ranges::find(told, self) == told.end()) told.push_back(self);
 }
 
+// Shows the wound when the enemy is badly hurt.
 void AddBloodOnDamage::OnDamage() {
     if (GameOptions::noBloodMode) return;
     if (!damageableObject) {
         LogError("DamageableObject null on ", Name());
         return;
     }
-    if (!(damageableObject->getHealthPercentage() <= showBloodHealthPercentage)) return; // unknown before its start
+    const bool isBadlyHurt = damageableObject->getHealthPercentage() <= showBloodHealthPercentage;
+    if (!isBadlyHurt) return; // nor is an enemy whose health isn't known before its start
     if (particleSystem) particleSystem->Play();
     if (!spriteRenderer) return;
     spriteRenderer->SetEnabled(true);

@@ -30,6 +30,7 @@ constexpr Surface kSteep[] = {{{1, 0}, 90, {-0.4f, 0}, {0.1f, 0}},
                               {{-1, 0}, -90, {-0.1f, 0}, {0.4f, 0}},
                               {{0, -1}, 180, {0, -0.35f}, {0, 0.15f}}};
 
+// Returns the wall or the ceiling that faces this way. Whatever is neither counts as floor.
 const Surface& SurfaceWith(Vec2 normal) {
     for (const Surface& surface : kSteep)
         if ((normal - surface.normal).LengthSquared() < 0.1f) return surface;
@@ -65,30 +66,36 @@ void BloodDebris::LateUpdate() {
         picture_->Object().SetWorldRotation(Rotation(body_->velocity.Angle()));
 }
 
+// A drop leaves a stain where it hits something hard, at its first bounces.
 void BloodDebris::Collided(const Collision& collision) {
     if (GameOptions::noBloodMode) return;
-    const Collision::Contact& contact = collision.contacts[0];
     ++numBounces;
     const bool isHard = body_->velocity.Length() > kStainingSpeed;
-    if (isHard && numBounces <= kStainingBounces) {
+    const bool leavesStain = isHard && numBounces <= kStainingBounces;
+    if (leavesStain) {
+        const Collision::Contact& contact = collision.contacts[0];
         // The drop has bounced by now, so only the normal still tells that it came from below.
-        if (contact.normal.y < 0 && collision.other->Object().layer == kOneWayLayer) return;
+        const bool fliesThrough = contact.normal.y < 0 && collision.other->Object().layer == kOneWayLayer;
+        if (fliesThrough) return;
         const BloodStain stain = MakeStain(contact.point, contact.normal);
         // Doors open, lifts move and some floors vanish: their stains would stay behind in the air.
-        if (collision.other->GetComponent<TerrainRenderer>()) Leave(stain);
+        const bool staysInPlace = bool(collision.other->GetComponent<TerrainRenderer>());
+        if (staysInPlace) Leave(stain);
         Burst(stain);
     }
-    if (numBounces < destroyAfterNumBounces) return;
-    SwitchOffOrDestroy(Object(), disableInstead);
+    const bool isUsedUp = numBounces >= destroyAfterNumBounces;
+    if (isUsedUp) SwitchOffOrDestroy(Object(), disableInstead);
 }
 
+// Draws a stain that lies flat on a surface with this normal. No two look the same.
 BloodStain BloodDebris::MakeStain(Vec2 point, Vec2 normal) const {
     const Surface& surface = SurfaceWith(normal);
+    const float density = &surface == &kFloor ? 1 : reducedAlphaModifier;
     BloodStain stain;
     stain.position = point + Lerp(surface.offsetFrom, surface.offsetTo, Random(0.f, 1.f));
     stain.angle = surface.angle;
     stain.color = Lerp(bloodStainColor, bloodStainColor2, Random(0.f, 1.f)) * tint_;
-    stain.color.a *= (&surface == &kFloor ? 1 : reducedAlphaModifier) * Random(0.35f, 0.8f);
+    stain.color.a *= density * Random(0.35f, 0.8f);
     stain.textureIndex = Random(0, int(stainSprites.size()));
     const float mirror = Random(0, 2) ? 1.f : -1.f;
     stain.scale = Vec3{Random(0.8f, 1.2f) * mirror, Random(0.8f, 1.2f), 1} * kStainSize;
@@ -96,12 +103,14 @@ BloodStain BloodDebris::MakeStain(Vec2 point, Vec2 normal) const {
     return stain;
 }
 
+// The room keeps the stain, and it is seen at once.
 void BloodDebris::Leave(const BloodStain& stain) {
     World& world = *World::FindInstance();
     if (world.currentLevel) world.currentLevel->KeepBloodStain(stain);
     InstantiateBloodStain(*this, stain, world.bloodDebrisPoolIdx);
 }
 
+// Shows a puff in the drop's colour.
 void BloodDebris::Burst(const BloodStain& stain) {
     if (!particleOnLand) return;
     const Ref<SceneObject> puff = ObjectPool::Get()->GetFromPoolRepositioned(particleOnLand, stain.position,
@@ -109,6 +118,7 @@ void BloodDebris::Burst(const BloodStain& stain) {
     if (puff) puff->VisitBelow<ParticleSystem>([&](ParticleSystem& particles) { particles.startColor = tint_; });
 }
 
+// Shows a stain, and returns in `poolIdx` which pool it is from.
 void BloodDebris::InstantiateBloodStain(const BloodDebris& bloodDebris, const BloodStain& bloodStain, int& poolIdx) {
     const Ref<SceneObject>& original = bloodDebris.bloodStainPrefab;
     poolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(original, 1);
@@ -121,17 +131,19 @@ void BloodDebris::InstantiateBloodStain(const BloodDebris& bloodDebris, const Bl
     stain->SetLocalScale(bloodStain.scale);
 }
 
+// The oldest stain gives way when the room has too many.
 void Level::KeepBloodStain(const BloodStain& stain) {
     if (BloodStainsStructs.size() >= BloodDebris::kMostStains) BloodStainsStructs.erase(BloodStainsStructs.begin());
     BloodStainsStructs.reserve(BloodDebris::kMostStains);
     BloodStainsStructs.push_back(stain);
 }
 
+// Shows the stains of this room in place of all that are seen. Those that fell on a sketch went with it.
 void Level::CreateBloodStains() {
     const Ref<BloodDebris> blood = PrefabReference::GetPrefab("BloodDebris_02")->GetComponent<BloodDebris>();
     ObjectPool& pool = *ObjectPool::Get();
-    for (const Ref<SceneObject>& old :
-         pool.GetObjectsListFromPool(pool.CreatePrefabsPoolIfNeeded(blood->bloodStainPrefab, 0)))
+    const int stainsInPool = pool.CreatePrefabsPoolIfNeeded(blood->bloodStainPrefab, 0);
+    for (const Ref<SceneObject>& old : pool.GetObjectsListFromPool(stainsInPool))
         if (old) old->SetActive(false);
     if (GameOptions::noBloodMode) return;
     for (const BloodStain& stain : BloodStainsStructs)

@@ -16,7 +16,8 @@ constexpr int kHarderHits[] = {6, 14, 25};                           // damage a
 constexpr int kSideways = 12, kLeastUp = 8, kMostUp = 32;            // units a second
 constexpr int kDropsKept = 35, kPuffsKept = 50, kRarePuffsKept = 30; // in their pools
 
-void Pool(const Ref<Body>& drop, int stains, int puffs) {
+// Makes drops in stock, and the stains and puffs that they leave.
+void PrepareDrops(const Ref<Body>& drop, int stains, int puffs) {
     if (!drop) return;
     ObjectPool& pool = *ObjectPool::Get();
     pool.CreatePrefabsPoolIfNeeded(drop->Object(), kDropsKept);
@@ -26,6 +27,7 @@ void Pool(const Ref<Body>& drop, int stains, int puffs) {
     pool.CreatePrefabsPoolIfNeeded(blood->particleOnLand, puffs);
 }
 
+// Throws a drop up and to some side.
 void Spray(Body& original, const SceneObject& from, Vec3 place, int speed, Color tint) {
     const Ref<SceneObject> drop = Effects::Show(original.Object(), place, from.WorldRotation());
     if (!drop) return;
@@ -42,22 +44,26 @@ void Spray(Body& original, const SceneObject& from, Vec3 place, int speed, Color
 }
 
 void CreateDebrisOnDestroy::PreparePools() const {
-    Pool(bloodDebris, int(BloodDebris::kMostStains), kPuffsKept);
-    Pool(bloodDebrisBurning, 0, kRarePuffsKept);
-    Pool(bloodDebrisFrozen, 0, kRarePuffsKept);
+    constexpr int kNoMoreStains = 0;
+    PrepareDrops(bloodDebris, int(BloodDebris::kMostStains), kPuffsKept);
+    PrepareDrops(bloodDebrisBurning, kNoMoreStains, kRarePuffsKept);
+    PrepareDrops(bloodDebrisFrozen, kNoMoreStains, kRarePuffsKept);
 }
 
 void CreateDebrisOnDestroy::Update() {
     timeToNextDrop -= Time::Delta();
 }
 
+// A hit bleeds the more, the harder it is. Hits in quick succession bleed once.
 void CreateDebrisOnDestroy::OnDamage() {
-    if (timeToNextDrop >= 0) return;
+    const bool hasJustBled = timeToNextDrop >= 0;
+    if (hasJustBled) return;
     timeToNextDrop = kPause;
-    const auto harder = std::ranges::count_if(kHarderHits, [&](int limit) { return lastHitDamage > limit; });
-    CreateDebris((1 + int(harder)) * bloodDebrisOnHit);
+    const auto exceeded = std::ranges::count_if(kHarderHits, [&](int limit) { return lastHitDamage > limit; });
+    CreateDebris((1 + int(exceeded)) * bloodDebrisOnHit);
 }
 
+// Lets so many drops of blood fly from the enemy's body.
 void CreateDebrisOnDestroy::CreateDebris(int count, int velocityMultiplier) {
     if (GameOptions::noBloodMode) return;
     const Ref<DamageableObjectBase> model = GetComponent<DamageableObjectBase>();

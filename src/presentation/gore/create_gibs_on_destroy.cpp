@@ -22,27 +22,31 @@ constexpr float kKnockbackShare = 0.25f; // of the speed at which a flyer was be
 constexpr float kSolidShare = 0.6f;      // of a picture: its corners are empty
 constexpr float kSmallestSide = 0.35f;   // units; a smaller box would spin like a top
 
-void Pool(const std::vector<Ref<Body>>& templates, const std::vector<int>& repetitions, int times) {
+// Makes pieces in stock for some deaths at the same time.
+void PreparePieces(const std::vector<Ref<Body>>& templates, const std::vector<int>& repetitions, int times) {
     for (size_t i = 0; i < templates.size(); ++i) {
-        const int each = i < repetitions.size() ? repetitions[i] : 1;
-        if (templates[i]) Effects::Prepare(templates[i], kDeathsAtOnce * each * times);
+        const int inOneDeath = i < repetitions.size() ? repetitions[i] : 1;
+        if (templates[i]) Effects::Prepare(templates[i], kDeathsAtOnce * inOneDeath * times);
     }
 }
 
-void Pool(const CreateGibsOnDestroy::CreatedGib& set, int times) {
-    Pool(set.gibsPrefabs, set.prefabsRepetitions, times);
-    Pool(set.burningGibsPrefabs, set.burningPrefabsRepetitions, times);
-    Pool(set.frozenGibsPrefabs, set.frozenPrefabsRepetitions, times);
+void PreparePieces(const CreateGibsOnDestroy::CreatedGib& set, int times) {
+    PreparePieces(set.gibsPrefabs, set.prefabsRepetitions, times);
+    PreparePieces(set.burningGibsPrefabs, set.burningPrefabsRepetitions, times);
+    PreparePieces(set.frozenGibsPrefabs, set.frozenPrefabsRepetitions, times);
 }
 
+// Returns the pictures that the figure is made of, without its wounds and without what is switched off, such as a laser
+// sight.
 std::vector<Ref<SpriteRenderer>> PartsOf(const SceneObject& figure) {
     std::vector<Ref<SpriteRenderer>> parts = figure.GetComponentsInChildren<SpriteRenderer>();
     std::erase_if(parts, [](const Ref<SpriteRenderer>& part) { return bool(part->GetComponent<AddBloodOnDamage>()); });
-    std::erase_if(parts, [](const auto& part) { return !part->IsEnabled(); }); // such as a laser sight
+    std::erase_if(parts, [](const Ref<SpriteRenderer>& part) { return !part->IsEnabled(); });
     return parts;
 }
 
-// A part turns about its joint, a piece about its middle.
+// Gives the piece the picture, the place and the size of a part of the figure. The part turned about its joint, but the
+// piece turns about its middle.
 void Imitate(SceneObject& gib, const SpriteRenderer& part) {
     const Placement& drawn = part.Object().World();
     const Rect area = part.sprite->area;
@@ -85,10 +89,11 @@ void CreateGibsOnDestroy::TakePiecesOf(const CreateGibsOnDestroy& first) {
 }
 
 void CreateGibsOnDestroy::PreparePools() const {
-    for (const CreatedGib& set : createdGibs) Pool(set, 1);
-    if (figure) Pool(figureGib, int(PartsOf(*figure).size()));
+    for (const CreatedGib& set : createdGibs) PreparePieces(set, 1);
+    if (figure) PreparePieces(figureGib, int(PartsOf(*figure).size()));
 }
 
+// Throws the specially drawn pieces, and each part of the figure that is seen.
 void CreateGibsOnDestroy::OnDestroyCustom() {
     if (GameOptions::noBloodMode && !availableInNoBloodMode) return;
     for (const CreatedGib& set : createdGibs) Throw(set, set.gibsTransform ? *set.gibsTransform : Object(), nullptr);
@@ -97,23 +102,30 @@ void CreateGibsOnDestroy::OnDestroyCustom() {
 }
 
 void CreateGibsOnDestroy::BreakOff(SceneObject& part) const {
-    if (!GameOptions::noBloodMode || availableInNoBloodMode)
+    const bool isAllowed = !GameOptions::noBloodMode || availableInNoBloodMode;
+    if (isAllowed)
         for (const Ref<SpriteRenderer>& piece : PartsOf(part))
             if (piece->sprite) Throw(figureGib, piece->Object(), piece.Get());
     part.SetActive(false);
 }
 
+// A specially drawn piece has a template for each appearance of its object. Whoever is frozen or burns throws other
+// ones, if there are any.
 Ref<Body> CreateGibsOnDestroy::ChooseTemplate(const CreatedGib& set, const SceneObject& place) const {
-    const Ref<ChooseAppearance> chooser = &set == &figureGib ? nullptr : place.GetComponent<ChooseAppearance>();
-    const size_t index = chooser ? size_t(std::max(chooser->chosenAppearance, 0)) : 0;
-    auto entry = [&](const std::vector<Ref<Body>>& list) { return index < list.size() ? list[index] : nullptr; };
-    if (damageableObject && damageableObject->isFrozen && entry(set.frozenGibsPrefabs))
-        return entry(set.frozenGibsPrefabs);
-    if (damageableObject && damageableObject->isBurning && entry(set.burningGibsPrefabs))
-        return entry(set.burningGibsPrefabs);
-    return entry(set.gibsPrefabs);
+    const bool isSpeciallyDrawn = &set != &figureGib;
+    const Ref<ChooseAppearance> chooser = isSpeciallyDrawn ? place.GetComponent<ChooseAppearance>() : nullptr;
+    const size_t appearance = chooser ? size_t(std::max(chooser->chosenAppearance, 0)) : 0;
+    const auto templateIn = [&](const std::vector<Ref<Body>>& list) {
+        return appearance < list.size() ? list[appearance] : nullptr;
+    };
+    const Ref<Body> frozen = templateIn(set.frozenGibsPrefabs);
+    const Ref<Body> burning = templateIn(set.burningGibsPrefabs);
+    if (frozen && damageableObject && damageableObject->isFrozen) return frozen;
+    if (burning && damageableObject && damageableObject->isBurning) return burning;
+    return templateIn(set.gibsPrefabs);
 }
 
+// Throws a piece from that place, mirrored like its owner. With `looks` it shows that picture.
 void CreateGibsOnDestroy::Throw(const CreatedGib& set, const SceneObject& place, const SpriteRenderer* looks) const {
     const Ref<Body> chosen = ChooseTemplate(set, place);
     if (!chosen) return;
@@ -130,6 +142,7 @@ void CreateGibsOnDestroy::Throw(const CreatedGib& set, const SceneObject& place,
         end->disableInstead = true;
 }
 
+// Pushes and turns a piece to the side that its owner faces. It also takes along some of the hit's speed.
 void CreateGibsOnDestroy::Launch(const CreatedGib& set, Body& gib, float side) const {
     constexpr float kStep = TimeManager::fixedDeltaTime; // forces and torques are given for a step of this length
     gib.angularVelocity = side * Random(set.minimumTorque, set.maximumTorque) * kStep / kDegrees / gib.mass;

@@ -15,12 +15,18 @@ void CreateProjectilesOnDestroy::Start() {
     createdProjectileIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(createdProjectile, numCreatedProjectiles);
 }
 
+// Shots fly off in all directions as the object is destroyed, unless it is frozen.
 void CreateProjectilesOnDestroy::OnDestroyCustom() {
     const Ref<DamageableObjectBase> model = GetComponent<DamageableObjectBase>();
-    if (!createdProjectile || (model && model->isFrozen)) return;
+    const bool isFrozen = model && model->isFrozen;
+    if (!createdProjectile || isFrozen) return;
+
+    constexpr float kFullCircleFrom = 0, kFullCircleTo = 360, kEvenly = 0;
     const Vec2 middle = createPoint ? createPoint->Position() : Position();
-    for (const Ref<Body>& shot : GameplayTools::CreateProjectiles(createdProjectile, middle, numCreatedProjectiles, 0,
-                                                                  360, ammoSpeed, ammoSpeed, 0, createdProjectileIdx)) {
+    const std::vector<Ref<Body>> shots =
+        GameplayTools::CreateProjectiles(createdProjectile, middle, numCreatedProjectiles, kFullCircleFrom,
+                                         kFullCircleTo, ammoSpeed, ammoSpeed, kEvenly, createdProjectileIdx);
+    for (const Ref<Body>& shot : shots) {
         if (!createBulletsInSinglePoint) shot->SetPosition(shot->Position() + Vec3(RandomInCircle(kScatter)));
         if (!model) continue;
         if (inheritBulletForce) shot->velocity += model->destructionVelocity * damageVelocityFactor;

@@ -17,6 +17,7 @@ void BulletDistortion::Created() {
     if (lightSpriteRenderer) initialLightColor = lightSpriteRenderer->color;
 }
 
+// Begins anew behind a shot, with no length yet.
 void BulletDistortion::Launch(const Ref<SceneObject>& followed) {
     followedObject = followed;
     timeSinceObjectStopped = 0;
@@ -24,11 +25,11 @@ void BulletDistortion::Launch(const Ref<SceneObject>& followed) {
     Object().SetLocalScale({0, Object().LocalScale().y, 1});
     spriteRenderer->color = initialColor;
     if (!lightSpriteRenderer) return;
-    // The gun may have tinted the light for this shot. Else it is still as clear as it has faded, and gets its last
-    // tint.
+
+    // The last shot's light has faded. If it is seen now, the gun has tinted it for this one.
     Color& light = lightSpriteRenderer->color;
-    const bool isTinted = light.a > 0;
-    if (isTinted)
+    const bool hasNewTint = light.a > 0;
+    if (hasNewTint)
         initialLightColor = light;
     else
         light = initialLightColor;
@@ -41,6 +42,7 @@ void BulletDistortion::LateUpdate() {
         Fade();
 }
 
+// The streak grows behind the shot. The light at its head hangs on it, and must not be stretched along.
 void BulletDistortion::Follow() {
     SetPosition(followedObject->Position());
     Object().SetWorldRotation(followedObject->WorldRotation());
@@ -51,6 +53,7 @@ void BulletDistortion::Follow() {
         lightSpriteRenderer->Object().SetLocalScale({kLightSize.x / -length, kLightSize.y / width, 1});
 }
 
+// The shot is gone: the streak fades first, then its light, and last the particles.
 void BulletDistortion::Fade() {
     followedObject = nullptr; // it may be shot again before this has faded
     if (particleSystem) particleSystem->Stop();
@@ -58,6 +61,7 @@ void BulletDistortion::Fade() {
     const float gone = timeSinceObjectStopped / fadeTime;
     spriteRenderer->color.a = initialColor.a * std::max(0.f, 1 - gone);
     if (lightSpriteRenderer) lightSpriteRenderer->color.a = initialLightColor.a * std::max(0.f, 1 - gone / kLightLasts);
-    if (gone > kLightLasts && (!particleSystem || particleSystem->Count() == 0)) Object().SetActive(false);
+    const bool areParticlesLeft = particleSystem && particleSystem->Count() > 0;
+    if (gone > kLightLasts && !areParticlesLeft) Object().SetActive(false);
 }
 COMPONENT(BulletDistortion)

@@ -27,6 +27,7 @@ void ExplosionLight::Update() {
     if (lifeTime > timeToFade) Object().SetActive(false);
 }
 
+// Its size and strength depend on how long ago the explosion was.
 void ExplosionLight::Show() {
     const float scale = (radius / 2 + 4) * SizeAt(lifeTime);
     Object().SetLocalScale({scale, scale, scale});

@@ -31,6 +31,7 @@ void LightSource::Enabled() {
     if (initialized) CreateLight();
 }
 
+// Takes a light from the pool, unless it has one.
 void LightSource::CreateLight() {
     if (OwnsLight() || !ObjectPool::Get() || !PrefabReference::GetInstance()) return;
     isLit = true;
@@ -39,11 +40,13 @@ void LightSource::CreateLight() {
     lightObject->GetComponent<OnDisableReturnToPoolContainer>()->poolIdx = slot;
     initialScale = lightObject->LocalScale();
     time = lightCycleDuration;
+    DressLight(*ObjectPool::Get()->defaultPoolGroup.at(slot)->prefab);
+}
 
-    // Whoever had this light before may have given it a picture of their own.
-    const Ref<SceneObject>& original = ObjectPool::Get()->defaultPoolGroup.at(slot)->prefab;
+// Whoever had this light before may have given it another picture, and it has faded with its last owner.
+void LightSource::DressLight(const SceneObject& original) {
     const Ref<SpriteRenderer> picture = lightObject->GetComponent<SpriteRenderer>();
-    picture->sprite = sprite ? sprite : original->GetComponent<SpriteRenderer>()->sprite;
+    picture->sprite = sprite ? sprite : original.GetComponent<SpriteRenderer>()->sprite;
     picture->color = color.WithAlpha(kStrength * color.a);
     picture->SetEnabled(AreLightsWanted());
     const auto fade = lightObject->GetComponent<FadeOutIfOwnerDestroyedOrDisabled>();
@@ -52,6 +55,7 @@ void LightSource::CreateLight() {
     fade->fadeTime = 0;
 }
 
+// Without its owner the light fades by itself, and goes back to the pool.
 void LightSource::DetachLightObject() {
     if (OwnsLight()) lightObject->GetComponent<FadeOutIfOwnerDestroyedOrDisabled>()->owner = nullptr;
     lightObject = nullptr;
@@ -64,8 +68,9 @@ bool LightSource::OwnsLight() const {
            lightObject->GetComponent<FadeOutIfOwnerDestroyedOrDisabled>()->owner == &Object();
 }
 
+// The light goes with its owner, and pulses.
 void LightSource::Update() {
-    if (isLit) CreateLight();
+    if (isLit) CreateLight(); // another owner may have got it meanwhile
     const float swelling = AdvancePulse();
     if (!lightObject) return;
     // Only the picture is switched: the pool would take an inactive light for a free one.

@@ -27,6 +27,7 @@ public:
 
 private:
     bool OwnsLight() const;
+    void DressLight(const SceneObject& original);
     float AdvancePulse();
 
     Vec3 initialScale;

@@ -9,18 +9,23 @@ namespace {
 constexpr std::string_view kPlain = "Sprites-Default", kLit = "Sprites-Default-WithLighting";
 }
 
+// Switches a picture between its plain and its lit look. Pictures with a look of their own keep it.
 void SetLit(SpriteRenderer& picture, bool isLit, const Asset<Material>& lit) {
     const std::string& name = picture.MaterialName();
-    if (!isLit && name.starts_with(kLit))
+    if (isLit) {
+        const bool isLight = picture.Object().layer == kLightLayer;
+        if (name == kPlain && !isLight) picture.material = lit;
+    } else if (name.starts_with(kLit)) {
         picture.material = PrefabReference::GetInstance()->SpritesDefault;
-    else if (isLit && name == kPlain && picture.Object().layer != kLightLayer)
-        picture.material = lit;
+    }
 }
 
+// Called in each frame. Lights the figure, or stops that, when the player has changed the option.
 void FollowLightQuality(const SceneObject& figure, int& qualitySet, const Asset<Material>& lit) {
-    const int quality = GameOptions::dynamicLightsQualityValue; // 1 is on
+    const int quality = GameOptions::dynamicLightsQualityValue;
     if (qualitySet == quality) return;
+    const bool areLightsOn = quality == 1;
     for (const Ref<SpriteRenderer>& part : figure.GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
-        SetLit(*part, quality == 1, lit);
+        SetLit(*part, areLightsOn, lit);
     qualitySet = quality;
 }

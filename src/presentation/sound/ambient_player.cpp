@@ -7,6 +7,7 @@
 #include "presentation/camera/camera_controller.h"
 #include "world/world.h"
 
+// Returns the noise of the book's surroundings. The menu and trailers have none.
 Ref<SoundEventEmitter> AmbientPlayer::Wanted() const {
     const Ref<World> world = World::FindInstance();
     if (CommonElementsLoader::isMainMenu || IsForTrailers() || !world) return {};
@@ -15,6 +16,7 @@ Ref<SoundEventEmitter> AmbientPlayer::Wanted() const {
     return list.at(size_t(ambientIndex) % list.size());
 }
 
+// Each book has a noise of its own, and the menu has none.
 void AmbientPlayer::Update() {
     if (GameMaster::mainCamera) SetPosition(GameMaster::mainCamera->Position()); // from all sides alike
     const Ref<SoundEventEmitter> wanted = Wanted();

@@ -48,6 +48,7 @@ std::optional<double> ReadTimeSpan(std::string line) {
     return days * kDay + hours * kHour + minutes * kMinute + seconds;
 }
 
+// Reads a time from each line, and skips what is none.
 void ReadMarkers(const std::string& text, std::vector<double>& markers) {
     std::istringstream lines(text);
     for (std::string line; std::getline(lines, line);)
@@ -58,6 +59,7 @@ int EntryPointOf(const MusicManager::ClipInfo& clip) {
     return Round(float(clip.GetRandomEntryPoint() * 1000));
 }
 
+// The list holds the beginning and the end of each zone in turn.
 bool ForbidsCrossFade(const MusicManager::ClipInfo& clip, double seconds) {
     const std::vector<double>& zones = clip.crossFadeExclusionZones;
     for (size_t i = 0; i + 1 < zones.size(); i += 2)
@@ -87,6 +89,7 @@ bool HasTrackForEachPage() {
     return IsRhythmGame() && !CommonElementsLoader::isMainMenu;
 }
 
+// Returns the longest combo that a hero has now. Who has completed the game always hears the wildest track.
 int ComboForMusic() {
     int combo = 0;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
@@ -112,6 +115,7 @@ void MusicManager::ClipInfo::ProcessMarkersText() {
     ReadMarkers(crossFadeExclusionZonesText, crossFadeExclusionZones);
 }
 
+// Returns the place of the track for such a combo. Who has made longer ones before must do more for the second track.
 int MusicManager::IntensityOf(int combo, int bestCombo) {
     if (combo >= kComboOfWildestTrack) return 2;
     const int firstStep = std::clamp(bestCombo, 25, 50) / 5;
@@ -125,6 +129,7 @@ void MusicManager::Created() {
     fadingOut = emitters.at(2);
 }
 
+// Finds each track's sound, and reads the times in it.
 void MusicManager::Start() {
     const auto prepare = [](std::vector<ClipInfo>& clips) {
         for (ClipInfo& clip : clips) {
@@ -137,6 +142,7 @@ void MusicManager::Start() {
     for (std::vector<ClipInfo>* clips : {&bossFightClips, &mainBossFightClips, &menuClips}) prepare(*clips);
 }
 
+// The title's music, a boss's or the book's: one of them plays.
 void MusicManager::Update() {
     if (IsForTrailers() && !IsRhythmGame()) userMusicVolume = 0; // a trailer gets its music later
     if (menuStatus == MenuStatus::Active)
@@ -158,6 +164,8 @@ Ref<SoundEventEmitter> MusicManager::GetActiveMusicEmitter() const {
     return !general->IsPlaying() && boss->IsPlaying() ? boss : general;
 }
 
+// Stops the emitters and returns true, so that the caller waits for the next frame. A track without exit markers is
+// left to the caller.
 bool MusicManager::ScheduleStop(SoundEventEmitter& emitter, SoundEventEmitter* second, const ClipInfo* clip) {
     const bool isPlaying = emitter.IsPlaying() || (second && second->IsPlaying());
     const bool hasWayOut = clip && !clip->exitMarkers.empty();
@@ -187,6 +195,7 @@ void MusicManager::PlayMenuMusic() {
     PlayClip = kCalmTrack; // with which the next run begins
 }
 
+// The room's music ends first, in a frame of its own, and then the boss's begins.
 void MusicManager::PlayBossMusic() {
     const bool isEnding = ScheduleStop(*general, fadingOut.Get(), currentlyPlayedClipInfo);
     if (isEnding) return;
@@ -232,6 +241,7 @@ void MusicManager::PlayGeneralMusic() {
     SetGeneralVolume(combo);
 }
 
+// Begins the track that `PlayClip` asks for, without a cross-fade, and notes that this is done.
 void MusicManager::BeginAskedTrack(ClipInfo& track) {
     playedClip = PlayClip;
     PlayClip = -1;

@@ -27,11 +27,11 @@ bool IsPlayerChoosing() {
     return HasMouseJustMoved() || IsPushed("HorizontalMenu") || IsPushed("VerticalMenu");
 }
 
-// The menu's own sounds come from nowhere in the world.
+// Plays one of the menu's own sounds. They come from nowhere in the world, so they are heard where the camera is.
 void PlayUsual(const char* trigger) {
-    Ref<CameraController> camera = GameMaster::mainCamera;
-    PrefabReference::GetPrefab(trigger)->GetComponent<SoundTrigger>()->Play(camera ? Ref<SceneObject>(camera->Object())
-                                                                                   : nullptr);
+    const Ref<CameraController> camera = GameMaster::mainCamera;
+    const Ref<SceneObject> listener = camera ? Ref<SceneObject>(camera->Object()) : nullptr;
+    PrefabReference::GetPrefab(trigger)->GetComponent<SoundTrigger>()->Play(listener);
 }
 }
 
@@ -50,13 +50,15 @@ void PlaySoundOnButtonAction::Update() {
     wasActive = true;
 }
 
+// The usual sound differs when the player goes down a list.
 void PlaySoundOnButtonAction::PlaySelectSound() {
     GameMaster::gm->buttonOnSelectTimer = kBetweenSelects;
-    bool isDown = GameMaster::GetAxis("VerticalMenu") < 0 || GameMaster::GetAxisPrev("VerticalMenu") < 0;
-    if (soundOnSelect)
+    if (soundOnSelect) {
         soundOnSelect->Play(Object());
-    else
-        PlayUsual(isDown ? "TriggerUISelectDown" : "TriggerUISelect");
+        return;
+    }
+    const bool goesDown = GameMaster::GetAxis("VerticalMenu") < 0 || GameMaster::GetAxisPrev("VerticalMenu") < 0;
+    PlayUsual(goesDown ? "TriggerUISelectDown" : "TriggerUISelect");
 }
 
 void PlaySoundOnButtonAction::PlaySubmitSound() {

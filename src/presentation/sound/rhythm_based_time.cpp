@@ -36,6 +36,7 @@ float EffectsVolume(float musicSlider, float effectsSlider) {
 }
 }
 
+// Returns when each beat of a track sounds, in milliseconds.
 std::vector<int> RhythmBasedTime::SetBPM(int length, int bpm) {
     const double interval = 60000.0 / bpm;
     std::vector<int> beats(size_t(Round(float(length / interval))));
@@ -48,7 +49,7 @@ void RhythmBasedTime::Start() {
     for (const auto& [length, bpm] : kLengthsAndTempos) beatsByPage_.push_back(SetBPM(length, bpm));
 }
 
-// While this mode is played, speed and grid go with the beat of the music.
+// While this mode is played, speed and grid go with the beat of the music, and the effects with its volume.
 void RhythmBasedTime::Update() {
     const Ref<GameData> data = GameData::FindInstance();
     const bool isOn = data && data->gameMode == GameData::GameMode::RhythmBased && !CommonElementsLoader::isMainMenu;
@@ -58,9 +59,12 @@ void RhythmBasedTime::Update() {
     const MusicManager& music = *GameMaster::gm->musicManager;
     const float volume = EffectsVolume(music.userMusicVolume, GameOptions::FindInstance()->userSoundModifier);
     SoundEventEmitter::userSoundVolume = data->hasFocus ? volume : 0;
+    FollowBeat(*music.GetActiveMusicEmitter());
+}
 
-    const Ref<SoundEventEmitter> emitter = music.GetActiveMusicEmitter();
-    const int position = emitter->IsPlaying() ? emitter->EventInstance()->Position() : 0;
+// The game is fastest on the beat.
+void RhythmBasedTime::FollowBeat(const SoundEventEmitter& music) {
+    const int position = music.IsPlaying() ? music.EventInstance()->Position() : 0;
     const std::vector<int>& beats = BeatsOfPage();
     currentBeat = FindBeat(position, beats);
     const int sinceBeat = position - beats[size_t(currentBeat)];
@@ -103,8 +107,10 @@ float RhythmBasedTime::ProximityOf(int sinceBeat) const {
     return std::max(0.f, 1 - away * away);
 }
 
+// The squares of the grid change places on each beat, and have colours during a combo.
 void RhythmBasedTime::ShowGrid(bool isPastBeat) const {
-    const int phase = (currentBeat + !isPastBeat) % 2;
+    const int soundedBeats = isPastBeat ? currentBeat + 1 : currentBeat;
+    const int phase = soundedBeats % 2 == 0 ? 1 : 0;
     gridSprite->Object().SetLocalPosition({kGridSquare * float(phase), 0, 0});
     const bool isInCombo = std::ranges::any_of(SessionData::FindInstance()->alivePlayers, [](const auto& hero) {
         return hero->comboSystem->actualCombo >= kComboOfColoredGrid;

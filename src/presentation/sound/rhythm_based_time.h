@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/objects/component.h"
 
+class SoundEventEmitter;
 class SpriteRenderer;
 
 // The clock of the rhythm mode, in which heroes shoot and strike only on the beat. It follows the music, and lets the
@@ -23,6 +24,7 @@ public:
 
 private:
     void SwitchMode(bool isOn);
+    void FollowBeat(const SoundEventEmitter& music);
     const std::vector<int>& BeatsOfPage() const;
     int FindBeat(int position, const std::vector<int>& beats);
     float ProximityOf(int sinceBeat) const;

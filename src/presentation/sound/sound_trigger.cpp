@@ -17,6 +17,7 @@ constexpr std::string_view kDrownsOthers = "TriggerBoss_WarMech_ShotSmall_Impact
 constexpr std::string_view kSoldiersPain = "TriggerHumanoidPain"; // they scream a lot
 constexpr float kPainVolume = 0.1f;
 
+// Makes an object that plays a sound and is free again after that.
 Ref<SceneObject> MakeEmitter() {
     Ref<ObjectPool> pool = ObjectPool::Get();
     Ref<SceneObject> emitter = SceneObject::Make("SoundEmitter", pool ? pool->soundEmitters : nullptr);
@@ -29,8 +30,8 @@ Ref<SceneObject> MakeEmitter() {
 // Returns a free emitter, a new one while there may be more, else the one whose turn it is, though it is busy.
 Ref<SceneObject> TakeEmitter(SoundTrigger::EventEmitterType& pool, int limit) {
     std::erase(pool.list, nullptr);
-    auto free =
-        std::find_if(pool.list.begin(), pool.list.end(), [](auto& emitter) { return !emitter->IsActiveSelf(); });
+    const auto isFree = [](const Ref<SceneObject>& emitter) { return !emitter->IsActiveSelf(); };
+    const auto free = std::ranges::find_if(pool.list, isFree);
     if (free != pool.list.end()) {
         pool.lastObjectUsed = int(free - pool.list.begin());
         (*free)->SetActive(true);
@@ -45,6 +46,7 @@ Ref<SceneObject> TakeEmitter(SoundTrigger::EventEmitterType& pool, int limit) {
 }
 }
 
+// Plays the sound where its source is now. A sound that fails must not stop who asked for it.
 Ref<SceneObject> SoundTrigger::Play(const Ref<SceneObject>& source) {
     if (!IsHeard()) return {};
     if (limit < 1) limit = kUsualLimit;
@@ -67,6 +69,7 @@ bool SoundTrigger::IsHeard() const {
     return !isSoundMissing && !isForDevelopersOnly && Name() != kDrownsOthers;
 }
 
+// Plays a sound that has no trigger of its own in the content: one shared trigger takes its path for this moment.
 void SoundTrigger::PlayUISound(const std::string& eventPath, float volume) {
     static Ref<SoundTrigger> shared;
     if (!shared) {
@@ -78,6 +81,7 @@ void SoundTrigger::PlayUISound(const std::string& eventPath, float volume) {
     shared->Play();
 }
 
+// Destroys all emitters, also those that still play.
 void SoundTrigger::ResetToInitialValues() {
     for (auto& [path, pool] : emitterPools)
         for (const Ref<SceneObject>& emitter : pool.list)
@@ -85,6 +89,7 @@ void SoundTrigger::ResetToInitialValues() {
     emitterPools.clear();
 }
 
+// Takes over how the other trigger sounds, but not which sound it is.
 void SoundTrigger::CopyParametersFrom(const SoundTrigger& other) {
     pitch = other.pitch;
     volume = other.volume;
