@@ -28,6 +28,8 @@ using enum RowType;
 constexpr Color kSame{0, 0, 0, 1}, kWorse{1, 0, 0, 1}, kBetter = CommonTools::uiDarkGreen;
 constexpr float kRowStep = 0.8f, kHalfLine = 0.33f; // parts of the label's height
 constexpr float kSentenceWidth = 1.5f;              // of a label's, because it also takes the figure's place
+constexpr float kLabelX = -55, kSentenceX = -1;     // from the column's middle
+constexpr float kFigureOverlap = 20;                // of a figure and its label
 constexpr int kLongestLabel = 25, kBreakNear = 19;  // characters
 constexpr float kPreviewReloadSpeed = 50;           // percent
 
@@ -92,6 +94,11 @@ private:
     T& value_;
     const T before_;
 };
+
+void BreakIfLong(Label& label) {
+    if (label.CharacterCount() <= kLongestLabel) return;
+    label.text.insert(ItemUI::GetNearestSpaceIndex(label.text, kBreakNear), "\n");
+}
 
 // Returns a gun's damage a second for a hero whose only help in reloading is `reloadSpeed`, in percent. Developers
 // balance guns by that.
@@ -183,30 +190,35 @@ void ItemUI::ClearItemUI() {
 
 // Adds a row below the others. A sentence holds its value; every other label has a figure beside it.
 ItemUI::Property& ItemUI::AddProperty(std::string_view key, float value, RowType type, Color color, float secondvalue) {
-    const Vec2 size = pNamePrefab->GetRect().SizeDelta();
-    const bool isSentence = type == PropertyText || type == PropertyBlueprint;
-    newNamePosition = {isSentence ? -1.f : -55.f, -(extraOffset + size.y * kRowStep * float(properties.size())), 0};
-
     const Ref<Label> label = Instantiate(pNamePrefab, column);
     const Ref<Label> figure = Instantiate(pValuePrefab, column);
     label->Object().name = Join("PropertyName", properties.size());
     figure->Object().name = Join("PropertyValue", properties.size());
     label->text = LocalizedText(key);
+    const bool isSentence = type == PropertyText || type == PropertyBlueprint;
     if (isSentence) {
-        FillSentence(*label, size, type == PropertyText ? ShownNumber(value) : ComicName(int(value)));
+        const std::string shownValue = type == PropertyText ? ShownNumber(value) : ComicName(int(value));
+        FillSentence(*label, pNamePrefab->GetRect().SizeDelta(), shownValue);
     } else {
-        if (label->CharacterCount() > kLongestLabel)
-            label->text.insert(GetNearestSpaceIndex(label->text, kBreakNear), "\n");
+        BreakIfLong(*label);
         figure->text = FigureText(type, value, secondvalue);
     }
     figure->color = color;
-
-    // A label of several lines reaches above and below its place.
-    lastItemExtraOffset = size.y * float(std::max(0, label->LineCount() - 1)) * kHalfLine;
-    extraOffset += 2 * lastItemExtraOffset;
-    label->Object().SetLocalPosition(newNamePosition - Vec3(0, lastItemExtraOffset, 0));
-    figure->Object().SetLocalPosition(newNamePosition + Vec3(size.x - 20, 0, 0));
+    PlaceNewRow(*label, *figure, isSentence);
     return properties.emplace_back(Property{std::string(key), label, figure, value, type});
+}
+
+// Places a row below those that are listed already. A label of several lines reaches above and below its place, so it
+// needs more room, which the next rows have to leave.
+void ItemUI::PlaceNewRow(Label& label, Label& figure, bool isSentence) {
+    const Vec2 size = pNamePrefab->GetRect().SizeDelta();
+    const float top = extraOffset + size.y * kRowStep * float(properties.size());
+    newNamePosition = {isSentence ? kSentenceX : kLabelX, -top, 0};
+    const int furtherLines = std::max(0, label.LineCount() - 1);
+    lastItemExtraOffset = size.y * float(furtherLines) * kHalfLine;
+    extraOffset += 2 * lastItemExtraOffset;
+    label.Object().SetLocalPosition(newNamePosition - Vec3(0, lastItemExtraOffset, 0));
+    figure.Object().SetLocalPosition(newNamePosition + Vec3(size.x - kFigureOverlap, 0, 0));
 }
 
 // Returns where a long text is best broken into two lines.
@@ -375,17 +387,23 @@ void ItemUI::AddMeleeWeaponProperties(const Item& item, const Hero& player, cons
                 Judge(damage, toBeat->GetComponent<MeleeWeapon>()->meleeAttackDamage));
 }
 
-// Adds what the item does for its hero. Armour shows how much of it is left.
+// Adds what the item does for its hero.
 void ItemUI::AddItemProperties(ItemInfo& itemInfo) {
+    const bool hidesDash = itemInfo.itemType == ItemType::Shoulder;
     for (const auto& [modifier, value] : itemInfo.properties) {
-        if (itemInfo.itemType == ItemType::Shoulder && IsDashModifier(modifier)) continue; // shoulder guards hide these
-        if (modifier == Modifier::Armor) {
-            const ItemInfo::Property* wear = itemInfo.GetProperty(Modifier::ArmorDamage);
-            const float left = value - (wear ? wear->modifierValue : 0);
-            AddProperty(ModifierKey(modifier), left, PropertyPartial, wear ? kWorse : kSame, value);
-        } else {
+        if (hidesDash && IsDashModifier(modifier)) continue;
+        if (modifier == Modifier::Armor)
+            AddArmor(itemInfo, value);
+        else
             AddProperty(ModifierKey(modifier), value, PropertyText);
-        }
     }
+}
+
+// Adds how much armour is left of what there was, in red if it is worn.
+void ItemUI::AddArmor(ItemInfo& armor, float whenNew) {
+    const ItemInfo::Property* wear = armor.GetProperty(Modifier::ArmorDamage);
+    const float lost = wear ? wear->modifierValue : 0;
+    const Color color = wear ? kWorse : kSame;
+    AddProperty(ModifierKey(Modifier::Armor), whenNew - lost, PropertyPartial, color, whenNew);
 }
 COMPONENT(ItemUI)
