@@ -100,13 +100,14 @@ void ChallengeListButton::FillTextFields() {
     nameText->text = ChallengeText(challenge, "");
     descriptionText->text = ChallengeTask(challenge);
     rewardText->text = ChallengeText(challenge, ".Reward");
-    const bool isDone = challenge.hadBeenCompletedThisSession;
-    const bool isCounted = challenge.relatedStat != StatsNames::None;
     completedText->text = LocalizedText("Challenge.Completed");
+
+    const bool isDone = challenge.hadBeenCompletedThisSession;
+    const bool hasNumber = challenge.relatedStat != StatsNames::None;
     completedText->Object().SetActive(isDone);
-    progresText->Object().SetActive(!isDone && isCounted);
+    progresText->Object().SetActive(!isDone && hasNumber);
     if (isDone) return;
-    progresBarImage->Object().SetActive(isCounted);
+    progresBarImage->Object().SetActive(hasNumber);
     RefreshProgress();
 }
 

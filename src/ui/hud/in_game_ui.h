@@ -143,6 +143,7 @@ private:
     void ShowChaosEssence();
     void ShowCombos();
     void DrawCombo(size_t hero);
+    void WriteMultiplier(size_t hero, float multiplier);
     void AnnounceRecord(size_t hero);
     void HideRecord(size_t hero);
     void SumUpCombo(size_t hero);

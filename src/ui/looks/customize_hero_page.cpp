@@ -31,12 +31,16 @@ constexpr std::pair<Key, Firearm::Holding> kTrailerKeys[] = {
     {Key::Digit5, Firearm::kPair}, {Key::Digit6, Firearm::kTwoHands}, {Key::Digit7, Firearm::kOneHand}};
 constexpr int kTrailerGuns = 2, kTrailerArmorAndBlades = 10;
 
-// The items are handed over without boxes, because a box only opens in a room.
-void GiveRandomItems(const Ref<PlatformerCharacter2D>& hero, int count, const auto& isWanted) {
+InteractableItem::Items FindInCatalogue(const auto& isWanted) {
     InteractableItem::Items wanted;
     for (const TemplateListWrapper& group : InteractableItem::Catalogue())
         for (const Ref<SceneObject>& item : group.list)
             if (isWanted(*item)) wanted.push_back(item);
+    return wanted;
+}
+
+// The items are handed over without boxes, because a box only opens in a room.
+void GiveRandomItems(const Ref<PlatformerCharacter2D>& hero, int count, const InteractableItem::Items& wanted) {
     constexpr bool kAsInCatalogue = true, kForcesSlot = false;
     constexpr int kIntoHand = -1;
     for (int i = 0; i < count; ++i) {
@@ -56,8 +60,8 @@ void EquipForTrailer(const Ref<PlatformerCharacter2D>& hero, Firearm::Holding ho
         const bool isArmor = type <= ItemType::Shoulder;
         return isArmor || type == ItemType::Melee;
     };
-    GiveRandomItems(hero, kTrailerGuns, isSuchGun);
-    GiveRandomItems(hero, kTrailerArmorAndBlades, isArmorOrBlade);
+    GiveRandomItems(hero, kTrailerGuns, FindInCatalogue(isSuchGun));
+    GiveRandomItems(hero, kTrailerArmorAndBlades, FindInCatalogue(isArmorOrBlade));
     hero->inventory->RecalculateModifiers();
 }
 
@@ -144,6 +148,7 @@ void CustomizeHeroUI::Randomize() {
     Commit(eventMenu_UpgradeHero_Look_Randomize);
 }
 
+// Shows what was chosen in each row of options, and which rows can be used.
 void CustomizeHeroUI::RefreshCustomizables() const {
     for (const auto& [option, row] : Customizeables) {
         WriteOnRow(*row, "Name", LocalizedText("PlayerCustomizableType." + NameOf(option)));
@@ -154,12 +159,15 @@ void CustomizeHeroUI::RefreshCustomizables() const {
     }
 }
 
+// Returns what a row of options shows: "3/8", or a word for the gender.
 std::string CustomizeHeroUI::TextOfValue(Option option) const {
-    const int number = 1 + (option == Option::Head ? idHeadButtonSelected : Chosen(option).value);
+    const int chosen = option == Option::Head ? idHeadButtonSelected : Chosen(option).value;
+    const int number = chosen + 1; // players count from 1
     if (option == Option::Gender) return LocalizedText(Join("PlayerCustomizableType.Gender.Value.", number));
     return Join(number, "/", CountOf(option));
 }
 
+// Gender and head can't be changed while a locked preset is tried on. All else belongs to the usual head.
 bool CustomizeHeroUI::CanChange(Option option) const {
     if (IsLocked()) return false;
     if (option == Option::Gender || option == Option::Head) return !triedOn;
@@ -224,6 +232,7 @@ void CustomizeHeroUI::Created() {
         bind(*each.row, [this, paint = each.paint](bool goPrevious) { ChangeColor(paint, goPrevious); });
 }
 
+// The player opens the page, and finds the look of the hero who was edited last.
 void CustomizeHeroUI::Enabled() {
     lockedGameObject->SetActive(IsLocked());
     GetComponent<CanvasGroup>()->interactable = !IsLocked();
@@ -233,6 +242,7 @@ void CustomizeHeroUI::Enabled() {
     ShowChoices();
 }
 
+// Listens to the page's own buttons. Those that move between rows belong to the menus.
 void CustomizeHeroUI::Update() {
     if (IsLocked()) return;
     KeepSelectionOn(Object(), lastSelectedGameObject);

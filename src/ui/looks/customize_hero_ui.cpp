@@ -96,6 +96,7 @@ void CustomizeHeroUI::RememberChosenLook() {
     idHeadButtonSelected = EditedHero()->yourOwnIdx;
 }
 
+// Called when the player's save file has been read.
 void CustomizeHeroUI::ProfileLoaded() {
     const bool isNewProfile = GameData::FindInstance()->knownLooks < 0;
     if (isNewProfile) CheckForNewLooks(); // what it begins with is nothing new
@@ -121,16 +122,20 @@ void CustomizeHeroUI::CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNum
     Log("CustomHeadBtnOnClickChangeHead: headNr=", headNumber, " pId=", actualActivePlayerIndex, std::boolalpha,
         " isunlocked=", !triedOn, " female=", female,
         " workshop=", headNumber >= GameData::FindInstance()->standardHeadCount);
-    if (!triedOn) {
-        actualySelectedHead = headNumber;
-        actualySelectedBody = bodyNumber;
-        actualySelectedGender = female;
-        idHeadButtonSelected = kNotPlayerMade;
-        EditedHero()->headScale = 1; // only player-made heads have other sizes
-    }
+    if (!triedOn) KeepPreset(headNumber, bodyNumber, female);
     Wear(headNumber, bodyNumber, female);
 }
 
+// From now on this is the look to which the hero returns when he has tried another one on.
+void CustomizeHeroUI::KeepPreset(int headNumber, int bodyNumber, bool female) {
+    actualySelectedHead = headNumber;
+    actualySelectedBody = bodyNumber;
+    actualySelectedGender = female;
+    idHeadButtonSelected = kNotPlayerMade;
+    EditedHero()->headScale = 1; // only player-made heads have other sizes
+}
+
+// Returns the preset of that number if it is still locked; none if the hero may wear it.
 Ref<CustomHeadBtn> CustomizeHeroUI::FindLockedPreset(int number) const {
     for (const Ref<CustomHeadBtn>& preset : headButtons)
         if (preset->headNumber == number && !preset->IsEarned()) return preset;
@@ -184,8 +189,8 @@ void CustomizeHeroUI::Wear(int headNumber, int bodyNumber, bool female) {
     Chosen(Option::Body).value = bodyNumber;
     Chosen(Option::Gender).value = female;
 
-    const bool isHeadPlayerMade =
-        headNumber >= GameData::FindInstance()->standardHeadCount && idHeadButtonSelected != kNotPlayerMade;
+    const bool isStandardHead = headNumber < GameData::FindInstance()->standardHeadCount;
+    const bool isHeadPlayerMade = !isStandardHead && idHeadButtonSelected != kNotPlayerMade;
     if (isHeadPlayerMade)
         PutOnYourOwnHead(*EditedHero(), idHeadButtonSelected);
     else

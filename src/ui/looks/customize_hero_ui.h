@@ -96,6 +96,7 @@ private:
     void EditLookOf(int playerIndex);
     void LoadLookOfHero() const;
     void RememberChosenLook();
+    void KeepPreset(int headNumber, int bodyNumber, bool female);
     void Wear(int headNumber, int bodyNumber, bool female);
     void WearRememberedLook();
     static void TakeOffYourOwnHead(PlatformerCharacter2D& hero);

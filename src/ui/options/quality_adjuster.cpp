@@ -46,17 +46,17 @@ bool CanSwitch(Element element, bool on) {
 // Returns which element to switch off next; none when all are off that may be.
 std::optional<Element> NextToSwitchOff(bool withBackgrounds) {
     for (const Element element : kDisablingOrder) {
-        const bool mayChange = withBackgrounds || element != Element::Background;
-        if (mayChange && CanSwitch(element, kOff)) return element;
+        if (element == Element::Background && !withBackgrounds) continue;
+        if (CanSwitch(element, kOff)) return element;
     }
     return std::nullopt;
 }
 
-// Returns which element to switch on next: the one that went last.
+// Returns which element to switch on next. They come back in the opposite order.
 std::optional<Element> NextToSwitchOn(bool withBackgrounds) {
     for (const Element element : std::views::reverse(kDisablingOrder)) {
-        const bool mayChange = withBackgrounds || element != Element::Background;
-        if (mayChange && CanSwitch(element, kOn)) return element;
+        if (element == Element::Background && !withBackgrounds) continue;
+        if (CanSwitch(element, kOn)) return element;
     }
     return std::nullopt;
 }
@@ -94,11 +94,13 @@ void CountSpeed() {
     CountIf(isEasy, easyTime);
 }
 
-// Returns the frame rate over the last second, or over the last 60 frames if these took less.
-float MeasureFrameRate() {
+void NoteTimeOfFrame() {
     std::rotate(lastFrames.begin(), lastFrames.begin() + 1, lastFrames.end());
     lastFrames.back() = Time::UnscaledDelta();
+}
 
+// Returns the frame rate over the last second, or over the last 60 frames if these took less.
+float FrameRate() {
     float seconds = 0;
     int frames = 0;
     for (const float frame : std::views::reverse(lastFrames)) {
@@ -120,12 +122,14 @@ float QualityAdjuster::Speed() {
 
 // Called in each frame: measures how fast the game runs, and adjusts the graphics to that.
 void QualityAdjuster::CountFPS() {
-    CurrentFPS = MeasureFrameRate();
+    NoteTimeOfFrame();
+    CurrentFPS = FrameRate();
     constexpr bool kWithBackgrounds = false;
     CheckAutoAdjustment(kWithBackgrounds);
 }
 
-// Switches one element off when the game has been slow for a while, or one on when it has been easy for longer.
+// Switches one element off when the game has been slow for a while, or one on when it has been easy for longer. The
+// backgrounds only change as a room is entered.
 void QualityAdjuster::CheckAutoAdjustment(bool withBackgrounds) {
     if (BuildVersion::runsInEditor) return;
     if (!IsMeasurementFair()) disableAutoadjustmentTime = kSettlesFor;
