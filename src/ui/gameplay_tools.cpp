@@ -140,7 +140,8 @@ Routine GameplayTools::FadeOutAndInvokeMethod(std::function<void()> action, Colo
 // Changes rooms behind a white screen, after any fade that is running now. Gives up only if that one has changed the
 // room.
 Routine GameplayTools::FadeIntoOtherRoom(std::function<void()> changeRooms) {
-    if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->ReadOnInNextRoom(); // the host's messages are for that
+    // The host's next messages belong in the other room.
+    if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->ReadOnInNextRoom();
     const std::shared_ptr<Level> room = CurrentRoom();
     const Ref<SceneObject> overlay = FadeOverlay();
     while (overlay->IsActiveSelf()) co_await NextFrame();

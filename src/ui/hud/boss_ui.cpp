@@ -185,7 +185,7 @@ void BossUI::ReturnToGame() {
     if (TorvexMultiplayer::IsHost()) BossFightStartedMessage::Send(kHasStarted);
 }
 
-// Moves the camera as far away as the boss wants it. Some don't care.
+// Moves the camera as far away as the boss wants it. Some leave it where it is.
 void BossUI::MoveCameraForFight() {
     const bool isDistanceSet = cameraDistance > 0;
     if (!isDistanceSet) return;
@@ -194,8 +194,10 @@ void BossUI::MoveCameraForFight() {
     cameraDistance = 0;
 }
 
+// The card is gone.
 void BossUI::Disabled() {
     Cutscene::HidePrompts();
     RemindOfSuperPowers();
-    if (const Ref<World> world = World::FindInstance()) world->cheatedChosenBoss = DamageSource::NotSet;
+    if (const Ref<World> world = World::FindInstance())
+        world->cheatedChosenBoss = DamageSource::NotSet; // it was for one fight
 }

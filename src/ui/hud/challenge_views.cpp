@@ -59,7 +59,8 @@ void ChallengeProgresUi::Update() {
     const bool countsHere =
         ChallengeComponent::CheckIfChallengeActiveAndUnlocked() || ChallengeLife::IsLostByHit(challenge);
     locked->SetActive(!countsHere);
-    if (!externalProgressSource) ShowCount(challenge);
+    const bool isProgressShownByChallenge = externalProgressSource;
+    if (!isProgressShownByChallenge) ShowCount(challenge);
     isActive = challenge.CanBeCompleted();
     animator->SetBool("Visible", isActive);
     if (!isActive) GiveSlotBack();

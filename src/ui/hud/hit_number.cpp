@@ -18,6 +18,7 @@ void SetSize(Label& label, float size) {
 }
 }
 
+// Shows the number as it was set up: its text, colour and size.
 void HitNumber::UpdateTxt() {
     text->text = txt;
     text->color = color;

@@ -117,7 +117,8 @@ void HandOverHiding(SceneObject& from, SceneObject& to) {
     to.SetActive(false);
 }
 
-// Replaces each mark by its namesake in the widget to which the hero's icon belongs.
+// The marks that flash around an icon belong to its widget. When a hero's icon has become another one, the marks of
+// that one's widget take over.
 void RebindMarks(Objects& marks, const Objects& icons) {
     for (size_t hero = 0; hero < marks.size() && hero < icons.size(); ++hero) {
         if (!icons[hero]) continue;
@@ -149,8 +150,9 @@ void InGameUI::ChangeUILayout(bool coop) {
     const Rearrangement change{coop, coopGuiScaleDown};
     for (size_t hero = 0; hero < healthBars.size(); ++hero) {
         RearrangeHealthBar(healthBars[hero]->Object(), hero, change);
-        for (const Ref<SceneObject>& widget : {comboGui[hero], grenadeWidgets_[hero], powerWidgets_[hero]})
-            change.Shrink(*widget);
+        change.Shrink(*comboGui[hero]);
+        change.Shrink(*grenadeWidgets_[hero]);
+        change.Shrink(*powerWidgets_[hero]);
         change.Move(*comboGui[hero], kComboShift);
         change.MoveWidgetOf(hero, *powerWidgets_[hero], kPowerShift);
     }

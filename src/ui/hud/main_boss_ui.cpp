@@ -127,15 +127,14 @@ bool MainBossUI::WantsToGoOn() const {
 // Leads from the story to the two opponents, and from there into the fight.
 void MainBossUI::GoOn() {
     Animator& page = *GetComponent<Animator>();
+    const bool isBossThere = !isGoingToNextWorld; // his page is only loaded while the story is shown
     if (ShowsOpponents(page)) {
         const bool wereTheySeen = page.StateTime() > kOpponentsSeenAt;
         if (wereTheySeen) Hide();
-        return;
+    } else if (isBossThere) {
+        page.SetTrigger("Show2");
+        submit = false;
     }
-    const bool isBossThere = !isGoingToNextWorld; // his page is only loaded while the story is shown
-    if (!isBossThere) return;
-    page.SetTrigger("Show2");
-    submit = false;
 }
 
 // Turns the page away. The fight begins when it is gone.

@@ -34,14 +34,14 @@ constexpr int kLongestLabel = 25, kBreakNear = 19;  // characters
 constexpr float kPreviewReloadSpeed = 50;           // percent
 
 // Returns the colour that tells how a figure compares with another item's.
-Color Judge(int shown, int reference) {
+Color ComparisonColor(int shown, int reference) {
     if (shown > reference) return kBetter;
     if (shown < reference) return kWorse;
     return kSame;
 }
 
 // The same for guns, which have softer colours.
-Color JudgeGun(int shown, int reference) {
+Color GunComparisonColor(int shown, int reference) {
     if (shown > reference) return CommonTools::Rgb(0, 120, 0);
     if (shown < reference) return CommonTools::Rgb(190, 0, 0);
     return kSame;
@@ -52,10 +52,11 @@ std::string ModifierKey(Modifier modifier) {
 }
 
 std::string EfficiencyText(int efficiency) {
-    const char* level = "High";
-    if (efficiency == -1) level = "Low";
-    if (efficiency == 0) level = "Medium";
-    return LocalizedText(Join("Package.Weapon.Efficiency.", level));
+    switch (efficiency) {
+    case -1: return LocalizedText("Package.Weapon.Efficiency.Low");
+    case 0: return LocalizedText("Package.Weapon.Efficiency.Medium");
+    default: return LocalizedText("Package.Weapon.Efficiency.High");
+    }
 }
 
 // Returns what stands beside a label. Only a part of something has a second value, which is the whole.
@@ -126,7 +127,7 @@ bool IsCarried(const Ref<Firearm>& gun, const PlatformerCharacter2D& hero) {
 
 // Returns the gun with which another one is compared. The hero's own are compared with an offered one, but not with
 // each other: without an offer the gun itself is returned, and so no difference is seen.
-Ref<Firearm> GunToBeat(const Ref<Firearm>& gun, const Ref<Firearm>& offered, const PlatformerCharacter2D& hero) {
+Ref<Firearm> RivalOfGun(const Ref<Firearm>& gun, const Ref<Firearm>& offered, const PlatformerCharacter2D& hero) {
     const bool isOfferNew = offered && !IsCarried(offered, hero);
     if (isOfferNew) return offered;
     if (IsCarried(gun, hero)) return gun;
@@ -247,20 +248,21 @@ void ItemUI::CenterProperties() {
 void ItemUI::AddFirearmProperties(const Item& item, const Hero& player, const Item& offered) {
     const Ref<Firearm> gun = item->GetComponent<Firearm>();
     const Ref<Firearm> offeredGun = offered ? offered->GetComponent<Firearm>() : nullptr;
-    const Ref<Firearm> toBeat = GunToBeat(gun, offeredGun, *player);
-    AddDPS(*gun, *toBeat, player);
+    const Ref<Firearm> rival = RivalOfGun(gun, offeredGun, *player);
+    AddDPS(*gun, *rival, player);
     AddProperty("Package.Weapon.Efficiency", float(gun->GetEfficiency()), PropertyEfficiency,
-                JudgeGun(gun->GetEfficiency(), toBeat->GetEfficiency()));
+                GunComparisonColor(gun->GetEfficiency(), rival->GetEfficiency()));
     AddDamageOfShot(*gun, player);
     const bool everReloads = !gun->FiresOnBeat();
     if (everReloads) AddMagazine(*gun);
 }
 
 // Adds the damage a second. Developers also see what it is for a hero who reloads faster.
-void ItemUI::AddDPS(const Firearm& gun, const Firearm& toBeat, const Hero& hero) {
+void ItemUI::AddDPS(const Firearm& gun, const Firearm& rival, const Hero& hero) {
     const int dps = ShownDPS(gun, hero);
     const RowType type = gun.handHolding == Firearm::kPair ? PropertyDividedForDual : PropertyInt;
-    const Property& row = AddProperty("Package.Weapon.DPS", float(dps), type, JudgeGun(dps, ShownDPS(toBeat, hero)));
+    const Property& row =
+        AddProperty("Package.Weapon.DPS", float(dps), type, GunComparisonColor(dps, ShownDPS(rival, hero)));
     if (CheatItemsPanel::IsOpen()) row.propertyValueText->text += Join("->", PlainDPS(gun, hero, kPreviewReloadSpeed));
 }
 
@@ -283,10 +285,10 @@ void ItemUI::AddMagazine(const Firearm& gun) {
 void ItemUI::AddGrenadeProperties(const Item& item, const Hero& player, const Item& offered) {
     const Granades& pouch = *player->GetComponentInChildren<Granades>(kInactiveToo);
     const Item carried = pouch.usedGranade ? pouch.usedGranade : item;
-    const Item toBeat = offered ? offered : carried;
+    const Item rival = offered ? offered : carried;
     const Explosion& blast = *item->GetComponent<Explosion>();
     AddProperty("Package.Granade.Damage", float(blast.GetDamage()), PropertyInt,
-                Judge(blast.GetDamage(), toBeat->GetComponent<Explosion>()->GetDamage()));
+                ComparisonColor(blast.GetDamage(), rival->GetComponent<Explosion>()->GetDamage()));
     AddProperty("Package.Granade.Radius", blast.radius, PropertyInt);
     if (blast.incendiary) AddBurning(blast);
 
@@ -313,7 +315,7 @@ void ItemUI::AddGrenadesBesideOffer(const Granades& pouch) {
 void ItemUI::AddGrenades(const Granades& pouch, bool areOwn) {
     const int left = pouch.availableUsages, most = pouch.GetMaxCarriedGrenades();
     const int count = areOwn ? left : most;
-    AddProperty("Package.Granade.Quantity", float(count), PropertyPartial, Judge(most, left), float(most));
+    AddProperty("Package.Granade.Quantity", float(count), PropertyPartial, ComparisonColor(most, left), float(most));
 }
 
 // Describes what is used up at once: health, repairs, or a bonus for some time.
@@ -380,11 +382,11 @@ void ItemUI::AddSuperPowerProperty(const Item& item) {
 // Describes a melee weapon, beside a new one or the one that the hero carries.
 void ItemUI::AddMeleeWeaponProperties(const Item& item, const Hero& player, const Item& offered) {
     const Item own = player->inventory->GetItemByType(ItemType::Melee);
-    Item toBeat = item; // a hero without one sees no difference
-    if (own) toBeat = offered ? offered : own;
+    Item rival = item; // a hero without one sees no difference
+    if (own) rival = offered ? offered : own;
     const int damage = item->GetComponent<MeleeWeapon>()->meleeAttackDamage;
     AddProperty("Package.Melee.MeleeDamage", float(damage), PropertyInt,
-                Judge(damage, toBeat->GetComponent<MeleeWeapon>()->meleeAttackDamage));
+                ComparisonColor(damage, rival->GetComponent<MeleeWeapon>()->meleeAttackDamage));
 }
 
 // Adds what the item does for its hero.

@@ -55,7 +55,7 @@ public:
 private:
     void PlaceNewRow(Label& label, Label& figure, bool isSentence);
     void AddFirearmProperties(const Item& item, const Hero& player, const Item& offered);
-    void AddDPS(const Firearm& gun, const Firearm& toBeat, const Hero& hero);
+    void AddDPS(const Firearm& gun, const Firearm& rival, const Hero& hero);
     void AddDamageOfShot(const Firearm& gun, const Hero& hero);
     void AddMagazine(const Firearm& gun);
     void AddGrenadeProperties(const Item& item, const Hero& player, const Item& offered);

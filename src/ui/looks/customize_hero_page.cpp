@@ -106,7 +106,7 @@ void CustomizeHeroUI::ChangeCustomizable(Option option, bool goPrevious) {
     if (option == Option::Head) return StepYourOwnHead(goPrevious);
     Chosen(option).value = Stepped(Chosen(option).value, CountOf(option), goPrevious);
     if (option == Option::Gender) actualySelectedGender = IsFemaleChosen();
-    Commit(eventMenu_UpgradeHero_Look_Change);
+    ApplyChoices(eventMenu_UpgradeHero_Look_Change);
 }
 
 // Steps through the heads that the player made. Going back ends at the first one, going on begins anew after the last.
@@ -126,7 +126,7 @@ void CustomizeHeroUI::ChangeColor(Paint paint, bool goPrevious) {
         GameData::Choice& color = Chosen(paint);
         color.value = Stepped(color.value, color.numElements, goPrevious);
     }
-    Commit(eventMenu_UpgradeHero_Look_Change);
+    ApplyChoices(eventMenu_UpgradeHero_Look_Change);
 }
 
 bool CustomizeHeroUI::MayRandomize() const {
@@ -145,7 +145,7 @@ void CustomizeHeroUI::Randomize() {
     for (const Paint paint : {Paint::Hair, Paint::Warpaint}) Chosen(paint).value = Random(0, Chosen(paint).numElements);
     Chosen(Paint::Lipstick).value = kRandomLipstick;
     Chosen(Paint::Makeup).value = 0;
-    Commit(eventMenu_UpgradeHero_Look_Randomize);
+    ApplyChoices(eventMenu_UpgradeHero_Look_Randomize);
 }
 
 // Shows what was chosen in each row of options, and which rows can be used.
@@ -232,7 +232,7 @@ void CustomizeHeroUI::Created() {
         bind(*each.row, [this, paint = each.paint](bool goPrevious) { ChangeColor(paint, goPrevious); });
 }
 
-// The player opens the page, and finds the look of the hero who was edited last.
+// Opens the page. It is locked in the modes that have a hero of their own.
 void CustomizeHeroUI::Enabled() {
     lockedGameObject->SetActive(IsLocked());
     GetComponent<CanvasGroup>()->interactable = !IsLocked();
@@ -242,7 +242,7 @@ void CustomizeHeroUI::Enabled() {
     ShowChoices();
 }
 
-// Listens to the page's own buttons. Those that move between rows belong to the menus.
+// Listens to the page's own buttons.
 void CustomizeHeroUI::Update() {
     if (IsLocked()) return;
     KeepSelectionOn(Object(), lastSelectedGameObject);

@@ -195,11 +195,11 @@ void CustomizeHeroUI::Wear(int headNumber, int bodyNumber, bool female) {
         PutOnYourOwnHead(*EditedHero(), idHeadButtonSelected);
     else
         TakeOffYourOwnHead(*EditedHero());
-    Commit(eventMenu_UpgradeHero_Look_Change);
+    ApplyChoices(eventMenu_UpgradeHero_Look_Change);
 }
 
 // Every change of looks ends here: the edited hero wears what was chosen, and the open page shows him.
-void CustomizeHeroUI::Commit(const Ref<SoundEventEmitter>& sound) {
+void CustomizeHeroUI::ApplyChoices(const Ref<SoundEventEmitter>& sound) {
     CutHairOfFormerHeroine();
     DressAsChosen(*EditedHero());
     UIRoot::Get()->DeskPanel()->isPuppetActual = false; // the desk shows him, too
@@ -320,6 +320,7 @@ void CustomizeHeroUI::SetPlayerHeadScale(int playerIndex, float value) {
     hero.ScaleHead();
 }
 
+// Called when the player moves the slider for the size of a head that he made.
 void CustomizeHeroUI::HeadScaleSliderValueChanged(float position) {
     SetPlayerHeadScale(actualActivePlayerIndex, 1 + (position - kUsualHeadPosition) * kHeadScaleStep);
     UIRoot::Get()->DeskPanel()->isPuppetActual = false;

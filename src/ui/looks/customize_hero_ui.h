@@ -100,7 +100,7 @@ private:
     void Wear(int headNumber, int bodyNumber, bool female);
     void WearRememberedLook();
     static void TakeOffYourOwnHead(PlatformerCharacter2D& hero);
-    void Commit(const Ref<SoundEventEmitter>& sound);
+    void ApplyChoices(const Ref<SoundEventEmitter>& sound);
     void CutHairOfFormerHeroine();
     void ShowMarks() const;
     bool IsChosen(const CustomHeadBtn& preset) const;
