@@ -127,7 +127,8 @@ void InGameUI::AnnounceNewestOutcome() {
 void InGameUI::CloseChallengeBannerInTime() {
     const bool hasReward = bool(displayedLastFrameChallengeToBeRewarded->challengeReward);
     if (!hasReward) bannerTimeLeft_ -= Time::Delta();
-    if (bannerTimeLeft_ <= 0 || ChallengeRewardReceived()) CloseChallengeBanner();
+    const bool wasRead = bannerTimeLeft_ <= 0;
+    if (wasRead || ChallengeRewardReceived()) CloseChallengeBanner();
 }
 
 // Announces how a challenge has ended.

@@ -320,6 +320,7 @@ void InGameUI::SuperPowerGui(Powers, const Asset<Sprite>& icon, int playerIndex)
     if (playerIndex < ssize(superPowerTypeIcon)) superPowerTypeIcon.at(size_t(playerIndex))->sprite = icon;
 }
 
+// Shakes the HUD as a whole, and besides that its bars and the ink.
 void InGameUI::GuiShake(float intensity) {
     Shake(Object(), intensity);
     for (const Ref<HealthBar>& bar : healthBars) Shake(bar->Object(), intensity);

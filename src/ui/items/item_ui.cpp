@@ -104,6 +104,7 @@ void BreakIfLong(Label& label) {
 // Returns a gun's damage a second for a hero whose only help in reloading is `reloadSpeed`, in percent. Developers
 // balance guns by that.
 int PlainDPS(const Firearm& gun, const ItemUI::Hero& hero, float reloadSpeed) {
+    // GetDPS asks what the hero has, so he is given something else meanwhile.
     std::vector<float>& modifiers = hero->inventory->modifiers;
     auto& skill = GameData::FindInstance()->GetPlayerParameter(Skill::ReloadSpeed).value;
     const Restorer restoresModifiers(modifiers);
@@ -160,6 +161,7 @@ void ItemUI::SetDisplayedObject(const GameData::BlueprintCollectionStatus& statu
     CenterProperties();
 }
 
+// Writes an item's name above its facts, where there is room for one.
 void ItemUI::DisplayName(const Item& displayedObject) const {
     if (!name || !displayedObject) return;
     const ItemInfo& info = *displayedObject->GetComponent<ItemInfo>();
@@ -266,6 +268,7 @@ void ItemUI::AddDPS(const Firearm& gun, const Firearm& rival, const Hero& hero) 
     if (CheatItemsPanel::IsOpen()) row.propertyValueText->text += Join("->", PlainDPS(gun, hero, kPreviewReloadSpeed));
 }
 
+// Adds the damage of each bullet, and how many a shot has if these are several: "12x3".
 void ItemUI::AddDamageOfShot(const Firearm& gun, const Hero& hero) {
     const bool isLaser = gun.weaponType == WeaponType::Laser;
     const char* key = isLaser ? "Package.Weapon.LaserDamage" : "Package.Weapon.Damage";

@@ -232,7 +232,7 @@ void CustomizeHeroUI::Created() {
         bind(*each.row, [this, paint = each.paint](bool goPrevious) { ChangeColor(paint, goPrevious); });
 }
 
-// Opens the page. It is locked in the modes that have a hero of their own.
+// Shows the edited hero's look. Where that can't be changed, the page is locked.
 void CustomizeHeroUI::Enabled() {
     lockedGameObject->SetActive(IsLocked());
     GetComponent<CanvasGroup>()->interactable = !IsLocked();

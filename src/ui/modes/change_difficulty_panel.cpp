@@ -113,6 +113,7 @@ void ChangeDifficultyPanel::ShowMarks() const {
     }
 }
 
+// Keeps a mode selected, for keys and pads, and explains it.
 void ChangeDifficultyPanel::Update() {
     if (MainMenu::WasCancelPressed()) return Close();
     constexpr bool kHighlightAgain = false;
