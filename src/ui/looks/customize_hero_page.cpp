@@ -265,16 +265,15 @@ void CustomizeHeroUI::StepSelectedRowBack() const {
 // there is no room for it, and each row has its own arrow.
 void CustomizeHeroUI::ShowPrompts() {
     const InputKind device = UIButtons::DeviceInUse();
-    const bool mayRandomize = MayRandomize();
-    const bool stepsBack = StepBackButton() && device != InputKind::Touch;
-    const std::tuple wanted(mayRandomize, stepsBack, device);
+    const bool mayStepBack = StepBackButton() && device != InputKind::Touch;
+    const Prompts wanted{.device = device, .mayRandomize = MayRandomize(), .mayStepBack = mayStepBack};
     if (shownPrompts == wanted) return;
     shownPrompts = wanted;
 
     UIButtons& prompts = *Menu().buttons;
     prompts.DeactivateRightButtons();
-    if (mayRandomize) prompts.Offer(prompts.RightButtons.at(0), kRandomize, *this, [this] { Randomize(); });
-    if (stepsBack) {
+    if (wanted.mayRandomize) prompts.Offer(prompts.RightButtons.at(0), kRandomize, *this, [this] { Randomize(); });
+    if (wanted.mayStepBack) {
         const Ref<SceneObject>& prompt = prompts.RightButtons.at(1);
         prompts.SetSideButton(prompt, kStepBack);
         prompts.DisableButtonComponent(prompt); // the mouse would select other rows on its way there

@@ -124,5 +124,10 @@ private:
 
     Ref<CustomHeadBtn> triedOn; // the locked preset that the edited hero wears
     Ref<SceneObject> lastSelectedGameObject;
-    std::optional<std::tuple<bool, bool, InputKind>> shownPrompts;
+    struct Prompts {
+        InputKind device;
+        bool mayRandomize, mayStepBack;
+        bool operator==(const Prompts&) const = default;
+    };
+    std::optional<Prompts> shownPrompts;
 };
