@@ -93,7 +93,7 @@ void HandOver(const Ref<SceneObject>& from, const Ref<SceneObject>& to) {
     from->SetActive(false);
 }
 
-// Replaces each widget of the list by the one that has its name below the hero's icon.
+// Replaces each widget of the list by its namesake below the hero's new icon, which goes on with the same value.
 template <class T> void Rebind(std::vector<Ref<T>>& widgets, const Objects& icons) {
     for (size_t hero = 0; hero < widgets.size() && hero < icons.size(); ++hero) {
         if (!icons[hero]) continue;
@@ -131,7 +131,7 @@ void RebindMarks(Objects& marks, const Objects& icons) {
     }
 }
 
-// A widget with super grenades has a badge that says so.
+// A badge says that a hero has super grenades. It goes along to the widget of his new icon.
 void HandOverSuperBadges(const Objects& marks, const Objects& icons) {
     for (size_t hero = 0; hero < marks.size() && hero < icons.size(); ++hero) {
         if (!icons[hero]) continue;

@@ -193,7 +193,7 @@ void InGameUI::Update() {
     ShowCombos();
     NoteHealthBars();
     EndMultiKill();
-    ShowButtons();
+    ShowGrenadesAndPowers();
     HideFromTrailers();
     if (shake) GuiShake(kTestShake);
     ShowFrameRate();
@@ -246,7 +246,7 @@ void InGameUI::EndMultiKill() {
 }
 
 // Shows each hero's grenades and power, and with which buttons he uses them.
-void InGameUI::ShowButtons() const {
+void InGameUI::ShowGrenadesAndPowers() const {
     const bool isFilmed = IsFilmedWithHud();
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
         const size_t i = size_t(hero->playerIndex);

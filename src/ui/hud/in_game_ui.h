@@ -150,7 +150,7 @@ private:
     void NoteHealthBars() const;
     void ShowMultiKills(int killedEnemies);
     void EndMultiKill();
-    void ShowButtons() const;
+    void ShowGrenadesAndPowers() const;
     void HideFromTrailers() const;
     void ShowFrameRate();
     void ShowTime() const;

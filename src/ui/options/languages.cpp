@@ -14,7 +14,8 @@ constexpr std::string_view kReplacedByPartner[] = {"ja", "ko", "zh-CHS", "zh-CHT
 
 // The partner's edition has translations of its own in place of some of ours.
 bool IsOffered(std::string_view code, bool isPartnerEdition) {
-    if (code == "user" || code == "it") return false;
+    const bool isNeverOffered = code == "user" || code == "it";
+    if (isNeverOffered) return false;
     if (!isPartnerEdition) return !code.ends_with(kPartner);
     const bool isReplaced = std::ranges::count(kReplacedByPartner, code) > 0;
     return !isReplaced;
