@@ -125,19 +125,22 @@ Routine GameplayTools::FadeOutAndInvokeMethod(std::function<void()> action, Colo
     fade->GetComponentInChildren<Image>(kInactiveToo)->color = fadeColor;
     const auto latestEnd = Time::Now() + kLongestFade;
     const auto isOverdue = [latestEnd] { return Time::Now() > latestEnd; };
+    const auto isScreenCovered = [fade] { return fade->HasPassed("Fade_Idle", 0); };
+    const auto hasFadedBack = [fade] { return !fade->InTransition() && fade->HasPassed("Fade_Out"); };
 
-    co_await Until([=] { return fade->HasPassed("Fade_Idle", 0) || isOverdue(); });
+    co_await Until([=] { return isScreenCovered() || isOverdue(); });
     action();
     co_await EndOfFrame();
     co_await EndOfFrame();
 
     fade->SetTrigger("Next");
-    co_await Until([=] { return (!fade->InTransition() && fade->HasPassed("Fade_Out")) || isOverdue(); });
+    co_await Until([=] { return hasFadedBack() || isOverdue(); });
 }
 
 // Changes rooms behind a white screen, after any fade that is running now. Gives up only if that one has changed the
 // room.
 Routine GameplayTools::FadeIntoOtherRoom(std::function<void()> changeRooms) {
+    // The host's next messages belong in the other room.
     if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->ReadOnInNextRoom();
     const std::shared_ptr<Level> room = CurrentRoom();
     const Ref<SceneObject> overlay = FadeOverlay();

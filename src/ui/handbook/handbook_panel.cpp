@@ -41,6 +41,7 @@ Ref<SceneObject> HandbookPanel::PageObject(Page page) const {
     return nullptr;
 }
 
+// Opens the handbook at its first tab.
 void HandbookPanel::Enabled() {
     GameMaster::gm->SetGameState(GameMaster::GameState::Handbook);
     Menu().DisplayScore();
@@ -64,6 +65,7 @@ void HandbookPanel::WriteCover() const {
     handbookCoverSubtitleLower->text = desk.handbookCoverSubtitleLower->text;
 }
 
+// Names all tabs, highlights those where the player hasn't been yet, and opens the first one.
 void HandbookPanel::SetUpTabs() {
     for (size_t i = 0; i < tabs.size(); ++i) {
         SceneObject& tab = tabs[i]->Object();
@@ -71,8 +73,9 @@ void HandbookPanel::SetUpTabs() {
         tab.FindChild("HighLight")->SetActive(!TutorialUI::WasFollowed(HintOfTab(i)));
         tab.FindChild("Txt_NewSkin")->SetActive(false);
     }
-    tabs.at(0)->SetOn(true);
-    tabToggleFunction(0);
+    constexpr int kFirst = 0;
+    tabs.at(kFirst)->SetOn(true);
+    tabToggleFunction(kFirst); // because a tab that was on already doesn't call it
 }
 
 // A new look was earned. The tab says so until the player has been there.
@@ -130,6 +133,7 @@ void HandbookPanel::ShowButtons(InputKind device) {
     for (const Ref<Label>& arrow : arrows) arrow->Object().SetActive(device != InputKind::Touch);
 }
 
+// Listens to the player, and names the buttons of the device in his hands.
 void HandbookPanel::Update() {
     if (isClosing_) return; // the desk puts it away when it is shut
     if (shownDevice_ != UIButtons::DeviceInUse()) ShowButtons(UIButtons::DeviceInUse());
@@ -157,6 +161,7 @@ void HandbookPanel::BackButtonAction() {
     GameplayTools::StoreProfileWithoutRun();
 }
 
+// The shut handbook lies on the desk again.
 void HandbookPanel::Disabled() {
     if (!UIRoot::Get()) return; // the program ends
     const Ref<DeskPanel> desk = UIRoot::Get()->DeskPanel();

@@ -54,13 +54,23 @@ bool CanUseSuperPower(const PlatformerCharacter2D& hero) {
     return !hero.superPowers.empty() && hero.superPowers[0] && hero.superPowers[0]->availableUsages > 0;
 }
 
+// Chooses the harder fight: the boss and his totems get more health. A fight becomes harder only once.
+void ToughenFight(BossStateMachine& boss, float factor) {
+    if (boss.hasBeenChallenged) return;
+    boss.hasBeenChallenged = true;
+    Toughen(*boss.Body(), factor);
+    for (const Ref<ShamansTotem>& totem : FindAllIn<ShamansTotem>(boss.Object().GetScene()))
+        Toughen(*totem->GetComponent<DamageableObjectBase>(), factor);
+}
+
 // The marks of the super powers flash as the fight begins, if they can be used.
 void RemindOfSuperPowers() {
     const Ref<SessionData> session = SessionData::FindInstance();
     const Ref<InGameUI> hud = Hud();
     if (!session || !hud) return;
     for (const Ref<PlatformerCharacter2D>& hero : session->alivePlayers) {
-        if (!hero || hero->playerIndex >= ssize(hud->superPowerAdd) || !CanUseSuperPower(*hero)) continue;
+        const bool hasMark = hero && hero->playerIndex < ssize(hud->superPowerAdd);
+        if (!hasMark || !CanUseSuperPower(*hero)) continue;
         const Ref<SceneObject>& mark = hud->superPowerAdd[size_t(hero->playerIndex)];
         const Ref<Animator> animator = mark ? mark->GetComponentInChildren<Animator>(kInactiveToo) : nullptr;
         if (animator) animator->SetTrigger("Full");
@@ -70,12 +80,13 @@ void RemindOfSuperPowers() {
 
 void BossUI::Enabled() {
     Cutscene::OfferToContinue(*this, [this] { OnClickReturnToGameButton(); });
-    HoldGame();
+    OpenCard();
 }
 
-// Stops the game while the card is read.
-void BossUI::HoldGame() {
-    GameplayTools::InGameUI(false);
+// Brings the card up in place of the HUD. The game stands while it is read.
+void BossUI::OpenCard() {
+    constexpr bool kIsHudShown = false;
+    GameplayTools::InGameUI(kIsHudShown);
     GetComponent<Animator>()->SetTrigger("Show");
     for (const Ref<Text>& title : windowTitle) title->text = LocalizedText("BossFight.Title");
     GameMaster::gm->Pause(Object());
@@ -133,17 +144,18 @@ bool BossUI::IsTaunting() const {
     return canChallengeBoss && GameMaster::GetButtonDown(kTauntAction);
 }
 
-// Waits for the player, or for the host, who may have closed his card already.
+// Waits until the player has read the card.
 void BossUI::Update() {
-    if (queuedReturnToGame) {
+    const bool hasHostClosedCard = queuedReturnToGame; // before this one opened
+    if (hasHostClosedCard) {
         queuedReturnToGame = false;
         ReturnToGame();
     } else if (IsTaunting()) {
         ChallengeBoss(kThenFight);
     } else {
         const bool isCancelled = GameMaster::GetButtonDown("Cancel") && !ReadingTime::IsRunning();
-        if (isCancelled || GameMaster::GetButtonDown("Submit") || DeveloperTools::automateLoading)
-            OnClickReturnToGameButton();
+        const bool isRead = isCancelled || GameMaster::GetButtonDown("Submit") || DeveloperTools::automateLoading;
+        if (isRead) OnClickReturnToGameButton();
     }
 }
 
@@ -155,33 +167,37 @@ void BossUI::OnClickReturnToGameButton() {
         BossFightClientClickedMessage::Send();
 }
 
-// Makes the boss and his totems tougher, but only once.
+// Called when the player chooses the harder fight.
 void BossUI::ChallengeBoss(bool returnToGame) {
     const Ref<BossStateMachine> boss = FindFirst<BossStateMachine>();
-    if (boss && !boss->hasBeenChallenged) {
-        boss->hasBeenChallenged = true;
-        Toughen(*boss->Body(), challengeHealthModifier);
-        for (const Ref<ShamansTotem>& totem : FindAllIn<ShamansTotem>(boss->Object().GetScene()))
-            Toughen(*totem->GetComponent<DamageableObjectBase>(), challengeHealthModifier);
-    }
+    if (boss) ToughenFight(*boss, challengeHealthModifier);
     if (returnToGame) ReturnToGame();
 }
 
-// Closes the card, and the fight begins.
+// Closes the card, and the fight begins, also on a client's device.
 void BossUI::ReturnToGame() {
-    GameplayTools::InGameUI(true);
+    constexpr bool kIsHudShown = true;
+    GameplayTools::InGameUI(kIsHudShown);
     Object().SetActive(false);
-    if (cameraDistance > 0) {
-        constexpr float kDelay = 0, kLength = 1; // seconds
-        GameMaster::mainCamera->SetCameraDistance(float(cameraDistance), kDelay, kLength);
-        cameraDistance = 0;
-    }
+    MoveCameraForFight();
     for (const Ref<BossStateMachine>& boss : FindAll<BossStateMachine>()) boss->bossFightStarted = true;
-    if (TorvexMultiplayer::IsHost()) BossFightStartedMessage::Send(true);
+    constexpr bool kHasStarted = true;
+    if (TorvexMultiplayer::IsHost()) BossFightStartedMessage::Send(kHasStarted);
 }
 
+// Moves the camera as far away as the boss wants it. Some leave it where it is.
+void BossUI::MoveCameraForFight() {
+    const bool isDistanceSet = cameraDistance > 0;
+    if (!isDistanceSet) return;
+    constexpr float kDelay = 0, kLength = 1; // seconds
+    GameMaster::mainCamera->SetCameraDistance(float(cameraDistance), kDelay, kLength);
+    cameraDistance = 0;
+}
+
+// The card is gone.
 void BossUI::Disabled() {
     Cutscene::HidePrompts();
     RemindOfSuperPowers();
-    if (const Ref<World> world = World::FindInstance()) world->cheatedChosenBoss = DamageSource::NotSet;
+    if (const Ref<World> world = World::FindInstance())
+        world->cheatedChosenBoss = DamageSource::NotSet; // it was for one fight
 }

@@ -41,7 +41,7 @@ public:
     void Disabled() override;
 
 protected:
-    void HoldGame();
+    void OpenCard();
     void Introduce(const DamageInfo& boss, Asset<Sprite> interfaceImage, int distance);
     void ShowLooks(const DamageInfo& boss, Asset<Sprite> picture) const;
     void OfferHarderFight();
@@ -50,6 +50,8 @@ protected:
     bool IsTaunting() const; // the harder fight is chosen in this frame
 
 private:
+    void MoveCameraForFight();
+
     bool canChallengeBoss = false;
     int cameraDistance = 0; // 0 until a boss has named one
 };

@@ -59,7 +59,8 @@ void ChallengeProgresUi::Update() {
     const bool countsHere =
         ChallengeComponent::CheckIfChallengeActiveAndUnlocked() || ChallengeLife::IsLostByHit(challenge);
     locked->SetActive(!countsHere);
-    if (!externalProgressSource) ShowCount(challenge);
+    const bool isProgressShownByChallenge = externalProgressSource;
+    if (!isProgressShownByChallenge) ShowCount(challenge);
     isActive = challenge.CanBeCompleted();
     animator->SetBool("Visible", isActive);
     if (!isActive) GiveSlotBack();
@@ -100,13 +101,14 @@ void ChallengeListButton::FillTextFields() {
     nameText->text = ChallengeText(challenge, "");
     descriptionText->text = ChallengeTask(challenge);
     rewardText->text = ChallengeText(challenge, ".Reward");
-    const bool isDone = challenge.hadBeenCompletedThisSession;
-    const bool isCounted = challenge.relatedStat != StatsNames::None;
     completedText->text = LocalizedText("Challenge.Completed");
+
+    const bool isDone = challenge.hadBeenCompletedThisSession;
+    const bool hasNumber = challenge.relatedStat != StatsNames::None;
     completedText->Object().SetActive(isDone);
-    progresText->Object().SetActive(!isDone && isCounted);
+    progresText->Object().SetActive(!isDone && hasNumber);
     if (isDone) return;
-    progresBarImage->Object().SetActive(isCounted);
+    progresBarImage->Object().SetActive(hasNumber);
     RefreshProgress();
 }
 

@@ -81,8 +81,9 @@ void HealthBar::UpdateHealth(int health, int healthMax) {
     const float fill = healthMax > 0 ? float(health) / float(healthMax) : 0;
     const float before = healthBar->fillAmount;
     const bool hasChanged = wasHealthUpdatedOnce && fill != before;
+    const bool isHurt = hasChanged && fill < before;
     if (hasChanged) ComeUp();
-    if (hasChanged && fill < before) ForEachAnimator(*this, [](Animator& animator) { animator.SetTrigger("Hurt"); });
+    if (isHurt) ForEachAnimator(*this, [](Animator& animator) { animator.SetTrigger("Hurt"); });
     healthBar->fillAmount = fill;
     wasHealthUpdatedOnce = true;
 }
@@ -102,14 +103,15 @@ void HealthBar::HideHealthBar() {
     HealthRegen(false);
 }
 
-// Marks the end of the gauge while health is coming back.
+// Marks where the gauge ends while health is coming back.
 void HealthBar::HealthRegen(bool enabled) {
     if (!healthRegen) return;
     const bool isNew = enabled && !healthRegen->IsActiveSelf();
     if (isNew) ColorRegenMark();
     healthRegen->SetActive(enabled);
-    const Vec3 place = healthRegen->LocalPosition();
-    healthRegen->SetLocalPosition({kLeftEnd + kLength * healthBar->fillAmount, place.y, place.z});
+    const float endOfGauge = kLeftEnd + kLength * healthBar->fillAmount;
+    const Vec3 before = healthRegen->LocalPosition();
+    healthRegen->SetLocalPosition({endOfGauge, before.y, before.z});
 }
 
 // The mark is red, but not in a room drawn in pencil.

@@ -18,6 +18,7 @@ void SetSize(Label& label, float size) {
 }
 }
 
+// Shows the number as it was set up: its text, colour and size.
 void HitNumber::UpdateTxt() {
     text->text = txt;
     text->color = color;
@@ -42,11 +43,14 @@ void HitNumber::Raise(int more) {
     text->text = txt;
 }
 
-// Looks for free room sideways in growing steps, and upwards too when it is crowded.
+// Moves the number until it covers no other. The steps grow up to three times as wide. After ten of them they
+// also lead upwards.
 void HitNumber::FindRoom() {
     for (int step = 0; step <= kMostSteps; ++step) {
-        const float across = randX * float(std::min(step / 5, 2) + 1);
-        const float up = Random(0.f, 1.f) * float(step / 10);
+        const int width = std::min(1 + step / 5, 3);
+        const int height = step / 10;
+        const float across = randX * float(width);
+        const float up = Random(0.f, 1.f) * float(height);
         SetPosition(Position() + Vec3(across, up));
         if (!IsCovering()) return;
     }

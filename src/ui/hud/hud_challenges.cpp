@@ -46,6 +46,16 @@ std::string RewardLine(const SessionData::CompletedChallenge& outcome) {
     return namesWinner ? kWinnerPrefixes[winner] + line : line;
 }
 
+// Writes what the hero has won, and how to get it: with a button of his own, if he plays on this device.
+void WriteReward(const SceneObject& rewardText, const SessionData::CompletedChallenge& outcome) {
+    const std::string line = outcome.challengeFailed ? "" : RewardLine(outcome);
+    const Ref<PlatformerCharacter2D> hero =
+        SessionData::FindInstance()->players.at(size_t(outcome.challengedPlayerIdx));
+    const Ref<PlatformerCharacter2D> reader = hero->isLocalPlayer ? hero : TorvexMultiplayer::GetLocalPlayer();
+    CommonTools::ShowActionGlyphs(rewardText.GetComponent<Label>(), line, reader);
+    rewardText.Parent()->SetActive(!line.empty());
+}
+
 bool IsOfType(GameData::ChallengeType type, const GameData::Challenge& challenge) {
     return &challenge == &GameData::FindInstance()->challenges[Index(type)];
 }
@@ -117,7 +127,8 @@ void InGameUI::AnnounceNewestOutcome() {
 void InGameUI::CloseChallengeBannerInTime() {
     const bool hasReward = bool(displayedLastFrameChallengeToBeRewarded->challengeReward);
     if (!hasReward) bannerTimeLeft_ -= Time::Delta();
-    if (bannerTimeLeft_ <= 0 || ChallengeRewardReceived()) CloseChallengeBanner();
+    const bool wasRead = bannerTimeLeft_ <= 0;
+    if (wasRead || ChallengeRewardReceived()) CloseChallengeBanner();
 }
 
 // Announces how a challenge has ended.
@@ -146,7 +157,7 @@ bool InGameUI::ChallengeRewardReceived() const {
     return outcomes.empty() || (shown && !IsSameOutcome(outcomes.back(), *shown));
 }
 
-// Writes how a challenge has ended, for whom, and what to do about the reward.
+// Writes how a challenge has ended.
 void InGameUI::WriteChallengeBanner() const {
     const SessionData::CompletedChallenge& outcome = *displayedLastFrameChallengeToBeRewarded;
     const auto part = [this](const char* name) { return CommonTools::FindInHierarchy(challengeCompleteGui, name); };
@@ -155,15 +166,7 @@ void InGameUI::WriteChallengeBanner() const {
     Label& title = *part("Txt_Title")->GetComponent<Label>();
     title.text = LocalizedText(outcome.challengeFailed ? "Challenge.Failed" : "Challenge.Completed");
     title.color = outcome.challengeFailed ? kFailureTitle : CommonTools::uiYellowColor;
-
-    // The reward's line names a button: the winner's own, if he plays on this device.
-    const std::string rewardLine = outcome.challengeFailed ? "" : RewardLine(outcome);
-    const Ref<PlatformerCharacter2D> winner =
-        SessionData::FindInstance()->players.at(size_t(outcome.challengedPlayerIdx));
-    const Ref<PlatformerCharacter2D> reader = winner->isLocalPlayer ? winner : TorvexMultiplayer::GetLocalPlayer();
-    const Ref<SceneObject> reward = part("Txt_Reward");
-    CommonTools::ShowActionGlyphs(reward->GetComponent<Label>(), rewardLine, reader);
-    reward->Parent()->SetActive(!rewardLine.empty());
+    WriteReward(*part("Txt_Reward"), outcome);
 }
 
 void InGameUI::ForceHideChallangeCompleteGui() const {

@@ -120,9 +120,14 @@ void InGameUI::DrawCombo(size_t hero) {
     SetX(*xTextTransform[hero], lettering.signX);
     SetX(comboText[hero]->Object(), lettering.numberX);
 
-    const float multiplier = combo.getInkMultiplier();
-    if (multiplier == comboMultiplayerTextValueSet[hero]) return;
-    comboMultiplayerTextValueSet[hero] = multiplier;
+    WriteMultiplier(hero, combo.getInkMultiplier());
+}
+
+// Writes what the combo does to ink, but only when that has changed: it is called in each frame.
+void InGameUI::WriteMultiplier(size_t hero, float multiplier) {
+    float& written = comboMultiplayerTextValueSet[hero];
+    if (multiplier == written) return;
+    written = multiplier;
     comboMultiplierText.at(hero)->text = MultiplierText(multiplier);
 }
 
@@ -167,11 +172,10 @@ void InGameUI::HideComboGui(int playerIndex) {
     AnimatorOf(comboGui[hero]).SetBool("Visible", false);
 
     const bool hasCombo = ComboOf(hero).actualCombo > 0;
-    const bool isSummaryDue = !comboBreakActive[hero];
-    const bool hasEndedBefore = !hasCombo && !isSummaryDue;
-    if (hasEndedBefore) return;
+    const bool wasSummedUp = comboBreakActive[hero];
+    if (!hasCombo && wasSummedUp) return; // it broke before
     HideRecord(hero);
-    if (hasCombo && isSummaryDue) SumUpCombo(hero);
+    if (hasCombo && !wasSummedUp) SumUpCombo(hero);
     comboBreakActive[hero] = true;
 }
 

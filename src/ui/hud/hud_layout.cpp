@@ -93,7 +93,7 @@ void HandOver(const Ref<SceneObject>& from, const Ref<SceneObject>& to) {
     from->SetActive(false);
 }
 
-// Replaces each widget of the list by the one that has its name below the hero's icon.
+// Replaces each widget of the list by its namesake below the hero's new icon, which goes on with the same value.
 template <class T> void Rebind(std::vector<Ref<T>>& widgets, const Objects& icons) {
     for (size_t hero = 0; hero < widgets.size() && hero < icons.size(); ++hero) {
         if (!icons[hero]) continue;
@@ -117,7 +117,8 @@ void HandOverHiding(SceneObject& from, SceneObject& to) {
     to.SetActive(false);
 }
 
-// Replaces each mark by its namesake in the widget to which the hero's icon belongs.
+// The marks that flash around an icon belong to its widget. When a hero's icon has become another one, the marks of
+// that one's widget take over.
 void RebindMarks(Objects& marks, const Objects& icons) {
     for (size_t hero = 0; hero < marks.size() && hero < icons.size(); ++hero) {
         if (!icons[hero]) continue;
@@ -130,7 +131,7 @@ void RebindMarks(Objects& marks, const Objects& icons) {
     }
 }
 
-// A widget with super grenades has a badge that says so.
+// A badge says that a hero has super grenades. It goes along to the widget of his new icon.
 void HandOverSuperBadges(const Objects& marks, const Objects& icons) {
     for (size_t hero = 0; hero < marks.size() && hero < icons.size(); ++hero) {
         if (!icons[hero]) continue;
@@ -149,8 +150,9 @@ void InGameUI::ChangeUILayout(bool coop) {
     const Rearrangement change{coop, coopGuiScaleDown};
     for (size_t hero = 0; hero < healthBars.size(); ++hero) {
         RearrangeHealthBar(healthBars[hero]->Object(), hero, change);
-        for (const Ref<SceneObject>& widget : {comboGui[hero], grenadeWidgets_[hero], powerWidgets_[hero]})
-            change.Shrink(*widget);
+        change.Shrink(*comboGui[hero]);
+        change.Shrink(*grenadeWidgets_[hero]);
+        change.Shrink(*powerWidgets_[hero]);
         change.Move(*comboGui[hero], kComboShift);
         change.MoveWidgetOf(hero, *powerWidgets_[hero], kPowerShift);
     }

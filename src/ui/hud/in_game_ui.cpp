@@ -56,6 +56,11 @@ void SetVisible(const Ref<SceneObject>& banner, bool visible) {
     if (animator) animator->SetBool("Visible", visible);
 }
 
+void SetOpacity(const Ref<SceneObject>& part, float opacity) {
+    const Ref<CanvasGroup> group = part ? part->GetComponent<CanvasGroup>() : nullptr;
+    if (group) group->alpha = opacity;
+}
+
 bool HasParticles() {
     return GameOptions::FindInstance()->graphicQualities.at(
                Index(GameOptions::GraphicQualityElementsNames::EnviroParticles)) == 1;
@@ -188,7 +193,7 @@ void InGameUI::Update() {
     ShowCombos();
     NoteHealthBars();
     EndMultiKill();
-    ShowButtons();
+    ShowGrenadesAndPowers();
     HideFromTrailers();
     if (shake) GuiShake(kTestShake);
     ShowFrameRate();
@@ -241,15 +246,15 @@ void InGameUI::EndMultiKill() {
 }
 
 // Shows each hero's grenades and power, and with which buttons he uses them.
-void InGameUI::ShowButtons() const {
+void InGameUI::ShowGrenadesAndPowers() const {
     const bool isFilmed = IsFilmedWithHud();
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
         const size_t i = size_t(hero->playerIndex);
         if (i >= grenadeHintText.size()) continue;
         // A friend on another device looks after his own.
         const float opacity = hero->isLocalPlayer ? 1 : 0;
-        grenadeWidgets_.at(i)->GetComponent<CanvasGroup>()->alpha = opacity;
-        powerWidgets_.at(i)->GetComponent<CanvasGroup>()->alpha = opacity;
+        SetOpacity(grenadeWidgets_.at(i), opacity);
+        SetOpacity(powerWidgets_.at(i), opacity);
         const bool needsHints = hero->isLocalPlayer && !isFilmed;
         ShowButtonHint(grenadeHintText[i], grenadeAdd.at(i), "#Grenade#", hero, needsHints);
         ShowButtonHint(superPowerHintText.at(i), superPowerAdd.at(i), "#Use Superpower#", hero, needsHints);
@@ -267,9 +272,10 @@ void InGameUI::HideFromTrailers() const {
 // Shows developers the frame rate, but only while the game doesn't run smoothly.
 void InGameUI::ShowFrameRate() {
     fps = QualityAdjuster::CurrentFPS;
-    const Ref<BuildVersion> build = showFPS ? GameData::FindInstance()->BuildVersion() : nullptr;
+    const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
     const bool isForDevelopers = build && build->isDevBuild && !build->isTrailerBuild;
-    const bool isShown = isForDevelopers && fps < kSmooth;
+    const bool isSmooth = fps >= kSmooth;
+    const bool isShown = showFPS && isForDevelopers && !isSmooth;
     DeveloperTools::displayedFPS = isShown ? Round(fps) : 0;
     if (!fpsText) return;
     if (isShown) fpsText->text = std::to_string(DeveloperTools::displayedFPS);
@@ -290,8 +296,8 @@ void InGameUI::ShowTime() const {
 // off, no strokes appear.
 void InGameUI::ShowPencilStrokes() const {
     const bool areWanted = IsInPencilRoom();
-    const bool mayChange = HasParticles() || !areWanted;
-    if (mayChange)
+    const bool mayNotAppear = areWanted && !HasParticles();
+    if (!mayNotAppear)
         for (const Ref<SceneObject>& strokes : sketchAdd1List) strokes->SetActive(areWanted);
 
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
@@ -299,10 +305,11 @@ void InGameUI::ShowPencilStrokes() const {
 }
 
 // A combo's counter has pencil strokes while there is a combo. In a secret room it is scribbled and hatched besides.
+// Without particles no strokes appear.
 void InGameUI::ShowPencilStrokesOfCombo(const PlatformerCharacter2D& hero) const {
     const bool hasCombo = hero.comboSystem->actualCombo > 0;
-    const bool mayChange = HasParticles() || !hasCombo;
-    if (!mayChange) return;
+    const bool mayNotAppear = hasCombo && !HasParticles();
+    if (mayNotAppear) return;
     const size_t i = size_t(hero.playerIndex);
     SetShown(comboSketchAdd1[i], hasCombo && IsInPencilRoom());
     SetShown(comboSketchAdd2[i], hasCombo && IsInSecretRoom());
@@ -313,6 +320,7 @@ void InGameUI::SuperPowerGui(Powers, const Asset<Sprite>& icon, int playerIndex)
     if (playerIndex < ssize(superPowerTypeIcon)) superPowerTypeIcon.at(size_t(playerIndex))->sprite = icon;
 }
 
+// Shakes the HUD as a whole, and besides that its bars and the ink.
 void InGameUI::GuiShake(float intensity) {
     Shake(Object(), intensity);
     for (const Ref<HealthBar>& bar : healthBars) Shake(bar->Object(), intensity);
@@ -370,16 +378,17 @@ Routine InGameUI::DelayedVictoryUI(float delay, Ref<SceneObject> boss) {
 
 // Hides or shows all that stands where the people of a dialogue do.
 void InGameUI::ShowCenter(bool visible) const {
-    std::vector<Ref<SceneObject>> groups{challengeCompleteGui, bossVictoryGui, bossHealthBar, doubleBossHealthBar};
-    for (const auto* slots : {&potionInterfaceObjects, &npcChallengesInteraceObjects})
-        if (!slots->empty()) groups.push_back(slots->front()->Parent());
-    for (const auto* ofHeroes : {&comboGui, &comboBest, &comboBreak})
-        groups.insert(groups.end(), ofHeroes->begin(), ofHeroes->end());
+    const float opacity = visible ? 1 : 0;
+    for (const Ref<SceneObject>& part : {challengeCompleteGui, bossVictoryGui, bossHealthBar, doubleBossHealthBar})
+        SetOpacity(part, opacity);
 
-    for (const Ref<SceneObject>& group : groups) {
-        const Ref<CanvasGroup> canvasGroup = group ? group->GetComponent<CanvasGroup>() : nullptr;
-        if (canvasGroup) canvasGroup->alpha = visible ? 1 : 0;
-    }
+    // All banners of a kind have one parent.
+    if (!potionInterfaceObjects.empty()) SetOpacity(potionInterfaceObjects.front()->Parent(), opacity);
+    if (!npcChallengesInteraceObjects.empty()) SetOpacity(npcChallengesInteraceObjects.front()->Parent(), opacity);
+
+    for (const Ref<SceneObject>& counter : comboGui) SetOpacity(counter, opacity);
+    for (const Ref<SceneObject>& badge : comboBest) SetOpacity(badge, opacity);
+    for (const Ref<SceneObject>& summary : comboBreak) SetOpacity(summary, opacity);
 }
 
 // Plays a cutscene. The game pauses for as long as that is on the screen, and the HUD is hidden.

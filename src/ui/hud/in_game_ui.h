@@ -143,13 +143,14 @@ private:
     void ShowChaosEssence();
     void ShowCombos();
     void DrawCombo(size_t hero);
+    void WriteMultiplier(size_t hero, float multiplier);
     void AnnounceRecord(size_t hero);
     void HideRecord(size_t hero);
     void SumUpCombo(size_t hero);
     void NoteHealthBars() const;
     void ShowMultiKills(int killedEnemies);
     void EndMultiKill();
-    void ShowButtons() const;
+    void ShowGrenadesAndPowers() const;
     void HideFromTrailers() const;
     void ShowFrameRate();
     void ShowTime() const;

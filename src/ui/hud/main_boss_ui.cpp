@@ -38,7 +38,7 @@ void PlaceHeroes(const SceneObject& page, bool areTwo) {
 
 // Opens the page with the heroes and the story.
 void MainBossUI::Enabled() {
-    HoldGame();
+    OpenCard();
     constexpr float kSideShift = 0.8f; // units
     puppets = Cutscene::ShowHeroes(Object(), kSideShift);
     PlaceHeroes(Object(), puppets.size() > 1);
@@ -77,18 +77,15 @@ void MainBossUI::ShowStory() const {
 // The boss's page is loaded while the story is read. Then the player leads on to the two opponents, and into the fight.
 void MainBossUI::Update() {
     Cutscene::SetApart(puppets);
-    const Animator& page = *GetComponent<Animator>();
-    const bool isTitleComing = !isGoingToNextWorld && !World::FindInstance()->HasGrid(); // the run is over
-    if (isGoingToNextWorld && ShowsStory(page)) {
-        LoadBossPageWhenReady();
-    } else if (isTitleComing) {
-        Object().SetActive(false);
-    } else if (goingToClose) {
-        const bool isGone = page.IsIn("Hidden");
-        if (isGone) BeginFight();
-    } else if (!SkillSelection::IsOpen()) {
-        ListenToPlayer();
-    }
+    const bool isBossThere = !isGoingToNextWorld;
+    const bool isStoryShown = ShowsStory(*GetComponent<Animator>());
+    if (!isBossThere && isStoryShown) return LoadBossPageWhenReady();
+
+    const bool isRunOver = isBossThere && !World::FindInstance()->HasGrid();
+    if (isRunOver) return Object().SetActive(false); // for the title
+    if (goingToClose) return BeginFightWhenGone();
+    const bool isChoosingSkills = SkillSelection::IsOpen();
+    if (!isChoosingSkills) ListenToPlayer();
 }
 
 // Called in each frame until the boss's page is loaded. This comic page covers the screen meanwhile.
@@ -102,8 +99,10 @@ void MainBossUI::LoadBossPageWhenReady() {
     World::FindInstance()->OnEnterLevel();
 }
 
-// Called when the page is gone.
-void MainBossUI::BeginFight() {
+// Called in each frame while the page is turned away.
+void MainBossUI::BeginFightWhenGone() {
+    const bool isGone = GetComponent<Animator>()->IsIn("Hidden");
+    if (!isGone) return;
     if (bossChallenged)
         ChallengeBoss(kThenFight);
     else
@@ -128,15 +127,14 @@ bool MainBossUI::WantsToGoOn() const {
 // Leads from the story to the two opponents, and from there into the fight.
 void MainBossUI::GoOn() {
     Animator& page = *GetComponent<Animator>();
+    const bool isBossThere = !isGoingToNextWorld; // his page is only loaded while the story is shown
     if (ShowsOpponents(page)) {
         const bool wereTheySeen = page.StateTime() > kOpponentsSeenAt;
         if (wereTheySeen) Hide();
-        return;
+    } else if (isBossThere) {
+        page.SetTrigger("Show2");
+        submit = false;
     }
-    const bool isBossThere = !isGoingToNextWorld; // his page is only loaded while the story is shown
-    if (!isBossThere) return;
-    page.SetTrigger("Show2");
-    submit = false;
 }
 
 // Turns the page away. The fight begins when it is gone.

@@ -27,7 +27,7 @@ private:
     void ListenToPlayer();
     bool WantsToGoOn() const;
     void GoOn();
-    void BeginFight();
+    void BeginFightWhenGone();
 
     std::vector<Ref<SceneObject>> puppets;
     bool submit = false; // a click on the prompt, which counts like a press

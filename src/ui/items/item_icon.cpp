@@ -153,13 +153,14 @@ void ItemIcon::ShowDamage(const ItemInfo& info, const Item& offered, const Hero&
     const Item own = OwnItemLike(info, *player);
     const SceneObject& shown = *displayedItem;
     const SceneObject& rival = *RivalOf(displayedItem, own, offered);
-    if (info.itemType == ItemType::Firearm && own)
-        ShowDPS(*shown.GetComponent<Firearm>(), *rival.GetComponent<Firearm>(), player);
-    if (info.itemType == ItemType::Grenade)
+    if (info.itemType == ItemType::Grenade) {
         ShowDamageBeside(shown.GetComponent<Explosion>()->GetDamage(), rival.GetComponent<Explosion>()->GetDamage());
-    if (info.itemType == ItemType::Melee && own)
-        ShowDamageBeside(shown.GetComponent<MeleeWeapon>()->meleeAttackDamage,
-                         rival.GetComponent<MeleeWeapon>()->meleeAttackDamage);
+    } else if (info.itemType == ItemType::Firearm && own) {
+        ShowDPS(*shown.GetComponent<Firearm>(), *rival.GetComponent<Firearm>(), player);
+    } else if (info.itemType == ItemType::Melee && own) {
+        const MeleeWeapon &blade = *shown.GetComponent<MeleeWeapon>(), &other = *rival.GetComponent<MeleeWeapon>();
+        ShowDamageBeside(blade.meleeAttackDamage, other.meleeAttackDamage);
+    }
 }
 
 // Shows the damage, with an arrow if it isn't the same as the other weapon's.

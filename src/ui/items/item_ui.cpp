@@ -28,18 +28,20 @@ using enum RowType;
 constexpr Color kSame{0, 0, 0, 1}, kWorse{1, 0, 0, 1}, kBetter = CommonTools::uiDarkGreen;
 constexpr float kRowStep = 0.8f, kHalfLine = 0.33f; // parts of the label's height
 constexpr float kSentenceWidth = 1.5f;              // of a label's, because it also takes the figure's place
+constexpr float kLabelX = -55, kSentenceX = -1;     // from the column's middle
+constexpr float kFigureOverlap = 20;                // of a figure and its label
 constexpr int kLongestLabel = 25, kBreakNear = 19;  // characters
 constexpr float kPreviewReloadSpeed = 50;           // percent
 
 // Returns the colour that tells how a figure compares with another item's.
-Color Judge(int shown, int reference) {
+Color ComparisonColor(int shown, int reference) {
     if (shown > reference) return kBetter;
     if (shown < reference) return kWorse;
     return kSame;
 }
 
 // The same for guns, which have softer colours.
-Color JudgeGun(int shown, int reference) {
+Color GunComparisonColor(int shown, int reference) {
     if (shown > reference) return CommonTools::Rgb(0, 120, 0);
     if (shown < reference) return CommonTools::Rgb(190, 0, 0);
     return kSame;
@@ -50,10 +52,11 @@ std::string ModifierKey(Modifier modifier) {
 }
 
 std::string EfficiencyText(int efficiency) {
-    const char* level = "High";
-    if (efficiency == -1) level = "Low";
-    if (efficiency == 0) level = "Medium";
-    return LocalizedText(Join("Package.Weapon.Efficiency.", level));
+    switch (efficiency) {
+    case -1: return LocalizedText("Package.Weapon.Efficiency.Low");
+    case 0: return LocalizedText("Package.Weapon.Efficiency.Medium");
+    default: return LocalizedText("Package.Weapon.Efficiency.High");
+    }
 }
 
 // Returns what stands beside a label. Only a part of something has a second value, which is the whole.
@@ -93,9 +96,15 @@ private:
     const T before_;
 };
 
+void BreakIfLong(Label& label) {
+    if (label.CharacterCount() <= kLongestLabel) return;
+    label.text.insert(ItemUI::GetNearestSpaceIndex(label.text, kBreakNear), "\n");
+}
+
 // Returns a gun's damage a second for a hero whose only help in reloading is `reloadSpeed`, in percent. Developers
 // balance guns by that.
 int PlainDPS(const Firearm& gun, const ItemUI::Hero& hero, float reloadSpeed) {
+    // GetDPS asks what the hero has, so he is given something else meanwhile.
     std::vector<float>& modifiers = hero->inventory->modifiers;
     auto& skill = GameData::FindInstance()->GetPlayerParameter(Skill::ReloadSpeed).value;
     const Restorer restoresModifiers(modifiers);
@@ -119,7 +128,7 @@ bool IsCarried(const Ref<Firearm>& gun, const PlatformerCharacter2D& hero) {
 
 // Returns the gun with which another one is compared. The hero's own are compared with an offered one, but not with
 // each other: without an offer the gun itself is returned, and so no difference is seen.
-Ref<Firearm> GunToBeat(const Ref<Firearm>& gun, const Ref<Firearm>& offered, const PlatformerCharacter2D& hero) {
+Ref<Firearm> RivalOfGun(const Ref<Firearm>& gun, const Ref<Firearm>& offered, const PlatformerCharacter2D& hero) {
     const bool isOfferNew = offered && !IsCarried(offered, hero);
     if (isOfferNew) return offered;
     if (IsCarried(gun, hero)) return gun;
@@ -152,6 +161,7 @@ void ItemUI::SetDisplayedObject(const GameData::BlueprintCollectionStatus& statu
     CenterProperties();
 }
 
+// Writes an item's name above its facts, where there is room for one.
 void ItemUI::DisplayName(const Item& displayedObject) const {
     if (!name || !displayedObject) return;
     const ItemInfo& info = *displayedObject->GetComponent<ItemInfo>();
@@ -183,30 +193,35 @@ void ItemUI::ClearItemUI() {
 
 // Adds a row below the others. A sentence holds its value; every other label has a figure beside it.
 ItemUI::Property& ItemUI::AddProperty(std::string_view key, float value, RowType type, Color color, float secondvalue) {
-    const Vec2 size = pNamePrefab->GetRect().SizeDelta();
-    const bool isSentence = type == PropertyText || type == PropertyBlueprint;
-    newNamePosition = {isSentence ? -1.f : -55.f, -(extraOffset + size.y * kRowStep * float(properties.size())), 0};
-
     const Ref<Label> label = Instantiate(pNamePrefab, column);
     const Ref<Label> figure = Instantiate(pValuePrefab, column);
     label->Object().name = Join("PropertyName", properties.size());
     figure->Object().name = Join("PropertyValue", properties.size());
     label->text = LocalizedText(key);
+    const bool isSentence = type == PropertyText || type == PropertyBlueprint;
     if (isSentence) {
-        FillSentence(*label, size, type == PropertyText ? ShownNumber(value) : ComicName(int(value)));
+        const std::string shownValue = type == PropertyText ? ShownNumber(value) : ComicName(int(value));
+        FillSentence(*label, pNamePrefab->GetRect().SizeDelta(), shownValue);
     } else {
-        if (label->CharacterCount() > kLongestLabel)
-            label->text.insert(GetNearestSpaceIndex(label->text, kBreakNear), "\n");
+        BreakIfLong(*label);
         figure->text = FigureText(type, value, secondvalue);
     }
     figure->color = color;
-
-    // A label of several lines reaches above and below its place.
-    lastItemExtraOffset = size.y * float(std::max(0, label->LineCount() - 1)) * kHalfLine;
-    extraOffset += 2 * lastItemExtraOffset;
-    label->Object().SetLocalPosition(newNamePosition - Vec3(0, lastItemExtraOffset, 0));
-    figure->Object().SetLocalPosition(newNamePosition + Vec3(size.x - 20, 0, 0));
+    PlaceNewRow(*label, *figure, isSentence);
     return properties.emplace_back(Property{std::string(key), label, figure, value, type});
+}
+
+// Places a row below those that are listed already. A label of several lines reaches above and below its place, so it
+// needs more room, which the next rows have to leave.
+void ItemUI::PlaceNewRow(Label& label, Label& figure, bool isSentence) {
+    const Vec2 size = pNamePrefab->GetRect().SizeDelta();
+    const float top = extraOffset + size.y * kRowStep * float(properties.size());
+    newNamePosition = {isSentence ? kSentenceX : kLabelX, -top, 0};
+    const int furtherLines = std::max(0, label.LineCount() - 1);
+    lastItemExtraOffset = size.y * float(furtherLines) * kHalfLine;
+    extraOffset += 2 * lastItemExtraOffset;
+    label.Object().SetLocalPosition(newNamePosition - Vec3(0, lastItemExtraOffset, 0));
+    figure.Object().SetLocalPosition(newNamePosition + Vec3(size.x - kFigureOverlap, 0, 0));
 }
 
 // Returns where a long text is best broken into two lines.
@@ -235,23 +250,25 @@ void ItemUI::CenterProperties() {
 void ItemUI::AddFirearmProperties(const Item& item, const Hero& player, const Item& offered) {
     const Ref<Firearm> gun = item->GetComponent<Firearm>();
     const Ref<Firearm> offeredGun = offered ? offered->GetComponent<Firearm>() : nullptr;
-    const Ref<Firearm> toBeat = GunToBeat(gun, offeredGun, *player);
-    AddDPS(*gun, *toBeat, player);
+    const Ref<Firearm> rival = RivalOfGun(gun, offeredGun, *player);
+    AddDPS(*gun, *rival, player);
     AddProperty("Package.Weapon.Efficiency", float(gun->GetEfficiency()), PropertyEfficiency,
-                JudgeGun(gun->GetEfficiency(), toBeat->GetEfficiency()));
+                GunComparisonColor(gun->GetEfficiency(), rival->GetEfficiency()));
     AddDamageOfShot(*gun, player);
     const bool everReloads = !gun->FiresOnBeat();
     if (everReloads) AddMagazine(*gun);
 }
 
 // Adds the damage a second. Developers also see what it is for a hero who reloads faster.
-void ItemUI::AddDPS(const Firearm& gun, const Firearm& toBeat, const Hero& hero) {
+void ItemUI::AddDPS(const Firearm& gun, const Firearm& rival, const Hero& hero) {
     const int dps = ShownDPS(gun, hero);
     const RowType type = gun.handHolding == Firearm::kPair ? PropertyDividedForDual : PropertyInt;
-    const Property& row = AddProperty("Package.Weapon.DPS", float(dps), type, JudgeGun(dps, ShownDPS(toBeat, hero)));
+    const Property& row =
+        AddProperty("Package.Weapon.DPS", float(dps), type, GunComparisonColor(dps, ShownDPS(rival, hero)));
     if (CheatItemsPanel::IsOpen()) row.propertyValueText->text += Join("->", PlainDPS(gun, hero, kPreviewReloadSpeed));
 }
 
+// Adds the damage of each bullet, and how many a shot has if these are several: "12x3".
 void ItemUI::AddDamageOfShot(const Firearm& gun, const Hero& hero) {
     const bool isLaser = gun.weaponType == WeaponType::Laser;
     const char* key = isLaser ? "Package.Weapon.LaserDamage" : "Package.Weapon.Damage";
@@ -271,10 +288,10 @@ void ItemUI::AddMagazine(const Firearm& gun) {
 void ItemUI::AddGrenadeProperties(const Item& item, const Hero& player, const Item& offered) {
     const Granades& pouch = *player->GetComponentInChildren<Granades>(kInactiveToo);
     const Item carried = pouch.usedGranade ? pouch.usedGranade : item;
-    const Item toBeat = offered ? offered : carried;
+    const Item rival = offered ? offered : carried;
     const Explosion& blast = *item->GetComponent<Explosion>();
     AddProperty("Package.Granade.Damage", float(blast.GetDamage()), PropertyInt,
-                Judge(blast.GetDamage(), toBeat->GetComponent<Explosion>()->GetDamage()));
+                ComparisonColor(blast.GetDamage(), rival->GetComponent<Explosion>()->GetDamage()));
     AddProperty("Package.Granade.Radius", blast.radius, PropertyInt);
     if (blast.incendiary) AddBurning(blast);
 
@@ -301,7 +318,7 @@ void ItemUI::AddGrenadesBesideOffer(const Granades& pouch) {
 void ItemUI::AddGrenades(const Granades& pouch, bool areOwn) {
     const int left = pouch.availableUsages, most = pouch.GetMaxCarriedGrenades();
     const int count = areOwn ? left : most;
-    AddProperty("Package.Granade.Quantity", float(count), PropertyPartial, Judge(most, left), float(most));
+    AddProperty("Package.Granade.Quantity", float(count), PropertyPartial, ComparisonColor(most, left), float(most));
 }
 
 // Describes what is used up at once: health, repairs, or a bonus for some time.
@@ -368,24 +385,30 @@ void ItemUI::AddSuperPowerProperty(const Item& item) {
 // Describes a melee weapon, beside a new one or the one that the hero carries.
 void ItemUI::AddMeleeWeaponProperties(const Item& item, const Hero& player, const Item& offered) {
     const Item own = player->inventory->GetItemByType(ItemType::Melee);
-    Item toBeat = item; // a hero without one sees no difference
-    if (own) toBeat = offered ? offered : own;
+    Item rival = item; // a hero without one sees no difference
+    if (own) rival = offered ? offered : own;
     const int damage = item->GetComponent<MeleeWeapon>()->meleeAttackDamage;
     AddProperty("Package.Melee.MeleeDamage", float(damage), PropertyInt,
-                Judge(damage, toBeat->GetComponent<MeleeWeapon>()->meleeAttackDamage));
+                ComparisonColor(damage, rival->GetComponent<MeleeWeapon>()->meleeAttackDamage));
 }
 
-// Adds what the item does for its hero. Armour shows how much of it is left.
+// Adds what the item does for its hero.
 void ItemUI::AddItemProperties(ItemInfo& itemInfo) {
+    const bool hidesDash = itemInfo.itemType == ItemType::Shoulder;
     for (const auto& [modifier, value] : itemInfo.properties) {
-        if (itemInfo.itemType == ItemType::Shoulder && IsDashModifier(modifier)) continue; // shoulder guards hide these
-        if (modifier == Modifier::Armor) {
-            const ItemInfo::Property* wear = itemInfo.GetProperty(Modifier::ArmorDamage);
-            const float left = value - (wear ? wear->modifierValue : 0);
-            AddProperty(ModifierKey(modifier), left, PropertyPartial, wear ? kWorse : kSame, value);
-        } else {
+        if (hidesDash && IsDashModifier(modifier)) continue;
+        if (modifier == Modifier::Armor)
+            AddArmor(itemInfo, value);
+        else
             AddProperty(ModifierKey(modifier), value, PropertyText);
-        }
     }
+}
+
+// Adds how much armour is left of what there was, in red if it is worn.
+void ItemUI::AddArmor(ItemInfo& armor, float whenNew) {
+    const ItemInfo::Property* wear = armor.GetProperty(Modifier::ArmorDamage);
+    const float lost = wear ? wear->modifierValue : 0;
+    const Color color = wear ? kWorse : kSame;
+    AddProperty(ModifierKey(Modifier::Armor), whenNew - lost, PropertyPartial, color, whenNew);
 }
 COMPONENT(ItemUI)

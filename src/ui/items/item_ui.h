@@ -53,8 +53,9 @@ public:
     void Enabled() override { extraOffset = 0; }
 
 private:
+    void PlaceNewRow(Label& label, Label& figure, bool isSentence);
     void AddFirearmProperties(const Item& item, const Hero& player, const Item& offered);
-    void AddDPS(const Firearm& gun, const Firearm& toBeat, const Hero& hero);
+    void AddDPS(const Firearm& gun, const Firearm& rival, const Hero& hero);
     void AddDamageOfShot(const Firearm& gun, const Hero& hero);
     void AddMagazine(const Firearm& gun);
     void AddGrenadeProperties(const Item& item, const Hero& player, const Item& offered);
@@ -66,4 +67,5 @@ private:
     void AddSuperPowerProperty(const Item& item);
     void AddMeleeWeaponProperties(const Item& item, const Hero& player, const Item& offered);
     void AddItemProperties(ItemInfo& itemInfo);
+    void AddArmor(ItemInfo& armor, float whenNew);
 };

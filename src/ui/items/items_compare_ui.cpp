@@ -98,8 +98,10 @@ void WeaponsComparePanel::SlotEmpty(const Hero& player) {
 // is told. As long as a slot is empty, it is always the one to fill.
 void WeaponsComparePanel::ActiveSlotOnClick(int slotIndex) {
     const PlatformerCharacter2D* hero = ShownHero();
-    if (!hero || !hero->isLocalPlayer || !IsSlot(slotIndex)) return;
-    const int chosen = empty->IsActive() ? kSlot2 : slotIndex;
+    const bool mayChoose = hero && hero->isLocalPlayer && IsSlot(slotIndex);
+    if (!mayChoose) return;
+    const bool hasEmptySlot = empty->IsActive();
+    const int chosen = hasEmptySlot ? kSlot2 : slotIndex;
     const bool isInHand = GunInHand(*hero)->slot == chosen;
     if (!isInHand) {
         hero->playerWeaponController->SwapWeapon();

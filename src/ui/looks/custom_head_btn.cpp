@@ -23,6 +23,7 @@ std::string TextWithNumber(const char* key, int number) {
 }
 }
 
+// A preset is earned with a comic's main boss, with a long combo or with a completed mode. Some are free.
 bool CustomHeadBtn::IsEarned() const {
     const GameData& data = *GameData::FindInstance();
     if (requiredComic >= 0) return HasBeatenMainBossOf(requiredComic);
@@ -35,6 +36,7 @@ void CustomHeadBtn::CheckIfUnlocked() {
     SetShown(lockedIcon, !isUnlocked);
 }
 
+// Returns what the player has to do for the preset.
 std::string CustomHeadBtn::UnlockCondition() const {
     if (requiredComic >= 0) return TextWithNumber("MainMenu.CustomizeHero.UnlockConditions", requiredComic);
     if (requiredCombo > 0) return TextWithNumber("MainMenu.CustomizeHero.UnlockConditionsCombo", requiredCombo);

@@ -31,12 +31,16 @@ constexpr std::pair<Key, Firearm::Holding> kTrailerKeys[] = {
     {Key::Digit5, Firearm::kPair}, {Key::Digit6, Firearm::kTwoHands}, {Key::Digit7, Firearm::kOneHand}};
 constexpr int kTrailerGuns = 2, kTrailerArmorAndBlades = 10;
 
-// The items are handed over without boxes, because a box only opens in a room.
-void GiveRandomItems(const Ref<PlatformerCharacter2D>& hero, int count, const auto& isWanted) {
+InteractableItem::Items FindInCatalogue(const auto& isWanted) {
     InteractableItem::Items wanted;
     for (const TemplateListWrapper& group : InteractableItem::Catalogue())
         for (const Ref<SceneObject>& item : group.list)
             if (isWanted(*item)) wanted.push_back(item);
+    return wanted;
+}
+
+// The items are handed over without boxes, because a box only opens in a room.
+void GiveRandomItems(const Ref<PlatformerCharacter2D>& hero, int count, const InteractableItem::Items& wanted) {
     constexpr bool kAsInCatalogue = true, kForcesSlot = false;
     constexpr int kIntoHand = -1;
     for (int i = 0; i < count; ++i) {
@@ -56,8 +60,8 @@ void EquipForTrailer(const Ref<PlatformerCharacter2D>& hero, Firearm::Holding ho
         const bool isArmor = type <= ItemType::Shoulder;
         return isArmor || type == ItemType::Melee;
     };
-    GiveRandomItems(hero, kTrailerGuns, isSuchGun);
-    GiveRandomItems(hero, kTrailerArmorAndBlades, isArmorOrBlade);
+    GiveRandomItems(hero, kTrailerGuns, FindInCatalogue(isSuchGun));
+    GiveRandomItems(hero, kTrailerArmorAndBlades, FindInCatalogue(isArmorOrBlade));
     hero->inventory->RecalculateModifiers();
 }
 
@@ -102,7 +106,7 @@ void CustomizeHeroUI::ChangeCustomizable(Option option, bool goPrevious) {
     if (option == Option::Head) return StepYourOwnHead(goPrevious);
     Chosen(option).value = Stepped(Chosen(option).value, CountOf(option), goPrevious);
     if (option == Option::Gender) actualySelectedGender = IsFemaleChosen();
-    Commit(eventMenu_UpgradeHero_Look_Change);
+    ApplyChoices(eventMenu_UpgradeHero_Look_Change);
 }
 
 // Steps through the heads that the player made. Going back ends at the first one, going on begins anew after the last.
@@ -122,7 +126,7 @@ void CustomizeHeroUI::ChangeColor(Paint paint, bool goPrevious) {
         GameData::Choice& color = Chosen(paint);
         color.value = Stepped(color.value, color.numElements, goPrevious);
     }
-    Commit(eventMenu_UpgradeHero_Look_Change);
+    ApplyChoices(eventMenu_UpgradeHero_Look_Change);
 }
 
 bool CustomizeHeroUI::MayRandomize() const {
@@ -141,9 +145,10 @@ void CustomizeHeroUI::Randomize() {
     for (const Paint paint : {Paint::Hair, Paint::Warpaint}) Chosen(paint).value = Random(0, Chosen(paint).numElements);
     Chosen(Paint::Lipstick).value = kRandomLipstick;
     Chosen(Paint::Makeup).value = 0;
-    Commit(eventMenu_UpgradeHero_Look_Randomize);
+    ApplyChoices(eventMenu_UpgradeHero_Look_Randomize);
 }
 
+// Shows what was chosen in each row of options, and which rows can be used.
 void CustomizeHeroUI::RefreshCustomizables() const {
     for (const auto& [option, row] : Customizeables) {
         WriteOnRow(*row, "Name", LocalizedText("PlayerCustomizableType." + NameOf(option)));
@@ -154,12 +159,15 @@ void CustomizeHeroUI::RefreshCustomizables() const {
     }
 }
 
+// Returns what a row of options shows: "3/8", or a word for the gender.
 std::string CustomizeHeroUI::TextOfValue(Option option) const {
-    const int number = 1 + (option == Option::Head ? idHeadButtonSelected : Chosen(option).value);
+    const int chosen = option == Option::Head ? idHeadButtonSelected : Chosen(option).value;
+    const int number = chosen + 1; // players count from 1
     if (option == Option::Gender) return LocalizedText(Join("PlayerCustomizableType.Gender.Value.", number));
     return Join(number, "/", CountOf(option));
 }
 
+// Gender and head can't be changed while a locked preset is tried on. All else belongs to the usual head.
 bool CustomizeHeroUI::CanChange(Option option) const {
     if (IsLocked()) return false;
     if (option == Option::Gender || option == Option::Head) return !triedOn;
@@ -224,6 +232,7 @@ void CustomizeHeroUI::Created() {
         bind(*each.row, [this, paint = each.paint](bool goPrevious) { ChangeColor(paint, goPrevious); });
 }
 
+// Shows the edited hero's look. Where that can't be changed, the page is locked.
 void CustomizeHeroUI::Enabled() {
     lockedGameObject->SetActive(IsLocked());
     GetComponent<CanvasGroup>()->interactable = !IsLocked();
@@ -233,6 +242,7 @@ void CustomizeHeroUI::Enabled() {
     ShowChoices();
 }
 
+// Listens to the page's own buttons.
 void CustomizeHeroUI::Update() {
     if (IsLocked()) return;
     KeepSelectionOn(Object(), lastSelectedGameObject);
@@ -255,16 +265,15 @@ void CustomizeHeroUI::StepSelectedRowBack() const {
 // there is no room for it, and each row has its own arrow.
 void CustomizeHeroUI::ShowPrompts() {
     const InputKind device = UIButtons::DeviceInUse();
-    const bool mayRandomize = MayRandomize();
-    const bool stepsBack = StepBackButton() && device != InputKind::Touch;
-    const std::tuple wanted(mayRandomize, stepsBack, device);
+    const bool mayStepBack = StepBackButton() && device != InputKind::Touch;
+    const Prompts wanted{.device = device, .mayRandomize = MayRandomize(), .mayStepBack = mayStepBack};
     if (shownPrompts == wanted) return;
     shownPrompts = wanted;
 
     UIButtons& prompts = *Menu().buttons;
     prompts.DeactivateRightButtons();
-    if (mayRandomize) prompts.Offer(prompts.RightButtons.at(0), kRandomize, *this, [this] { Randomize(); });
-    if (stepsBack) {
+    if (wanted.mayRandomize) prompts.Offer(prompts.RightButtons.at(0), kRandomize, *this, [this] { Randomize(); });
+    if (wanted.mayStepBack) {
         const Ref<SceneObject>& prompt = prompts.RightButtons.at(1);
         prompts.SetSideButton(prompt, kStepBack);
         prompts.DisableButtonComponent(prompt); // the mouse would select other rows on its way there

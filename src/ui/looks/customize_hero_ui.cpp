@@ -96,6 +96,7 @@ void CustomizeHeroUI::RememberChosenLook() {
     idHeadButtonSelected = EditedHero()->yourOwnIdx;
 }
 
+// Called when the player's save file has been read.
 void CustomizeHeroUI::ProfileLoaded() {
     const bool isNewProfile = GameData::FindInstance()->knownLooks < 0;
     if (isNewProfile) CheckForNewLooks(); // what it begins with is nothing new
@@ -121,16 +122,20 @@ void CustomizeHeroUI::CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNum
     Log("CustomHeadBtnOnClickChangeHead: headNr=", headNumber, " pId=", actualActivePlayerIndex, std::boolalpha,
         " isunlocked=", !triedOn, " female=", female,
         " workshop=", headNumber >= GameData::FindInstance()->standardHeadCount);
-    if (!triedOn) {
-        actualySelectedHead = headNumber;
-        actualySelectedBody = bodyNumber;
-        actualySelectedGender = female;
-        idHeadButtonSelected = kNotPlayerMade;
-        EditedHero()->headScale = 1; // only player-made heads have other sizes
-    }
+    if (!triedOn) KeepPreset(headNumber, bodyNumber, female);
     Wear(headNumber, bodyNumber, female);
 }
 
+// From now on this is the look to which the hero returns when he has tried another one on.
+void CustomizeHeroUI::KeepPreset(int headNumber, int bodyNumber, bool female) {
+    actualySelectedHead = headNumber;
+    actualySelectedBody = bodyNumber;
+    actualySelectedGender = female;
+    idHeadButtonSelected = kNotPlayerMade;
+    EditedHero()->headScale = 1; // only player-made heads have other sizes
+}
+
+// Returns the preset of that number if it is still locked; none if the hero may wear it.
 Ref<CustomHeadBtn> CustomizeHeroUI::FindLockedPreset(int number) const {
     for (const Ref<CustomHeadBtn>& preset : headButtons)
         if (preset->headNumber == number && !preset->IsEarned()) return preset;
@@ -143,12 +148,13 @@ void CustomizeHeroUI::ChangeOnlyHead(int headNumber) {
 
 // Two modes have a hero of their own. In all others the first hero gets his look back.
 void CustomizeHeroUI::DressForGameMode() {
+    constexpr bool kMale = false, kFemale = true;
     EditLookOf(kFirstHero);
     const GameData::GameMode mode = GameData::FindInstance()->gameMode;
     if (mode == GameData::GameMode::TimeShift)
-        Wear(kTimeShiftLook, kTimeShiftLook, false);
+        Wear(kTimeShiftLook, kTimeShiftLook, kMale);
     else if (mode == GameData::GameMode::RhythmBased)
-        Wear(kRhythmLook, kRhythmLook, true);
+        Wear(kRhythmLook, kRhythmLook, kFemale);
     else
         TakeOffBorrowedLook();
 }
@@ -184,17 +190,17 @@ void CustomizeHeroUI::Wear(int headNumber, int bodyNumber, bool female) {
     Chosen(Option::Body).value = bodyNumber;
     Chosen(Option::Gender).value = female;
 
-    const bool isHeadPlayerMade =
-        headNumber >= GameData::FindInstance()->standardHeadCount && idHeadButtonSelected != kNotPlayerMade;
+    const bool isStandardHead = headNumber < GameData::FindInstance()->standardHeadCount;
+    const bool isHeadPlayerMade = !isStandardHead && idHeadButtonSelected != kNotPlayerMade;
     if (isHeadPlayerMade)
         PutOnYourOwnHead(*EditedHero(), idHeadButtonSelected);
     else
         TakeOffYourOwnHead(*EditedHero());
-    Commit(eventMenu_UpgradeHero_Look_Change);
+    ApplyChoices(eventMenu_UpgradeHero_Look_Change);
 }
 
 // Every change of looks ends here: the edited hero wears what was chosen, and the open page shows him.
-void CustomizeHeroUI::Commit(const Ref<SoundEventEmitter>& sound) {
+void CustomizeHeroUI::ApplyChoices(const Ref<SoundEventEmitter>& sound) {
     CutHairOfFormerHeroine();
     DressAsChosen(*EditedHero());
     UIRoot::Get()->DeskPanel()->isPuppetActual = false; // the desk shows him, too
@@ -315,6 +321,7 @@ void CustomizeHeroUI::SetPlayerHeadScale(int playerIndex, float value) {
     hero.ScaleHead();
 }
 
+// Called when the player moves the slider for the size of a head that he made.
 void CustomizeHeroUI::HeadScaleSliderValueChanged(float position) {
     SetPlayerHeadScale(actualActivePlayerIndex, 1 + (position - kUsualHeadPosition) * kHeadScaleStep);
     UIRoot::Get()->DeskPanel()->isPuppetActual = false;

@@ -96,10 +96,11 @@ private:
     void EditLookOf(int playerIndex);
     void LoadLookOfHero() const;
     void RememberChosenLook();
+    void KeepPreset(int headNumber, int bodyNumber, bool female);
     void Wear(int headNumber, int bodyNumber, bool female);
     void WearRememberedLook();
     static void TakeOffYourOwnHead(PlatformerCharacter2D& hero);
-    void Commit(const Ref<SoundEventEmitter>& sound);
+    void ApplyChoices(const Ref<SoundEventEmitter>& sound);
     void CutHairOfFormerHeroine();
     void ShowMarks() const;
     bool IsChosen(const CustomHeadBtn& preset) const;
@@ -123,5 +124,10 @@ private:
 
     Ref<CustomHeadBtn> triedOn; // the locked preset that the edited hero wears
     Ref<SceneObject> lastSelectedGameObject;
-    std::optional<std::tuple<bool, bool, InputKind>> shownPrompts;
+    struct Prompts {
+        InputKind device;
+        bool mayRandomize, mayStepBack;
+        bool operator==(const Prompts&) const = default;
+    };
+    std::optional<Prompts> shownPrompts;
 };

@@ -20,6 +20,7 @@ bool CanBeSelected(const Ref<SceneObject>& object) {
 }
 }
 
+// Shows a hero, and says which player's he is.
 void HeroPicture::Show(const Ref<PlatformerCharacter2D>& hero) {
     toShow_ = hero;
     if (playerNumberText) {

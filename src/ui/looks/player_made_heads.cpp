@@ -59,6 +59,7 @@ std::vector<std::filesystem::path> FindHeadFolders() {
     return found;
 }
 
+// Reads a head's pictures and its skin. What is missing stays empty.
 PlayerMadeHead ReadHead(const std::filesystem::path& folder) {
     PlayerMadeHead head{.name = folder.filename().string()};
     for (const char* name : WorkshopPanel::HEAD_NAMES) {
@@ -71,6 +72,7 @@ PlayerMadeHead ReadHead(const std::filesystem::path& folder) {
 }
 }
 
+// Returns none for what is no picture. All heads are equally large, however many pixels they have.
 Asset<Sprite> MakeHeadSprite(const std::string& name, const std::string& file) {
     const Ref<Texture> texture = DecodeHead(file);
     if (!texture) return {};
@@ -94,6 +96,7 @@ std::string PlayerMadeHeadsFolder() {
     return folders::Saves() + "/heads";
 }
 
+// Reads the heads that the player made, up to as many as can be shown. One without its normal face is left out.
 std::vector<PlayerMadeHead> ReadPlayerMadeHeads(size_t most) {
     std::vector<PlayerMadeHead> heads;
     for (const std::filesystem::path& folder : FindHeadFolders()) {

@@ -48,6 +48,7 @@ void WorkshopPanel::Update() {
     KeepSelectionOn(Object(), lastSelectedGameObject);
 }
 
+// The player leaves the page of the heads. On the page of the looks he goes on with the same hero.
 void WorkshopPanel::Disabled() {
     const Ref<HandbookPanel> book = GetComponentInParent<HandbookPanel>(kInactiveToo);
     const bool goesOnWithLook = book->currentTabToggleNr == HandbookPanel::Page::Look;

@@ -37,6 +37,14 @@ bool IsCompleted(const GameData& data, Mode mode) {
     return data.highestDifficultyCompleted >= int(mode);
 }
 
+// The profile has a bit for each mode of which the player has been told.
+bool WasShown(const GameData& data, Mode mode) {
+    return data.WasModeShownFlag & 1 << int(mode);
+}
+void NoteAsShown(GameData& data, Mode mode) {
+    data.WasModeShownFlag |= 1 << int(mode);
+}
+
 std::string DescriptionKey(Mode mode) {
     if (mode == Mode::TimeShift) return "ChangeDifficultyPanel.ModeSkarnel";
     if (mode == Mode::RhythmBased) return "ChangeDifficultyPanel.ModeDurovane";
@@ -44,6 +52,7 @@ std::string DescriptionKey(Mode mode) {
 }
 }
 
+// Opens the list at the mode that is chosen now.
 void ChangeDifficultyPanel::Enabled() {
     Menu().buttons->DeactivateAllButtons();
     Menu().ShowHowToGoBack(*this, [this] { Close(); });
@@ -78,7 +87,7 @@ void ChangeDifficultyPanel::ShowDifficultyInfo(int index) {
     description->text = LocalizedText(DescriptionKey(mode));
     singleModeObjectGroup->SetActive(GameData::IsSingleComicMode(mode));
     for (int book = 0; book < ssize(singleModeProgressIndicators); ++book) ShowBook(book, mode);
-    data.WasModeShownFlag |= 1 << index;
+    NoteAsShown(data, mode);
     ShowMarks();
 }
 
@@ -86,21 +95,25 @@ void ChangeDifficultyPanel::ShowDifficultyInfo(int index) {
 void ChangeDifficultyPanel::ShowBook(int book, Mode mode) const {
     const GameData& data = *GameData::FindInstance();
     SceneObject& check = singleModeProgressIndicators[size_t(book)]->Object();
-    check.SetActive(data.singleComicModesCompletionStatuses.at(Index(mode)) & 1 << book);
+    const int completedBooks = data.singleComicModesCompletionStatuses.at(Index(mode)); // a bit for each
+    check.SetActive(completedBooks & 1 << book);
     const bool isOpen = data.CanStartFromComicBook(book) && data.HasCompletedComicBook(book);
     check.Parent()->FindChild("Txt")->GetComponent<Text>()->color = isOpen ? kBookOpen : kBookShut;
 }
 
+// Marks the chosen mode, and those that are new to the player.
 void ChangeDifficultyPanel::ShowMarks() const {
     const GameData& data = *GameData::FindInstance();
     for (size_t i = 0; i < difficultyButtons.size(); ++i) {
         const SceneObject& button = difficultyButtons[i]->Object();
-        const bool wasShown = data.WasModeShownFlag & 1 << i;
-        button.FindChild("Chosen")->SetActive(Mode(i) == data.gameMode);
-        button.FindChild("HighLight")->SetActive(data.IsModeUnlocked(Mode(i)) && !wasShown);
+        const Mode mode = Mode(i);
+        const bool isNew = data.IsModeUnlocked(mode) && !WasShown(data, mode);
+        button.FindChild("Chosen")->SetActive(mode == data.gameMode);
+        button.FindChild("HighLight")->SetActive(isNew);
     }
 }
 
+// Keeps a mode selected, for keys and pads, and explains it.
 void ChangeDifficultyPanel::Update() {
     if (MainMenu::WasCancelPressed()) return Close();
     constexpr bool kHighlightAgain = false;
@@ -109,6 +122,7 @@ void ChangeDifficultyPanel::Update() {
     ExplainSelected();
 }
 
+// A mode is explained as soon as the player moves to its button, before he chooses it.
 void ChangeDifficultyPanel::ExplainSelected() {
     const Ref<EventSystem> events = EventSystem::Current();
     if (!events) return;
@@ -119,6 +133,7 @@ void ChangeDifficultyPanel::ExplainSelected() {
     }
 }
 
+// The player chooses a mode for his next runs.
 void ChangeDifficultyPanel::ChangeDifficulty(int index) {
     const Mode mode = Mode(index);
     GameData::FindInstance()->gameMode = mode;
@@ -128,6 +143,7 @@ void ChangeDifficultyPanel::ChangeDifficulty(int index) {
     SoundTrigger::PlayUISound("event:/UserInterface/Interface_Menu/Menu_ChangeGameMode_DifficultySelect", kVolume);
 }
 
+// The desk, which lies below, shows the chosen mode and its hero.
 void ChangeDifficultyPanel::Close() {
     MarkAllAsShown();
     Object().SetActive(false);
@@ -139,7 +155,7 @@ void ChangeDifficultyPanel::Close() {
 void ChangeDifficultyPanel::MarkAllAsShown() const {
     GameData& data = *GameData::FindInstance();
     for (size_t i = 0; i < difficultyButtons.size(); ++i)
-        if (data.IsModeUnlocked(Mode(i))) data.WasModeShownFlag |= 1 << i;
+        if (data.IsModeUnlocked(Mode(i))) NoteAsShown(data, Mode(i));
 }
 
 // Two modes have a hero of their own, with his own gear.

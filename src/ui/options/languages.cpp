@@ -14,7 +14,8 @@ constexpr std::string_view kReplacedByPartner[] = {"ja", "ko", "zh-CHS", "zh-CHT
 
 // The partner's edition has translations of its own in place of some of ours.
 bool IsOffered(std::string_view code, bool isPartnerEdition) {
-    if (code == "user" || code == "it") return false;
+    const bool isNeverOffered = code == "user" || code == "it";
+    if (isNeverOffered) return false;
     if (!isPartnerEdition) return !code.ends_with(kPartner);
     const bool isReplaced = std::ranges::count(kReplacedByPartner, code) > 0;
     return !isReplaced;
@@ -34,12 +35,13 @@ COMPONENT(StoredFont)
 namespace {
 // Gives a text the typeface of a language. Without one it gets its own back.
 void SetFont(Label& text, const Asset<Font>& ofLanguage) {
-    Ref<StoredFont> stored = text.GetComponent<StoredFont>();
-    if (ofLanguage && !stored) {
-        stored = text.Object().AddComponent<StoredFont>();
-        stored->Store();
+    const Ref<StoredFont> itsOwn = text.GetComponent<StoredFont>(); // none until it is replaced for the first time
+    if (ofLanguage) {
+        if (!itsOwn) text.Object().AddComponent<StoredFont>()->Store();
+        text.font = ofLanguage;
+    } else if (itsOwn) {
+        text.font = itsOwn->latinFont;
     }
-    if (stored) text.font = ofLanguage ? ofLanguage : stored->latinFont;
 }
 
 // Some texts have tags that protect their typeface: always, or as long as it has the language's letters.

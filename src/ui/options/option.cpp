@@ -64,15 +64,16 @@ Color CrosshairColor(int index) {
     return {float(red) / 255, float(green) / 255, float(blue) / 255, 1};
 }
 
+float Difference(const Color& a, const Color& b) {
+    return std::abs(a.r - b.r) + std::abs(a.g - b.g) + std::abs(a.b - b.b);
+}
+
 // Returns the nearest colour of the list, because the save file rounds.
 int ChosenCrosshairColor() {
-    const Color chosen = Settings().chosenCrosshairColor;
     int nearest = 0;
     float leastDifference = INFINITY;
     for (int i = 0; i < int(std::size(kCrosshairColors)); ++i) {
-        const Color color = CrosshairColor(i);
-        const float difference =
-            std::abs(color.r - chosen.r) + std::abs(color.g - chosen.g) + std::abs(color.b - chosen.b);
+        const float difference = Difference(CrosshairColor(i), Settings().chosenCrosshairColor);
         if (difference >= leastDifference) continue;
         leastDifference = difference;
         nearest = i;
@@ -159,10 +160,9 @@ int ShownQuality() {
     constexpr Element kAllButDistortion[] = {Background, DynamicLights, Foregrounds, EnviroParticles};
     if (std::ranges::all_of(kAllButDistortion, IsLeftToGame)) return int(QualityLevel::Auto);
     const bool isAnyLeftToGame = std::ranges::any_of(kAllButDistortion, IsLeftToGame) || IsLeftToGame(Distortion);
-    if (isAnyLeftToGame) return int(QualityLevel::Custom);
-
-    for (int level = 0; level < int(std::size(kQualityPresets)); ++level)
-        if (Settings().graphicQualities == kQualityPresets[level]) return level;
+    if (!isAnyLeftToGame)
+        for (int level = 0; level < int(std::size(kQualityPresets)); ++level)
+            if (Settings().graphicQualities == kQualityPresets[level]) return level;
     return int(QualityLevel::Custom);
 }
 

@@ -203,7 +203,7 @@ void OptionsPanel::ShowRowsOfDevice() {
     const bool byPad = device == InputKind::Pad && SessionData::FindInstance()->player->usesPad;
     const std::pair<Ref<SceneObject>, bool> rows[] = {
         {leftStickMapObject, byPad},
-        {Object().FindChild("AutoFireConsole"), !byTouch}, // there it is the only trigger
+        {Object().FindChild("AutoFireConsole"), !byTouch}, // on a touch screen it is the only trigger
         {remapControlsButtonObject, !byTouch},
         {mobileControlsCustomizationButtonObject, byTouch},
         {uiScalingObject, byTouch}};

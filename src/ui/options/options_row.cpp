@@ -60,8 +60,8 @@ void OptionsRow::Update() {
     Button::Update();
     constexpr int kRightButton = 1;
     const bool isChoice = option_ && option_->kind == Option::Choice;
-    if (!isChoice || !Input::WasMousePressed(kRightButton) || DevicePopup::IsMenuCovered()) return;
-    if (GetComponent<UiRect>()->Contains(Input::Pointer())) Step(-1);
+    const bool isPressed = Input::WasMousePressed(kRightButton) && !DevicePopup::IsMenuCovered();
+    if (isChoice && isPressed && GetComponent<UiRect>()->Contains(Input::Pointer())) Step(-1);
 }
 
 // Left and right change the option. Up and down are left to the menu.
@@ -81,11 +81,13 @@ void OptionsRow::Clicked(const Pointer& pointer) {
     Button::Clicked(pointer);
     if (!option_ || isSliding_) return;
     const float x = pointer.position.x;
-    const bool isOnLess = option_->kind != Option::Switch && x >= Area(*less).x && x < Area(*less).Max().x;
+    const bool hasArrows = option_->kind != Option::Switch;
+    const bool isOnLess = hasArrows && x >= Area(*less).x && x < Area(*less).Max().x;
     const bool isOnMore = x >= Area(*more).x;
+    const bool goesOnAnywhere = option_->kind != Option::Slider;
     if (isOnLess)
         Step(-1);
-    else if (isOnMore || option_->kind != Option::Slider)
+    else if (isOnMore || goesOnAnywhere)
         Step(1);
 }
 

@@ -9,6 +9,7 @@
 #include "presentation/sketch_switches.h"
 #include "world/world.h"
 
+#include <optional>
 #include <ranges>
 
 namespace {
@@ -16,6 +17,7 @@ using Element = GameOptions::GraphicQualityElementsNames;
 
 constexpr Element kDisablingOrder[] = {Element::DynamicLights, Element::Distortion, Element::Background,
                                        Element::Foregrounds, Element::EnviroParticles};
+constexpr bool kOn = true, kOff = false;
 constexpr float kSlowBelow = 50, kSmoothFrom = 59; // frames a second
 constexpr float kRoomForMore = 0.5f;               // of a frame's time that its work takes at most
 constexpr float kSettlesFor = 3, kSlowFor = 2;     // seconds
@@ -33,28 +35,35 @@ bool IsMeasurementFair() {
     return isPlaying && QualityAdjuster::hasFocus;
 }
 
-// Switches an element that the player has left on "Auto". Returns false when it already is so, or isn't ours to change.
-bool Switch(Element element, bool on) {
-    GameOptions& options = *GameOptions::FindInstance();
-    int& quality = options.graphicQualities.at(Index(element));
+// Returns whether an element could be switched on, or off: it isn't so yet, and the player has left it on "Auto".
+bool CanSwitch(Element element, bool on) {
+    const GameOptions& options = *GameOptions::FindInstance();
     const bool isAuto = options.autoAdjustmentStatuses.at(Index(element)) == 1;
-    if (!isAuto || quality == int(on)) return false;
-    quality = on ? 1 : 0;
-    Log("Adjusting ", NameOf(element), " to ", on ? "on" : "off");
-    return true;
+    const bool isSoAlready = options.graphicQualities.at(Index(element)) == int(on);
+    return isAuto && !isSoAlready;
 }
 
-// Switches the elements off one after the other, and on again in the other direction. Returns false when none is left.
-bool SwitchOneElement(bool on, bool withBackgrounds) {
-    const auto maySwitch = [&](Element element) { return withBackgrounds || element != Element::Background; };
-    if (on) {
-        for (const Element element : std::views::reverse(kDisablingOrder))
-            if (maySwitch(element) && Switch(element, true)) return true;
-    } else {
-        for (const Element element : kDisablingOrder)
-            if (maySwitch(element) && Switch(element, false)) return true;
+// Returns which element to switch off next; none when all are off that may be.
+std::optional<Element> NextToSwitchOff(bool withBackgrounds) {
+    for (const Element element : kDisablingOrder) {
+        if (element == Element::Background && !withBackgrounds) continue;
+        if (CanSwitch(element, kOff)) return element;
     }
-    return false;
+    return std::nullopt;
+}
+
+// Returns which element to switch on next. They come back in the opposite order.
+std::optional<Element> NextToSwitchOn(bool withBackgrounds) {
+    for (const Element element : std::views::reverse(kDisablingOrder)) {
+        if (element == Element::Background && !withBackgrounds) continue;
+        if (CanSwitch(element, kOn)) return element;
+    }
+    return std::nullopt;
+}
+
+void SwitchElement(Element element, bool on) {
+    GameOptions::FindInstance()->graphicQualities.at(Index(element)) = on ? 1 : 0;
+    Log("Adjusting ", NameOf(element), " to ", on ? "on" : "off");
 }
 
 // Counts the seconds in which something is so, and takes back those in which it isn't.
@@ -69,6 +78,13 @@ void ForgetSpeed() {
     easyTime = 0;
 }
 
+// Called in each frame while the game settles, after something in which its speed said nothing.
+void Settle() {
+    constexpr float kMostOfOneFrame = 0.1f; // a long frame of loading is no time in which the game settles
+    disableAutoadjustmentTime -= std::min(kMostOfOneFrame, Time::UnscaledDelta());
+    ForgetSpeed();
+}
+
 // Counts how long the game has been slow, and how long it has been so easy for the device that it could show more.
 void CountSpeed() {
     const bool isSlow = QualityAdjuster::Speed() < kSlowBelow;
@@ -78,11 +94,13 @@ void CountSpeed() {
     CountIf(isEasy, easyTime);
 }
 
-// Returns the frame rate over the last second, or over the last 60 frames if these took less.
-float MeasureFrameRate() {
+void NoteTimeOfFrame() {
     std::rotate(lastFrames.begin(), lastFrames.begin() + 1, lastFrames.end());
     lastFrames.back() = Time::UnscaledDelta();
+}
 
+// Returns the frame rate over the last second, or over the last 60 frames if these took less.
+float FrameRate() {
     float seconds = 0;
     int frames = 0;
     for (const float frame : std::views::reverse(lastFrames)) {
@@ -104,28 +122,30 @@ float QualityAdjuster::Speed() {
 
 // Called in each frame: measures how fast the game runs, and adjusts the graphics to that.
 void QualityAdjuster::CountFPS() {
-    CurrentFPS = MeasureFrameRate();
+    NoteTimeOfFrame();
+    CurrentFPS = FrameRate();
     constexpr bool kWithBackgrounds = false;
     CheckAutoAdjustment(kWithBackgrounds);
 }
 
-// Switches one element off when the game has been slow for a while, or one on when it has been easy for longer.
+// Switches one element off when the game has been slow for a while, or one on when it has been easy for longer. The
+// backgrounds only change as a room is entered.
 void QualityAdjuster::CheckAutoAdjustment(bool withBackgrounds) {
     if (BuildVersion::runsInEditor) return;
     if (!IsMeasurementFair()) disableAutoadjustmentTime = kSettlesFor;
     const bool isSettling = disableAutoadjustmentTime > 0;
-    if (isSettling) {
-        constexpr float kMostOfOneFrame = 0.1f; // a long frame of loading is no time in which the game settles
-        disableAutoadjustmentTime -= std::min(kMostOfOneFrame, Time::UnscaledDelta());
-        return ForgetSpeed();
-    }
+    if (isSettling) return Settle();
 
-    constexpr bool kOn = true, kOff = false;
     CountSpeed();
-    if (slowTime > kSlowFor && SwitchOneElement(kOff, withBackgrounds)) {
+    std::optional<Element> tooMuch, affordable;
+    if (slowTime > kSlowFor) tooMuch = NextToSwitchOff(withBackgrounds);
+    if (easyTime > patience) affordable = NextToSwitchOn(withBackgrounds);
+    if (tooMuch) {
+        SwitchElement(*tooMuch, kOff);
         ForgetSpeed();
         patience = std::min(2 * patience, kLongestPatience); // or what is too much would come and go all the time
-    } else if (easyTime > patience && SwitchOneElement(kOn, withBackgrounds)) {
+    } else if (affordable) {
+        SwitchElement(*affordable, kOn);
         easyTime = 0;
     }
 }

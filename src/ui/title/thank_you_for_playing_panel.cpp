@@ -28,7 +28,8 @@ void Share(const std::string& address, Analytics event) {
 void ThankYouForPlayingPanel::GoBackToMenu() {
     if (isOnQuit) return Engine::Quit();
     Object().SetActive(false);
-    Menu().GoToMainMenu(true);
+    constexpr bool kSecondPlayerLeaves = true;
+    Menu().GoToMainMenu(kSecondPlayerLeaves);
 }
 
 void ThankYouForPlayingPanel::TwitterPostButton() {
@@ -39,6 +40,7 @@ void ThankYouForPlayingPanel::FacebookPostButton() {
     Share(facebookAddress, Analytics::facebookvisited);
 }
 
+// Thanks the player who ends the game, or who has completed a mode.
 void ThankYouForPlayingPanel::Enabled() {
     UIRoot& screens = *UIRoot::Get();
     screens.MainPanel()->Object().SetActive(false);
