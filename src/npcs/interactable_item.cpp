@@ -198,18 +198,24 @@ void InteractableItem::LetHeroesGo() {
     AndroidInput::OfferUseButton(false);
 }
 
+// Called when something comes near. A hero is offered the item.
 void InteractableItem::TriggerEntered(const Ref<Collider>& other) {
     const Hero hero = VisitorOf(*other);
     if (!hero || !IsEnabled()) return;
     player = hero;
-    showGUI = hero->isNearPackage = true;
-    if (!std::ranges::count(playersInRange, hero)) playersInRange.push_back(hero);
+    showGUI = true;
+    hero->isNearPackage = true;
+    const bool wasThere = std::ranges::count(playersInRange, hero) > 0;
+    if (!wasThere) playersInRange.push_back(hero);
     UpdateText();
 }
 
+// The bubble fades when the last hero has gone away.
 void InteractableItem::TriggerLeft(const Ref<Collider>& other) {
     const Hero hero = VisitorOf(*other);
-    if (!hero || !std::erase(playersInRange, hero)) return;
+    const bool wasThere = hero && std::ranges::count(playersInRange, hero) > 0;
+    if (!wasThere) return;
+    std::erase(playersInRange, hero);
     hero->isNearPackage = false;
     if (!playersInRange.empty()) return RefreshLocalizedText(); // it may have named his button
     showGUI = false;
@@ -238,6 +244,7 @@ std::string InteractableItem::GetPopupText() {
     return LocalizedText(player->usesPad ? "Package.PopUpText.Pad" : "Package.PopUpText");
 }
 
+// Writes the bubble's text, with the picture of the button that its reader has to press.
 void InteractableItem::RefreshLocalizedText() {
     if (!canvasPopUp) return;
     if (!player) player = OrFirstHero({});

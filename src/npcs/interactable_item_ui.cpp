@@ -238,10 +238,12 @@ void InteractableItemUI::RefreshBackButton() {
     if (WasCancelled()) ExitUI();
 }
 
+// Called in each frame. As long as two heroes play, the window can be handed over to the other one.
 void InteractableItemUI::UpdateSwapButton(int swapButtonNumber) {
     const Ref<SceneObject> prompt = buttons->LeftButtons.at(size_t(swapButtonNumber));
-    if (!AreTwoAlive() || !IsOurs() || TorvexMultiplayer::Get()->clientNeedsInitialWorldData)
-        return buttons->DeactivateButton(prompt);
+    const bool isFriendJoining = TorvexMultiplayer::Get()->clientNeedsInitialWorldData;
+    const bool canSwap = AreTwoAlive() && IsOurs() && !isFriendJoining;
+    if (!canSwap) return buttons->DeactivateButton(prompt);
     if (!prompt->IsActiveSelf())
         buttons->Offer(prompt, {"SwapPlayer", kSwapImage, kSwapActionId}, *this, [this] { OnClickSwapPlayer(); });
     if (CurrentController()->WasPressed("MenuAdditionalAction2")) OnClickSwapPlayer();
@@ -304,11 +306,14 @@ void InteractableItemUI::RemoteActionTaken(int actionIndex, const std::string&) 
     if (actionIndex == kCloseAction) ExitUI();
 }
 
+// Reads a whole number from 0 to below `count`. The text comes from outside, and may be anything.
 std::optional<int> InteractableItemUI::ParseIndex(std::string_view text, int count) {
+    const char* const endOfText = text.data() + text.size();
     int index = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), index);
-    if (error != std::errc() || end != text.data() + text.size() || index < 0 || index >= count) return {};
-    return index;
+    const auto [endOfNumber, error] = std::from_chars(text.data(), endOfText, index);
+    const bool isWholeNumber = error == std::errc() && endOfNumber == endOfText;
+    const bool isInRange = index >= 0 && index < count;
+    return isWholeNumber && isInRange ? std::optional(index) : std::nullopt;
 }
 
 void InteractableItemUI::ExitUI() {
@@ -392,7 +397,9 @@ std::string InteractableItemUI::ItemTitle(const Item& item) {
     const ItemInfo& info = *item->GetComponent<ItemInfo>();
     const Ref<Firearm> gun = item->GetComponent<Firearm>();
     const bool isPair = gun && gun->handHolding == Firearm::kPair;
-    return LocalizedText("Item." + info.nameOfItem) + (isPair ? " x2" : info.editorOnly ? " (Editor only)" : "");
+    const std::string name = LocalizedText("Item." + info.nameOfItem);
+    if (isPair) return name + " x2";
+    return info.editorOnly ? name + " (Editor only)" : name;
 }
 
 std::string InteractableItemUI::AbsorbText(int ink) {

@@ -34,6 +34,11 @@ std::vector<Ref<InventoryItem>> BlessingsAmong(const std::vector<Ref<InventoryIt
     return blessings;
 }
 
+// Damage is a property, too: an item without it is whole.
+void RemoveArmorDamage(ItemInfo& info) {
+    info.properties.erase(info.properties.begin() + info.GetPropertyIndex(Modifier::ArmorDamage));
+}
+
 void EmptyBackpack(PlayerWeaponController& weapons) {
     for (const Ref<Firearm>& gun : weapons.firearmsInBackpack)
         if (gun) Destroy(gun->Object());
@@ -95,36 +100,46 @@ void Inventory::RemoveDouble(const Ref<InventoryItem>& newItem) {
 }
 
 Ref<InventoryItem> Inventory::GetInventoryItemByType(ItemType type) const {
-    for (const Ref<InventoryItem>& item : inventoryItems)
-        if (const Ref<ItemInfo> info = InfoOf(item); info && info->itemType == type) return item;
+    for (const Ref<InventoryItem>& item : inventoryItems) {
+        const Ref<ItemInfo> info = InfoOf(item);
+        if (info && info->itemType == type) return item;
+    }
     return {};
 }
 
+// Returns what the hero has of a type. Grenades and the gun in his hand aren't in the list of what he wears.
 Ref<SceneObject> Inventory::GetItemByType(ItemType type) const {
-    if (const Ref<InventoryItem> item = GetInventoryItemByType(type)) return item->Object();
-    if (type == ItemType::Grenade)
-        if (const Ref<Granades> grenades = GetComponent<Granades>()) return grenades->usedGranade;
-    if (type == ItemType::Firearm)
-        if (const Ref<PlayerWeaponController> weapons = GetComponent<PlayerWeaponController>();
-            weapons && !weapons->firearms.empty() && weapons->firearms[0])
-            return weapons->firearms[0]->Object();
+    if (const Ref<InventoryItem> worn = GetInventoryItemByType(type)) return worn->Object();
+    if (type == ItemType::Grenade) {
+        const Ref<Granades> grenades = GetComponent<Granades>();
+        return grenades ? grenades->usedGranade : nullptr;
+    }
+    if (type == ItemType::Firearm) {
+        const Ref<PlayerWeaponController> weapons = GetComponent<PlayerWeaponController>();
+        const bool holdsGun = weapons && !weapons->firearms.empty() && weapons->firearms[0];
+        if (holdsGun) return weapons->firearms[0]->Object();
+    }
     return {};
 }
 
 std::vector<Ref<SceneObject>> Inventory::GetAllItemsOfTypeOther() const {
     std::vector<Ref<SceneObject>> found;
-    for (const Ref<InventoryItem>& item : inventoryItems)
-        if (const Ref<ItemInfo> info = InfoOf(item); info && info->itemType == ItemType::Other)
-            found.push_back(item->Object());
+    for (const Ref<InventoryItem>& item : inventoryItems) {
+        const Ref<ItemInfo> info = InfoOf(item);
+        if (info && info->itemType == ItemType::Other) found.push_back(item->Object());
+    }
     return found;
 }
 
+// Returns the items that have the property. One that has it several times is in the list as often.
 std::vector<Ref<SceneObject>> Inventory::GetItemsByProperty(Modifier modifier) const {
     std::vector<Ref<SceneObject>> found;
-    for (const Ref<InventoryItem>& item : inventoryItems)
-        if (const Ref<ItemInfo> info = InfoOf(item))
-            for (const ItemInfo::Property& property : info->properties)
-                if (property.modifier == modifier) found.push_back(item->Object());
+    for (const Ref<InventoryItem>& item : inventoryItems) {
+        const Ref<ItemInfo> info = InfoOf(item);
+        if (!info) continue;
+        const auto matches = std::ranges::count(info->properties, modifier, &ItemInfo::Property::modifier);
+        found.insert(found.end(), size_t(matches), Ref<SceneObject>(item->Object()));
+    }
     return found;
 }
 
@@ -133,6 +148,7 @@ Ref<SceneObject> Inventory::GetItemByProperty(Modifier modifier) const {
     return found.empty() ? nullptr : found[0];
 }
 
+// Returns whether the hero wears all five pieces of armour.
 bool Inventory::CheckIfFullLoaded() const {
     constexpr ItemType kArmor[] = {ItemType::Helmet, ItemType::Body, ItemType::Gloves, ItemType::Shoes,
                                    ItemType::Shoulder};
@@ -140,10 +156,8 @@ bool Inventory::CheckIfFullLoaded() const {
 }
 
 void Inventory::RepairArmor() {
-    for (const Ref<SceneObject>& item : GetItemsByProperty(Modifier::ArmorDamage)) {
-        const Ref<ItemInfo> info = item->GetComponent<ItemInfo>();
-        info->properties.erase(info->properties.begin() + info->GetPropertyIndex(Modifier::ArmorDamage));
-    }
+    for (const Ref<SceneObject>& item : GetItemsByProperty(Modifier::ArmorDamage))
+        RemoveArmorDamage(*item->GetComponent<ItemInfo>());
     RecalculateModifiers();
 }
 
@@ -151,13 +165,12 @@ void Inventory::RepairArmor() {
 void Inventory::RepairArmor(int repairValue) {
     for (const Ref<SceneObject>& item : GetItemsByProperty(Modifier::ArmorDamage)) {
         if (repairValue <= 0) break;
-        const Ref<ItemInfo> info = item->GetComponent<ItemInfo>();
-        ItemInfo::Property& damage = *info->GetProperty(Modifier::ArmorDamage);
+        ItemInfo& info = *item->GetComponent<ItemInfo>();
+        ItemInfo::Property& damage = *info.GetProperty(Modifier::ArmorDamage);
         const int repaired = std::min(repairValue, int(damage.modifierValue));
         damage.modifierValue -= float(repaired);
         repairValue -= repaired;
-        if (damage.modifierValue == 0)
-            info->properties.erase(info->properties.begin() + info->GetPropertyIndex(Modifier::ArmorDamage));
+        if (damage.modifierValue == 0) RemoveArmorDamage(info);
     }
     RecalculateModifiers();
 }

@@ -4,17 +4,23 @@
 #include "engine/random.h"
 #include "hero/platformer_character_2d.h"
 
+// Rolls what the item costs in shops that take gold, and in those that take health.
 void ItemInfo::GeneratePrices() {
     const bool isLegendary = itemRarity == ItemRarity::Legendary;
-    itemGoldPrice = isLegendary ? 300 + 50 * Random(0, 3) : 125 + 25 * Random(0, 3);
+    const int goldSteps = Random(0, 3);
+    itemGoldPrice = isLegendary ? 300 + 50 * goldSteps : 125 + 25 * goldSteps;
+
     const Ref<SessionData> session = SessionData::FindInstance();
-    // The highest blood prices are only rolled for a hero with more than the usual health.
-    const bool isStrong = session && session->player && session->player->playerData.MaxHealth > 100;
-    itemBloodPrice = (30 + 10 * Random(0, isStrong || !isLegendary ? 3 : 2)) * (isLegendary ? 2 : 1);
+    const bool hasMuchHealth = session && session->player && session->player->playerData.MaxHealth > 100;
+    const bool canPayMost = hasMuchHealth || !isLegendary; // the dearest legendary item costs 100 health
+    const int healthPrice = 30 + 10 * Random(0, canPayMost ? 3 : 2);
+    itemBloodPrice = isLegendary ? 2 * healthPrice : healthPrice;
 }
 
 int ItemInfo::GetAbsorbInkValue() const {
-    return itemRarity == ItemRarity::Legendary ? 150 : itemRarity == ItemRarity::Rare ? 80 : 50;
+    if (itemRarity == ItemRarity::Legendary) return 150;
+    if (itemRarity == ItemRarity::Rare) return 80;
+    return 50;
 }
 
 ItemInfo::Property* ItemInfo::GetProperty(Modifier modifier) {
@@ -28,16 +34,22 @@ int ItemInfo::GetPropertyIndex(Modifier modifier) {
 }
 
 int ItemInfo::ArmorLeft() {
-    const Property *armor = GetProperty(Modifier::Armor), *wear = GetProperty(Modifier::ArmorDamage);
-    return armor ? int(armor->modifierValue) - (wear ? int(wear->modifierValue) : 0) : 0;
+    const Property* armor = GetProperty(Modifier::Armor);
+    if (!armor) return 0;
+    const Property* damage = GetProperty(Modifier::ArmorDamage);
+    const int wornOff = damage ? int(damage->modifierValue) : 0;
+    return int(armor->modifierValue) - wornOff;
 }
 
 bool ItemInfo::SuitsGameMode() const {
-    const GameData::GameMode mode = GameData::FindInstance()->gameMode;
-    return (mode != GameData::GameMode::TimeShift || availableInTimeShiftMode) &&
-           (mode != GameData::GameMode::RhythmBased || availableInRhythmBasedMode);
+    switch (GameData::FindInstance()->gameMode) {
+    case GameData::GameMode::TimeShift: return availableInTimeShiftMode;
+    case GameData::GameMode::RhythmBased: return availableInRhythmBasedMode;
+    default: return true;
+    }
 }
 
+// Returns whether the item is shown beside what the hero has of its type, which it would replace.
 bool ItemInfo::ComparableItemTypes() const {
     switch (itemType) {
     case ItemType::Other:

@@ -35,11 +35,13 @@ void SetDashColor(const PlatformerCharacter2D& hero, int color) {
         dash->SetColor(color);
 }
 
+// Lets the gun shoot another kind of bullet, of which the pool gets enough for a shot.
 void SetAmmunition(Firearm& gun, const PlayerWeaponController& weapons, Ammunition kind) {
     if (size_t(kind) >= weapons.ammoPrefabsList.size()) return;
     gun.ammo = weapons.ammoPrefabsList[size_t(kind)];
-    if (const Ref<ObjectPool> pool = ObjectPool::Get(); pool && gun.ammo)
-        gun.ammoListIdx = pool->CreatePrefabsPoolIfNeeded(gun.ammo->Object(), gun.numberOfBullets + 1);
+    const Ref<ObjectPool> pool = ObjectPool::Get();
+    if (!pool || !gun.ammo) return;
+    gun.ammoListIdx = pool->CreatePrefabsPoolIfNeeded(gun.ammo->Object(), gun.numberOfBullets + 1);
 }
 
 void SetAmmunitionOfAll(const PlayerWeaponController& weapons, Ammunition kind) {
@@ -118,8 +120,9 @@ void Inventory::AddWornItems() {
         const Ref<ItemInfo> info = item ? item->GetComponent<ItemInfo>() : nullptr;
         if (!info) continue;
         for (const ItemInfo::Property& property : info->properties) {
+            const ModifierRule& rule = kModifierRules.at(Index(property.modifier));
             float& sum = modifiers.at(Index(property.modifier));
-            sum = kModifierRules.at(Index(property.modifier)).Combine(sum, property.modifierValue);
+            sum = rule.Combine(sum, property.modifierValue); // some don't simply add up
             ShowEffect(property, *player);
         }
     }
@@ -153,12 +156,15 @@ void Inventory::ElementalPotionColorGunlight(Modifier bonus, const Ref<Firearm>&
         if (modifier == bonus) SetLight(*firearm, weapons, element);
 }
 
+// A gun shines in the colour of its bullets' element. Without one, it shines in its own colour if it has any, and some
+// guns always do.
 void Inventory::ColorGunlight(const Ref<Firearm>& firearm, const PlayerWeaponController& weapons) const {
     firearm->SaveColors(); // the menus' hero gets his gun while he is switched off
     const Policy policy = firearm->gunLightColorPolicy;
     const bool isElemental =
         std::ranges::any_of(kElementBullets, [&](auto& bullet) { return (*this)[bullet.first] > 0; });
-    if (policy == Policy::CustomWithoutElementals || (policy == Policy::Custom && !isElemental)) {
+    const bool keepsOwnColor = policy == Policy::CustomWithoutElementals || (policy == Policy::Custom && !isElemental);
+    if (keepsOwnColor) {
         firearm->gunLightColor = firearm->savedGunLightColor;
         firearm->gunGlowColor = firearm->savedGunGlowColor;
     } else if (isElemental) {
@@ -190,17 +196,20 @@ void Inventory::ColorGuns() {
     }
 }
 
+// The HUD has a shield for each hero, with the armour that he has left. It is set while his half of the HUD is off,
+// too: a friend who joins is dressed before that appears.
 void Inventory::ShowArmor() const {
     const Ref<InGameUI> hud = Hud();
     if (!hud) return;
-    const size_t index = size_t(player->playerIndex);
+    const size_t hero = size_t(player->playerIndex);
     const bool isArmored = GetTotalArmor() >= 1;
-    // Also while that half of the HUD is off: a friend who joins is dressed before it appears.
-    if (index < hud->armorShield.size() && hud->armorShield[index])
-        if (const Ref<Animator> shield = hud->armorShield[index]->GetComponent<Animator>())
-            shield->SetBool("Visible", isArmored);
-    if (index >= hud->armorCountText.size() || !hud->armorCountText[index]) return;
-    Text& text = *hud->armorCountText[index];
-    text.text = std::to_string(GetArmor());
-    if (isArmored) text.color = GetArmor() == GetTotalArmor() ? kWhole : kWorn;
+    const Ref<SceneObject> shield = hero < hud->armorShield.size() ? hud->armorShield[hero] : nullptr;
+    const Ref<Animator> animator = shield ? shield->GetComponent<Animator>() : nullptr;
+    if (animator) animator->SetBool("Visible", isArmored);
+
+    const Ref<Text> number = hero < hud->armorCountText.size() ? hud->armorCountText[hero] : nullptr;
+    if (!number) return;
+    number->text = std::to_string(GetArmor());
+    const bool isWhole = GetArmor() == GetTotalArmor();
+    if (isArmored) number->color = isWhole ? kWhole : kWorn;
 }

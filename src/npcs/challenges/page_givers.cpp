@@ -30,9 +30,11 @@ void SendPair(int action, const PlatformerCharacter2D& opener, IntPair numbers) 
 // Reads "a|b", each from 0 to below its limit.
 std::optional<IntPair> ParsePair(std::string_view text, IntPair limits) {
     const std::vector<std::string> parts = CommonTools::Split(text, '|');
-    const auto first = InteractableItemUI::ParseIndex(parts.front(), limits.first),
-               second = InteractableItemUI::ParseIndex(parts.back(), limits.second);
-    if (parts.size() == 2 && first && second) return IntPair{*first, *second};
+    if (parts.size() == 2) {
+        const std::optional<int> first = InteractableItemUI::ParseIndex(parts[0], limits.first);
+        const std::optional<int> second = InteractableItemUI::ParseIndex(parts[1], limits.second);
+        if (first && second) return IntPair{*first, *second};
+    }
     LogWarning("Dropped the other player's unreadable challenge");
     return {};
 }

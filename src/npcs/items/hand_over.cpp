@@ -38,6 +38,11 @@ template <class Number> Number Around(Number value) {
     return Random(Number(std::floor(float(value) * 0.9f)), Number(std::floor(float(value) * 1.1f)));
 }
 
+// Rounds to tenths, hundredths or other parts.
+template <int parts> float RoundTo(float value) {
+    return float(Round(value * parts)) / parts;
+}
+
 // The figure has a place for guns of one hand, of two, and for pairs. Both figures, the man and the woman, have their
 // own.
 Ref<SceneObject> PlaceInHands(size_t grip, const PlatformerCharacter2D& hero) {
@@ -90,26 +95,31 @@ void ShowParts(const Firearm& gun) {
     }
 }
 
-// A new gun does a little more damage than its template, by chance, and more in later books. One that fires too fast is
-// slowed down, and gets clip and damage in return.
+// A new gun does a little more damage than its template, by chance, and more in later books.
+float RollDamage(const Firearm& gun) {
+    const int leastDamage = gun.GetDamage();
+    const int mostDamage = CheatItemsPanel::IsOpen() ? leastDamage : Round(float(leastDamage) * kBestGun);
+    const int damage = Random(leastDamage, mostDamage);
+    return GameMaster::gm->playerWorldScaledDamage() * float(damage);
+}
+
+// Makes a gun in the hero's hands. One that would fire too fast is slowed down, and gets a larger clip and more damage
+// in return.
 Item MakeGun(const Item& original, PlatformerCharacter2D& hero, bool isExact) {
     const Item item = CopyGunToHand(original, hero);
     Firearm& gun = *item->GetComponent<Firearm>();
+    const float damage = isExact ? float(gun.GetDamage()) : RollDamage(gun);
 
-    const int leastDamage = gun.GetDamage();
-    const bool varies = !isExact && !CheatItemsPanel::IsOpen();
-    const int mostDamage = varies ? Round(float(leastDamage) * kBestGun) : leastDamage;
-    const int damage = Random(leastDamage, mostDamage);
-    const float growth = isExact ? 1 : GameMaster::gm->playerWorldScaledDamage();
-
-    const float fastest = gun.handHolding == Firearm::kPair ? kFastestPair : kFastestGun;
-    const float keptRate = gun.fireRate > fastest ? fastest / gun.fireRate : 1; // 1 is all of it
+    const float fastestRate = gun.handHolding == Firearm::kPair ? kFastestPair : kFastestGun;
+    const bool isTooFast = gun.fireRate > fastestRate;
+    const float keptRate = isTooFast ? fastestRate / gun.fireRate : 1; // a share of it
     gun.ChangeClipSize(int(float(gun.gunClipSize) / keptRate));
-    gun.SetDamage(Round(growth * float(damage) / keptRate));
+    gun.SetDamage(Round(damage / keptRate));
     gun.fireRate *= keptRate;
     return item;
 }
 
+// Each new power lasts a little longer than its template, by chance. What it does while it lasts varies, too.
 void VaryPower(SuperPowerParameters& values) {
     values.duration = int(Random(float(values.duration), float(values.duration) * 1.2f));
     values.requiredCharges = Around(values.requiredCharges);
@@ -117,11 +127,9 @@ void VaryPower(SuperPowerParameters& values) {
     case Powers::IceBlast: values.radius = std::max(1.f, Around(values.radius)); break;
     case Powers::OverCharge:
         values.rageCriticalModifier = Around(values.rageCriticalModifier);
-        values.rageWeaponSpeedModifier = float(Round(values.rageWeaponSpeedModifier * Random(1.1f, 1.3f) * 10)) / 10;
+        values.rageWeaponSpeedModifier = RoundTo<10>(values.rageWeaponSpeedModifier * Random(1.1f, 1.3f));
         break;
-    case Powers::BulletTime:
-        values.timeModifier = float(Round(values.timeModifier * Random(0.9f, 1.2f) * 100)) / 100;
-        break;
+    case Powers::BulletTime: values.timeModifier = RoundTo<100>(values.timeModifier * Random(0.9f, 1.2f)); break;
     case Powers::AutoTurret: values.turretDamage = Around(values.turretScaledDamage()); break;
     case Powers::AutoDrone: values.droneDamage = Around(values.droneScaledDamage()); break;
     default: break;
@@ -135,6 +143,7 @@ void ReplaceDashEffects(ItemInfo& shoulderGuard) {
     if (properties.empty()) properties.push_back({Modifier::Armor, float(Random(1, 3))});
 }
 
+// Makes armour, a blade, a power or anything else that a hero wears.
 Item MakeWornItem(const Item& original, const PlatformerCharacter2D& hero, bool isExact) {
     const Item item = Instantiate(original, hero.inventory->Position());
     if (isExact) return item;
@@ -186,6 +195,7 @@ void ReportAbsorbed(std::string itemName) {
     DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::itemabsord, {itemName});
 }
 
+// The health flies to the hero by itself, after a moment.
 void DropDevilsHealth(SpawnCollectiblesOnDestroy& drops) {
     Collectible& health = *drops.InstantiateCollectible(drops.healthCollectible);
     health.SetHealthAmmount(kDevilHealth, kDevilHealthSize);
@@ -193,6 +203,7 @@ void DropDevilsHealth(SpawnCollectiblesOnDestroy& drops) {
     health.timeToAutoCollection = kDevilHealthWait;
 }
 
+// The grenade that a hero owns is never thrown itself, but copied for each throw. So it mustn't explode.
 Item MakeGrenade(const Item& original, const PlatformerCharacter2D& hero, bool isExact) {
     const Item item = Instantiate(original, hero.inventory->Position());
     Explosion& charge = *item->GetComponent<Explosion>();
@@ -205,6 +216,7 @@ Item MakeGrenade(const Item& original, const PlatformerCharacter2D& hero, bool i
 }
 }
 
+// Makes an item of a template. Its values vary by chance, unless it gets exactly those of the template.
 Item InteractableItem::CreateItem(const Item& chosenItem, const Hero& hero, bool exactParameters) {
     if (!chosenItem) return {};
     if (chosenItem->GetComponent<Firearm>()) return MakeGun(chosenItem, *hero, exactParameters);
@@ -236,15 +248,18 @@ Item InteractableItem::AssignShopItem(const Item& ware) const {
     return Instantiate(ware, place);
 }
 
-// Gives an item to the hero, who puts it on, takes it in hand or drinks it, whatever it is for.
+// Gives an item to the hero, who puts it on, takes it in hand or drinks it, whatever it is for. The last two arguments
+// only concern guns; see AssignFirearm.
 void InteractableItem::PickUpItem(const Item& item, const Hero& hero, int weaponSlot, bool forceOverrideSlot) {
     PlayerWeaponController& hands = *hero->playerWeaponController;
     if (item->GetComponent<Firearm>()) {
         item->SetActive(true);
-        AssignFirearm(item, weaponSlot == kSlotInUse ? hands.chosenSlot : weaponSlot, hands, forceOverrideSlot);
+        const int slot = weaponSlot == kSlotInUse ? hands.chosenSlot : weaponSlot;
+        AssignFirearm(item, slot, hands, forceOverrideSlot);
     } else if (const Ref<InventoryItem> worn = item->GetComponent<InventoryItem>()) {
         item->SetActive(true);
-        hero->inventory->Wear(worn, false);
+        constexpr bool kIsFromStart = false;
+        hero->inventory->Wear(worn, kIsFromStart);
     } else if (const Ref<Explosion> grenade = item->GetComponent<Explosion>()) { // only its copies are ever active
         hero->ChangeGrenades(item);
         Granades& holder = *hero->GetComponent<Granades>();
@@ -252,7 +267,8 @@ void InteractableItem::PickUpItem(const Item& item, const Hero& hero, int weapon
         holder.granadeDamage = grenade->damage;
     } else if (const Ref<Consumable> consumable = item->GetComponent<Consumable>()) {
         item->SetActive(true);
-        consumable->isActive = consumable->boughtInPackage = true;
+        consumable->boughtInPackage = true;
+        consumable->isActive = true;
         consumable->character = hero;
     }
 }
@@ -292,11 +308,12 @@ void InteractableItem::Accept(const Item& item) {
     if (const Ref<Firearm> gun = GunInHand(*player)) gun->InstantReloadStart();
 }
 
+// Only the host drops health. For some heroes it stays longer.
 void InteractableItem::DropHealth() const {
     if (TorvexMultiplayer::IsClient()) return;
     SpawnCollectiblesOnDestroy& drops = *GetComponent<SpawnCollectiblesOnDestroy>();
-    drops.InstantiateCollectible(drops.healthCollectible)->extraLifeTime +=
-        ItemValue(player, Modifier::HealerExtendedLifeTime);
+    Collectible& health = *drops.InstantiateCollectible(drops.healthCollectible);
+    health.extraLifeTime += ItemValue(player, Modifier::HealerExtendedLifeTime);
 }
 
 // Drops ink in place of the item that was on offer. Some heroes get health besides.

@@ -224,28 +224,45 @@ std::vector<Modifier> ExtrasFor(const Firearm& gun) {
     return extras;
 }
 
-// Returns the place of the last armour among the properties, or -1.
+// Returns the place of the last armour among the properties, or -1 when there is none.
 int PlaceOfArmor(const std::vector<ItemInfo::Property>& properties) {
     int place = int(properties.size()) - 1;
     while (place >= 0 && properties[size_t(place)].modifier != Modifier::Armor) --place;
     return place;
 }
 
-// Armour found in later books is sturdier. The time-shift mode has no armour at all.
-void ScaleArmor(ItemInfo& info) {
-    const int book = World::FindInstance()->worldIndex;
-    const int bonus = book > 0 ? Random(0, book + 1) : 0;
-    std::vector<ItemInfo::Property>& properties = info.properties;
+void RemoveArmor(std::vector<ItemInfo::Property>& properties) {
     const int place = PlaceOfArmor(properties);
-    const bool hasArmor = place >= 0;
-    if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift) {
-        if (hasArmor) properties.erase(properties.begin() + place);
-        return;
-    }
-    if (hasArmor)
-        properties[size_t(place)].modifierValue += float(bonus);
-    else if (bonus > 0)
-        properties.push_back({Modifier::Armor, float(bonus)});
+    if (place >= 0) properties.erase(properties.begin() + place);
+}
+
+void AddArmor(int amount, std::vector<ItemInfo::Property>& properties) {
+    const int place = PlaceOfArmor(properties);
+    if (place >= 0)
+        properties[size_t(place)].modifierValue += float(amount);
+    else if (amount > 0)
+        properties.push_back({Modifier::Armor, float(amount)});
+}
+
+// Armour found in later books is sturdier. The time-shift mode has no armour at all.
+void AdaptArmor(ItemInfo& info) {
+    const int book = World::FindInstance()->worldIndex; // 0 is the first
+    const int bonus = book > 0 ? Random(0, book + 1) : 0;
+    if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift)
+        RemoveArmor(info.properties);
+    else
+        AddArmor(bonus, info.properties);
+}
+
+// A rare or legendary gun gets one more property, unless it has several.
+void AddExtra(const Firearm& gun, ItemInfo& info) {
+    const bool isRare = IsAmong(info.itemRarity, {ItemRarity::Rare, ItemRarity::Legendary});
+    if (!isRare || info.properties.size() > 1) return;
+    std::vector<Modifier> extras = ExtrasFor(gun);
+    std::erase_if(extras, [&](Modifier extra) { return info.GetProperty(extra); });
+    if (extras.empty()) return;
+    const Modifier extra = RandomOf(extras);
+    info.properties.push_back({extra, Inventory::GetDefaultValueForItem(extra)});
 }
 
 // Says in which list of the catalogue an item stands: there is one for each type of item, and then one for each type of
@@ -268,6 +285,7 @@ void SortCatalogue(InteractableItem& standardPackage) {
     standardPackage.catalogue.clear();
 }
 
+// Draws the type of the next offer. A type weighs more the longer it wasn't offered.
 int RollItemType() {
     const SessionData& session = *SessionData::FindInstance();
     std::vector<int> weights = session.ItemTypeGenerationChances;
@@ -289,6 +307,20 @@ bool Gives(const ItemInfo& info, Modifier modifier) {
     return std::ranges::any_of(info.properties, [&](const ItemInfo::Property& property) {
         return property.modifier == modifier && property.modifierValue > 0;
     });
+}
+
+bool FindsPotions(const InteractableItem::Hero& hero) {
+    return SkillLevel(Skill::PotionsDrinker) > 0 || ItemValue(hero, Modifier::PotionDropChance) > 0;
+}
+
+// Some effects need something that the hero can't do, or give him what he can do already.
+bool HasNoEffect(const ItemInfo& info, const InteractableItem::Hero& hero) {
+    const bool isCoOp = SessionData::FindInstance()->IsCoOp();
+    if (Gives(info, Modifier::Teleport) && SkillLevel(Skill::Teleport) >= 1) return true;
+    if (Gives(info, Modifier::RerollShop) && isCoOp) return true; // only who plays alone may reroll
+    if (Gives(info, Modifier::PotionDuration) && !FindsPotions(hero)) return true;
+    const bool hitsCritically = GameData::FindInstance()->CalculateBaseCriticalChance(hero) > 0;
+    return Gives(info, Modifier::CriticalDamage) && !hitsCritically;
 }
 
 // A new player's profile notes each offer as "type-position", and as "type-position-weapon type" for a gun.
@@ -319,14 +351,16 @@ bool InteractableItem::IsUnlocked(ItemGroup group) {
     return !blueprint || blueprint->blueprintStatus == GameData::BlueprintStatus::isUnlocked;
 }
 
+// Returns all that may be offered: what the player has unlocked, this book has, and the mode allows.
 Items InteractableItem::GetFinalPossibleItemsList() {
     Items allowed;
     const int book = World::FindInstance() ? World::FindInstance()->worldIndex : 0;
     for (const TemplateListWrapper& group : Catalogue())
-        for (const Item& item : group.list)
-            if (const ItemInfo& info = InfoOfItem(item);
-                IsUnlocked(info.itemGroup) && info.worldAssignment <= book && info.SuitsGameMode())
-                allowed.push_back(item);
+        for (const Item& item : group.list) {
+            const ItemInfo& info = InfoOfItem(item);
+            const bool isAllowed = IsUnlocked(info.itemGroup) && info.worldAssignment <= book && info.SuitsGameMode();
+            if (isAllowed) allowed.push_back(item);
+        }
     return allowed;
 }
 
@@ -366,23 +400,14 @@ Items InteractableItem::ChooseObjectsOfType(int& chosenType) {
 // Returns true for what the hero has already, and for what would do nothing for him.
 bool InteractableItem::IsUseless(const Item& item, const Hero& hero) {
     const ItemInfo& info = InfoOfItem(item);
-    const SessionData& session = *SessionData::FindInstance();
-    if (info.itemType == ItemType::Resurrection)
-        return std::ranges::count(session.collectedItemTypes, ItemType::Resurrection) > 0;
+    if (info.itemType == ItemType::Resurrection) { // one in a run
+        const std::vector<ItemType>& collected = SessionData::FindInstance()->collectedItemTypes;
+        return std::ranges::count(collected, ItemType::Resurrection) > 0;
+    }
     if (info.itemType != ItemType::Other) return false;
-
     const bool isOwned = std::ranges::any_of(hero->inventory->GetAllItemsOfTypeOther(),
                                              [&](const Item& owned) { return IsCopyOf(owned->name, item); });
-    if (isOwned && !info.isStackable) return true;
-    if (Gives(info, Modifier::Teleport) && SkillLevel(Skill::Teleport) >= 1) return true;
-    if (Gives(info, Modifier::RerollShop) && session.IsCoOp()) return true; // only who plays alone may reroll
-    if (Gives(info, Modifier::PotionDuration)) {
-        const bool findsPotions =
-            SkillLevel(Skill::PotionsDrinker) > 0 || ItemValue(hero, Modifier::PotionDropChance) > 0;
-        if (!findsPotions) return true;
-    }
-    const bool hitsCritically = GameData::FindInstance()->CalculateBaseCriticalChance(hero) > 0;
-    return Gives(info, Modifier::CriticalDamage) && !hitsCritically;
+    return (isOwned && !info.isStackable) || HasNoEffect(info, hero);
 }
 
 // Rolls an item that suits the hero whom this serves.
@@ -392,21 +417,14 @@ Item InteractableItem::GetChosenItem(ItemType type) {
     return chosen;
 }
 
+// Makes a new item differ from others of its template. Only guns and armour do.
 void InteractableItem::AddRandomProperties(const Item& item) {
     ItemInfo& info = InfoOfItem(item);
-    const bool earnsOne =
-        IsAmong(info.itemRarity, {ItemRarity::Rare, ItemRarity::Legendary}) && info.properties.size() < 2;
-    if (const Ref<Firearm> gun = item->GetComponent<Firearm>(); gun && earnsOne) {
-        std::vector<Modifier> extras = ExtrasFor(*gun);
-        std::erase_if(extras, [&](Modifier extra) { return info.GetProperty(extra); });
-        if (!extras.empty()) {
-            const Modifier extra = RandomOf(extras);
-            info.properties.push_back({extra, Inventory::GetDefaultValueForItem(extra)});
-        }
-    }
-    if (info.IsArmor()) ScaleArmor(info);
+    if (const Ref<Firearm> gun = item->GetComponent<Firearm>()) AddExtra(*gun, info);
+    if (info.IsArmor()) AdaptArmor(info);
 }
 
+// The next few rolls avoid what was offered last.
 void InteractableItem::RememberOffer(const Item& item) {
     if (GameData::FindInstance()->BuildVersion()->isDevBuild) Log("Instantiating item ", item->name);
     std::vector<std::string>& seen = SessionData::FindInstance()->lastItemsSeenInPackagesNames;

@@ -19,6 +19,7 @@ const std::string& KindOf(const Ref<SceneObject>& item) {
     return item->GetComponent<ItemInfo>()->nameOfItem;
 }
 
+// Two equal items would be no choice.
 Ref<SceneObject> RollOfferUnlike(const Ref<SceneObject>& first, Package& box) {
     for (int roll = 0; roll < kMostSecondRolls; ++roll) {
         const Ref<SceneObject> second = box.ChooseItem();
@@ -46,16 +47,22 @@ void GoldenPackageUI::GenerateItems() {
     areOffersSettled_ = TorvexMultiplayer::IsHost();
 }
 
-// Shows the host's offers in place of those that this device has rolled meanwhile.
-void GoldenPackageUI::ChangeContent(const std::string& json) {
-    areOffersSettled_ = true;
-    package->jsonContent = json;
-    package->overwrittenValues = true; // or the offers would get random properties besides the host's
+// Makes the items that the text lists, but no more than the window can show.
+std::vector<GoldenPackageUI::Item> GoldenPackageUI::ReadOffers(const std::string& json) const {
     std::vector<Item> offers;
     for (const std::string& entry : CommonTools::Split(json, '|')) {
         if (offers.size() == itemsButtons.size()) break;
         if (const Item offer = package->CreateShopItemFromString(entry, package->player)) offers.push_back(offer);
     }
+    return offers;
+}
+
+// Shows the host's offers in place of those that this device has rolled meanwhile.
+void GoldenPackageUI::ChangeContent(const std::string& json) {
+    areOffersSettled_ = true;
+    package->jsonContent = json;
+    package->overwrittenValues = true; // or the offers would get random properties besides the host's
+    const std::vector<Item> offers = ReadOffers(json);
     if (offers.empty()) return LogWarning("The host's golden box holds nothing readable");
 
     const std::vector<Item> standIns = itemsInPackage;
@@ -75,25 +82,37 @@ void GoldenPackageUI::OnMouseClickSelect(int itemIdx) {
     if (IsOurs() && itemIdx != selectedItem && itemIdx < std::ssize(itemsInPackage)) SelectItem(itemIdx);
 }
 
+// Shows each offer on its button, and describes the selected one.
 void GoldenPackageUI::RefreshUI() {
     for (size_t i = 0; i < itemsButtons.size(); ++i) {
-        itemsButtons[i]->Object().SetActive(i < itemsInPackage.size());
-        if (i >= itemsInPackage.size()) continue;
+        const bool hasOffer = i < itemsInPackage.size();
+        itemsButtons[i]->Object().SetActive(hasOffer);
+        if (!hasOffer) continue;
         itemsButtons[i]->SetBool("Selected", int(i) == selectedItem);
         itemsInterfacePictures.at(i)->SetDisplayedObject(itemsInPackage[i], DisplayedHero());
     }
     var1Description->SetDisplayedObject(Offer(), DisplayedHero());
     var1Description->DisplayName(Offer());
-    const Vec3 scale = chooseRewardArrow->LocalScale();
-    chooseRewardArrow->SetLocalScale({std::abs(scale.x) * (selectedItem == 1 ? -1.f : 1.f), scale.y, scale.z});
+    PointArrowAtSelected();
 }
 
+// The arrow is drawn for the first item, and mirrored for the second.
+void GoldenPackageUI::PointArrowAtSelected() const {
+    Vec3 scale = chooseRewardArrow->LocalScale();
+    scale.x = std::abs(scale.x);
+    if (selectedItem == 1) scale.x = -scale.x;
+    chooseRewardArrow->SetLocalScale(scale);
+}
+
+// A push to the left selects the first item, and one to the right the second.
 void GoldenPackageUI::Update() {
-    if (const float push = CurrentController()->RawAxis("HorizontalMenu"); std::abs(push) > kStickPushed)
-        OnMouseClickSelect(push < 0 ? 0 : 1);
+    const float push = CurrentController()->RawAxis("HorizontalMenu");
+    if (push < -kStickPushed) OnMouseClickSelect(0);
+    if (push > kStickPushed) OnMouseClickSelect(1);
     OfferUI::Update();
 }
 
+// Does what the other device has done in this window.
 void GoldenPackageUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     if (actionIndex == kAbsorbAction) doChooseInk();
     if (actionIndex == kTwoItemsAction && TorvexMultiplayer::IsClient()) ChangeContent(json);

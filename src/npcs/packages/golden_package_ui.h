@@ -34,6 +34,8 @@ private:
     std::string TakeArgument() const override { return std::to_string(selectedItem); }
     bool IsOfferSettled() const override { return areOffersSettled_; }
     void GenerateItems();
+    std::vector<Item> ReadOffers(const std::string& json) const;
+    void PointArrowAtSelected() const;
 
     bool areOffersSettled_ = false; // a client rolls its own, which stand in until its host's arrive
 };

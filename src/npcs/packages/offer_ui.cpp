@@ -19,13 +19,17 @@ OfferUI::Item OfferUI::Offer() const {
     return package->instantiated;
 }
 
+// Whoever came out of the epilogue by Death's portal may go back there instead of taking the offer.
+bool OfferUI::MayGoBackToEpilogue() const {
+    const bool cameByPortal = SessionData::FindInstance()->heroStats[StatsNames::EpilogueWorldTeleportUsed] > 0;
+    const bool mustTakeOffer = package->challengeRewardPackage; // it follows the hero, and no other box would open
+    return cameByPortal && !mustTakeOffer && !IsFriendOnline() && !IsInEpilogue();
+}
+
 void OfferUI::ShowOffer() {
     acceptButton->GetComponentInChildren<Label>(kInactiveToo)->text = LocalizedText("Package.Button.Equip");
     RefreshButtons();
-    const bool cameByPortal = SessionData::FindInstance()->heroStats[StatsNames::EpilogueWorldTeleportUsed] > 0;
-    // A reward that follows the hero has to be taken first, or no other box would open.
-    Object().FindChild("WayBack")->SetActive(cameByPortal && !package->challengeRewardPackage && !IsFriendOnline() &&
-                                             !IsInEpilogue());
+    Object().FindChild("WayBack")->SetActive(MayGoBackToEpilogue());
     RefreshUI();
     ShowComparison(Offer(), DisplayedHero());
 }
@@ -60,6 +64,7 @@ std::string OfferUI::AbsorbCaption() const {
     return AbsorbText(package->AbsorbValueOf(ValuedOffer()));
 }
 
+// Gives the offer to the hero, and closes the window.
 void OfferUI::doAccept() {
     if (package->isGoingToBeDestroyed) return; // a click and a key came in one frame
     TellPeer(kAcceptAction, TakeArgument());

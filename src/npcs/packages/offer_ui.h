@@ -34,5 +34,6 @@ protected:
 
 private:
     void RefreshButtons() const;
+    bool MayGoBackToEpilogue() const;
     void GoOn();
 };

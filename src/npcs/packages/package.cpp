@@ -55,6 +55,11 @@ Ref<Firearm> FirstGunOf(const TemplateListWrapper& group) {
     return group.list.empty() ? nullptr : group.list[0]->GetComponent<Firearm>();
 }
 
+bool IsUnfitForBox(const Ref<SceneObject>& item) {
+    const bool isConsumable = bool(item->GetComponent<Consumable>());
+    return isConsumable || item->GetComponent<ItemInfo>()->editorOnly;
+}
+
 // No gun of a type that the player has seen is offered.
 void RemoveWeaponType(const SeenItem& seen, std::vector<TemplateListWrapper>& lists) {
     std::erase_if(lists, [&](const TemplateListWrapper& group) {
@@ -90,6 +95,7 @@ bool Package::HoldsSecretReward() const {
     return room && room->isSecretLevel && !challengeRewardPackage;
 }
 
+// What the box is depends on its room: a boss leaves a golden one, which is never a trap.
 void Package::Start() {
     if (const Ref<ItemInfo> fixed = GetComponentInChildren<ItemInfo>(kInactiveToo)) fixedItem_ = fixed->Object();
     InteractableItem::Start(); // may make a trap of it
@@ -134,9 +140,12 @@ void Package::Update() {
 Package::Items Package::GetFinalPossibleItemsList() {
     if (fixedItem_) return {fixedItem_};
     const bool isNewPlayer = GameData::FindInstance()->CollectItemsInfo();
+    std::vector<TemplateListWrapper> lists = Catalogue();
+    if (isNewPlayer) lists = ChoosePossibleItemsList(lists);
+
     const int book = World::FindInstance() ? World::FindInstance()->worldIndex : 0;
     Items allowed;
-    for (const TemplateListWrapper& group : isNewPlayer ? ChoosePossibleItemsList(Catalogue()) : Catalogue())
+    for (const TemplateListWrapper& group : lists)
         for (const Item& item : group.list) {
             const ItemInfo& info = *item->GetComponent<ItemInfo>();
             const bool isUnlocked = DeveloperTools::unlockContent || IsUnlocked(info.itemGroup);
@@ -145,8 +154,8 @@ Package::Items Package::GetFinalPossibleItemsList() {
     return allowed;
 }
 
-// Returns the lists without the types of weapon that a new player was offered before, until he has seen enough of them.
-// Other items that he was offered stay in the lists, but aren't rolled.
+// Called for a new player, whom the box offers nothing that he was offered before. Returns the lists without the types
+// of weapon that he knows, until he knows them all. Other items stay in the lists, but are excluded from the rolls.
 std::vector<TemplateListWrapper> Package::ChoosePossibleItemsList(std::vector<TemplateListWrapper> storedItemsList) {
     const GameData& profile = *GameData::FindInstance();
     const bool knowsWeapons = profile.CheckIfAllWeaponsHadBeenSeen();
@@ -157,11 +166,14 @@ std::vector<TemplateListWrapper> Package::ChoosePossibleItemsList(std::vector<Te
             continue;
         }
         if (!knowsWeapons) RemoveWeaponType(seen, storedItemsList);
-        const Item item = FindSeen(seen, storedItemsList);
-        const bool isExcluded = std::ranges::count(exludedItems, item) > 0;
-        if (item && !isExcluded) exludedItems.push_back(item);
+        if (const Item item = FindSeen(seen, storedItemsList)) Exclude(item);
     }
     return storedItemsList;
+}
+
+void Package::Exclude(const Item& item) {
+    const bool isExcluded = std::ranges::count(exludedItems, item) > 0;
+    if (!isExcluded) exludedItems.push_back(item);
 }
 
 // Returns true as long as a new player is offered the items of the introduction, one step a box.
@@ -188,16 +200,16 @@ Package::Item Package::NextOfIntroduction() const {
     return RandomOf(items);
 }
 
+// Returns the template of the next offer. A box holds no potions and kits, so any other item replaces one that was
+// rolled.
 Package::Item Package::ChooseTemplate() {
     if (fixedItem_) return fixedItem_;
     if (CheckItemSequence() && !isGolden) return NextOfIntroduction();
-    const auto isUnfit = [](const Item& item) {
-        return item->GetComponent<ItemInfo>()->editorOnly || item->GetComponent<Consumable>();
-    };
-    if (const Item rolled = GetChosenItem(kAnyType); rolled && !isUnfit(rolled)) return rolled;
-    Items rest = storedItems;
-    std::erase_if(rest, isUnfit);
-    return rest.empty() ? nullptr : RandomOf(rest);
+    const Item rolled = GetChosenItem(kAnyType);
+    if (rolled && !IsUnfitForBox(rolled)) return rolled;
+    Items others = storedItems;
+    std::erase_if(others, IsUnfitForBox);
+    return others.empty() ? nullptr : RandomOf(others);
 }
 
 // Makes a new offer, which is the item in the box from now on. What the host or a stored run says is in it comes before
@@ -213,6 +225,7 @@ Package::Item Package::ChooseItem() {
     return instantiated;
 }
 
+// Makes an item that the player may take from the box, and notes that he has seen it.
 Package::Item Package::RollOffer() {
     const Item original = ChooseTemplate();
     const Item offer = CreateItem(original);
@@ -258,13 +271,12 @@ void Package::ChooseUI() {
     ui = FindWindow(offersTwoItems ? "GoldenPackageUI" : "PackageUI");
 }
 
+// Opens the window with what is in the box. An empty one gives ink at once.
 void Package::OpenUi() {
-    if (!HoldsSecretReward()) {
-        const Item offer = ChooseItem();
-        if (!offer) { // an empty box gives ink
-            ChooseInk(kEmptyBoxInk);
-            return InteractableItemUI::EndWorldCutScene(*this);
-        }
+    const bool isEmpty = !HoldsSecretReward() && !ChooseItem();
+    if (isEmpty) {
+        ChooseInk(kEmptyBoxInk);
+        return InteractableItemUI::EndWorldCutScene(*this);
     }
     IncrementPortalStats();
     showGUI = false;
@@ -273,18 +285,27 @@ void Package::OpenUi() {
     PeripheralAnimationsHandler::PlayAnimation("ChromaPackage", 0.75f, PeripheralAnimationsHandler::AnimType::Blinking);
 }
 
+// Called on both devices when a hero opens the box. The host decides what is in it.
 void Package::OpenPackage() {
     InteractableItem::OpenPackage();
-    if (TorvexMultiplayer::IsClient() || isGoingToBeDestroyed) return;
-    const GoldenPackageUI* windowOfTwo = ui ? As<GoldenPackageUI>(ui.Get()) : nullptr;
-    if (windowOfTwo)
-        InteractableItemUIActionMessage::Send(kTwoItemsAction, ActualItemsToJson(windowOfTwo->itemsInPackage));
-
+    const bool wasEmpty = isGoingToBeDestroyed;
+    if (TorvexMultiplayer::IsClient() || wasEmpty) return;
+    TellClientOfTwoItems();
     const bool findsBonus = ItemValue(player, Modifier::OnPackageOpenRandomBonus) > 0;
-    if (!findsBonus) return;
+    if (findsBonus) FindRandomBonus();
+}
+
+// The window of the golden box has rolled them. A single item was sent with the box.
+void Package::TellClientOfTwoItems() const {
+    const GoldenPackageUI* windowOfTwo = ui ? As<GoldenPackageUI>(ui.Get()) : nullptr;
+    if (!windowOfTwo) return;
+    InteractableItemUIActionMessage::Send(kTwoItemsAction, ActualItemsToJson(windowOfTwo->itemsInPackage));
+}
+
+void Package::FindRandomBonus() const {
     const int percent = Random(0, 100);
     GrantBonus(percent);
-    InteractableItemUIActionMessage::Send(kBonusAction, std::to_string(percent));
+    InteractableItemUIActionMessage::Send(kBonusAction, std::to_string(percent)); // the client grants the same one
 }
 
 void Package::IncrementPortalStats() {
@@ -292,6 +313,7 @@ void Package::IncrementPortalStats() {
     if (!CurrentRoom()->isSecretLevel) ++GameData::FindInstance()->heroStats[StatsNames::OnPagePortalsOpened];
 }
 
+// Gives the hero the bonus that belongs to a roll from 0 to 99. The lowest rolls bring none.
 void Package::GrantBonus(int percent) const {
     if (percent >= 80)
         player->inventory->RepairArmor(1);
@@ -307,6 +329,7 @@ void Package::ChooseInk() {
     ChooseInk(AbsorbValueOf(instantiated));
 }
 
+// Gives the hero so much ink in place of the item in the box.
 void Package::ChooseInk(int overridePackageValue) {
     AbsorbDropInk(overridePackageValue, instantiated ? instantiated->name : "");
     if (instantiated) DestroyNow(instantiated);
@@ -331,7 +354,8 @@ void Package::LetHeroesLeaveBoss() {
     ComboSystem::Release(ComboHold::Boss);
 }
 
-// Improves one value of a legendary gun, and notes in its description which one. It has to suit the size of the clip.
+// Improves one value of a legendary gun, and notes in its description which one. It has to suit the size of the clip,
+// which is returned, too.
 int Package::EnhanceWeapon(bool isLegendary, int& clipSize, float& reloadTime, float& damage, float& fireRate) const {
     if (!isLegendary) return clipSize;
     std::vector<Modifier> suitable{Modifier::EnhancedDamage};
@@ -349,6 +373,7 @@ int Package::EnhanceWeapon(bool isLegendary, int& clipSize, float& reloadTime, f
     return clipSize;
 }
 
+// For developers: gives the hero the item of that name, out of a box that nobody sees.
 void Package::AddItemToPlayer(const Hero& hero, std::string_view itemName) {
     for (const TemplateListWrapper& group : Catalogue())
         for (const Item& original : group.list) {

@@ -47,6 +47,9 @@ private:
     Item RollOffer();
     Item ChooseTemplate();
     Item NextOfIntroduction() const;
+    void Exclude(const Item& item);
+    void TellClientOfTwoItems() const;
+    void FindRandomBonus() const;
 
     Item fixedItem_; // an item below it at its start is all that it offers
 };

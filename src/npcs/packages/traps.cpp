@@ -18,16 +18,24 @@ constexpr NPCType kHonestNpcs[] = {NPCType::GeneralStartPage,  NPCType::NinjaSta
                                    NPCType::General,           NPCType::ChaosPackageMonster,
                                    NPCType::InkmasterUnlocker, NPCType::StreamPageChallenge};
 
+// Rooms that have another danger, secret or task in store have no traps.
+bool IsFreeOfTraps(const Level& room) {
+    // The chaos monster's box may start after the fight, when the room no longer names the monster.
+    const bool isOfChaosMonster = NameHas(room.description.name, kChaosRoom);
+    const bool isSecretRoom = &room == World::FindInstance()->secretLevel.get();
+    const bool isOfHonestNpc = std::ranges::count(kHonestNpcs, room.hasNPC) > 0;
+    return isOfChaosMonster || isSecretRoom || isOfHonestNpc || room.isSketchTrapLevel || room.hasSecretEntrance;
+}
+
+// The host decides for both devices which items are traps.
 bool MayBeTrap(const InteractableItem& item) {
     const std::shared_ptr<Level> room = CurrentRoom();
-    if (!room || TorvexMultiplayer::IsClient() || !item.GetComponent<SketchTrapObjectSpawner>()) return false;
-    // The chaos monster's box may start after the fight, when the room no longer names the monster.
-    if (NameHas(room->description.name, kChaosRoom)) return false;
+    const bool canSpringTrap = bool(item.GetComponent<SketchTrapObjectSpawner>());
+    if (!room || !canSpringTrap || TorvexMultiplayer::IsClient()) return false;
     if (room->packageSeenInGame) return false; // after Continue a box that was none doesn't become one
-    const World& world = *World::FindInstance();
-    return !GameData::FindInstance()->BuildVersion()->isExpoBuild && room != world.secretLevel &&
-           world.worldSubIndex != 0 && !item.challengeRewardPackage && !room->isSketchTrapLevel &&
-           !room->hasSecretEntrance && !std::ranges::count(kHonestNpcs, room->hasNPC);
+    if (IsFreeOfTraps(*room) || item.challengeRewardPackage) return false;
+    const bool isFirstPage = World::FindInstance()->worldSubIndex == 0;
+    return !isFirstPage && !GameData::FindInstance()->BuildVersion()->isExpoBuild;
 }
 }
 
@@ -63,6 +71,7 @@ void InteractableItem::EnableSkullTrap() {
     EnableSkullTrapMessage::Send(player->playerIndex, *this, spawner.numberOfObjectsToSpawn);
 }
 
+// The box was a monster all along, which appears in its place.
 void InteractableItem::EnablePackageMonster() {
     if (isGoingToBeDestroyed) return;
     FlashWhite(Position());

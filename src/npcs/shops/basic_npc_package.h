@@ -13,4 +13,7 @@ public:
 
     void Start() override;
     void ConsumePackage() override;
+
+private:
+    void SetStrength(Consumable& kit, int amount) const; // how much it heals or repairs
 };

@@ -30,11 +30,14 @@ void ChestUI::Enabled() {
 }
 
 void ChestUI::Update() {
-    acceptButton->interactable = denyButton->interactable = absorbButton->interactable = IsOurs();
+    acceptButton->interactable = IsOurs();
+    denyButton->interactable = IsOurs();
+    absorbButton->interactable = IsOurs();
     PayingUI::Update();
     if (!IsOpen() && IsOurs() && WasCancelled()) ExitUI(); // like the button
 }
 
+// Shows the closed chest with its price, or what was in it.
 void ChestUI::ShowStage(bool isOpen) {
     chestBox->SetActive(!isOpen);
     denyButton->Object().SetActive(!isOpen);
@@ -61,6 +64,7 @@ void ChestUI::OnClickAccept() {
         OpenChest();
 }
 
+// Called when the hero wants to see what is in the chest. He pays for that.
 void ChestUI::OpenChest() {
     if (IsClosing() || IsOpen()) return;
     if (!CanPay(packageChest->openPrice)) return Refuse(*openPriceText);
@@ -70,6 +74,7 @@ void ChestUI::OpenChest() {
     ShowItem();
 }
 
+// The other device has opened the chest. The hero pays here, too, and gets the item that was rolled there.
 void ChestUI::RepeatOpening(const std::string& itemText) {
     if (IsOpen() || itemText.empty() || !CanPay(packageChest->openPrice)) return;
     packageChest->ReadItem(itemText);
@@ -78,6 +83,7 @@ void ChestUI::RepeatOpening(const std::string& itemText) {
     ShowItem();
 }
 
+// The chest is open now, and its item is shown on both devices.
 void ChestUI::ShowItem() {
     ShowStage(true);
     IgnorePressesFor(kGlance);
@@ -90,7 +96,8 @@ void ChestUI::ShowItem() {
 void ChestUI::RefreshUI() {
     if (!IsOpen() || IsClosing()) return;
     const Item item = packageChest->chosenItem;
-    card->SetLocalPosition({item->GetComponent<ItemInfo>()->ComparableItemTypes() ? besideComparison : 0, 0});
+    const bool isCompared = item->GetComponent<ItemInfo>()->ComparableItemTypes();
+    card->SetLocalPosition({isCompared ? besideComparison : 0, 0});
     itemPanel->SetDisplayedObject(item, DisplayedHero());
     itemPanel->DisplayName(item);
     itemIcon->SetDisplayedObject(item, DisplayedHero());
@@ -111,6 +118,7 @@ void ChestUI::DoAccept(const Item& chosenItem) {
     ExitUI();
 }
 
+// Called when the hero wants ink in place of the item.
 void ChestUI::DoChooseInk() {
     if (IsClosing() || !IsOpen()) return;
     TellPeer(kAbsorbAction);
@@ -118,20 +126,24 @@ void ChestUI::DoChooseInk() {
     ExitUI();
 }
 
+// Repeats in this window what the other device has done in its own.
 void ChestUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     PayingUI::RemoteActionTaken(actionIndex, json);
     if (IsClosing()) return;
     if (actionIndex == kAcceptAction) DoAccept(packageChest->chosenItem);
     if (actionIndex == kAbsorbAction) DoChooseInk();
     if (actionIndex == kRevealAction) RepeatOpening(json);
-    if (actionIndex == kPriceAction && !IsOpen()) {
-        const int price = ParseIndex(json, INT_MAX).value_or(0);
-        if (!packageChest->IsPossiblePrice(price)) return LogWarning("Dropped a price that no such chest has");
-        packageChest->openPrice = price;
-        RefreshLayout(CheckItemGoldCoin());
-    }
+    if (actionIndex == kPriceAction && !IsOpen()) TakeHostsPrice(json);
 }
 
+void ChestUI::TakeHostsPrice(const std::string& text) {
+    const int price = ParseIndex(text, INT_MAX).value_or(0);
+    if (!packageChest->IsPossiblePrice(price)) return LogWarning("Dropped a price that no such chest has");
+    packageChest->openPrice = price;
+    RefreshLayout(CheckItemGoldCoin());
+}
+
+// In an automated run the item is taken without being paid for.
 void ChestUI::DoDefaultTestAction() {
     if (!IsOpen()) packageChest->ChooseItem();
     if (!packageChest->chosenItem) return ExitUI();

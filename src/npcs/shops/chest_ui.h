@@ -43,4 +43,5 @@ private:
     void RefreshLayout(bool itemGoldCoin);
     void ShowItem();
     void RepeatOpening(const std::string& itemText);
+    void TakeHostsPrice(const std::string& text);
 };

@@ -24,6 +24,13 @@ constexpr int kLuckySlots = 3, kPriceStep = 25; // all prices in gold are multip
 Ref<SketchBlueprintCollectorUI> Collector() {
     return UIRoot::Get()->GetComponentInChildren<SketchBlueprintCollectorUI>(kInactiveToo);
 }
+
+// Either hero may buy here, whoever opens the shop.
+bool IsUselessToSomebody(const InteractableItem::Item& ware) {
+    return std::ranges::any_of(SessionData::FindInstance()->activePlayers, [&](const InteractableItem::Hero& hero) {
+        return InteractableItem::IsUseless(ware, hero);
+    });
+}
 }
 
 int DiscountedPrice(int price, float percent) {
@@ -66,13 +73,15 @@ void PackageShop::DiscardWares() {
     for (const Item& item : discarded) DestroyNow(item);
 }
 
+// Rolls all wares, and again until each is of another type. Where types may repeat, the first roll counts.
 void PackageShop::RollWares() {
+    const bool mayRepeatTypes = overwrittenValues || SellsOnlyArms();
     for (int attempt = 0; attempt < kMostAssortments; ++attempt) {
         DiscardWares();
         for (size_t slot = 0; slot < kSlots; ++slot)
-            if (const Item item = CreateShopItem({})) itemsInShop.push_back(item);
+            if (const Item rolled = CreateShopItem({})) itemsInShop.push_back(rolled);
         if (attempt >= kQuietAssortments) LogWarning("Same type items, rerolling shop");
-        if (overwrittenValues || SellsOnlyArms() || !HasRepeatedType()) return;
+        if (mayRepeatTypes || !HasRepeatedType()) return;
     }
 }
 
@@ -89,23 +98,24 @@ void PackageShop::ReadWares() {
     }
 }
 
-// The heroes may have found things since the wares were rolled. Either of them may buy here, whoever opens the shop.
+// Called when the shop opens. The heroes may have found things since its wares were rolled.
 void PackageShop::ReplaceUseless() {
-    const auto isUseless = [](const Item& item) {
-        return std::ranges::any_of(SessionData::FindInstance()->activePlayers,
-                                   [&](const Hero& hero) { return IsUseless(item, hero); });
-    };
     for (size_t slot = 0; slot < itemsInShop.size(); ++slot) {
-        if (!IsForSale(int(slot)) || !isUseless(itemsInShop[slot])) continue;
-        overwrittenValues = false; // what is new in a continued shop gets random properties, too
-        for (int attempt = 0; attempt < kMostAssortments; ++attempt) {
-            const Item item = CreateShopItem({});
-            if (!item) break;
-            const Item replaced = itemsInShop[slot];
-            itemsInShop[slot] = item;
-            DestroyNow(replaced);
-            if (!HasRepeatedType() && !isUseless(item)) break;
-        }
+        const bool isUseless = IsForSale(int(slot)) && IsUselessToSomebody(itemsInShop[slot]);
+        if (isUseless) ReplaceWare(slot);
+    }
+}
+
+// Rolls for the slot until it has a ware of use, of a type that the other slots don't have.
+void PackageShop::ReplaceWare(size_t slot) {
+    overwrittenValues = false; // what is new in a continued shop gets random properties, too
+    for (int attempt = 0; attempt < kMostAssortments; ++attempt) {
+        const Item rolled = CreateShopItem({});
+        if (!rolled) return;
+        const Item replaced = itemsInShop[slot];
+        itemsInShop[slot] = rolled;
+        DestroyNow(replaced);
+        if (!HasRepeatedType() && !IsUselessToSomebody(rolled)) return;
     }
 }
 
@@ -118,12 +128,14 @@ bool PackageShop::HasRepeatedType() const {
 
 void PackageShop::ListPrices() {
     itemsPrices.clear();
-    for (const Item& item : itemsInShop) {
-        const ItemInfo& info = *item->GetComponent<ItemInfo>();
-        itemsPrices.push_back(shopType == InteractableItemUI::Currency::GoldenInk
-                                  ? DiscountedPrice(info.GetPrice(false), priceModificator)
-                                  : info.GetBloodPrice());
-    }
+    for (const Item& ware : itemsInShop) itemsPrices.push_back(PriceOf(ware));
+}
+
+// Only prices in gold are ever lowered.
+int PackageShop::PriceOf(const Item& ware) const {
+    const ItemInfo& info = *ware->GetComponent<ItemInfo>();
+    const bool takesGold = shopType == InteractableItemUI::Currency::GoldenInk;
+    return takesGold ? DiscountedPrice(info.itemGoldPrice, priceModificator) : info.GetBloodPrice();
 }
 
 void PackageShop::LowerPrices(float percent) {
@@ -131,15 +143,17 @@ void PackageShop::LowerPrices(float percent) {
     ListPrices();
 }
 
-// The rolled prices serve as the dice, so that the peer and a continued run come to the same slot. If that one is sold,
-// the next is free.
+// Returns the slot whose ware costs a lucky hero nothing, or -1. The rolled prices serve as the dice, so that the other
+// device and a continued run come to the same slot. If that one is sold, the next is free.
 int PackageShop::LuckySlot() const {
     if (wasFreeItemTaken) return -1;
     int steps = 0;
     for (const Item& item : itemsInShop) steps += item->GetComponent<ItemInfo>()->itemGoldPrice / kPriceStep;
     const int drawn = steps % kLuckySlots;
-    for (int i = 0; i < int(kSlots); ++i)
-        if (const int slot = (drawn + i) % int(kSlots); IsForSale(slot)) return slot;
+    for (int i = 0; i < int(kSlots); ++i) {
+        const int slot = (drawn + i) % int(kSlots);
+        if (IsForSale(slot)) return slot;
+    }
     return -1;
 }
 
@@ -193,6 +207,7 @@ void PackageShop::OpenUi() {
     }
 }
 
+// Called on both devices when a hero opens the shop. The client gets the host's wares.
 void PackageShop::OpenPackage() {
     if (TorvexMultiplayer::IsHost()) ReplaceUseless();
     InteractableItem::OpenPackage();
@@ -203,10 +218,11 @@ void PackageShop::OpenPackage() {
     if (collector && CollectsBlueprint()) collector->ChooseBlueprintDelivered();
 }
 
+// Gives the hero a ware that he has paid for. The shop keeps the original, to show it as sold.
 void PackageShop::Accept(int itemIndex) {
-    const Item item = AssignShopItem(itemsInShop.at(size_t(itemIndex)));
-    RememberOffer(item);
-    Accept(item);
+    const Item bought = AssignShopItem(itemsInShop.at(size_t(itemIndex)));
+    RememberOffer(bought);
+    Accept(bought);
     isItemAvaiable[size_t(itemIndex)] = false;
 }
 

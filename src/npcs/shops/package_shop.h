@@ -44,8 +44,10 @@ private:
     void RollWares();
     void ReadWares();
     void ReplaceUseless();
+    void ReplaceWare(size_t slot);
     bool HasRepeatedType() const;
     void ListPrices();
+    int PriceOf(const Item& ware) const;
     bool CollectsBlueprint() const;
 };
 
