@@ -54,6 +54,11 @@ bool AreTwoAlive() {
     return SessionData::FindInstance()->alivePlayers.size() > 1;
 }
 
+// A friend who joins has no copy of the page yet, and no window either.
+bool IsFriendWaitingForPage() {
+    return TorvexMultiplayer::Get()->clientNeedsInitialWorldData;
+}
+
 void SelectNothing() {
     if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
 }
@@ -241,8 +246,7 @@ void InteractableItemUI::RefreshBackButton() {
 // Called in each frame. As long as two heroes play, the window can be handed over to the other one.
 void InteractableItemUI::UpdateSwapButton(int swapButtonNumber) {
     const Ref<SceneObject> prompt = buttons->LeftButtons.at(size_t(swapButtonNumber));
-    const bool isFriendJoining = TorvexMultiplayer::Get()->clientNeedsInitialWorldData;
-    const bool canSwap = AreTwoAlive() && IsOurs() && !isFriendJoining;
+    const bool canSwap = AreTwoAlive() && IsOurs() && !IsFriendWaitingForPage();
     if (!canSwap) return buttons->DeactivateButton(prompt);
     if (!prompt->IsActiveSelf())
         buttons->Offer(prompt, {"SwapPlayer", kSwapImage, kSwapActionId}, *this, [this] { OnClickSwapPlayer(); });

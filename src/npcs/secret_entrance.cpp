@@ -57,6 +57,17 @@ float BubbleLineSpacing(bool isOpen) {
     return hasTallLetters ? 0 : kComboLinesSpacing;
 }
 
+// Returns where the room begins, seen from a place in its wall. Farther and farther inside the room it looks back at
+// the wall, until it is out of the rock itself.
+std::optional<Vec2> FindFaceOfWall(Vec2 inRock, Vec2 inward) {
+    for (int way = 0; way < kWallSearch; ++way) {
+        const RayHit wall = Physics::Ray(inRock + inward * float(way), -inward, kWallSearch, kWalls);
+        const bool looksFromRock = wall && wall.distance == 0;
+        if (wall && !looksFromRock) return wall.point;
+    }
+    return {};
+}
+
 // Called when the heroes have changed rooms through the secret entrance, while the screen is still white.
 Routine ArriveThroughSecret() {
     const bool entersSecretRoom = CurrentRoom()->isSecretLevel;
@@ -156,16 +167,12 @@ bool SecretEntrance::IsOpen() const {
     return playersInRange.empty() ? hasCombo(player) : std::ranges::any_of(playersInRange, hasCombo);
 }
 
-// The entrance is made in the middle of the wall. The first look back from outside the rock finds the wall's face.
+// The entrance is made in the middle of the rock, and looks to the left, as at a wall on the right.
 void SecretEntrance::SettleOnWall() {
     const bool isLeft = entrance->direction == Direction::Left;
     const Vec2 inward{isLeft ? 1.f : -1.f, 0};
-    for (int i = 0; i < kWallSearch; ++i) {
-        const RayHit wall = Physics::Ray(Vec2(Position()) + inward * float(i), -inward, kWallSearch, kWalls);
-        if (!wall || wall.distance == 0) continue;
-        SetPosition(wall.point);
-        break;
-    }
+    const std::optional<Vec2> face = FindFaceOfWall(Vec2(Position()), inward);
+    if (face) SetPosition(*face);
     if (!isLeft) return;
     Object().SetLocalScale(kMirrored);
     Object().FindChild("PopUp")->SetLocalScale(kMirrored); // so that it can still be read

@@ -23,14 +23,17 @@ void DeathResurrectionUI::Continue() {
     DoResurrect();
 }
 
-// The item goes first, because adding up the modifiers anew would cut the health down to the maximum.
+// Uses up the item that brings the hero back. It goes first, because adding up the modifiers anew would cut his health
+// down to the maximum.
 void DeathResurrectionUI::DoResurrect() {
     if (!item) return;
     const bool isByCombo = item->properties.at(0).modifier == Modifier::ComboResurrection;
     const Item usedUp = item->Object();
     item = nullptr;
     player->inventory->Remove(usedUp);
-    player->ResurrectPlayer(combo, !isByCombo, true);
+    constexpr bool kWithBlessings = true;
+    player->ResurrectPlayer(combo, !isByCombo,
+                            kWithBlessings); // by combo, that is his health, or else he has all of it
     ExitUI();
 }
 

@@ -11,22 +11,25 @@
 #include "ui/hud/challenge_views.h"
 #include "world/level.h"
 
-// A boss has no time for those who must not be hit: that bargain would be lost at once.
+// Draws the bargain that Death offers. In a fight with a boss it isn't one that a single hit would end.
 int DeathUI::DrawChallenge() const {
     const Level& room = *CurrentRoom();
     const bool hasBoss = room.HasBoss() || room.hasNPC == NPCType::ChaosPackageMonster;
-    const auto& known = GameData::FindInstance()->challenges;
     std::vector<int> fair;
-    for (size_t i = 0; i < relatedChallenges.size(); ++i)
-        if (!hasBoss || !ChallengeLife::IsLostByHit(known[Index(relatedChallenges[i].challenge)]))
-            fair.push_back(int(i));
+    for (size_t i = 0; i < relatedChallenges.size(); ++i) {
+        const GameData::Challenge& challenge =
+            GameData::FindInstance()->challenges[Index(relatedChallenges[i].challenge)];
+        const bool isHopeless = hasBoss && ChallengeLife::IsLostByHit(challenge);
+        if (!isHopeless) fair.push_back(int(i));
+    }
     return RandomOf(fair);
 }
 
 // Online only the device of the dying hero draws the challenge.
 void DeathUI::Open(const Ref<PlatformerCharacter2D>& hero, const DamageInfo& info) {
     lastDamageInfo = info;
-    started = rejectButton->interactable = false;
+    started = false;
+    rejectButton->interactable = false;
     ShowFor(hero);
     ChooseChallenge(hero->isLocalPlayer ? DrawChallenge() : chosenIdx);
     TellPeerOfChoice();
@@ -71,9 +74,11 @@ void DeathUI::StartChallenge() {
     ExitUI();
 }
 
+// The hero has agreed: he lives again with all his health, and his challenge begins.
 void DeathUI::DoResurrectWithChallenge() {
     started = true;
-    player->ResurrectPlayer(0, true, true);
+    constexpr bool kWithFullHealth = true, kWithBlessings = true;
+    player->ResurrectPlayer(0, kWithFullHealth, kWithBlessings);
     Ref<ChallengeComponent> running;
     if (chosenRelatedChallenge.challenge == GameData::ChallengeType::DeathChallengeMinuteKills)
         running = ChallengeLife::Begin<TimedChallengeComponent>(*chosenChallenge, *player);
@@ -93,16 +98,18 @@ void DeathUI::ExitUI() {
     if (!started) player->CheckIfIsDead(lastDamageInfo);
 }
 
+// Does what the other device says about the dying hero: which challenge was drawn for him, and that he has agreed.
 void DeathUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     InteractableItemUI::RemoteActionTaken(actionIndex, json);
     if (actionIndex == kAcceptAction && !IsClosing()) {
         DoResurrectWithChallenge();
         ExitUI();
     }
-    if (const auto index = ParseIndex(json, int(relatedChallenges.size())); index && actionIndex == kChoiceAction) {
-        ChooseChallenge(*index);
-        RefreshDisplayedChallenge();
-    }
+    if (actionIndex != kChoiceAction) return;
+    const std::optional<int> drawn = ParseIndex(json, int(relatedChallenges.size()));
+    if (!drawn) return;
+    ChooseChallenge(*drawn);
+    RefreshDisplayedChallenge();
 }
 
 void DeathUI::DoDefaultTestAction() {

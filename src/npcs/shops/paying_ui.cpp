@@ -19,10 +19,12 @@ int PayingUI::GetPlayerCurrencyStatus() const {
                                            : int(DisplayedHero()->playerData.Health);
 }
 
+// What the host could pay is paid on the client, too, though its count of gold or health may lag behind.
 bool PayingUI::CanPay(int price) const {
     if (currency == Currency::GoldenInk)
         return hasFreeItem || SessionData::FindInstance()->CanPay(price, RepeatsHost());
-    return RepeatsHost() || price < DisplayedHero()->playerData.Health;
+    const bool survives = price < DisplayedHero()->playerData.Health;
+    return survives || RepeatsHost();
 }
 
 // Returns true when a hero has a gold coin, which pays any price in gold, and notes who that is. When both have one,
@@ -53,14 +55,17 @@ void PayingUI::OfferGoldCoins(bool areOffered) {
     goldCoinsText->text = std::to_string(goldCoins.size());
 }
 
+// Takes a gold coin if there is one, and otherwise the price in gold or in the hero's health.
 void PayingUI::Pay(int price) {
     if (price == 0) return;
     if (hasFreeItem) return UseGoldCoin(iPlayerWithGoldCoin);
     if (currency == Currency::GoldenInk) return SessionData::FindInstance()->Pay(price, RepeatsHost());
+
     const Ref<PlatformerCharacter2D> hero = DisplayedHero();
     hero->playerData.Health = std::max(1, hero->playerData.Health - price);
     GameMaster::gm->UpdatePlayerHealthBarValue(hero);
-    hero->StartRoutine(hero->ShowPickupAmount(price, false, false, kBloodRed, false, false));
+    constexpr bool kIsDelayed = false, kIsGold = false, kIsGain = false, kIsMaximum = false;
+    hero->StartRoutine(hero->ShowPickupAmount(price, kIsDelayed, kIsGold, kBloodRed, kIsGain, kIsMaximum));
 }
 
 void PayingUI::Refuse(const Label& price) {
@@ -68,10 +73,12 @@ void PayingUI::Refuse(const Label& price) {
     price.GetComponentInParent<Animator>(kInactiveToo)->SetTrigger("TooDear"); // that of a sold ware is hidden
 }
 
+// Shows a price in the window's currency, or as one gold coin if a hero has one.
 void PayingUI::ShowPrice(Label& label, Image& icon, int price, bool isTooDear) const {
     const bool takesCoin = hasFreeItem && price > 0;
+    const Currency shownCurrency = takesCoin ? Currency::GoldenCoin : currency;
+    icon.sprite = GameMaster::gm->priceIconSprites.at(Index(shownCurrency));
     label.text = std::to_string(takesCoin ? 1 : price);
     label.color = isTooDear && !takesCoin ? kBloodRed : kAffordablePrice;
-    icon.sprite = GameMaster::gm->priceIconSprites.at(Index(takesCoin ? Currency::GoldenCoin : currency));
 }
 COMPONENT(PayingUI)

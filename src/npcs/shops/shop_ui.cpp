@@ -74,39 +74,50 @@ void ShopUI::GrantBonusesOf(const PlatformerCharacter2D& hero) {
     randomFreeItem = isLucky ? package->LuckySlot() : kNoSlot;
 }
 
+// Shows a ware on its button, with its price. One that is sold stays there, but can't be selected.
 void ShopUI::ShowSlot(int itemIndex) {
     const Slot& slot = slots[size_t(itemIndex)];
-    const bool isStocked = itemIndex < std::ssize(package->itemsInShop), isForSale = package->IsForSale(itemIndex);
-    slot.button->Object().SetActive(isStocked);
-    if (!isStocked) return;
-    const Item item = package->itemsInShop[size_t(itemIndex)];
+    const bool hasWare = itemIndex < std::ssize(package->itemsInShop);
+    slot.button->Object().SetActive(hasWare);
+    if (!hasWare) return;
+    const bool isForSale = package->IsForSale(itemIndex);
     slot.button->interactable = isForSale && IsOurs();
-    slot.icon->SetDisplayedObject(item, DisplayedHero());
+    slot.icon->SetDisplayedObject(package->itemsInShop[size_t(itemIndex)], DisplayedHero());
     if (!isForSale) slot.icon->DeactivateDisplayedValue();
-    slot.sold->SetActive(!isForSale && (IsGeneralStore() || !IsInEpilogue()));
+    const bool marksSold = IsGeneralStore() || !IsInEpilogue();
+    slot.sold->SetActive(!isForSale && marksSold);
+    ShowPriceIn(slot, itemIndex);
+}
 
-    const int price = GetPrice(item);
-    ShowPrice(*slot.price, *slot.currencyIcon, price, isForSale && !CanPay(price));
+void ShopUI::ShowPriceIn(const Slot& slot, int itemIndex) {
+    const int price = GetPrice(package->itemsInShop[size_t(itemIndex)]);
+    const bool isForSale = package->IsForSale(itemIndex);
+    const bool isTooDear = isForSale && !CanPay(price);
+    ShowPrice(*slot.price, *slot.currencyIcon, price, isTooDear);
     if (itemIndex == randomFreeItem) slot.price->text = LocalizedText("ShopUI.FreeItem");
     slot.price->GetComponentInParent<CanvasGroup>(kInactiveToo)->alpha = isForSale ? 1 : kSoldPriceAlpha;
 }
 
+// Returns 0 for the ware that a lucky hero gets for nothing, and for what isn't sold here.
 int ShopUI::GetPrice(const Item& item) {
     const auto place = std::ranges::find(package->itemsInShop, item);
+    const bool isSoldHere = place != package->itemsInShop.end();
     const auto itemIndex = place - package->itemsInShop.begin();
-    if (place == package->itemsInShop.end() || itemIndex == randomFreeItem) return 0;
+    if (!isSoldHere || itemIndex == randomFreeItem) return 0;
     return package->itemsPrices.at(size_t(itemIndex));
 }
 
+// Selects and describes the first ware that isn't sold yet.
 Routine ShopUI::SelectFirstForSale() {
     co_await EndOfFrame();
     const auto first = std::ranges::find(package->isItemAvaiable, true);
     const int itemIndex = first == package->isItemAvaiable.end() ? 0 : int(first - package->isItemAvaiable.begin());
     if (package->IsForSale(itemIndex) && IsOurs()) slots.at(size_t(itemIndex)).button->Select();
-    selectedItem = -1;
+    selectedItem = kNoSlot; // so that it is described in any case
     ShowDesription(itemIndex);
 }
 
+// Called when a ware is selected. It is described, and compared with what the hero has, unless it is sold.
 void ShopUI::ShowDesription(int itemIndex) {
     if (itemIndex == selectedItem) return;
     selectedItem = itemIndex;
@@ -167,6 +178,7 @@ bool ShopUI::CanReroll() const {
     return IsForTrailers() || (!package->rerolled && ItemValue(DisplayedHero(), Modifier::RerollShop) > 0);
 }
 
+// Replaces all wares by others, which some heroes may do once in each shop.
 void ShopUI::RerollShop() {
     if (!CanReroll()) return;
     package->rerolled = true;
@@ -190,12 +202,13 @@ void ShopUI::UpdateSwapButton(int place) {
         buttons->Offer(prompt, {"Reroll", kRerollImage, kRerollActionId}, *this, [this] { RerollShop(); });
 }
 
+// Shows the prompt that buys the selected ware, as long as there is any.
 void ShopUI::RefreshSideUIButtons() {
-    const Ref<SceneObject> buy = buttons->RightButtons.at(0);
-    if (!IsOurs() || package->emptyShop)
-        buttons->DeactivateButton(buy);
-    else if (!buy->IsActiveSelf()) // the epilogue's shops give presents
-        ShowConfirmPrompt(*this, !IsInEpilogue() ? "Buy" : "Select", [this] { doAccept(selectedItem); });
+    const Ref<SceneObject> prompt = buttons->RightButtons.at(0);
+    if (!IsOurs() || package->emptyShop) return buttons->DeactivateButton(prompt);
+    if (prompt->IsActiveSelf()) return;
+    const char* const action = IsInEpilogue() ? "Select" : "Buy"; // the epilogue's shops give presents
+    ShowConfirmPrompt(*this, action, [this] { doAccept(selectedItem); });
 }
 
 // A click beside the slots clears the selection, but the player still looks at the same ware.
@@ -221,6 +234,7 @@ void ShopUI::Update() {
     if (WasPressed("MenuAdditionalAction2")) RerollShop();
 }
 
+// Closes the window at once, on both devices.
 void ShopUI::ExitShop() {
     if (!Object().IsActive()) return;
     TellPeer(kLeaveShopAction);
@@ -230,12 +244,14 @@ void ShopUI::ExitShop() {
     ReturnToPlay();
 }
 
+// Does what the other device has done in this shop.
 void ShopUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     PayingUI::RemoteActionTaken(actionIndex, json);
     if (actionIndex == kLeaveShopAction) ExitShop();
     if (actionIndex == kWaresAction) TakeHostsWares(json);
-    const std::optional<int> ware = ParseIndex(json, int(slots.size()));
-    if (actionIndex == kAcceptAction && ware) doAccept(*ware);
+    if (actionIndex != kAcceptAction) return;
+    const std::optional<int> bought = ParseIndex(json, int(slots.size()));
+    if (bought) doAccept(*bought);
 }
 
 // A client has rolled wares of its own, which the host's replace.

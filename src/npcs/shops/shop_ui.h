@@ -57,6 +57,7 @@ private:
     void TakeHostsWares(const std::string& json);
     void KeepSelection() const;
     void ShowSlot(int itemIndex);
+    void ShowPriceIn(const Slot& slot, int itemIndex);
     void ShowWares();
     void BuyItem(int itemIndex);
     bool CanReroll() const;
