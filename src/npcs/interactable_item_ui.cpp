@@ -54,8 +54,8 @@ bool AreTwoAlive() {
     return SessionData::FindInstance()->alivePlayers.size() > 1;
 }
 
-// A friend who joins has no copy of the page yet, and no window either.
-bool IsFriendWaitingForPage() {
+// No message goes out until a friend who joins has got the run.
+bool IsFriendWaitingForRun() {
     return TorvexMultiplayer::Get()->clientNeedsInitialWorldData;
 }
 
@@ -246,7 +246,7 @@ void InteractableItemUI::RefreshBackButton() {
 // Called in each frame. As long as two heroes play, the window can be handed over to the other one.
 void InteractableItemUI::UpdateSwapButton(int swapButtonNumber) {
     const Ref<SceneObject> prompt = buttons->LeftButtons.at(size_t(swapButtonNumber));
-    const bool canSwap = AreTwoAlive() && IsOurs() && !IsFriendWaitingForPage();
+    const bool canSwap = AreTwoAlive() && IsOurs() && !IsFriendWaitingForRun();
     if (!canSwap) return buttons->DeactivateButton(prompt);
     if (!prompt->IsActiveSelf())
         buttons->Offer(prompt, {"SwapPlayer", kSwapImage, kSwapActionId}, *this, [this] { OnClickSwapPlayer(); });

@@ -36,13 +36,16 @@ void PackageBlessing::HandOverBlessingItem() {
     playerBlessingItem = BlessingItemOf(*player);
 }
 
+// Gives the hero a blessing. One that he has already becomes stronger.
 void PackageBlessing::Bless(const ItemInfo::Property& blessing) {
     HandOverBlessingItem();
-    if (ItemInfo::Property* owned = OwnedBlessing(blessing.modifier, *player))
-        owned->modifierValue =
-            kModifierRules.at(Index(blessing.modifier)).Combine(owned->modifierValue, blessing.modifierValue);
-    else
+    ItemInfo::Property* owned = OwnedBlessing(blessing.modifier, *player);
+    if (owned) {
+        const ModifierRule& rule = kModifierRules.at(Index(blessing.modifier));
+        owned->modifierValue = rule.Combine(owned->modifierValue, blessing.modifierValue);
+    } else {
         playerBlessingItem->GetComponent<ItemInfo>()->properties.push_back(blessing);
+    }
     player->inventory->RecalculateModifiers();
 }
 
@@ -60,10 +63,13 @@ void PackageBlessing::ConsumePackage() {
 }
 COMPONENT(PackageBlessing)
 
+// Draws the blessings that are offered, and lists their prices. No hero has one of them yet, as either may open this.
 std::vector<PackageBlessing::BlessingProperty> PackageBlessingChoice::ChooseProperties() {
-    std::vector<BlessingProperty> rest = blessingProperties, offers;
-    for (const Hero& hero : SessionData::FindInstance()->activePlayers) // either may open it
+    std::vector<BlessingProperty> rest = blessingProperties;
+    for (const Hero& hero : SessionData::FindInstance()->activePlayers)
         std::erase_if(rest, [&](const BlessingProperty& each) { return OwnedBlessing(each.modifier, *hero); });
+
+    std::vector<BlessingProperty> offers;
     blessingPriceList.clear();
     while (offers.size() < kOffers && !rest.empty()) {
         const auto drawn = rest.begin() + Random(0, int(rest.size()));
@@ -86,20 +92,26 @@ std::string PackageBlessingChoice::GetBlessingContentJson() {
     return ::ToJson(*this);
 }
 
-// The peer only says which blessings were drawn. Their values and prices are this device's own.
-void PackageBlessingChoice::OverridePropertiesFromJson(std::string_view json) {
-    PackageBlessingChoice received;
-    FromJson(received, json);
+// Reads which blessings the other device has drawn. Their values are this device's own.
+std::vector<PackageBlessing::BlessingProperty> PackageBlessingChoice::ReadOffers(std::string_view list) const {
     std::vector<BlessingProperty> offers;
-    for (const std::string& piece : CommonTools::Split(received.blessingJson, '|')) {
+    for (const std::string& piece : CommonTools::Split(list, '|')) {
         if (piece.empty()) continue;
         ItemInfo::Property named;
         FromJson(named, std::string_view(piece));
         const auto known = std::ranges::find(blessingProperties, named.modifier, &BlessingProperty::modifier);
-        if (known == blessingProperties.end() || offers.size() == kOffers)
-            throw GameError("no such blessing is offered");
+        const bool isKnown = known != blessingProperties.end();
+        if (!isKnown || offers.size() == kOffers) throw GameError("no such blessing is offered");
         offers.push_back(*known);
     }
+    return offers;
+}
+
+// Offers what the other device has drawn. Nothing changes when that can't be read.
+void PackageBlessingChoice::OverridePropertiesFromJson(std::string_view json) {
+    PackageBlessingChoice received;
+    FromJson(received, json);
+    const std::vector<BlessingProperty> offers = ReadOffers(received.blessingJson);
     blessingJson = received.blessingJson;
     chosenPropertiesList = offers;
     blessingPriceList.clear();

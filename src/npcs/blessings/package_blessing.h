@@ -60,4 +60,7 @@ public:
 
 protected:
     virtual int PriceOf(const BlessingProperty& offer) const { return offer.customPrice; }
+
+private:
+    std::vector<BlessingProperty> ReadOffers(std::string_view list) const;
 };

@@ -58,22 +58,27 @@ void PackageBlueprintUnlock::ChooseUI() {
     if (!isEmpty) UseWindow("BlueprintUnlockerUI");
 }
 
+// Called on both devices when a hero opens the box. The client gets the host's offers.
 void PackageBlueprintUnlock::OpenPackage() {
     InteractableItem::OpenPackage();
     if (TorvexMultiplayer::IsHost())
         InteractableItemUIActionMessage::Send(kBlueprintsAction, GetBlueprintContentJson());
 }
 
+// Draws the blueprints from which the hero chooses one. They are of this book, and he has none of them yet.
 void PackageBlueprintUnlock::ChooseBlueprints() {
-    std::vector<GameData::BlueprintCollectionStatus> locked = GameData::FindInstance()->blueprintsStatusList;
-    std::erase_if(locked, [book = World::FindInstance()->worldIndex](const auto& blueprint) {
-        return blueprint.blueprintStatus != GameData::BlueprintStatus::isLocked || blueprint.worldAssigment != book + 1;
+    const int book = World::FindInstance()->worldIndex + 1; // blueprints count the books from 1
+    std::vector<GameData::BlueprintCollectionStatus> offers = GameData::FindInstance()->blueprintsStatusList;
+    std::erase_if(offers, [book](const GameData::BlueprintCollectionStatus& blueprint) {
+        const bool isLocked = blueprint.blueprintStatus == GameData::BlueprintStatus::isLocked;
+        return !isLocked || blueprint.worldAssigment != book;
     });
-    while (locked.size() > kMostOffers) locked.erase(locked.begin() + Random(0, int(locked.size())));
-    chosenBlueprintsList = locked;
-    if (!locked.empty()) return;
-    LogWarning("No item to unlock");
-    Empty(0);
+    while (offers.size() > kMostOffers) offers.erase(offers.begin() + Random(0, int(offers.size())));
+    chosenBlueprintsList = offers;
+    if (offers.empty()) {
+        LogWarning("No item to unlock");
+        Empty(0);
+    }
 }
 
 // Called when the hero has taken a blueprint, or when there is none for him. The box goes after `timeToDestroy`
@@ -94,12 +99,18 @@ void PackageBlueprintUnlock::EndTrap() {
     ComboSystem::Release(ComboHold::Trap);
 }
 
+// Returns the offers as text, for the client.
 std::string PackageBlueprintUnlock::GetBlueprintContentJson() const {
     std::string text;
-    for (const GameData::BlueprintCollectionStatus& one : chosenBlueprintsList)
-        text += ::ToJson(BlueprintOffer{one.blueprintStatus, 0, one.itemGroup, one.worldAssigment,
-                                        one.itemDiscoverdStatus, one.itemGroupCount}) +
-                '|';
+    for (const GameData::BlueprintCollectionStatus& blueprint : chosenBlueprintsList) {
+        BlueprintOffer offer;
+        offer.blueprintStatus = blueprint.blueprintStatus;
+        offer.itemGroup = blueprint.itemGroup;
+        offer.worldAssigment = blueprint.worldAssigment;
+        offer.itemDiscoverdStatus = blueprint.itemDiscoverdStatus;
+        offer.itemGroupCount = blueprint.itemGroupCount;
+        text += ::ToJson(offer) + '|';
+    }
     return text;
 }
 

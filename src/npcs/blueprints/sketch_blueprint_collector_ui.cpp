@@ -31,7 +31,8 @@ void SketchBlueprintCollectorUI::ChooseBlueprintDelivered() {
     SendSelection(carried);
 }
 
-// Hands over the blueprint that is shown. Then the next one follows, or the window closes.
+// Hands over the blueprint that is shown. Then the next one follows, or the window closes. `fromMessage`: the other
+// player has pressed the button.
 void SketchBlueprintCollectorUI::DoAccept(bool fromMessage) {
     const bool mayHandOver = fromMessage || (IsOurs() && !isLeaving_);
     if (!selectedBlueprint || !mayHandOver) return;
@@ -50,9 +51,12 @@ void SketchBlueprintCollectorUI::DoAccept(bool fromMessage) {
 }
 
 void SketchBlueprintCollectorUI::RemoteActionTaken(int actionIndex, const std::string& json) {
-    if (actionIndex == kHandOverAction) DoAccept(true);
-    if (actionIndex == kSelectionAction && TorvexMultiplayer::IsClient() && ParseSelection(json))
-        Select(ParseSelection(json));
+    constexpr bool kFromMessage = true;
+    if (actionIndex == kHandOverAction) DoAccept(kFromMessage);
+    const bool isHostsChoice = actionIndex == kSelectionAction && TorvexMultiplayer::IsClient();
+    if (!isHostsChoice) return;
+    const Selection hosts = ParseSelection(json);
+    if (hosts) Select(hosts);
 }
 
 // Called in each frame. When nothing is left to hand over, a last animation plays before the window is gone.

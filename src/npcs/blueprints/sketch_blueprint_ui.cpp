@@ -59,6 +59,7 @@ public:
 };
 COMPONENT(SketchBlueprint)
 
+// The achievement is for whoever has unlocked everything, in all books.
 void SketchBlueprintUI::CheckUnlockAllItemsAchievement() {
     for (int book = 0; book <= kEpilogue; ++book)
         if (!GameData::HasEverythingUnlocked(book)) return;
@@ -167,13 +168,17 @@ void SketchBlueprintUI::Unlock(bool fromMessage, Selection hostsNext) {
 void SketchBlueprintUI::OfferItem() {
     CreateItem();
     if (!item) return Finish();
-    if (TorvexMultiplayer::IsHost()) GameData::FindInstance()->unstoredGift = SelectedGroup();
+    if (TorvexMultiplayer::IsHost()) {
+        TellClientOfItem();
+        GameData::FindInstance()->unstoredGift =
+            SelectedGroup(); // offered again if the game ends before the run is stored
+    }
     ShowItem();
     PlayUnlock(kRevealAnimation);
     showItem = true;
 }
 
-// Makes an item of the unlocked group, if one suits the game mode. The client gets the host's values for it.
+// Makes an item of the unlocked group, if one suits the game mode.
 void SketchBlueprintUI::CreateItem() {
     item = nullptr;
     for (const Item& original : InteractableItem::GetItemsGroup(SelectedGroup())) {
@@ -184,7 +189,10 @@ void SketchBlueprintUI::CreateItem() {
     if (!item) return;
     item->SetActive(false); // only the window shows it
     item->SetParent(sketchBlueprint->Object(), false);
-    if (TorvexMultiplayer::IsClient()) return;
+}
+
+// The client has made the same item, and takes the host's values for it.
+void SketchBlueprintUI::TellClientOfItem() const {
     const std::string typeName = NameOf(item->GetComponent<ItemInfo>()->itemType);
     InteractableItemUIActionMessage::Send(kOfferAction, ItemInfo::GetItemJsonString(item, typeName));
 }
@@ -223,7 +231,7 @@ void SketchBlueprintUI::SwapPlayer() {
     if (item && animationFinished) ShowCompare();
 }
 
-// Turns the item into ink.
+// Turns the item into ink. `fromMessage`: the other player has chosen that, and not a press here.
 void SketchBlueprintUI::Reject(bool fromMessage) {
     const bool mayReject = fromMessage || (IsOurs() && animationFinished);
     if (IsClosing() || !item || !mayReject) return;
@@ -245,20 +253,27 @@ void SketchBlueprintUI::ForgetGiftIfInkIsSafe() const {
     if (isInkSafe) profile.unstoredGift.reset();
 }
 
+// Closes the window, and sends away the woman who has unlocked the blueprints.
 void SketchBlueprintUI::Finish() {
     showItem = false;
     ExitUI();
     sketchBlueprint->ConsumePackage();
 }
 
+// Does what the other device has done in this window.
 void SketchBlueprintUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     BlueprintUI::RemoteActionTaken(actionIndex, json);
-    if (actionIndex == kAcceptAction) DoAccept(true, TorvexMultiplayer::IsHost() ? std::nullopt : ParseSelection(json));
-    if (actionIndex == kRejectAction) Reject(true);
-    if (actionIndex == kOfferAction && TorvexMultiplayer::IsClient()) AdoptItem(json);
-    if (actionIndex == kSelectionAction && TorvexMultiplayer::IsClient() && ParseSelection(json)) {
-        sketchBlueprint->selectedBlueprint = ParseSelection(json);
-        ShowBlueprint();
-    }
+    constexpr bool kFromMessage = true;
+    const bool isHost = TorvexMultiplayer::IsHost();
+    if (actionIndex == kAcceptAction) DoAccept(kFromMessage, isHost ? std::nullopt : ParseSelection(json));
+    if (actionIndex == kRejectAction) Reject(kFromMessage);
+    if (isHost) return; // only the host says which item and which blueprint it is
+
+    if (actionIndex == kOfferAction) AdoptItem(json);
+    if (actionIndex != kSelectionAction) return;
+    const Selection hosts = ParseSelection(json);
+    if (!hosts) return;
+    sketchBlueprint->selectedBlueprint = hosts;
+    ShowBlueprint();
 }
 COMPONENT(SketchBlueprintUI)

@@ -48,6 +48,7 @@ private:
     void ForgetGiftIfInkIsSafe() const;
     void OfferItem();
     void CreateItem();
+    void TellClientOfItem() const;
     void AdoptItem(const std::string& json);
     void ShowItem() const;
     void ShowCompare() const { ShowComparison(item, DisplayedHero()); }
