@@ -55,7 +55,8 @@ void StrikeFromRoom(const InteractableItem& item, bool leavesRoomEmpty) {
     if (!room || wasNeverInRoom) return;
     if (item.isMonsterTrap) room->monsterTrapPackage = true;
 
-    if (leavesRoomEmpty || std::ranges::count(kLeavingNpcs, room->hasNPC)) {
+    const bool isPersonLeaving = std::ranges::count(kLeavingNpcs, room->hasNPC) > 0;
+    if (leavesRoomEmpty || isPersonLeaving) {
         room->hasNPC = NPCType::None;
         room->hasPackage = false;
         return;
@@ -232,6 +233,7 @@ void InteractableItem::FadePopUp(float alpha, float seconds) const {
         part->FadeTo(alpha, seconds);
 }
 
+// Shows the bubble that says how to use the item.
 void InteractableItem::UpdateText() {
     SetShown(canvasPopUp, !UIButtons::IsHiddenForDevelopers());
     RefreshLocalizedText();
@@ -406,6 +408,8 @@ void InteractableItem::PlayWindowSound() const {
     PrefabReference::GetInstance()->soundTriggerPackageScreenActivate->Play(Object());
 }
 
+// A window listens to the device of the hero whom it serves. Where he has none of his own, it listens to those of both
+// players.
 void InteractableItem::AssignUIControl(const Hero& hero) {
     if (!hero->controller) return;
     if (GameMaster::HasDevice(*hero))

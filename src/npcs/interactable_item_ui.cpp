@@ -320,6 +320,7 @@ std::optional<int> InteractableItemUI::ParseIndex(std::string_view text, int cou
     return isWholeNumber && isInRange ? std::optional(index) : std::nullopt;
 }
 
+// Closes the window on both devices.
 void InteractableItemUI::ExitUI() {
     if (isClosing) return;
     isClosing = true;
@@ -328,6 +329,7 @@ void InteractableItemUI::ExitUI() {
     StartRoutine(ExitUIAction());
 }
 
+// Plays the window's way out, and then lets the game go on.
 Routine InteractableItemUI::ExitUIAction() {
     HideComparison();
     if (const Ref<CanvasGroup> widgets = GetComponent<CanvasGroup>())
@@ -349,6 +351,7 @@ void InteractableItemUI::FinishClosing() {
         if (window->isClosing) window->Leave();
 }
 
+// Called after each window. The HUD comes back, unless something else covers the room at once.
 void InteractableItemUI::ReturnToPlay() {
     Renderer::SkipFirstPicture(); // another window or the turning page may follow at once
     const Ref<EndWorldPanel> endOfBook = UIRoot::Get()->EndWorldPanel();
@@ -414,6 +417,7 @@ void InteractableItemUI::HideComparison() {
     SetShown(UIRoot::Get()->itemCompare, false);
 }
 
+// Shows the offer beside what the hero has of its type, if that can be compared.
 void InteractableItemUI::ShowComparison(const Item& offer, const Ref<PlatformerCharacter2D>& hero) {
     HideComparison();
     const Ref<SceneObject> area = UIRoot::Get()->itemCompare;

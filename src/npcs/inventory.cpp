@@ -87,12 +87,14 @@ void Inventory::Clear(bool leaveBlessings) {
     RecalculateModifiers();
 }
 
+// Takes off an item, and destroys it.
 void Inventory::Remove(const Ref<SceneObject>& item) {
     std::erase_if(inventoryItems, [&](const Ref<InventoryItem>& each) { return each && item == &each->Object(); });
     if (item) Destroy(item);
     RecalculateModifiers();
 }
 
+// A hero wears only one item of each type. Things of no special type he may have many of.
 void Inventory::RemoveDouble(const Ref<InventoryItem>& newItem) {
     const ItemType type = InfoOf(newItem)->itemType;
     const Ref<InventoryItem> worn = type == ItemType::Other ? nullptr : GetInventoryItemByType(type);
@@ -176,7 +178,7 @@ void Inventory::RepairArmor(int repairValue) {
 }
 
 // Called for each hero when the next book begins. What the audience has voted for ends then: he is paid for each
-// challenge, and loses the blessings.
+// challenge, and loses the blessings. Returns whether he had a challenge.
 bool Inventory::OnGoToNextWorldFinishStreamBonus(const Ref<PlatformerCharacter2D>& player) {
     if (TorvexMultiplayer::IsHost()) StreamChallengeFinishMessage::Send(); // the client does the same
     const Ref<SceneObject> votedItem = player->inventory->GetItemByType(ItemType::StreamBlessing); // carries them all

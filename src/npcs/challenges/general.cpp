@@ -70,6 +70,7 @@ void PackageGeneral::StepAside() {
     StartRoutine(DisableAfterDelay(kStepsAsideFor));
 }
 
+// The room holds what its challenge needs: the checkpoints of a race, or an arena into which enemies are sent.
 void PackageGeneral::StartChallengeObject() {
     firstChallengeObject->SetActive(true);
     if (const Ref<SpeedChallengeMarker> marker = firstChallengeObject->GetComponent<SpeedChallengeMarker>()) {

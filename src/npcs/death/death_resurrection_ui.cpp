@@ -17,6 +17,7 @@ void DeathResurrectionUI::SetDisplayedItemAndEnable(const Item& resurrectionItem
     ShowFor(hero);
 }
 
+// Called when the fallen hero's player goes on.
 void DeathResurrectionUI::Continue() {
     if (!IsOurs() || !item) return;
     TellPeer(kAcceptAction); // before the window closes on the other device

@@ -67,6 +67,7 @@ void DeathUI::Update() {
     rejectButton->interactable = acceptButton->interactable;
 }
 
+// Called when the dying hero's player agrees to the bargain.
 void DeathUI::StartChallenge() {
     if (IsClosing() || !IsOurs()) return;
     DoResurrectWithChallenge();

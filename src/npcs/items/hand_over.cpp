@@ -136,6 +136,12 @@ void VaryPower(SuperPowerParameters& values) {
     }
 }
 
+// Like guns, blades do a little more damage by chance, and more in later books.
+void VaryBlade(MeleeWeapon& blade) {
+    const float growth = GameMaster::gm->playerWorldScaledDamage();
+    blade.meleeAttackDamage = int(growth * float(blade.meleeAttackDamage) * Random(1.f, kBestBlade));
+}
+
 // Shoulder guards have no effect on the dash. Those that would have none at all protect a little.
 void ReplaceDashEffects(ItemInfo& shoulderGuard) {
     std::vector<ItemInfo::Property>& properties = shoulderGuard.properties;
@@ -149,8 +155,7 @@ Item MakeWornItem(const Item& original, const PlatformerCharacter2D& hero, bool 
     if (isExact) return item;
     ItemInfo& info = *item->GetComponent<ItemInfo>();
     if (const Ref<MeleeWeapon> blade = item->GetComponent<MeleeWeapon>())
-        blade->meleeAttackDamage =
-            int(GameMaster::gm->playerWorldScaledDamage() * float(blade->meleeAttackDamage) * Random(1.f, kBestBlade));
+        VaryBlade(*blade);
     else if (info.itemType == ItemType::SuperPower)
         VaryPower(*item->GetComponent<SuperPowerParameters>());
     else if (info.itemType == ItemType::Shoulder)
@@ -167,6 +172,20 @@ struct HealthBefore {
     int health;
     int overfull; // beyond what healing gives
 };
+
+void TakeGrenades(const Item& grenade, PlatformerCharacter2D& hero) {
+    hero.ChangeGrenades(grenade);
+    Granades& holder = *hero.GetComponent<Granades>();
+    holder.RestackGrenades();
+    holder.granadeDamage = grenade->GetComponent<Explosion>()->damage;
+}
+
+// A potion or kit works by itself once it is active and has a hero.
+void Drink(Consumable& potion, const InteractableItem::Hero& hero) {
+    potion.boughtInPackage = true;
+    potion.isActive = true;
+    potion.character = hero;
+}
 
 // After an item has changed how much health the hero can have, he has as large a share of it as before. Who had more
 // than he can have by healing keeps that, but gains nothing by changing to and fro.
@@ -260,16 +279,11 @@ void InteractableItem::PickUpItem(const Item& item, const Hero& hero, int weapon
         item->SetActive(true);
         constexpr bool kIsFromStart = false;
         hero->inventory->Wear(worn, kIsFromStart);
-    } else if (const Ref<Explosion> grenade = item->GetComponent<Explosion>()) { // only its copies are ever active
-        hero->ChangeGrenades(item);
-        Granades& holder = *hero->GetComponent<Granades>();
-        holder.RestackGrenades();
-        holder.granadeDamage = grenade->damage;
-    } else if (const Ref<Consumable> consumable = item->GetComponent<Consumable>()) {
+    } else if (item->GetComponent<Explosion>()) {
+        TakeGrenades(item, *hero); // it stays inactive, because only copies of it are thrown
+    } else if (const Ref<Consumable> potion = item->GetComponent<Consumable>()) {
         item->SetActive(true);
-        consumable->boughtInPackage = true;
-        consumable->isActive = true;
-        consumable->character = hero;
+        Drink(*potion, hero);
     }
 }
 

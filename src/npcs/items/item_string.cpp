@@ -100,13 +100,7 @@ int NumberOfTag(std::string_view entry, std::string_view tag, int most) {
     return *number;
 }
 
-template <class Part, class Take> void ReadBlock(const SceneObject& item, const std::string& block, const Take& take) {
-    if (block.empty()) return;
-    Part stored;
-    FromJson(stored, std::string_view(block));
-    take(*item.GetComponent<Part>(), stored);
-}
-
+// Throws when no gun could have such values. The text may come from the other device.
 void CheckGun(const Firearm& gun) {
     CheckRange("a gun's slot", gun.slot, 1, 2);
     CheckRange("a gun's damage", gun.damage, 0, kMostDamage);
@@ -126,26 +120,42 @@ void CheckPower(const SuperPowerParameters& power) {
         CheckRange("a power's damage", damage, 0, kMostDamage);
 }
 
+void RestoreValues(Firearm& gun, const Firearm& stored) {
+    CheckGun(stored);
+    gun.CopyUniqueValues(stored);
+    Log(gun.Object().name, ' ', stored.slot);
+}
+
+void RestoreValues(Explosion& grenade, const Explosion& stored) {
+    CheckRange("a grenade's damage", stored.damage, 0, kMostDamage);
+    CheckRange("a grenade's reach", stored.radius, 0.f, kFarthestBlast);
+    grenade.CopyUniqueValues(stored);
+}
+
+void RestoreValues(SuperPowerParameters& power, const SuperPowerParameters& stored) {
+    CheckPower(stored);
+    power.CopyUniqueValues(stored);
+}
+
+void RestoreValues(MeleeWeapon& blade, const MeleeWeapon& stored) {
+    CheckRange("a blade's damage", stored.meleeAttackDamage, 0, kMostDamage);
+    blade.meleeAttackDamage = stored.meleeAttackDamage;
+}
+
+// Gives a part of the item the values that its block of the text holds, if there is one.
+template <class Part> void ReadBlock(const SceneObject& item, const std::string& block) {
+    if (block.empty()) return;
+    Part stored;
+    FromJson(stored, std::string_view(block));
+    RestoreValues(*item.GetComponent<Part>(), stored);
+}
+
+// Guns, grenades, powers and blades have values of their own besides those that all items have.
 void ReadKindBlocks(const SceneObject& item, const ItemInfo::ParsedItem& parsed) {
-    ReadBlock<Firearm>(item, parsed.firearmJson, [&](Firearm& to, const Firearm& from) {
-        CheckGun(from);
-        to.CopyUniqueValues(from);
-        Log(item.name, ' ', from.slot);
-    });
-    ReadBlock<Explosion>(item, parsed.explosionJson, [](Explosion& to, const Explosion& from) {
-        CheckRange("a grenade's damage", from.damage, 0, kMostDamage);
-        CheckRange("a grenade's reach", from.radius, 0.f, kFarthestBlast);
-        to.CopyUniqueValues(from);
-    });
-    ReadBlock<SuperPowerParameters>(item, parsed.superPowerJson,
-                                    [](SuperPowerParameters& to, const SuperPowerParameters& from) {
-                                        CheckPower(from);
-                                        to.CopyUniqueValues(from);
-                                    });
-    ReadBlock<MeleeWeapon>(item, parsed.meleeJson, [](MeleeWeapon& to, const MeleeWeapon& from) {
-        CheckRange("a blade's damage", from.meleeAttackDamage, 0, kMostDamage);
-        to.meleeAttackDamage = from.meleeAttackDamage;
-    });
+    ReadBlock<Firearm>(item, parsed.firearmJson);
+    ReadBlock<Explosion>(item, parsed.explosionJson);
+    ReadBlock<SuperPowerParameters>(item, parsed.superPowerJson);
+    ReadBlock<MeleeWeapon>(item, parsed.meleeJson);
 }
 
 template <class Giver> Item BlessingOf(const Ref<Giver>& giver) {
@@ -153,7 +163,7 @@ template <class Giver> Item BlessingOf(const Ref<Giver>& giver) {
     return person ? person->BlessingItem() : nullptr;
 }
 
-// What a hero starts with need not be in the catalogue.
+// Finds the template of a stored item. What a hero starts with need not be in the catalogue.
 Item TemplateFor(const ItemInfo::ParsedItem& parsed, const PlatformerCharacter2D& hero) {
     if (parsed.prefabInfoID == 0) return {}; // he had none of this type
     const Ref<PrefabReference> registry = PrefabReference::GetInstance();
@@ -293,6 +303,7 @@ void Inventory::GetInventoryValuesFromJsonString(std::string_view jsonString, co
     if (holdsOtherGun) hands.SwapWeapon();
 }
 
+// Returns those entries of a stored inventory that the game mode doesn't allow.
 std::string Inventory::ExcludedByMode(std::string_view jsonString, PlatformerCharacter2D& hero) {
     std::string excluded;
     Guard(&hero, "sorting out items", [&] {

@@ -13,6 +13,11 @@ void StrengthenInLaterBooks(DamageableObjectBase& body) {
     body.Health *= World::FindInstance()->worldIndex + 1;
     body.initialHealth = body.Health;
 }
+
+void RemoveShotsOfEnemies() {
+    for (const Ref<Ammo>& shot : ObjectPool::Get()->GetComponentsInChildren<Ammo>())
+        if (shot->damageInfo.source != DamageSource::Player) shot->DestroyMe();
+}
 }
 
 // The monster fights in place of its room's box, which is hidden until it is dead. Meanwhile the room is shut, and
@@ -27,14 +32,14 @@ void ChaosPackageMonster::Start() {
     CurrentRoom()->isHalfSketchActive = true;
 }
 
+// Called when the monster dies. Its room is now one with an ordinary box, which appears where the monster was.
 void ChaosPackageMonster::OnDestroyCustom() {
     const std::shared_ptr<Level> room = room_.lock();
     if (!room) return;
     room->hasNPC = NPCType::None;
     room->hasPackage = true;
     room->isHalfSketchActive = false;
-    for (const Ref<Ammo>& shot : ObjectPool::Get()->GetComponentsInChildren<Ammo>())
-        if (shot->damageInfo.source != DamageSource::Player) shot->DestroyMe();
+    RemoveShotsOfEnemies();
     if (package) {
         package->SetPosition(Position());
         package->Object().SetActive(true);

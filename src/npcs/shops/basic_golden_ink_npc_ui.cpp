@@ -43,17 +43,20 @@ void BasicGoldenInkNpcUI::Update() {
     if (IsClosing()) return;
     const Gauge gauge = ReadGauge();
     OfferNeededKits(gauge.Missing());
+    ShowGauge(gauge);
+    InteractableItemUI::Update();
+}
 
-    // A full hero can press no button, so the notice comes by itself.
+// Shows how much health or armour the hero has, and how much he would have with the selected kit.
+void BasicGoldenInkNpcUI::ShowGauge(const Gauge& gauge) const {
     const bool isFull = gauge.Missing() <= 0;
-    fullAnimator->Object().SetActive(isFull);
+    fullAnimator->Object().SetActive(isFull); // a full hero can press no button, so this notice comes by itself
 
     const Ref<EventSystem> events = EventSystem::Current();
     const bool isKitSelected = events && events->Selected();
     playerValueText->text = gauge.TextAfter(0);
     newValueText->Object().SetActive(isKitSelected && !isFull);
     newValueText->text = gauge.TextAfter(basicPackage->actionValues.at(size_t(selectedButton)));
-    InteractableItemUI::Update();
 }
 
 // The kits are sorted by size. One is offered when the next smaller one would not be enough.
@@ -68,6 +71,7 @@ void BasicGoldenInkNpcUI::OfferNeededKits(int missing) {
     }
 }
 
+// Sells a kit, unless the hero needs none.
 void BasicGoldenInkNpcUI::DoAccept(const Item& chosenItem) {
     if (IsClosing()) return;
     const bool isFull = ReadGauge().Missing() <= 0;
@@ -77,11 +81,13 @@ void BasicGoldenInkNpcUI::DoAccept(const Item& chosenItem) {
     InteractableItemUI::DoAccept(chosenItem);
 }
 
+// Each button has a number of its own among the actions. It is pressed here when the other player has pressed it.
 void BasicGoldenInkNpcUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     InteractableItemUI::RemoteActionTaken(actionIndex, json);
-    for (const Ref<NpcActionHorizontalButton>& button : npcActionHorizontalButtons)
-        if (button->Object().IsActive() && actionIndex == kFirstButtonAction + button->buttonIndex)
-            button->AcceptItem();
+    for (const Ref<NpcActionHorizontalButton>& button : npcActionHorizontalButtons) {
+        const bool isMeant = actionIndex == kFirstButtonAction + button->buttonIndex;
+        if (isMeant && button->Object().IsActive()) button->AcceptItem();
+    }
 }
 
 void BasicGoldenInkNpcUI::DoDefaultTestAction() {

@@ -40,4 +40,5 @@ protected:
 
 private:
     void OfferNeededKits(int missing);
+    void ShowGauge(const Gauge& gauge) const;
 };

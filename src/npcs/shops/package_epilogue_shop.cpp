@@ -32,6 +32,7 @@ bool HasGunOfType(const InteractableItem::Items& wares, WeaponType type) {
 }
 }
 
+// Shops of the epilogue have to be earned, unless a hero has called them.
 void PackageEpilogueShop::Start() {
     PackageShop::Start();
     destroyDelay = kShopLeavingTime;
@@ -42,9 +43,13 @@ void PackageEpilogueShop::Start() {
     if (blocked || waitsForFriend) Object().SetActive(false);
 }
 
+// It appears once the player has died often enough in the epilogue, and not again after he has used it.
 bool PackageEpilogueShop::MayAppear() const {
-    if (GameData::FindInstance()->GetCurrentDeathsInEpilogue() < deathsRequired && !IsHardOrHarder()) return false;
-    return !World::FindInstance()->worldLoadedFromSave || !(CurrentRoom()->epiloguePackageCollected & CollectedBit());
+    const bool isEarned = GameData::FindInstance()->GetCurrentDeathsInEpilogue() >= deathsRequired || IsHardOrHarder();
+    if (!isEarned) return false;
+    const bool isStoredRun = World::FindInstance()->worldLoadedFromSave;
+    const bool wasUsed = isStoredRun && (CurrentRoom()->epiloguePackageCollected & CollectedBit()) != 0;
+    return !wasUsed;
 }
 
 void PackageEpilogueShop::SetProperGraphics() {
@@ -66,8 +71,10 @@ void PackageEpilogueShop::Accept(int itemIdx) {
     if (epilogueShop) CloseForGood();
 }
 
+// Called when a hero has taken something, or has left without.
 void PackageEpilogueShop::CloseForGood() {
-    soldItem = emptyShop = true;
+    soldItem = true;
+    emptyShop = true;
     isItemAvaiable.assign(isItemAvaiable.size(), false);
     if (rocksAnimator) rocksAnimator->SetBool("Visible", false);
     if (!isGoingToBeDestroyed) VanishLeavingRoomEmpty();
@@ -79,6 +86,7 @@ int PackageEpilogueShop::CollectedBit() const {
     return (SellsOnlyArms() ? 1 : 2) << (isAvailableOnlyInCoop ? 2 : 0);
 }
 
+// A run that is continued won't have the shop again. Returns false for a shop that isn't the epilogue's.
 bool PackageEpilogueShop::MarkAsCollected() const {
     if (!epilogueShop || !IsInEpilogue()) return false;
     CurrentRoom()->epiloguePackageCollected |= CollectedBit();
