@@ -82,6 +82,7 @@ void DrawFigureUnlit(const InteractableItem& item) {
         [&](SpriteRenderer& part) { part.material = registry->SpritesDefault; });
 }
 
+// Finds the item's figure, the blockade that shuts it as a trap, and what its room allows.
 void FindParts(InteractableItem& item) {
     if (const Ref<SceneObject> graphics = item.Object().FindChild("Graphics")) {
         item.activeAnimator = graphics->GetComponent<Animator>();
@@ -117,6 +118,7 @@ bool IsInSightOfHero(const InteractableItem& item) {
     });
 }
 
+// Called when a hero sees the item. The map shows it from the first time on.
 void MarkRoomOnMap() {
     const World& world = *World::FindInstance();
     if (world.currentLevel->packageSeenInGame) return;
@@ -170,6 +172,7 @@ void InteractableItem::Enabled() {
     DrawFigureUnlit(*this);
 }
 
+// Decides what the item can offer, and whether it is a trap.
 void InteractableItem::Start() {
     wasStartCalled = true;
     storedItems = GetFinalPossibleItemsList();
@@ -325,10 +328,13 @@ bool InteractableItem::IsLocked() const {
     return !wasStartCalled || (isSkullTrap && !afterTrap) || isMonsterTrap || IsShielded() || isGoingToBeDestroyed;
 }
 
+// Called when a hero wants to use the item. Only the host opens it, and a client asks for that. The first attempt
+// springs a trap instead.
 void InteractableItem::Use() {
     const bool isHost = TorvexMultiplayer::IsHost();
     if (IsLocked()) {
-        if (isHost && isSkullTrap && !afterTrap) EnableSkullTrap();
+        const bool springsTrap = isSkullTrap && !afterTrap;
+        if (isHost && springsTrap) EnableSkullTrap();
     } else if (isHost) {
         OpenPackage();
     } else {
@@ -374,6 +380,7 @@ void InteractableItem::PassTo(const Hero& hero) {
     playersInRange = {hero};
 }
 
+// Called on both devices when a hero uses the item. Its window opens, and the game waits meanwhile.
 void InteractableItem::OpenPackage() {
     PlayOpeningSound(*this);
     GameMaster::gm->Pause(Object());
@@ -438,6 +445,7 @@ void InteractableItem::PlayWayOut() const {
     if (const Ref<Animator> figure = GetComponentInChildren<Animator>()) figure->SetTrigger("Hide");
 }
 
+// Nobody can use the item from now on: its bubble is gone, and it no longer notices who comes near.
 void InteractableItem::StopOffering() {
     if (canvasPopUp) Destroy(canvasPopUp);
     canvasPopUp = nullptr;

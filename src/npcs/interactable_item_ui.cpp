@@ -137,6 +137,7 @@ void InteractableItemUI::Enabled() {
     AssignSoundsOnButtonAction();
 }
 
+// The same window opens again and again.
 void InteractableItemUI::ForgetLastVisit() {
     wasControlPassedOn = false;
     wasAutoAccepted = false;
@@ -178,6 +179,7 @@ bool InteractableItemUI::WasPressed(std::string_view action) const {
     return CurrentController()->WasPressed(action) && !ReadingTime::IsRunning() && !isMeantForPopup;
 }
 
+// Called when the window is gone. What it had taken from the screen comes back.
 void InteractableItemUI::Disabled() {
     lastEnd = Time::Now();
     const Ref<UIRoot> screens = UIRoot::Get();
@@ -236,6 +238,7 @@ void InteractableItemUI::DoDefaultTestActionIfNeeded() {
     DoDefaultTestAction();
 }
 
+// Called in each frame. Only the player whose window it is can go back.
 void InteractableItemUI::RefreshBackButton() {
     const Ref<SceneObject> prompt = buttons->LeftButtons.at(0);
     if (!IsOurs()) return buttons->DeactivateButton(prompt);
@@ -253,6 +256,7 @@ void InteractableItemUI::UpdateSwapButton(int swapButtonNumber) {
     if (CurrentController()->WasPressed("MenuAdditionalAction2")) OnClickSwapPlayer();
 }
 
+// Shows whose window it is, as long as two heroes play.
 void InteractableItemUI::UpdateCoopPlayerMarker() {
     const Ref<UICoopPlayerFrame> marker = UIRoot::Get()->GUICoopPlayerMarker;
     if (!marker) return;

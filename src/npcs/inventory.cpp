@@ -61,6 +61,7 @@ float Inventory::GetDefaultValueForItem(Modifier modifier) {
     return 1;
 }
 
+// Puts an item on, in place of the one of its type. `startItem`: the hero begins the run with it.
 void Inventory::Wear(const Ref<InventoryItem>& item, bool startItem) {
     RemoveDouble(item);
     inventoryItems.push_back(item);

@@ -33,6 +33,7 @@ int ItemInfo::GetPropertyIndex(Modifier modifier) {
     return found ? int(found - properties.data()) : 0;
 }
 
+// Returns the item's armour without what hits have worn off.
 int ItemInfo::ArmorLeft() {
     const Property* armor = GetProperty(Modifier::Armor);
     if (!armor) return 0;
@@ -41,6 +42,7 @@ int ItemInfo::ArmorLeft() {
     return int(armor->modifierValue) - wornOff;
 }
 
+// Some things would kill the hero at once in a mode, or do nothing there.
 bool ItemInfo::SuitsGameMode() const {
     switch (GameData::FindInstance()->gameMode) {
     case GameData::GameMode::TimeShift: return availableInTimeShiftMode;

@@ -83,6 +83,7 @@ Routine ArriveThroughSecret() {
 }
 }
 
+// The room remembers what has become of its entrance, in a stored run, too.
 void SecretEntrance::Enabled() {
     InteractableItem::Enabled();
     if (CurrentRoom()->secretVisited) wasVisited = true;
@@ -232,6 +233,7 @@ Routine SecretEntrance::FadeOutAndToggleSecret() {
     return GameplayTools::FadeIntoOtherRoom(switchRooms);
 }
 
+// Called while the screen is white. Both heroes go, also one who was set aside.
 void SecretEntrance::SwitchRooms() {
     animator->SetTrigger("Hide");
     SetShown(canvasPopUp, false);

@@ -36,15 +36,18 @@ std::array<float, 3> GradesOf(const PackageBlessing::BlessingProperty& entry) {
 }
 }
 
+// A blessing has to do something for the hero. One that he has already is only raised up to a limit.
 bool PackageMonk::CanGive(const BlessingProperty& entry) const {
     GameData& profile = *GameData::FindInstance();
-    if (entry.modifier == Modifier::CriticalDamage &&
-        profile.CalculateBaseCriticalChance(player) < kLeastCriticalChance)
-        return false;
+    const bool isForCriticalHits = entry.modifier == Modifier::CriticalDamage;
+    if (isForCriticalHits && profile.CalculateBaseCriticalChance(player) < kLeastCriticalChance) return false;
     const bool isForSpeed = entry.modifier == Modifier::ReloadSpeed || entry.modifier == Modifier::FireRate;
     if (isForSpeed && profile.gameMode == GameData::GameMode::RhythmBased) return false; // the music sets the pace
+
     const ItemInfo::Property* owned = OwnedBlessing(entry.modifier, *player);
-    return !owned || owned->modifierValue + entry.largestModifierValue <= float(entry.maxBlessingValue);
+    if (!owned) return true;
+    const float highestAfter = owned->modifierValue + entry.largestModifierValue;
+    return highestAfter <= float(entry.maxBlessingValue);
 }
 
 // Draws what a donation brings: nothing, or one of the blessings that suit the hero, in one of three grades.
@@ -63,13 +66,16 @@ PackageMonk::Blessing PackageMonk::ChooseProperty(int sizeOfBlessing) const {
     return outcomes.at(size_t(GameplayTools::ChooseFromOddsTable(weights)));
 }
 
+// Reads which blessing the other device has drawn, if any. Throws when the monk never gives such a one.
 PackageMonk::Blessing PackageMonk::ReadBlessing(std::string_view json) const {
     if (json.empty()) return {};
     ItemInfo::Property blessing;
     FromJson(blessing, json);
-    for (const BlessingProperty& entry : blessingProperties)
-        if (entry.modifier == blessing.modifier && std::ranges::count(GradesOf(entry), blessing.modifierValue))
-            return blessing;
+    for (const BlessingProperty& entry : blessingProperties) {
+        const bool isKnown =
+            entry.modifier == blessing.modifier && std::ranges::count(GradesOf(entry), blessing.modifierValue) > 0;
+        if (isKnown) return blessing;
+    }
     throw GameError("the monk has no such blessing");
 }
 

@@ -15,6 +15,7 @@ const std::vector<GameData::BlueprintCollectionStatus>& AllBlueprints() {
 }
 }
 
+// Draws one of the profile's blueprints that have the status. Returns none when there is none.
 BlueprintUI::Selection BlueprintUI::DrawBlueprint(GameData::BlueprintStatus status) {
     std::vector<int> places;
     for (int i = 0; i < ssize(AllBlueprints()); ++i)
@@ -46,6 +47,7 @@ void BlueprintUI::Disabled() {
     if (GameData::FindInstance()) TutorialUI::SetFollowed(TutorialUI::Hint::BluePrintUnlock);
 }
 
+// Shows a blueprint with its name and picture, or none.
 void BlueprintUI::Select(Selection selection) {
     selectedBlueprint = selection;
     blueprintNameText->text = selection ? GroupName(SelectedGroup()) : "";

@@ -50,6 +50,7 @@ void SketchBlueprintCollectorUI::DoAccept(bool fromMessage) {
     }
 }
 
+// Does what the other device has done in this window.
 void SketchBlueprintCollectorUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     constexpr bool kFromMessage = true;
     if (actionIndex == kHandOverAction) DoAccept(kFromMessage);

@@ -137,6 +137,7 @@ void SketchBlueprintUI::DoAccept(bool fromMessage, Selection hostsNext) {
     }
 }
 
+// Gives the hero the item that the last blueprint has become.
 void SketchBlueprintUI::TakeItem() {
     TellPeer(kAcceptAction);
     const Item taken = item;

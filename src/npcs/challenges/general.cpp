@@ -60,7 +60,7 @@ void PackageGeneral::StartChallengePrepareRoom() {
 void PackageGeneral::ShutRoom() {
     Ref<RoomClosing> closing = GetComponent<RoomClosing>(); // of an earlier attempt
     if (!closing) closing = Object().AddComponent<RoomClosing>();
-    closing->hasBlockedEntrance = false;
+    closing->hasBlockedEntrance = false; // so that it shuts the room once more
     closing->challengeBlockade = true;
 }
 

@@ -31,6 +31,7 @@ void PackageChallenge::SetChosenChallenge(GameData::ChallengeType challenge, int
     chosenChallenge->requiredValue = requiredValue;
 }
 
+// Called when a hero has accepted. His progress is shown from now on.
 void PackageChallenge::StartChallenge() {
     if (started) return;
     started = true;

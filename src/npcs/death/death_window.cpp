@@ -11,6 +11,7 @@
 #include "ui/ui_root.h"
 #include "ui/widgets/ui_buttons.h"
 
+// Opens the window for a hero who is about to die.
 void DeathWindow::ShowFor(const Ref<PlatformerCharacter2D>& hero) {
     player = hero;
     displayedPlayerIndex = hero->playerIndex;

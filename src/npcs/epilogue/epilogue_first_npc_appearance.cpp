@@ -43,6 +43,7 @@ void EpilogueFirstNPCAppearance::GoOn() {
     if (!std::exchange(isLeaving_, true)) displayedInteractableItem->StartRoutine(OpenShopAfterClosingThis());
 }
 
+// Plays the way out of the introduction, and then opens the shop of whoever has introduced himself.
 Routine EpilogueFirstNPCAppearance::OpenShopAfterClosingThis() {
     const Ref<Animator> animator = GetComponent<Animator>();
     animator->SetTrigger("Hide");

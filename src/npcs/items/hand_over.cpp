@@ -87,7 +87,7 @@ void PutGunsAway(PlayerWeaponController& hands, std::optional<int> replacedSlot)
     }
 }
 
-void ShowParts(const Firearm& gun) {
+void ShowGunAndHand(const Firearm& gun) {
     for (const char* name : {"Gun_01", "Hand_02"}) {
         const Item part = gun.Object().FindChild(name);
         const Ref<SpriteRenderer> picture = part ? part->GetComponent<SpriteRenderer>() : nullptr;
@@ -304,7 +304,7 @@ void InteractableItem::AssignFirearm(const Item& item, int chosenSlot, PlayerWea
     const bool isSlotTaken = bool(hands.GetFirearm(chosenSlot)); // by the gun that is in the backpack now
     const int otherSlot = chosenSlot == 1 ? 2 : 1;
     hands.AssignNewWeapon(gun, isSlotTaken ? otherSlot : chosenSlot);
-    for (const Ref<Firearm>& held : hands.firearms) ShowParts(*held);
+    for (const Ref<Firearm>& held : hands.firearms) ShowGunAndHand(*held);
 }
 
 // Gives the item to the hero, and uses up this box or shop.

@@ -236,6 +236,7 @@ void RemoveArmor(std::vector<ItemInfo::Property>& properties) {
     if (place >= 0) properties.erase(properties.begin() + place);
 }
 
+// Makes armour sturdier. An item that has none gets some.
 void AddArmor(int amount, std::vector<ItemInfo::Property>& properties) {
     const int place = PlaceOfArmor(properties);
     if (place >= 0)

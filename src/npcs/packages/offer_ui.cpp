@@ -26,6 +26,7 @@ bool OfferUI::MayGoBackToEpilogue() const {
     return cameByPortal && !mustTakeOffer && !IsFriendOnline() && !IsInEpilogue();
 }
 
+// Shows what is in the box, and what the hero can do with it.
 void OfferUI::ShowOffer() {
     acceptButton->GetComponentInChildren<Label>(kInactiveToo)->text = LocalizedText("Package.Button.Equip");
     RefreshButtons();

@@ -129,9 +129,11 @@ void Package::SetProperGraphics() {
     if (isGolden) activeAnimator->CrossFade("GoldenPortal_Open", 0);
 }
 
+// A golden box makes an entrance, but only once.
 void Package::Update() {
     InteractableItem::Update();
-    if (!isGolden || hasGoldenPackageBeenShown) return;
+    const bool makesEntrance = isGolden && !hasGoldenPackageBeenShown;
+    if (!makesEntrance) return;
     hasGoldenPackageBeenShown = true;
     Instantiate(PrefabReference::GetPrefab("Package_Show"), Position());
 }
@@ -261,6 +263,7 @@ Ref<ChallengeReward> Package::GenerateChallengeReward() {
     return reward;
 }
 
+// There is a window for one item, one for a choice of two, and one for the reward of a secret room.
 void Package::ChooseUI() {
     if (HoldsSecretReward()) {
         ui = FindWindow("ChallengeRewardUI");

@@ -57,6 +57,7 @@ void ChestUI::RefreshLayout(bool itemGoldCoin) {
     if (const Ref<WorldMap> map = World::FindInstance()->worldMap) map->UpdateObjectMarkers();
 }
 
+// The same button opens the chest, and then takes what is in it.
 void ChestUI::OnClickAccept() {
     if (IsOpen())
         DoAccept(packageChest->chosenItem);
@@ -104,6 +105,7 @@ void ChestUI::RefreshUI() {
     SetCaption(*absorbButton, AbsorbText(packageChest->AbsorbValueOf(item)));
 }
 
+// The window goes on for the other hero, who may have less to pay with, and wears other things.
 void ChestUI::SwapPlayer() {
     PayingUI::SwapPlayer();
     if (!IsOpen()) return RefreshLayout(CheckItemGoldCoin()); // the other hero's health may not be enough
@@ -111,6 +113,7 @@ void ChestUI::SwapPlayer() {
     if (!IsClosing()) ShowComparison(packageChest->chosenItem, DisplayedHero());
 }
 
+// Called when the hero wants the item.
 void ChestUI::DoAccept(const Item& chosenItem) {
     if (IsClosing() || !IsOpen()) return;
     TellPeer(kAcceptAction);

@@ -56,10 +56,12 @@ void PackageEpilogueShop::SetProperGraphics() {
     SetShown(Object().FindChild("Graphics"), true);
 }
 
+// A shop of the epilogue gives only one item. Its window closes after that.
 void PackageEpilogueShop::Update() {
     PackageShop::Update();
     if (!epilogueShop) return;
-    if (soldItem && !isGoingToExit) { // it gives only one item
+    const bool hasJustGiven = soldItem && !isGoingToExit;
+    if (hasJustGiven) {
         isGoingToExit = true;
         if (ui) ui->ExitUI();
     }

@@ -43,9 +43,10 @@ void PackageShop::Start() {
     GenerateNewItems();
 }
 
+// Shops that take gold look different from those that take health.
 void PackageShop::SetProperGraphics() {
-    const std::string_view shown =
-        shopType == InteractableItemUI::Currency::GoldenInk ? "ShopGraphics" : "BloodShopGraphics";
+    const bool takesGold = shopType == InteractableItemUI::Currency::GoldenInk;
+    const std::string_view shown = takesGold ? "ShopGraphics" : "BloodShopGraphics";
     for (const std::string_view name : {"Graphics", "GoldenGraphics", "ShopGraphics", "BloodShopGraphics"})
         SetShown(Object().FindChild(name), name == shown);
     const Ref<SceneObject> look = Object().FindChild(shown);
@@ -119,11 +120,12 @@ void PackageShop::ReplaceWare(size_t slot) {
     }
 }
 
+// Returns whether two wares are of one type, although there is enough to choose from.
 bool PackageShop::HasRepeatedType() const {
-    if (itemsInShop.size() < kSlots) return false; // there is too little to choose from
-    const auto typeOf = [](const Item& item) { return item->GetComponent<ItemInfo>()->itemType; };
-    return std::ranges::any_of(
-        itemsInShop, [&](const Item& item) { return std::ranges::count(itemsInShop, typeOf(item), typeOf) > 1; });
+    if (itemsInShop.size() < kSlots) return false;
+    std::set<ItemType> types;
+    for (const Item& ware : itemsInShop) types.insert(ware->GetComponent<ItemInfo>()->itemType);
+    return types.size() < itemsInShop.size();
 }
 
 void PackageShop::ListPrices() {

@@ -30,11 +30,13 @@ constexpr float kSoldPriceAlpha = 0.5f;
 constexpr int kNoSlot = -1;
 }
 
+// Called when the shop's window opens.
 void ShopUI::Enabled() {
     SessionData::FindInstance()->player->ResetRecentlyConsumedInk();
     PayingUI::Enabled();
-    SetShown(tutorial, ExplainsGold() && !TutorialUI::WasFollowed(TutorialUI::Hint::Shop));
-    selectedItem = -1;
+    const bool isPlayersFirstShop = !TutorialUI::WasFollowed(TutorialUI::Hint::Shop);
+    SetShown(tutorial, ExplainsGold() && isPlayersFirstShop);
+    selectedItem = kNoSlot;
     // Whoever leaves a shop there without a choice doesn't get another one. So no key may close it unread.
     const bool opensOnlyOnce = World::FindInstance()->worldIndex >= kEpilogue;
     if (opensOnlyOnce && !OpensUnasked()) IgnorePressesFor(kGlance);
@@ -55,7 +57,7 @@ void ShopUI::SetDisplayedPackage(const Ref<InteractableItem>& shop, int playerIn
 
 void ShopUI::ShowWares() {
     ShopState();
-    selectedItem = -1;
+    selectedItem = kNoSlot;
     StartRoutine(SelectFirstForSale());
 }
 
@@ -89,6 +91,7 @@ void ShopUI::ShowSlot(int itemIndex) {
     ShowPriceIn(slot, itemIndex);
 }
 
+// A ware that is sold keeps its price, but pale.
 void ShopUI::ShowPriceIn(const Slot& slot, int itemIndex) {
     const int price = GetPrice(package->itemsInShop[size_t(itemIndex)]);
     const bool isForSale = package->IsForSale(itemIndex);
@@ -127,6 +130,7 @@ void ShopUI::ShowDesription(int itemIndex) {
     RefreshUI();
 }
 
+// Describes the selected ware for the hero whose window it is.
 void ShopUI::RefreshUI() {
     if (!package || !package->IsForSale(selectedItem)) return;
     const Item item = package->itemsInShop[size_t(selectedItem)];
@@ -135,6 +139,7 @@ void ShopUI::RefreshUI() {
     for (int i = 0; i < std::ssize(slots); ++i) ShowSlot(i);
 }
 
+// The window goes on for the other hero, for whom prices and comparisons may be different.
 void ShopUI::SwapPlayer() {
     PayingUI::SwapPlayer();
     ShopState();

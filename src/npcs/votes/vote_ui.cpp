@@ -14,9 +14,11 @@ constexpr int kLongestVote = 600; // seconds
 constexpr Key kVoteKeys[] = {Key::Digit1, Key::Digit2, Key::Digit3};
 }
 
+// Called when the window opens. The audience votes once the host's player starts that.
 void VoteUI::Enabled() {
     InteractableItemUI::Enabled();
-    voteActive = gotResult = false;
+    voteActive = false;
+    gotResult = false;
     votingTimerText->text = std::to_string(GameOptions::FindInstance()->communityVotingDuration);
     EnableVotingProgressObjects(false);
     if (TorvexMultiplayer::IsHost()) ShowConfirmPrompt(*this, "StartVote", [this] { StartCommunityVoting(); });
@@ -27,8 +29,10 @@ void VoteUI::EnableVotingProgressObjects(bool active) const {
     tutorial->SetActive(active && TorvexMultiplayer::IsHost());
 }
 
+// Starts the vote on both devices. There is only one for each window.
 void VoteUI::StartCommunityVoting() {
-    if (voteActive || gotResult || IsClosing() || TorvexMultiplayer::IsClient()) return;
+    const bool hadVote = voteActive || gotResult;
+    if (hadVote || IsClosing() || TorvexMultiplayer::IsClient()) return;
     const int seconds = GameOptions::FindInstance()->communityVotingDuration;
     InteractableItemUIActionMessage::Send(kVoteStartAction, std::to_string(seconds));
     BeginVote(seconds);
@@ -50,7 +54,8 @@ void VoteUI::Update() {
     if (voteActive) return RunVote();
     if (gotResult || IsClosing()) return;
     InteractableItemUI::Update();
-    if (Input::Player(0).WasPressed("Submit") || Input::Player(1).WasPressed("Submit")) StartCommunityVoting();
+    const bool isStartPressed = Input::Player(0).WasPressed("Submit") || Input::Player(1).WasPressed("Submit");
+    if (isStartPressed) StartCommunityVoting();
 }
 
 // Called in each frame of the vote. The host ends it when the time is up, and the client waits for the host's word.
@@ -87,6 +92,7 @@ void VoteUI::OnVotingGiveChosenItem(std::string_view /*eventname*/, std::string_
     FinishVote(hasNobodyVoted ? 0 : GetVotingIntResultFromString(result));
 }
 
+// The client follows the host's vote.
 void VoteUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     InteractableItemUI::RemoteActionTaken(actionIndex, json);
     if (TorvexMultiplayer::IsHost()) return;
