@@ -45,6 +45,13 @@ void EmptyBackpack(PlayerWeaponController& weapons) {
     weapons.firearmsInBackpack.clear();
 }
 
+// What his items had changed about the hero is undone. The gun in his backpack goes, too.
+void UndoItems(PlatformerCharacter2D& hero) {
+    hero.comboSystem->enemyDeathCounter = 0; // of an item that he had
+    hero.SetItemsToDefaults();
+    if (hero.playerWeaponController) EmptyBackpack(*hero.playerWeaponController);
+}
+
 // A box that pays for a challenge which the audience had voted for.
 void RewardStreamChallenge(const Ref<PlatformerCharacter2D>& hero) {
     constexpr bool kIsLegendary = true;
@@ -74,17 +81,15 @@ void Inventory::Clear(bool leaveBlessings) {
     player = GetComponent<PlatformerCharacter2D>();
     std::vector<Ref<InventoryItem>> kept;
     if (leaveBlessings) kept = BlessingsAmong(inventoryItems);
-    for (const Ref<InventoryItem>& item : inventoryItems)
-        if (item && !std::ranges::count(kept, item)) Destroy(item->Object());
+    for (const Ref<InventoryItem>& item : inventoryItems) {
+        const bool isKept = std::ranges::count(kept, item) > 0;
+        if (item && !isKept) Destroy(item->Object());
+    }
     for (const Ref<Consumable>& potion : GetComponentsInChildren<Consumable>()) potion->DestroyConsumable(player);
     inventoryItems = kept;
 
     const bool hasEverPlayed = player && player->comboSystem;
-    if (hasEverPlayed) {
-        player->comboSystem->enemyDeathCounter = 0; // of an item that he had
-        player->SetItemsToDefaults();
-        if (player->playerWeaponController) EmptyBackpack(*player->playerWeaponController);
-    }
+    if (hasEverPlayed) UndoItems(*player);
     RecalculateModifiers();
 }
 

@@ -99,7 +99,7 @@ void SecretEntrance::Start() {
 // waits for him to press the button.
 void SecretEntrance::Update() {
     if (!positionAdjusted) TakePlaceInRoom();
-    if (wasVisited) {
+    if (wasVisited) { // it works only once
         showGUI = false;
         SetShown(canvasPopUp, false);
         return;

@@ -129,12 +129,13 @@ void SketchBlueprintUI::DoAccept(bool fromMessage, Selection hostsNext) {
     if (IsClosing() || !mayPress) return;
     if (!selectedBlueprint) {
         TellPeer(kAcceptAction);
-        Finish();
-    } else if (showItem) {
-        TakeItem();
-    } else {
-        Unlock(fromMessage, hostsNext);
+        return Finish();
     }
+    if (showItem) return TakeItem();
+
+    UnlockShown();
+    const bool drawsNext = !fromMessage && TorvexMultiplayer::IsHost(); // only when the host's own player has pressed
+    GoOnWith(drawsNext ? DrawBlueprint(GameData::BlueprintStatus::blueprintDelivered) : hostsNext);
 }
 
 // Gives the hero the item that the last blueprint has become.
@@ -146,16 +147,15 @@ void SketchBlueprintUI::TakeItem() {
     Finish();
 }
 
-// Unlocks the blueprint that is shown. When the host's player has pressed, his device draws another delivered one, and
-// tells the client. Otherwise, and after the last one, an item is offered.
-void SketchBlueprintUI::Unlock(bool fromMessage, Selection hostsNext) {
+// The items of the blueprint that is shown may be found from now on.
+void SketchBlueprintUI::UnlockShown() const {
     GameData::UnlockItemGroup(SelectedGroup());
     CheckUnlockAllItemsAchievement();
     SoundTrigger::PlayUISound("event:/UserInterface/Blueprints/Build", 1);
+}
 
-    const bool hasHostsPlayerPressed = !fromMessage && TorvexMultiplayer::IsHost();
-    const Selection next =
-        hasHostsPlayerPressed ? DrawBlueprint(GameData::BlueprintStatus::blueprintDelivered) : hostsNext;
+// Shows the next blueprint on both devices. After the last one, an item is offered.
+void SketchBlueprintUI::GoOnWith(Selection next) {
     TellPeer(kAcceptAction, next ? std::to_string(*next) : "");
     if (next) {
         sketchBlueprint->selectedBlueprint = next;

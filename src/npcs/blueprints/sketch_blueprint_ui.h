@@ -43,7 +43,8 @@ private:
     void ShowBlueprint();
     void FollowReveal();
     void ShowChoice();
-    void Unlock(bool fromMessage, Selection hostsNext);
+    void UnlockShown() const;
+    void GoOnWith(Selection next);
     void TakeItem();
     void ForgetGiftIfInkIsSafe() const;
     void OfferItem();

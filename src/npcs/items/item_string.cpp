@@ -65,7 +65,7 @@ std::string ListOfProperties(const std::vector<ItemInfo::Property>& properties) 
     return list;
 }
 
-// Reads {...}-{...}
+// Reads an item's properties, which are written as {...}-{...}. Throws when no item could have them.
 std::vector<ItemInfo::Property> ReadProperties(std::string list) {
     CommonTools::ReplaceAll(list, "}-{", "},{"); // a minus inside a value is no separator
     const Json records = ParseRecord('[' + list + ']');
