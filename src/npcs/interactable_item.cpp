@@ -98,7 +98,8 @@ Ref<PlatformerCharacter2D> ReaderOfBubble(const InteractableItem& item) {
     const bool hasServedHeroLeft = !heroesThere.empty() && !std::ranges::count(heroesThere, item.player);
     const Ref<PlatformerCharacter2D> user = hasServedHeroLeft ? heroesThere.front() : item.player;
     if (user->isLocalPlayer) return user;
-    return SessionData::FindInstance()->players.at(1 - user->playerIndex);
+    const int otherHero = 1 - user->playerIndex;
+    return SessionData::FindInstance()->players.at(otherHero);
 }
 
 // A hero who stands at the secret entrance reads the bubble there instead.
@@ -328,8 +329,8 @@ bool InteractableItem::IsLocked() const {
     return !wasStartCalled || (isSkullTrap && !afterTrap) || isMonsterTrap || IsShielded() || isGoingToBeDestroyed;
 }
 
-// Called when a hero wants to use the item. Only the host opens it, and a client asks for that. The first attempt
-// springs a trap instead.
+// Called when a hero wants to use the item. Only the host opens it, and a client asks for that. If it is a
+// trap, the first attempt springs that.
 void InteractableItem::Use() {
     const bool isHost = TorvexMultiplayer::IsHost();
     if (IsLocked()) {

@@ -163,12 +163,13 @@ bool SecretEntrance::IsNearestTo(const PlatformerCharacter2D& hero) const {
 
 // It opens to the combo of a hero who is there. While nobody is, it shows whether the last one could get in by now.
 bool SecretEntrance::IsOpen() const {
-    const auto hasCombo = [this](const auto& hero) { return hero->comboSystem->actualCombo >= requiredCombo; };
     if (couldPlayerEnter) return true;
-    return playersInRange.empty() ? hasCombo(player) : std::ranges::any_of(playersInRange, hasCombo);
+    const auto hasCombo = [this](const Hero& hero) { return hero->comboSystem->actualCombo >= requiredCombo; };
+    if (playersInRange.empty()) return hasCombo(player);
+    return std::ranges::any_of(playersInRange, hasCombo);
 }
 
-// The entrance is made in the middle of the rock, and looks to the left, as at a wall on the right.
+// The entrance is made in the middle of the rock, and drawn for a wall on the right.
 void SecretEntrance::SettleOnWall() {
     const bool isLeft = entrance->direction == Direction::Left;
     const Vec2 inward{isLeft ? 1.f : -1.f, 0};

@@ -276,7 +276,9 @@ void Package::ChooseUI() {
 
 // Opens the window with what is in the box. An empty one gives ink at once.
 void Package::OpenUi() {
-    const bool isEmpty = !HoldsSecretReward() && !ChooseItem();
+    const bool holdsItem = !HoldsSecretReward();
+    if (holdsItem) ChooseItem();
+    const bool isEmpty = holdsItem && !instantiated;
     if (isEmpty) {
         ChooseInk(kEmptyBoxInk);
         return InteractableItemUI::EndWorldCutScene(*this);

@@ -198,15 +198,22 @@ void PackageShop::OpenUi() {
 
     const bool takesBlueprint = forcedBlueprint || CollectsBlueprint();
     forcedBlueprint = false;
-    if (takesBlueprint && collector) {
-        if (TorvexMultiplayer::IsHost()) ForceBlueprintCollectorMessage::Send();
-        collector->SetDisplayedPackage(*this, player->playerIndex);
-        collector->Object().SetActive(true);
-    } else {
-        ui->currency = shopType;
-        ui->Object().SetActive(true);
-        ui->SetDisplayedPackage(*this, player->playerIndex);
-    }
+    if (takesBlueprint && collector)
+        OpenCollector(*collector);
+    else
+        OpenWares();
+}
+
+void PackageShop::OpenCollector(SketchBlueprintCollectorUI& collector) {
+    if (TorvexMultiplayer::IsHost()) ForceBlueprintCollectorMessage::Send(); // so that the client's shop does the same
+    collector.SetDisplayedPackage(*this, player->playerIndex);
+    collector.Object().SetActive(true);
+}
+
+void PackageShop::OpenWares() {
+    ui->currency = shopType;
+    ui->Object().SetActive(true);
+    ui->SetDisplayedPackage(*this, player->playerIndex);
 }
 
 // Called on both devices when a hero opens the shop. The client gets the host's wares.

@@ -2,6 +2,8 @@
 #include "npcs/interactable_item.h"
 #include "npcs/interactable_item_ui.h"
 
+class SketchBlueprintCollectorUI;
+
 // Sells four items of different types, for gold or for health, and leaves when it is sold out.
 class PackageShop : public InteractableItem {
 public:
@@ -49,6 +51,8 @@ private:
     void ListPrices();
     int PriceOf(const Item& ware) const;
     bool CollectsBlueprint() const;
+    void OpenCollector(SketchBlueprintCollectorUI& collector);
+    void OpenWares();
 };
 
 // `percent` off, rounded down.
