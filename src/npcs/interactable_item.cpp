@@ -102,7 +102,7 @@ Ref<PlatformerCharacter2D> ReaderOfBubble(const InteractableItem& item) {
     return SessionData::FindInstance()->players.at(otherHero);
 }
 
-// A hero who stands at the secret entrance reads the bubble there instead.
+// Returns whether the item's bubble is for anybody here. A hero at the secret entrance reads the one there instead.
 bool HasReaderOfBubble(const InteractableItem& item) {
     const Ref<SecretEntrance> secret = CurrentRoom()->secretEntrance;
     return std::ranges::any_of(item.playersInRange, [&](const InteractableItem::Hero& hero) {
@@ -110,6 +110,7 @@ bool HasReaderOfBubble(const InteractableItem& item) {
     });
 }
 
+// The item is seen by a hero who is near, unless a wall is between them.
 bool IsInSightOfHero(const InteractableItem& item) {
     const Vec2 eyes = Vec2(item.Position()) + kEyes;
     return std::ranges::any_of(SessionData::FindInstance()->alivePlayers, [&](const InteractableItem::Hero& hero) {
@@ -195,7 +196,7 @@ void InteractableItem::Disabled() {
     LetHeroesGo(); // the room sleeps, or goes with its run
 }
 
-// An item with nobody beside it says nothing, or it would take the button from another one.
+// Forgets who stands here. An item with nobody beside it says nothing, or it would take the button from another one.
 void InteractableItem::LetHeroesGo() {
     if (playersInRange.empty()) return;
     for (const Hero& hero : playersInRange) hero->isNearPackage = false;

@@ -229,7 +229,7 @@ Routine InteractableItemUI::RefreshUiNextFrame() {
     RefreshUI();
 }
 
-// An automated run has no player who chooses.
+// Chooses something after a moment in an automated run, which has no player who would.
 void InteractableItemUI::DoDefaultTestActionIfNeeded() {
     timeIsVisible += Time::UnscaledDelta();
     const bool choosesByItself = DeveloperTools::automateLoading && TorvexMultiplayer::IsHost();

@@ -52,7 +52,7 @@ void UndoItems(PlatformerCharacter2D& hero) {
     if (hero.playerWeaponController) EmptyBackpack(*hero.playerWeaponController);
 }
 
-// A box that pays for a challenge which the audience had voted for.
+// Pays the hero for a challenge that the audience had voted for.
 void RewardStreamChallenge(const Ref<PlatformerCharacter2D>& hero) {
     constexpr bool kIsLegendary = true;
     constexpr GameData::Challenge* kFromAudience = nullptr; // the profile has no record of it

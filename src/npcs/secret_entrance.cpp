@@ -206,7 +206,8 @@ void SecretEntrance::DiscoverSecretEntrance() {
     animator->SetTrigger("Show");
 }
 
-// Asks for the combo until the entrance is open, and then says how to enter.
+// Called when the bubble is written: it asks for the combo until the entrance is open, and then says how to enter. Also
+// notes which of both it says, and sets the lines apart to suit that.
 std::string SecretEntrance::GetPopupText() {
     isShownOpen_ = IsOpen();
     canvasPopUp->GetComponentInChildren<RichText>(kInactiveToo)->lineSpacing = BubbleLineSpacing(isShownOpen_);
@@ -227,6 +228,7 @@ void SecretEntrance::OpenPackage() {
     player->blockUseInput = true;
 }
 
+// The heroes change rooms while the screen is white.
 Routine SecretEntrance::FadeOutAndToggleSecret() {
     const auto switchRooms = [self = Ref(*this)] {
         if (self) self->SwitchRooms();

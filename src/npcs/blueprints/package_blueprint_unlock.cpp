@@ -38,7 +38,7 @@ struct BlueprintOffer {
 };
 }
 
-// Blueprints belong to a room that can be drawn in pencil.
+// Blueprints are only found in rooms that can be drawn in pencil. Elsewhere there is an ordinary box.
 void PackageBlueprintUnlock::Start() {
     InteractableItem::Start();
     const bool suitsRoom = !levelSettings || levelSettings->isSketchVersionPossible;

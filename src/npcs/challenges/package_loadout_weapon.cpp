@@ -33,7 +33,7 @@ InteractableItem::Item PackageLoadoutWeapon::GetChallengeLoadoutItem() const {
     return locked.empty() ? nullptr : RandomOf(locked);
 }
 
-// In a continued run it is the same weapon as before, unless that has been unlocked since.
+// Returns the weapon that is lent. In a continued run it is the same as before, unless that has been unlocked since.
 InteractableItem::Item PackageLoadoutWeapon::WeaponToOffer() const {
     const Items& weapons = Weapons();
     const bool wasOneOffered = size_t(offeredWeapon) < weapons.size();
@@ -52,7 +52,7 @@ void PackageLoadoutWeapon::OpenPackage() {
         LendAsClient();
 }
 
-// Nothing opens without a challenge, or when there is no locked weapon.
+// Lends the weapon, and tells the client which it is. Nothing opens without a challenge, or without a locked weapon.
 void PackageLoadoutWeapon::LendAsHost() {
     isChallenge = isChallenge && chosenItem;
     if (!isChallenge) return;

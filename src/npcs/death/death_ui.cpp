@@ -92,7 +92,7 @@ void DeathUI::BackButton() {
     if (IsOurs()) ExitUI();
 }
 
-// Every way out but the bargain is a refusal.
+// Closes the window. Unless the bargain was made, the hero dies.
 void DeathUI::ExitUI() {
     if (IsClosing()) return;
     InteractableItemUI::ExitUI();

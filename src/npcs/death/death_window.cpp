@@ -35,7 +35,7 @@ void DeathWindow::UpdateSwapButton(int swapButtonNumber) {
     buttons->DeactivateButton(buttons->LeftButtons.at(size_t(swapButtonNumber)));
 }
 
-// A fallen friend counts too.
+// Shows whose window it is, as long as there are two heroes. A fallen friend counts, too.
 void DeathWindow::UpdateCoopPlayerMarker() {
     const Ref<UICoopPlayerFrame> marker = UIRoot::Get()->GUICoopPlayerMarker;
     const bool areTwo = SessionData::FindInstance()->activePlayers.size() > 1;

@@ -79,11 +79,12 @@ void EpilogueMainBossDoors::OpenPackage() {
     if (isHost) InteractableItemUsedMessage::Send(player->playerIndex, *this);
 }
 
-// Before the first fight the heroes have no other way out of the room.
+// Opens the doors. Before the first fight the heroes have no other way out of the room, so that is shut.
 void EpilogueMainBossDoors::Open(bool isBeforeFirstFight) {
     if (opened) return;
     opened = true;
     activeAnimator->SetBool("Open", true);
-    if (isBeforeFirstFight && !GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
+    const bool shutsRoom = isBeforeFirstFight && !GetComponent<RoomClosing>();
+    if (shutsRoom) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
 }
 COMPONENT(EpilogueMainBossDoors)

@@ -45,6 +45,7 @@ int TemplateIdOf(const Item& item) {
     return info ? info->projectUniquePrefabID : 0;
 }
 
+// Returns the values that only items of this type have, as text.
 std::string KindBlockOf(const SceneObject& item, ItemType type) {
     switch (type) {
     case ItemType::Firearm: return Tagged("JsonFirearm", ToJson(*item.GetComponent<Firearm>()));
@@ -55,7 +56,7 @@ std::string KindBlockOf(const SceneObject& item, ItemType type) {
     }
 }
 
-// Writes {...}-{...}
+// Writes an item's properties as {...}-{...}
 std::string ListOfProperties(const std::vector<ItemInfo::Property>& properties) {
     std::string list;
     for (const ItemInfo::Property& property : properties) {
@@ -93,6 +94,7 @@ std::string ValueOfTag(std::string_view entry, std::string_view tag) {
     return entry.find(tag) == std::string_view::npos ? "" : DeveloperTools::ExtractValueFromTags(entry, tag);
 }
 
+// Reads the number that an entry has under a tag, or 0 if it has none. Throws when no item could have it.
 int NumberOfTag(std::string_view entry, std::string_view tag, int most) {
     if (entry.find(tag) == std::string_view::npos) return 0;
     const std::optional<int> number = InteractableItemUI::ParseIndex(ValueOfTag(entry, tag), most);
@@ -180,7 +182,7 @@ Item TemplateFor(const ItemInfo::ParsedItem& parsed, const PlatformerCharacter2D
     return {};
 }
 
-// An entry that can't be read is logged and gives no item.
+// Makes the item that an entry describes. One that can't be read is logged and gives no item.
 Item MakeFromEntry(std::string_view entry, const Ref<PlatformerCharacter2D>& hero) {
     Item item;
     if (!IsBlank(entry))
@@ -191,7 +193,8 @@ Item MakeFromEntry(std::string_view entry, const Ref<PlatformerCharacter2D>& her
     return item;
 }
 
-// A gun replaces whatever is in the slot that it had. All else has only one place.
+// Gives a stored item back to its hero. A gun replaces whatever is in the slot that it had. All else has only one
+// place.
 void ReturnToHero(const Item& item, const Ref<PlatformerCharacter2D>& hero) {
     constexpr int kNoSlot = -1;
     constexpr bool kReplaces = true;

@@ -345,7 +345,7 @@ const std::vector<TemplateListWrapper>& InteractableItem::Catalogue() {
     return standardPackage.storedItemsByType;
 }
 
-// A group without a record has no blueprint that could unlock it.
+// Returns whether the player may find the items of a group. One without a record has no blueprint that could unlock it.
 bool InteractableItem::IsUnlocked(ItemGroup group) {
     const GameData::BlueprintCollectionStatus* blueprint = GameData::GetBlueprint(group);
     if (!blueprint) LogWarning("The profile has no blueprint record for ", NameOf(group));

@@ -37,7 +37,7 @@ void GoldenPackageUI::SetDisplayedPackage(const Ref<InteractableItem>& item, int
     SelectItem(0);
 }
 
-// The box has made the first offer as it opened.
+// Offers a choice of two items. The box has made the first one as it opened, and the second is rolled here.
 void GoldenPackageUI::GenerateItems() {
     const Item first = package->instantiated;
     const Item second = RollOfferUnlike(first, *package);

@@ -38,6 +38,7 @@ struct SeenItem {
     std::optional<int> type, position, weaponType;
 };
 
+// What is missing or unreadable stays empty.
 SeenItem ReadSeenItem(const std::string& record) {
     const std::vector<std::string> numbers = CommonTools::Split(record, '-');
     const auto number = [&](size_t place) {
@@ -60,7 +61,7 @@ bool IsUnfitForBox(const Ref<SceneObject>& item) {
     return isConsumable || item->GetComponent<ItemInfo>()->editorOnly;
 }
 
-// No gun of a type that the player has seen is offered.
+// Removes the guns of a type that the player has seen.
 void RemoveWeaponType(const SeenItem& seen, std::vector<TemplateListWrapper>& lists) {
     std::erase_if(lists, [&](const TemplateListWrapper& group) {
         const Ref<Firearm> gun = FirstGunOf(group);

@@ -3,6 +3,7 @@
 #include "common/prefab_reference.h"
 #include "npcs/packages/package.h"
 
+// Puts an ordinary box in the place of this object, which is gone then.
 Ref<Package> PackageProxy::ReplaceWithPackage() {
     const Ref<SceneObject> original = PrefabReference::GetInstance()->package;
     const Ref<SceneObject> package = Instantiate(original, Vec3(Position(), 0), Rotation(0), Object().Parent());

@@ -49,12 +49,16 @@ void InteractableItem::RollTraps() {
         if (ItemValue(hero, Modifier::StreamBonusChallengeMoreChaos) > 0) RollTrap(kChaosTrapChance);
 }
 
-// Some rooms have no space for skulls, or for the monster.
+// Makes the item a trap by chance. Some rooms have no space for skulls, or for the monster.
 void InteractableItem::RollTrap(int chance) {
     const bool allowsSkulls = !levelSettings || levelSettings->isSkullTrapPackagePossible;
     const bool allowsMonster = !levelSettings || levelSettings->isMimicTrapPackagePossible;
-    isSkullTrap = Rolls(chance) && allowsSkulls;
-    isMonsterTrap = !isSkullTrap && Rolls(chance) && allowsMonster;
+    const bool rollsSkulls = Rolls(chance);
+    isSkullTrap = rollsSkulls && allowsSkulls;
+    isMonsterTrap = false;
+    if (isSkullTrap) return;
+    const bool rollsMonster = Rolls(chance);
+    isMonsterTrap = rollsMonster && allowsMonster;
 }
 
 // The skulls come out, and their blockade locks the box until they are dead. A box that has no blockade can be opened

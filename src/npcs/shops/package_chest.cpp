@@ -47,7 +47,7 @@ void PackageChest::ReadItem(std::string_view text) {
     if (chosenItem) ConsumePackage();
 }
 
-// Combos and clips are refreshed as the window closes.
+// Gives the hero ink in place of the chest's item.
 void PackageChest::ChooseInk() {
     AbsorbDropInk(AbsorbValueOf(chosenItem), chosenItem->name);
     DestroyNow(chosenItem);
