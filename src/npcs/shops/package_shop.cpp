@@ -17,6 +17,8 @@
 #include "ui/ui_root.h"
 #include "world/world.h"
 
+#include <set>
+
 namespace {
 constexpr int kMostAssortments = 1000, kQuietAssortments = 2;
 constexpr int kLuckySlots = 3, kPriceStep = 25; // all prices in gold are multiples of the step
