@@ -39,7 +39,9 @@ void EndSilenceOf(int sender) {
 // The host's next page may have come before this client began to wait for it.
 void TakePageThatCameEarly(TorvexMultiplayer& hub) {
     const bool isPageHere = hub.isAwaitingForWorldData && hub.hasNextWorldData;
-    if (isPageHere) hub.isAwaitingForWorldData = hub.hasNextWorldData = false;
+    if (!isPageHere) return;
+    hub.isAwaitingForWorldData = false;
+    hub.hasNextWorldData = false;
 }
 
 // This device never came to where its host has gone. The host may wait there behind a window that never opened here.

@@ -81,6 +81,14 @@ bool IsToJoinAnyGame() {
     return LobbiesListPanel::sessionHandle == "join";
 }
 
+void LeaveModeForOnePlayer() {
+    GameData& data = *GameData::FindInstance();
+    const bool isForOnePlayer = data.gameMode > GameData::GameMode::Harder; // the special modes, which come last
+    if (!isForOnePlayer) return;
+    if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook(); // a mode may lend one
+    data.gameMode = GameData::GameMode::Normal;
+}
+
 // By this name friends find the game.
 void TakeOwnName() {
     const std::string name = LocalGamesService::UserName();
@@ -97,7 +105,9 @@ void LobbiesListPanel::Created() {
 }
 
 void LobbiesListPanel::Opened() {
-    lobbyOffset = goBackFrameDelay = calls = 0;
+    lobbyOffset = 0;
+    goBackFrameDelay = 0;
+    calls = 0;
     untilCall = 0;
     TakeOwnName();
     ownName->text = LocalizedText("LobbiesList.OwnName");
@@ -107,6 +117,7 @@ void LobbiesListPanel::Opened() {
         lobbyListRequest = std::make_shared<LobbyListRequest>();
         OnlineRequestsModule::Get()->AddRequest(lobbyListRequest);
     }
+    UpdateHostButton();
     updateLobbyList();
     Menu().ShowHowToGoBack(*this, [this] { GoBack(); });
     hostPublicSessionButton->Select();
@@ -133,6 +144,7 @@ void LobbiesListPanel::Disabled() {
 void LobbiesListPanel::Update() {
     CallServer();
     goBackFrameDelay = IsJoining() ? 0 : goBackFrameDelay + 1; // frames since the last join has ended
+    UpdateHostButton();
     updateLobbyList();
     UpdatePrompts();
     if (EventSystem::IsNothingSelected()) hostPublicSessionButton->Select();
@@ -203,15 +215,11 @@ void LobbiesListPanel::OnlineSessionJoined() {
     TorvexMultiplayer::Get()->SessionJoined();
 }
 
+// Begins a run that a friend can join, or goes on with the stored one like that.
 void LobbiesListPanel::OnClickHostPublic() {
     if (IsJoining() || !Service().InLobby()) return;
     sessionHandle.clear();
-    GameData& data = *GameData::FindInstance();
-    const bool isForOnePlayer = data.gameMode > GameData::GameMode::Harder; // the special modes, which come last
-    if (isForOnePlayer) {
-        if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
-        data.gameMode = GameData::GameMode::Normal;
-    }
+    LeaveModeForOnePlayer();
     GameplayTools::SetLocalPlayerID();
     TorvexMultiplayer::Get()->CreateNewSession(TorvexMultiplayer::MultiplayerMode::Public);
     if (isGoingToContinue)
@@ -264,13 +272,15 @@ std::string LobbiesListPanel::ProblemWithGames() const {
     return joinLobbyRequest->slotAvailable ? "Failed" : "Full";
 }
 
-// Shows the games that can be joined, a page of them at a time, or says why there are none.
-void LobbiesListPanel::updateLobbyList() {
+void LobbiesListPanel::UpdateHostButton() {
     // A server that is there answers while the screen slides in; a button that turns grey for so short a time blinks.
     const bool isSlidingIn = GetComponent<Animator>()->State().tag != "Idle";
     const bool canHost = Service().InLobby() || isSlidingIn;
     hostPublicSessionButton->interactable = canHost && !IsJoining() && !IsToJoinAnyGame();
+}
 
+// Shows the games that can be joined, a page of them at a time, or says why there are none.
+void LobbiesListPanel::updateLobbyList() {
     caption->text = Problem();
     const bool hasRows = caption->text.empty() && !isGoingToContinue;
     const std::vector<LobbyInfo> lobbies = hasRows ? lobbyListRequest->lobbies : std::vector<LobbyInfo>();

@@ -25,12 +25,13 @@ void Bind(const Ref<SyncedObject>& object, int id) {
     if (object && id >= SyncedObject::kFirstHostID) TorvexMultiplayer::UpdateSyncedObject(*object, id);
 }
 
-// Returns the ids of the boss's parts, and -1 for each that is gone.
+// Gives an id to each part of the boss that has none yet, because it was never shown. Returns the ids of all parts.
 std::vector<int> NumberParts(const BossStateMachine& boss) {
+    constexpr int kGone = -1;
     std::vector<int> ids;
     for (const Ref<SyncedObject>& part : boss.SyncedParts()) {
-        if (part) part->AssignNextObjectID(); // one that was never shown has none yet
-        ids.push_back(part ? part->objectID : -1);
+        if (part) part->AssignNextObjectID();
+        ids.push_back(part ? part->objectID : kGone);
     }
     return ids;
 }

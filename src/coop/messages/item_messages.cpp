@@ -53,11 +53,13 @@ constexpr size_t kLongestStat = 200; // letters of one line in the page's summar
 template <class Item> Ref<InteractableItem> Nearest(const std::vector<Ref<Item>>& items, Vec2 place, float within) {
     Ref<InteractableItem> nearest;
     float least = within;
-    for (const Ref<Item>& item : items)
-        if (const float distance = (Vec2(item->Position()) - place).Length(); distance < within && distance <= least) {
-            least = distance;
-            nearest = item;
-        }
+    for (const Ref<Item>& item : items) {
+        const float distance = (Vec2(item->Position()) - place).Length();
+        const bool isNearest = distance < within && distance <= least;
+        if (!isNearest) continue;
+        least = distance;
+        nearest = item;
+    }
     return nearest;
 }
 
@@ -161,8 +163,9 @@ void OpenLikeHost(const InteractableItemUsedMessage& opened) {
 
 void InteractableItemUsedMessage::Send(int playerIndex, InteractableItem& item) {
     const Package* package = As<Package>(&item);
-    SendValues(playerIndex, item.Position(), TorvexMultiplayer::IsHost() ? item.ToJson() : "",
-               item.challengeRewardPackage, package && package->flawlessVictory);
+    const bool isFlawlessPackage = package && package->flawlessVictory;
+    const std::string contents = TorvexMultiplayer::IsHost() ? item.ToJson() : ""; // the host decides what is in it
+    SendValues(playerIndex, item.Position(), contents, item.challengeRewardPackage, isFlawlessPackage);
 }
 
 // A client asks, and the host answers with the same message once it has opened the item.
@@ -196,6 +199,7 @@ void InteractableItemUIActionMessage::Process() {
 void InteractableItemTrapStatusMessage::Send(const InteractableItem& item) {
     SendValues(item.isSkullTrap, item.isMonsterTrap, item.Position());
 }
+// The host has decided whether the item is a trap, and of which kind.
 void InteractableItemTrapStatusMessage::Process() {
     const bool isTrap = isSkullTrap || isMonsterTrap;
     const Ref<InteractableItem> item =
@@ -278,7 +282,7 @@ void EventUISubmitMessage::Process() {
 }
 
 namespace {
-// Returns whether a screen is open on which that can be chosen.
+// Chooses the same on the screen that is open here. Returns whether there is one.
 bool FollowChoiceOnScreen(int choice) {
     const Ref<ActionableUI> screen = UIRoot::Get()->GetComponentInChildren<ActionableUI>();
     if (screen) screen->RemoteActionTaken(choice);
