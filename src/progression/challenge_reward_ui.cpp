@@ -57,8 +57,11 @@ void ChallengeRewardUI::ShowGiver(NPCType giver, const std::string& titleKey, co
 
 void ChallengeRewardUI::RefreshButtons() const {
     const SessionData::PlayerStats& life = DisplayedHero()->playerData;
-    for (const Ref<Button>& button : rewardsbuttons)
-        button->interactable = IsOurs() && (button != healthButton || life.Health < life.MaxHealth);
+    const bool isHurt = life.Health < life.MaxHealth;
+    for (const Ref<Button>& button : rewardsbuttons) {
+        const bool isOfUse = button != healthButton || isHurt;
+        button->interactable = IsOurs() && isOfUse;
+    }
 }
 
 void ChallengeRewardUI::Update() {
@@ -66,9 +69,11 @@ void ChallengeRewardUI::Update() {
     InteractableItemUI::Update();
 }
 
+// The player has chosen, and the window closes. Returns false if that isn't offered, or something was chosen before.
 bool ChallengeRewardUI::Take(int action) {
-    const bool isOffered = reward == Reward::Ink ? action == kInkAction : action != kInkAction;
-    if (IsClosing() || !isOffered) return false;
+    const bool isInkOffered = reward == Reward::Ink; // then there is nothing else to choose
+    const bool isInkChosen = action == kInkAction;
+    if (IsClosing() || isInkChosen != isInkOffered) return false;
     TellPeer(action);
     challengeReward->isTaken = true;
     challengeReward->PassTo(DisplayedHero());

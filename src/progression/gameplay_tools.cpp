@@ -95,6 +95,7 @@ void GameplayTools::ChallengeComplete(PackageGeneral& startingPackage, const Ref
     SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Challenge_Success", 1);
 }
 
+// The General offers his challenge again, unless that was the last attempt.
 void GameplayTools::ChallengeFailed(PackageGeneral& startingPackage, GameData::ChallengeType challengeType) {
     ChallengeLife::Break(*startingPackage.player, {challengeType});
     const bool mayTryAgain = startingPackage.numAttempts < PackageGeneral::kAttempts;
@@ -110,6 +111,7 @@ void GameplayTools::ChallengeFailed(PackageGeneral& startingPackage, GameData::C
     SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Challenge_Fail", 1);
 }
 
+// However the challenge has ended, its room is open again, and the hero who was set aside for it is back.
 void GameplayTools::EndChallenge(PackageGeneral& startingPackage) {
     startingPackage.GetComponent<Collider>()->SetEnabled(true);
     SetShown(startingPackage.onLevelTipTextObject, false);

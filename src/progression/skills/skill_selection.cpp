@@ -120,6 +120,7 @@ void SkillSelection::OfferToBuy() {
     });
 }
 
+// The player has bought one of the offered skills. For the next point there are new offers.
 void SkillSelection::SkillSelected() {
     DestroySkillButtons();
     UpdateChosenSkills();
@@ -136,11 +137,15 @@ void SkillSelection::DestroySkillButtons() {
     }
 }
 
+// Shows the pictures of the skills that the hero has, as many as there are places.
 void SkillSelection::UpdateChosenSkills() const {
     size_t shown = 0;
-    for (const Ref<SkillboxButton>& box : UIRoot::Get()->UpgradeHeroUI()->Boxes())
-        if (box->specificParameter().value > 0 && shown < chosenSkills.size())
-            chosenSkills[shown++]->sprite = box->icon->sprite;
+    for (const Ref<SkillboxButton>& box : UIRoot::Get()->UpgradeHeroUI()->Boxes()) {
+        const bool isChosen = box->specificParameter().value > 0;
+        if (!isChosen || shown == chosenSkills.size()) continue;
+        chosenSkills[shown]->sprite = box->icon->sprite;
+        ++shown;
+    }
     for (size_t i = 0; i < chosenSkills.size(); ++i) chosenSkills[i]->Object().SetActive(i < shown);
 }
 

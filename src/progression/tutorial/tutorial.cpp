@@ -167,12 +167,14 @@ void Tutorial::LiftLimits() {
     EnableCombos(true);
 }
 
+// The lessons end at once, wherever the heroes are in them.
 void Tutorial::SkipTutorial(bool goToNextWorld) {
     World& world = *World::FindInstance();
     if (!world.isTutorial) return;
     TutorialUI::SetProgress(Progress::NumSteps);
     LiftLimits();
-    if (TutorialUI& window = *UIRoot::Get()->TutorialUI(); window.Object().IsActive()) window.DisableTutorial();
+    TutorialUI& window = *UIRoot::Get()->TutorialUI();
+    if (window.Object().IsActive()) window.DisableTutorial();
     if (goToNextWorld) world.GoToNextWorld();
 }
 
@@ -208,10 +210,12 @@ void Tutorial::Start() {
 // Nobody goes back to the last lesson. Most lessons also keep the way on shut until their task is done.
 void Tutorial::ShutExits() {
     for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(Scenes::Active())) {
-        if (entrance->direction == Direction::Left && entrance->IsEnabled()) {
+        const bool isOpenWayBack = entrance->direction == Direction::Left && entrance->IsEnabled();
+        const bool isWayOn = entrance->direction == Direction::Right;
+        if (isOpenWayBack) {
             entrance->SetEnabled(false);
             Instantiate(PrefabReference::GetPrefab("DoorBlocker_Tutorial"), entrance->Position() + kGateBehind);
-        } else if (entrance->direction == Direction::Right && blockingRightSide(step) && !blockadeWall) {
+        } else if (isWayOn && blockingRightSide(step) && !blockadeWall) {
             entrance->SetEnabled(false);
             const Ref<SceneObject> gate = PrefabReference::GetPrefab("DoorBlocker_Tutorial_Right");
             blockadeWall = Instantiate(gate, entrance->Position() + kGateAhead)->GetComponent<BlockadeWall>();
@@ -220,6 +224,7 @@ void Tutorial::ShutExits() {
     }
 }
 
+// The heroes can do what the lesson is about. If that has a place on the HUD, it is pointed out there.
 void Tutorial::GiveAbilities() const {
     EnableCombos(step == Step::Combo);
     for (const auto& given : kAbilities)
@@ -282,11 +287,13 @@ void Tutorial::TryToActivate() {
     if (!haveBeenFurther) Activate();
 }
 
+// The lesson of this line begins, and the window shows its text.
 void Tutorial::Activate() {
     isActive = true;
+    const bool isTextNew = tutorialUI->previousTextSet != popupText;
     if (popupText.empty()) {
         tutorialUI->HideWindow();
-    } else if (tutorialUI->previousTextSet != popupText) {
+    } else if (isTextNew) {
         tutorialUI->FillInTextBoxAnim(popupText, popupText2, popupText + "Title", videoStaticImage);
         tutorialUI->previousTextSet = popupText;
         tutorialUI->ShowWindow();
@@ -385,10 +392,14 @@ void Tutorial::WatchInk() {
     if (arrow) arrow->SetActive(isLeftLying);
 }
 
+// Opens the way on, and stamps the lesson as done.
 void Tutorial::TaskDone() {
-    if (const Ref<BlockadeWall> wall = std::exchange(blockadeWall, nullptr)) DeactivateWall(*wall);
+    const Ref<BlockadeWall> wall = blockadeWall;
+    blockadeWall = nullptr;
+    if (wall) DeactivateWall(*wall);
     taskDone = true;
-    if (tutorialUI->previousTextSet != popupText) return; // the heroes have run on, and the window shows another lesson
+    const bool haveHeroesRunOn = tutorialUI->previousTextSet != popupText; // the window shows another lesson
+    if (haveHeroesRunOn) return;
     tutorialUI->doneAnimator->SetBool("Visible", true);
     for (const Ref<Hero>& hero : SessionData::FindInstance()->alivePlayers) ShowHint(*hero, "");
 }
