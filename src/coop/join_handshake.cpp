@@ -119,8 +119,8 @@ void TakeName(PlatformerCharacter2D& hero, const RoomMember& member) {
 void TorvexMultiplayer::SessionJoined() {
     const SessionData& session = *SessionData::FindInstance();
     PlatformerCharacter2D& friendsHero = *session.players.at(kHostsHero);
-    highestPing = 0;          // of an earlier session,
-    hasNextWorldData = false; // and so is a page that has come
+    highestPing = 0; // an earlier session may have left that
+    hasNextWorldData = false;
     PutOwnModeAside();
     const std::optional<RoomMember> host = FindMember(Lobby()->service.HostNumber());
     if (host) TakeName(friendsHero, *host);

@@ -88,6 +88,7 @@ void TakeBackOwnProfile() {
     BringHomeInk();
 }
 
+// For a client, whose session ends because its host is gone or has sent it away, or because the games differ.
 void TellWhyItEnds(const TorvexMultiplayer& hub) {
     if (hub.KickRequestReceived)
         Notify("OnlineSessionNotification.YouHaveBeenBanned");
@@ -121,8 +122,10 @@ void PlayOnWithout(PlatformerCharacter2D& clientsHero) {
 }
 
 void StopWaitingForHost(TorvexMultiplayer& hub) {
-    hub.isAwaitingForWorldData = hub.hasNextWorldData = false;
-    hub.KickRequestReceived = hub.isRunUnreadable = false;
+    hub.isAwaitingForWorldData = false;
+    hub.hasNextWorldData = false;
+    hub.KickRequestReceived = false;
+    hub.isRunUnreadable = false;
 }
 
 void LeaveRoom() {
@@ -229,8 +232,10 @@ void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedN
 
 // The host has sent this player away, or plays a run that this game can't read.
 void TorvexMultiplayer::HandleKickRequests() {
-    if (IsClient() && (KickRequestReceived || isRunUnreadable)) DisconnectPlayer(kHostsHero, kTellPlayer);
-    KickRequestReceived = isRunUnreadable = false;
+    const bool mustLeave = KickRequestReceived || isRunUnreadable;
+    if (IsClient() && mustLeave) DisconnectPlayer(kHostsHero, kTellPlayer);
+    KickRequestReceived = false;
+    isRunUnreadable = false;
 }
 
 // Called when a friend has left. Who stays behind dead has lost the run, unless his friend has won it or brought them

@@ -208,6 +208,7 @@ std::string ChallengeReward::Amounts() const {
     return Json(std::pair(goldReward, healthReward)).dump();
 }
 
+// Opens the window in which the hero gets his reward. A client shows the amounts that its host has rolled.
 void ChallengeReward::OpenReward(const std::string& amounts) {
     if (spawnCollectibles || IsRewardWindowOpen()) return;
     SetAmounts(amounts);

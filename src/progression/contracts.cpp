@@ -100,11 +100,10 @@ void ContractKillChallengeComponent::ChooseAndMarkTargetEnemy() {
 }
 
 // Draws until somebody suits, and takes an invisible enemy only if there seems to be no other.
-Ref<DamageableObjectEnemy>
-ContractKillChallengeComponent::ChoosePreferedEnemy(const std::vector<Enemy>& damageableObjects) {
-    if (damageableObjects.empty()) return nullptr;
+auto ContractKillChallengeComponent::ChoosePreferedEnemy(const std::vector<Enemy>& enemies) -> Enemy {
+    if (enemies.empty()) return nullptr;
     for (int refused = 0; refused < kMostRefusals; ++refused) {
-        const Enemy& candidate = RandomOf(damageableObjects);
+        const Enemy& candidate = RandomOf(enemies);
         if (!MayBeTarget(*candidate)) continue;
         const bool mayBeInvisible = refused >= kRefusalsOfInvisible;
         if (mayBeInvisible || !candidate->GetComponent<InvisibleObject>()) return candidate;
@@ -182,6 +181,7 @@ void ContractManyEnemiesChallengeComponent::MarkCommonEnemies() {
     }
 }
 
+// Each try may fail, because nobody who is left in the room suits the contract.
 void ContractManyEnemiesChallengeComponent::MarkFurtherEnemies(int most) {
     for (int i = 0; i < most && enemiesLeftToKill > 0; ++i) {
         targetEnemy = nullptr;

@@ -104,6 +104,7 @@ void LobbiesListPanel::Created() {
     }
 }
 
+// Whatever was looked up when the screen was open last is looked up anew.
 void LobbiesListPanel::Opened() {
     lobbyOffset = 0;
     goBackFrameDelay = 0;
@@ -131,6 +132,7 @@ void LobbiesListPanel::BringRoomServer() {
     }
 }
 
+// A closed screen looks for no games. The server is still needed if a session has begun.
 void LobbiesListPanel::Disabled() {
     isGoingToContinue = false;
     lobbyListRequest = nullptr;
@@ -206,6 +208,7 @@ void LobbiesListPanel::JoinLobby(const LobbyInfo& lobby) {
     OnlineRequestsModule::Get()->AddRequest(joinLobbyRequest);
 }
 
+// The device has entered a host's room, and the session begins.
 void LobbiesListPanel::OnlineSessionJoined() {
     sessionHandle.clear();
     // The mode changes only now, because a join that fails must not end like a session.
@@ -317,6 +320,7 @@ void LobbiesListPanel::ShowRows(const std::vector<LobbyInfo>& lobbies) {
     }
 }
 
+// The selected game may have moved to another row, or be gone.
 void LobbiesListPanel::KeepSelected(const Ref<LobbyRow>& selected, const std::string& roomName) {
     const auto showsRoom = [&](const Ref<LobbyRow>& row) {
         return row->Object().IsActive() && row->lobby.roomName == roomName;

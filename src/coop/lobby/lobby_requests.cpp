@@ -13,6 +13,7 @@
 #include <random>
 
 namespace {
+// Returns a number that tells games with different messages apart.
 unsigned long ChecksumOfMessages() {
     std::string text;
     for (const auto& message : MessageKind::MakeAll()) {
@@ -52,6 +53,7 @@ std::string OnlineVersion() {
     return Join(GameData::FindInstance()->BuildVersion()->actualPCBuildVersion, " ", checksum);
 }
 
+// What players see of a room before they join it.
 RoomProperties DescribeRoom() {
     const std::string name = TorvexMultiplayer::Lobby()->service.Name();
     GameData& data = *GameData::FindInstance();

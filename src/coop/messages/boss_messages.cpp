@@ -90,6 +90,7 @@ void BossStateChangedMessage::Send(const BossStateMachine& boss) {
     SendValues(boss.Body()->objectID, boss.GetTargetOrActiveState());
 }
 
+// The host's boss goes over to another state, and the client's boss does the same.
 void BossStateChangedMessage::Process() {
     const Ref<BossStateMachine> boss = FindBoss<BossStateMachine>(bossObjectID);
     if (!boss || boss->Body()->isDead) return;
@@ -130,6 +131,7 @@ void EnemyTargetChangedMessage::Send(const BossStateMachine& boss) {
     SendValues(boss.Body()->objectID, boss.player->playerIndex);
 }
 
+// The host's boss has turned to another hero.
 void EnemyTargetChangedMessage::Process() {
     const Ref<BossStateMachine> boss = FindBoss<BossStateMachine>(objectID);
     if (!boss) return;
@@ -173,6 +175,7 @@ void HeadAnimationSyncMessage::Send(const SyncedObject& syncedObject) {
     SendValues(syncedObject.objectID, syncedObject.GetComponent<DamageableObjectBase>()->headAnimator->StateTime());
 }
 
+// The head moves by itself on each device. The host says how far it is there.
 void HeadAnimationSyncMessage::Process() {
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     const Ref<DamageableObjectBase> body = object ? object->GetComponent<DamageableObjectBase>() : nullptr;

@@ -251,6 +251,7 @@ void PageStatsBoxMessage::Send(const PageStatsBox& pageStatsBox) {
     SendValues(text(0), text(1), text(2), text(3), color(0), color(1), color(2), color(3),
                pageStatsBox.bestCombo->IsActiveSelf());
 }
+// The summary of a finished page shows the host's values.
 void PageStatsBoxMessage::Process() {
     const Ref<PageStatsBox> box = UIRoot::Get()->GetComponentInChildren<PageStatsBox>();
     if (!box) return;

@@ -109,6 +109,7 @@ Ref<SkillboxButton> SkillSelection::CreateOffer(const SkillboxButton& box, const
     return offer;
 }
 
+// One of the offered skills is always selected, and a prompt says which key buys it.
 void SkillSelection::OfferToBuy() {
     if (EventSystem::IsNothingSelected()) (card->described ? card->described : createdSkillButtons.front())->Select();
     UIButtons& prompts = *Menu().buttons;

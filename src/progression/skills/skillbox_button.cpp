@@ -151,6 +151,7 @@ bool SkillboxButton::MayBeSold() const {
     return specificParameter().GetSkillPointsUsedToUpgradeValue() > 0 && !IsHard();
 }
 
+// The player wants the skill's next level, and gets it or hears why not.
 void SkillboxButton::UpgradeParameterAction() {
     if (!IsInteractable()) return;
     if (Profile().actualSkillPointCounter() < specificParameter().GetCurrentUpgradeCost()) {
@@ -184,6 +185,7 @@ void SkillboxButton::CloseOffers() const {
     GetComponentInParent<SkillSelection>()->SkillSelected();
 }
 
+// Sells the skill's last level.
 void SkillboxButton::DowngradeParameter() {
     if (!MayBeSold()) return;
     UpgradeHeroUI& tree = *UIRoot::Get()->UpgradeHeroUI();

@@ -233,9 +233,11 @@ void Tutorial::GiveAbilities() const {
     if (step == Step::Superpower) TellSlots(&InGameUI::superPowerAdd, "New");
 }
 
+// A lesson begins when the heroes cross its line in the room, and is over when they have done its task.
 void Tutorial::Update() {
     TeachNewPupils();
-    if (isDoneIndicator && IsCrossed()) {
+    const bool stampsLessonAsDone = isDoneIndicator && IsCrossed(); // some lines are there for nothing else
+    if (stampsLessonAsDone) {
         tutorialUI->doneAnimator->SetBool("Visible", true);
         return Object().SetActive(false);
     }

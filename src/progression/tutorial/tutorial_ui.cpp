@@ -155,6 +155,7 @@ void TutorialUI::FillInTextBox() {
     thisAnimator->SetBool("Visible", true);
 }
 
+// Writes the lesson's texts, and notes on what they depend (see AreTextsOutdated).
 void TutorialUI::UpdateTexts() {
     textsDevice = PupilsDevice();
     textsDropByItself = GameOptions::FindInstance()->autoJumpDownEnabled;
