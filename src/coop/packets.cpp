@@ -54,8 +54,10 @@ MultiplayerMessage* MessageOf(const TorvexMultiplayer& hub, TorvexMultiplayer::M
     return code < hub.messagesByCode.size() ? hub.messagesByCode[code].get() : nullptr;
 }
 
-void WarnOfShortPosition(TorvexMultiplayer::MessageType type, size_t packetSize) {
-    if (type == TorvexMultiplayer::MessageType::PlayerPositionMessage && packetSize < kPositionSize)
+// `unread` is what is left of the packet.
+void WarnOfShortPosition(std::string_view unread, size_t packetSize) {
+    const TorvexMultiplayer::MessageType next{MultiplayerMessage::ReadCode(unread)};
+    if (next == TorvexMultiplayer::MessageType::PlayerPositionMessage && packetSize < kPositionSize)
         LogError("PlayerPositionMessage received too short: ", packetSize);
 }
 
@@ -187,6 +189,20 @@ void TorvexMultiplayer::ClearCustomToSend() {
     readsOnWhen_ = nullptr;
 }
 
+// Takes the next message off the packet. Returns none when this game doesn't know it, and then it is also unknown where
+// another one would begin.
+MultiplayerMessage* TorvexMultiplayer::ReadNextMessage(std::string_view& packet, int sender) {
+    const MessageType type{MultiplayerMessage::ReadCode(packet)};
+    MultiplayerMessage* message = MessageOf(*this, type);
+    if (!message) {
+        NoteUnknown(type);
+        return nullptr;
+    }
+    if (type == MessageType::GameState) gameStateReceived = true; // a client acts on nothing before it
+    message->Read(packet, sender);
+    return message;
+}
+
 // Reads the messages of a packet one after the other, and acts on each. After one that leads into another room, the
 // rest is about what is there, and waits until this device has come to it.
 void TorvexMultiplayer::processPacket(std::string_view packet, int sender) {
@@ -197,13 +213,10 @@ void TorvexMultiplayer::processPacket(std::string_view packet, int sender) {
             const bool isRestForLater = room != CurrentRoom() || IsWaitingToReadOn();
             if (isRestForLater) return PutBack(packet, sender);
 
-            const std::string_view unread = packet; // reading takes the message's bytes off the packet
-            const MessageType type{MultiplayerMessage::ReadCode(packet)};
-            WarnOfShortPosition(type, packetSize);
-            MultiplayerMessage* message = MessageOf(*this, type);
-            if (!message) return NoteUnknown(type); // and where the next message would begin is unknown, too
-            if (type == MessageType::GameState) gameStateReceived = true; // a client acts on nothing before it
-            message->Read(packet, sender);
+            WarnOfShortPosition(packet, packetSize);
+            const std::string_view unread = packet;
+            MultiplayerMessage* message = ReadNextMessage(packet, sender);
+            if (!message) return;
 
             if (IsEarly(*message)) {
                 const std::string_view bytes = unread.substr(0, unread.size() - packet.size());

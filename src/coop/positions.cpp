@@ -243,11 +243,13 @@ void ObjectPositionMessage::Process() {
 
     const Ref<PlatformerCharacter2D> hero = object->GetComponent<PlatformerCharacter2D>();
     const bool isOwnHero = hero && hero->isLocalPlayer;
-    if (!isOwnHero) object->remoteMovementVector = {ExpandSpeed(movementXCompressed), ExpandSpeed(movementYCompressed)};
-    if (!hero)
-        PutInPlace(*object);
-    else if (!isOwnHero)
-        LetWalkThere(*hero);
+    if (!isOwnHero) {
+        object->remoteMovementVector = {ExpandSpeed(movementXCompressed), ExpandSpeed(movementYCompressed)};
+        if (hero)
+            LetWalkThere(*hero);
+        else
+            PutInPlace(*object);
+    }
     if (const Ref<FlippableObject> facing = object->GetComponent<FlippableObject>())
         facing->SetFacingRight(facingRight);
 }

@@ -178,9 +178,9 @@ void EasyModeSettingsMessage::Process() {
     const auto within = [](float value, float least, float most) {
         return value >= least - 0.001f && value <= most + 0.001f;
     };
-    if (!within(easyEnemiesGlobalHealth, 0.1f, 1) || !within(easyDamageReduction, 0, 1) ||
-        !within(easyHealingValue, 1, 5) || !within(easyGlobalGameSpeedValue, 0, 0.9f))
-        throw GameError("The host's settings for the easy mode are out of range");
+    const bool canBeChosen = within(easyEnemiesGlobalHealth, 0.1f, 1) && within(easyDamageReduction, 0, 1) &&
+                             within(easyHealingValue, 1, 5) && within(easyGlobalGameSpeedValue, 0, 0.9f);
+    if (!canBeChosen) throw GameError("The host's settings for the easy mode are out of range");
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     hub.remoteEasyEnemiesGlobalHealth = easyEnemiesGlobalHealth;
     hub.remoteEasyDamageReduction = easyDamageReduction;

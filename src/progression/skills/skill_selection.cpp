@@ -61,9 +61,13 @@ void SkillSelection::Update() {
     const bool hasOffers = !createdSkillButtons.empty();
     Object().FindChild("SkillGroup")->SetActive(hasOffers);
     const bool isStillPouring = Conversion().levelsToShow > 0;
-    if (hasOffers) return OfferToBuy();
-    if (isStillPouring) return;
+    if (hasOffers)
+        OfferToBuy();
+    else if (!isStillPouring)
+        FadeAway();
+}
 
+void SkillSelection::FadeAway() {
     float& opacity = GetComponent<CanvasGroup>()->alpha;
     opacity -= kFadeSpeed * Time::UnscaledDelta();
     if (opacity <= 0) Object().SetActive(false);
