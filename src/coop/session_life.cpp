@@ -194,8 +194,8 @@ void TorvexMultiplayer::LeaveSession() {
 
     TakeBackHeroes(wasClient);
     if (wasClient) TakeBackOwnProfile();
-    if (const Ref<World> world = World::FindInstance(); world && world->worldMap)
-        world->worldMap->GeneratePlayerIcons();
+    const Ref<World> world = World::FindInstance();
+    if (world && world->worldMap) world->worldMap->GeneratePlayerIcons();
     // Menus need it, and play had switched it off.
     if (GameMaster::gm && GameMaster::gm->inputEventSystem) GameMaster::gm->inputEventSystem->SetActive(true);
 }

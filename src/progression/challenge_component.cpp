@@ -62,7 +62,10 @@ COMPONENT(ChallengeComponent)
 
 void TimedChallengeComponent::Start() {
     ChallengeComponent::Start();
-    if (!overwrittenFromSave) initialTime = actualTime = chosenChallenge->challengeTime;
+    const bool isStored = overwrittenFromSave; // with the time that was left
+    if (isStored) return;
+    initialTime = chosenChallenge->challengeTime;
+    actualTime = initialTime;
 }
 
 // Counts the time down, shows it, and loses the challenge when it is over.

@@ -143,7 +143,8 @@ void ChallengeReward::RemoveFromOutcomes() const {
 void ChallengeReward::BringInkHome() {
     if (!ink || alreadyDropped) return;
     alreadyDropped = true;
-    player->ConsumeInk(inkReward, false);
+    constexpr bool kIsGolden = false;
+    player->ConsumeInk(inkReward, kIsGolden);
 }
 
 void ChallengeReward::DropOutsideSecret() {
@@ -176,7 +177,7 @@ void ChallengeReward::Disabled() {
 
 void ChallengeReward::CloseSecretPackage() const {
     if (secretPackage && !secretPackage->isGoingToBeDestroyed)
-        secretPackage->StartRoutine(secretPackage->DestroyPackage(secretPackage->Object(), kSecretBoxGoesAfter, false));
+        secretPackage->StartRoutine(secretPackage->DestroyPackage(secretPackage->Object(), kSecretBoxGoesAfter));
 }
 
 int ChallengeReward::GetActiveRewardIdx() const {

@@ -33,7 +33,9 @@ Ref<ChallengeReward> GameplayTools::GenerateChallengeReward(const Ref<Platformer
     Ref<ChallengeReward> reward =
         Instantiate(PrefabReference::GetInstance()->challengeReward, Ref<SceneObject>(player->Object()));
     reward->player = player;
-    reward->unlocked = reward->gold = reward->gotUi = true;
+    reward->unlocked = true;
+    reward->gold = true;
+    reward->gotUi = true;
     reward->legandaryReward = legandaryReward;
     reward->goldReward = goldRewardCount;
     reward->challenge = OrStreamChallenge(chosenChallenge);

@@ -122,6 +122,6 @@ void StoryExit::Crumble() {
         rocksAnimator->CrossFade("ActionIdle", 0);
         rocksAnimator->SetBool("Visible", false);
     }
-    StartRoutine(DestroyPackage(Object(), destroyDelay, false));
+    StartRoutine(DestroyPackage(Object(), destroyDelay));
 }
 COMPONENT(StoryExit)

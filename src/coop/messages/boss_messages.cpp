@@ -82,8 +82,10 @@ void BossFightStartedMessage::Process() {
     for (size_t i = 0; i < named; ++i) Bind(parts[i], BossSubObjectsIDs[i]);
 }
 
+// The client's player has read the card that presents the boss, and it closes for both.
 void BossFightClientClickedMessage::Process() {
-    if (const Ref<BossUI> card = UIRoot::Get()->BossUI(); card && card->IsActiveAndEnabled()) card->ReturnToGame();
+    const Ref<BossUI> card = UIRoot::Get()->BossUI();
+    if (card && card->IsActiveAndEnabled()) card->ReturnToGame();
 }
 
 void BossStateChangedMessage::Send(const BossStateMachine& boss) {

@@ -278,8 +278,8 @@ void HeroStatsChallengeMessage::Send(bool wasMet, const GameData::Challenge& cha
 
 // A window that isn't open has nothing to close, and would end somebody else's pause.
 void EventUISubmitMessage::Process() {
-    if (const Ref<SceneObject> window = UIRoot::Get()->guiEvent; window->IsActive())
-        window->GetComponent<UIEvent>()->OnClickSubmit();
+    const Ref<SceneObject> window = UIRoot::Get()->guiEvent;
+    if (window->IsActive()) window->GetComponent<UIEvent>()->OnClickSubmit();
 }
 
 namespace {

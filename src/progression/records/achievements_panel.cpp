@@ -90,7 +90,8 @@ void AchievementsPanel::Update() {
     const Ref<SceneObject> selected = events ? events->Selected() : nullptr;
     const Ref<AchievementInfo> slot = selected ? selected->GetComponent<AchievementInfo>() : nullptr;
     if (slot && slot != described_) Describe(slot);
-    CommonTools::ActivateDefaultButtonIfNeeded(achievements.front()->Object(), false);
+    constexpr bool kRefreshHighlight = true;
+    CommonTools::ActivateDefaultButtonIfNeeded(achievements.front()->Object(), !kRefreshHighlight);
 }
 
 void AchievementsPanel::Describe(const Ref<AchievementInfo>& slot) {

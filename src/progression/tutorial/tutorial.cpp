@@ -32,6 +32,7 @@ using Slots = std::vector<Ref<SceneObject>> InGameUI::*;
 constexpr Vec3 kGateBehind{2, 0}, kGateAhead{-3, 0}; // from their entrances
 constexpr float kBetweenHeroes = 2;                  // units
 constexpr int kInkToBeat = 10;
+constexpr bool kWithSound = true;
 constexpr float kArrowAfter = 2.5f;   // seconds
 constexpr float kInkIsGoneAfter = 20; // seconds: it has dried up then, and the heroes would be shut in
 
@@ -73,7 +74,7 @@ void GiveOneUsage(SuperPower& power) {
 }
 
 void RefillGrenades() {
-    for (const Ref<Hero>& hero : Pupils()) hero->GetComponent<Granades>()->RestackGrenades(false);
+    for (const Ref<Hero>& hero : Pupils()) hero->GetComponent<Granades>()->RestackGrenades(!kWithSound);
 }
 
 void ShowSlot(Slots slots, const Hero& hero, bool isShown) {
@@ -103,7 +104,7 @@ void AllowGrenades(const Hero& hero, bool areAllowed) {
     ShowSlot(&InGameUI::grenadeAdd, hero, areAllowed);
     Granades& pouch = *hero.GetComponent<Granades>();
     if (areAllowed)
-        pouch.RestackGrenades(false);
+        pouch.RestackGrenades(!kWithSound);
     else
         pouch.availableUsages = 0;
 }
