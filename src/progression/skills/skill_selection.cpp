@@ -97,7 +97,7 @@ void SkillSelection::GenerateSkillButtons() {
     }
     if (createdSkillButtons.empty()) return;
     createdSkillButtons.front()->Select();
-    Renderer::SkipFirstPicture();
+    Renderer::SkipFirstPicture(); // the offers are only right once they have been updated
     GetComponent<ReadingTime>()->Begin(kReadingTime);
 }
 
