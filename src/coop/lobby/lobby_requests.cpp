@@ -123,6 +123,7 @@ void LobbyListRequest::RoomsListed(const std::vector<RoomInfo>& rooms) {
     Answer(true);
 }
 
+// Without a line to the server there are no games. That is an answer, too, so nobody goes on waiting for one.
 void LobbyListRequest::Disconnected(Cause) {
     lobbies.clear();
     hasAnswer_ = true;

@@ -36,14 +36,14 @@ std::vector<int> NumberParts(const BossStateMachine& boss) {
     return ids;
 }
 
-// The card that presents a boss. If it isn't open yet, it closes as soon as it opens.
+// The card that presents a boss. If it isn't open yet, it closes as soon as it opens. A main boss has none: he is
+// presented on a page before the fight.
 void CloseCard() {
     const Ref<BossUI> card = UIRoot::Get()->BossUI();
     if (!card) return;
-    if (card->IsActiveAndEnabled())
-        card->ReturnToGame();
-    else if (World::FindInstance()->worldSubIndex < kMainBossPage)
-        card->queuedReturnToGame = true;
+    if (card->IsActiveAndEnabled()) return card->ReturnToGame();
+    const bool isForMainBoss = World::FindInstance()->worldSubIndex >= kMainBossPage;
+    if (!isForMainBoss) card->queuedReturnToGame = true;
 }
 
 // What a boss's part loses, the whole boss loses, too.

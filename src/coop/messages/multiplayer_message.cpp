@@ -53,7 +53,7 @@ template <class T> void Take(std::string_view& packet, std::vector<T>& list) {
     if (!list.empty()) std::memcpy(list.data(), bytes.data(), bytes.size());
 }
 
-// Both conversions end where a text is broken.
+// Returns the UTF-8 text in UTF-16. A broken one ends where it breaks.
 std::u16string ToUtf16(const std::string& text) {
     std::u16string wide(text.size(), 0); // it never has more units than the text has bytes
     std::mbstate_t state{};
@@ -65,6 +65,8 @@ std::u16string ToUtf16(const std::string& text) {
     wide.resize(size_t(writtenTo - wide.data()));
     return wide;
 }
+
+// Returns the UTF-16 text in UTF-8. A broken one ends where it breaks.
 std::string ToUtf8(const std::u16string& wide) {
     constexpr size_t kMostBytes = 3; // for each unit
     std::string text(wide.size() * kMostBytes, 0);
