@@ -60,7 +60,8 @@ GameMaster::GameState WhatHostIsDoing(bool isPaused) {
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isPlaying = room && state == Gameplay && !isPaused;
     if (!isPlaying) return state;
-    return room->HasBoss() || room->isMainBossLevel ? BossFight : SpecialEvent;
+    const bool isInBossRoom = room->HasBoss() || room->isMainBossLevel;
+    return isInBossRoom ? BossFight : SpecialEvent;
 }
 
 // Returns whether the client waits only because the host pauses: the run could be sent otherwise.
@@ -118,10 +119,11 @@ void TakeName(PlatformerCharacter2D& hero, const RoomMember& member) {
 void TorvexMultiplayer::SessionJoined() {
     const SessionData& session = *SessionData::FindInstance();
     PlatformerCharacter2D& friendsHero = *session.players.at(kHostsHero);
-    highestPing = 0;
+    highestPing = 0; // an earlier session may have left that
     hasNextWorldData = false;
     PutOwnModeAside();
-    if (const auto host = FindMember(Lobby()->service.HostNumber())) TakeName(friendsHero, *host);
+    const std::optional<RoomMember> host = FindMember(Lobby()->service.HostNumber());
+    if (host) TakeName(friendsHero, *host);
     TakeSecondHero(friendsHero, *session.players.at(kClientsHero));
 
     RequestGameStateMessage::Send();
@@ -165,6 +167,7 @@ void RequestGameStateMessage::HandleGameStateRequest() {
     const bool isTakenByAnother = hero.IsConnected() && hero.playerInfo.playerId != client;
     if (!member || isTakenByAnother) return;
 
+    // The line to the client before may have been slower.
     TorvexMultiplayer::Get()->updateFrequency = TorvexMultiplayer::kUsualUpdateFrequency;
     if (!hero.IsConnected()) Admit(hero, *member);
     hero.lastReceivedObjectPositionMessageFrame = 0; // it counts from the start of the client's program

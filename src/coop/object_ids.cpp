@@ -29,12 +29,14 @@ void AssignObjectIDMessage::Send(const SyncedObject& syncedObject) {
     SendValues(syncedObject.objectID, Vec2(syncedObject.Position()), syncedObject.TemplateNumber());
 }
 
+// The host has given this id to an object of its room. The client's own one gets it, too, as soon as it is found.
 void AssignObjectIDMessage::Process() {
     if (objectID < SyncedObject::kFirstHostID)
         return LogWarning("AssignObjectIDMessage: dropped, its id is out of range");
     const std::shared_ptr<Level> room = CurrentRoom();
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    if (hub.receivedIDs.size() + (room ? room->objectIDsPendingAssignment.size() : 0) >= kMostUnboundIDs)
+    const size_t unboundInRoom = room ? room->objectIDsPendingAssignment.size() : 0;
+    if (hub.receivedIDs.size() + unboundInRoom >= kMostUnboundIDs)
         return LogWarning("AssignObjectIDMessage: dropped, too many ids have no object");
     hub.receivedIDs.push_back({objectID, objectPosition, prefabID});
     hub.HandReceivedIDsToRoom();
@@ -57,11 +59,13 @@ void TorvexMultiplayer::ShareObjectIDs() {
     receivedIDs.clear(); // from a session in which this device was the client
     const bool isClientLoading =
         clientNeedsInitialWorldData || clientNeedsNextPageWorldData || isAwaitingForClientLoading;
-    const bool hasClientRoom = isOnlineMultiplayer && !isClientLoading;
-    if (hasClientRoom) return AnnounceNewIDs();
-    // Once the client has a room, it must be told everything in it, whatever it has heard before.
-    announcedIDs_.clear();
-    lastShared_ = {};
+    const bool isClientInRoom = isOnlineMultiplayer && !isClientLoading;
+    if (isClientInRoom) {
+        AnnounceNewIDs();
+    } else { // whoever comes or has loaded a page must be told all ids, whatever was announced before
+        announcedIDs_.clear();
+        lastShared_ = {};
+    }
 }
 
 // Whatever the host has numbered in its room is announced once: enemies, crates, barrels.
@@ -69,9 +73,9 @@ void TorvexMultiplayer::AnnounceNewIDs() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room || !room->wasSetup) return;
     // There is something new only when a number was given or the heroes have changed rooms.
-    const std::pair<const Level*, int> now(room.get(), SyncedObject::NextID());
-    if (lastShared_ == now) return;
-    lastShared_ = now;
+    const std::pair<const Level*, int> roomAndNextID(room.get(), SyncedObject::NextID());
+    if (lastShared_ == roomAndNextID) return;
+    lastShared_ = roomAndNextID;
     for (const Ref<SyncedObject>& object : FindAllIn<SyncedObject>(Scenes::Active(), Inactive::Include)) {
         const auto* body = As<DamageableObjectBase>(object.Get());
         const bool isDead = body && body->isDead;
@@ -91,17 +95,21 @@ bool TorvexMultiplayer::IsEarly(const MultiplayerMessage& message) const {
     if (IsHost() || !gameStateReceived || !isAboutHostsObject) return false;
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isObjectHere = room && room->syncedObjectsByID.contains(objectID);
-    // Earlier ones about the same object must be read first.
-    return !isObjectHere || std::ranges::count(earlyMessages, objectID, &EarlyMessage::objectID) > 0;
+    if (!isObjectHere) return true;
+    // Older messages about the object may still wait, and must be read before this one.
+    return std::ranges::count(earlyMessages, objectID, &EarlyMessage::objectID) > 0;
 }
 
+// Reads the messages whose objects this client has found by now, in the order in which they came.
 void TorvexMultiplayer::ReadEarlyMessages() {
-    const std::shared_ptr<Level> room = earlyMessages.empty() ? nullptr : CurrentRoom();
+    if (earlyMessages.empty()) return;
+    const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return;
-    const auto found = std::ranges::stable_partition(earlyMessages, [&](const EarlyMessage& message) {
+    const auto isStillEarly = [&](const EarlyMessage& message) {
         return !room->syncedObjectsByID.contains(message.objectID);
-    });
-    const std::vector<EarlyMessage> due(found.begin(), found.end());
-    earlyMessages.erase(found.begin(), found.end());
+    };
+    const auto nowDue = std::ranges::stable_partition(earlyMessages, isStillEarly);
+    const std::vector<EarlyMessage> due(nowDue.begin(), nowDue.end());
+    earlyMessages.erase(nowDue.begin(), nowDue.end()); // before they are read, because that may change the list
     for (const EarlyMessage& message : due) processPacket(message.bytes, message.sender);
 }

@@ -54,8 +54,10 @@ MultiplayerMessage* MessageOf(const TorvexMultiplayer& hub, TorvexMultiplayer::M
     return code < hub.messagesByCode.size() ? hub.messagesByCode[code].get() : nullptr;
 }
 
-void WarnOfShortPosition(TorvexMultiplayer::MessageType type, size_t packetSize) {
-    if (type == TorvexMultiplayer::MessageType::PlayerPositionMessage && packetSize < kPositionSize)
+// `unread` is what is left of the packet.
+void WarnOfShortPosition(std::string_view unread, size_t packetSize) {
+    const TorvexMultiplayer::MessageType next{MultiplayerMessage::ReadCode(unread)};
+    if (next == TorvexMultiplayer::MessageType::PlayerPositionMessage && packetSize < kPositionSize)
         LogError("PlayerPositionMessage received too short: ", packetSize);
 }
 
@@ -74,6 +76,7 @@ void Append(TorvexMultiplayer::LongMessage& whole, const std::vector<uint8_t>& p
         whole.bytes.append(piece.begin(), piece.end());
 }
 
+// For a message that is too long for a packet. BufferedMessage::Process puts it together again.
 void WriteInPieces(std::string_view message) {
     for (size_t start = 0; start < message.size(); start += kChunk) {
         const bool isLast = start + kChunk >= message.size();
@@ -137,22 +140,23 @@ void TorvexMultiplayer::EndMessage() {
 // Queues all that was written since the last time, and sends as much of the queues as may go now. What isn't important
 // may get lost on the way.
 void TorvexMultiplayer::SendMessages(bool important) {
-    if (areMessagesJoined_) {
+    if (areMessagesJoined_) { // they count as one long message, which ends here (see JoinMessages)
         areMessagesJoined_ = false;
         EndMessage();
     }
     QueueWrittenPackets(important ? customToSendBytesListReliable : customToSendBytesListUnreliable);
-    if (MultiplayerLobby* lobby = Lobby(); lobby && !isLeaving) realSendMessages(lobby->service);
+    MultiplayerLobby* lobby = Lobby();
+    if (lobby && !isLeaving) realSendMessages(lobby->service);
 }
 
-// Outside of a room nobody hears them, and they are dropped.
+// Moves the written packets to the end of the queue. Outside of a room nobody hears them, and they are dropped.
 void TorvexMultiplayer::QueueWrittenPackets(std::deque<CustomMessage>& queue) {
     const MultiplayerLobby* lobby = Lobby();
     const bool isHeard = lobby && lobby->inRoom && !isLeaving;
     if (isHeard)
         for (const std::string& packet : messagesToSend | std::views::reverse) // the oldest first
             if (!packet.empty()) queue.push_back({packet, IsHost()});
-    messagesToSend.resize(1);
+    messagesToSend.resize(1); // an empty packet, for what is written next
     messagesToSend[0].clear();
 }
 
@@ -185,6 +189,20 @@ void TorvexMultiplayer::ClearCustomToSend() {
     readsOnWhen_ = nullptr;
 }
 
+// Takes the next message off the packet. Returns none when this game doesn't know it, and then it is also unknown where
+// another one would begin.
+MultiplayerMessage* TorvexMultiplayer::ReadNextMessage(std::string_view& packet, int sender) {
+    const MessageType type{MultiplayerMessage::ReadCode(packet)};
+    MultiplayerMessage* message = MessageOf(*this, type);
+    if (!message) {
+        NoteUnknown(type);
+        return nullptr;
+    }
+    if (type == MessageType::GameState) gameStateReceived = true; // a client acts on nothing before it
+    message->Read(packet, sender);
+    return message;
+}
+
 // Reads the messages of a packet one after the other, and acts on each. After one that leads into another room, the
 // rest is about what is there, and waits until this device has come to it.
 void TorvexMultiplayer::processPacket(std::string_view packet, int sender) {
@@ -195,27 +213,25 @@ void TorvexMultiplayer::processPacket(std::string_view packet, int sender) {
             const bool isRestForLater = room != CurrentRoom() || IsWaitingToReadOn();
             if (isRestForLater) return PutBack(packet, sender);
 
-            const std::string_view rest = packet;
-            const MessageType type{MultiplayerMessage::ReadCode(packet)};
-            WarnOfShortPosition(type, packetSize);
-            MultiplayerMessage* message = MessageOf(*this, type);
-            if (!message) return NoteUnknown(type); // and where the next message would begin is unknown, too
-            if (type == MessageType::GameState) gameStateReceived = true; // a client acts on nothing before it
-            message->Read(packet, sender);
+            WarnOfShortPosition(packet, packetSize);
+            const std::string_view unread = packet;
+            MultiplayerMessage* message = ReadNextMessage(packet, sender);
+            if (!message) return;
 
-            const std::string_view bytes = rest.substr(0, rest.size() - packet.size());
-            if (IsEarly(*message))
+            if (IsEarly(*message)) {
+                const std::string_view bytes = unread.substr(0, unread.size() - packet.size());
                 KeepForLater(earlyMessages, {message->Awaits(), sender, std::string(bytes)});
-            else
+            } else {
                 Act(*message);
+            }
         }
     } catch (const std::exception& error) {
         HandleException(error); // a message was cut short, so nothing can follow it
     }
 }
 
-// Some messages are only for clients and some only for hosts. And a client listens to nothing before it has heard how
-// the host's game stands.
+// Some messages are only for clients and some only for hosts: the first wrong one of a kind is logged. And a client
+// listens to nothing before it has heard how the host's game stands.
 bool TorvexMultiplayer::IsForThisDevice(const MultiplayerMessage& message) const {
     if (IsClient() && !gameStateReceived) return false;
     const ActsOn theOtherSide = IsHost() ? ActsOn::Client : ActsOn::Host;
@@ -250,6 +266,7 @@ void TorvexMultiplayer::NoteUnknown(MessageType type) {
         ", previous message: ", NameOf(lastProcessedMessage));
 }
 
+// Logs why a packet couldn't be read to its end, and who was playing.
 void TorvexMultiplayer::HandleException(const std::exception& error) const {
     std::string heroes;
     if (Ref<SessionData> session = SessionData::FindInstance())

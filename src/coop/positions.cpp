@@ -123,7 +123,7 @@ void LetWalkThere(PlatformerCharacter2D& hero) {
     hero.remotePositionUpdatedTime = 0;
 }
 
-bool IsMoving(const PlatformerCharacter2D& hero) {
+bool CanMove(const PlatformerCharacter2D& hero) {
     return hero.IsConnected() && !hero.isDead;
 }
 
@@ -136,31 +136,36 @@ bool HaveJustArrived() {
 // Each device tells where its own hero is and what he does. The host also tells where it has the client's hero.
 void SendHeroes(const SessionData& session) {
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
-        if (!IsMoving(*hero)) continue;
+        if (!CanMove(*hero)) continue;
         const bool isOwn = hero->isLocalPlayer;
-        if ((isOwn || TorvexMultiplayer::IsHost()) && !HaveJustArrived()) PlayerPositionMessage::Send(*hero);
+        const bool tellsPlace = isOwn || TorvexMultiplayer::IsHost();
+        if (tellsPlace && !HaveJustArrived()) PlayerPositionMessage::Send(*hero);
         if (isOwn) PlayerInputMessage::Send(*hero->userControl, hero->playerIndex);
     }
 }
 
+// Tells where the enemy is, unless that was told in one of the last frames. So many are left out between two messages.
 void SendEnemy(SyncedObject& enemy, int framesLeftOut) {
-    if (enemy.resendPositionCountdown > 0) {
-        enemy.resendPositionCountdown -= Time::UnscaledDelta() / kFrame;
-    } else {
+    const bool isTimeToTell = enemy.resendPositionCountdown <= 0;
+    if (isTimeToTell) {
         ObjectPositionMessage::Send(enemy);
         enemy.resendPositionCountdown = float(framesLeftOut);
+    } else {
+        enemy.resendPositionCountdown -= Time::UnscaledDelta() / kFrame;
     }
+}
+
+bool IsUnlistedFlyer(const Ref<SyncedObject>& object, const Level& room) {
+    const auto* enemy = object ? As<DamageableObjectEnemy>(object.Get()) : nullptr;
+    return enemy && !enemy->isDead && enemy->IsActiveAndEnabled() && enemy->GetComponent<FlyingObject>() &&
+           !std::ranges::count(room.enemiesOnLevel, object);
 }
 
 // Tells where the enemies are whom the heroes have to beat. Who comes during the fight, out of a nest or a box, isn't
 // listed with them. Flyers among those would soon be far apart on the two devices, so they are sent, too.
 void SendEnemies(const Level& room, int updateFrequency) {
-    const auto isUnlistedFlyer = [&](const Ref<SyncedObject>& object) {
-        const auto* enemy = object ? As<DamageableObjectEnemy>(object.Get()) : nullptr;
-        return enemy && !enemy->isDead && enemy->IsActiveAndEnabled() && enemy->GetComponent<FlyingObject>() &&
-               !std::ranges::count(room.enemiesOnLevel, object);
-    };
-    auto unlistedFlyers = room.syncedObjectsByID | std::views::values | std::views::filter(isUnlistedFlyer);
+    const auto isWanted = [&](const Ref<SyncedObject>& object) { return IsUnlistedFlyer(object, room); };
+    auto unlistedFlyers = room.syncedObjectsByID | std::views::values | std::views::filter(isWanted);
 
     const int enemies = int(room.enemiesOnLevel.size()) + int(std::ranges::distance(unlistedFlyers));
     const int framesLeftOut = FramesLeftOut(enemies, updateFrequency);
@@ -187,7 +192,7 @@ void SendDamageToBosses(const Level& room) {
 void TorvexMultiplayer::SendOneTimePresses() {
     if (!isOnlineMultiplayer || !CurrentRoom()) return;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-        if (IsMoving(*hero) && hero->isLocalPlayer && hero->userControl->playerInput.HasOneTimePress())
+        if (CanMove(*hero) && hero->isLocalPlayer && hero->userControl->playerInput.HasOneTimePress())
             PlayerInputMessage::Send(*hero->userControl, hero->playerIndex);
 }
 
@@ -213,7 +218,7 @@ void ObjectPositionMessage::Send(const SyncedObject& syncedObject) {
 void ObjectPositionMessage::WriteStateOf(const SyncedObject& syncedObject) {
     const Vec2 position = syncedObject.Position();
     const bool canBeCompressed = std::abs(position.x) <= kFarthest && std::abs(position.y) <= kFarthest;
-    if (!canBeCompressed) return;
+    if (!canBeCompressed) return; // it is far out of the room
     const Ref<Body> body = syncedObject.GetComponent<Body>();
     const Ref<FlippableObject> facing = syncedObject.GetComponent<FlippableObject>();
     const Vec2 velocity = body ? body->velocity : Vec2();
@@ -238,11 +243,13 @@ void ObjectPositionMessage::Process() {
 
     const Ref<PlatformerCharacter2D> hero = object->GetComponent<PlatformerCharacter2D>();
     const bool isOwnHero = hero && hero->isLocalPlayer;
-    if (!isOwnHero) object->remoteMovementVector = {ExpandSpeed(movementXCompressed), ExpandSpeed(movementYCompressed)};
-    if (!hero)
-        PutInPlace(*object);
-    else if (!isOwnHero)
-        LetWalkThere(*hero);
+    if (!isOwnHero) {
+        object->remoteMovementVector = {ExpandSpeed(movementXCompressed), ExpandSpeed(movementYCompressed)};
+        if (hero)
+            LetWalkThere(*hero);
+        else
+            PutInPlace(*object);
+    }
     if (const Ref<FlippableObject> facing = object->GetComponent<FlippableObject>())
         facing->SetFacingRight(facingRight);
 }
@@ -256,8 +263,10 @@ void PlayerPositionMessage::Send(const PlatformerCharacter2D& platformerCharacte
     message.WriteStateOf(platformerCharacter2D);
 }
 
+// A place in another room means nothing here: one of the two devices has yet to follow the other.
 void PlayerPositionMessage::Process() {
     const std::shared_ptr<Level> room = CurrentRoom();
-    if (room && sourceLevelX == int(room->gridPosition.x) && sourceLevelY == int(room->gridPosition.y))
-        ObjectPositionMessage::Process();
+    const bool isAboutThisRoom =
+        room && sourceLevelX == int(room->gridPosition.x) && sourceLevelY == int(room->gridPosition.y);
+    if (isAboutThisRoom) ObjectPositionMessage::Process();
 }

@@ -32,6 +32,7 @@ void Notify(const char* key, const std::string& name = "") {
         screens->UIOnlineSessionNotification()->EnableAndSetMessage(key, name);
 }
 
+// This device's player has the mode again that he had before he joined a host.
 void TakeBackOwnMode() {
     GameData& data = *GameData::FindInstance();
     data.gameMode = data.gameModeSetBeforeJoiningOnlineSession;
@@ -87,6 +88,7 @@ void TakeBackOwnProfile() {
     BringHomeInk();
 }
 
+// For a client, whose session ends because its host is gone or has sent it away, or because the games differ.
 void TellWhyItEnds(const TorvexMultiplayer& hub) {
     if (hub.KickRequestReceived)
         Notify("OnlineSessionNotification.YouHaveBeenBanned");
@@ -120,8 +122,10 @@ void PlayOnWithout(PlatformerCharacter2D& clientsHero) {
 }
 
 void StopWaitingForHost(TorvexMultiplayer& hub) {
-    hub.isAwaitingForWorldData = hub.hasNextWorldData = false;
-    hub.KickRequestReceived = hub.isRunUnreadable = false;
+    hub.isAwaitingForWorldData = false;
+    hub.hasNextWorldData = false;
+    hub.KickRequestReceived = false;
+    hub.isRunUnreadable = false;
 }
 
 void LeaveRoom() {
@@ -132,6 +136,7 @@ void LeaveRoom() {
 }
 }
 
+// A run begins, or goes on, whose host is this device. Unless it is local, a room is opened that a friend can join.
 void TorvexMultiplayer::CreateNewSession(MultiplayerMode mode) {
     OnScreenLog::Add("TorvexMultiplayer.CreateNewSession");
     MultiplayerLobby& lobby = *Lobby();
@@ -140,7 +145,8 @@ void TorvexMultiplayer::CreateNewSession(MultiplayerMode mode) {
     highestPing = 0;
     if (mode == MultiplayerMode::Local || !lobby.service.IsReady()) return;
     OnlineRequestsModule& requests = *OnlineRequestsModule::Get();
-    requests.AddRequest(requests.createLobbyRequest = std::make_shared<CreateLobbyRequest>());
+    requests.createLobbyRequest = std::make_shared<CreateLobbyRequest>();
+    requests.AddRequest(requests.createLobbyRequest);
 }
 
 // Ends the session and the run with it: the heroes also lose their items, and those that they were about to get.
@@ -157,10 +163,12 @@ void TorvexMultiplayer::EndCurrentSession() {
 // Whoever isn't playing yet has to confirm it, or he would begin a run alone and wait for his friend there.
 void TorvexMultiplayer::TellThatNobodyCanJoin() {
     if (!UIRoot::Get()) return;
-    if (GameMaster::gm->GetGameState() == GameMaster::GameState::Gameplay)
-        return Notify("OnlineSessionNotification.NotHosting");
-    UIRoot::Get()->overlayPopup->Show("OnlineSessionNotification.NotHostingYet", "MainMenu.SideButton.Continue", "",
-                                      true);
+    const bool isPlaying = GameMaster::gm->GetGameState() == GameMaster::GameState::Gameplay;
+    if (isPlaying) return Notify("OnlineSessionNotification.NotHosting");
+    constexpr std::string_view kNoCancel = "";
+    constexpr bool kPauseGame = true;
+    UIRoot::Get()->overlayPopup->Show("OnlineSessionNotification.NotHostingYet", "MainMenu.SideButton.Continue",
+                                      kNoCancel, kPauseGame);
 }
 
 // The line to the room server broke, or the host has left a client that was still waiting for the run.
@@ -186,18 +194,22 @@ void TorvexMultiplayer::LeaveSession() {
 
     TakeBackHeroes(wasClient);
     if (wasClient) TakeBackOwnProfile();
-    if (const Ref<World> world = World::FindInstance(); world && world->worldMap)
-        world->worldMap->GeneratePlayerIcons();
+    const Ref<World> world = World::FindInstance();
+    if (world && world->worldMap) world->worldMap->GeneratePlayerIcons();
     // Menus need it, and play had switched it off.
     if (GameMaster::gm && GameMaster::gm->inputEventSystem) GameMaster::gm->inputEventSystem->SetActive(true);
 }
 
+// The friend is gone, and nothing is known of him or expected from him any more.
 void TorvexMultiplayer::ClearSessionState() {
-    for (bool* flag : {&isOtherPlayerPaused, &needToShowClientJoinedNotification, &restartGameRequestReceived,
-                       &clientIsAwaitingToBeAddedToSession, &clientNeedsInitialWorldData, &clientNeedsNextPageWorldData,
-                       &isAwaitingForClientLoading})
-        *flag = false;
     remotePlayerGameState = GameMaster::GameState::Unknown;
+    isOtherPlayerPaused = false;
+    restartGameRequestReceived = false;
+    clientIsAwaitingToBeAddedToSession = false;
+    clientNeedsInitialWorldData = false;
+    clientNeedsNextPageWorldData = false;
+    isAwaitingForClientLoading = false;
+    needToShowClientJoinedNotification = false;
 }
 
 // The player of this hero has gone. A host plays on without him. A client can't, and returns to its title.
@@ -220,21 +232,27 @@ void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedN
 
 // The host has sent this player away, or plays a run that this game can't read.
 void TorvexMultiplayer::HandleKickRequests() {
-    if (IsClient() && (KickRequestReceived || isRunUnreadable)) DisconnectPlayer(kHostsHero, kTellPlayer);
-    KickRequestReceived = isRunUnreadable = false;
+    const bool mustLeave = KickRequestReceived || isRunUnreadable;
+    if (IsClient() && mustLeave) DisconnectPlayer(kHostsHero, kTellPlayer);
+    KickRequestReceived = false;
+    isRunUnreadable = false;
 }
 
 // Called when a friend has left. Who stays behind dead has lost the run, unless his friend has won it or brought them
 // to the next page.
 void TorvexMultiplayer::HandleOnlyAlivePlayerDisconnect() {
     SessionData& session = *SessionData::FindInstance();
-    if (!session.IsNobodyLeft() || !UIRoot::Get() || CommonElementsLoader::isMainMenu) return;
+    const bool isInRun = UIRoot::Get() && !CommonElementsLoader::isMainMenu;
+    if (!isInRun || !session.IsNobodyLeft()) return;
     const Ref<World> world = World::FindInstance();
     const bool hasFriendMadeIt = session.IsWon() || (world && world->IsPageOver());
     const Ref<PlatformerCharacter2D> whoStays = session.player;
-    if (!hasFriendMadeIt) return GameMaster::GoToGameOverScreen(whoStays);
-    session.Revive(whoStays);
-    PlaceHero(*whoStays, session.players[kClientsHero]->Position()); // where the friend was last
+    if (hasFriendMadeIt) {
+        session.Revive(whoStays);
+        PlaceHero(*whoStays, session.players[kClientsHero]->Position()); // where the friend was last
+    } else {
+        GameMaster::GoToGameOverScreen(whoStays);
+    }
 }
 
 // The host has begun a new run, and its first page has come by now: this client begins it, too.

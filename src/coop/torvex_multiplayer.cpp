@@ -39,7 +39,9 @@ void EndSilenceOf(int sender) {
 // The host's next page may have come before this client began to wait for it.
 void TakePageThatCameEarly(TorvexMultiplayer& hub) {
     const bool isPageHere = hub.isAwaitingForWorldData && hub.hasNextWorldData;
-    if (isPageHere) hub.isAwaitingForWorldData = hub.hasNextWorldData = false;
+    if (!isPageHere) return;
+    hub.isAwaitingForWorldData = false;
+    hub.hasNextWorldData = false;
 }
 
 // This device never came to where its host has gone. The host may wait there behind a window that never opened here.
@@ -85,29 +87,26 @@ Ref<PlatformerCharacter2D> TorvexMultiplayer::GetRemotePlayer() {
 }
 
 Ref<SyncedObject> TorvexMultiplayer::GetSyncedObjectFromID(int syncedObjectID) {
-    const Ref<World> world = World::FindInstance();
-    if (!world || !world->currentLevel) return {};
-    const auto& known = world->currentLevel->syncedObjectsByID;
-    const auto found = known.find(syncedObjectID);
-    return found == known.end() ? nullptr : found->second;
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (!room) return {};
+    const auto found = room->syncedObjectsByID.find(syncedObjectID);
+    return found == room->syncedObjectsByID.end() ? nullptr : found->second;
 }
 // Gives the object the id by which both devices know it, and lists it in the current room, where messages find it.
 void TorvexMultiplayer::UpdateSyncedObject(SyncedObject& syncedObject, int newObjectID) {
     syncedObject.objectID = newObjectID;
-    if (Ref<World> world = World::FindInstance(); world && world->currentLevel)
-        world->currentLevel->syncedObjectsByID[newObjectID] = syncedObject;
+    if (const std::shared_ptr<Level> room = CurrentRoom()) room->syncedObjectsByID[newObjectID] = syncedObject;
 }
 
 void TorvexMultiplayer::UpdatePersistentObject(PersistentObject& persistentObject) {
-    if (Ref<World> world = World::FindInstance(); world && world->currentLevel)
-        world->currentLevel->persistentObjects[persistentObject.SceneUniqueObjectID] = persistentObject;
+    if (const std::shared_ptr<Level> room = CurrentRoom())
+        room->persistentObjects[persistentObject.SceneUniqueObjectID] = persistentObject;
 }
 Ref<PersistentObject> TorvexMultiplayer::GetPersistentObjectFromID(int persistentObjectID) {
-    const Ref<World> world = World::FindInstance();
-    if (!world || !world->currentLevel) return {};
-    const auto& known = world->currentLevel->persistentObjects;
-    const auto found = known.find(persistentObjectID);
-    return found == known.end() ? nullptr : found->second;
+    const std::shared_ptr<Level> room = CurrentRoom();
+    if (!room) return {};
+    const auto found = room->persistentObjects.find(persistentObjectID);
+    return found == room->persistentObjects.end() ? nullptr : found->second;
 }
 
 bool TorvexMultiplayer::IsPlayerNameInvalid(const PlatformerCharacter2D& player) {

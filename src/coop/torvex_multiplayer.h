@@ -167,6 +167,7 @@ private:
     bool IsHeard(int sender) const;
     bool IsEarly(const MultiplayerMessage& message) const;
     void ReadEarlyMessages();
+    MultiplayerMessage* ReadNextMessage(std::string_view& packet, int sender);
     bool IsForThisDevice(const MultiplayerMessage& message) const;
     void Act(MultiplayerMessage& message);
     void NoteUnknown(MessageType type);

@@ -43,9 +43,11 @@ constexpr size_t kLongestPage = 4'000'000, kLongestPart = 200'000;
 
 void CheckLengthOfParts() {
     const GameData& data = *GameData::FindInstance();
-    for (const auto& [sent, part] : kTexts)
-        if ((data.*part).size() > (part == &GameData::jsonSavedWorld ? kLongestPage : kLongestPart))
-            throw GameError("a part of the host's run is too long");
+    for (const auto& [sent, part] : kTexts) {
+        const bool isPage = part == &GameData::jsonSavedWorld;
+        const size_t longest = isPage ? kLongestPage : kLongestPart;
+        if ((data.*part).size() > longest) throw GameError("a part of the host's run is too long");
+    }
 }
 
 void SwapWithStoredRun(RunTexts& texts) {
@@ -122,7 +124,7 @@ RunTexts WriteRun() {
         constexpr bool kSkipPlayer2 = false;
         StorageData unused;
         GameData::FindInstance()->StoreSaveAndQuit(unused, kSkipPlayer2);
-    }
+    } // the stored run is back, and what was just written is in `texts`
     return texts;
 }
 
@@ -181,13 +183,13 @@ bool TorvexMultiplayer::MayShareRun() const {
     const bool isPageTurning = state == AwaitingForContinue && Time::Scale() == 0;
     if (state != Gameplay && !isPageTurning) return false;
 
-    const bool playsAlong = clientNeedsNextPageWorldData;
-    const bool isNewPage = playsAlong || isPageTurning;
-    const bool isGoodMoment = isNewPage ? MayShareNewPage() : MayShareRoom();
+    const bool playsAlready = clientNeedsNextPageWorldData;
+    if (playsAlready) return MayShareNewPage();
+    const bool isGoodMoment = isPageTurning ? MayShareNewPage() : MayShareRoom();
     if (!isGoodMoment) return false;
 
     const World& world = *World::FindInstance();
-    if (playsAlong || world.isTutorial) return true; // the lessons are never stored, and still can be shared
+    if (world.isTutorial) return true; // the lessons are never stored, and still can be shared
     return isPageTurning ? MayJoinBetweenPages(world) : MayJoinInRoom(world);
 }
 
@@ -225,7 +227,8 @@ void TorvexMultiplayer::SendClientWorldData() {
         SayWhatHasChanged();
 
     ShowWait(isJoining ? "OnlineSessionStatus.ClientIsConnecting" : "OnlineSessionStatus.ClientIsLoading");
-    needToShowClientJoinedNotification = clientNeedsNextPageWorldData = false;
+    needToShowClientJoinedNotification = false; // the wait that is shown says it, too
+    clientNeedsNextPageWorldData = false;
     isAwaitingForClientLoading = true;
     remotePlayerGameState = GameMaster::GameState::LoadingWorld; // until the client says something else
     GameMaster::gm->Pause(UIRoot::Get()->onlineSessionStatusUi->Object());
@@ -251,6 +254,7 @@ void TorvexMultiplayer::CheckIfClientIsDoneLoading() {
         if (hero->isDead) PlayerDiedMessage::Send(*hero); // he may have fallen after the run was sent
 }
 
+// Sends the texts of the run, packed, because a page is long.
 void WorldStateMessage::Send() {
     const RunTexts texts = WriteRun();
     WorldStateMessage& message = instance();
@@ -275,7 +279,8 @@ void WorldStateMessage::Process() {
     else
         TakeOverProfileOfRun();
     HideWait();
-    hub.isAwaitingForWorldData = hub.isOtherPlayerPaused = false;
+    hub.isAwaitingForWorldData = false;
+    hub.isOtherPlayerPaused = false;
 }
 
 void PlayerInitialStateMessage::Send(const PlatformerCharacter2D& hero) {

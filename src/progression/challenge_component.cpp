@@ -29,9 +29,10 @@ bool ChallengeComponent::CheckIfChallengeActiveAndUnlocked() {
 // The hero has taken the challenge, or a stored run goes on in which he had it.
 void ChallengeComponent::Start() {
     const World& world = *World::FindInstance();
+    // A stored challenge keeps the page on which it began. The book is always this one.
     const bool isStored = overwrittenFromSave;
-    if (!isStored) startingWorldSubIdx = world.worldSubIndex; // a stored one may have begun on an earlier page,
-    startingWorldIdx = world.worldIndex;                      // but always in the same book
+    if (!isStored) startingWorldSubIdx = world.worldSubIndex;
+    startingWorldIdx = world.worldIndex;
     platformerCharacter2D = GetComponent<PlatformerCharacter2D>();
     platformerCharacter2D->challengeComponents.push_back(*this);
     challengedPlayerIdx = platformerCharacter2D->playerIndex;
@@ -61,7 +62,10 @@ COMPONENT(ChallengeComponent)
 
 void TimedChallengeComponent::Start() {
     ChallengeComponent::Start();
-    if (!overwrittenFromSave) initialTime = actualTime = chosenChallenge->challengeTime;
+    const bool isStored = overwrittenFromSave; // with the time that was left
+    if (isStored) return;
+    initialTime = chosenChallenge->challengeTime;
+    actualTime = initialTime;
 }
 
 // Counts the time down, shows it, and loses the challenge when it is over.

@@ -73,7 +73,7 @@ public:
     virtual bool CanStillBeMet() const { return false; } // after a target was shot: here it was the only one
     void MarkTargetEnemy(const Enemy& tTargetEnemy);     // one that is marked already stays as it is
     void ChooseAndMarkTargetEnemy();
-    static Enemy ChoosePreferedEnemy(const std::vector<Enemy>& damageableObjects); // may find none
+    static Enemy ChoosePreferedEnemy(const std::vector<Enemy>& enemies); // may find none
 
     void Update() override;
     void Destroyed() override;

@@ -175,10 +175,12 @@ void ChallengeLife::Count(StatsNames stat, int value, bool onlyHighestCounts, co
     }
 }
 
+// The hero has met the challenge, which may be his friend's.
 void ChallengeLife::Win(Record& record, const Ref<Hero>& hero) {
     if (TorvexMultiplayer::IsClient() || record.isCompleted) return; // the client waits for the host's word
     const Ref<Hero> winner = WinnerOf(record, hero);
-    HeroStatsChallengeMessage::Send(true, record, winner ? winner->playerIndex : 0);
+    constexpr bool kWasMet = true;
+    HeroStatsChallengeMessage::Send(kWasMet, record, winner ? winner->playerIndex : 0);
     ApplyWin(record, winner);
 }
 
@@ -186,8 +188,9 @@ void ChallengeLife::Win(Record& record, const Ref<Hero>& hero) {
 void ChallengeLife::Lose(ChallengeComponent& running) {
     const Ref<Hero> hero = running.GetComponent<Hero>();
     const bool isHost = TorvexMultiplayer::IsHost();
+    constexpr bool kWasMet = false;
     if (isHost || hero->isLocalPlayer)
-        HeroStatsChallengeMessage::Send(false, *running.chosenChallenge, hero->playerIndex);
+        HeroStatsChallengeMessage::Send(kWasMet, *running.chosenChallenge, hero->playerIndex);
     if (isHost) ApplyLoss(running);
 }
 
@@ -216,6 +219,7 @@ void ChallengeLife::Break(const Hero& hero, std::initializer_list<GameData::Chal
         for (const Running& running : TakenBy(hero, Profile().challenges[Index(type)])) running->ChallengeFailed();
 }
 
+// The hero was hit. Some challenges are lost by that.
 void ChallengeLife::BreakByHit(Hero& hero) {
     using enum GameData::ChallengeType;
     if (const Ref<Hero> other = SessionData::FindInstance()->GetOtherAlivePlayer(hero))

@@ -46,9 +46,9 @@ std::vector<Ref<InteractableItem>> ListedRewards() {
 
 void TellOfOpening(const ChallengeReward& reward) {
     const auto rewards = ListedRewards();
-    const auto place = std::ranges::find(rewards, &reward, [](const auto& each) { return each.Get(); });
-    RewardOpenMessage::Send(reward.player->playerIndex, place == rewards.end() ? -1 : int(place - rewards.begin()),
-                            reward.Amounts());
+    const auto found = std::ranges::find(rewards, &reward, [](const auto& each) { return each.Get(); });
+    const int place = found == rewards.end() ? -1 : int(found - rewards.begin());
+    RewardOpenMessage::Send(reward.player->playerIndex, place, reward.Amounts());
 }
 
 // Large amounts are rarer.
@@ -68,13 +68,46 @@ bool AsksForReward(const PlatformerCharacter2D& hero) {
 // The host alone decides whether a client may open a reward, and only for the client's own hero.
 bool MayClientOpenRewardOf(const PlatformerCharacter2D& hero) {
     if (!InteractableItem::MayHeroesOpen()) return false;
-    if (hero.isLocalPlayer) LogWarning("The client opens a reward for the host's hero");
-    return !hero.isLocalPlayer;
+    const bool isHostsHero = hero.isLocalPlayer;
+    if (isHostsHero) LogWarning("The client opens a reward for the host's hero");
+    return !isHostsHero;
 }
 
 // A window opens for one hero, and covers the view of the other one's player, too. So that hero is safe for a moment.
 void ProtectOtherHero(int playerIndex) {
     SessionData::FindInstance()->players.at(size_t(1 - playerIndex))->AddHideMapInvulnerability();
+}
+
+// Gives the reward that the message names to the hero who opens it. Returns none when there is no such reward.
+Ref<InteractableItem> HandOverReward(const RewardOpenMessage& message) {
+    const auto rewards = ListedRewards();
+    const size_t place = size_t(message.rewardOnListIdx);
+    if (place >= rewards.size()) {
+        LogWarning("There is no reward ", message.rewardOnListIdx, " to open");
+        return nullptr;
+    }
+    const Ref<InteractableItem> reward = rewards[place];
+    reward->player = SessionData::FindInstance()->players.at(size_t(message.playerIndex));
+    ProtectOtherHero(message.playerIndex);
+    return reward;
+}
+
+// A client asks this host to open a reward for its hero. A box isn't opened by this: it has messages of its own.
+void OpenRewardForClient(const RewardOpenMessage& asked) {
+    const PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(asked.playerIndex));
+    if (!MayClientOpenRewardOf(hero)) return;
+    const Ref<InteractableItem> item = HandOverReward(asked);
+    ChallengeReward* reward = item ? As<ChallengeReward>(item.Get()) : nullptr;
+    if (reward) reward->OpenReward(); // which rolls what it offers
+}
+
+// The host has opened a reward, and it opens here with the same amounts.
+void OpenRewardLikeHost(const RewardOpenMessage& opened) {
+    const Ref<InteractableItem> item = HandOverReward(opened);
+    if (!item) return;
+    InteractableItemUI::FinishClosing(); // or the last window would be in the way
+    ChallengeReward* reward = As<ChallengeReward>(item.Get());
+    if (reward) reward->OpenReward(opened.amounts);
 }
 }
 
@@ -110,7 +143,8 @@ void ChallengeReward::RemoveFromOutcomes() const {
 void ChallengeReward::BringInkHome() {
     if (!ink || alreadyDropped) return;
     alreadyDropped = true;
-    player->ConsumeInk(inkReward, false);
+    constexpr bool kIsGolden = false;
+    player->ConsumeInk(inkReward, kIsGolden);
 }
 
 void ChallengeReward::DropOutsideSecret() {
@@ -143,7 +177,7 @@ void ChallengeReward::Disabled() {
 
 void ChallengeReward::CloseSecretPackage() const {
     if (secretPackage && !secretPackage->isGoingToBeDestroyed)
-        secretPackage->StartRoutine(secretPackage->DestroyPackage(secretPackage->Object(), kSecretBoxGoesAfter, false));
+        secretPackage->StartRoutine(secretPackage->DestroyPackage(secretPackage->Object(), kSecretBoxGoesAfter));
 }
 
 int ChallengeReward::GetActiveRewardIdx() const {
@@ -175,6 +209,7 @@ std::string ChallengeReward::Amounts() const {
     return Json(std::pair(goldReward, healthReward)).dump();
 }
 
+// Opens the window in which the hero gets his reward. A client shows the amounts that its host has rolled.
 void ChallengeReward::OpenReward(const std::string& amounts) {
     if (spawnCollectibles || IsRewardWindowOpen()) return;
     SetAmounts(amounts);
@@ -192,6 +227,7 @@ void ChallengeReward::Drop(SecretRewardToDropType type) {
     }
 }
 
+// The reward is paid out now: what it drops comes out of its hero.
 SpawnCollectiblesOnDestroy& ChallengeReward::BeginDrop() {
     alreadyDropped = true;
     spawnCollectibles = GetComponent<SpawnCollectiblesOnDestroy>();
@@ -209,14 +245,16 @@ Ref<Collectible> ChallengeReward::DropHeart(int health) const {
 
 void ChallengeReward::DropGold(bool instantCollect) {
     SpawnCollectiblesOnDestroy& drops = BeginDrop();
-    if (TorvexMultiplayer::IsHost())
-        drops.DropGold(kRewardCoins, goldReward, instantCollect ? kInstantFreeAfter : kCoinsFreeAfter,
-                       instantCollect ? kInstantFlyAfter : kCoinsFlyAfter);
+    if (TorvexMultiplayer::IsClient()) return; // the host's coins come by messages
+    if (instantCollect)
+        drops.DropGold(kRewardCoins, goldReward, kInstantFreeAfter, kInstantFlyAfter);
+    else
+        drops.DropGold(kRewardCoins, goldReward, kCoinsFreeAfter, kCoinsFlyAfter);
 }
 
 void ChallengeReward::DropHealth() {
     BeginDrop();
-    if (TorvexMultiplayer::IsClient()) return;
+    if (TorvexMultiplayer::IsClient()) return; // the host's heart comes by a message
     const Ref<Collectible> heart = DropHeart(healthReward);
     heart->autoCollection = true;
     heart->overwrittenAutoCollectingPlayer = player;
@@ -248,25 +286,10 @@ Routine ChallengeReward::PackageReward() {
 }
 COMPONENT(ChallengeReward)
 
-// A client asks its host to open a reward. The host answers with the same message once it has done so, and then the
-// client opens the reward, too.
+// A client asks its host to open a reward, and the host answers with the same message once it has done so.
 void RewardOpenMessage::Process() {
-    const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->players.at(size_t(playerIndex));
-    const bool isRequest = TorvexMultiplayer::IsHost();
-    if (isRequest && !MayClientOpenRewardOf(*hero)) return;
-    const auto rewards = ListedRewards();
-    if (size_t(rewardOnListIdx) >= rewards.size())
-        return LogWarning("There is no reward ", rewardOnListIdx, " to open");
-
-    const Ref<InteractableItem> item = rewards[size_t(rewardOnListIdx)];
-    item->player = hero;
-    ProtectOtherHero(playerIndex);
-    if (!isRequest) InteractableItemUI::FinishClosing(); // or the last window would be in the way
-    ChallengeReward* reward = As<ChallengeReward>(item.Get());
-    const bool isBox = !reward; // boxes have messages of their own
-    if (isBox) return;
-    if (isRequest)
-        reward->OpenReward(); // the host rolls what it offers
+    if (TorvexMultiplayer::IsHost())
+        OpenRewardForClient(*this);
     else
-        reward->OpenReward(amounts);
+        OpenRewardLikeHost(*this);
 }

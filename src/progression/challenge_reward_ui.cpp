@@ -57,8 +57,11 @@ void ChallengeRewardUI::ShowGiver(NPCType giver, const std::string& titleKey, co
 
 void ChallengeRewardUI::RefreshButtons() const {
     const SessionData::PlayerStats& life = DisplayedHero()->playerData;
-    for (const Ref<Button>& button : rewardsbuttons)
-        button->interactable = IsOurs() && (button != healthButton || life.Health < life.MaxHealth);
+    const bool isHurt = life.Health < life.MaxHealth;
+    for (const Ref<Button>& button : rewardsbuttons) {
+        const bool isOfUse = button != healthButton || isHurt;
+        button->interactable = IsOurs() && isOfUse;
+    }
 }
 
 void ChallengeRewardUI::Update() {
@@ -66,27 +69,33 @@ void ChallengeRewardUI::Update() {
     InteractableItemUI::Update();
 }
 
+// The player has chosen, and the window closes. Returns false if that isn't offered, or something was chosen before.
 bool ChallengeRewardUI::Take(int action) {
-    const bool isOffered = reward == Reward::Ink ? action == kInkAction : action != kInkAction;
-    if (IsClosing() || !isOffered) return false;
-    TellPeer(action);
+    const bool isInkOffered = reward == Reward::Ink; // then there is nothing else to choose
+    const bool isInkChosen = action == kInkAction;
+    if (IsClosing() || isInkChosen != isInkOffered) return false;
+    TellPeer(action); // unless this is the other player's choice, which is only repeated here
     challengeReward->isTaken = true;
     challengeReward->PassTo(DisplayedHero());
     ExitUI();
     return true;
 }
 
+// The hero gets what was chosen. If he won it in a secret room, it drops when the heroes are out of there.
 void ChallengeRewardUI::Choose(ChallengeReward::SecretRewardToDropType type, int action) {
-    if (!Take(action)) return;
-    if (!challengeReward->secretReward) return challengeReward->Drop(type);
-    // What was won in a secret room drops when the heroes are out of it.
-    challengeReward->secretEnd = true;
-    challengeReward->secretRewardToDropType = type;
+    const bool wasTaken = Take(action);
+    if (!wasTaken) return;
+    if (challengeReward->secretReward) {
+        challengeReward->secretEnd = true;
+        challengeReward->secretRewardToDropType = type;
+    } else {
+        challengeReward->Drop(type);
+    }
 }
 
 void ChallengeRewardUI::PackageReward() {
-    if (!Take(kPackageAction)) return;
-    challengeReward->StartLastingRoutine(challengeReward->PackageReward());
+    const bool wasTaken = Take(kPackageAction);
+    if (wasTaken) challengeReward->StartLastingRoutine(challengeReward->PackageReward());
 }
 
 // The other player has chosen a reward in his copy of the window, and his choice is repeated here.

@@ -60,6 +60,7 @@ void ComboChallengeWaveSystem::Enabled() {
     WaveSystemSpawnPoint::TellQueues(waveSystemSpawnPointsList);
 }
 
+// Enemies come in waves until the challenger's combo has ended, or he has left.
 void ComboChallengeWaveSystem::Update() {
     const bool hasComboEnded = wasComboChallengeActive && !comboSystem->comboChallengeActive;
     wasComboChallengeActive = comboSystem->comboChallengeActive;
@@ -161,6 +162,7 @@ void ComboChallengeWaveSystem::ClearRoom() const {
 }
 COMPONENT(ComboChallengeWaveSystem)
 
+// The challenger's own device says how his attempt has ended.
 void ComboChallengeMessage::Process() {
     const auto arena = FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active());
     if (!arena || arena->startingPackageGeneral->player->isLocalPlayer) return;

@@ -38,11 +38,12 @@ bool MayBeTarget(const DamageableObjectEnemy& enemy) {
 
 // Returns the marked enemies of the whole page. They are all of one contract, because no two run at a time.
 std::vector<Ref<DamageableObjectEnemy>> MarkedEnemies() {
+    const Ref<World> world = World::FindInstance();
+    if (!world) return {}; // the program ends
     std::vector<Ref<DamageableObjectEnemy>> marked;
-    if (const Ref<World> world = World::FindInstance()) // none as the program ends
-        for (const World::Room& room : world->RoomsOfGrid())
-            std::ranges::copy_if(room->enemiesOnLevel, std::back_inserter(marked),
-                                 [](const auto& enemy) { return enemy && enemy->isNinjaContractTarget; });
+    for (const World::Room& room : world->RoomsOfGrid())
+        for (const Ref<DamageableObjectEnemy>& enemy : room->enemiesOnLevel)
+            if (enemy && enemy->isNinjaContractTarget) marked.push_back(enemy);
     return marked;
 }
 
@@ -70,6 +71,8 @@ bool HasPossibleTarget(const Level& room) {
     return std::ranges::any_of(room.enemiesOnLevel, [](const auto& enemy) { return enemy && MayBeTarget(*enemy); });
 }
 
+// Marks the targets in the heroes' room. A contract on a single enemy knows his room from the start, and chooses him
+// when the heroes have come there.
 void ContractKillChallengeComponent::Update() {
     TimedChallengeComponent::Update();
     if (toBeRemoved || !World::FindInstance()->isDoneLoading) return;
@@ -97,11 +100,10 @@ void ContractKillChallengeComponent::ChooseAndMarkTargetEnemy() {
 }
 
 // Draws until somebody suits, and takes an invisible enemy only if there seems to be no other.
-Ref<DamageableObjectEnemy>
-ContractKillChallengeComponent::ChoosePreferedEnemy(const std::vector<Enemy>& damageableObjects) {
-    if (damageableObjects.empty()) return nullptr;
+auto ContractKillChallengeComponent::ChoosePreferedEnemy(const std::vector<Enemy>& enemies) -> Enemy {
+    if (enemies.empty()) return nullptr;
     for (int refused = 0; refused < kMostRefusals; ++refused) {
-        const Enemy& candidate = RandomOf(damageableObjects);
+        const Enemy& candidate = RandomOf(enemies);
         if (!MayBeTarget(*candidate)) continue;
         const bool mayBeInvisible = refused >= kRefusalsOfInvisible;
         if (mayBeInvisible || !candidate->GetComponent<InvisibleObject>()) return candidate;
@@ -119,6 +121,7 @@ void ContractKillChallengeComponent::MarkTargetEnemy(const Enemy& tTargetEnemy) 
     gotTarget = true;
 }
 
+// The contract has ended, and nobody is its target any more.
 void ContractKillChallengeComponent::Destroyed() {
     if (chosenTargetLevel) chosenTargetLevel->hasNinjaTarget = false;
     for (const Enemy& enemy : MarkedEnemies()) {
@@ -138,11 +141,13 @@ int ContractManyEnemiesChallengeComponent::MissingTargets() const {
     return enemiesToKill - count - int(std::ranges::count(MarkedEnemies(), false, &DamageableObjectEnemy::isDead));
 }
 
+// Targets are only chosen in rooms that the heroes see for the first time.
 bool ContractManyEnemiesChallengeComponent::CanStillBeMet() const {
-    const auto mayGetTargets = [](const World::Room& room) {
+    const bool hasAllTargets = MissingTargets() < 1;
+    if (hasAllTargets) return true;
+    return std::ranges::any_of(World::FindInstance()->RoomsOfGrid(), [](const World::Room& room) {
         return !room->wasVisited && SuitsContract(*room) && HasPossibleTarget(*room);
-    };
-    return MissingTargets() < 1 || std::ranges::any_of(World::FindInstance()->RoomsOfGrid(), mayGetTargets);
+    });
 }
 
 // The heroes see a room for the first time. Its common enemies become targets, and with some luck others do, too.
@@ -176,6 +181,7 @@ void ContractManyEnemiesChallengeComponent::MarkCommonEnemies() {
     }
 }
 
+// Each try may fail, because nobody who is left in the room suits the contract.
 void ContractManyEnemiesChallengeComponent::MarkFurtherEnemies(int most) {
     for (int i = 0; i < most && enemiesLeftToKill > 0; ++i) {
         targetEnemy = nullptr;
@@ -196,10 +202,13 @@ void MarkNinjaContractTargetMessage::Send(const DamageableObjectEnemy& enemy) {
     if (!enemy.isDead) SendValues(enemy.objectID);
 }
 
+// The host has chosen this enemy as a target, and the same contract is on him here.
 void MarkNinjaContractTargetMessage::Process() {
     const Ref<SyncedObject> found = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     DamageableObjectEnemy* enemy = found ? As<DamageableObjectEnemy>(found.Get()) : nullptr;
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-        if (const auto contract = hero->GetComponent<ContractKillChallengeComponent>(); contract && enemy)
-            contract->MarkTargetEnemy(enemy);
+    if (!enemy) return;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
+        const auto contract = hero->GetComponent<ContractKillChallengeComponent>();
+        if (contract) contract->MarkTargetEnemy(enemy);
+    }
 }

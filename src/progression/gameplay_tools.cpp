@@ -33,7 +33,9 @@ Ref<ChallengeReward> GameplayTools::GenerateChallengeReward(const Ref<Platformer
     Ref<ChallengeReward> reward =
         Instantiate(PrefabReference::GetInstance()->challengeReward, Ref<SceneObject>(player->Object()));
     reward->player = player;
-    reward->unlocked = reward->gold = reward->gotUi = true;
+    reward->unlocked = true;
+    reward->gold = true;
+    reward->gotUi = true;
     reward->legandaryReward = legandaryReward;
     reward->goldReward = goldRewardCount;
     reward->challenge = OrStreamChallenge(chosenChallenge);
@@ -95,6 +97,7 @@ void GameplayTools::ChallengeComplete(PackageGeneral& startingPackage, const Ref
     SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Challenge_Success", 1);
 }
 
+// The General offers his challenge again, unless that was the last attempt.
 void GameplayTools::ChallengeFailed(PackageGeneral& startingPackage, GameData::ChallengeType challengeType) {
     ChallengeLife::Break(*startingPackage.player, {challengeType});
     const bool mayTryAgain = startingPackage.numAttempts < PackageGeneral::kAttempts;
@@ -110,6 +113,7 @@ void GameplayTools::ChallengeFailed(PackageGeneral& startingPackage, GameData::C
     SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Challenge_Fail", 1);
 }
 
+// However the challenge has ended, its room is open again, and the hero who was set aside for it is back.
 void GameplayTools::EndChallenge(PackageGeneral& startingPackage) {
     startingPackage.GetComponent<Collider>()->SetEnabled(true);
     SetShown(startingPackage.onLevelTipTextObject, false);

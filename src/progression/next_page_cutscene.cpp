@@ -53,6 +53,7 @@ void NextPageCutscene::Enabled() {
     SetShown(vinete, false);
 }
 
+// Shows the finished page with its summary, if there is one, and the new one.
 void NextPageCutscene::ShowPages() const {
     const World& world = *World::FindInstance();
     const bool hasFinishedPage = !skipPrevPage;

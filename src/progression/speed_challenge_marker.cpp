@@ -32,14 +32,17 @@ void SpeedChallengeMarker::Update() {
     if (isTimeUp || startingPackage->HasChallengerLeft()) ChallengeFailed();
 }
 
+// A hero has reached the marker. Only the challenger's own device decides what comes of that, and tells the other one.
 void SpeedChallengeMarker::TriggerEntered(const Ref<Collider>& other) {
     if (!IsHeroTrigger(*other) || !Object().IsActive()) return;
     Effects::Show(endParticle, Position());
     HeroStats::IncrementStat(Stat(), 1);
-    if (IsChallengerLocal() && isLastMarker)
-        ChallengeComplete();
-    else if (IsChallengerLocal())
-        NextMarker();
+    if (IsChallengerLocal()) {
+        if (isLastMarker)
+            ChallengeComplete();
+        else
+            NextMarker();
+    }
     SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Challenge_PointScored", 1);
 }
 
@@ -66,7 +69,8 @@ bool SpeedChallengeMarker::Decide() {
 void SpeedChallengeMarker::ChallengeComplete() {
     const bool isFirstOutcome = Decide();
     if (!isFirstOutcome) return;
-    if (IsChallengerLocal()) SpeedChallengeEndMessage::Send(true, startingPackage->numAttempts);
+    constexpr bool kWasMet = true;
+    if (IsChallengerLocal()) SpeedChallengeEndMessage::Send(kWasMet, startingPackage->numAttempts);
     GameplayTools::ChallengeComplete(*startingPackage, Object(), PackageGeneral::kInkReward);
     HeroStats::CleanStatValue(Stat());
 }
@@ -76,7 +80,8 @@ void SpeedChallengeMarker::ChallengeFailed() {
 }
 
 void SpeedChallengeMarker::Lose() const {
-    if (IsChallengerLocal()) SpeedChallengeEndMessage::Send(false, startingPackage->numAttempts);
+    constexpr bool kWasMet = false;
+    if (IsChallengerLocal()) SpeedChallengeEndMessage::Send(kWasMet, startingPackage->numAttempts);
     GameplayTools::ChallengeFailed(*startingPackage, challenge);
     HeroStats::CleanStatValue(Stat());
 }

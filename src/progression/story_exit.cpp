@@ -51,6 +51,7 @@ void StoryExit::Disabled() {
     wasVisited = false;
 }
 
+// The exit is there for the heroes until they have gone through. Then it may crumble.
 void StoryExit::Update() {
     const bool isOffered = showGUI && !wasVisited;
     if (isOffered) {
@@ -121,6 +122,6 @@ void StoryExit::Crumble() {
         rocksAnimator->CrossFade("ActionIdle", 0);
         rocksAnimator->SetBool("Visible", false);
     }
-    StartRoutine(DestroyPackage(Object(), destroyDelay, false));
+    StartRoutine(DestroyPackage(Object(), destroyDelay));
 }
 COMPONENT(StoryExit)

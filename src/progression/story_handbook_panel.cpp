@@ -33,7 +33,8 @@ bool IsUnreadLetter(int page) {
 // Letters that are missing leave no gap in the numbers.
 int NumberOf(int page) {
     int number = 0;
-    for (int before = 0; before <= page; ++before) number += !IsUnreadLetter(before);
+    for (int counted = 0; counted <= page; ++counted)
+        if (!IsUnreadLetter(counted)) ++number;
     return number;
 }
 }

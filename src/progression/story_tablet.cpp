@@ -24,6 +24,7 @@ bool HasAllLetters(const GameData& profile) {
 }
 }
 
+// Shows only this fragment of the story. The end of the story has the last one.
 void StoryTablet::EnableStoryFragment(int storyFragmentIdx) {
     const int last = int(storyFragments.size()) - 1;
     const bool isEndOfStory = storyFragmentIdx == int(GameData::StoryVariant::EpilogueMainBoss);

@@ -81,6 +81,14 @@ bool IsToJoinAnyGame() {
     return LobbiesListPanel::sessionHandle == "join";
 }
 
+void LeaveModeForOnePlayer() {
+    GameData& data = *GameData::FindInstance();
+    const bool isForOnePlayer = data.gameMode > GameData::GameMode::Harder; // the special modes, which come last
+    if (!isForOnePlayer) return;
+    if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook(); // a mode may lend one
+    data.gameMode = GameData::GameMode::Normal;
+}
+
 // By this name friends find the game.
 void TakeOwnName() {
     const std::string name = LocalGamesService::UserName();
@@ -96,8 +104,11 @@ void LobbiesListPanel::Created() {
     }
 }
 
+// Whatever was looked up when the screen was open last is looked up anew.
 void LobbiesListPanel::Opened() {
-    lobbyOffset = goBackFrameDelay = calls = 0;
+    lobbyOffset = 0;
+    goBackFrameDelay = 0;
+    calls = 0;
     untilCall = 0;
     TakeOwnName();
     ownName->text = LocalizedText("LobbiesList.OwnName");
@@ -107,6 +118,7 @@ void LobbiesListPanel::Opened() {
         lobbyListRequest = std::make_shared<LobbyListRequest>();
         OnlineRequestsModule::Get()->AddRequest(lobbyListRequest);
     }
+    UpdateHostButton();
     updateLobbyList();
     Menu().ShowHowToGoBack(*this, [this] { GoBack(); });
     hostPublicSessionButton->Select();
@@ -120,6 +132,7 @@ void LobbiesListPanel::BringRoomServer() {
     }
 }
 
+// A closed screen looks for no games. The server is still needed if a session has begun.
 void LobbiesListPanel::Disabled() {
     isGoingToContinue = false;
     lobbyListRequest = nullptr;
@@ -133,6 +146,7 @@ void LobbiesListPanel::Disabled() {
 void LobbiesListPanel::Update() {
     CallServer();
     goBackFrameDelay = IsJoining() ? 0 : goBackFrameDelay + 1; // frames since the last join has ended
+    UpdateHostButton();
     updateLobbyList();
     UpdatePrompts();
     if (EventSystem::IsNothingSelected()) hostPublicSessionButton->Select();
@@ -194,6 +208,7 @@ void LobbiesListPanel::JoinLobby(const LobbyInfo& lobby) {
     OnlineRequestsModule::Get()->AddRequest(joinLobbyRequest);
 }
 
+// The device has entered a host's room, and the session begins.
 void LobbiesListPanel::OnlineSessionJoined() {
     sessionHandle.clear();
     // The mode changes only now, because a join that fails must not end like a session.
@@ -203,15 +218,11 @@ void LobbiesListPanel::OnlineSessionJoined() {
     TorvexMultiplayer::Get()->SessionJoined();
 }
 
+// Begins a run that a friend can join, or goes on with the stored one like that.
 void LobbiesListPanel::OnClickHostPublic() {
     if (IsJoining() || !Service().InLobby()) return;
     sessionHandle.clear();
-    GameData& data = *GameData::FindInstance();
-    const bool isForOnePlayer = data.gameMode > GameData::GameMode::Harder; // the special modes, which come last
-    if (isForOnePlayer) {
-        if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
-        data.gameMode = GameData::GameMode::Normal;
-    }
+    LeaveModeForOnePlayer();
     GameplayTools::SetLocalPlayerID();
     TorvexMultiplayer::Get()->CreateNewSession(TorvexMultiplayer::MultiplayerMode::Public);
     if (isGoingToContinue)
@@ -264,13 +275,15 @@ std::string LobbiesListPanel::ProblemWithGames() const {
     return joinLobbyRequest->slotAvailable ? "Failed" : "Full";
 }
 
-// Shows the games that can be joined, a page of them at a time, or says why there are none.
-void LobbiesListPanel::updateLobbyList() {
+void LobbiesListPanel::UpdateHostButton() {
     // A server that is there answers while the screen slides in; a button that turns grey for so short a time blinks.
     const bool isSlidingIn = GetComponent<Animator>()->State().tag != "Idle";
     const bool canHost = Service().InLobby() || isSlidingIn;
     hostPublicSessionButton->interactable = canHost && !IsJoining() && !IsToJoinAnyGame();
+}
 
+// Shows the games that can be joined, a page of them at a time, or says why there are none.
+void LobbiesListPanel::updateLobbyList() {
     caption->text = Problem();
     const bool hasRows = caption->text.empty() && !isGoingToContinue;
     const std::vector<LobbyInfo> lobbies = hasRows ? lobbyListRequest->lobbies : std::vector<LobbyInfo>();
@@ -307,6 +320,7 @@ void LobbiesListPanel::ShowRows(const std::vector<LobbyInfo>& lobbies) {
     }
 }
 
+// The selected game may have moved to another row, or be gone.
 void LobbiesListPanel::KeepSelected(const Ref<LobbyRow>& selected, const std::string& roomName) {
     const auto showsRoom = [&](const Ref<LobbyRow>& row) {
         return row->Object().IsActive() && row->lobby.roomName == roomName;

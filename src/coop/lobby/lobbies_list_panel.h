@@ -49,6 +49,7 @@ private:
     void OnlineSessionJoined();
     void GoBack();
 
+    void UpdateHostButton();
     void updateLobbyList();
     void UpdateArrows(int count);
     void ShowRows(const std::vector<LobbyListRequest::LobbyInfo>& lobbies);

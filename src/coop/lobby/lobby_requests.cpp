@@ -13,6 +13,7 @@
 #include <random>
 
 namespace {
+// Returns a number that tells games with different messages apart.
 unsigned long ChecksumOfMessages() {
     std::string text;
     for (const auto& message : MessageKind::MakeAll()) {
@@ -39,10 +40,11 @@ std::string Read(const RoomProperties& properties, const char* key) {
 }
 std::optional<int> ReadNumber(const RoomProperties& properties, const char* key) {
     const std::string text = Read(properties, key);
+    const char* const textEnd = text.data() + text.size();
     int number = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (error != std::errc() || end != text.data() + text.size()) return {};
-    return number;
+    const auto [numberEnd, error] = std::from_chars(text.data(), textEnd, number);
+    const bool isNumber = error == std::errc() && numberEnd == textEnd;
+    return isNumber ? std::optional(number) : std::nullopt;
 }
 }
 
@@ -51,6 +53,7 @@ std::string OnlineVersion() {
     return Join(GameData::FindInstance()->BuildVersion()->actualPCBuildVersion, " ", checksum);
 }
 
+// What players see of a room before they join it.
 RoomProperties DescribeRoom() {
     const std::string name = TorvexMultiplayer::Lobby()->service.Name();
     GameData& data = *GameData::FindInstance();
@@ -100,11 +103,14 @@ void JoinLobbyRequest::RoomJoinFailed(Fault fault) {
     Answer(false);
 }
 
+// The server has sent its list of rooms, or a newer one.
 void LobbyListRequest::RoomsListed(const std::vector<RoomInfo>& rooms) {
     lobbies.clear();
     for (const RoomInfo& room : rooms) {
         const std::optional<int> difficulty = ReadNumber(room.properties, "difficulty");
-        if (!difficulty || *difficulty < 0 || *difficulty > int(GameData::GameMode::Harder)) continue;
+        const int lastForTwo = int(GameData::GameMode::Harder); // the modes after it are for one player
+        const bool isModeForTwo = difficulty && *difficulty >= 0 && *difficulty <= lastForTwo;
+        if (!isModeForTwo) continue;
         lobbies.push_back({.roomName = room.name,
                            .lobbyName = Read(room.properties, "name"),
                            .progress = Read(room.properties, "progress"),
@@ -117,14 +123,16 @@ void LobbyListRequest::RoomsListed(const std::vector<RoomInfo>& rooms) {
     Answer(true);
 }
 
+// Without a line to the server there are no games. That is an answer, too, so nobody goes on waiting for one.
 void LobbyListRequest::Disconnected(Cause) {
     lobbies.clear();
     hasAnswer_ = true;
     Answer(false);
 }
 
+// Whoever looks for a game to join sees how far this host's run has got by now.
 void TorvexMultiplayer::UpdateLobbyStatus() {
     if (multiplayerMode == MultiplayerMode::Local || IsClient()) return;
-    if (const MultiplayerLobby* lobby = Lobby(); lobby && lobby->IsPlaying())
-        lobby->service.SetProperties(DescribeRoom());
+    const MultiplayerLobby* lobby = Lobby();
+    if (lobby && lobby->IsPlaying()) lobby->service.SetProperties(DescribeRoom());
 }

@@ -8,10 +8,12 @@ void OnlineRequest::OnFailed() {
     Log(name, " timeout!");
 }
 
+// Returns when the request was answered or has failed. Without an answer it fails after a while.
 void OnlineRequest::WaitForCallback() {
     const auto end = std::chrono::steady_clock::now() + std::chrono::duration<float>(patience);
     while (waitingForCallback && !failure && !stop_.stop_requested()) {
-        if (std::chrono::steady_clock::now() > end) {
+        const bool isTooLate = std::chrono::steady_clock::now() > end;
+        if (isTooLate) {
             OnFailed();
             failure = true;
             Log("Abandoning request ", name);
@@ -46,17 +48,22 @@ OnlineRequestsModule::~OnlineRequestsModule() {
 
 void OnlineRequestsModule::AddRequest(std::shared_ptr<OnlineRequest> request, bool isMainThreadRequest) {
     std::lock_guard lock(lock_);
-    (isMainThreadRequest ? queueMainThread_ : queue_).push_back(std::move(request));
+    std::deque<std::shared_ptr<OnlineRequest>>& queue = isMainThreadRequest ? queueMainThread_ : queue_;
+    queue.push_back(std::move(request));
     changed_.notify_all();
 }
 
+// The queues are unlocked while the request runs, so that it may add another one. It stays in its queue until it is
+// done, because those of the other thread wait for that.
 void OnlineRequestsModule::RunMainThreadRequest() {
     std::unique_lock lock(lock_);
     if (queueMainThread_.empty()) return;
     std::shared_ptr<OnlineRequest> request = queueMainThread_.front();
     lock.unlock();
+
     request->Attempt(&OnlineRequest::Process);
     request->Finish();
+
     lock.lock();
     queueMainThread_.pop_front();
     changed_.notify_all();

@@ -25,24 +25,25 @@ void Bind(const Ref<SyncedObject>& object, int id) {
     if (object && id >= SyncedObject::kFirstHostID) TorvexMultiplayer::UpdateSyncedObject(*object, id);
 }
 
-// Returns the ids of the boss's parts, and -1 for each that is gone.
+// Gives an id to each part of the boss that has none yet, because it was never shown. Returns the ids of all parts.
 std::vector<int> NumberParts(const BossStateMachine& boss) {
+    constexpr int kGone = -1;
     std::vector<int> ids;
     for (const Ref<SyncedObject>& part : boss.SyncedParts()) {
-        if (part) part->AssignNextObjectID(); // one that was never shown has none yet
-        ids.push_back(part ? part->objectID : -1);
+        if (part) part->AssignNextObjectID();
+        ids.push_back(part ? part->objectID : kGone);
     }
     return ids;
 }
 
-// The card that presents a boss. If it isn't open yet, it closes as soon as it opens.
+// The card that presents a boss. If it isn't open yet, it closes as soon as it opens. A main boss has none: he is
+// presented on a page before the fight.
 void CloseCard() {
     const Ref<BossUI> card = UIRoot::Get()->BossUI();
     if (!card) return;
-    if (card->IsActiveAndEnabled())
-        card->ReturnToGame();
-    else if (World::FindInstance()->worldSubIndex < kMainBossPage)
-        card->queuedReturnToGame = true;
+    if (card->IsActiveAndEnabled()) return card->ReturnToGame();
+    const bool isForMainBoss = World::FindInstance()->worldSubIndex >= kMainBossPage;
+    if (!isForMainBoss) card->queuedReturnToGame = true;
 }
 
 // What a boss's part loses, the whole boss loses, too.
@@ -81,14 +82,17 @@ void BossFightStartedMessage::Process() {
     for (size_t i = 0; i < named; ++i) Bind(parts[i], BossSubObjectsIDs[i]);
 }
 
+// The client's player has read the card that presents the boss, and it closes for both.
 void BossFightClientClickedMessage::Process() {
-    if (const Ref<BossUI> card = UIRoot::Get()->BossUI(); card && card->IsActiveAndEnabled()) card->ReturnToGame();
+    const Ref<BossUI> card = UIRoot::Get()->BossUI();
+    if (card && card->IsActiveAndEnabled()) card->ReturnToGame();
 }
 
 void BossStateChangedMessage::Send(const BossStateMachine& boss) {
     SendValues(boss.Body()->objectID, boss.GetTargetOrActiveState());
 }
 
+// The host's boss goes over to another state, and the client's boss does the same.
 void BossStateChangedMessage::Process() {
     const Ref<BossStateMachine> boss = FindBoss<BossStateMachine>(bossObjectID);
     if (!boss || boss->Body()->isDead) return;
@@ -129,6 +133,7 @@ void EnemyTargetChangedMessage::Send(const BossStateMachine& boss) {
     SendValues(boss.Body()->objectID, boss.player->playerIndex);
 }
 
+// The host's boss has turned to another hero.
 void EnemyTargetChangedMessage::Process() {
     const Ref<BossStateMachine> boss = FindBoss<BossStateMachine>(objectID);
     if (!boss) return;
@@ -172,6 +177,7 @@ void HeadAnimationSyncMessage::Send(const SyncedObject& syncedObject) {
     SendValues(syncedObject.objectID, syncedObject.GetComponent<DamageableObjectBase>()->headAnimator->StateTime());
 }
 
+// The head moves by itself on each device. The host says how far it is there.
 void HeadAnimationSyncMessage::Process() {
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     const Ref<DamageableObjectBase> body = object ? object->GetComponent<DamageableObjectBase>() : nullptr;

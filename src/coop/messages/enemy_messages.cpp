@@ -53,8 +53,8 @@ void RemoveFromRoomBehind(int objectID) {
     for (const World::Room& room : World::FindInstance()->RoomsOfGrid()) {
         const auto found = room->syncedObjectsByID.find(objectID);
         const bool isHere = found != room->syncedObjectsByID.end() && found->second;
-        const Ref<DamageableObjectEnemy> enemy =
-            isHere ? found->second->GetComponent<DamageableObjectEnemy>() : nullptr;
+        if (!isHere) continue;
+        const Ref<DamageableObjectEnemy> enemy = found->second->GetComponent<DamageableObjectEnemy>();
         if (!enemy) continue;
         std::erase(room->enemiesOnLevel, enemy);
         DestroyEnemyNow(*enemy);

@@ -84,7 +84,8 @@ void FollowFriendsCombo(const PlatformerCharacter2D& hero, int before, int now) 
     // A kill that was counted here may still be under way to his device, which has told of none yet. If it tells of
     // none again, the combo has ended after all.
     const bool isKillUnderWay = before <= 0 && combo.actualCombo != 0;
-    if (now == 0 && !isKillUnderWay) EndFriendsCombo(hero, before);
+    const bool hasEnded = now == 0 && !isKillUnderWay;
+    if (hasEnded) EndFriendsCombo(hero, before);
     combo.actualCombo = now;
     const bool isStep = now == before + 1;
     if (isStep) {

@@ -53,11 +53,13 @@ constexpr size_t kLongestStat = 200; // letters of one line in the page's summar
 template <class Item> Ref<InteractableItem> Nearest(const std::vector<Ref<Item>>& items, Vec2 place, float within) {
     Ref<InteractableItem> nearest;
     float least = within;
-    for (const Ref<Item>& item : items)
-        if (const float distance = (Vec2(item->Position()) - place).Length(); distance < within && distance <= least) {
-            least = distance;
-            nearest = item;
-        }
+    for (const Ref<Item>& item : items) {
+        const float distance = (Vec2(item->Position()) - place).Length();
+        const bool isNearest = distance < within && distance <= least;
+        if (!isNearest) continue;
+        least = distance;
+        nearest = item;
+    }
     return nearest;
 }
 
@@ -161,8 +163,9 @@ void OpenLikeHost(const InteractableItemUsedMessage& opened) {
 
 void InteractableItemUsedMessage::Send(int playerIndex, InteractableItem& item) {
     const Package* package = As<Package>(&item);
-    SendValues(playerIndex, item.Position(), TorvexMultiplayer::IsHost() ? item.ToJson() : "",
-               item.challengeRewardPackage, package && package->flawlessVictory);
+    const bool isFlawlessPackage = package && package->flawlessVictory;
+    const std::string contents = TorvexMultiplayer::IsHost() ? item.ToJson() : ""; // the host decides what is in it
+    SendValues(playerIndex, item.Position(), contents, item.challengeRewardPackage, isFlawlessPackage);
 }
 
 // A client asks, and the host answers with the same message once it has opened the item.
@@ -196,6 +199,7 @@ void InteractableItemUIActionMessage::Process() {
 void InteractableItemTrapStatusMessage::Send(const InteractableItem& item) {
     SendValues(item.isSkullTrap, item.isMonsterTrap, item.Position());
 }
+// The host has decided whether the item is a trap, and of which kind.
 void InteractableItemTrapStatusMessage::Process() {
     const bool isTrap = isSkullTrap || isMonsterTrap;
     const Ref<InteractableItem> item =
@@ -247,6 +251,7 @@ void PageStatsBoxMessage::Send(const PageStatsBox& pageStatsBox) {
     SendValues(text(0), text(1), text(2), text(3), color(0), color(1), color(2), color(3),
                pageStatsBox.bestCombo->IsActiveSelf());
 }
+// The summary of a finished page shows the host's values.
 void PageStatsBoxMessage::Process() {
     const Ref<PageStatsBox> box = UIRoot::Get()->GetComponentInChildren<PageStatsBox>();
     if (!box) return;
@@ -273,12 +278,12 @@ void HeroStatsChallengeMessage::Send(bool wasMet, const GameData::Challenge& cha
 
 // A window that isn't open has nothing to close, and would end somebody else's pause.
 void EventUISubmitMessage::Process() {
-    if (const Ref<SceneObject> window = UIRoot::Get()->guiEvent; window->IsActive())
-        window->GetComponent<UIEvent>()->OnClickSubmit();
+    const Ref<SceneObject> window = UIRoot::Get()->guiEvent;
+    if (window->IsActive()) window->GetComponent<UIEvent>()->OnClickSubmit();
 }
 
 namespace {
-// Returns whether a screen is open on which that can be chosen.
+// Chooses the same on the screen that is open here. Returns whether there is one.
 bool FollowChoiceOnScreen(int choice) {
     const Ref<ActionableUI> screen = UIRoot::Get()->GetComponentInChildren<ActionableUI>();
     if (screen) screen->RemoteActionTaken(choice);

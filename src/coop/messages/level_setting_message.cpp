@@ -9,11 +9,11 @@
 
 namespace {
 void DestroyEnemiesAndTheirPlaces(const Scene& scene) {
-    for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(scene, Inactive::Include))
-        if (enemy) {
-            ForgetMeeting(*enemy);
-            DestroyEnemyNow(*enemy);
-        }
+    for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(scene, Inactive::Include)) {
+        if (!enemy) continue; // it went with another one
+        ForgetMeeting(*enemy);
+        DestroyEnemyNow(*enemy);
+    }
     for (const Ref<ReplaceableEnemy>& place : FindAllIn<ReplaceableEnemy>(scene, Inactive::Include))
         if (place) DestroyNow(place->Object());
 }

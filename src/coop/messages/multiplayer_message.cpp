@@ -53,7 +53,7 @@ template <class T> void Take(std::string_view& packet, std::vector<T>& list) {
     if (!list.empty()) std::memcpy(list.data(), bytes.data(), bytes.size());
 }
 
-// Both conversions end where a text is broken.
+// Returns the UTF-8 text in UTF-16. A broken one ends where it breaks.
 std::u16string ToUtf16(const std::string& text) {
     std::u16string wide(text.size(), 0); // it never has more units than the text has bytes
     std::mbstate_t state{};
@@ -65,6 +65,8 @@ std::u16string ToUtf16(const std::string& text) {
     wide.resize(size_t(writtenTo - wide.data()));
     return wide;
 }
+
+// Returns the UTF-16 text in UTF-8. A broken one ends where it breaks.
 std::string ToUtf8(const std::u16string& wide) {
     constexpr size_t kMostBytes = 3; // for each unit
     std::string text(wide.size() * kMostBytes, 0);
@@ -111,6 +113,7 @@ template <class T> bool IsSane(const std::vector<T>& list) {
     return std::ranges::all_of(list, [](const T& value) { return IsSane(value); });
 }
 
+// Describes how values of this type are written into a packet, read from it, and checked.
 template <class T> WireType Wire() {
     return {typeid(T), [](std::string& packet, const void* value) { Put(packet, *static_cast<const T*>(value)); },
             [](std::string_view& packet, void* value) { Take(packet, *static_cast<T*>(value)); },
@@ -149,6 +152,7 @@ int MessageKind::Register(MessageKind kind) {
     place = std::make_unique<MessageKind>(std::move(kind));
     return place->code;
 }
+// Makes one message of each kind, at the place that is its code.
 std::vector<std::unique_ptr<MultiplayerMessage>> MessageKind::MakeAll() {
     std::vector<std::unique_ptr<MultiplayerMessage>> messages(Kinds().size());
     for (const auto& kind : Kinds()) {
@@ -188,7 +192,8 @@ void MultiplayerMessage::Read(std::string_view& packet, int from) {
     sender = from;
 }
 void MultiplayerMessage::ExpectSane() const {
-    for (size_t i = 0; i < kind->types.size(); ++i)
-        if (const Field& field = kind->fields.fields[i]; !kind->types[i]->isSane(field.In(this)))
-            throw GameError(Join(field.name, " is out of range"));
+    for (size_t i = 0; i < kind->types.size(); ++i) {
+        const Field& field = kind->fields.fields[i];
+        if (!kind->types[i]->isSane(field.In(this))) throw GameError(Join(field.name, " is out of range"));
+    }
 }

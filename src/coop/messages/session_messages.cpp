@@ -37,6 +37,7 @@ template <NamedEnum E> E Checked(int value) {
     return E(value);
 }
 
+// Returns the key of the text that tells a waiting client what its host is doing, if that is worth telling.
 const char* ReasonToWait(GameMaster::GameState ofHost) {
     using enum GameMaster::GameState;
     switch (ofHost) {
@@ -89,6 +90,7 @@ void TakeChoices(auto& choices, const std::vector<int>& received) {
 void GameStateMessage::Send() {
     SendValues(GameMaster::gm->gameState);
 }
+// The other device says what it is doing. For a client that waits for the run, that is the reason why it waits.
 void GameStateMessage::Process() {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     hub.remotePlayerGameState = Checked<GameMaster::GameState>(GameMasterGameState);
@@ -107,7 +109,8 @@ void CashSharingModeMessage::Process() {
 void GamePauseMessage::Process() {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     hub.isOtherPlayerPaused = pauseActive;
-    if (pauseActive && TorvexMultiplayer::IsClient() && hub.isAwaitingForWorldData)
+    const bool isWaitingForHost = TorvexMultiplayer::IsClient() && hub.isAwaitingForWorldData;
+    if (pauseActive && isWaitingForHost)
         UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.OtherPlayerPaused");
 }
 
@@ -169,14 +172,15 @@ void EasyModeSettingsMessage::Send() {
                master.easyGlobalGameSpeedValue);
 }
 
+// The host has chosen how easy the game is, and it is as easy here.
 void EasyModeSettingsMessage::Process() {
     // Some processors round a sum of steps a hair below 0.
     const auto within = [](float value, float least, float most) {
         return value >= least - 0.001f && value <= most + 0.001f;
     };
-    if (!within(easyEnemiesGlobalHealth, 0.1f, 1) || !within(easyDamageReduction, 0, 1) ||
-        !within(easyHealingValue, 1, 5) || !within(easyGlobalGameSpeedValue, 0, 0.9f))
-        throw GameError("The host's settings for the easy mode are out of range");
+    const bool canBeChosen = within(easyEnemiesGlobalHealth, 0.1f, 1) && within(easyDamageReduction, 0, 1) &&
+                             within(easyHealingValue, 1, 5) && within(easyGlobalGameSpeedValue, 0, 0.9f);
+    if (!canBeChosen) throw GameError("The host's settings for the easy mode are out of range");
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     hub.remoteEasyEnemiesGlobalHealth = easyEnemiesGlobalHealth;
     hub.remoteEasyDamageReduction = easyDamageReduction;

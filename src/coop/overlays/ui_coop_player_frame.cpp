@@ -5,6 +5,7 @@
 #include "engine/ui/image.h"
 #include "engine/ui/text.h"
 
+// Both players see from the frame and its colour whose window this is.
 void UICoopPlayerFrame::ChoosePlayer(int playerIndex) {
     player1Name->text = PlayerName(0);
     player2Name->text = PlayerName(1);

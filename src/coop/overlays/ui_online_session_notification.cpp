@@ -16,6 +16,7 @@ constexpr float kMoving = 0.1f;       // of the length, at both ends
 constexpr float kWay = 200;           // units
 }
 
+// Shows a notice for as long as it takes to read it.
 void UIOnlineSessionNotification::EnableAndSetMessage(const std::string& tag, const std::string& playerName) {
     lastTagSet = tag;
     message->text = LocalizedText(tag);

@@ -56,6 +56,7 @@ bool UIOnlineSessionStatus::IsHolding() const {
     return TorvexMultiplayer::GetLocalPlayer()->controller->IsHeld("Use2") || middleScreenTouchRegion->IsHeld();
 }
 
+// Says what the game waits for, and which key ends the wait. A row of dots grows while that key is held.
 void UIOnlineSessionStatus::RefreshTexts() {
     std::string message = LocalizedText(lastTagSet);
     CommonTools::ReplaceAll(message, "[#PLAYER_NAME]", PlayerName(TorvexMultiplayer::GetRemotePlayerIndex()));

@@ -39,7 +39,8 @@ bool IsPageShown() {
     if (std::ranges::any_of(panels, [](const auto& panel) { return panel && panel->Object().IsActive(); })) return true;
 
     const Ref<InGameUI> hud = Hud();
-    if (hud && (hud->openNextPageCutscene->IsActive() || hud->endWorldCutscene->IsActive())) return true;
+    const bool isPageTurning = hud && (hud->openNextPageCutscene->IsActive() || hud->endWorldCutscene->IsActive());
+    if (isPageTurning) return true;
     const Ref<World> world = World::FindInstance();
     const bool isMapOpen = world && world->worldMap && world->worldMap->canvas->IsEnabled();
     return isMapOpen || screens.guiEvent->IsActive() || screens.TellsHowItEnds() || InteractableItemUI::Shown();
@@ -89,7 +90,8 @@ void AchievementsPanel::Update() {
     const Ref<SceneObject> selected = events ? events->Selected() : nullptr;
     const Ref<AchievementInfo> slot = selected ? selected->GetComponent<AchievementInfo>() : nullptr;
     if (slot && slot != described_) Describe(slot);
-    CommonTools::ActivateDefaultButtonIfNeeded(achievements.front()->Object(), false);
+    constexpr bool kRefreshHighlight = true;
+    CommonTools::ActivateDefaultButtonIfNeeded(achievements.front()->Object(), !kRefreshHighlight);
 }
 
 void AchievementsPanel::Describe(const Ref<AchievementInfo>& slot) {

@@ -17,6 +17,7 @@ constexpr double kPlainInkTime = 6; // seconds that dropped ink lasts without th
 constexpr float kHiddenTabWidth = 105;
 }
 
+// Writes one row for each line, and makes the rows that are still missing.
 void StatLines::Show(std::initializer_list<Line> lines) const {
     while (Object().Children().size() < lines.size()) Instantiate(linePrefab, Object());
     const std::vector<Ref<SceneObject>> rows = Object().Children();

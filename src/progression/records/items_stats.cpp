@@ -28,6 +28,7 @@ auto ItemGroupSort(const ItemWithStatus& entry) {
     return std::tuple(entry.item->itemType != ItemType::Firearm, entry.item->itemType, entry.item->itemGroup);
 }
 
+// Returns the items that the handbook lists: the first one of each group, and what the player knows of the group.
 std::vector<ItemWithStatus> GetItemsList() {
     std::vector<ItemWithStatus> list;
     for (const GameData::BlueprintCollectionStatus& record : GameData::FindInstance()->blueprintsStatusList) {

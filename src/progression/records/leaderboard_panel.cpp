@@ -17,7 +17,8 @@ std::string_view FirstCharacterOf(std::string_view text) {
     return text.substr(0, size_t(std::max(1, bytes))); // plain ASCII has none, and is one byte
 }
 
-// Takes the bytes of one UTF-8 character.
+// Returns the number of a character from its UTF-8 bytes. Of several, the first one begins with as many set bits as
+// there are bytes, and each further one has six bits of the number.
 char32_t DecodeUtf8(std::string_view bytes) {
     const auto lead = uint8_t(bytes[0]);
     if (bytes.size() == 1) return lead;

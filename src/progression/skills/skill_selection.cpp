@@ -61,9 +61,13 @@ void SkillSelection::Update() {
     const bool hasOffers = !createdSkillButtons.empty();
     Object().FindChild("SkillGroup")->SetActive(hasOffers);
     const bool isStillPouring = Conversion().levelsToShow > 0;
-    if (hasOffers) return OfferToBuy();
-    if (isStillPouring) return;
+    if (hasOffers)
+        OfferToBuy();
+    else if (!isStillPouring)
+        FadeAway();
+}
 
+void SkillSelection::FadeAway() {
     float& opacity = GetComponent<CanvasGroup>()->alpha;
     opacity -= kFadeSpeed * Time::UnscaledDelta();
     if (opacity <= 0) Object().SetActive(false);
@@ -93,7 +97,7 @@ void SkillSelection::GenerateSkillButtons() {
     }
     if (createdSkillButtons.empty()) return;
     createdSkillButtons.front()->Select();
-    Renderer::SkipFirstPicture();
+    Renderer::SkipFirstPicture(); // the offers are only right once they have been updated
     GetComponent<ReadingTime>()->Begin(kReadingTime);
 }
 
@@ -109,6 +113,7 @@ Ref<SkillboxButton> SkillSelection::CreateOffer(const SkillboxButton& box, const
     return offer;
 }
 
+// One of the offered skills is always selected, and a prompt says which key buys it.
 void SkillSelection::OfferToBuy() {
     if (EventSystem::IsNothingSelected()) (card->described ? card->described : createdSkillButtons.front())->Select();
     UIButtons& prompts = *Menu().buttons;
@@ -120,6 +125,7 @@ void SkillSelection::OfferToBuy() {
     });
 }
 
+// The player has bought one of the offered skills. For the next point there are new offers.
 void SkillSelection::SkillSelected() {
     DestroySkillButtons();
     UpdateChosenSkills();
@@ -136,11 +142,15 @@ void SkillSelection::DestroySkillButtons() {
     }
 }
 
+// Shows the pictures of the skills that the hero has, as many as there are places.
 void SkillSelection::UpdateChosenSkills() const {
     size_t shown = 0;
-    for (const Ref<SkillboxButton>& box : UIRoot::Get()->UpgradeHeroUI()->Boxes())
-        if (box->specificParameter().value > 0 && shown < chosenSkills.size())
-            chosenSkills[shown++]->sprite = box->icon->sprite;
+    for (const Ref<SkillboxButton>& box : UIRoot::Get()->UpgradeHeroUI()->Boxes()) {
+        const bool isChosen = box->specificParameter().value > 0;
+        if (!isChosen || shown == chosenSkills.size()) continue;
+        chosenSkills[shown]->sprite = box->icon->sprite;
+        ++shown;
+    }
     for (size_t i = 0; i < chosenSkills.size(); ++i) chosenSkills[i]->Object().SetActive(i < shown);
 }
 

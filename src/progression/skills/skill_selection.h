@@ -29,4 +29,5 @@ private:
     void DestroySkillButtons();
     void UpdateChosenSkills() const;
     void OfferToBuy();
+    void FadeAway();
 };

@@ -94,6 +94,7 @@ void PlayOpeningSound() {
 }
 }
 
+// Takes the points from the profile, and counts them as spent there and in this run. A refund is negative.
 void SpendSkillPoints(int points) {
     Profile().actualSkillPointCounter() = CappedSum(Profile().actualSkillPointCounter(), -points);
     for (HeroStats* stats : {&Profile().heroStats, &SessionData::FindInstance()->heroStats})
@@ -123,9 +124,10 @@ bool SkillboxButton::CheckRequirement(bool strictOnly) const {
 }
 
 bool SkillboxButton::CheckIfLevelAllowsToUpgrade(int herolevel) const {
+    if (!Profile().IsPersistentUpgradesMode()) return true; // the hero's level doesn't matter there
     const size_t level = size_t(specificParameter().value);
-    return !Profile().IsPersistentUpgradesMode() || level >= requiredHeroLevelForUpgrade.size() ||
-           herolevel >= requiredHeroLevelForUpgrade[level];
+    const bool isForAnyHero = level >= requiredHeroLevelForUpgrade.size();
+    return isForAnyHero || herolevel >= requiredHeroLevelForUpgrade[level];
 }
 
 bool SkillboxButton::IsGateOpen() const {
@@ -149,6 +151,7 @@ bool SkillboxButton::MayBeSold() const {
     return specificParameter().GetSkillPointsUsedToUpgradeValue() > 0 && !IsHard();
 }
 
+// The player wants the skill's next level, and gets it or hears why not.
 void SkillboxButton::UpgradeParameterAction() {
     if (!IsInteractable()) return;
     if (Profile().actualSkillPointCounter() < specificParameter().GetCurrentUpgradeCost()) {
@@ -182,6 +185,7 @@ void SkillboxButton::CloseOffers() const {
     GetComponentInParent<SkillSelection>()->SkillSelected();
 }
 
+// Sells the skill's last level.
 void SkillboxButton::DowngradeParameter() {
     if (!MayBeSold()) return;
     UpgradeHeroUI& tree = *UIRoot::Get()->UpgradeHeroUI();
@@ -317,7 +321,8 @@ void SkillboxButton::Update() {
 
 // The hero has reached the level that the skill needs. Its lock, if the player has seen one, opens before his eyes.
 void SkillboxButton::SpringOpen() {
-    if (!*hadBeenSeenLockedLastTime) return;
+    const bool hasSeenLock = *hadBeenSeenLockedLastTime;
+    if (!hasSeenLock) return;
     hadBeenSeenLockedLastTime = false;
     animator->SetTrigger("Unlock");
 }

@@ -36,6 +36,7 @@ bool UpgradeHeroUI::HasSkillToBuy() {
     });
 }
 
+// Shows what the hero's level and his skill points allow now.
 void UpgradeHeroUI::SetSkillTreeEffects() {
     const int heroLevel = GameData::FindInstance()->playerHeroLevel();
     heroLevelText->text = Join(heroLevel);

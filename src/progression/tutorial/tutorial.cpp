@@ -32,6 +32,7 @@ using Slots = std::vector<Ref<SceneObject>> InGameUI::*;
 constexpr Vec3 kGateBehind{2, 0}, kGateAhead{-3, 0}; // from their entrances
 constexpr float kBetweenHeroes = 2;                  // units
 constexpr int kInkToBeat = 10;
+constexpr bool kWithSound = true;
 constexpr float kArrowAfter = 2.5f;   // seconds
 constexpr float kInkIsGoneAfter = 20; // seconds: it has dried up then, and the heroes would be shut in
 
@@ -73,7 +74,7 @@ void GiveOneUsage(SuperPower& power) {
 }
 
 void RefillGrenades() {
-    for (const Ref<Hero>& hero : Pupils()) hero->GetComponent<Granades>()->RestackGrenades(false);
+    for (const Ref<Hero>& hero : Pupils()) hero->GetComponent<Granades>()->RestackGrenades(!kWithSound);
 }
 
 void ShowSlot(Slots slots, const Hero& hero, bool isShown) {
@@ -103,7 +104,7 @@ void AllowGrenades(const Hero& hero, bool areAllowed) {
     ShowSlot(&InGameUI::grenadeAdd, hero, areAllowed);
     Granades& pouch = *hero.GetComponent<Granades>();
     if (areAllowed)
-        pouch.RestackGrenades(false);
+        pouch.RestackGrenades(!kWithSound);
     else
         pouch.availableUsages = 0;
 }
@@ -167,12 +168,14 @@ void Tutorial::LiftLimits() {
     EnableCombos(true);
 }
 
+// The lessons end at once, wherever the heroes are in them.
 void Tutorial::SkipTutorial(bool goToNextWorld) {
     World& world = *World::FindInstance();
     if (!world.isTutorial) return;
     TutorialUI::SetProgress(Progress::NumSteps);
     LiftLimits();
-    if (TutorialUI& window = *UIRoot::Get()->TutorialUI(); window.Object().IsActive()) window.DisableTutorial();
+    TutorialUI& window = *UIRoot::Get()->TutorialUI();
+    if (window.Object().IsActive()) window.DisableTutorial();
     if (goToNextWorld) world.GoToNextWorld();
 }
 
@@ -208,10 +211,12 @@ void Tutorial::Start() {
 // Nobody goes back to the last lesson. Most lessons also keep the way on shut until their task is done.
 void Tutorial::ShutExits() {
     for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(Scenes::Active())) {
-        if (entrance->direction == Direction::Left && entrance->IsEnabled()) {
+        const bool isOpenWayBack = entrance->direction == Direction::Left && entrance->IsEnabled();
+        const bool isWayOn = entrance->direction == Direction::Right;
+        if (isOpenWayBack) {
             entrance->SetEnabled(false);
             Instantiate(PrefabReference::GetPrefab("DoorBlocker_Tutorial"), entrance->Position() + kGateBehind);
-        } else if (entrance->direction == Direction::Right && blockingRightSide(step) && !blockadeWall) {
+        } else if (isWayOn && blockingRightSide(step) && !blockadeWall) {
             entrance->SetEnabled(false);
             const Ref<SceneObject> gate = PrefabReference::GetPrefab("DoorBlocker_Tutorial_Right");
             blockadeWall = Instantiate(gate, entrance->Position() + kGateAhead)->GetComponent<BlockadeWall>();
@@ -220,6 +225,7 @@ void Tutorial::ShutExits() {
     }
 }
 
+// The heroes can do what the lesson is about. If that has a place on the HUD, it is pointed out there.
 void Tutorial::GiveAbilities() const {
     EnableCombos(step == Step::Combo);
     for (const auto& given : kAbilities)
@@ -228,9 +234,11 @@ void Tutorial::GiveAbilities() const {
     if (step == Step::Superpower) TellSlots(&InGameUI::superPowerAdd, "New");
 }
 
+// A lesson begins when the heroes cross its line in the room, and is over when they have done its task.
 void Tutorial::Update() {
     TeachNewPupils();
-    if (isDoneIndicator && IsCrossed()) {
+    const bool stampsLessonAsDone = isDoneIndicator && IsCrossed(); // some lines are there for nothing else
+    if (stampsLessonAsDone) {
         tutorialUI->doneAnimator->SetBool("Visible", true);
         return Object().SetActive(false);
     }
@@ -282,11 +290,13 @@ void Tutorial::TryToActivate() {
     if (!haveBeenFurther) Activate();
 }
 
+// The lesson of this line begins, and the window shows its text.
 void Tutorial::Activate() {
     isActive = true;
+    const bool isTextNew = tutorialUI->previousTextSet != popupText;
     if (popupText.empty()) {
         tutorialUI->HideWindow();
-    } else if (tutorialUI->previousTextSet != popupText) {
+    } else if (isTextNew) {
         tutorialUI->FillInTextBoxAnim(popupText, popupText2, popupText + "Title", videoStaticImage);
         tutorialUI->previousTextSet = popupText;
         tutorialUI->ShowWindow();
@@ -385,10 +395,14 @@ void Tutorial::WatchInk() {
     if (arrow) arrow->SetActive(isLeftLying);
 }
 
+// Opens the way on, and stamps the lesson as done.
 void Tutorial::TaskDone() {
-    if (const Ref<BlockadeWall> wall = std::exchange(blockadeWall, nullptr)) DeactivateWall(*wall);
+    const Ref<BlockadeWall> wall = blockadeWall;
+    blockadeWall = nullptr;
+    if (wall) DeactivateWall(*wall);
     taskDone = true;
-    if (tutorialUI->previousTextSet != popupText) return; // the heroes have run on, and the window shows another lesson
+    const bool haveHeroesRunOn = tutorialUI->previousTextSet != popupText; // the window shows another lesson
+    if (haveHeroesRunOn) return;
     tutorialUI->doneAnimator->SetBool("Visible", true);
     for (const Ref<Hero>& hero : SessionData::FindInstance()->alivePlayers) ShowHint(*hero, "");
 }

@@ -143,8 +143,10 @@ bool TutorialUI::AreTextsOutdated() const {
            textsNameQuickMap != options.leftStickMapEnabled;
 }
 
+// Shows the texts that have waited until the window was hidden.
 void TutorialUI::FillInTextBox() {
-    displayed = std::exchange(queued, {});
+    displayed = queued;
+    queued = {};
     textPanel01->SetActive(displayed.languageKey2.empty());
     textPanel02->SetActive(!displayed.languageKey2.empty());
     picture->sprite = displayed.image;
@@ -153,6 +155,7 @@ void TutorialUI::FillInTextBox() {
     thisAnimator->SetBool("Visible", true);
 }
 
+// Writes the lesson's texts, and notes on what they depend (see AreTextsOutdated).
 void TutorialUI::UpdateTexts() {
     textsDevice = PupilsDevice();
     textsDropByItself = GameOptions::FindInstance()->autoJumpDownEnabled;
