@@ -29,7 +29,7 @@ constexpr float kMessagePause = 1;   // real seconds between two reports to a fr
 constexpr float kContractTime = 5;   // seconds that a melee kill adds to a contract
 constexpr int kKillsPerShield = 5, kKillsPerGrenade = 10, kKillsPerRepair = 20;
 constexpr int kHealsFrom = 20, kKillsPerHealing = 4; // kills; one less between for each level
-constexpr bool kShowsAmount = true, kIsRecord = true, kReplacesValue = true;
+constexpr bool kShowsAmount = true;
 
 using Feat = GameData::AchievementName;
 using Challenge = GameData::ChallengeType;
@@ -58,17 +58,16 @@ bool IsRoomEmpty() {
            });
 }
 
-// Some items give their hero more health for every so many kills, whoever made them.
+// Some items give their hero more health for every so many kills, whoever made them. Kills count while one is worn.
 void RewardKillWithHealth() {
     SessionData& session = *SessionData::FindInstance();
     for (const auto& [item, killCounter] : kHealthForKills) {
-        const int kills = session.heroStats[killCounter] + 1;
-        for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers) {
-            const int killsNeeded = int(ItemValue(hero, item));
-            if (killsNeeded <= 0) continue;
-            session.heroStats[killCounter] = kills; // one more, also when both heroes wear the item
-            if (IsEvery(kills, killsNeeded)) session.ExtendMaxHp(hero, 1);
-        }
+        const auto killsNeededBy = [item](const Ref<PlatformerCharacter2D>& hero) { return int(ItemValue(hero, item)); };
+        const bool isWorn = std::ranges::any_of(session.alivePlayers, [&](const auto& hero) { return killsNeededBy(hero) > 0; });
+        if (!isWorn) continue;
+        const int kills = ++session.heroStats[killCounter];
+        for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers)
+            if (IsEvery(kills, killsNeededBy(hero))) session.ExtendMaxHp(hero, 1);
     }
 }
 
@@ -86,11 +85,13 @@ void CountKillInStats() {
     ++SessionData::FindInstance()->heroStats[StatsNames::EnemiesKilled];
 }
 
-// Only the first combo of a whole run can be the one that lasts to its end, which is a feat.
-void NoteFirstComboOfRun() {
+// It is a feat to finish the game with a single combo. Only the first one of a whole run can be that; when it breaks,
+// LoseFeatOfOneCombo takes the chance away.
+void OfferFeatOfOneCombo() {
     SessionData& session = *SessionData::FindInstance();
     const bool isWholeRun = World::FindInstance()->startingWorldIndex < 1;
-    if (!isWholeRun || session.hasStartedOneCombo) return;
+    const bool isFirstCombo = !session.hasStartedOneCombo;
+    if (!isWholeRun || !isFirstCombo) return;
     session.hasStartedOneCombo = true;
     Achievement(Feat::GameCompletedOneCombo).canReceive = true;
 }
@@ -149,14 +150,16 @@ void ComboSystem::Start() {
     comboTime = baseComboTime;
 }
 
-// A combo lasts as long as the heroes go on hitting enemies.
+// Lets the combo's time pass. `comboTime` is how long the hero has for his next kill, and `actualTime` what is left of
+// that.
 void ComboSystem::Update() {
     if (CommonElementsLoader::isMainMenu) return;
     comboTime = WindowWithBonuses();
     CountDownMultiKill();
     isPaused = AreHeld();
     if (!isPaused) CountDown();
-    if (actualTime <= 0) RunOut();
+    const bool isTimeUp = actualTime <= 0;
+    if (isTimeUp) RunOut();
     ExtendForPotions();
     TellPeerNowAndThen();
 }
@@ -190,38 +193,41 @@ float ComboSystem::Pace() const {
     return inRoom * (World::FindInstance()->isTutorial ? kPaceInTutorial : 1);
 }
 
-// Called in every frame in which no time is left, with or without a combo. A shield buys more time, or else the hero
-// loses his combo and all that it gives.
+// Called in every frame in which no time is left, with or without a combo. With a skill a shield buys more time. Else
+// the hero loses his combo and all that it gives.
 void ComboSystem::RunOut() {
     const int level = SkillLevel(Skill::ComboShieldTime);
     const bool canBuyTime = level > 0 && player->comboShieldCounter > 0;
     if (canBuyTime) {
-        Addtime(comboTime * kShieldTime * float(level + 1));
+        Addtime(comboTime * kShieldTime * float(level + 1)); // at most the window of the last kill
         SpendShield();
-        isExtendedComboTime = false; // last, because Addtime still goes by it
+        isExtendedComboTime = false; // that window is over
         return;
     }
-    if (actualCombo > 0) CountTimeout();
+    if (actualCombo > 0) FailByTimeout();
     ResetCombo();
 }
 
-// A combo that runs out also ends the General's challenge to make so many kills in a row, once it has begun.
-void ComboSystem::CountTimeout() const {
+// The combo has run out. That also ends the General's challenge to make so many kills in a row, if there has been one.
+void ComboSystem::FailByTimeout() const {
     HeroStats::IncrementStat(StatsNames::ComboBreakTimeout, 1);
-    const GameData::Challenge& inARow = GameData::FindInstance()->challenges[Index(Challenge::GeneralCombo)];
-    if (ChallengeLife::CountOf(inARow) > 0) ChallengeLife::Break(*player, {Challenge::GeneralCombo});
+    const GameData::Challenge& killsInARow = GameData::FindInstance()->challenges[Index(Challenge::GeneralCombo)];
+    const bool hasBegun = ChallengeLife::CountOf(killsInARow) > 0;
+    if (hasBegun) ChallengeLife::Break(*player, {Challenge::GeneralCombo});
 }
 
-// With an item a spent shield explodes.
+// Takes one of the hero's combo shields. With an item it grows around him first, like the shield
+// of the super power.
 void ComboSystem::SpendShield() const {
     --player->comboShieldCounter;
+    const bool growsFirst = player->superPowerShield && ItemValue(player, Modifier::ExplodingComboShield) > 0;
     constexpr bool kBySuperPower = false;
-    if (player->superPowerShield && ItemValue(player, Modifier::ExplodingComboShield) > 0)
-        player->superPowerShield->Raise(kBySuperPower);
+    if (growsFirst) player->superPowerShield->Raise(kBySuperPower);
     RefreshShieldIcons(player->playerIndex);
 }
 
-// An item makes the window longer while potions work. The first ones decide by how much; more of them don't raise it.
+// An item makes the window longer while potions work. How many work when it begins decides by how many seconds; more
+// of them don't raise it.
 void ComboSystem::ExtendForPotions() {
     const int potions = SessionData::FindInstance()->heroStats[StatsNames::ActualPotionsActiveOnPlayers];
     const float secondsEach = ItemValue(player, Modifier::PotionsExtendedComboTime);
@@ -234,16 +240,17 @@ void ComboSystem::ExtendForPotions() {
     }
 }
 
-// Counts a kill. `isOfPage` is false for whoever isn't among the enemies that the page's summary counts.
+// Called for each hit of the hero that has killed, also in secret rooms, where combos rest. `isOfPage` is false for
+// whoever isn't among the enemies that the page's summary counts.
 void ComboSystem::AddHit(const DamageInfo& killingHit, bool isOfPage) {
     if (actualCombo == 0) player->ResetRecentlyConsumedInk();
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isInSecretRoom = room && room == World::FindInstance()->secretLevel;
-    // What a fallen hero's fire still kills counts, but nobody would run his combo out.
-    if (IsInPlay(player) && !isInSecretRoom) GrowCombo(killingHit);
+    const bool hasFallen = !IsInPlay(player); // his fire may still kill, but his combo would never run out
+    if (!hasFallen && !isInSecretRoom) GrowCombo(killingHit);
     AddtoStats(killingHit, isOfPage);
-    const bool hasItemForKills = ItemValue(player, Modifier::KilledEnemiesBonusInk) > 0;
-    if (hasItemForKills) ++enemyDeathCounter;
+    const bool getsMoreInkByKills = ItemValue(player, Modifier::KilledEnemiesBonusInk) > 0;
+    if (getsMoreInkByKills) ++enemyDeathCounter; // since he wears that item
 }
 
 // All that one more kill does for the combo.
@@ -252,7 +259,7 @@ void ComboSystem::GrowCombo(const DamageInfo& killingHit) {
     if (IsEvery(actualCombo, kKillsPerShield)) GainShield();
     PayRewards();
     OpenWindow(killingHit);
-    NoteFirstComboOfRun();
+    OfferFeatOfOneCombo();
     if (const Ref<InGameUI> hud = Hud()) {
         hud->PunchComboGui(player->playerIndex);
         hud->ShowComboGui(player->playerIndex);
@@ -269,16 +276,15 @@ void ComboSystem::GainShield() {
     if (isGain) ShowShieldGain(*player);
 }
 
-// What a combo of this length earns: grenades, health, feats and repaired armour.
+// What a combo of this length earns, mostly with skills and items: grenades, health, feats and repaired armour.
 void ComboSystem::PayRewards() {
     if (IsEvery(actualCombo, kKillsPerGrenade)) GiveGrenade(GetComponent<Granades>());
     if (IsHealingDue(actualCombo)) SessionData::FindInstance()->AddHP(player, 1, kShowsAmount);
     if (player->isLocalPlayer) GrowHealth(actualCombo); // a friend's device tells of its hero's steps
     for (const Feat feat : kComboFeats) GameData::FindInstance()->MeetAchievement(feat, actualCombo);
 
-    Inventory& items = *player->inventory;
-    const int repair = int(items[Modifier::ComboArmorRepair]);
-    if (items[Modifier::ComboArmorRepair] > 0 && IsEvery(actualCombo, kKillsPerRepair)) items.RepairArmor(repair);
+    const float repair = ItemValue(player, Modifier::ComboArmorRepair);
+    if (repair > 0 && IsEvery(actualCombo, kKillsPerRepair)) player->inventory->RepairArmor(int(repair));
 }
 
 // With an item the hero's maximum of health grows by one for every so many kills without a hit.
@@ -287,7 +293,8 @@ void ComboSystem::GrowHealth(int combo) const {
     if (IsEvery(combo, killsNeeded)) SessionData::FindInstance()->ExtendMaxHp(player, 1);
 }
 
-// Gives the hero the full time for his next kill. With skills and items it is longer after a stomp or a grenade.
+// Gives the hero the full time for his next kill. With skills and items it is longer after a stomp or a grenade: then
+// `extendedTime` counts instead of `comboTime`.
 void ComboSystem::OpenWindow(const DamageInfo& killingHit) {
     isExtendedComboTime = false;
     if (killingHit.type == DamageType::Stomp) {
@@ -301,10 +308,11 @@ void ComboSystem::OpenWindow(const DamageInfo& killingHit) {
     actualTime = FullWindow();
 }
 
-// Counts a kill for all that goes by kills: statistics, items, contracts and challenges.
+// Counts a kill for all that goes by kills besides the combo: statistics, items that give health, contracts and
+// challenges.
 void ComboSystem::AddtoStats(const DamageInfo& killingHit, bool isOfPage) {
     if (comboChallengeActive)
-        CountForComboChallenge();
+        CountForComboChallenge(); // which may end it
     else
         CountKillInStats();
     RewardKillWithHealth();
@@ -315,12 +323,13 @@ void ComboSystem::AddtoStats(const DamageInfo& killingHit, bool isOfPage) {
     HeroStats::IncrementStat(StatsNames::DeathChallengeKills, player, 1);
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isInSecretRoom = room && room->isSecretLevel;
-    if (!isInSecretRoom) CountInOrdinaryRoom(isOfPage);
+    if (!isInSecretRoom) CountForPage(isOfPage);
     NoteLongest();
 }
 
-// Secret rooms lie outside the page, and what is killed there doesn't count for it.
-void ComboSystem::CountInOrdinaryRoom(bool isOfPage) const {
+// Counts a kill for the General's challenge and for the page's summary. That leaves out the kills of a combo challenge,
+// up to the one that wins it.
+void ComboSystem::CountForPage(bool isOfPage) const {
     HeroStats::IncrementStat(StatsNames::GeneralChallengeKills, player, 1);
     const bool isInPagesSummary = isOfPage && !comboChallengeActive;
     if (isInPagesSummary) ++SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesKilled];
@@ -335,19 +344,21 @@ void ComboSystem::CountForComboChallenge() {
 
 // Notes the combo wherever only the longest one counts: for challenges, for the page and for the run.
 void ComboSystem::NoteLongest() {
+    constexpr bool kOnlyLongestCounts = true, kReplacesValue = true; // instead of adding to it
     HeroStats& run = SessionData::FindInstance()->heroStats;
     // A challenge counts for itself: the page may have seen a longer combo before it began.
-    ChallengeLife::Count(StatsNames::OnPageMaxCombo, actualCombo, kIsRecord, player);
+    ChallengeLife::Count(StatsNames::OnPageMaxCombo, actualCombo, kOnlyLongestCounts, player);
     const bool isLongestOfPage = actualCombo >= run[StatsNames::OnPageMaxCombo];
     if (isLongestOfPage) HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, actualCombo, kReplacesValue);
     run.CalculateMaxCombo(actualCombo);
 }
 
-// Takes away the combo and all that came with it. Also called in every frame without a combo, so that nothing is left.
+// Breaks the combo, and takes away all that came with it. A combo challenge is lost then, too. Update also calls this in
+// every frame without a combo, when most of this changes nothing.
 void ComboSystem::ResetCombo() {
     const bool hadCombo = actualCombo > 0;
     if (player->isLocalPlayer) LoseFeatOfOneCombo();
-    if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex); // it still reads the count
+    if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex); // while the count is still there
     actualCombo = 0;
     actualTime = 0;
     isMultiKillCombo = false;
@@ -394,12 +405,12 @@ void ComboSystem::RefreshShieldIcons(int playerIndex) {
 
 // The hero's own combo rests while he needs another one, of `requiredValue` kills, for the General's challenge.
 void ComboSystem::ComboChallengeStart(int requiredValue) {
-    if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex); // it shows the one from before
+    if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex); // while the count is still there
     beforeChallengeCombo = actualCombo;
     actualCombo = 0;
-    Hold(ComboHold::Challenge);
     requiredComboValue = requiredValue;
     RefreshCombos();
+    Hold(ComboHold::Challenge); // until its first kill
     comboChallengeActive = true;
     TellPeer();
 }
@@ -412,7 +423,7 @@ void ComboSystem::ComboChallengeFailed() {
     EndChallenge(beforeChallengeCombo);
 }
 
-// The hero goes on with this combo.
+// Ends the General's combo challenge, won or lost. The hero goes on with `combo` kills in a row.
 void ComboSystem::EndChallenge(int combo) {
     actualCombo = combo;
     RefreshCombos();
@@ -420,7 +431,7 @@ void ComboSystem::EndChallenge(int combo) {
     TellPeer();
 }
 
-// Goes on with the combo of a stored run, which has been read into `stored`.
+// Goes on with the combo of a stored run, which has been read into `stored`. All else is worked out anew by Update.
 void ComboSystem::FromJsonOverrideValues(const ComboSystem& stored) {
     actualCombo = stored.actualCombo;
     actualTime = stored.actualTime;
@@ -429,8 +440,9 @@ void ComboSystem::FromJsonOverrideValues(const ComboSystem& stored) {
     isMultiKillCombo = stored.isMultiKillCombo;
     comboChallengeActive = stored.comboChallengeActive;
     enemyDeathCounter = stored.enemyDeathCounter;
-    const bool wasInFirstRoom = stored.isPaused; // where combos are held
-    if (!wasInFirstRoom) Release(ComboHold::FirstRoom);
+    // A page that has just been loaded holds combos as if the heroes had yet to leave its first room.
+    const bool wereCombosHeld = stored.isPaused;
+    if (!wereCombosHeld) Release(ComboHold::FirstRoom);
     isPotionComboTime = false; // the next frame counts the potions that still work
     const Ref<InGameUI> hud = Hud();
     if (hud && actualCombo > 0) hud->ShowComboGui(player->playerIndex);

@@ -85,7 +85,7 @@ private:
     void CountDown();
     float Pace() const;
     void RunOut();
-    void CountTimeout() const;
+    void FailByTimeout() const;
     void LoseFeatOfOneCombo() const;
     void ExtendForPotions();
     void TellPeerNowAndThen();
@@ -96,7 +96,7 @@ private:
     void PayRewards();
     void OpenWindow(const DamageInfo& killingHit);
     void AddtoStats(const DamageInfo& killingHit, bool isOfPage);
-    void CountInOrdinaryRoom(bool isOfPage) const;
+    void CountForPage(bool isOfPage) const;
     void CountForComboChallenge();
 
     void EndChallenge(int combo);

@@ -30,6 +30,12 @@ constexpr float kVelocityWindow = 0.3f;                      // seconds
 constexpr int kHitNumbers = 20, kHitEffects = 10;            // made ahead
 constexpr float kLight = 11, kBossLight = 36;                // units across
 constexpr float kBrightness = 0.25f, kBossBrightness = 1.5f; // of a usual light
+
+std::vector<Ref<SpriteRenderer>> SpritesBesides(const Component& figure, const std::vector<Ref<SpriteRenderer>>& left) {
+    std::vector<Ref<SpriteRenderer>> sprites = figure.GetComponentsInChildren<SpriteRenderer>();
+    std::erase_if(sprites, [&](const auto& sprite) { return std::ranges::count(left, sprite) > 0; });
+    return sprites;
+}
 }
 
 void DamageableObjectBase::Created() {
@@ -53,9 +59,9 @@ void DamageableObjectBase::Start() {
 
     DecideRankAndHealth();
     if (isBoss && !GetComponent<PositionHistory>()) RecordPositions();
-    if (!healthBar) CreateHealthBar(); // full with the health that has been decided
+    if (!healthBar) CreateHealthBar(); // it shows that health, and looks different for a boss or elite
 
-    FindFlashingSprites();
+    NoteFlashingSprites();
     StartAnimators();
     FindComponents();
     velocityFrom_ = Position();
@@ -65,7 +71,7 @@ void DamageableObjectBase::Start() {
     CountAsMet();
     PreparePools(); // before an effect may be shown
     PrepareStatusEffects();
-    const bool isFromStoredRun = overwrittenValues;
+    const bool isFromStoredRun = overwrittenValues; // CopyValues has been called
     if (isFromStoredRun) ExpectStoredCompanions();
 }
 
@@ -87,13 +93,18 @@ void DamageableObjectBase::ExpectStoredCompanions() const {
 void DamageableObjectBase::DecideRankAndHealth() {
     const bool isNew = !isHealthScaled;
     const bool isOfBoss = isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo); // also a part or a copy
-    if (isNew && GameMaster::gm) Health = Round(GameMaster::gm->enemiesGlobalHealth * float(Health));
-    if (isNew && isOfBoss) ApplyVotesOfAudience();
     const bool isCopy = isSpawn && HasTrait(damageInfo.source, Trait::HasCopies);
+    if (isNew) ScaleHealth(isOfBoss);
     isBoss = isOfBoss && !isCopy;
-    DecideElite(); // who has more health, and is no boss
+    DecideElite(); // an elite has many times the health of the others, and is no boss
     if (isNew) initialHealth = Health;
     isHealthScaled = true;
+}
+
+// Enemies have more health in harder modes, and the audience may change that of bosses.
+void DamageableObjectBase::ScaleHealth(bool isOfBoss) {
+    if (GameMaster::gm) Health = Round(GameMaster::gm->enemiesGlobalHealth * float(Health));
+    if (isOfBoss) ApplyVotesOfAudience();
 }
 
 // Enemies of one kind begin at different moments of their animation, or they would move in step.
@@ -124,17 +135,15 @@ void DamageableObjectBase::RecordPositions() {
     history->step = 0.05f; // seconds
 }
 
-// Lists the sprites that flash with a hit, each with its material, because it gets another one during a flash. A
-// template names just these sprites, with `isHitList`, or else those that don't flash.
-void DamageableObjectBase::FindFlashingSprites() {
-    std::vector<Ref<SpriteRenderer>>& named = spriteRendererNoHitList;
-    std::vector<Ref<SpriteRenderer>> flashing = named;
-    if (!isHitList) {
+// Notes which sprites flash with a hit, each with its own material, because it gets another one during a flash. The
+// template lists either those that flash, with `isHitList`, or those that don't.
+void DamageableObjectBase::NoteFlashingSprites() {
+    std::vector<Ref<SpriteRenderer>>& listed = spriteRendererNoHitList;
+    const bool doListedOnesFlash = isHitList;
+    if (!doListedOnesFlash)
         for (const Ref<AddBloodOnDamage>& wound : GetComponentsInChildren<AddBloodOnDamage>())
-            named.push_back(wound->GetComponent<SpriteRenderer>()); // wounds never flash
-        flashing = GetComponentsInChildren<SpriteRenderer>();
-        std::erase_if(flashing, [&](const auto& sprite) { return std::ranges::count(named, sprite) > 0; });
-    }
+            listed.push_back(wound->GetComponent<SpriteRenderer>()); // wounds never flash
+    const std::vector<Ref<SpriteRenderer>> flashing = doListedOnesFlash ? listed : SpritesBesides(*this, listed);
     for (const Ref<SpriteRenderer>& sprite : flashing) flashing_.push_back({sprite, sprite->material});
 }
 
@@ -149,7 +158,7 @@ void DamageableObjectBase::CreateLightSource() {
     if (const Ref<Collider> body = GetComponent<Collider>()) light->offset = body->Center() - Vec2(Position());
 }
 
-// At its end a page tells how many of the enemies met were killed.
+// Counts it among the enemies met on this page, once. At its end the page tells how many of these were killed.
 void DamageableObjectBase::CountAsMet() {
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isInSecretRoom = room && room->isSecretLevel;
@@ -188,7 +197,7 @@ void DamageableObjectBase::ChooseBloodlessDeath() {
     if (usual) fxNonGoreOnDeath = usual->GetComponent<ParticleSystem>();
 }
 
-// In a stored run a new enemy takes the place of the one that was stored, with all that had happened to that.
+// In a stored run a new enemy takes the place of the one that was stored. This gives it all that had happened to that.
 void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
     objectID = other.objectID;
     initialPosition = other.initialPosition;
@@ -217,7 +226,7 @@ void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
     overwrittenValues = true;
 }
 
-// To the page's statistics and to a contract this enemy is now the other one.
+// Lets the page's statistics and a contract take this enemy for the other one, so that it isn't counted again.
 void DamageableObjectBase::StandInFor(const DamageableObjectBase& other) {
     counted = other.counted;
     isNinjaContractTarget = other.isNinjaContractTarget;

@@ -168,12 +168,13 @@ private:
 
     // The steps of Start.
     void DecideRankAndHealth();
+    void ScaleHealth(bool isOfBoss);
     void FindComponents();
     void ExpectStoredCompanions() const;
     void ApplyVotesOfAudience();
     void RecordPositions();
     void DecideElite();
-    void FindFlashingSprites();
+    void NoteFlashingSprites();
     void ChooseBloodlessDeath();
     void StartAnimators();
     void TakeBossBar();

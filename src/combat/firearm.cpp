@@ -98,20 +98,21 @@ void Firearm::Start() {
     FadeGlow();
 }
 
-// Finds out whose gun it is, and which sprites of the hero light up with its shots.
+// Finds out whose gun it is: that of the enemy or hero above it. A hero's sprites light up with its shots. A turret's
+// gun has its hero in `player` already, and keeps the source that it was given.
 void Firearm::FindHolder() {
-    const Ref<PlatformerCharacter2D> hero = GetComponentInParent<PlatformerCharacter2D>(kInactiveToo);
-    const Ref<DamageableObjectEnemy> enemy = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo);
+    const Ref<PlatformerCharacter2D> heroAbove = GetComponentInParent<PlatformerCharacter2D>(kInactiveToo);
+    const Ref<DamageableObjectEnemy> enemyAbove = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo);
     fireLights.clear();
-    if (isPlayerWeapon && !player) player = OrFirstHero(hero);
-    if (isPlayerWeapon && hero) fireLights = FireLightsOf(*hero);
-
-    const bool isNobodys = !enemy && !hero && !player;
-    if (enemy)
-        damageSource = enemy->damageInfo.source;
-    else if (hero)
+    if (isPlayerWeapon) {
+        if (!player) player = OrFirstHero(heroAbove);
+        if (heroAbove) fireLights = FireLightsOf(*heroAbove);
+    }
+    if (enemyAbove)
+        damageSource = enemyAbove->damageInfo.source;
+    else if (heroAbove)
         damageSource = DamageSource::Player;
-    else if (isNobodys)
+    else if (!player)
         TakeSourceFromRoom();
 }
 
@@ -184,15 +185,16 @@ void Firearm::RampUpRate() {
     if (fireRate > 0) timeToFire = std::min(timeToFire, 1 / fireRate);
 }
 
-// Returns how fast the gun fires compared with its own rate. A hero's powers and items make it faster, and his combo
-// may; enemies fire faster in harder modes.
+// Returns how fast the gun fires compared with its own rate. Enemies fire faster in harder modes, and so do a hero's
+// turrets and drones. His items help all his guns, but his slow motion and his combo only those in his hands.
 float Firearm::Rate() const {
     const float danger = isPlayerWeapon ? 1 : GameMaster::EnemiesGlobalDangerFactor;
     if (!player) return danger;
     const Inventory& items = *player->inventory;
     float powers = overchargingModifier;
     float itemPercent = items[Modifier::FireRate];
-    if (isPlayerWeapon) { // which a turret or drone of his isn't
+    const bool isInHand = isPlayerWeapon;
+    if (isInHand) {
         powers *= player->bulletTimeModifier;
         const float combo = player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
         itemPercent += combo * items[Modifier::ComboBonusFireRate];
@@ -200,7 +202,7 @@ float Firearm::Rate() const {
     return danger * (powers + 0.01f * itemPercent);
 }
 
-// Fires all shots that have fallen due.
+// Called in each frame in which the gun is to fire. Fires all shots that have fallen due since the last one.
 void Firearm::Fire() {
     rateRamp_ += Time::Delta() * fireRateTimeMultiplier;
     const bool isAskedForEachShot = fireRate <= 0;
@@ -221,7 +223,8 @@ bool Firearm::HasEmptiedClip() const {
     return isPlayerWeapon && isReloading;
 }
 
-// Fires one shot, which may be the next of a series. An enemy's gun pauses between the shots of a series.
+// Fires one shot, which may be the next of a series. Between these an enemy's gun pauses. So it must have no rate of fire
+// besides: Fire would wait for its next shot already, and it would pause for ever.
 void Firearm::FireOnce() {
     const bool isPausing = burst && !isPlayerWeapon && timeToFire > 0;
     if (isPausing) return;
@@ -243,19 +246,19 @@ void Firearm::LetPlayerFeelShot() const {
     Rumble();
 }
 
-// One request brings a series of shots, with a pause after the last one. This counts the shot that is about to be
-// fired, and sets the time of the next.
+// One request brings a series of shots, with a pause after the last one. This counts the shot that is about to be fired,
+// and sets the time of the next. A hero's series is quick. An enemy pauses as long between its shots as after it.
 void Firearm::ContinueSeries() {
     if (isPlayerWeapon) player->playerWeaponController->FollowAim(*this); // which has moved since the request
     const bool isLastShot = bulletInSerie >= maxBulletsInSeries;
     if (isLastShot) {
         EndSeries();
         timeToFire += timeBetweenBursts; // on top of the time that each shot takes
-        return;
+    } else {
+        ++bulletInSerie;
+        timeToFire = isPlayerWeapon ? kBetweenSeriesShots : timeBetweenBursts;
+        shootCountdown = kBetweenSeriesShots; // at least, however fast the gun fires
     }
-    ++bulletInSerie;
-    shootCountdown = kBetweenSeriesShots;
-    timeToFire = isPlayerWeapon ? kBetweenSeriesShots : timeBetweenBursts; // however fast the gun fires otherwise
 }
 
 // The gun waits for another request, which begins a new series.
@@ -289,7 +292,8 @@ void Firearm::RefillClip() {
     actualClipSize = std::max(actualClipSize, refilled); // an item may have made the clip larger
 }
 
-// What each shot brings, also one without projectiles.
+// What each shot brings besides projectiles: sound, light, shells, a wider fan, and one shot less in the clip. Without a
+// clip each shot has to be loaded.
 void Firearm::FinishShot() {
     GunFireSound();
     GunFireLightActive();
@@ -324,7 +328,7 @@ float Firearm::ReloadSpeed() const {
     return skill * (combo * overchargingModifier * haste + items);
 }
 
-// Reloads for one frame. Returns how much of it is done, from 0 to 1.
+// Reloads for one frame. Returns how much of it is done, from 0 to 1. `actualReloadTime` is what is left, in seconds.
 float Firearm::Reload(bool animate) {
     constexpr float kDone = 1;
     if (!player) return kDone;
@@ -335,7 +339,7 @@ float Firearm::Reload(bool animate) {
         showsReload_ = true;
         ShowReloading(speed);
     }
-    actualReloadTime -= speed * Time::Delta(); // seconds left
+    actualReloadTime -= speed * Time::Delta();
     if (actualReloadTime > 0) return ReloadProgress();
     FinishReload();
     return kDone;
@@ -366,7 +370,7 @@ void Firearm::FinishReload() {
     actualClipSize = std::max(actualClipSize, GetFinalClipSize(player)); // hits may have given back more
 }
 
-// Fills the clip at once.
+// Fills the clip at once. Returns 1, as Reload does when it is through.
 float Firearm::InstantReloadStart() {
     if (!player) return 1;
     hasBegunReload_ = true;
@@ -431,12 +435,13 @@ int Firearm::DamageOfShot(const Ref<PlatformerCharacter2D>& hero) const {
     return Round(WorthOfShot(hero) * float(damage));
 }
 
-// Returns how much damage the gun does at range, as panels rate it. Its template says so, or else its kind.
+// Returns how much damage the gun does at range, as panels rate it. Its template says so, or else its kind. In a template
+// medium is 10, because 0 there means that it says nothing.
 int Firearm::GetEfficiency() const {
     constexpr int kLow = -1, kMedium = 0, kHigh = 1;
     constexpr int kUnsetInTemplate = 0, kMediumInTemplate = 10;
     if (efficiency == kMediumInTemplate) return kMedium;
-    if (efficiency != kUnsetInTemplate) return efficiency;
+    if (efficiency != kUnsetInTemplate) return efficiency; // low or high
     const Ref<ItemInfo> info = GetComponent<ItemInfo>();
     if (!info) return kMedium;
     if (std::ranges::count(kGoodAtRange, info->itemGroup)) return kHigh;

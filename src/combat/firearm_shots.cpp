@@ -22,7 +22,7 @@ constexpr float kWallBehind = 0.8f, kClearOfIt = 0.08f; // units, and the second
 constexpr int kAfterEffectChance = 10;                  // percent a level
 }
 
-// Fires the projectiles of one shot. All is written on them before they can hit anything.
+// Fires one shot. Its projectiles are in `projectilesList`. All is written on them before they can hit anything.
 void Firearm::CreateBullets() {
     projectilesList.clear();
     if (Loaded() && firePoint) PlaceBullets();
@@ -49,16 +49,18 @@ void Firearm::PlaceBullets() {
         ShootOrThrow(aim);
 }
 
-// Most guns fire a single shot or a fan. Some enemies throw instead.
+// Most guns fire a single shot or a fan. With some enemies a thrower above the gun says how fast its shots leave, and
+// others fire things that spin, of which a thrower throws one at a time.
 void Firearm::ShootOrThrow(Vec2 aim) {
     const Ref<RandomDirectionShooter> thrower =
         isRandomDirectionShooter ? GetComponentInParent<RandomDirectionShooter>(kInactiveToo) : nullptr;
-    const bool isAlone = numberOfBullets == 1;
-    if (isSpawningPhysicalObject && (isAlone || thrower))
+    const bool isSingle = numberOfBullets == 1;
+    const bool firesOneThing = isSpawningPhysicalObject && (isSingle || thrower);
+    if (firesOneThing)
         ShootSpinning(aim);
     else if (thrower)
         Throw(thrower->toShootVelocity);
-    else if (isAlone)
+    else if (isSingle)
         CreateBulletInstance(Rotation(aim.Angle()), RollVelocity(aim), firePoint->Position());
     else
         CreateFan(CalculateMultipleBulletsAngleRange(aim), SpeedsOfShot());
@@ -138,7 +140,8 @@ Vec2 Firearm::CalculateSingleBulletVelocity(Vec2 direction, float speed) const {
     return direction * speed;
 }
 
-// A more dangerous enemy's shot takes the same way in less time.
+// Takes a projectile from the pool, sends it off, and adds it to those of this shot. In harder modes that of an enemy
+// takes the same way in less time, which needs more gravity, too.
 Body& Firearm::CreateBulletInstance(Rotation rotation, Vec2 velocity, Vec2 position) {
     const Ref<SceneObject> shot =
         GameplayTools::InstantiateOrRestoreAmmoObject(Loaded()->Object(), position, rotation, ammoListIdx);
@@ -214,11 +217,11 @@ int Firearm::DamageForCombo() const {
     return Round(0.01f * ItemValue(player, Modifier::ComboBonusDmg) * float(damage) * combo);
 }
 
-// Heroes and enemies run through each other, and lean on walls. So a shot, which begins at the muzzle, also hits
-// whoever stands between the gun and there, and a wall in which the muzzle is.
+// A shot begins at the muzzle. But heroes and enemies run through each other, and lean on walls. So it also hits whoever
+// stands between the gun and its muzzle, and a wall in which the muzzle is.
 void Firearm::FixShootingIntoWall() const {
     const bool isInFarHand = isPlayerWeapon && handHolding == kSecondOfPair;
-    if (isInFarHand) SpareWallBehind();
+    if (isInFarHand) SpareWallBehind(); // which it may touch instead
     const Vec2 muzzle = firePoint->Position();
     HitWhoIsBefore(muzzle);
     Ref<Collider> wall;
@@ -237,24 +240,25 @@ void Firearm::HitWhoIsBefore(Vec2 muzzle) const {
     for (const RayHit& hit : std::span(hits).first(size_t(count))) HitAt(hit.collider, hit.point);
 }
 
-// A hand may be right before the wall at the hero's back. Its shot must not graze that, and can't hit anything until it
-// is clear of it.
+// With a wall at the hero's back, a shot from his far hand would graze it. Such a shot can't hit anything until it is
+// clear of the wall.
 void Firearm::SpareWallBehind() const {
+    const Vec2 hand = Object().Parent()->Position();
     const Vec2 back{player->facingRight ? -1.f : 1.f, 0};
-    const RayHit wall = Physics::Ray(Object().Parent()->Position(), back, kWallBehind, kWalls);
-    const bool isHandInWallAhead = wall && wall.distance == 0;
-    if (!wall || isHandInWallAhead) return;
+    const RayHit wall = Physics::Ray(hand, back, kWallBehind, kWalls);
+    const bool isHandInWall = wall && wall.distance == 0; // then it is the one ahead, which the shot has to hit
+    if (!wall || isHandInWall) return;
     const Ref<Ammo> shot = projectilesList[0]->GetComponent<Ammo>();
     shot->GetComponentInChildren<Collider>()->SetEnabled(false);
     shot->StartRoutine(shot->EnableColliderAfter(kClearOfIt));
 }
 
-// Lets all projectiles of this shot hit a thing that is nearer than the muzzle, as if they had flown past it. Those
-// that pierce it fly on from the muzzle.
+// Lets all projectiles of this shot hit a thing at `place`, which is nearer than the muzzle where they begin. Those that
+// pierce it fly on from the muzzle.
 void Firearm::HitAt(const Ref<Collider>& thing, Vec2 place) const {
     for (const Ref<Body>& projectile : projectilesList) {
         const Ref<Ammo> shot = projectile->GetComponent<Ammo>();
-        const bool isThingGone = !thing; // an earlier projectile may have destroyed it
+        const bool isThingGone = !thing; // destroyed by one of the others
         if (shot->isBeingDestroyed || isThingGone) continue;
         const Vec3 muzzle = shot->Position();
         shot->SetPosition(place);

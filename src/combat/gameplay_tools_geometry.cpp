@@ -13,8 +13,8 @@ constexpr float kJumpStep = 0.1f, kBulletStep = 0.3f; // seconds of a flight tha
 constexpr float kNearHero = 3;
 constexpr float kBoltLength = 4; // units, as lightning is drawn
 
-// Looks for a wall to the right first, and then all round. Returns None when no wall is near. All walls that aren't to
-// the right count as being to the left, which is true for two `directions`.
+// Looks for a wall in so many directions, evenly spaced, of which the first is to the right. Returns on which side the
+// first one is, or None. Any other than to the right counts as left: whoever asks for the side looks in two directions.
 Direction SideOfNearWall(Vec2 position, float distance, int directions) {
     for (int i = 0; i < directions; ++i) {
         const float degrees = float(i) * 360 / float(directions);
@@ -51,7 +51,8 @@ RayHit GameplayTools::PredictCollisionOnDirection(Vec2 initialPosition, Vec2 vel
     return FollowPathOf(initialPosition, velocity, gravityScale, collisionLayerMask, kBulletStep, kEndsNearHero);
 }
 
-// Returns true when there is NO wall within `distance`. `outflagDirection` receives the side of the wall, or None.
+// Checks that a place is free, and returns true when it is: when no wall is within `distance`. `outflagDirection`
+// receives the side of the wall, or None.
 bool GameplayTools::CheckWallCollision(Vec2 position, float distance, Direction& outflagDirection, int directions) {
     outflagDirection = SideOfNearWall(position, distance, directions);
     const bool isFree = outflagDirection == Direction::None;
@@ -80,21 +81,23 @@ bool GameplayTools::CheckPlayerInRange(const Ref<SceneObject>& transform, int ra
     return distance < reach;
 }
 
-// Returns true when `position` has left the room through one of its openings. With a `minimumDistance` whoever is so
-// near to an opening counts as well, and with a negative one nobody who isn't at least that far outside.
+// Returns true when `position` is outside the room: beyond the wall in which one of its openings is. Things that are to
+// keep away from the openings ask with a positive `minimumDistance`, and whoever is nearer to one then counts as
+// outside, too. Shots may fly on for a bit: with a negative distance only what is further out than that counts.
 bool GameplayTools::CheckIfPositionIsOutsideOfEnterance(Vec2 position, float minimumDistance) {
     const std::shared_ptr<Level> current = CurrentRoom();
     if (!current) return true; // the page was put away, and a shot is still in the air
+    const float keepsAway = std::max(0.f, minimumDistance);
+    const float mayFlyOn = std::max(0.f, -minimumDistance);
     const LevelDescription& room = current->description;
-    const float leastOutside = std::max(0.f, -minimumDistance);
-    const float near = std::max(0.f, minimumDistance);
     for (size_t i = 0; i < room.entrancesPositions.size(); ++i) {
         const Direction outward = room.entrancesDirections.at(i);
         const bool isOpening = outward != Direction::NumDirections && outward != Direction::None;
         if (!isOpening) continue;
         const Vec2 fromOpening = position - room.entrancesPositions[i];
-        const float outside = fromOpening.Dot(CommonTools::DirectionToVector3(outward)); // below 0 in the room
-        if (outside > leastOutside || fromOpening.Length() < near) return true;
+        const float beyondWall = fromOpening.Dot(CommonTools::DirectionToVector3(outward)); // below 0 in the room
+        const bool isTooNear = fromOpening.Length() < keepsAway;
+        if (beyondWall > mayFlyOn || isTooNear) return true;
     }
     return false;
 }

@@ -136,10 +136,11 @@ void PlayerWeaponController::LiftBlocks(bool wantsToFire) {
     teleportBlockshooting = kMayFireAtOnce;
 }
 
-// Remembers what the player did, so that the next frame can tell a new press from one that goes on.
+// Remembers what the player did, so that IsNewShot can tell a new press from one that goes on. `wantsToFire` is also
+// true while his hero fires by himself, which ends when the player stops aiming.
 void PlayerWeaponController::RememberTrigger(bool wantsToFire) {
-    const bool isStickAtRest = !crosshair || crosshair->rawAimInput.Length() < kStickAtRest;
-    if (isStickAtRest) blockAutoFireUntilReleased = false;
+    const bool hasStoppedAiming = !crosshair || crosshair->rawAimInput.Length() < kStickAtRest;
+    if (hasStoppedAiming) blockAutoFireUntilReleased = false;
     wasShootInput = wantsToFire && !isClickWaiting; // a waiting click is still new in the next frame
     wasTriggerHeld = HoldsTrigger();
 }
@@ -148,8 +149,9 @@ bool PlayerWeaponController::IsAimingWithStick() const {
     return owner->usesPad && crosshair && crosshair->rawAimInput != Vec2();
 }
 
-// To be called when a grenade or the like leaves the hero's hand. Returns the way in which it flies. Online, a local
-// hero's is written to his input record, which is sent to the friend's device, and a remote hero's is read from it.
+// To be called once for each grenade or the like that leaves the hero's hand. Returns the way in which it flies, and
+// keeps his arms up. Online, a local hero's way is written to his input record, which is sent to the friend's device,
+// and a remote hero's is read from his record.
 Vec2 PlayerWeaponController::ThrowDirection() {
     Platformer2DUserControl::PlayerInput& record = owner->userControl->playerInput;
     if (owner->isLocalPlayer) record.aimDirection = crosshair->Position() - grenadeThrowPoint->Position();
@@ -362,13 +364,16 @@ void PlayerWeaponController::SlowDown(Firearm& gun) {
     SetAccelerating(gun, false);
 }
 
-// Asks the guns in hand for a shot. They fire in their own Update, as soon as they are ready.
+// Asks the guns in hand for a shot, unless they are empty or being reloaded. They fire in their own Update, as soon as
+// they are ready.
 void PlayerWeaponController::Shoot() {
     const Firearm& gun = *firearms.at(0);
+    if (gun.isReloading) {
+        lastFirearmShoot = kSecondOfPair; // a pair begins with its first gun again when it is loaded
+        return;
+    }
     const bool isEmpty = gun.gunClipSize > 0 && gun.actualClipSize < 1;
-    if (gun.isReloading)
-        lastFirearmShoot = kSecondOfPair; // so that the first one of a pair begins when they are loaded
-    else if (isEmpty)
+    if (isEmpty)
         ClickInVain();
     else
         RequestShots();
@@ -389,15 +394,19 @@ void PlayerWeaponController::RequestShots() {
         for (size_t i = 0; i < firearms.size(); ++i) AimAndRequestShot(i);
 }
 
-// The two guns of a pair fire in turn. Which of them has fired last is noted in LateUpdate.
+// Asks one gun of a pair for a shot, and the other one the next time. Which has fired last is noted in LateUpdate.
 void PlayerWeaponController::ShootInTurn() {
     const size_t next = lastFirearmShoot == kFirstOfPair ? kSecondOfPair : kFirstOfPair;
     Firearm& gun = *firearms.at(next);
     Firearm& otherGun = *firearms.at(lastFirearmShoot);
-    const bool isRevolver = gun.weaponType == WeaponType::Revolver;
-    const bool firesOnWhileHeld = !isRevolver && gun.rapidfire && gun.fireRate > 0;
-    if (isRevolver && next == kFirstOfPair) otherGun.timeToFire = kRevolverLag; // the second one follows at once
-    if (firesOnWhileHeld) WaitHalfATurn(gun, otherGun);
+    const bool areRevolvers = gun.weaponType == WeaponType::Revolver;
+    const bool fireOnWhileHeld = gun.rapidfire && gun.fireRate > 0;
+    if (areRevolvers) {
+        // They fire nearly together: the second one is ready again this long after the first.
+        if (next == kFirstOfPair) otherGun.timeToFire = kRevolverLag;
+    } else if (fireOnWhileHeld) {
+        WaitHalfATurn(gun, otherGun);
+    }
     AimAndRequestShot(next);
 }
 
@@ -466,20 +475,21 @@ void PlayerWeaponController::UpdateSpread() {
 
 // Shots push the hero back, for a fixed time instead of one frame, so that it is the same at any frame rate.
 void PlayerWeaponController::PushHeroBack() const {
-    for (const Ref<Firearm>& gun : firearms) {
-        const bool hasJustFired = gun->timeSinceShot < kPushTime + Time::Delta() / 2;
-        if (hasJustFired) owner->doWeaponKnockback = true;
-    }
+    const float lasts = kPushTime + Time::Delta() / 2; // rounded to whole frames
+    for (const Ref<Firearm>& gun : firearms)
+        if (gun->timeSinceShot < lasts) owner->doWeaponKnockback = true;
 }
 
-// By now the guns have fired.
+// By now the guns have fired, if they were asked to and ready.
 void PlayerWeaponController::LateUpdate() {
     if (isAttackingMelee) MeleeTraceAndColliderRotation();
     PushHeroBack();
     for (size_t i = 0; i < firearms.size(); ++i) {
-        if (!firearms[i]->didFireLastFrame) continue;
+        const Firearm& gun = *firearms[i];
+        const bool hasJustFired = gun.didFireLastFrame;
+        if (!hasJustFired) continue;
         lastFirearmShoot = i;
-        if (firearms[i]->firearmAnimator) firearms[i]->firearmAnimator->SetTrigger("Shoot");
+        if (gun.firearmAnimator) gun.firearmAnimator->SetTrigger("Shoot");
     }
 }
 

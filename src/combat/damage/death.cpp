@@ -58,15 +58,15 @@ void LeaveInkTo(const Ref<PlatformerCharacter2D>& killer, const DamageableObject
         ink->killerPlatformerCharacter2D = killer;
 }
 
-// After every so many kills there is a potion, which the spawner counts. Only enemies with ink leave one, but in the
-// epilogue everybody does.
+// After every so many kills there is a potion. All enemies share one spawner, which counts the kills and drops it. Only
+// enemies with ink count, but in the epilogue everybody does.
 void CountForPotion(const DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
     const bool hasInk = bool(dead.GetComponent<SpawnCollectiblesOnDestroy>());
-    const bool leavesPotions = !dead.isSpawn && !dead.isBoss && (hasInk || IsInEpilogue());
-    const Ref<SpawnConsumablesOnDestroy> potions = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance;
-    if (!potions || !leavesPotions) return;
-    if (IsInEpilogue()) potions->consumableTransform2 = dead.onDeathParticlePoint; // else it comes where the ink does
-    potions->OnDestroyCustom(dead.Object(), killer);
+    const bool countsForPotion = !dead.isSpawn && !dead.isBoss && (hasInk || IsInEpilogue());
+    const Ref<SpawnConsumablesOnDestroy> spawner = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance;
+    if (!spawner || !countsForPotion) return;
+    if (IsInEpilogue()) spawner->consumableTransform2 = dead.onDeathParticlePoint; // for this potion only
+    spawner->OnDestroyCustom(dead.Object(), killer);
 }
 
 // What it leaves behind when it dies.
@@ -77,6 +77,7 @@ void LeaveThings(DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& k
     CountForPotion(dead, killer);
 }
 
+// Takes it off what is counted down by deaths, and off the invisible enemies who are left on the page.
 void CountDeath(const DamageableObjectBase& dead) {
     HeroStats::DecrementStat(StatsNames::ExecutionAfter);
     const bool isInvisibleOfPage = dead.counted && dead.GetComponentInChildren<InvisibleObject>();
@@ -146,8 +147,8 @@ void CreditKill(DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& ki
 }
 }
 
-// All that happens when its health is used up: heroes gain by it, it drops what it has, and dies at once or after its
-// last scene.
+// Called when its health is used up. Heroes gain by it, it drops what it has, and is removed at once or after the
+// animation of its death.
 void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>& hero) {
     if (isDead) return;
     isDead = true;
@@ -160,8 +161,8 @@ void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>&
     if (soundDeath) soundDeath->Play(Object());
     LeaveThings(*this, killer);
     PlayDeadAnimation(*this);
-    const bool hasLastScene = destroyOnDeadAnimationEnd;
-    if (!hasLastScene) DestroyMe();
+    const bool waitsForAnimation = destroyOnDeadAnimationEnd;
+    if (!waitsForAnimation) DestroyMe(); // it is gone at the end of the frame, and its components still hear the rest
 
     if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->isDestroyed = true;
     for (const Ref<IOnKill>& listener : GetComponentsInChildren<IOnKill>()) listener->OnKill();
@@ -169,10 +170,10 @@ void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>&
     killer->jumpCountNow = 0; // he may jump again in the air
 }
 
-// Removes the object with its effects: when it is killed, after its last scene, or when it is taken away alive.
+// Removes the object, and shows and drops what belongs to its end. Called when it is killed, after the animation of its
+// death, or when it is taken away alive. Whoever has set `waitForAllChildsToDie` calls this again later.
 void DamageableObjectBase::DestroyMe() {
-    const bool hasToWait = waitForAllChildsToDie; // whoever holds it back calls this again
-    if (hasToWait || wasDestroyed_) return;
+    if (waitForAllChildsToDie || wasDestroyed_) return;
     wasDestroyed_ = true;
     EndStun();
     ShowDeathEffect(*this);
@@ -184,9 +185,9 @@ void DamageableObjectBase::DestroyMe() {
     ReleaseBar();
 }
 
-// Several components may throw pieces at the end, and only one of these is told of it.
+// Tells all components of the end. Some enemies have several that throw pieces, of which only one does.
 void DamageableObjectBase::TellComponentsOfEnd() {
-    const Ref<PlatformerCharacter2D> killer = OrFirstHero(comboSystem ? comboSystem->player : nullptr);
+    const Ref<PlatformerCharacter2D> killer = OrFirstHero(comboSystem ? comboSystem->player : nullptr); // as Kill noted
     const PiecesOfKill special = PiecesFor(lastDamageInfo, *killer);
     const Ref<CreateGibsOnDestroy> usual = GetComponent<CreateGibsOnDestroy>();
     std::vector<Ref<CreateGibsOnDestroy>> allPieces;

@@ -181,10 +181,11 @@ private:
     bool RollsThrough(const DamageableObjectBase& target) const;
     void EndOrGoOn(const Ref<DamageableObjectBase>& target);
     bool BecomesCritical(const DamageableObjectBase* target) const;
+    bool IsCriticalAtThisDistance() const;
     void AimBlastAt(const Ref<DamageableObjectBase>& target, bool isWeakSpot) const;
-    void HurtOnce(const Ref<DamageableObjectBase>& target, const Collider& part);
+    void HurtNewEnemy(const Ref<DamageableObjectBase>& target, const Collider& part);
     void Wound(DamageableObjectBase& target, const Collider& part);
-    int TakeDamageFor(const Collider& part);
+    int UseDamageOn(const Collider& part);
     int LeftOnWay(int damage) const;
     void ApplyElements(DamageableObjectBase& target) const;
     Elements ElementsOfGrenade(const DamageableObjectBase& target) const;

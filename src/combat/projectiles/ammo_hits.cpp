@@ -40,12 +40,13 @@ float ElementChance(float item, float shareOfHealth, float bonus) {
     return item * 10 * shareOfHealth * (1 + bonus);
 }
 
-// An enemy whose health is low freezes without luck. Only then a boss can be frozen at all.
-bool RollIce(const DamageableObjectBase& target, float item, float shareOfHealth, float bonus) {
-    const float health = target.getHealthPercentage();
-    if (target.isBoss && health >= kBossFreezes) return false;
-    const bool isWeak = health < item / 100 + bonus;
-    return isWeak || Rolls(item * shareOfHealth);
+// An enemy with little health left always freezes, and any other one with some luck. Bosses only can below a quarter of
+// their health.
+bool RollIce(const DamageableObjectBase& target, float itemPercent, float shareOfHealth, float bonus) {
+    const float healthLeft = target.getHealthPercentage(); // from 0 to 1
+    if (target.isBoss && healthLeft >= kBossFreezes) return false;
+    const bool isWeak = healthLeft < itemPercent / 100 + bonus;
+    return isWeak || Rolls(itemPercent * shareOfHealth);
 }
 
 void AddBulletTo(const PlatformerCharacter2D& hero) {
@@ -66,19 +67,19 @@ void Ammo::TriggerEntered(const Ref<Collider>& other) {
         if (addOn && other) addOn->OnAmmoContact(other, velocityBefore);
 }
 
-// A grenade is not swept: left to itself, a fast one would jump over a thin enemy. So it looks for enemies on the way
-// of the coming step, and meets the nearest where that stands.
+// A grenade is not swept: left to itself, a fast one would jump over a thin enemy. So before each step of the physics it
+// looks ahead, and hits an enemy on its way where he stands. If the physics then report him too, he isn't hurt again.
 void Ammo::MeetEnemyAhead() {
     const RayHit ahead = NextOnWay();
-    const bool isInsideAlready = ahead.distance == 0; // so it has met him before
+    const bool isInsideAlready = ahead.distance == 0; // and has hit him before
     const bool isNewEnemy = ahead && !isInsideAlready && ahead.collider->Object().tag == "Enemy";
     if (!isNewEnemy || colliders[0]->Ignores(*ahead.collider)) return;
 
-    const Vec3 before = Position();
-    SetPosition({ahead.point, before.z});
+    const Vec3 start = Position();
+    SetPosition({ahead.point, start.z}); // where its blast, or what sticks to him, has to be
     TriggerEntered(ahead.collider);
     const bool fliesOn = !isBeingDestroyed && !attachAmmoOnCollision;
-    if (fliesOn) SetPosition(before); // the physics will take it over this way
+    if (fliesOn) SetPosition(start); // the physics take the step from there
 }
 
 // Returns the first thing that the projectile will touch in the coming step of the physics.
@@ -141,20 +142,21 @@ void Ammo::ShootDown(const Collider& met) {
     shot->DestroyMe();
 }
 
-// Hurts an enemy, and then ends, sticks to it or flies on.
+// Hurts an enemy, and then ends, sticks to him or flies on. A shot that pierces may touch him several times, but hurts
+// him only the first time. `target` is empty for a part that belongs to nobody.
 void Ammo::HitEnemy(const Ref<Collider>& other) {
     const Ref<DamageableObjectBase> target = other->GetComponentInParent<DamageableObjectBase>();
     if (target && RollsThrough(*target)) return;
-    if (!isCritical) isCritical = BecomesCritical(target.Get());
+    if (!isCritical) isCritical = BecomesCritical(target.Get()); // and stays so on its way
     const bool isFirstTouch = !target || !std::ranges::count(hitEnemies, target);
-    if (isFirstTouch) HurtOnce(target, *other);
+    if (isFirstTouch) HurtNewEnemy(target, *other);
     ShowSpark();
 
     TakePiercingFromItems();
     EndOrGoOn(target);
-    if (isBeingDestroyed) return;
-    if (isFirstTouch) ChangeForce();
-    if (target) GetBloody(*target);
+    const bool fliesOn = !isBeingDestroyed;
+    if (fliesOn && isFirstTouch) ChangeForce(); // for the next enemy
+    if (fliesOn && target) GetBloody(*target);
 }
 
 // A hero's grenade passes gold and crates.
@@ -173,26 +175,29 @@ void Ammo::EndOrGoOn(const Ref<DamageableObjectBase>& target) {
         DestroyMe();
 }
 
-// A projectile that pierces may touch an enemy several times, but hurts him only the first time.
-void Ammo::HurtOnce(const Ref<DamageableObjectBase>& target, const Collider& part) {
+// Hurts an enemy whom the projectile has not touched before. A rocket's blast, which follows, is told of him.
+void Ammo::HurtNewEnemy(const Ref<DamageableObjectBase>& target, const Collider& part) {
     const bool isBlastToFollow = explosion && DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType);
     if (isBlastToFollow) AimBlastAt(target, IsWeakSpot(part.Object()));
     if (target && !target->isDead) Wound(*target, part);
-    hitEnemies.push_back(target);
+    hitEnemies.push_back(target); // even an empty one: the shot was no miss
 }
 
-// Some items make a hit critical that wasn't rolled so: near or far ones, those on whoever burns, freezes or is
-// poisoned.
+// Some items make a hit critical that wasn't rolled so.
 bool Ammo::BecomesCritical(const DamageableObjectBase* target) const {
     if (!sourcePlayer) return false;
-    const float distance = Item(Modifier::CriticalOverDistance); // below 0: only further away than that
-    const bool isNear = distance > 0 && flyingDistance < distance;
-    const bool isFar = distance < 0 && flyingDistance > -distance;
-    if (IsHeros() && (isNear || isFar)) return true;
-
-    const float bonus = Item(Modifier::ElementalCriticalBonus);
+    if (IsHeros() && IsCriticalAtThisDistance()) return true;
+    const float percent = Item(Modifier::ElementalCriticalBonus);
     const bool suffers = target && (target->isPoisoned || target->isBurning || target->isFrozen);
-    return suffers && bonus > 0 && Rolls(std::floor(bonus) + 1); // a roll of just that much wins too
+    return suffers && percent > 0 && Rolls(std::floor(percent) + 1); // a roll of just that much wins too
+}
+
+// One item is for hits nearer than so many units. Another one, whose number is below 0, is for those further away.
+bool Ammo::IsCriticalAtThisDistance() const {
+    const float limit = Item(Modifier::CriticalOverDistance);
+    if (limit > 0) return flyingDistance < limit;
+    if (limit < 0) return flyingDistance > -limit;
+    return false;
 }
 
 // The blast that follows hurts whom a rocket has hit as if he stood in its middle.
@@ -207,7 +212,7 @@ void Ammo::Wound(DamageableObjectBase& target, const Collider& part) {
     const bool givesBulletBack = Rolls(Item(Modifier::SoulAmmo)); // an item of the shooter, so there is one
     if (givesBulletBack) AddBulletTo(*sourcePlayer);
 
-    const int damage = dontDealDamageOnHit ? 0 : TakeDamageFor(part);
+    const int damage = dontDealDamageOnHit ? 0 : UseDamageOn(part);
     const bool isFelt = damage >= 1 || dontDealDamageOnHit; // such a projectile is felt without damage
     if (isFelt) {
         DamageInfo info = damageInfo;
@@ -219,9 +224,9 @@ void Ammo::Wound(DamageableObjectBase& target, const Collider& part) {
     if (target.isDead && !target.isSpawn) CountKill(part);
 }
 
-// Returns the damage to this part of an enemy. Some shots have lost damage on their way here, and take what is left to
-// the next enemy.
-int Ammo::TakeDamageFor(const Collider& part) {
+// Returns the damage that the projectile does to this part of an enemy: twice as much at a weak spot. What it has lost on
+// its way here, it has also lost for the next enemy.
+int Ammo::UseDamageOn(const Collider& part) {
     const int factor = IsWeakSpot(part.Object()) ? 2 : 1;
     const int damage = LeftOnWay(hitDamage * factor);
     hitDamage = damage / factor;
@@ -229,7 +234,7 @@ int Ammo::TakeDamageFor(const Collider& part) {
 }
 
 // The shots of some guns lose damage on their way, and this returns what is left of it here. With a factor of 1 they
-// keep all of it for 10 units. Twice as far they have half of it.
+// keep all of it for 10 units, and twice as far they have half of it. A factor of 2 halves these ways.
 int Ammo::LeftOnWay(int damage) const {
     constexpr float kFullFor = 10; // units
     const bool losesDamage =
@@ -352,7 +357,7 @@ void Ammo::StickTo(const Ref<DamageableObjectBase>& target) {
     chain->StickTo(target);
 }
 
-// An enemy's projectile, or an explosive one, has met a hero.
+// An enemy's projectile, or an explosive one, has met a hero. It ends there, unless it is an enemy's and pierces.
 void Ammo::HitHero(const Ref<Collider>& other) {
     const Ref<PlatformerCharacter2D> hero = other->GetComponentInParent<PlatformerCharacter2D>();
     if (!hero) return;
@@ -375,10 +380,9 @@ void Ammo::ShowHitOn(const PlatformerCharacter2D& hero) const {
     ShowSpark();
 }
 
-// Ends the flight at a hero. If that sets off a blast, he is hurt as if he stood in its middle: the blast reads that
-// from him, and forgets it.
+// Ends the flight at a hero. If it carries a blast, that goes off at once, and hurts him as if he stood in its middle.
 void Ammo::EndAt(PlatformerCharacter2D& hero) {
-    hero.hasBeenDirectlyHitWithExplosive = bool(explosion);
+    hero.hasBeenDirectlyHitWithExplosive = bool(explosion); // the blast asks him for that
     DestroyMe();
-    hero.hasBeenDirectlyHitWithExplosive = false; // a blast that spares heroes hasn't read it
+    hero.hasBeenDirectlyHitWithExplosive = false;
 }

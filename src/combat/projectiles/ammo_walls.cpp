@@ -59,7 +59,7 @@ Ammo::Surface Ammo::SurfaceOf(const Collider& wall, Vec2 normal) {
     return normal.y > kLevel ? Surface::Grass : Surface::Rock;
 }
 
-// All that happens when a projectile meets a wall.
+// All that happens when a projectile meets a wall. `surfaceAhead` is what a marker before the wall has said of it.
 void Ammo::HitWall(const Collider& wall) {
     // What is solid bounces by the physics, and Collided does the rest. But what began inside the wall can't bounce.
     const bool isInside = (wall.NearestPoint(Position()) - Vec2(Position())).Length() < kTouching;
@@ -71,7 +71,7 @@ void Ammo::HitWall(const Collider& wall) {
     if (createdProjectiles) Burst(normal, way);
     LeaveTrap();
     ShowSpark();
-    const bool hasPassedMarker = surfaceAhead != Surface::Unknown; // which says what covers the wall
+    const bool hasPassedMarker = surfaceAhead != Surface::Unknown;
     ShowSurface(hasPassedMarker ? surfaceAhead : SurfaceOf(wall, normal));
     surfaceAhead = Surface::Unknown; // the next wall may be of something else
     BounceStickOrEnd(way, normal);
@@ -81,15 +81,20 @@ void Ammo::HitWall(const Collider& wall) {
 void Ammo::BounceStickOrEnd(Vec2 way, Vec2 normal) {
     ++numCollisions;
     const bool mayBounce = BouncesOffWalls() && numCollisions < maxNumCollisions;
-    const bool isHeadOn = std::abs(way.Dot(normal)) >= kHeadOn;
-    if (mayBounce) PlayImpact(ricochetSound);
-    if (mayBounce && !isHeadOn) FlyOffWall(normal);
-    if (mayBounce && isHeadOn) numCollisions = maxNumCollisions; // it came too straight: this was its last one
+    if (mayBounce) {
+        PlayImpact(ricochetSound);
+        const bool isHeadOn = std::abs(way.Dot(normal)) >= kHeadOn;
+        if (isHeadOn)
+            numCollisions = maxNumCollisions; // too straight to fly off: it has none left
+        else
+            FlyOffWall(normal);
+    }
+    if (Item(Modifier::SuperRichochet) > 0) isCritical = true; // from its first wall on
 
-    if (Item(Modifier::SuperRichochet) > 0) isCritical = true; // from now on
+    const bool wasLastCollision = numCollisions >= maxNumCollisions;
     if (attachAmmoOnCollision)
         StickToWall();
-    else if (numCollisions >= maxNumCollisions)
+    else if (wasLastCollision)
         DestroyMe();
 }
 
@@ -190,27 +195,25 @@ void Ammo::Stop() {
     if (wave) wave->Steer({});
 }
 
-// The physics call this when a solid projectile, such as a grenade, has touched something and bounces off it.
+// The physics call this when a solid projectile, such as a grenade, has touched something and bounces off it. If it has
+// a trigger as well, that has usually felt an enemy before. But a fast projectile may be thrown back too soon.
 void Ammo::Collided(const Collision& collision) {
     if (isBeingDestroyed) return;
     const std::string& tag = collision.other->Object().tag;
-    const bool isWall = tag == "Collision";
-    const bool endsAtShields = explosion && damageInfo.weaponType == WeaponType::GrenadeLauncher;
     if (tag == "Player") {
         HitHero(collision.other);
         return;
     }
+    const bool isWall = tag == "Collision";
+    const bool endsAtShields = explosion && damageInfo.weaponType == WeaponType::GrenadeLauncher;
     if (tag == "Enemy" && hasTrigger)
-        TriggerEntered(collision.other); // a fast one is thrown back before its trigger has felt the enemy
+        TriggerEntered(collision.other); // hurts only whom it hasn't hurt yet
     else if (tag == "Shield" && endsAtShields)
         DestroyMe();
-    const bool hasBounced = !isBeingDestroyed && collisionCooldown <= 0;
-    if (!hasBounced) return;
 
-    if (isWall && hasTrigger) StrikeWall(collision.contacts[0].normal);
-    ShowSpark();
-    LeaveTrap();
-    GoOnAfterBounce();
+    const bool bouncesOn = !isBeingDestroyed && collisionCooldown <= 0;
+    if (bouncesOn && isWall && hasTrigger) StrikeWall(collision.contacts[0].normal);
+    if (bouncesOn) GoOnAfterBounce();
 }
 
 // Some solid projectiles burst at a wall, or lie there as mines.
@@ -222,6 +225,8 @@ void Ammo::StrikeWall(Vec2 normal) {
 
 // The physics have let it bounce. With its last bounce it ends, but one that sticks stays at the first thing it hits.
 void Ammo::GoOnAfterBounce() {
+    ShowSpark();
+    LeaveTrap();
     ++numCollisions;
     const bool isLastBounce = numCollisions >= maxNumCollisions;
     if (attachAmmoOnCollision) {
