@@ -62,8 +62,11 @@ bool IsRoomEmpty() {
 void RewardKillWithHealth() {
     SessionData& session = *SessionData::FindInstance();
     for (const auto& [item, killCounter] : kHealthForKills) {
-        const auto killsNeededBy = [item](const Ref<PlatformerCharacter2D>& hero) { return int(ItemValue(hero, item)); };
-        const bool isWorn = std::ranges::any_of(session.alivePlayers, [&](const auto& hero) { return killsNeededBy(hero) > 0; });
+        const auto killsNeededBy = [item](const Ref<PlatformerCharacter2D>& hero) {
+            return int(ItemValue(hero, item));
+        };
+        const bool isWorn =
+            std::ranges::any_of(session.alivePlayers, [&](const auto& hero) { return killsNeededBy(hero) > 0; });
         if (!isWorn) continue;
         const int kills = ++session.heroStats[killCounter];
         for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers)
@@ -353,8 +356,8 @@ void ComboSystem::NoteLongest() {
     run.CalculateMaxCombo(actualCombo);
 }
 
-// Breaks the combo, and takes away all that came with it. A combo challenge is lost then, too. Update also calls this in
-// every frame without a combo, when most of this changes nothing.
+// Breaks the combo, and takes away all that came with it. A combo challenge is lost then, too. Update also calls this
+// in every frame without a combo, when most of this changes nothing.
 void ComboSystem::ResetCombo() {
     const bool hadCombo = actualCombo > 0;
     if (player->isLocalPlayer) LoseFeatOfOneCombo();

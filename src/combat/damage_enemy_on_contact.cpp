@@ -75,7 +75,8 @@ void DamageEnemyOnContact::Disabled() {
     enemiesInRange.clear();
 }
 
-// Hits whatever a strike or acid touches, but each enemy only once.
+// Hits whatever a strike or acid touches, but each enemy only once: `enemiesInRange` lists whom it has hit. A weapon in
+// a hero's hand also strikes walls, and these protect from it.
 void DamageEnemyOnContact::TriggerEntered(const Ref<Collider>& other) {
     if (isInHand_) StrikeWall(*other);
     if (other->Object().tag != "Enemy") return;
@@ -191,21 +192,22 @@ void DamageEnemyOnContact::ApplyElements(DamageableObjectEnemy& enemy) const {
     }
 }
 
-// A strike that kills several enemies is a multi-kill.
+// Counts whom this strike has killed. From the second one on it is a multi-kill, for which the victim may drop more.
 void DamageEnemyOnContact::CountKill(const Collider& touched) {
     Rumble(*player, kKillRumble, kKillRumbleTime);
     const auto drops = touched.GetComponentInParent<SpawnCollectiblesOnDestroy>();
     GameplayTools::CountKillOfAttack(killedEnemies, drops, damageInfo, player);
 }
 
-// The wall that the strike points at sounds like what it is made of, and loses chips.
+// The wall that the strike points at sounds like what it is made of, and loses chips. Some walls have a marker before
+// them, which says what they are made of.
 void DamageEnemyOnContact::CreateDebris(int debrisCount) const {
     const Vec2 way = Object().World().xAxis.Unit();
     const Vec2 from = Vec2(Position()) - way;
     const RayHit wall = Physics::Ray(from, way, kWallReach, kWalls);
     if (!wall) return;
     const RayHit marker = Physics::Ray(from, way, kWallReach, LayerMask{"TerrainType"});
-    const Collider& knowsSurface = marker ? *marker.collider : *wall.collider; // a marker before it says what it is
+    const Collider& knowsSurface = marker ? *marker.collider : *wall.collider;
     const Ammo::Surface surface = Ammo::SurfaceOf(knowsSurface, wall.normal);
     if (surface == Ammo::Surface::Rock) PrefabReference::GetInstance()->soundImpactStone->Play(Object());
     if (surface == Ammo::Surface::Grass) PrefabReference::GetInstance()->soundImpactDirt->Play(Object());

@@ -61,7 +61,8 @@ int LayerOfFigure(const DamageableObjectEnemy& enemy) {
     return enemy.isBoss ? 0 : enemy.Object().layer;
 }
 
-// A chain of lightning remembers whom it has reached, and grows less likely to jump on with each of them.
+// Adds a new link to a chain of lightning, which starts from this enemy. The chain remembers whom it has reached, and
+// the more these are, the less likely the link is to jump on.
 void AddToChain(DamageableObjectEnemy& enemy, DamageNearbyEnemies& lightning, DamageInfo& hit) {
     auto& reached = hit.enemiesHitByThisAlready;
     if (!reached) reached = std::make_shared<std::vector<Ref<DamageableObjectEnemy>>>();
@@ -128,14 +129,14 @@ void DamageableObjectEnemy::Update() {
     if (isLost && TorvexMultiplayer::IsHost()) Kill({}, {});
 }
 
-// When the player changes the quality of lights, the enemy gets other materials. During a flash it has those of the
-// flash, and has to wait.
+// When the player changes the quality of lights, the enemy gets other materials, and `lightingValueSet` says for which
+// quality. During a flash it has those of the flash, and has to wait.
 void DamageableObjectEnemy::ReplaceSpritesDefault() {
     const bool isUpToDate = lightingValueSet == GameOptions::dynamicLightsQualityValue;
     if (isUpToDate || isFlashMaterialSet) return;
     const Ref<SceneObject> whole = objectDestroyedOnDestruction ? objectDestroyedOnDestruction : Ref(Object());
     const Asset<Material>& litMaterial = PrefabReference::GetInstance()->SpritesDefaultWithLightingEnemiesCopy;
-    FollowLightQuality(*whole, lightingValueSet, litMaterial); // which notes the new quality
+    FollowLightQuality(*whole, lightingValueSet, litMaterial); // also sets that
 }
 
 void DamageableObjectEnemy::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3 place,
@@ -155,12 +156,12 @@ void DamageableObjectEnemy::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3
     DamageableObjectBase::Hit(damage, velocity, info, place, hero, pushForceModifier);
 }
 
-// All that a kill brings. How the enemy died is counted while it still burns or is frozen.
+// Kills the enemy, with all that this brings. `lastDamageInfo` says what has killed it.
 void DamageableObjectEnemy::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>& hero) {
     if (isDead) return;
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(hero);
     EnemyKilledMessage::Send(*this, velocity, *killer, lastDamageInfo);
-    KillRewards::CountHow(*this, *killer);
+    KillRewards::CountHow(*this, *killer); // while it still burns or is frozen
     DamageableObjectBase::Kill(velocity, killer);
     if (!isSpawn && killer->isLocalPlayer && killer->cameraShake) killer->cameraShake->DoShake(kShake, kShakeTime);
     KillRewards::SetOffItems(*this, *killer);

@@ -223,8 +223,8 @@ bool Firearm::HasEmptiedClip() const {
     return isPlayerWeapon && isReloading;
 }
 
-// Fires one shot, which may be the next of a series. Between these an enemy's gun pauses. So it must have no rate of fire
-// besides: Fire would wait for its next shot already, and it would pause for ever.
+// Fires one shot, which may be the next of a series. Between these an enemy's gun pauses. So it must have no rate of
+// fire besides: Fire would wait for its next shot already, and it would pause for ever.
 void Firearm::FireOnce() {
     const bool isPausing = burst && !isPlayerWeapon && timeToFire > 0;
     if (isPausing) return;
@@ -246,8 +246,9 @@ void Firearm::LetPlayerFeelShot() const {
     Rumble();
 }
 
-// One request brings a series of shots, with a pause after the last one. This counts the shot that is about to be fired,
-// and sets the time of the next. A hero's series is quick. An enemy pauses as long between its shots as after it.
+// One request brings a series of shots, with a pause after the last one. This counts the shot that is about to be
+// fired, and sets the time of the next. A hero's series is quick. An enemy pauses as long between its shots as after
+// it.
 void Firearm::ContinueSeries() {
     if (isPlayerWeapon) player->playerWeaponController->FollowAim(*this); // which has moved since the request
     const bool isLastShot = bulletInSerie >= maxBulletsInSeries;
@@ -292,8 +293,8 @@ void Firearm::RefillClip() {
     actualClipSize = std::max(actualClipSize, refilled); // an item may have made the clip larger
 }
 
-// What each shot brings besides projectiles: sound, light, shells, a wider fan, and one shot less in the clip. Without a
-// clip each shot has to be loaded.
+// What each shot brings besides projectiles: sound, light, shells, a wider fan, and one shot less in the clip. Without
+// a clip each shot has to be loaded.
 void Firearm::FinishShot() {
     GunFireSound();
     GunFireLightActive();
@@ -435,8 +436,8 @@ int Firearm::DamageOfShot(const Ref<PlatformerCharacter2D>& hero) const {
     return Round(WorthOfShot(hero) * float(damage));
 }
 
-// Returns how much damage the gun does at range, as panels rate it. Its template says so, or else its kind. In a template
-// medium is 10, because 0 there means that it says nothing.
+// Returns how much damage the gun does at range, as panels rate it. Its template says so, or else its kind. In a
+// template medium is 10, because 0 there means that it says nothing.
 int Firearm::GetEfficiency() const {
     constexpr int kLow = -1, kMedium = 0, kHigh = 1;
     constexpr int kUnsetInTemplate = 0, kMediumInTemplate = 10;

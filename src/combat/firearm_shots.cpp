@@ -217,8 +217,8 @@ int Firearm::DamageForCombo() const {
     return Round(0.01f * ItemValue(player, Modifier::ComboBonusDmg) * float(damage) * combo);
 }
 
-// A shot begins at the muzzle. But heroes and enemies run through each other, and lean on walls. So it also hits whoever
-// stands between the gun and its muzzle, and a wall in which the muzzle is.
+// A shot begins at the muzzle. But heroes and enemies run through each other, and lean on walls. So it also hits
+// whoever stands between the gun and its muzzle, and a wall in which the muzzle is.
 void Firearm::FixShootingIntoWall() const {
     const bool isInFarHand = isPlayerWeapon && handHolding == kSecondOfPair;
     if (isInFarHand) SpareWallBehind(); // which it may touch instead
@@ -253,8 +253,8 @@ void Firearm::SpareWallBehind() const {
     shot->StartRoutine(shot->EnableColliderAfter(kClearOfIt));
 }
 
-// Lets all projectiles of this shot hit a thing at `place`, which is nearer than the muzzle where they begin. Those that
-// pierce it fly on from the muzzle.
+// Lets all projectiles of this shot hit a thing at `place`, which is nearer than the muzzle where they begin. Those
+// that pierce it fly on from the muzzle.
 void Firearm::HitAt(const Ref<Collider>& thing, Vec2 place) const {
     for (const Ref<Body>& projectile : projectilesList) {
         const Ref<Ammo> shot = projectile->GetComponent<Ammo>();

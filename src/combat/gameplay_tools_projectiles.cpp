@@ -60,10 +60,10 @@ Vec2 RollToss(Vec2 velocity) {
     return {sideways * SideOf(velocity.Unit()), up};
 }
 
-// Sends a shot off. In harder modes it takes the same way in less time, which needs the square of that in gravity.
-void Launch(Body& body, Vec2 velocity, bool ignoreGravity) {
+// Sends a shot off. In harder modes all shots take the same way in less time, which needs the square of that in
+// gravity. One that is tossed also gets a push upward.
+void Launch(Body& body, Vec2 velocity, bool isTossed) {
     const float danger = GameMaster::EnemiesGlobalDangerFactor;
-    const bool isTossed = !ignoreGravity && body.gravityScale > 0;
     velocity *= danger;
     if (isTossed) {
         velocity = (velocity + RollToss(velocity) * danger) * kThrownSpeed;
@@ -101,18 +101,22 @@ struct FanAngles {
     float first, gap;
 };
 
-// The first and the last shot fly along the ends of the fan. Over a full circle all are evenly spaced instead.
+// The first and the last shot fly along the ends of the fan. Over a full circle all are evenly spaced instead, and an
+// odd number of them begins half a gap later.
 FanAngles AnglesOfFan(float start, float end, int count) {
     const float arc = end - start;
     const bool isCircle = Round(arc) >= 360;
-    const bool hasGapAfterLast = isCircle || count == 1;
-    const int gaps = hasGapAfterLast ? count : count - 1;
-    const float halfGap = arc / 2 / float(count);
-    const bool isOddCircle = isCircle && count % 2 != 0;
-    return {isOddCircle ? start + halfGap : start, arc / float(gaps)};
+    if (isCircle) {
+        const float gap = arc / float(count); // also from the last shot to the first
+        const bool isOdd = count % 2 != 0;
+        return {isOdd ? start + gap / 2 : start, gap};
+    }
+    const int gaps = std::max(1, count - 1); // a single shot flies along the first end
+    return {start, arc / float(gaps)};
 }
 
-// Drops what the hero's items give for one enemy of a multi-kill, if it was made with the weapon that they are for.
+// Drops what the hero's items give for one enemy of a multi-kill. `isEarned` says that it was made with the weapon that
+// they are for.
 void DropBonus(SpawnCollectiblesOnDestroy& spawner, const Inventory& items, const BonusItems& bonus, bool isEarned) {
     if (items[bonus.ink] > 0 && isEarned) DropInk(spawner);
     const bool isLucky = Rolls(items[bonus.health]);
@@ -135,7 +139,8 @@ std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& 
         const Rotation way(fan.first + fan.gap * float(i) + astray);
         const Ref<SceneObject> projectile = InstantiateOrRestoreAmmoObject(createdProjectile, position, way, listIdx);
         const Ref<Body> body = projectile->GetComponent<Body>();
-        Launch(*body, way * Vec2{speed, 0}, ignoreGravity);
+        const bool isTossed = !ignoreGravity && body->gravityScale > 0;
+        Launch(*body, way * Vec2{speed, 0}, isTossed);
         bodies.push_back(body);
 
         const Ref<SinusoidVelocityModifier> wave = projectile->GetComponent<SinusoidVelocityModifier>();

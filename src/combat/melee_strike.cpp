@@ -46,10 +46,12 @@ Ref<SoundEventEmitter> SwingSound(const PlatformerCharacter2D& hero, MeleeWeapon
     return {};
 }
 
-// Turns the trail or the hit box of a strike `rise` degrees upward. Both hang on the hero's figure, which is mirrored
-// when he turns round. They are mirrored back then, because the strike goes on to the side where it began: 1 or -1.
+// Turns the trail or the hit box of a strike `rise` degrees upward. A strike goes on to the `side` where it began: 1 is
+// right, and -1 left. Both parts hang on the hero's figure, and are mirrored with it when he turns round. Then this
+// mirrors them back.
 void TurnStrike(SceneObject& trailOrHitBox, float rise, float side, Vec2 size) {
-    const bool hasHeroTurnedRound = trailOrHitBox.Parent()->WorldScale().x * side < 0;
+    const float sideOfHero = trailOrHitBox.Parent()->WorldScale().x;
+    const bool hasHeroTurnedRound = sideOfHero * side < 0;
     const float mirror = hasHeroTurnedRound ? -1.f : 1.f;
     trailOrHitBox.SetLocalRotation(Rotation(rise * mirror));
     trailOrHitBox.SetLocalScale({size.x * mirror, size.y, 1});
@@ -118,7 +120,7 @@ bool PlayerWeaponController::IsAiming() const {
     return !isMouseAtRest;
 }
 
-// Begins a strike. FinishMeleeAttack says when it hits and when it is over.
+// Begins a strike, and points it at an enemy nearby. FinishMeleeAttack says when it hits and when it is over.
 void PlayerWeaponController::MeleeAttack() {
     if (isAttackingMelee) return;
     meleeTraceScale = {Random(0.9f, 1.1f), Random(0.9f, 1.1f)}; // no two strikes look alike
@@ -132,7 +134,7 @@ void PlayerWeaponController::MeleeAttack() {
     if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true);
 
     FindClosestEnemyForMeleeAttack();
-    MeleeTraceAndColliderRotation(); // toward that enemy
+    MeleeTraceAndColliderRotation(); // toward that enemy, if there is one
     if (owner->meleeWeapon) SwingSound(*owner, owner->meleeWeapon->meleeWeaponType)->Play();
 }
 
@@ -166,7 +168,8 @@ void PlayerWeaponController::TakeSecondGunAgain() {
     owner->anim->CrossFade("Idle", kBackAtAim, kStrikeLayer);
 }
 
-// A strike winds up, hits for a moment, and swings on until it is over. Called in every frame, also without a strike.
+// Leads a strike to its end: it winds up, hits for a moment, and swings on. Called in every frame, also without a
+// strike.
 void PlayerWeaponController::FinishMeleeAttack() {
     if (!meleeWeaponCollider) return;
     if (isAttackingMelee && isWindingUp)
@@ -181,7 +184,8 @@ void PlayerWeaponController::WindUp() {
     meleeWeaponCollider->SetEnabled(!isWindingUp);
 }
 
-// Ends first the hitting, and then the strike. A strike that somebody else has broken off no longer hits either.
+// Ends first the hitting, and then the strike. Called in every frame but those in which the hero winds up, because
+// somebody else may break off his strike, which then must not hit any more.
 void PlayerWeaponController::SwingOn() {
     if (timeSinceLastMeleeAttack >= kIsOver) isAttackingMelee = false;
     const bool canHit = isAttackingMelee && timeSinceLastMeleeAttack < kHitsUntil;
@@ -196,7 +200,8 @@ void PlayerWeaponController::ReturnToPair(float timeSinceStrike) {
     if (timeSinceStrike >= kPairFiresAgain) blockWhenDoubleHandedWeapon = false;
 }
 
-// A hit is felt because the game stands still for a moment. A hero who falls hangs in the air meanwhile.
+// A hit is felt because the game stands still for a moment, once it has been seen. A hero who was falling hangs in the
+// air then.
 Routine PlayerWeaponController::MiniPause(float time) {
     co_await Seconds(kSinksIn);
     Vec2& velocity = owner->thisRigidbody->velocity;
@@ -204,12 +209,13 @@ Routine PlayerWeaponController::MiniPause(float time) {
     owner->timeManager->MiniPause(kStandstill, time);
 }
 
-// Strikes help with aiming: this one is pointed at the nearest enemy, if there is any within sight.
+// Helps with aiming: finds the nearest enemy within sight, turns the hero to him unless the player says where he looks,
+// and points the strike at him. Without an enemy it follows the player's aim.
 void PlayerWeaponController::FindClosestEnemyForMeleeAttack() {
     closestEnemyForMeleeAttack = nullptr;
     positionOfLastMeleeTarget = kNoMeleeTarget;
     if (owner->usesPad && owner->isDashing) return;
-    const bool mayTurnRound = IsPadAtRest(); // else the player says where the hero looks
+    const bool mayTurnRound = IsPadAtRest();
     const Enemies inSight = EnemiesInSight();
     const Enemies targets = ChooseTargets(inSight, mayTurnRound);
     if (targets.empty()) return;
@@ -273,7 +279,8 @@ bool PlayerWeaponController::IsEnemyInFrontOfPlayer(const Enemy& enemy) const {
     return ahead > -kAbove;
 }
 
-// Returns the nearest target that stands free. If walls hide all of them, it returns the nearest of all enemies around.
+// Returns the nearest of the targets that no wall hides. If all are hidden, it returns the nearest of all enemies
+// around, hidden or not.
 Enemy PlayerWeaponController::ChooseClosestEnemyInFront(const Enemies& allAround, const Enemies& targets) const {
     Enemies free = targets;
     std::erase_if(free, [&](const Enemy& enemy) {

@@ -72,7 +72,8 @@ Ref<DamageEnemyOnContact> BladeOf(const PlatformerCharacter2D& hero) {
     return hero.playerWeaponController ? hero.playerWeaponController->meleeWeaponCollider : nullptr;
 }
 
-// Finds the parts of the hero's figure, which has changed. He begins without a gun in his backpack.
+// Called when the hero's figure has changed, and before his hands are first needed. Finds the parts of that figure. He
+// begins without a gun in his backpack.
 void PlayerWeaponController::Initialize() {
     owner = GetComponent<PlatformerCharacter2D>();
     crosshair = owner->crosshair;
@@ -213,6 +214,7 @@ void PlayerWeaponController::MountSight(const Ref<Firearm>& gun) const {
 void PlayerWeaponController::AddTwin(const Ref<Firearm>& gun) {
     const Ref<Firearm> twin = Instantiate(gun, gun->Object().Parent());
     twin->handHolding = Firearm::kSecondOfPair;
+    // A copy begins without what a super power has given the gun.
     twin->overchargingModifier = gun->overchargingModifier;
     twin->overchargingCritcal = gun->overchargingCritcal;
     twin->afterEffect = gun->afterEffect;

@@ -33,15 +33,16 @@ void DamageEnemyOverTime::TriggerEntered(const Ref<Collider>& other) {
     if (tag == "EnemyAmmo") Ammo::ShootDown(*other);
 }
 
-// Called when anything leaves the beam. When that is an enemy, the next tick is a whole wait away.
+// Called when anything leaves the beam. An enemy has left it only with his last part, and the next tick is then a whole
+// wait away. A shield no longer keeps the combos going, until the beam touches one anew.
 void DamageEnemyOverTime::TriggerLeft(const Ref<Collider>& other) {
-    shield = false; // until the beam touches one anew
-    const bool isEnemy = other && other->Object().tag == "Enemy";
-    if (!isEnemy) return;
+    shield = false;
+    const bool isPartOfEnemy = other && other->Object().tag == "Enemy";
+    if (!isPartOfEnemy) return;
     DamageableObjectInRange* enemy = RecordOf(*other);
     if (enemy) enemy->partsInRange = std::max(0, enemy->partsInRange - 1);
-    const bool isAnyPartLeft = enemy && enemy->isInRange();
-    if (!isAnyPartLeft) actualDamageCooldown = damageCooldown;
+    const bool isStillInBeam = enemy && enemy->isInRange();
+    if (!isStillInBeam) actualDamageCooldown = damageCooldown;
 }
 
 // Returns the record of the enemy that a part belongs to, and makes one for a new enemy. A part of nobody has none.

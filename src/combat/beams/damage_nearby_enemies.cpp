@@ -65,13 +65,14 @@ void DamageNearbyEnemies::Update() {
     if (wallLine && ssize(linesToWalls) < wallLinesMaxCount) AddWallLines();
 }
 
-// A chain of lightning jumps once from here. Other lightning reaches for every enemy who comes near, while it lasts.
+// A chain of lightning jumps once from here, to one enemy. Other lightning reaches for every enemy who comes near,
+// while it lasts.
 void DamageNearbyEnemies::ReachForEnemies() {
     const bool isChain = singleLighting;
     FindCandidates();
     if (isChain) LeaveNextOfChain();
     hasTriedToJump = isChain;
-    for (const Ref<DamageableObjectEnemy>& enemy : candidates) AddLine(enemy);
+    for (const Ref<DamageableObjectEnemy>& enemy : candidates) AddLine(enemy); // unless he has one already
 }
 
 // Learns whose lightning it is. That isn't known in Enabled yet, because a gun sets its projectile's fields afterwards.
@@ -99,7 +100,8 @@ void DamageNearbyEnemies::FindCandidates() {
     }
 }
 
-// Leaves only one of the candidates: the nearest whom the chain hasn't reached yet. Without luck it leaves none.
+// Leaves only one of the candidates: the nearest whom the chain hasn't reached yet. Without luck, or if no chain has
+// brought the lightning here, it leaves none.
 void DamageNearbyEnemies::LeaveNextOfChain() {
     const auto& reached = damageInfo.enemiesHitByThisAlready;
     const bool isLucky = Rolls(nextJumpProbablity);

@@ -72,7 +72,8 @@ void LaserWeapon::InitShoot() {
     beamAnimator->SetBool("Visible", true);
 }
 
-// The beam reaches to the first hero or wall. Its animator lights it up, and says when it is hot.
+// The beam reaches to the first hero or wall. Its animator lights it up. In the state "Idle" it is hot, and in "End" it
+// fades.
 void LaserWeapon::Update() {
     const Ref<SceneObject> beam = beamCollider->Object();
     CalculateAndScaleBeamLength(beam, beam, shootingDirection, range, {"Player"});
@@ -113,7 +114,8 @@ void LaserWeapon::BreakOff() {
     CloseShot();
 }
 
-// Frost breaks off the beam, and keeps it off while it lasts. Elites and bosses aren't held by it.
+// Called when frost begins or ends. It breaks off the beam, and keeps it off while it lasts; after it the gun begins
+// anew. Elites and bosses aren't held by frost.
 void LaserWeapon::OnChangeIsFrozen(bool isFrozen) {
     const Ref<DamageableObjectBase> owner = GetComponentInParent<DamageableObjectBase>(kInactiveToo);
     const bool resistsFrost = owner && (owner->isElite || owner->isBoss);

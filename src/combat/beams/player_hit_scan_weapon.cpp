@@ -104,7 +104,7 @@ void PlayerHitScanWeapon::CreateBullets() {
     FinishShot();
 }
 
-// Fires one ray: finds whom it meets, draws its line, and hurts them.
+// Fires one ray: notes whom it meets in `hitEnemies`, draws its line, and hurts them.
 void PlayerHitScanWeapon::RaycastDirection(Vec2 direction) {
     hitEnemies.clear();
     hitPointPosition.clear();
@@ -123,7 +123,8 @@ void PlayerHitScanWeapon::RaycastDirection(Vec2 direction) {
     HurtTargets();
 }
 
-// Shoots down the enemy shots that the ray meets, and returns all else, nearest first.
+// Returns all that is on the ray's way, nearest first, besides the shots of enemies. These are shot down, also beyond
+// what stops the ray.
 std::span<const RayHit> PlayerHitScanWeapon::CastRay(Vec2 from, Vec2 way, float length) {
     const LayerMask layers =
         CommonTools::EnemyAndBarrelLayerMask() | LayerMask{"EnemyAmmo", "Shield", "Shields"} | kWalls;
@@ -144,7 +145,8 @@ RayHit PlayerHitScanWeapon::Pierce(std::span<const RayHit> hits) {
     return hits.back(); // the line is as long as it hurts
 }
 
-// The ray ends at the first thing that it meets. Shields and armour protect, but a shield of bone only weakens the hit.
+// Ends the ray at the first thing that it meets, and notes an enemy there as a target. Shields and armour protect him,
+// but a shield of bone only weakens the hit.
 RayHit PlayerHitScanWeapon::StopAt(const RayHit& hit) {
     const Ref<DamageableObjectEnemy> enemy = hit.collider->GetComponentInParent<DamageableObjectEnemy>();
     const bool isShield = bool(hit.collider->GetComponent<Shield>());
@@ -155,7 +157,7 @@ RayHit PlayerHitScanWeapon::StopAt(const RayHit& hit) {
         ComboSystem::RefreshCombos();
         return hit;
     }
-    if (isBoneShield) enemy->shieldedSkeleton = true;
+    if (isBoneShield) enemy->shieldedSkeleton = true; // for HurtTargets
     AddTarget(enemy, hit.point);
     return hit;
 }

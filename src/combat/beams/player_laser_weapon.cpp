@@ -31,7 +31,7 @@ void PlayerLaserWeapon::Start() {
     AddBeam(beamCollider, beamAnimator);
     for (size_t i = 0; i < additionalBeamCollider.size(); ++i)
         AddBeam(additionalBeamCollider[i], additionalBeamAnimator.at(i));
-    SetDamage(damage); // of the beams, too
+    SetDamage(damage); // now that there are beams, which need it, too
     EndShot();         // they begin switched off
 }
 
@@ -58,7 +58,8 @@ void PlayerLaserWeapon::Disabled() {
     EndShot();
 }
 
-// Lets the beam follow the hero's aim, and his trigger.
+// Lets the beam follow the hero's aim, and his trigger: `shoot` says that he fires, and `isAccelerating` that the gun
+// is charging for it.
 void PlayerLaserWeapon::Update() {
     Tint();
     const bool mayFire = !isReloading && player->isInControl;
@@ -110,7 +111,8 @@ void PlayerLaserWeapon::Tint() {
     for (const Ref<ParticleSystem>& sparks : colorableParticleSystems) sparks->startColor = gunLightColor;
 }
 
-// Makes all beams, and what is drawn along the main one, as long as there is room for them.
+// Makes all beams, and what is drawn along the main one, as long as there is room for them. In the state "Idle" a beam
+// is hot.
 void PlayerLaserWeapon::StretchBeams() {
     scalingTime = std::min(scalingTime + kOpening * Time::Delta(), 1.f);
     float longest = 0;
@@ -133,15 +135,15 @@ float PlayerLaserWeapon::StretchBeam(const Beam& beam) const {
     const Vec2 way = WayOf(beam);
     const LayerMask stoppers = isPiercing ? LayerMask() : LayerMask{"Enemy"}; // besides walls
     RayHit end;
-    float length = 0;
+    float length = lastBeamLength;
     if (timeScalingLaser) {
-        length = lastBeamLength; // to which this adds what it grows in a frame
-        end = CalculateAndScaleBeamLength(line, line, way, range, length, stoppers, scalingTime);
+        end = CalculateAndScaleBeamLength(line, line, way, range, length, stoppers, scalingTime); // `length` grows
     } else {
         end = CalculateAndScaleBeamLength(line, line, way, range, stoppers);
         length = end.distance;
     }
-    const bool reachesEnemy = end && stoppers.Has(end.collider->Object().layer) && length >= end.distance;
+    const bool hasArrived = end && length >= end.distance;
+    const bool reachesEnemy = hasArrived && stoppers.Has(end.collider->Object().layer);
     if (reachesEnemy)
         line->SetLocalScale(line->LocalScale() + Vec3(0, kIntoEnemy)); // or one who backs away would get out
     ReachBackToHand(*beam.collider, way.Unit(), stoppers);
@@ -155,16 +157,17 @@ Vec2 PlayerLaserWeapon::WayOf(const Beam& beam) const {
     return Rotation(player->facingRight ? turn : -turn) * shootingDirection;
 }
 
-// Heroes run through enemies, so the beam also hurts whoever stands between hand and muzzle. What stops it there leaves
-// hardly any beam before the muzzle.
+// Heroes run through enemies, so the beam also hurts whoever stands between hand and muzzle. If something there already
+// stops it, hardly anything is left of the beam before the muzzle.
 void PlayerLaserWeapon::ReachBackToHand(Collider& zone, Vec2 way, LayerMask stoppers) const {
-    SceneObject& beam = zone.Object();
+    SceneObject& beam = zone.Object(); // it begins at the muzzle
     const float barrel = std::max(0.f, way.Dot(Vec2(beam.Position() - Position())));
     const Vec2 hand = Vec2(beam.Position()) - way * barrel;
     const RayHit stop = Physics::Ray(hand, way, barrel, stoppers | kWalls);
     if (stop) {
         const bool isWall = kWalls.Has(stop.collider->Object().layer);
-        beam.SetLocalScale({beam.LocalScale().x, isWall ? kShortest : kIntoEnemy, 0});
+        const float lengthLeft = isWall ? kShortest : kIntoEnemy;
+        beam.SetLocalScale({beam.LocalScale().x, lengthLeft, 0});
     }
     StretchHitBox(dynamic_cast<BoxCollider&>(zone), barrel);
 }
@@ -178,11 +181,11 @@ void PlayerLaserWeapon::StretchHitBox(BoxCollider& box, float barrel) {
     box.offset.y = (hand + end) / 2; // its middle
 }
 
-// The line of the sight makes room for the beams.
+// Shows the beams, still thin and harmless, or hides them. The line of the sight makes room for them.
 void PlayerLaserWeapon::ShowBeams(bool isVisible) const {
     for (const Beam& beam : beams) {
         beam.animator->SetBool("Visible", isVisible);
-        beam.animator->ResetTrigger("Start");
+        beam.animator->ResetTrigger("Start"); // BeginShot sets it when they are to light up
     }
     const bool hasSightOfItsOwn = sight && handHolding != kSecondOfPair;
     if (hasSightOfItsOwn) sight->Show(!isVisible);
@@ -207,7 +210,8 @@ void PlayerLaserWeapon::BeginShot() {
     PlayerImpactEffect();
 }
 
-// Lets the beam burn for one frame. It hurts once its animator has lit it, and only then uses up the clip.
+// Called in each frame in which the trigger is pulled. The beam hurts once its animator has lit it, and only then uses
+// up the clip.
 void PlayerLaserWeapon::Burn() {
     if (!isFiring) BeginShot();
     timeSinceShot = 0;

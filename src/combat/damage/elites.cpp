@@ -76,7 +76,8 @@ bool IsComboChallengeRunning() {
     return AnyHero([](const auto& hero) { return hero->comboSystem && hero->comboSystem->comboChallengeActive; });
 }
 
-// A step of Start. An enemy that replaces another one is an elite if that was one. A client is told by its host.
+// A step of Start. An enemy that replaces another one is an elite if that was one. A client decides nothing here: its
+// host's message makes elites there.
 void DamageableObjectBase::DecideElite() {
     const Ref<World> world = World::FindInstance();
     if (!world || !world->currentLevel || TorvexMultiplayer::IsClient()) return;
@@ -87,7 +88,7 @@ void DamageableObjectBase::DecideElite() {
     MakeEliteMessage::Send(objectID);
 }
 
-// Gives it an elite's health and drops, and no hero can stomp it.
+// Makes an ordinary enemy an elite. It gets an elite's health and drops, and no hero can stomp it. To be called once.
 void DamageableObjectBase::MakeElite() {
     const World& world = *World::FindInstance();
     const bool isRhythmBased = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;

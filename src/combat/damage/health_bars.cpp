@@ -59,10 +59,11 @@ void CreateBarAbove(DamageableObjectBase& owner) {
 }
 }
 
-// Bosses have their bar on the HUD, all others above their heads. A part of an enemy has none.
+// Gives the object its health bar. Bosses have theirs on the HUD, all others above their heads, and parts of an enemy
+// none. The bar is full unless the object has taken the place of another one, which may have been wounded.
 void DamageableObjectBase::CreateHealthBar() {
-    const bool mayBeWounded = overwrittenValues; // it replaces another one
-    if (!mayBeWounded) initialHealth = Health;
+    const bool hasReplacedAnother = overwrittenValues;
+    if (!hasReplacedAnother) initialHealth = Health;
     const bool isPart = bool(parentDamageableObjectEnemy);
     if (isPart) notDisplayHealth = true;
     if (isBoss && !isPart)

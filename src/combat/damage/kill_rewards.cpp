@@ -162,11 +162,12 @@ void CountContractKill(Hero& killer) {
     CurrentRoom()->hasNinjaTarget = false;
 }
 
-// A contract wants its target killed in melee. The boots count as well, and either hero may do it.
+// Counts kills in melee. A contract wants its target killed so. The boots count as well, and either hero may do it, but
+// with any other weapon the contract is lost.
 void CountForMelee(const DamageableObjectEnemy& enemy, Hero& killer) {
     const WeaponType weapon = enemy.lastDamageInfo.weaponType;
     const bool isMelee = weapon == WeaponType::Melee;
-    const bool isByBoots = weapon == WeaponType::NotSet;
+    const bool isByBoots = weapon == WeaponType::NotSet; // a stomp has none
     if (!enemy.isNinjaContractTarget) {
         if (isMelee) CountMeleeKill(killer);
     } else if (isMelee || isByBoots) {
@@ -228,7 +229,7 @@ void KillRewards::ShockOnHit(DamageableObjectEnemy& enemy, Hero& hero, const Dam
         StartLightning(enemy, hero, kElectric, Modifier::ElectricShockOnDamage, hit);
 }
 
-// Counts in which way the enemy is being killed, and that its room has one less.
+// Called just before the enemy dies. Counts in which way that happens, and that the room has one enemy less.
 void KillRewards::CountHow(DamageableObjectEnemy& enemy, Hero& killer) {
     enemy.killedWithSuperPower = IsKilledWithSuperPower(enemy, killer);
     if (enemy.isSpawn) return;
@@ -252,7 +253,8 @@ void KillRewards::SetOffItems(DamageableObjectEnemy& enemy, Hero& killer) {
     if (hit.weaponType == WeaponType::Melee) ExplodeWithLuck(enemy, killer, Modifier::EnemyMeleeExplosion);
 }
 
-// All that the killer gets, and what the kill means to his challenges.
+// Settles a kill: what the killer's items give him for it, good or bad, and what it means to his statistics, contracts
+// and challenges.
 void KillRewards::Pay(DamageableObjectEnemy& enemy, Hero& killer) {
     const DamageInfo hit = enemy.lastDamageInfo;
     GiveInkAndHealth(enemy, killer);

@@ -10,8 +10,8 @@ constexpr float kPush = 0.5f;       // units
 constexpr float kLowestStep = 0.5f; // nobody is pushed over a deeper edge
 constexpr float kFlyerPush = 50;    // units a second, for a hit that takes all its health
 
-// Returns how far a hit of ordinary force pushes a walker of ordinary weight: less from above or below than level. One
-// that comes nearly upright even draws him back a little.
+// Returns how far a hit of ordinary force pushes a walker of ordinary weight, in units: less from above or below than
+// level. For a hit that comes nearly upright that is a little below 0, and draws him back.
 float PushDistance(Vec2 velocity) {
     const float speed = velocity.Length();
     if (speed <= 0) return 0;

@@ -28,9 +28,10 @@ int ScaledByWorld(int damage) {
     return int(GameMaster::gm->worldScaledDamage() * float(damage));
 }
 
-// Lets a frame pass for fire or poison, and returns whether it bites now. What a frame overshoots is taken off the next
-// wait, and a bite that falls on the very end doesn't come: so there are as many at every frame rate.
-bool PassTimeUntilBite(float& untilBite, float& untilEnd) {
+// Counts both timers of fire or poison down by a frame, and returns whether it bites now. What a frame overshoots is
+// taken off the next wait, and a bite that falls on the very end doesn't come: so there are as many at every frame
+// rate.
+bool CountDownToBite(float& untilBite, float& untilEnd) {
     constexpr float kRounding = 0.002f; // seconds
     untilBite -= Time::Delta();
     untilEnd -= Time::Delta();
@@ -175,7 +176,7 @@ void DamageableObjectBase::SetIsBurning(bool burns) {
 
 // Fire bites at regular times until it goes out.
 void DamageableObjectBase::UpdateFire() {
-    const bool bitesNow = PassTimeUntilBite(toBurnTimer, burningTimer);
+    const bool bitesNow = CountDownToBite(toBurnTimer, burningTimer);
     if (bitesNow) {
         const int damage = std::max(0, burningDamage + Random(-2, 2));
         Hit(damage, {}, burningDamageSource, Position(), lastDamageSourcePlatformerCharacter2D, kUsualPush);
@@ -220,7 +221,7 @@ void DamageableObjectBase::SetIsPoisoned(bool poisoned) {
 
 // Poison bites at regular times until it wears off.
 void DamageableObjectBase::UpdatePoison() {
-    const bool bitesNow = PassTimeUntilBite(timeBetweenPoisonDamage, poisonTimer);
+    const bool bitesNow = CountDownToBite(timeBetweenPoisonDamage, poisonTimer);
     if (bitesNow) {
         const int damage = std::max(0, poisonDamage + Random(-1, 2));
         Hit(damage, {}, poisonDamageSource, EffectPoint(), lastDamageSourcePlatformerCharacter2D, kUsualPush);
@@ -238,7 +239,8 @@ void DamageableObjectBase::SetIsFrozen(bool value, float duration, Powers power)
         Thaw();
 }
 
-// Frost ends fire and poison. A second one doesn't shorten the first.
+// Frost ends fire and poison. A second one doesn't shorten the first. A kill in the frost of a super power counts as
+// one of that power, so the enemy remembers which it was.
 void DamageableObjectBase::Freeze(float duration, Powers power) {
     if (isImmuneToCold || isInvulnerable) return;
     if (!isFrozen) ShowEffect(FrozenStart);
@@ -254,10 +256,12 @@ void DamageableObjectBase::Freeze(float duration, Powers power) {
     if (animator) animator->ResetTrigger("Hit"); // or it would flinch when it thaws
 }
 
+// Ends the frost, whose time is over or which fire or poison has cut short. What is left of its time then counts for
+// the next frost.
 void DamageableObjectBase::Thaw() {
     isFrozen = false;
     freezeDuration = 0;
-    freezeTimer = std::max(0.f, freezeTimer); // what fire or poison has cut short comes back with the next frost
+    freezeTimer = std::max(0.f, freezeTimer);
     damageInfo.activeSuperPower = Powers::None;
     FollowFrost();
     if (animator) animator->ResetTrigger("Hit"); // or it would flinch now
@@ -286,8 +290,8 @@ void DamageableObjectBase::UpdateFrost() {
     ShowEffect(FrozenEnd);
 }
 
-// A hero's items make his fire and frost last longer. The last flame's or frost's own time is extended, not what is
-// left of it and of earlier ones: that would grow with every hit of a quick gun.
+// A hero's items make his fire and frost last longer, but not his poison. The last flame's or frost's own time is
+// extended, not what is left of it and of earlier ones: that would grow with every hit of a quick gun.
 void DamageableObjectBase::RecalculateElementalTimers(const Ref<PlatformerCharacter2D>& player) {
     if (isInvulnerable) return;
     const float factor = 1 + ItemValue(player, Modifier::ElementalBonus) / 100;
@@ -339,6 +343,8 @@ Routine DamageableObjectBase::StunAfterFrame(bool value, float stunTime) {
     Stun(value, stunTime);
 }
 
+// Counts down the stun, and lets stars follow the enemy's head meanwhile. A stun that lasts for ages has none: such an
+// enemy is there to be looked at.
 void DamageableObjectBase::UpdateStun() {
     actualStunTimer -= Time::Delta();
     if (actualStunTimer <= 0) EndStun();
@@ -385,18 +391,20 @@ void DamageableObjectBase::ReleaseComponents() {
     heldParts_ = stillHeld;
 }
 
-// Frost and stuns stop what moves on a figure.
+// Stops whatever frost or a stun holds of a figure, and lets all else move. Bosses, elites and machines fight on in the
+// ice, and must move there, or their attacks had no warning.
 void DamageableObjectBase::HoldAnimators() {
-    const bool isNumb = IsHeldByFrost(*this); // others fight on in the ice, and move, or their attacks had no warning
+    const bool isHeldByIce = IsHeldByFrost(*this);
     Scratch<Ref<Animator>> parts;
     Object().CollectBelow(parts, !kInactiveToo);
     for (const Ref<Animator>& part : parts) {
         const Ref<SceneObject> holder = part->Object().Parent();
         const bool movesInIce = holder && KeepsMovingInIce(*holder);
-        const bool isHeldByIce = isNumb && !movesInIce;
-        part->SetEnabled(!isHeldByIce && !isStunned);
+        const bool isStill = isStunned || (isHeldByIce && !movesInIce);
+        part->SetEnabled(!isStill);
     }
-    // Head and figure may be among the parts, but have rules of their own, which count.
-    if (headAnimator) headAnimator->SetEnabled(!isNumb && !isStunned);
-    if (animator) animator->SetEnabled(!isNumb || IsInDeathScene()); // a stunned figure still sways
+    // These two may be among the parts, but differ from them: the head never moves in ice, and the figure as a whole
+    // sways when it is stunned.
+    if (headAnimator) headAnimator->SetEnabled(!isHeldByIce && !isStunned);
+    if (animator) animator->SetEnabled(!isHeldByIce || IsInDeathScene());
 }

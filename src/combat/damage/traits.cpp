@@ -42,7 +42,7 @@ bool KeepsMovingInIce(const SceneObject& part) {
     return part.name.find("W03_Shield_01") != std::string::npos;
 }
 
-// Tells the enemy that hides in this cover. Its behaviour is on its head, beside the cover.
+// Tells the enemy that hides in this cover. Its behaviour is on its head, a part called "Head_01" beside the cover.
 void ReportCoverHit(const SceneObject& cover) {
     const Ref<SceneObject> figure = cover.Parent();
     const Ref<SceneObject> head = figure ? figure->FindChild("Head_01") : nullptr;

@@ -104,7 +104,7 @@ void Ammo::FlyOn() {
     if (layStill) Object().SetActive(false);
 }
 
-// Nothing is left of the flight before.
+// Begins a new flight, on which nothing must be left of the one before. Any member that a flight changes is set here.
 void Ammo::Reset() {
     RestoreAuthored();
     RestoreParts();
@@ -144,12 +144,12 @@ void Ammo::RestoreAuthored() {
     if (picture) picture->color = authored.color;
 }
 
-// Makes all parts look and touch things as they do at the start of a flight.
+// Makes all parts look and touch things as they do at the start of a flight. An animator that stood still with a frozen
+// enemy, in whom the projectile stuck, runs again unless the player's settings switch it off.
 void Ammo::RestoreParts() {
     if (eliteAmmoParticle) eliteAmmoParticle->SetActive(false);
     if (sawBloodAdd) sawBloodAdd->SetActive(false);
     if (chain) chain->Disarm();
-    // The animator froze with the enemy in whom the projectile stuck.
     if (animator) animator->GetComponent<DisableOnLowGraphicQuality>()->CheckShouldBeActive();
     DestroyableBossAmmo::Mark(Object(), false);
     for (const Ref<Collider>& collider : colliders) {
@@ -211,6 +211,7 @@ void Ammo::TakeOff() {
     if (wave) wave->Initialize();
     LaunchStreak();
 
+    // With an item heroes can shoot down what enemies fire, but no boss's shots and no fire from traps.
     const bool isOrdinaryEnemys = !IsHeros() && !isBosses && damageInfo.source != DamageSource::FireTrap;
     if (IsOnHeroesLayer())
         CombineRicochetAndPiercing();
@@ -246,7 +247,8 @@ void Ammo::FixedUpdate() {
     if (mayJumpOverEnemies) MeetEnemyAhead();
 }
 
-// A flight ends when its time is over, and that of an enemy's shot also outside the room.
+// Lets the projectile fly for a frame. Its flight ends when its time is over, and that of an enemy's shot also outside
+// the room.
 void Ammo::Update() {
     if (!hasTakenOff) TakeOff(); // while it still has its speed: it may be held at once
     flyingDistance = Vec2(Position() - startPosition).Length();
@@ -327,7 +329,7 @@ float Ammo::Accelerate() {
     return std::min(acceleratedSpeedMagnitude, maxAcceleratedVelocity * danger);
 }
 
-// Ends the flight: it explodes if it can, its trails stay behind, and it goes back to its pool.
+// Ends the flight, whatever the reason: it explodes if it can, its trails stay behind, and it goes back to its pool.
 void Ammo::DestroyMe() {
     if (isBeingDestroyed) return;
     isBeingDestroyed = true;

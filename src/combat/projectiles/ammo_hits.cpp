@@ -67,8 +67,9 @@ void Ammo::TriggerEntered(const Ref<Collider>& other) {
         if (addOn && other) addOn->OnAmmoContact(other, velocityBefore);
 }
 
-// A grenade is not swept: left to itself, a fast one would jump over a thin enemy. So before each step of the physics it
-// looks ahead, and hits an enemy on its way where he stands. If the physics then report him too, he isn't hurt again.
+// A grenade is not swept: left to itself, a fast one would jump over a thin enemy. So before each step of the physics
+// it looks ahead, and hits an enemy on its way where he stands. If the physics then report him too, he isn't hurt
+// again.
 void Ammo::MeetEnemyAhead() {
     const RayHit ahead = NextOnWay();
     const bool isInsideAlready = ahead.distance == 0; // and has hit him before
@@ -224,8 +225,8 @@ void Ammo::Wound(DamageableObjectBase& target, const Collider& part) {
     if (target.isDead && !target.isSpawn) CountKill(part);
 }
 
-// Returns the damage that the projectile does to this part of an enemy: twice as much at a weak spot. What it has lost on
-// its way here, it has also lost for the next enemy.
+// Returns the damage that the projectile does to this part of an enemy: twice as much at a weak spot. What it has lost
+// on its way here, it has also lost for the next enemy.
 int Ammo::UseDamageOn(const Collider& part) {
     const int factor = IsWeakSpot(part.Object()) ? 2 : 1;
     const int damage = LeftOnWay(hitDamage * factor);

@@ -73,11 +73,12 @@ void ExplodeReactionChain::SetOff() {
     GetComponent<Ammo>()->DestroyMe();
 }
 
-// Called when the charge explodes. That sets off all others nearby that are stuck; one in flight has yet to arrive.
+// Called when the charge explodes. That sets off all others nearby that are stuck, which do the same. One in flight has
+// yet to arrive.
 void ExplodeReactionChain::OnDestroyCustom() {
     if (attached) Object().SetParent({}); // or it would go wherever its enemy is going
     attached = false;
-    hasStuck = false; // before the others explode, which would set it off again
+    hasStuck = false; // so that the others don't set it off again
     for (const Ref<Collider>& collider : Physics::InCircle(Position(), range, LayerMask{"Ammo"})) {
         const Ref<ExplodeReactionChain> other =
             collider ? collider->GetComponentInParent<ExplodeReactionChain>() : nullptr;

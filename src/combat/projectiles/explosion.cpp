@@ -48,12 +48,14 @@ Vec2 AwayFromSurface(Vec2 place) {
     return best;
 }
 
+// Items may have added elements to that of the blast. Its flash has the colour of one of them.
 ElementColor ColorOfFlash(const Explosion& blast) {
     if (blast.freezing) return kIce;
     if (blast.incendiary) return kFire;
     return blast.poisoning ? kPoison : kNoElement;
 }
 
+// Shrapnel carries one element, also when items have added others to that of the blast.
 ElementalType ElementOfShrapnel(const Explosion& blast) {
     if (blast.poisoning) return ElementalType::Poison;
     if (blast.incendiary) return ElementalType::Fire;
@@ -84,18 +86,19 @@ void Explosion::Created() {
     authored_ = {damage, radius, doExplode, incendiary, freezing, poisoning, damageInfo};
 }
 
-// Called whenever the object is switched on. One that is used again forgets the blast before.
+// Called whenever the object is switched on. From the second time on it may be used anew, and then forgets the blast
+// before.
 void Explosion::Enabled() {
+    const bool isFirstTime = !wasEnabled_;
+    wasEnabled_ = true;
     const Ref<Ammo> carrier = GetComponent<Ammo>();
     const bool fliesOn = carrier && carrier->isLockedOnLevel; // the heroes are back in the room in which it flew
-    const bool isUsedAgain = wasEnabled_ && !fliesOn;
-    wasEnabled_ = true;
-    if (!isUsedAgain) return;
+    if (isFirstTime || fliesOn) return;
 
     isDue_ = destroyOnEnable; // explodes in the next Update
-    // What was never thrown, such as a grenade in a pocket, keeps what it was given.
-    const bool isPooledShot = carrier && carrier->disableInsteadOfDestroy;
-    if (hasGoneOff_ || isPooledShot) Reset();
+    const bool isFromPool = carrier && carrier->disableInsteadOfDestroy;
+    const bool wasOnlyPutAway = !hasGoneOff_ && !isFromPool; // such as a grenade in a pocket, which stays as it is
+    if (!wasOnlyPutAway) Reset();
 }
 
 // Goes back to the template's values.
@@ -127,10 +130,10 @@ void Explosion::Update() {
     if (isDue_) GoOff();
 }
 
-// Explodes now, and not only when its object ends.
+// Explodes now, although its object has not come to its end.
 void Explosion::GoOff() {
     isDue_ = false;
-    doExplode = true;
+    doExplode = true; // also if its template wouldn't
     OnDestroyCustom();
 }
 
@@ -164,13 +167,14 @@ float Explosion::Reach() const {
     return radius * (1 + percent / 100);
 }
 
+// Returns the element like which the blast looks. Items may have added others to it.
 ElementalType Explosion::Element() const {
     if (poisoning) return ElementalType::Poison;
     if (freezing) return ElementalType::Ice;
     return incendiary ? ElementalType::Fire : ElementalType::None;
 }
 
-// Called when the object that carries the explosion has come to its end.
+// Called when the object that carries the explosion has come to its end. That is when it explodes.
 void Explosion::OnDestroyCustom() {
     const bool isSpent = hasGoneOff_ && GetComponent<Ammo>(); // a projectile that can be shot down may end twice
     if (!doExplode || isSpent) return;
@@ -232,7 +236,8 @@ void Explosion::Shake() const {
     }
 }
 
-// Knocks debris out of the walls around. The first four `rays` look up, right, down and left, all others down.
+// Knocks debris out of the walls around. The first four `rays` look for them up, right, down and left. Any others look
+// down, where they bring more debris.
 void Explosion::CreateWallDebris(const Ref<SceneObject>& debris, int count, int rays) const {
     if (!debris) return;
     for (int i = 0; i < rays; ++i) {
@@ -263,7 +268,7 @@ Ref<SceneObject> Explosion::ChooseEffect() const {
     return effect ? effect : createdParticle;
 }
 
-// Throws fragments in a fan, away from the ground or wall at which it has exploded.
+// Throws the fragments of a cluster grenade in a fan, away from the ground or wall at which it has exploded.
 void Explosion::ThrowFragments() {
     explosionNormal = alwaysSpawnFromGround ? Vec2{0, 1} : AwayFromSurface(Position());
     const int count = RollFragments(*this);

@@ -45,7 +45,7 @@ DamageInfo AsCritical(const DamageInfo& hit) {
     return {.source = hit.source, .type = hit.type, .weaponType = hit.weaponType, .isCritical = true};
 }
 
-// Whoever dies of a blast falls apart burning, frozen or poisoned.
+// To be called just before a blast kills an enemy. He falls apart burning, frozen or poisoned, and suffers no more.
 void TakeElementsToDeath(DamageableObjectEnemy& enemy, const Explosion& blast) {
     if (blast.incendiary && !enemy.isImmuneToFire) enemy.isBurning = true;
     if (blast.freezing && !enemy.isImmuneToCold) enemy.isFrozen = true;
@@ -64,23 +64,28 @@ float BlastShare(float closeness) {
     return std::min(1.f, 1 - away * away + kShareAtEdge);
 }
 
-// Items that give bullets an element add it to the blasts of the hero's guns, too. A potion leaves only its own there.
+// Items that give bullets an element add it to the blasts of the hero's guns, too. A potion that works leaves only its
+// own element there, and of several potions the last one in the list counts.
 void Explosion::TakeElementsFromItems() {
-    const bool isByGun = damageInfo.weaponType != WeaponType::Grenade && damageInfo.type != DamageType::Stomp;
-    if (!IsHeros() || !isByGun) return;
+    const bool isByGrenade = damageInfo.weaponType == WeaponType::Grenade;
+    const bool isByStomp = damageInfo.type == DamageType::Stomp;
+    if (!IsHeros() || isByGrenade || isByStomp) return;
     if (Item(Modifier::IgniteBullet) > 0) incendiary = true;
     if (Item(Modifier::FreezingBullet) > 0) freezing = true;
     if (Item(Modifier::PoisonBullet) > 0) poisoning = true;
-    if (!DamageInfo::IsElementalAvaiableOnWeaponType(damageInfo.weaponType)) return;
+
+    const bool takesPotions = DamageInfo::IsElementalAvaiableOnWeaponType(damageInfo.weaponType);
+    if (!takesPotions) return;
     for (const auto& [potion, element] : kElementPotions) {
-        if (Item(potion) <= 0) continue;
+        const bool isWorking = Item(potion) > 0;
+        if (!isWorking) continue;
         freezing = element == kIce;
         incendiary = element == kFire;
         poisoning = element == kPoison;
     }
 }
 
-// Hurts everybody whom the blast reaches.
+// Hurts all enemies and heroes whom the blast reaches.
 void Explosion::ExplosionEffect() {
     FindTargets();
     for (const Ref<Component>& target : hitObjects) {
@@ -161,24 +166,23 @@ void Explosion::Hurt(const Ref<DamageableObjectEnemy>& enemy) const {
     const bool isDirect = enemy == directlyHitEnemy;
     const Vec2 way = MiddleOf(*enemy) - Vec2(Position());
     const float closeness = isDirect ? 1 : BlastCloseness(way.Length(), radius);
-    float harm = DamageAt(closeness);
+    const bool isInTheMiddle = closeness == 1;
     const bool isAtWeakSpot = isDirect && doubleDamage;
-    if (isAtWeakSpot) harm *= 2;
+    const float harm = DamageAt(closeness) * (isAtWeakSpot ? 2.f : 1.f);
     const bool isDeadly = harm >= float(enemy->Health) && !enemy->isInvulnerable;
     if (isDeadly) TakeElementsToDeath(*enemy, *this);
 
-    const bool isInTheMiddle = closeness == 1;
     const DamageInfo info = isInTheMiddle && isCritical ? AsCritical(damageInfo) : damageInfo;
     const Vec3 place = isInTheMiddle ? Position() : enemy->EffectPoint();
     const Vec2 push = way.Unit() * (closeness * kPush + kLeastEnemyPush);
-    constexpr float kPushesOnlyFlyers = 0; // who are pushed without it
-    enemy->Hit(int(harm), push, info, place, sourcePlatformerCharacter2D, kPushesOnlyFlyers);
+    constexpr float kNoPushForWalkers = 0; // flyers are pushed all the same
+    enemy->Hit(int(harm), push, info, place, sourcePlatformerCharacter2D, kNoPushForWalkers);
 }
 
 // A hero is also hurt by his own explosions, but not by a prop that he can't have seen yet as he came in.
 void Explosion::Hurt(PlatformerCharacter2D& hero) const {
     const bool isDirect = hero.hasBeenDirectlyHitWithExplosive; // by the projectile that ends in this blast
-    hero.hasBeenDirectlyHitWithExplosive = false;               // it counts for no other one
+    hero.hasBeenDirectlyHitWithExplosive = false;               // or a blast that this one sets off would take it, too
     const Ref<World> world = World::FindInstance();
     const bool hasJustComeIn = world && !world->CanEnemiesAttack();
     if (hasJustComeIn && DamageInfo::IsPassiveObject(damageInfo.source)) return;
@@ -232,8 +236,8 @@ void Explosion::RewardMultiKill() const {
     if (sourcePlatformerCharacter2D) DropForMultiKill(*sourcePlatformerCharacter2D);
 }
 
-// With some items a hero gets something for each enemy of a multi-kill. That appears where the first targets of the
-// blast are, whether or not these have died.
+// With some items a hero gets something for each enemy of a multi-kill. It needs as many places to appear, and takes
+// those of the first targets of the blast, whether or not these have died.
 void Explosion::DropForMultiKill(PlatformerCharacter2D& hero) const {
     const bool isByGrenade = damageInfo.weaponType == WeaponType::Grenade;
     const int health = isByGrenade ? int(Item(Modifier::GranadeMultiKillInstantHealth)) : 0;

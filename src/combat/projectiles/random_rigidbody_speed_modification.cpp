@@ -27,8 +27,8 @@ void RandomRigidbodySpeedModification::UpdateVelocity() {
     }
 }
 
-// Each height of the wave is the one before, times a random factor. The same two fields limit that factor and the
-// height that comes of it.
+// Each height of the wave is the one before, times a random factor. The wave is 1 high at first, so the template's two
+// limits for the factor also keep the height from drifting away.
 void RandomRigidbodySpeedModification::ChangeHeight(SinusoidVelocityModifier& wave) const {
     Vec2& side = wave.initialVelocityPerpendicular;
     const float factor = Random(minSinusAmpModifier, maxSinusAmpModifier);

@@ -33,21 +33,21 @@ void SinusoidVelocityModifier::Initialize() {
     if (initialized) return;
     initialized = true;
     cycle = initialCycle * Random(1.f, 1.25f);
-    currentTime = cycle / 4; // fastest to the side, so that it swings as far up as down
-    initialVelocityPerpendicular = {0, 1};
+    currentTime = cycle / 4;               // fastest to the side, so that it swings as far up as down
+    initialVelocityPerpendicular = {0, 1}; // its length is the wave's height; Steer turns it to the side
     Steer(thisRigidbody->velocity);
 }
 
-// Gives the wave another line to fly about, and turns the picture along it. The wave stays as high as it was. Without a
-// velocity the flight is over, and the wave with it; the picture then keeps its side.
+// Gives the wave another line to fly about, and turns the picture along it. The wave stays as high as it was. A
+// velocity of 0 ends flight and wave for good, and the picture then keeps its side.
 void SinusoidVelocityModifier::Steer(Vec2 velocity) {
     const bool isFlying = velocity != Vec2();
     if (isFlying) fliesLeft = velocity.x < 0;
-    const float height = initialVelocityPerpendicular.Length();
-    const bool isWaveMirrored = fliesLeft && !isInFan; // a single shot swings up first, whether to the right or left
+    const float heightOfWave = initialVelocityPerpendicular.Length();
+    const bool swingsOtherWay = fliesLeft && !isInFan; // a single shot swings up first, whether to the right or left
     const Vec2 side = CommonTools::Perpendicular(velocity.Unit());
     initialVelocity = velocity;
-    initialVelocityPerpendicular = side * (isWaveMirrored ? -height : height);
+    initialVelocityPerpendicular = side * (swingsOtherWay ? -heightOfWave : heightOfWave);
 
     MirrorPicture();
     if (isFlying) TurnAlong(velocity); // at once: mirrored only, it would be drawn flying backward

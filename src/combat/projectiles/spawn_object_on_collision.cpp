@@ -50,7 +50,7 @@ bool SpawnObjectOnCollision::SpawnsAt(const std::string& tag) const {
     return tag == "PlayerTrigger" && spawnOnPlayerColision;
 }
 
-// Makes the object here, or brings the one that exists already.
+// Makes the object here. With `isSpawnedBefore` the field names no template, but an object that waits in the room.
 Ref<SceneObject> SpawnObjectOnCollision::Spawn() const {
     if (!isSpawnedBefore) return Instantiate(spawnedObjectPrefab, Position());
     spawnedObjectPrefab->SetPosition(Position());
@@ -95,7 +95,8 @@ void SpawnObjectOnCollision::TurnFromWall(const Collider& wall, Vec2 velocity) c
     lasers->wallBasicAngle = Ammo::NormalOf(wall, Position(), velocity.Unit()).Angle();
 }
 
-// The projectile goes, if it is one that isn't needed any more. Its trail stays behind.
+// Switches the projectile off or destroys it, as its template says. Some do neither, and fly on. With `autoDestroy` its
+// trail stays behind.
 void SpawnObjectOnCollision::EndProjectile() {
     if (autoDestroy)
         for (const Ref<IDetachOnDestroy>& trail : GetComponentsInChildren<IDetachOnDestroy>()) trail->OnDestroyCustom();
