@@ -62,15 +62,13 @@ bool IsRoomEmpty() {
 void RewardKillWithHealth() {
     SessionData& session = *SessionData::FindInstance();
     for (const auto& [item, killCounter] : kHealthForKills) {
-        const auto killsNeededBy = [item](const Ref<PlatformerCharacter2D>& hero) {
-            return int(ItemValue(hero, item));
-        };
-        const bool isWorn =
-            std::ranges::any_of(session.alivePlayers, [&](const auto& hero) { return killsNeededBy(hero) > 0; });
-        if (!isWorn) continue;
+        const auto wearsIt = [item](const Ref<PlatformerCharacter2D>& hero) { return ItemValue(hero, item) >= 1; };
+        if (std::ranges::none_of(session.alivePlayers, wearsIt)) continue;
         const int kills = ++session.heroStats[killCounter];
-        for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers)
-            if (IsEvery(kills, killsNeededBy(hero))) session.ExtendMaxHp(hero, 1);
+        for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers) {
+            const int killsNeeded = int(ItemValue(hero, item)); // 0 without the item
+            if (IsEvery(kills, killsNeeded)) session.ExtendMaxHp(hero, 1);
+        }
     }
 }
 
@@ -219,13 +217,13 @@ void ComboSystem::FailByTimeout() const {
     if (hasBegun) ChallengeLife::Break(*player, {Challenge::GeneralCombo});
 }
 
-// Takes one of the hero's combo shields. With an item it grows around him first, like the shield
-// of the super power.
+// Takes one of the hero's combo shields. With an item it bursts: a shield like that of the super power grows around
+// him.
 void ComboSystem::SpendShield() const {
     --player->comboShieldCounter;
-    const bool growsFirst = player->superPowerShield && ItemValue(player, Modifier::ExplodingComboShield) > 0;
+    const bool bursts = player->superPowerShield && ItemValue(player, Modifier::ExplodingComboShield) > 0;
     constexpr bool kBySuperPower = false;
-    if (growsFirst) player->superPowerShield->Raise(kBySuperPower);
+    if (bursts) player->superPowerShield->Raise(kBySuperPower);
     RefreshShieldIcons(player->playerIndex);
 }
 

@@ -31,9 +31,10 @@ constexpr int kHitNumbers = 20, kHitEffects = 10;            // made ahead
 constexpr float kLight = 11, kBossLight = 36;                // units across
 constexpr float kBrightness = 0.25f, kBossBrightness = 1.5f; // of a usual light
 
-std::vector<Ref<SpriteRenderer>> SpritesBesides(const Component& figure, const std::vector<Ref<SpriteRenderer>>& left) {
+std::vector<Ref<SpriteRenderer>> SpritesBesides(const Component& figure,
+                                                const std::vector<Ref<SpriteRenderer>>& excepted) {
     std::vector<Ref<SpriteRenderer>> sprites = figure.GetComponentsInChildren<SpriteRenderer>();
-    std::erase_if(sprites, [&](const auto& sprite) { return std::ranges::count(left, sprite) > 0; });
+    std::erase_if(sprites, [&](const auto& sprite) { return std::ranges::count(excepted, sprite) > 0; });
     return sprites;
 }
 }

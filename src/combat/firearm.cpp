@@ -223,8 +223,8 @@ bool Firearm::HasEmptiedClip() const {
     return isPlayerWeapon && isReloading;
 }
 
-// Fires one shot, which may be the next of a series. Between these an enemy's gun pauses. So it must have no rate of
-// fire besides: Fire would wait for its next shot already, and it would pause for ever.
+// Fires one shot, which may be the next of a series. Between these an enemy's gun pauses. Such a gun must not have a
+// `fireRate`, too: its next shot would always be due only later, and the pause would not end.
 void Firearm::FireOnce() {
     const bool isPausing = burst && !isPlayerWeapon && timeToFire > 0;
     if (isPausing) return;

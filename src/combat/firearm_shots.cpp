@@ -221,7 +221,7 @@ int Firearm::DamageForCombo() const {
 // whoever stands between the gun and its muzzle, and a wall in which the muzzle is.
 void Firearm::FixShootingIntoWall() const {
     const bool isInFarHand = isPlayerWeapon && handHolding == kSecondOfPair;
-    if (isInFarHand) SpareWallBehind(); // which it may touch instead
+    if (isInFarHand) SpareWallBehind();
     const Vec2 muzzle = firePoint->Position();
     HitWhoIsBefore(muzzle);
     Ref<Collider> wall;

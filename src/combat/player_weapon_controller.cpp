@@ -291,8 +291,9 @@ void PlayerWeaponController::ShootOnBeat(Firearm& gun) {
     blockAutoFireUntilReleased = true;
 }
 
-// Returns true in the frame in which the player asks for a shot, and false while he only goes on holding the trigger.
-// A hero who fires by himself has to stop aiming before that counts anew, but his player may press the trigger as well.
+// To be asked while the hero is to fire. Returns true if that has just begun, and false while his player only goes on
+// holding the trigger. A hero who fires by himself has to stop aiming before that counts anew, but his player may press
+// the trigger as well.
 bool PlayerWeaponController::IsNewShot() const {
     const bool hasJustBegun = !wasShootInput && !blockAutoFireUntilReleased;
     const bool hasJustPressed = HoldsTrigger() && !wasTriggerHeld;

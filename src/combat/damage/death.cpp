@@ -187,7 +187,8 @@ void DamageableObjectBase::DestroyMe() {
 
 // Tells all components of the end. Some enemies have several that throw pieces, of which only one does.
 void DamageableObjectBase::TellComponentsOfEnd() {
-    const Ref<PlatformerCharacter2D> killer = OrFirstHero(comboSystem ? comboSystem->player : nullptr); // as Kill noted
+    const Ref<PlatformerCharacter2D> killer =
+        OrFirstHero(comboSystem ? comboSystem->player : nullptr); // whose combo got it
     const PiecesOfKill special = PiecesFor(lastDamageInfo, *killer);
     const Ref<CreateGibsOnDestroy> usual = GetComponent<CreateGibsOnDestroy>();
     std::vector<Ref<CreateGibsOnDestroy>> allPieces;

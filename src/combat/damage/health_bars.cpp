@@ -36,7 +36,7 @@ Ref<HealthBar> ClaimBarIn(const SceneObject& bars, bool isPair) {
 // Returns where the health bar of an enemy belongs. `offset` leads there from the middle of what the bar follows.
 Vec3 PlaceOfBar(const DamageableObjectBase& owner, Vec3 offset) {
     const Ref<HealthBarPositionByDirection> placesOnWalls = owner.GetComponent<HealthBarPositionByDirection>();
-    if (placesOnWalls) { // it crawls on walls and ceilings
+    if (placesOnWalls) { // it crawls on walls and ceilings, and has a place for its bar on each
         const int side = owner.Object().WorldScale().x < 0 ? -1 : 1;
         return placesOnWalls->SetHealthBarPositionAfterFrame(owner.Object().WorldRotation().Degrees(), side);
     }

@@ -91,24 +91,26 @@ RayHit Ammo::NextOnWay() const {
     return Physics::Ray(Position(), velocity, step, layers);
 }
 
-// The tag says what it has met.
+// Does what has to happen when the projectile meets something, whose tag says what it is. Through a plant's cover it
+// flies on, but the plant hears of it.
 void Ammo::Meet(const Ref<Collider>& other) {
     SceneObject& thing = other->Object();
-    const std::string& tag = thing.tag;
     NoteSurface(thing);
-    if (tag == "Armor") HitArmor(thing);
     const bool isCover = bool(thing.GetComponent<InteractWithAmmo>());
     if (isCover) {
         ReportCoverHit(thing);
         return;
     }
-    if (tag == "Enemy")
+    const std::string& tag = thing.tag;
+    if (tag == "Armor")
+        HitArmor(thing);
+    else if (tag == "Enemy")
         HitEnemy(other);
     else if (tag == "EnemyAmmo")
         HitEnemyShot(other);
     else if (tag == "PlayerTrigger")
         HitHero(other);
-    else if (tag == "Collision" && collisionCooldown <= 0)
+    else if (tag == "Collision" && collisionCooldown <= 0) // it may have to get clear of a wall first
         HitWall(*other);
     const bool isHarmlessCreature = thing.layer == kNeutralsLayer;
     if (isHarmlessCreature && IsOnHeroesLayer()) GameplayTools::NeutralReaction(thing, GameplayTools::kByTouch);

@@ -47,7 +47,7 @@ void ShrapnelFan::PrepareShot(Ammo& shot) const {
     shot.isCritical = false;
 }
 
-// Takes over the explosion's shrapnel. Series after series flies in the same directions.
+// Makes this spawner throw the explosion's shrapnel, series after series, and all of them in the same directions.
 void SpawnMultipleShrapnelsInTime::GetShrapnelParameters(const Explosion& explosion) {
     fan = explosion.Shrapnel();
     fan.randomizationAngle = 0;
