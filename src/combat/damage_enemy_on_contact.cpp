@@ -111,7 +111,8 @@ void DamageEnemyOnContact::StrikeEnemy(DamageableObjectEnemy& enemy, const Colli
     if (enemy.isDead && !enemy.isSpawn) CountKill(touched);
 }
 
-// Walls protect from a strike, but not whom the hero nearly touches, nor whom he can get at past a corner.
+// Walls protect from a strike, but not whom the hero nearly touches, nor whom he can get at past a corner: it is enough
+// that one of three ways is free, of which two lie beside the straight one.
 bool DamageEnemyOnContact::Reaches(Vec2 target) const {
     const Vec2 hero = player->playerCenter->Position();
     if ((target - hero).Length() < kAlwaysReached) return true;

@@ -37,7 +37,7 @@ constexpr BonusItems kForGrenades{Modifier::GranadeMultiKillBonusInk, Modifier::
 
 // Shots that fly in waves swing to the side on which they are in their fan, and the outermost ones the farthest. The
 // one in the middle would fly straight, and gets a small wave to either side. `count` is at least 2.
-float RollWave(float outermost, int index, int count) {
+float WaveOfShot(float outermost, int index, int count) {
     const float partOfFan = float(index) / float(count - 1); // 0 for the first, and 1 for the last
     const float wave = partOfFan * 2 * outermost - outermost;
     const bool isInTheMiddle = wave == 0;
@@ -144,7 +144,7 @@ std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& 
         bodies.push_back(body);
 
         const Ref<SinusoidVelocityModifier> wave = projectile->GetComponent<SinusoidVelocityModifier>();
-        if (wave && numProjectiles > 1) wave->SwingInFan(RollWave(wave->additionalVelocity, i, numProjectiles));
+        if (wave && numProjectiles > 1) wave->SwingInFan(WaveOfShot(wave->additionalVelocity, i, numProjectiles));
         projectile->GetComponent<Ammo>()->initialVelocityMagnitude = body->velocity.Length();
     }
     return bodies;

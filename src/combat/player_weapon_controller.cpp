@@ -300,7 +300,8 @@ bool PlayerWeaponController::IsNewShot() const {
     return hasJustBegun || hasJustPressed;
 }
 
-// Some guns have to spin up before they fire, and charge guns have to charge before each shot.
+// Called in each frame in which the trigger is pulled. Some guns have to spin up before they fire, and charge guns have
+// to charge before each shot. `actualAccelerationTime` is how long that still takes, in seconds.
 void PlayerWeaponController::SpinUpAndShoot(Firearm& gun) {
     gun.actualAccelerationTime -= Time::Delta();
     const bool isReady = gun.actualAccelerationTime <= 0;
@@ -418,11 +419,13 @@ void PlayerWeaponController::WaitHalfATurn(Firearm& next, const Firearm& last) c
     next.timeToFire = std::max(next.timeToFire, last.timeToFire - halfATurn);
 }
 
-// The shot misses the centre of the aim by as much as the gun has lost its steadiness.
+// Asks a gun for a shot. It aims at its spread point, which lies beside the straight way by as much as the gun has lost
+// its steadiness.
 void PlayerWeaponController::AimAndRequestShot(size_t index) {
     Firearm& gun = *firearms[index];
+    const Vec3 straightAhead = firePoints_02.at(index)->Position();
     const Vec2 astray{Random(-gun.actualSpread, gun.actualSpread), Random(-gun.actualSpread, gun.actualSpread)};
-    spreadPoints.at(index)->SetPosition(firePoints_02.at(index)->Position() + Vec3(astray));
+    spreadPoints.at(index)->SetPosition(straightAhead + Vec3(astray));
     FollowAim(gun);
     gun.shoot = true;
 }

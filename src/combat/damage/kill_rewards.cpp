@@ -111,7 +111,8 @@ void GiveInkAndHealth(const DamageableObjectEnemy& enemy, Hero& killer) {
         session.AddHP(killer, enemy.comboSystem->actualCombo * int(healthByCombo), kShowsAmount);
 }
 
-// Counts an enemy or boss as beaten. Of a pair of bosses only the last one counts, and a boss's limb is no boss.
+// Counts an enemy or boss as beaten. Of a pair of bosses only the last one counts, who is no pair any more, and a
+// boss's limb is no boss.
 void CountWin(const DamageableObjectEnemy& enemy, Hero& killer) {
     const Ref<BossStateMachine> machine = enemy.GetComponentInParent<BossStateMachine>(kInactiveToo);
     const bool isOrdinary = !enemy.isBoss;

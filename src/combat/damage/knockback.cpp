@@ -38,7 +38,7 @@ Vec3 DamageableObjectEnemy::BodyCenter() const {
     return body ? Vec3(body->Center(), Position().z) : EffectPoint();
 }
 
-// Pushes a walker, but neither into a wall nor off its ledge.
+// Pushes a walker, but neither into a wall nor off its ledge. The higher `massKnockbackModifier`, the less he moves.
 void DamageableObjectEnemy::PushWalker(Vec2 velocity, float force) {
     float distance = PushDistance(velocity) * force / massKnockbackModifier;
     if (distance == 0 || !std::isfinite(distance)) return;
@@ -61,7 +61,8 @@ void DamageableObjectEnemy::PushWalker(Vec2 velocity, float force) {
         SetPosition(Position() + Vec3(ahead * distance));
 }
 
-// The more of its health a hit takes, the further the flyer is pushed. Ice also lets it fall for a moment.
+// The more of its health a hit takes, the further the flyer is pushed. `massKnockbackModifier` is a factor here, while
+// it divides the push of a walker. Ice also lets a flyer fall for a moment.
 void DamageableObjectEnemy::PushFlyer(FlyingObject& flyer, int damage, Vec2 velocity, const DamageInfo& info) {
     if (info.elementalType == ElementalType::Ice) {
         flyer.SetFlying(false);

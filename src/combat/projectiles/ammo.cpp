@@ -45,7 +45,7 @@ bool CanHeroesShootBulletsDown() {
 }
 }
 
-// Notes the template's values, because each flight begins with them.
+// Notes the template's values that a flight may change. RestoreAuthored gives them back to the next one.
 void Ammo::Created() {
     FindParts();
     maxLifeTime = std::max(minLifeTime, maxLifeTime);
@@ -62,6 +62,7 @@ void Ammo::Created() {
                 .damageInfo = damageInfo};
     hitEnemies.reserve(4); // so that a hit allocates nothing
     GameplayTools::SetChildrenLayers(Object(), Object().layer);
+    // On a slow device players can do without moving pictures.
     if (animator) animator->Object().AddComponent<DisableOnLowGraphicQuality>()->onlyDisableAnimator = true;
 }
 

@@ -110,7 +110,7 @@ void Ammo::Meet(const Ref<Collider>& other) {
         HitEnemyShot(other);
     else if (tag == "PlayerTrigger")
         HitHero(other);
-    else if (tag == "Collision" && collisionCooldown <= 0) // it may have to get clear of a wall first
+    else if (tag == "Collision" && collisionCooldown <= 0)
         HitWall(*other);
     const bool isHarmlessCreature = thing.layer == kNeutralsLayer;
     if (isHarmlessCreature && IsOnHeroesLayer()) GameplayTools::NeutralReaction(thing, GameplayTools::kByTouch);
