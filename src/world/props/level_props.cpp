@@ -47,14 +47,15 @@ bool HasValidChoice(const ChooseVariant& chooser) {
     return true;
 }
 
-// Only layouts of enemies have room for things to smash. A chooser that holds others leaves that to them, and one that
-// holds rock changes the ground.
-bool IsLayoutOfEnemies(const ChooseVariant& chooser) {
+// Asks whether things to smash may be put into what the chooser shows. If that holds further choosers, it is up to
+// those, and where rock is chosen nobody knows the ground.
+bool HasRoomForThings(const ChooseVariant& chooser) {
     if (!HasValidChoice(chooser)) return false;
     const bool holdsChoosers = bool(CommonTools::GetComponentInHierarchy<ChooseVariant>(chooser.Object()));
     const bool holdsRock = bool(chooser.GetComponentInChildren<TerrainPath>(kInactiveToo));
     const Ref<SceneObject>& chosen = chooser.variants[size_t(chooser.chosenVariant)];
-    return !holdsChoosers && !holdsRock && chosen && chosen->IsActive();
+    const bool isShown = chosen && chosen->IsActive();
+    return isShown && !holdsChoosers && !holdsRock;
 }
 
 // Rolls whether things to smash may come into that layout. An empty one is never passed over.
@@ -97,18 +98,20 @@ void PutThingBeside(Vec3 enemy, int aside, const Ref<SceneObject>& parent, std::
     taken.push_back(place);
 }
 
-// Puts one or two things to smash beside enemies of that layout, with some luck.
+// Rolls whether the basic enemies of that layout get things to smash, and puts them there: a pair, of which each chooses
+// its own enemy, or a single one.
 void PutThingsInto(const ChooseVariant& layout, int pairChance, std::vector<Vec3>& taken) {
+    constexpr int kToTheLeft = -1, kWhereItStands = 0, kToTheRight = 1;
     const Ref<SceneObject> parent = layout.Object();
     const std::vector<Vec3> enemies = PlacesOf(*parent, DamageInfo::IsBasicEnemy);
     if (enemies.empty() || !Rolls(kEnemyChance)) return;
     const bool isPair = Rolls(pairChance);
     if (isPair) {
-        PutThingBeside(RandomOf(enemies), -1, parent, taken);
-        PutThingBeside(RandomOf(enemies), 1, parent, taken);
+        PutThingBeside(RandomOf(enemies), kToTheLeft, parent, taken);
+        PutThingBeside(RandomOf(enemies), kToTheRight, parent, taken);
     } else {
         const Vec3 enemy = RandomOf(enemies);
-        const int aside = Random(-1, 1); // -1 or 0: to its left, or where it stands
+        const int aside = Random(kToTheLeft, kWhereItStands + 1);
         PutThingBeside(enemy, aside, parent, taken);
     }
 }
@@ -130,7 +133,8 @@ void MakeSpikesHurt(SceneObject& strip, const std::vector<Vec2>& line, int world
     trigger->damageInfo.source = kSpikeSources[std::clamp(worldIndex, 0, 3)];
 }
 
-// Returns the choosers of which `branch` may be a variant: its parent or, if that is none, whatever stands beside it.
+// Returns the choosers of which `branch` may be a variant. A chooser's variants are below it, or beside it in a list of
+// its own. Which of several it is can't be seen from here.
 std::vector<Ref<ChooseVariant>> ChoosersOf(const Ref<SceneObject>& branch) {
     const Ref<SceneObject> parent = branch->Parent();
     if (const Ref<ChooseVariant> chooser = parent->GetComponent<ChooseVariant>()) return {chooser};
@@ -190,7 +194,7 @@ void Level::CreateDestructibles() {
     const int pairChance = isJungle ? kJunglePairChance : kPairChance;
     std::vector<Vec3> taken;
     for (const Ref<ChooseVariant>& chooser : FindAllIn<ChooseVariant>(*loadedScene)) {
-        if (!IsLayoutOfEnemies(*chooser)) continue;
+        if (!HasRoomForThings(*chooser)) continue;
         if (RollsDestructibles(*chooser)) PutThingsInto(*chooser, pairChance, taken);
     }
 }
@@ -204,12 +208,13 @@ void Level::CreateSpikes() {
     }
 }
 
-// Goes up from the object, and makes each chooser on the way choose the branch in which the object stands.
+// Shows the variant of the room in which the object stands. It may be nested in others: so this goes up from the object,
+// and makes each chooser on the way choose the branch that leads there.
 void Level::ActivateObjectVariant(const Component& chosenObject) {
     for (Ref<SceneObject> branch = chosenObject.Object(); branch->Parent(); branch = branch->Parent())
         for (const Ref<ChooseVariant>& chooser : ChoosersOf(branch)) {
             chooser->CheckAutogenerateVariants();
-            chooser->SetVariant(branch);
+            chooser->SetVariant(branch); // which changes nothing if the branch isn't one of its variants
             chooser->Apply();
         }
 }
@@ -238,12 +243,13 @@ std::vector<Ref<Component>>& Level::DeleteDoubleBarrels(std::vector<Ref<Componen
     return candidates;
 }
 
-// Makes a room easier by leaving out all of its pools and some of its traps.
+// Makes a room easier by leaving out some of its traps, as removeTrapsPercentage says, and all pools of acid and fire.
+// Secret rooms, those of the General and those with 0 percent stay as they were drawn.
 void Level::RemoveTraps() {
     const bool isRoomOfGeneral = hasNPC == NPCType::General;
-    if (isRoomOfGeneral) removeTrapsPercentage = 0; // his room keeps them all, also once he has gone
-    const bool keepsAll = isSecretLevel || removeTrapsPercentage == 0;
-    if (keepsAll) return;
+    if (isRoomOfGeneral) removeTrapsPercentage = 0; // which still holds once he has gone
+    const bool staysAsDrawn = isSecretLevel || removeTrapsPercentage == 0;
+    if (staysAsDrawn) return;
 
     const int seed = SeedOfTraps(*this);
     for (const Ref<Component>& part : FindAllIn<Component>(Scenes::Active())) {
