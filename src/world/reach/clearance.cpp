@@ -23,7 +23,9 @@ Clearance::Clearance(const RoomShape& shape) {
     for (const Box& spikes : shape.spikes) AddSpikes(spikes);
 }
 
-// Adds the rock outside of the room's walls, which goes on as far as one can fall or fly.
+// Adds the rock outside of the room's walls, which goes on as far as one can fall or fly. Where the walls are crossed
+// from below, rock ends at the first crossing and begins again at the next. So an endless depth goes before these
+// heights, and an endless height behind them.
 void Clearance::AddRockAround(const std::vector<Vec2>& walls) {
     HeightsBySlice crossings = FindCrossings(walls);
     for (std::vector<float>& heights : crossings) heights.insert(heights.end(), {-kEndless, kEndless});
@@ -132,13 +134,14 @@ bool Clearance::IsRock(int column, float y) const {
     return std::ranges::any_of(columns_[column].rock, [&](const Span& rock) { return y > rock.low && y < rock.high; });
 }
 
-// Returns the heights at which the hero stands with its middle over ground, and not on an edge with its toes.
+// Returns the heights at which the hero stands with its middle over ground, and not on an edge with its toes: first
+// those on rock, then those on floors.
 std::vector<float> Clearance::Footholds(int column) const {
     std::vector<float> heights;
     for (const Span& gap : columns_[column].gaps) {
         const float inGround = gap.low - kCornerStand;
-        const bool isMiddleOverGround = IsRock(column - 1, inGround) || IsRock(column, inGround);
-        if (isMiddleOverGround) heights.push_back(gap.low);
+        const bool isRockOnLeft = IsRock(column - 1, inGround), isRockOnRight = IsRock(column, inGround); // of the middle
+        if (isRockOnLeft || isRockOnRight) heights.push_back(gap.low);
     }
     for (float floor : columns_[column].middleFloors) {
         const bool isNew = std::ranges::none_of(heights, [&](float y) { return std::abs(y - floor) < kOnFloor; });

@@ -83,18 +83,22 @@ void ReachGraph::FindSpots() {
         }
 }
 
-// Connects neighbouring spots. Those between which a hero walks to and fro are one ledge.
+// Connects neighbouring spots by walks, and so finds the ledges, too.
 void ReachGraph::FindWalks() {
-    for (int spot = 0; spot < int(spots_.size()); ++spot) {
+    for (int spot = 0; spot < int(spots_.size()); ++spot) { // from left to right, as JoinLedgeOnLeft needs it
         const int left = WalkFrom((*this)[spot], -1), right = WalkFrom((*this)[spot], 1);
         if (left != kNone) AddWalk(spot, left);
         if (right != kNone) AddWalk(spot, right);
-        if (left == kNone) continue;
-        // Spots are numbered from left to right, so the one on the left knows its ledge already.
-        const Spot& neighbour = (*this)[left];
-        const bool isSameLedge = neighbour.hurts == spots_[spot].hurts && WalkFrom(neighbour, 1) == spot;
-        if (isSameLedge) spots_[spot].ledge = neighbour.ledge;
+        if (left != kNone) JoinLedgeOnLeft(spot, left);
     }
+}
+
+// Makes a spot a part of its left neighbour's ledge, if a hero can also walk back from there, and if spikes hurt on both
+// or on none.
+void ReachGraph::JoinLedgeOnLeft(int spot, int left) {
+    const Spot& neighbour = (*this)[left];
+    const bool isSameLedge = neighbour.hurts == spots_[spot].hurts && WalkFrom(neighbour, 1) == spot;
+    if (isSameLedge) spots_[spot].ledge = neighbour.ledge;
 }
 
 void ReachGraph::AddWalk(int from, int to) {

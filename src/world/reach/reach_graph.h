@@ -64,6 +64,7 @@ private:
     void FindSpots();
     void FindWalks();
     void AddWalk(int from, int to);
+    void JoinLedgeOnLeft(int spot, int left);
     int WalkFrom(const Spot& spot, int side) const;
     void FindExits();
     int AddExitInAir(const RoomShape::Opening& opening);
@@ -83,6 +84,8 @@ private:
     void TryLeap(int from, Leap leap, int to);
     bool IsNeedless(int from, int to) const;
     bool IsAsGoodAsLeap(const Move& known, int to) const;
+    bool IsOnLedgeOf(const Landing& landing, int spot) const;
+    std::optional<Landing> LandWithSlips(int from, const Leap& leap, int to, Landing planned) const;
     Landing Fly(Flight flight, int goal) const;
     int FindLanding(const Flight& flight, float heightBefore, int goal) const;
     const RoomShape::Spring* SpringAt(Vec2 feet) const;
