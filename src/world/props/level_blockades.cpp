@@ -207,8 +207,8 @@ void ColorRoom(Level& room) {
 }
 }
 
-// The second half of a room's set-up, once its layout is chosen: first its rock, which is what "blockades" are, then all
-// that goes by the rock's final shape, and at last the enemies.
+// The second half of a room's set-up, once its layout is chosen: first its rock, which is what "blockades" are, then
+// all that goes by the rock's final shape, and at last the enemies.
 void Level::ProcessBlockades() {
     ShapeRock(*this);
     ColorRoom(*this);

@@ -98,8 +98,8 @@ void PutThingBeside(Vec3 enemy, int aside, const Ref<SceneObject>& parent, std::
     taken.push_back(place);
 }
 
-// Rolls whether the basic enemies of that layout get things to smash, and puts them there: a pair, of which each chooses
-// its own enemy, or a single one.
+// Rolls whether the basic enemies of that layout get things to smash, and puts them there: a pair, of which each
+// chooses its own enemy, or a single one.
 void PutThingsInto(const ChooseVariant& layout, int pairChance, std::vector<Vec3>& taken) {
     constexpr int kToTheLeft = -1, kWhereItStands = 0, kToTheRight = 1;
     const Ref<SceneObject> parent = layout.Object();
@@ -208,8 +208,8 @@ void Level::CreateSpikes() {
     }
 }
 
-// Shows the variant of the room in which the object stands. It may be nested in others: so this goes up from the object,
-// and makes each chooser on the way choose the branch that leads there.
+// Shows the variant of the room in which the object stands. It may be nested in others: so this goes up from the
+// object, and makes each chooser on the way choose the branch that leads there.
 void Level::ActivateObjectVariant(const Component& chosenObject) {
     for (Ref<SceneObject> branch = chosenObject.Object(); branch->Parent(); branch = branch->Parent())
         for (const Ref<ChooseVariant>& chooser : ChoosersOf(branch)) {

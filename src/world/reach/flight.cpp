@@ -106,8 +106,8 @@ void Flight::MeetWall(int side) {
     hasClimbed = true;
 }
 
-// Asks whether a hero who jumps against a wall is lifted onto its top: only if his jump alone wouldn't get him there. In
-// a flight with extra assists that doesn't matter once he has let go of the jump button.
+// Asks whether a hero who jumps against a wall is lifted onto its top: only if his jump alone wouldn't get him there.
+// In a flight with extra assists that doesn't matter once he has let go of the jump button.
 bool Flight::IsLiftedOnto(float top) const {
     const bool getsUpAlone = top < feet.y + Rise(upwardSpeed);
     const bool isLiftedAnyway = isHelped_ && isReleased_;
@@ -138,8 +138,8 @@ void Flight::MoveUpOrDown() {
     if (hasHitCeiling) upwardSpeed = std::min(speedOffCeiling, upwardSpeed);
     feet.y = std::clamp(feet.y, ground, std::max(ground, gap_->high));
 
-    // On the way up he may have come through a floor, which is the ground from now on. If he has little speed left, he is
-    // set down on it.
+    // On the way up he may have come through a floor, which is the ground from now on. If he has little speed left, he
+    // is set down on it.
     const bool isRisingSlowly = upwardSpeed > 0 && upwardSpeed < kSetDownBelow;
     const bool isSetDown = isRisingSlowly && GroundBelow() > ground;
     if (isSupported || isSetDown) upwardSpeed = 0;

@@ -39,14 +39,14 @@ constexpr float kFarAway = 1000;     // units
 // Returns the place so far to the side of these feet, up or down a slope. At a wall that is where the feet are already.
 Vec2 StepAside(const Clearance& clearance, Vec2 feet, float aside) {
     const Vec2 place = feet + Vec2(aside, 0);
-    const float aboveSlope = place.y + 2 * std::abs(aside); // no slope is so steep
+    const float aboveSlope = place.y + 2 * std::abs(aside); // where the ground may be higher
     const Clearance::Span* gap = clearance.GapAt(clearance.ColumnAt(place.x), aboveSlope);
     const bool isWall = !gap;
     return isWall ? feet : Vec2(place.x, std::max(place.y, gap->low));
 }
 
-// Begins the leap as a hand would that slips: a little to the side, toward a target that is as far off, and with more or
-// less power.
+// Begins the leap as a hand would that slips: a little to the side, toward a target that is as far off, and with more
+// or less power.
 Flight BeginWithSlip(const Clearance& clearance, Vec2 start, Leap leap, float jumpSpeed, const Slip& slip) {
     leap.targetX += slip.aside;
     return {clearance, StepAside(clearance, start, slip.aside), leap, jumpSpeed * slip.power, slip.isHelped};
@@ -93,8 +93,8 @@ bool ReachGraph::CanWalk(const Spot& spot, float side) const {
     });
 }
 
-// Finds the spots to which such a leap could lead on that side, and tries each. For that a scout flies as far as the leap
-// goes: whatever spot he has below him is one.
+// Finds the spots to which such a leap could lead on that side, and tries each. For that a scout flies as far as the
+// leap goes: whatever spot he has below him is one.
 void ReachGraph::Scout(int from, Leap leap, float side) {
     const Vec2 start = (*this)[from].feet;
     leap.targetX = start.x + side * kFarAway;
@@ -165,8 +165,8 @@ bool ReachGraph::IsOnLedgeOf(const Landing& landing, int spot) const {
     return landing.spot != kNone && (*this)[landing.spot].ledge == (*this)[spot].ledge;
 }
 
-// Flies the leap again, as hands would that slip. Returns the landing as `planned`, with whatever may go wrong on the way
-// there; none if one of these flights misses the ledge.
+// Flies the leap again, as hands would that slip. Returns the landing as `planned`, with whatever may go wrong on the
+// way there; none if one of these flights misses the ledge.
 std::optional<ReachGraph::Landing> ReachGraph::LandWithSlips(int from, const Leap& leap, int to,
                                                              Landing planned) const {
     const Vec2 start = (*this)[from].feet;

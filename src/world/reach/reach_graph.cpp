@@ -93,8 +93,8 @@ void ReachGraph::FindWalks() {
     }
 }
 
-// Makes a spot a part of its left neighbour's ledge, if a hero can also walk back from there, and if spikes hurt on both
-// or on none.
+// Makes a spot a part of its left neighbour's ledge, if a hero can also walk back from there, and if spikes hurt on
+// both or on none.
 void ReachGraph::JoinLedgeOnLeft(int spot, int left) {
     const Spot& neighbour = (*this)[left];
     const bool isSameLedge = neighbour.hurts == spots_[spot].hurts && WalkFrom(neighbour, 1) == spot;

@@ -216,8 +216,8 @@ void SwapEnemy(Level& room, const SwapCandidate& candidate, Level::ReplacedEnemy
     NumberPersistentObjects(room, *note.replacement, note.objectID);
 }
 
-// Rolls what a candidate is to become, and swaps it. Later set-ups of the room repeat that from a note. Even a candidate
-// that stays adds one, because a room without notes counts as never set up.
+// Rolls what a candidate is to become, and swaps it. Later set-ups of the room repeat that from a note. Even a
+// candidate that stays adds one, because a room without notes counts as never set up.
 void RollSwap(Level& room, const SwapCandidate& candidate) {
     Level::ReplacedEnemy& note = room.replacedEnemies.emplace_back();
     const Ref<PersistentObject> identity = candidate.Find<PersistentObject>();
@@ -321,8 +321,8 @@ void AddToEnemiesInRoom(int count) {
 }
 }
 
-// Called once the room's layout and rock are settled. Decides which enemies and traps the heroes meet there: first those
-// of a new room, in place of which a stored run then puts its own.
+// Called once the room's layout and rock are settled. Decides which enemies and traps the heroes meet there: first
+// those of a new room, in place of which a stored run then puts its own.
 void Level::ReplaceEnemies() {
     KeepOneShieldDrone(*loadedScene);
     SwapEnemies(*this);

@@ -185,7 +185,8 @@ void LevelEntrance::CheckIfDisabled() {
 // Asks whether this is a way out. The page needs only some of a room's openings, but whoever tries the room out can
 // close or open each of them.
 bool LevelEntrance::StaysOpen(const Level& room) const {
-    // Beside the story room, the way down is shut and gone from the room's description, so that nobody misses the story.
+    // Beside the story room, the way down is shut and gone from the room's description, so that nobody misses the
+    // story.
     const bool isBesideStory = room.isBeforeStoryInitialLevelClosedDown;
     if (isBesideStory && direction == Direction::Down) return false;
 
@@ -396,7 +397,8 @@ void LevelEntrance::NoteStaying(const PlatformerCharacter2D& hero, Wishes& wishe
 bool LevelEntrance::HasGoneThrough(const PlatformerCharacter2D& hero) const {
     const float depth = DepthOf(hero.Position()), rising = hero.thisRigidbody->velocity.y;
     if (direction == Direction::Up) {
-        const bool isJumpingOut = rising > 0 && hero.jumpInput; // he drops back into the room when he lets go of the key
+        const bool isJumpingOut =
+            rising > 0 && hero.jumpInput; // he drops back into the room when he lets go of the key
         return isJumpingOut && depth <= kHeldBelowCeiling;
     }
     if (direction == Direction::Down) {

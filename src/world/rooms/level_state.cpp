@@ -196,8 +196,7 @@ Ref<InteractableItem> BringOrFindPerson(const Level& room, const Ref<Package>& o
     if (ordinary) return ReplacePackage(ordinary, original, room.hasNPC);
 
     const bool isFirstOfPage = &room == world.initialLvl.get() && !world.isTutorial;
-    const Ref<InteractableItem> atHisPoint =
-        isFirstOfPage ? PutPersonAtHisPoint(*room.loadedScene, original) : nullptr;
+    const Ref<InteractableItem> atHisPoint = isFirstOfPage ? PutPersonAtHisPoint(*room.loadedScene, original) : nullptr;
     return atHisPoint ? atHisPoint : FindGeneral(*room.loadedScene);
 }
 
@@ -330,8 +329,9 @@ void Level::RestoreSceneState() {
     const bool isFirstSetup = !levelStatus;
     if (isFirstSetup) {
         levelStatus = StatusesIn(*loadedScene);
-        const bool needsTrapPlaces = isSketchTrapLevel && sketchTrapSpawnPointsPositions.empty(); // a client has the host's
-        if (needsTrapPlaces) GenerateSketchTrapSpawnPoints(); // from all layouts, while they are there
+        const bool needsTrapPlaces =
+            isSketchTrapLevel && sketchTrapSpawnPointsPositions.empty(); // a client has the host's
+        if (needsTrapPlaces) GenerateSketchTrapSpawnPoints();            // from all layouts, while they are there
         layouts.DestroyUnchosen();
     }
     ListPersistentObjects(*this);

@@ -64,8 +64,8 @@ bool GivesWayToRecord(const DamageableObjectEnemy& enemy, const Level& room) {
     return !isUnbeatenMonster;
 }
 
-// Removes the enemies that the room was drawn with, and returns where the moving ones had their path or their wall. In a
-// fight with a boss nobody is removed, because the boss can't be made from a record.
+// Removes the enemies that the room was drawn with, and returns where the moving ones had their path or their wall. In
+// a fight with a boss nobody is removed, because the boss can't be made from a record.
 MovingEnemies RemoveDrawnEnemies(const Level& room) {
     MovingEnemies moving;
     const bool isFightWithBoss = room.HasBoss() && !room.enemiesStringsList.empty();

@@ -93,9 +93,9 @@ bool IsEasy(const SceneObject& variant, const Rating& rating) {
     return isMarkedEasy && !isMereGround;
 }
 
-// Returns how likely a layout is compared with the others that the page admits. In the jungle all are equally likely. In
-// the other books the one with the hardest enemies usually wins; but the factory looks at these only in layouts that are
-// marked as easy.
+// Returns how likely a layout is compared with the others that the page admits. In the jungle all are equally likely.
+// In the other books the one with the hardest enemies usually wins; but the factory looks at these only in layouts that
+// are marked as easy.
 int WeightByBook(const SceneObject& variant, const Rating& rating, int worldIndex) {
     if (worldIndex == kJungle) return 1;
     if (worldIndex == kFactory && !IsEasy(variant, rating)) return kFactoryWeight;
