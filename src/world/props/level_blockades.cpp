@@ -62,7 +62,7 @@ void RemoveNeedlessCorners(TerrainPath& path) {
         const bool isNeedless =
             IsStraight(a, b, c) && !isOfShutOpening(a) && !isOfShutOpening(b) && !isOfShutOpening(c);
         if (isNeedless)
-            line.erase(line.begin() + long(middle));
+            line.erase(line.begin() + long(middle)); // the one behind it may be needless, too, so `i` stays
         else
             ++i;
     }
@@ -136,6 +136,7 @@ Ref<SceneObject> MakeRegion(const std::string& surface, const TerrainPath& path)
     return region;
 }
 
+// A slope gets a box around all of it.
 void AddBoxOnEdge(SceneObject& region, Vec2 from, Vec2 to) {
     constexpr float kThickness = 1;
     const Vec2 way = to - from;
@@ -202,7 +203,7 @@ void ColorRoom(Level& room) {
         DrawGroundInPencil(*room.loadedScene);
     } else if (!room.isMainBossLevel) {
         room.UpdateLevelColor();
-        room.AddSketchLevelColor();
+        room.AddSketchLevelColor(); // for the time in which a trap or the author turns it into pencil
     }
 }
 }
@@ -239,8 +240,8 @@ void Level::CreateAIMap() {
     aiMap->MakeCurrent();
 }
 
-// Puts a box on every edge of the rock. It tells shots whether they kick up grass or chip the rock. The boxes of a kind
-// share an object.
+// Puts a box on every edge of the rock. It tells shots whether they kick up grass, which grows on level ground, or chip
+// the rock. The boxes of a kind share an object.
 void Level::GenerateCollisionRegions() {
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
         if (!IsSolidRock(*path)) continue;

@@ -87,7 +87,7 @@ Ref<LevelEntrance> FindOpeningOf(const SceneObject& piece, const std::vector<Ref
 void Link(SceneObject& piece, const std::vector<Ref<LevelEntrance>>& entrances) {
     const Ref<LevelEntrance> entrance = FindOpeningOf(piece, entrances);
     if (!entrance) return;
-    entrance->entranceAdd = piece;
+    entrance->entranceAdd = piece; // the opening shows it once it has been used
     Vec3 place = piece.Position();
     const bool isInWall = entrance->direction == Direction::Left || entrance->direction == Direction::Right;
     if (isInWall)

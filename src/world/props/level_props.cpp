@@ -116,8 +116,8 @@ void PutThingsInto(const ChooseVariant& layout, int pairChance, std::vector<Vec3
     }
 }
 
-// Gives a strip of spikes the area in which it hurts. Spikes are drawn as a line along the ground, and stick out of
-// that.
+// Gives a strip of spikes the area in which it hurts. Spikes are drawn as a straight line along the ground, and stick out
+// to its left.
 void MakeSpikesHurt(SceneObject& strip, const std::vector<Vec2>& line, int worldIndex) {
     const Vec2 from = line.front(), to = line.back(), along = to - from;
     const Vec2 out = Vec2(-along.y, along.x).Unit() * kSpikeHeight;
@@ -128,7 +128,7 @@ void MakeSpikesHurt(SceneObject& strip, const std::vector<Vec2>& line, int world
     const Ref<CheckPlayerTrigger> trigger = strip.AddComponent<CheckPlayerTrigger>();
     trigger->dealDamage = true;
     trigger->damageVelocity = out * kSpikePush;
-    trigger->attackDamage = 10 + 5 * worldIndex;
+    trigger->attackDamage = 10 + 5 * worldIndex; // more in each book
     trigger->damageCooldownStart = kSpikesHurtEvery;
     trigger->damageInfo.source = kSpikeSources[std::clamp(worldIndex, 0, 3)];
 }
@@ -145,7 +145,7 @@ std::vector<Ref<ChooseVariant>> ChoosersOf(const Ref<SceneObject>& branch) {
 }
 
 // Returns the root below which the room's enemies were drawn.
-Ref<SceneObject> FindGameplays() {
+Ref<SceneObject> FindRootOfEnemies() {
     Ref<SceneObject> gameplays;
     for (const Ref<SceneObject>& root : Scenes::Active().Roots())
         if (NameHas(root->name, "Gameplays")) gameplays = root;
@@ -153,8 +153,8 @@ Ref<SceneObject> FindGameplays() {
 }
 
 // Returns points a little above where the wanted kinds of enemies were drawn.
-std::vector<Vec3> TrapPointsAbove(const SceneObject& gameplays, bool isWanted(DamageSource)) {
-    std::vector<Vec3> points = PlacesOf(gameplays, isWanted);
+std::vector<Vec3> TrapPointsAbove(const SceneObject& rootOfEnemies, bool isWanted(DamageSource)) {
+    std::vector<Vec3> points = PlacesOf(rootOfEnemies, isWanted);
     for (Vec3& point : points) point += kAboveTheGround;
     return points;
 }
@@ -199,6 +199,7 @@ void Level::CreateDestructibles() {
     }
 }
 
+// Lets the spikes hurt that the room was drawn with. They are a kind of terrain, and known by its name.
 void Level::CreateSpikes() {
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
         SceneObject& strip = path->Object();
@@ -222,11 +223,11 @@ void Level::ActivateObjectVariant(const Component& chosenObject) {
 // Chooses where the enemies of the sketch trap come: where the room's basic ones were drawn, or where any were if those
 // are too few for a wave.
 void Level::GenerateSketchTrapSpawnPoints() {
-    const Ref<SceneObject> gameplays = FindGameplays();
-    if (!gameplays) return;
-    sketchTrapSpawnPointsPositions = TrapPointsAbove(*gameplays, IsBasicWalker);
+    const Ref<SceneObject> enemies = FindRootOfEnemies();
+    if (!enemies) return;
+    sketchTrapSpawnPointsPositions = TrapPointsAbove(*enemies, IsBasicWalker);
     const size_t usable = SketchLevelTrap::FindPlacesNear(sketchTrapSpawnPointsPositions).size();
-    if (usable < kFewestTrapPoints) sketchTrapSpawnPointsPositions = TrapPointsAbove(*gameplays, IsRealEnemy);
+    if (usable < kFewestTrapPoints) sketchTrapSpawnPointsPositions = TrapPointsAbove(*enemies, IsRealEnemy);
 }
 
 // A room keeps one explosive barrel. The others are destroyed, and leave the list of who may be swapped, which is also
@@ -235,7 +236,7 @@ std::vector<Ref<Component>>& Level::DeleteDoubleBarrels(std::vector<Ref<Componen
     bool hasBarrel = false;
     for (const Ref<Component>& candidate : candidates) {
         if (!candidate || !IsBarrel(*candidate)) continue;
-        if (hasBarrel) DestroyNow(candidate->Object());
+        if (hasBarrel) DestroyNow(candidate->Object()); // which also empties its reference in the list
         hasBarrel = true;
     }
     const auto isDestroyed = [](const Ref<Component>& candidate) { return !candidate; };

@@ -31,7 +31,7 @@ void UpdateLighting(TerrainRenderer& terrain) {
     terrain.material = isLit ? PrefabReference::GetInstance()->SpritesDefaultWithLightingCopy : Asset<Material>();
 }
 
-// Also rebuilds the collider for light, which follows the rock.
+// Also rebuilds the collider that stops the light of lamps. It lies a little inside of the rock, whose edge is lit so.
 void LitTerrain::Rebuild() {
     TerrainPath::Rebuild();
     const bool isSolid = Object().layer == 0 && IsEnabled();

@@ -19,9 +19,9 @@ float LengthOf(const std::vector<Vec2>& line) {
     return length;
 }
 
-// Returns how far the shadow lies from what casts it.
-Vec2 ShadowOffset(const TerrainPath& blockades) {
-    const bool isFloor = blockades.fill == TerrainFill::None;
+// Returns how far the shadow lies from what casts it. That is rock, or a floor, which is a mere line without an inside.
+Vec2 ShadowOffset(const TerrainPath& caster) {
+    const bool isFloor = caster.fill == TerrainFill::None;
     if (!isFloor) return kOffRock;
     return World::FindInstance()->worldIndex == kHive ? kOffHiveFloor : kOffFloor;
 }
@@ -108,9 +108,9 @@ double shadows::Angle2D(double x1, double y1, double x2, double y2) {
     return std::atan2(x1 * y2 - y1 * x2, x1 * x2 + y1 * y2);
 }
 
-// Draws a shadow along that line, if it is long enough to be seen. It is made like terrain, and hangs beside the rock
-// that casts it.
-void shadows::CreateShadowObject(std::vector<Vec2> line, SceneObject& parent) {
+// Draws a shadow along that line, if it is long enough to be seen. It is made like terrain, and becomes a sibling of the
+// rock that casts it, or its child if that has no parent.
+void shadows::CreateShadowObject(std::vector<Vec2> line, SceneObject& rock) {
     RemoveBrokenVerts(line);
     if (LengthOf(line) < kShortestShadow) return;
     const Ref<SceneObject> shadow =
@@ -118,7 +118,7 @@ void shadows::CreateShadowObject(std::vector<Vec2> line, SceneObject& parent) {
     TerrainPath& path = *shadow->GetComponent<TerrainPath>();
     path.vertices = std::move(line);
     path.Rebuild();
-    shadow->SetParent(parent.Parent() ? parent.Parent() : Ref<SceneObject>(parent));
+    shadow->SetParent(rock.Parent() ? rock.Parent() : Ref<SceneObject>(rock));
 }
 
 // Removes pieces at both ends that are too short.

@@ -78,6 +78,7 @@ void Clearance::FindGaps(int column) {
         for (const Span& rock : columns_[slice].rock) barred.push_back({rock.low - hero_measures::kHeight, rock.high});
     std::ranges::sort(barred, {}, &Span::low);
 
+    // What lies between two barred heights is a gap. The last one ends at the rock above the room, which is endless.
     float top = -kEndless; // of what is barred so far
     for (const Span& span : barred) {
         if (span.low > top) columns_[column].gaps.push_back({top, span.low});

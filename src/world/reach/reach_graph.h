@@ -65,7 +65,7 @@ private:
     void FindWalks();
     void AddWalk(int from, int to);
     void JoinLedgeOnLeft(int spot, int left);
-    int WalkFrom(const Spot& spot, int side) const;
+    int NextSpotOnFoot(const Spot& spot, int side) const;
     void FindExits();
     int AddExitInAir(const RoomShape::Opening& opening);
     int FindExitInWall(const RoomShape::Opening& opening) const;

@@ -207,6 +207,7 @@ void ColorRockBehind(TerrainPath& path) {
 void DrawGroundInPencil(const Scene& scene) {
     const Ref<LevelColorReplacements> looks = PencilLooksOfBook();
     if (!looks) return;
+    // All that isn't terrain follows once it has started.
     if (const Ref<SceneObject> geometry = scene.Root("__LevelGeometry")) geometry->AddComponent<RoomInPencil>();
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(scene)) {
         const Ref<TerrainRenderer> picture = path->GetComponent<TerrainRenderer>();

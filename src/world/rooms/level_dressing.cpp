@@ -124,7 +124,7 @@ Ref<Component> PutOwnBossInto(ReplaceableEnemy& place) {
 }
 
 // Returns the boss who stands on the spot. Where that is only a place for him, he is put there first.
-Ref<Component> BossOn(const Ref<Component>& spot, DamageSource boss) {
+Ref<Component> FindOrPutBoss(const Ref<Component>& spot, DamageSource boss) {
     ReplaceableEnemy* place = As<ReplaceableEnemy>(spot.Get());
     if (!place) return spot;
     const Ref<SceneObject> registered = RegisteredBoss(boss);
@@ -213,12 +213,12 @@ void Level::RemovePackages() {
 
 // Shows the chosen boss on one of his spots.
 void Level::PlaceBoss() {
-    const bool isInItsRoom =
+    const bool isDrawnWithIt = // only the last boss has such a room
         chosenBoss == DamageSource::W04FinalBoss && FindFirstIn<BossStateMachine>(*loadedScene, Inactive::Include);
-    if (isInItsRoom) return;
+    if (isDrawnWithIt) return;
     Spots spots = FindBossSpots(*loadedScene, chosenBoss);
     while (!spots.empty()) {
-        const Ref<Component> boss = BossOn(DrawSpot(spots), chosenBoss);
+        const Ref<Component> boss = FindOrPutBoss(DrawSpot(spots), chosenBoss);
         MentionDoubles<BossStateMachine>(*boss, "bosses");
         if (TryToShow(*boss)) return;
     }

@@ -344,7 +344,7 @@ void Level::GenerateW03Teleports(const EnemyList& enemiesAfterReplacements) {
     for (const Ref<DamageableObjectEnemy>& enemy : enemiesAfterReplacements) {
         const bool canTeleport = IsAlien(enemy) && !enemy->disableW03Teleport;
         if (!canTeleport) continue;
-        const bool getsTeleport = Random(0, 100) >= kTeleportRoll;
+        const bool getsTeleport = Random(0, 100) >= kTeleportRoll; // about every second one
         if (getsTeleport) CreateTeleport(enemy, kBelowTeleport);
     }
 }
@@ -369,7 +369,7 @@ void Level::GenerateW03Shields(const EnemyList& enemiesAfterReplacements) {
     EnemyList aliens;
     std::ranges::copy_if(enemiesAfterReplacements, std::back_inserter(aliens), IsAlien);
     const int mostForSize = Round(2 * std::sqrt(gridSize.x * gridSize.y));
-    const int shields = Random(0, std::min(int(aliens.size()), mostForSize));
+    const int shields = Random(0, std::min(int(aliens.size()), mostForSize)); // always fewer than that
     for (int i = 0; i < shields; ++i) {
         const Ref<DamageableObjectEnemy> chosen = RandomOf(aliens);
         std::erase(aliens, chosen);

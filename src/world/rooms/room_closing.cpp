@@ -198,7 +198,7 @@ void RoomClosing::PlacePlayer(const LevelEntrance& entrance, Vec3 blockadePositi
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
         const bool staysThere = isTrap && entrance.DepthOf(hero->Position()) > kWellInside;
         if (!staysThere) PutInside(*hero, entrance.direction, blockadePosition);
-        BringAlong(*hero);
+        BringAlong(*hero); // with whatever follows him
     }
 }
 

@@ -36,7 +36,7 @@ int TurnOfRoom(int choices) {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return 0;
     const Vec2 cell = room->gridPosition;
-    return Round(std::abs(cell.x + 2 * cell.y)) % choices; // so that neighbours differ
+    return Round(std::abs(cell.x + 2 * cell.y)) % choices; // so that most neighbours differ
 }
 
 // Returns the look, or in some rooms one of the others that it has for variety.

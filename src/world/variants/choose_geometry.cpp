@@ -32,7 +32,7 @@ void ChooseGeometrySimple::Apply() {
     }
 }
 
-// Gives the room one of the shapes, by chance. A continued run keeps the one that it had: in another one the hero could
+// Gives the room one of the shapes, by chance. `variantsVertices` are the corners that each shape lacks. A continued run keeps the one that it had: in another one the hero could
 // wake up inside the rock.
 void ChooseGeometryVariant::Apply() {
     if (variantsVertices.empty()) return;

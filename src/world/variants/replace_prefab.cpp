@@ -130,7 +130,7 @@ private:
     }
 };
 
-// The other one goes on along the same path, from the same place.
+// Lets the other one, which takes this one's place, go on along the same path.
 void ReplaceFollowPathObject::CopyBehaviour(const Ref<SceneObject>& other) {
     other->SetPosition(Position());
     if (const Ref<FollowPath> way = GetComponent<FollowPath>()) {
@@ -174,7 +174,7 @@ void ReplaceDirectionSaw::Start() {
 }
 
 // In its first frame a saw that has found no rock looks once more, because the rock may be rebuilt after the start.
-// Then it stays as it is.
+// Then it stays as it is, which is also called `replaced`.
 void ReplaceDirectionSaw::Update() {
     if (replaced) return;
     TakeMounting();
@@ -196,7 +196,8 @@ void ReplaceDirectionSaw::TakeMounting() {
     replaced = true;
 }
 
-// Makes way for a trap of the other kind, if the room has chosen that one. It has one kind of laser traps all over.
+// A room has only one of two kinds of laser traps. If it has chosen the other kind, this one makes way for that, whose
+// template is called `prefabToBeReplaced`.
 void OnLevelPrefabReplacement::Start() {
     const bool isReplaced = CurrentRoom()->replaceLaserTraps;
     if (!isReplaced || Object().IsDoomed()) return;
