@@ -116,8 +116,8 @@ void PutThingsInto(const ChooseVariant& layout, int pairChance, std::vector<Vec3
     }
 }
 
-// Gives a strip of spikes the area in which it hurts. Spikes are drawn as a straight line along the ground, and stick out
-// to its left.
+// Gives a strip of spikes the area in which it hurts. Spikes are drawn as a straight line along the ground, and stick
+// out to its left.
 void MakeSpikesHurt(SceneObject& strip, const std::vector<Vec2>& line, int worldIndex) {
     const Vec2 from = line.front(), to = line.back(), along = to - from;
     const Vec2 out = Vec2(-along.y, along.x).Unit() * kSpikeHeight;

@@ -8,7 +8,7 @@ void MoveAccordingToLevelHeight::Created() {
     GameMaster::gm->moveBackgroundAccordingToLevelHeight = *this;
 }
 
-// Called in each frame, but only acts in a new room. The taller it is, the lower the backdrop hangs.
+// Called whenever the heroes come into a room. The taller it is, the lower the backdrop hangs.
 void MoveAccordingToLevelHeight::ChangePosition() {
     constexpr float kHeightByCells[] = {12, 6, 0}; // units, for rooms that are 1, 2 and 3 cells tall
     const World& world = *World::FindInstance();

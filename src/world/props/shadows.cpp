@@ -108,8 +108,8 @@ double shadows::Angle2D(double x1, double y1, double x2, double y2) {
     return std::atan2(x1 * y2 - y1 * x2, x1 * x2 + y1 * y2);
 }
 
-// Draws a shadow along that line, if it is long enough to be seen. It is made like terrain, and becomes a sibling of the
-// rock that casts it, or its child if that has no parent.
+// Draws a shadow along that line, if it is long enough to be seen. It is made like terrain, and becomes a sibling of
+// the rock that casts it, or its child if that has no parent.
 void shadows::CreateShadowObject(std::vector<Vec2> line, SceneObject& rock) {
     RemoveBrokenVerts(line);
     if (LengthOf(line) < kShortestShadow) return;

@@ -169,8 +169,8 @@ float Flight::HighestEdgeBeside() const {
     return highest;
 }
 
-// Helps a jump into an opening in the ceiling that it comes near, as the game does. Who has let go of the jump button gets
-// no help.
+// Helps a jump into an opening in the ceiling that it comes near, as the game does. Who has let go of the jump button
+// gets no help.
 void Flight::PullInto(const RoomShape::Opening& ceilingOpening) {
     const Vec2 way = ceilingOpening.position - feet;
     const bool isNear = std::abs(way.x) < kPullWidth && way.y < hero_measures::kSuckedFrom;

@@ -360,7 +360,7 @@ LevelEntrance::Wishes LevelEntrance::HoldHeroes() {
         if (isHeld) HoldBack(*hero);
         const bool isLeaving = isHeld && IsPushingOut(*hero);
         if (isLeaving) {
-            hero->wantsToLeaveLevel = true;     // he forgets that by the next frame
+            hero->wantsToLeaveLevel = true;     // which he forgets after each frame
             hero->comboSystem->ExtendedTimer(); // his combo waits with him
             NoteLeaving(*hero, wishes);
         } else {
@@ -397,8 +397,8 @@ void LevelEntrance::NoteStaying(const PlatformerCharacter2D& hero, Wishes& wishe
 bool LevelEntrance::HasGoneThrough(const PlatformerCharacter2D& hero) const {
     const float depth = DepthOf(hero.Position()), rising = hero.thisRigidbody->velocity.y;
     if (direction == Direction::Up) {
-        const bool isJumpingOut =
-            rising > 0 && hero.jumpInput; // he drops back into the room when he lets go of the key
+        // A hero who lets go of the jump key drops back into the room.
+        const bool isJumpingOut = rising > 0 && hero.jumpInput;
         return isJumpingOut && depth <= kHeldBelowCeiling;
     }
     if (direction == Direction::Down) {
@@ -510,7 +510,7 @@ void LevelEntrance::PlaceAndEnableEntranceAdd() {
     const Ref<SceneObject> mark = entranceAdd;
     const bool isHidden = mark && !mark->IsActiveSelf();
     if (!isHidden) return;
-    // The border has been moved outward since the mark was put into it, except in the epilogue.
+    // The border may have been moved outward since the mark was put into it, except in the epilogue.
     const float outward = IsInEpilogue() ? 0 : CurrentRoom()->entranceAddOffset;
     mark->SetPosition(mark->Position() + Vec3(DirectionToVector(direction).x * outward, 0));
     mark->SetActive(true);

@@ -32,8 +32,8 @@ void ChooseGeometrySimple::Apply() {
     }
 }
 
-// Gives the room one of the shapes, by chance. `variantsVertices` are the corners that each shape lacks. A continued run keeps the one that it had: in another one the hero could
-// wake up inside the rock.
+// Gives the room one of the shapes, by chance. `variantsVertices` are the corners that each shape lacks. A continued
+// run keeps the one that it had: in another one the hero could wake up inside the rock.
 void ChooseGeometryVariant::Apply() {
     if (variantsVertices.empty()) return;
     const bool isTriedOut = testVariant != -1;
