@@ -59,14 +59,14 @@ void ReachGraph::FindLeaps(int from) {
     if (isOutsideRoom) return;
     for (const Leap& leap : kLeaps)
         for (float side : {-1.f, 1.f}) {
-            if (!CanBegin(leap, from, side)) continue;
+            if (!IsWorthTrying(leap, from, side)) continue;
             Scout(from, leap, side);
             AimAtSpotsInAir(from, leap, side);
         }
 }
 
-// Asks whether a hero on this spot can begin such a leap, and needs to.
-bool ReachGraph::CanBegin(const Leap& leap, int from, float side) const {
+// Asks whether a hero on this spot can begin such a leap, and whether it could lead to anything new.
+bool ReachGraph::IsWorthTrying(const Leap& leap, int from, float side) const {
     const Spot& spot = (*this)[from];
     if (leap.start == Start::Drop) return HasRoomBelow(spot);
     if (leap.start == Start::RunOff) {
@@ -136,9 +136,9 @@ bool ReachGraph::IsAsGoodAsLeap(const Move& known, int to) const {
     const Spot &start = (*this)[known.from], &end = (*this)[known.to], &goal = (*this)[to];
     const bool endsNearby = end.ledge == goal.ledge && std::abs(end.feet.x - goal.feet.x) < kLandingsApart;
     if (!endsNearby) return false;
-    const bool couldBeSafer = known.hurts && !start.hurts && !goal.hurts;
-    const bool couldBeEasier = known.climbs && known.to != to; // another landing may need no help up a wall
-    return !couldBeSafer && !couldBeEasier;
+    const bool isAsSafe = !known.hurts || start.hurts || goal.hurts; // where spikes are at one end, any leap hurts
+    const bool isAsEasy = !known.climbs || known.to == to;           // another landing may need no help up a wall
+    return isAsSafe && isAsEasy;
 }
 
 // Adds the leap to the moves from that spot, if it leads to the ledge of the other one also when it is flown badly.

@@ -76,7 +76,7 @@ private:
 
     // Through the air: leaps.cpp. `side` is -1 for left and 1 for right.
     void FindLeaps(int from);
-    bool CanBegin(const Leap& leap, int from, float side) const;
+    bool IsWorthTrying(const Leap& leap, int from, float side) const;
     bool HasRoomBelow(const Spot& spot) const;
     bool CanWalk(const Spot& spot, float side) const;
     void Scout(int from, Leap leap, float side);

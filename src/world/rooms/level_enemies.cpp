@@ -241,7 +241,7 @@ void RepeatSwap(Level& room, const SwapCandidate& candidate) {
 // Gives the room other enemies than it was drawn with. A later set-up repeats the choices of the first one.
 void SwapEnemies(Level& room) {
     const int worldIndex = World::FindInstance()->worldIndex;
-    const bool isFirstSetup = room.replacedEnemies.empty();
+    const bool isFirstSetup = room.replacedEnemies.empty(); // which leaves a note of each candidate
     std::vector<Ref<Component>> candidates = FindSwapCandidates(*room.loadedScene, worldIndex);
     if (worldIndex == kFactory || worldIndex == kHive) Level::DeleteDoubleBarrels(candidates);
     for (const Ref<Component>& found : candidates) {

@@ -329,9 +329,9 @@ void Level::RestoreSceneState() {
     const bool isFirstSetup = !levelStatus;
     if (isFirstSetup) {
         levelStatus = StatusesIn(*loadedScene);
-        const bool needsTrapPlaces =
-            isSketchTrapLevel && sketchTrapSpawnPointsPositions.empty(); // a client has the host's
-        if (needsTrapPlaces) GenerateSketchTrapSpawnPoints();            // from all layouts, while they are there
+        // The trap's places come from all layouts, while these are there. A client has got them from its host.
+        const bool needsTrapPlaces = isSketchTrapLevel && sketchTrapSpawnPointsPositions.empty();
+        if (needsTrapPlaces) GenerateSketchTrapSpawnPoints();
         layouts.DestroyUnchosen();
     }
     ListPersistentObjects(*this);
@@ -348,7 +348,7 @@ void Level::ApplyStatus() {
     }
 }
 
-// Called each time that the heroes have come in, and so are marked as visitors of the room.
+// Called each time that the heroes have come in. `wasVisited` is true by then, even if this is the first time.
 void Level::LevelStart() {
     const World& world = *World::FindInstance();
     if (World::IsInRoom()) {
@@ -376,12 +376,13 @@ void Level::TryToAssignPendingObjectIDs() {
     for (const ObjectIDPendingAssignment& announced : objectIDsPendingAssignment) {
         const bool isAssigned = syncedObjectsByID.contains(announced.objectID); // the object came with its number
         if (isAssigned) continue;
-        tempCandidateSyncedObjects = MadeFrom(announced.prefabID, withoutID);
-        if (tempCandidateSyncedObjects.empty()) {
+        std::vector<Ref<SyncedObject>>& candidates = tempCandidateSyncedObjects;
+        candidates = MadeFrom(announced.prefabID, withoutID);
+        if (candidates.empty()) {
             stillPending.push_back(announced);
             continue;
         }
-        const Ref<SyncedObject> nearest = NearestTo(announced.objectPosition, tempCandidateSyncedObjects);
+        const Ref<SyncedObject> nearest = NearestTo(announced.objectPosition, candidates);
         TorvexMultiplayer::UpdateSyncedObject(*nearest, announced.objectID);
         std::erase(withoutID, nearest);
     }

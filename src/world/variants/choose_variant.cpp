@@ -25,6 +25,7 @@ namespace {
 constexpr int kNoTier = -1, kNever = int(DamageableObjectEnemy::Tier::Disabled);
 constexpr int kWeightByPage[] = {1, 3, 50}; // by the page from which on the layout's hardest enemy comes
 constexpr int kFactoryWeight = 3;
+constexpr int kNoVariant = -1; // in place of the number of a chosen one
 constexpr int kJungleBonusDivisor = 5;
 
 // What the odds of a layout depend on.
@@ -115,14 +116,15 @@ int WeightOf(const Ref<SceneObject>& variant, const World& world) {
     return rating.bonus + WeightByBook(*variant, rating, world.worldIndex);
 }
 
-// Draws one of the variants by their weights, or any of them when none fits the page. Returns -1 if one is missing.
+// Draws one of the variants by their weights, or any of them when none fits the page. Returns kNoVariant if one of them
+// is missing in the room's scene.
 int DrawVariant(const ChooseVariant& chooser) {
     const World& world = *World::FindInstance();
     std::vector<int> weights;
     for (const Ref<SceneObject>& variant : chooser.variants) {
         if (!variant) {
             Log("Element None in ", chooser.Name());
-            return -1;
+            return kNoVariant;
         }
         weights.push_back(WeightOf(variant, world));
     }
@@ -144,7 +146,7 @@ void ChooseVariant::CheckAutogenerateVariants() {
 
 // Hides all variants and forgets the choice. Called before each attempt to find a layout for the room.
 void ChooseVariant::Reset() {
-    chosenVariant = -1;
+    chosenVariant = kNoVariant;
     chosenDifficulty = -1;
     ShowAll(variants, false);
     if (!IsContinuing()) CurrentRoom()->chosenVariants.erase(Name()); // a stored run is to choose the same again
@@ -155,7 +157,7 @@ void ChooseVariant::SetAndApply() {
     CheckAutogenerateVariants();
     if (variants.empty()) return;
     const bool isTriedOut = testVariant != -1;
-    const bool isUndecided = chosenVariant == -1;
+    const bool isUndecided = chosenVariant == kNoVariant;
     if (isTriedOut)
         chosenVariant = testVariant;
     else if (isUndecided)
@@ -172,7 +174,7 @@ void ChooseVariant::ChooseProperVariant() {
     // Whoever starts the game in a room wants to see it furnished, though it is the first of its page.
     const bool staysEmpty = room.forceNoEnemies && !room.isEditorStartingLevel;
     if (staysEmpty) {
-        chosenVariant = -1;
+        chosenVariant = kNoVariant;
     } else if (room.isBenchmarkLevel) { // a benchmark shows the same each time
         chosenVariant = variants.size() >= 2 ? 1 : 0;
         ++benchmarkCounter;
@@ -184,7 +186,7 @@ void ChooseVariant::ChooseProperVariant() {
 // Shows the variant that is chosen, if any, and notes the choice in the room. A stored run keeps the one that it had.
 void ChooseVariant::Apply() {
     CheckAutogenerateVariants();
-    if (chosenVariant == -1 || variants.empty()) return;
+    if (chosenVariant == kNoVariant || variants.empty()) return;
     chosenVariant = StoredChoice(Name()).value_or(chosenVariant);
     const bool exists = size_t(chosenVariant) < variants.size();
     if (!exists) {
