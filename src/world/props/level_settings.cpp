@@ -161,7 +161,7 @@ void LevelSettings::DecideStory(const Level& room) {
     SetStoryGameplayVariant(hasStory);
 }
 
-// A sketch trap comes where the page has put one, if the room can be drawn in pencil.
+// A sketch trap comes where the page has put one, if the room can be drawn in pencil and isn't dark.
 void LevelSettings::DecideSketchTrap(const Level& room) {
     const bool isTrapHere = isSketchVersionPossible && room.isSketchTrapLevel && !room.isDarkLevel;
     if (!isTrapHere) return;

@@ -13,7 +13,7 @@ constexpr float kCornerStand = 1.3f; // units: on the steepest slope the hero's 
 Clearance::Clearance(const RoomShape& shape) {
     if (shape.walls.empty()) return;
     const auto [leftmost, rightmost] = std::ranges::minmax(shape.walls, {}, &Vec2::x);
-    left_ = leftmost.x;
+    left_ = leftmost.x; // ColumnAt counts from there
     columns_.resize(ColumnAt(rightmost.x) + 1);
 
     AddRockAround(shape.walls);

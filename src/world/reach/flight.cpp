@@ -75,7 +75,7 @@ void Flight::MoveSideways(float by) {
     while (column != goal) {
         const Clearance::Span* next = GapBeside(side);
         if (!next) {
-            MeetWall(side);
+            MeetWall(side); // which also says where the feet stop
             return;
         }
         column += side;

@@ -253,7 +253,7 @@ bool ReachGraph::HasShot(int spot, Vec2 target, float range) const {
 }
 
 // Finds the cheapest ways from this spot to all others, by Dijkstra's algorithm: the cheapest spot that is still open
-// is settled next.
+// is settled next. The routes point to moves of this graph, which never change once it is made.
 ReachGraph::Routes ReachGraph::Search(int from, const std::function<float(const Move&)>& cost) const {
     Routes routes{std::vector(spots_.size(), Routes::kBarred), std::vector<const Move*>(spots_.size())};
     using Entry = std::pair<float, int>; // the cost so far, and the spot
