@@ -70,6 +70,10 @@ private:
         bool someoneTurnsBack = false; // he walks away from the opening
     };
 
+    // Two names that are easily taken for each other.
+    const std::vector<Ref<SceneObject>>& DressingOfWall() const { return DisableIfActive; }
+    const std::vector<Ref<SceneObject>>& DressingOfOpenWay() const { return DisableIfInactive; }
+
     bool StaysOpen(const Level& room) const;
     void Open(Level& room);
     bool IsPlaceOfSecret(const Level& room) const;
@@ -86,6 +90,7 @@ private:
     bool HasGoneThrough(const PlatformerCharacter2D& hero) const;
     bool IsPushingOut(const PlatformerCharacter2D& hero) const;
     void HoldBack(PlatformerCharacter2D& hero) const;
+    void HelpJumps() const;
     void HelpJump(PlatformerCharacter2D& hero) const;
     static bool DoAllGo(const Wishes& wishes);
     void LeaveTogether(const Wishes& wishes);

@@ -36,13 +36,13 @@ Ref<ChooseEpilogueSettingVariant> FindChooserOfRock(const Scene& scene) {
     return rock && IsInEpilogue() ? rock->GetComponent<ChooseEpilogueSettingVariant>() : nullptr;
 }
 
-// Returns the rock in which the heroes walk about. What a chooser has shown comes after the common outline, and takes
-// its place.
+// Returns the outline of the room, in which the heroes walk about. In the epilogue that is the one that the chooser of
+// the rock has shown, which stands behind the common one of that name.
 TerrainPath& FindOutline(const Scene& scene) {
     Ref<TerrainPath> outline = FindPath(scene, kOutline);
     if (const Ref<ChooseEpilogueSettingVariant> chooser = FindChooserOfRock(scene))
         for (const Ref<TerrainPath>& path : chooser->GetComponentsInChildren<TerrainPath>())
-            if (path->Name() == kOutline) outline = path;
+            if (path->Name() == kOutline) outline = path; // the last one counts
     return *outline;
 }
 
@@ -62,17 +62,17 @@ void RemoveNeedlessCorners(TerrainPath& path) {
         const bool isNeedless =
             IsStraight(a, b, c) && !isOfShutOpening(a) && !isOfShutOpening(b) && !isOfShutOpening(c);
         if (isNeedless)
-            line.erase(line.begin() + long(middle));
+            line.erase(line.begin() + long(middle)); // the one behind it may be needless, too, so `i` stays
         else
             ++i;
     }
 }
 
-// Walls openings up by taking their corners out of the rock.
-void Cut(TerrainPath& path, std::vector<int>& removed) {
-    std::ranges::sort(removed);
-    path.RemoveVertices(removed);
-    RemoveNeedlessCorners(path);
+// Walls openings up. Each is a bulge in the outline of the rock, and vanishes with its corners.
+void WallUp(TerrainPath& path, std::vector<int>& cornersOfOpenings) {
+    std::ranges::sort(cornersOfOpenings); // for the room's record
+    path.RemoveVertices(cornersOfOpenings);
+    RemoveNeedlessCorners(path); // such as those where a bulge began
     path.Rebuild();
     if (const auto picture = path.GetComponent<TerrainRenderer>()) UpdateLighting(*picture);
 }
@@ -96,7 +96,8 @@ void CastShadows(const Scene& scene) {
     }
 }
 
-// Puts all that stands before the heroes on a layer of its own.
+// Puts all that stands before the heroes on a layer of its own. Its groups are known by their names: one of the room,
+// and one in each entrance that has such things.
 void BringToFront(const Scene& scene) {
     if (const Ref<SceneObject> front = scene.Root("__Foreground"))
         GameplayTools::SetChildrenLayers(front, kForegroundLayer);
@@ -135,6 +136,7 @@ Ref<SceneObject> MakeRegion(const std::string& surface, const TerrainPath& path)
     return region;
 }
 
+// A slope gets a box around all of it.
 void AddBoxOnEdge(SceneObject& region, Vec2 from, Vec2 to) {
     constexpr float kThickness = 1;
     const Vec2 way = to - from;
@@ -144,41 +146,53 @@ void AddBoxOnEdge(SceneObject& region, Vec2 from, Vec2 to) {
     box.offset = from + way / 2;
 }
 
-// Shuts openings by taking their corners out of the outline, of which each is a bulge. Those that the page doesn't use
-// are cut off for good. Others are drawn, but solid until the room is opened: their corners are excluded from the
-// collider.
-void CutOutline(Level& room) {
-    TerrainPath& outline = FindOutline(*room.loadedScene);
-    // Both lists number the corners as they were drawn. So the second kind comes first, while the numbers still hold.
-    for (const int corner : room.removedColliderVerts) outline.excluded.push_back(outline.vertices.at(size_t(corner)));
-    room.removedColliderVerts.clear();
-    Cut(outline, room.removedEntranceVerts);
+// Shuts openings that are drawn, but solid until the room is opened: the outline's collider leaves their corners out.
+void BarOpenings(TerrainPath& outline, std::vector<int>& cornersOfOpenings) {
+    for (const int corner : cornersOfOpenings) outline.excluded.push_back(outline.vertices.at(size_t(corner)));
+    cornersOfOpenings.clear();
 }
 
-// Shuts the same openings in the rock behind, and draws the shadows on it. The room can be played without these, so a
-// fault in them is only logged.
-void CutBackRock(Level& room) {
+// Shuts the openings that the heroes can't use: some until the room is opened, and others for good.
+void ShutOpenings(Level& room) {
+    TerrainPath& outline = FindOutline(*room.loadedScene);
+    BarOpenings(outline, room.removedColliderVerts); // first, because walling up renumbers the corners
+    WallUp(outline, room.removedEntranceVerts);
+}
+
+// Walls the same openings up in the rock that is seen behind the room, and draws shadows on it. The room can be played
+// without these, so a fault in them is only logged.
+void FinishBackRock(Level& room) {
     try {
         const Ref<TerrainPath> back = FindPath(*room.loadedScene, kBackOutline);
-        if (!back) return;
-        Cut(*back, room.removedEntranceBackgroundVerts);
+        if (!back) return; // nothing to throw a shadow on
+        WallUp(*back, room.removedEntranceBackgroundVerts);
         CastShadows(*room.loadedScene);
     } catch (const std::exception& error) {
         LogError(error.what());
     }
 }
 
-// Gives the room's rock its final shape. The variant of the rock is chosen first, then its openings are cut.
-void ShapeRock(Level& room) {
-    const Scene& scene = *room.loadedScene;
+// Lets the rock choose among the shapes that the room was drawn with. Corners that a shape lacks go with those of the
+// openings.
+void ChooseShapeOfRock(const Scene& scene) {
     for (const Ref<ChooseGeometryVariant>& chooser : FindAllIn<ChooseGeometryVariant>(scene)) chooser->Apply();
     for (const Ref<ChooseGeometrySimple>& chooser : FindAllIn<ChooseGeometrySimple>(scene)) chooser->Apply();
     if (const auto chooser = FindChooserOfRock(scene)) chooser->ChooseAccordingToEpilogueVariant();
-    CutOutline(room);
-    room.FindLowestCollider();
+}
+
+// Rock has a collider for light, which is made whenever the rock is rebuilt. Islands haven't been until now.
+void MakeIslandsStopLight(const Scene& scene) {
     for (const Ref<LitTerrain>& island : FindAllIn<LitTerrain>(scene))
         if (!island->lightCollider) island->Rebuild();
-    CutBackRock(room);
+}
+
+// Gives the room's rock its final shape, and the rock that is seen behind it.
+void ShapeRock(Level& room) {
+    ChooseShapeOfRock(*room.loadedScene);
+    ShutOpenings(room);
+    room.FindLowestCollider();
+    MakeIslandsStopLight(*room.loadedScene);
+    FinishBackRock(room);
 }
 
 // Gives the rock its colours. Secret rooms and those of the story are always in pencil; a main boss's keeps what was
@@ -189,13 +203,13 @@ void ColorRoom(Level& room) {
         DrawGroundInPencil(*room.loadedScene);
     } else if (!room.isMainBossLevel) {
         room.UpdateLevelColor();
-        room.AddSketchLevelColor();
+        room.AddSketchLevelColor(); // for the time in which a trap or the author turns it into pencil
     }
 }
 }
 
-// The second half of a room's set-up, when its layout is chosen. The rock comes first: what follows goes by its final
-// shape.
+// The second half of a room's set-up, once its layout is chosen: first its rock, which is what "blockades" are, then
+// all that goes by the rock's final shape, and at last the enemies.
 void Level::ProcessBlockades() {
     ShapeRock(*this);
     ColorRoom(*this);
@@ -203,8 +217,9 @@ void Level::ProcessBlockades() {
     BringToFront(*loadedScene);
     aiMap = MakeFlightMap(*loadedScene); // now, so that the heroes' arrival costs no time
 
-    const bool isLesson = description.name.starts_with("W00_"); // its enemies stay as they were drawn
-    if (!isLesson && !isBenchmarkLevel) ReplaceEnemies();
+    const bool isLesson = description.name.starts_with("W00_");
+    const bool keepsEnemiesAsDrawn = isLesson || isBenchmarkLevel;
+    if (!keepsEnemiesAsDrawn) ReplaceEnemies();
 }
 
 // Notes how low the room's rock reaches: whoever is below that fell out. Corners that the collider leaves out for now
@@ -225,8 +240,8 @@ void Level::CreateAIMap() {
     aiMap->MakeCurrent();
 }
 
-// Puts a box on every edge of the rock. It tells shots whether they kick up grass or chip the rock. The boxes of a kind
-// share an object.
+// Puts a box on every edge of the rock. It tells shots whether they kick up grass, which grows on level ground, or chip
+// the rock. The boxes of a kind share an object.
 void Level::GenerateCollisionRegions() {
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
         if (!IsSolidRock(*path)) continue;

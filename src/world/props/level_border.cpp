@@ -18,6 +18,11 @@ struct BorderLook {
     std::vector<Vec3> spots;
 };
 
+// Asks whether a spot is for the corner of the page, and not for an opening's piece.
+bool IsForCorner(Vec3 spot) {
+    return spot.z == kCornerMark;
+}
+
 // Returns where a room of that size has pieces in its border. The lists name a size by both its numbers of cells, such
 // as "21".
 std::vector<Vec3> SpotsForSize(const std::vector<World::LevelEntrancePositionListByLevelSize>& lists, Vec2 cells) {
@@ -82,7 +87,7 @@ Ref<LevelEntrance> FindOpeningOf(const SceneObject& piece, const std::vector<Ref
 void Link(SceneObject& piece, const std::vector<Ref<LevelEntrance>>& entrances) {
     const Ref<LevelEntrance> entrance = FindOpeningOf(piece, entrances);
     if (!entrance) return;
-    entrance->entranceAdd = piece;
+    entrance->entranceAdd = piece; // the opening shows it once it has been used
     Vec3 place = piece.Position();
     const bool isInWall = entrance->direction == Direction::Left || entrance->direction == Direction::Right;
     if (isInWall)
@@ -119,18 +124,21 @@ void Level::SetComicBorderTransform() {
     comicBorderTransform = BringBorderToFront("F2D_ComicBorder");
 }
 
-// Puts a hidden piece into the border for each opening, and the corner of the page into that of its last room.
+// Puts a piece into the border for each opening, which is hidden until heroes have gone through there. The last room of
+// a page also gets the corner of the page.
 void Level::PlaceComicBorderDecorations() {
     if (isMainBossLevel) return;
     const World& world = *World::FindInstance();
     const std::vector<Ref<LevelEntrance>> entrances = FindAllIn<LevelEntrance>(*loadedScene, Inactive::Include);
-    if (world.worldLoadedFromSave) RestoreUses(entrances, numVisitedEntrances);
+    if (world.worldLoadedFromSave) RestoreUses(entrances, numVisitedEntrances); // so that their pieces show again
 
     const BorderLook look = BorderOf(*this, world);
     const bool isLastOfPage = getBorders() == kPageEnd;
     for (const Vec3 spot : look.spots) {
-        const bool isCorner = spot.z == kCornerMark;
-        if (isCorner && isLastOfPage) PlaceCorner(world.comicBorderCorner, look.border, spot, *this);
-        if (!isCorner && look.border) PlacePiece(look.piece, look.border, spot, *this, entrances);
+        if (IsForCorner(spot)) {
+            if (isLastOfPage) PlaceCorner(world.comicBorderCorner, look.border, spot, *this);
+        } else if (look.border) {
+            PlacePiece(look.piece, look.border, spot, *this, entrances);
+        }
     }
 }

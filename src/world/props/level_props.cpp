@@ -47,14 +47,15 @@ bool HasValidChoice(const ChooseVariant& chooser) {
     return true;
 }
 
-// Only layouts of enemies have room for things to smash. A chooser that holds others leaves that to them, and one that
-// holds rock changes the ground.
-bool IsLayoutOfEnemies(const ChooseVariant& chooser) {
+// Asks whether things to smash may be put into what the chooser shows. If that holds further choosers, it is up to
+// those, and where rock is chosen nobody knows the ground.
+bool HasRoomForThings(const ChooseVariant& chooser) {
     if (!HasValidChoice(chooser)) return false;
     const bool holdsChoosers = bool(CommonTools::GetComponentInHierarchy<ChooseVariant>(chooser.Object()));
     const bool holdsRock = bool(chooser.GetComponentInChildren<TerrainPath>(kInactiveToo));
     const Ref<SceneObject>& chosen = chooser.variants[size_t(chooser.chosenVariant)];
-    return !holdsChoosers && !holdsRock && chosen && chosen->IsActive();
+    const bool isShown = chosen && chosen->IsActive();
+    return isShown && !holdsChoosers && !holdsRock;
 }
 
 // Rolls whether things to smash may come into that layout. An empty one is never passed over.
@@ -97,24 +98,26 @@ void PutThingBeside(Vec3 enemy, int aside, const Ref<SceneObject>& parent, std::
     taken.push_back(place);
 }
 
-// Puts one or two things to smash beside enemies of that layout, with some luck.
+// Rolls whether the basic enemies of that layout get things to smash, and puts them there: a pair, of which each
+// chooses its own enemy, or a single one.
 void PutThingsInto(const ChooseVariant& layout, int pairChance, std::vector<Vec3>& taken) {
+    constexpr int kToTheLeft = -1, kWhereItStands = 0, kToTheRight = 1;
     const Ref<SceneObject> parent = layout.Object();
     const std::vector<Vec3> enemies = PlacesOf(*parent, DamageInfo::IsBasicEnemy);
     if (enemies.empty() || !Rolls(kEnemyChance)) return;
     const bool isPair = Rolls(pairChance);
     if (isPair) {
-        PutThingBeside(RandomOf(enemies), -1, parent, taken);
-        PutThingBeside(RandomOf(enemies), 1, parent, taken);
+        PutThingBeside(RandomOf(enemies), kToTheLeft, parent, taken);
+        PutThingBeside(RandomOf(enemies), kToTheRight, parent, taken);
     } else {
         const Vec3 enemy = RandomOf(enemies);
-        const int aside = Random(-1, 1); // -1 or 0: to its left, or where it stands
+        const int aside = Random(kToTheLeft, kWhereItStands + 1);
         PutThingBeside(enemy, aside, parent, taken);
     }
 }
 
-// Gives a strip of spikes the area in which it hurts. Spikes are drawn as a line along the ground, and stick out of
-// that.
+// Gives a strip of spikes the area in which it hurts. Spikes are drawn as a straight line along the ground, and stick
+// out to its left.
 void MakeSpikesHurt(SceneObject& strip, const std::vector<Vec2>& line, int worldIndex) {
     const Vec2 from = line.front(), to = line.back(), along = to - from;
     const Vec2 out = Vec2(-along.y, along.x).Unit() * kSpikeHeight;
@@ -125,12 +128,13 @@ void MakeSpikesHurt(SceneObject& strip, const std::vector<Vec2>& line, int world
     const Ref<CheckPlayerTrigger> trigger = strip.AddComponent<CheckPlayerTrigger>();
     trigger->dealDamage = true;
     trigger->damageVelocity = out * kSpikePush;
-    trigger->attackDamage = 10 + 5 * worldIndex;
+    trigger->attackDamage = 10 + 5 * worldIndex; // more in each book
     trigger->damageCooldownStart = kSpikesHurtEvery;
     trigger->damageInfo.source = kSpikeSources[std::clamp(worldIndex, 0, 3)];
 }
 
-// Returns the choosers of which `branch` may be a variant: its parent or, if that is none, whatever stands beside it.
+// Returns the choosers of which `branch` may be a variant. A chooser's variants are below it, or beside it in a list of
+// its own. Which of several it is can't be seen from here.
 std::vector<Ref<ChooseVariant>> ChoosersOf(const Ref<SceneObject>& branch) {
     const Ref<SceneObject> parent = branch->Parent();
     if (const Ref<ChooseVariant> chooser = parent->GetComponent<ChooseVariant>()) return {chooser};
@@ -141,7 +145,7 @@ std::vector<Ref<ChooseVariant>> ChoosersOf(const Ref<SceneObject>& branch) {
 }
 
 // Returns the root below which the room's enemies were drawn.
-Ref<SceneObject> FindGameplays() {
+Ref<SceneObject> FindRootOfEnemies() {
     Ref<SceneObject> gameplays;
     for (const Ref<SceneObject>& root : Scenes::Active().Roots())
         if (NameHas(root->name, "Gameplays")) gameplays = root;
@@ -149,8 +153,8 @@ Ref<SceneObject> FindGameplays() {
 }
 
 // Returns points a little above where the wanted kinds of enemies were drawn.
-std::vector<Vec3> TrapPointsAbove(const SceneObject& gameplays, bool isWanted(DamageSource)) {
-    std::vector<Vec3> points = PlacesOf(gameplays, isWanted);
+std::vector<Vec3> TrapPointsAbove(const SceneObject& rootOfEnemies, bool isWanted(DamageSource)) {
+    std::vector<Vec3> points = PlacesOf(rootOfEnemies, isWanted);
     for (Vec3& point : points) point += kAboveTheGround;
     return points;
 }
@@ -190,11 +194,12 @@ void Level::CreateDestructibles() {
     const int pairChance = isJungle ? kJunglePairChance : kPairChance;
     std::vector<Vec3> taken;
     for (const Ref<ChooseVariant>& chooser : FindAllIn<ChooseVariant>(*loadedScene)) {
-        if (!IsLayoutOfEnemies(*chooser)) continue;
+        if (!HasRoomForThings(*chooser)) continue;
         if (RollsDestructibles(*chooser)) PutThingsInto(*chooser, pairChance, taken);
     }
 }
 
+// Lets the spikes hurt that the room was drawn with. They are a kind of terrain, and known by its name.
 void Level::CreateSpikes() {
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
         SceneObject& strip = path->Object();
@@ -204,12 +209,13 @@ void Level::CreateSpikes() {
     }
 }
 
-// Goes up from the object, and makes each chooser on the way choose the branch in which the object stands.
+// Shows the variant of the room in which the object stands. It may be nested in others: so this goes up from the
+// object, and makes each chooser on the way choose the branch that leads there.
 void Level::ActivateObjectVariant(const Component& chosenObject) {
     for (Ref<SceneObject> branch = chosenObject.Object(); branch->Parent(); branch = branch->Parent())
         for (const Ref<ChooseVariant>& chooser : ChoosersOf(branch)) {
             chooser->CheckAutogenerateVariants();
-            chooser->SetVariant(branch);
+            chooser->SetVariant(branch); // which changes nothing if the branch isn't one of its variants
             chooser->Apply();
         }
 }
@@ -217,11 +223,11 @@ void Level::ActivateObjectVariant(const Component& chosenObject) {
 // Chooses where the enemies of the sketch trap come: where the room's basic ones were drawn, or where any were if those
 // are too few for a wave.
 void Level::GenerateSketchTrapSpawnPoints() {
-    const Ref<SceneObject> gameplays = FindGameplays();
-    if (!gameplays) return;
-    sketchTrapSpawnPointsPositions = TrapPointsAbove(*gameplays, IsBasicWalker);
+    const Ref<SceneObject> enemies = FindRootOfEnemies();
+    if (!enemies) return;
+    sketchTrapSpawnPointsPositions = TrapPointsAbove(*enemies, IsBasicWalker);
     const size_t usable = SketchLevelTrap::FindPlacesNear(sketchTrapSpawnPointsPositions).size();
-    if (usable < kFewestTrapPoints) sketchTrapSpawnPointsPositions = TrapPointsAbove(*gameplays, IsRealEnemy);
+    if (usable < kFewestTrapPoints) sketchTrapSpawnPointsPositions = TrapPointsAbove(*enemies, IsRealEnemy);
 }
 
 // A room keeps one explosive barrel. The others are destroyed, and leave the list of who may be swapped, which is also
@@ -230,7 +236,7 @@ std::vector<Ref<Component>>& Level::DeleteDoubleBarrels(std::vector<Ref<Componen
     bool hasBarrel = false;
     for (const Ref<Component>& candidate : candidates) {
         if (!candidate || !IsBarrel(*candidate)) continue;
-        if (hasBarrel) DestroyNow(candidate->Object());
+        if (hasBarrel) DestroyNow(candidate->Object()); // which also empties its reference in the list
         hasBarrel = true;
     }
     const auto isDestroyed = [](const Ref<Component>& candidate) { return !candidate; };
@@ -238,12 +244,13 @@ std::vector<Ref<Component>>& Level::DeleteDoubleBarrels(std::vector<Ref<Componen
     return candidates;
 }
 
-// Makes a room easier by leaving out all of its pools and some of its traps.
+// Makes a room easier by leaving out some of its traps, as removeTrapsPercentage says, and all pools of acid and fire.
+// Secret rooms, those of the General and those with 0 percent stay as they were drawn.
 void Level::RemoveTraps() {
     const bool isRoomOfGeneral = hasNPC == NPCType::General;
-    if (isRoomOfGeneral) removeTrapsPercentage = 0; // his room keeps them all, also once he has gone
-    const bool keepsAll = isSecretLevel || removeTrapsPercentage == 0;
-    if (keepsAll) return;
+    if (isRoomOfGeneral) removeTrapsPercentage = 0; // which still holds once he has gone
+    const bool staysAsDrawn = isSecretLevel || removeTrapsPercentage == 0;
+    if (staysAsDrawn) return;
 
     const int seed = SeedOfTraps(*this);
     for (const Ref<Component>& part : FindAllIn<Component>(Scenes::Active())) {

@@ -19,17 +19,18 @@
 namespace {
 using Setting = ChangeLevelSettingMessage::LevelSettingType;
 
-void Tell(Setting setting) {
+void TellClient(Setting setting) {
     const Vec2 cell = CurrentRoom()->gridPosition;
     ChangeLevelSettingMessage::Send(setting, Round(cell.x), Round(cell.y));
 }
 
-// Settles what the room shows. The room remembers it for a client who comes later.
-void Decide(Setting setting) {
-    Tell(setting);
-    std::vector<int>& decided = CurrentRoom()->toForceGameplaySettingType;
-    std::erase(decided, int(setting)); // a stored room has it from last time
-    decided.push_back(int(setting));
+// Lets a client set the room up in the same way: one who plays now is told at once, and one who comes later gets the
+// room's list of all such decisions.
+void ShareWithClient(Setting setting) {
+    TellClient(setting);
+    std::vector<int>& decisions = CurrentRoom()->toForceGameplaySettingType;
+    std::erase(decisions, int(setting)); // a stored room has it from last time
+    decisions.push_back(int(setting));
 }
 
 // Hides the General and the narrator, who are among the objects of their event.
@@ -66,13 +67,19 @@ void RemoveEnemies(Level& room, std::vector<Ref<DamageableObjectEnemy>> enemies)
     ShowEnemiesInRoom();
 }
 
-bool HasPoints(const Ref<SketchLevelTrap>& trap) {
+// Asks whether the trap has places at which its enemies come.
+bool HasSpawnPoints(const Ref<SketchLevelTrap>& trap) {
     return trap && !trap->waveSystemSpawnPoints.empty();
 }
 
 // Nobody fights where the General or the narrator waits.
 bool IsRoomOfPeace(const Level& room) {
     return room.hasNPC == NPCType::General || room.hasNPC == NPCType::MrScrivo;
+}
+
+void BringGeneral(Level& room) {
+    room.hasNPC = NPCType::General;
+    room.hasPackage = true;
 }
 
 // Removes inactive enemies, too: some have just been hidden to make way for the General or the narrator, and were
@@ -94,16 +101,16 @@ bool IsBelowAny(const std::vector<Ref<SceneObject>>& groups, const SceneObject& 
 }
 }
 
-// Called once, when the room's scene starts.
+// Called once, when the room's scene starts. Sets the room up for its event, if it has one.
 void LevelSettings::Start() {
     Level& room = *CurrentRoom();
     room.isSketchPossible = isSketchVersionPossible;
-    ShowAll(storyEventEnableGroup, false); // until the story is told here
+    halfSketchGraphic = Object().FindChild("__SKETCH_V01"); // pencil that creeps in from the edges
+    ShowAll(storyEventEnableGroup, false);                  // until the story is told here
     ChangeGp();
-    halfSketchGraphic = Object().FindChild("__SKETCH_V01");
     for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active(), Inactive::Include))
         item->levelSettings = *this;
-    // Asked last, because a challenge may only now have brought the General here.
+    // Asked after ChangeGp, which may have brought the General here.
     if (IsRoomOfPeace(room)) ClearForPeace(room);
 }
 
@@ -128,23 +135,21 @@ void LevelSettings::DecideEvents(Level& room) {
     DecideStory(room);
     DecideSketchTrap(room);
 
-    // In a stored run this is a room whose event is over, unless its sketch trap is yet to come.
-    const bool wasEventHere = World::FindInstance()->worldLoadedFromSave && room.disableGameplays;
-    if (wasEventHere && !room.isSketchTrapLevel) RestoreFinishedEvent(room);
+    // An event marks its room with disableGameplays, also in a stored run. There the event is over, unless it is a
+    // sketch trap that is yet to come.
+    const bool hasHadEvent = World::FindInstance()->worldLoadedFromSave && room.disableGameplays;
+    if (hasHadEvent && !room.isSketchTrapLevel) RestoreFinishedEvent(room);
 }
 
 // The General's challenge takes place in his room, until it has been won. A player who starts the game in a room that
-// has a challenge tries that out, so the General comes there, too.
+// has a challenge wants to try that out, won or not.
 void LevelSettings::DecideChallenge(Level& room) {
     const bool isTriedOut = room.isEditorStartingLevel && challenge != GameData::ChallengeType::None;
-    if (isTriedOut) {
-        room.hasNPC = NPCType::General;
-        room.hasPackage = true;
-    }
+    if (isTriedOut) BringGeneral(room);
     const bool isWon = GameData::FindInstance()->challenges[Index(challenge)].isCompleted;
     const bool isOfferedHere = room.hasNPC == NPCType::General && !isWon;
     const bool takesPlace = isTriedOut || isOfferedHere;
-    Decide(takesPlace ? Setting::Challenge : Setting::NoChallenge);
+    ShareWithClient(takesPlace ? Setting::Challenge : Setting::NoChallenge);
     SetGeneralGameplayVariant(takesPlace);
 }
 
@@ -152,23 +157,26 @@ void LevelSettings::DecideChallenge(Level& room) {
 void LevelSettings::DecideStory(const Level& room) {
     const bool isToldHere = room.hasNPC == NPCType::MrScrivo || room.isMrScrivoStoryLevel;
     const bool hasStory = isToldHere && storyEventActive;
-    Decide(hasStory ? Setting::Story : Setting::NoStory);
+    ShareWithClient(hasStory ? Setting::Story : Setting::NoStory);
     SetStoryGameplayVariant(hasStory);
 }
 
+// A sketch trap comes where the page has put one, if the room can be drawn in pencil and isn't dark.
 void LevelSettings::DecideSketchTrap(const Level& room) {
     const bool isTrapHere = isSketchVersionPossible && room.isSketchTrapLevel && !room.isDarkLevel;
     if (!isTrapHere) return;
-    Decide(Setting::CreateSketchTrap);
+    ShareWithClient(Setting::CreateSketchTrap);
     SetSketchTrapActive();
 }
 
-// Sets the room up as it is after its event, whose course stays without enemies.
+// Sets the room of a stored run up as its event has left it: the objects of the event are there, but no enemies. Which
+// event it was isn't stored, so the room shows whatever it was drawn with for either.
 void LevelSettings::RestoreFinishedEvent(Level& room) {
-    if (challenge != GameData::ChallengeType::None) Decide(Setting::Challenge); // a friend sees the course, too
-    constexpr bool kTakesPlace = true;
-    SetGeneralGameplayVariant(kTakesPlace);
-    SetStoryGameplayVariant(kTakesPlace);
+    const bool hasChallenge = challenge != GameData::ChallengeType::None;
+    if (hasChallenge) ShareWithClient(Setting::Challenge);
+    constexpr bool kIsShown = true;
+    SetGeneralGameplayVariant(kIsShown);
+    SetStoryGameplayVariant(kIsShown);
     RemoveEnemies(room, room.enemiesOnLevel);
 }
 
@@ -182,12 +190,13 @@ void LevelSettings::SetStoryGameplayVariant(bool active) {
     SwitchEvent(*this, active, storyEventEnableGroup, storyEventDisableGroup);
 }
 
-// Destroys the saws that run along paths, because they would get in the way of an event. A challenge keeps its own.
+// Destroys all that runs along a path, such as saws, because it would get in the way of an event. Lifts stay, and what
+// belongs to a challenge.
 void LevelSettings::ForceDisableSaws() {
     const Ref<Scene> scene = CurrentRoom()->loadedScene;
     if (!scene) return;
     for (const Ref<ReplaceFollowPathObject>& runner : FindAllIn<ReplaceFollowPathObject>(*scene)) {
-        const bool isGone = !runner; // with another one, of which it was a part
+        const bool isGone = !runner; // destroyed with another one, of which it was a part
         if (isGone) continue;
         const bool isLift = bool(runner->GetComponent<MovingPlatform>()); // the way through the room may need it
         const bool isOfChallenge = IsBelowAny(challengeEnableObjects, runner->Object());
@@ -200,24 +209,24 @@ void LevelSettings::SetDisableGameplays() {
     CurrentRoom()->disableGameplays = true;
 }
 
-// Called once it is decided that the room is a sketch trap. The trap is hidden, and waits for its moment.
+// Called once it is decided that the room is a sketch trap. Makes the trap, which is hidden and waits for its moment.
 void LevelSettings::SetSketchTrapActive() {
     if (trapCreated) return;
     trapCreated = true;
     SetDisableGameplays();
-    const int world = World::FindInstance()->worldIndex;
-    if (world >= kEpilogue) return; // the epilogue has no such trap
-    sketchLevelTrap = Instantiate(Templates::Find(Join("W0", world + 1, "_SketchLevelTrap")), Object());
+    const int book = World::FindInstance()->worldIndex;
+    if (book >= kEpilogue) return; // which has no template for it
+    sketchLevelTrap = Instantiate(Templates::Find(Join("W0", book + 1, "_SketchLevelTrap")), Object());
     StartLastingRoutine(TrapPlayerInSketch());
 }
 
-// Waits until the trap may spring, and springs it.
+// Waits until the trap may spring, and springs it. From then on the room's package can't turn out to be a trap, too.
 Routine LevelSettings::TrapPlayerInSketch() {
     co_await EndOfFrame();
     const Ref<SketchLevelTrap> trap = sketchLevelTrap->GetComponent<SketchLevelTrap>();
     while (!MaySketchTrapStart(trap)) co_await NextFrame();
-    if (!HasPoints(trap)) co_return;
-    if (TorvexMultiplayer::IsHost()) Tell(Setting::SketchTrapActive);
+    if (!HasSpawnPoints(trap)) co_return; // a client may have none
+    if (TorvexMultiplayer::IsHost()) TellClient(Setting::SketchTrapActive);
     isMimicTrapPackagePossible = false;
     isSkullTrapPackagePossible = false;
     sketchLevelTrap->SetActive(true);
@@ -227,7 +236,7 @@ Routine LevelSettings::TrapPlayerInSketch() {
 // points at which its waves of enemies come.
 bool LevelSettings::MaySketchTrapStart(const Ref<SketchLevelTrap>& trap) const {
     if (TorvexMultiplayer::IsClient()) return fromMessageActivatedTrap;
-    if (!HasPoints(trap)) return false;
+    if (!HasSpawnPoints(trap)) return false;
     const bool isRoomClear = SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom] == 0;
     return CurrentRoom()->sketchTrapInstantStart || isRoomClear;
 }

@@ -14,12 +14,13 @@ std::vector<Vec2> SunkIntoRock(const std::vector<Vec2>& outline, bool isInverted
     std::vector<Vec2> sunk;
     const size_t count = outline.size();
     for (size_t i = 0; i < count; ++i) {
-        const Vec2 corner = outline[i], last = outline[(i + count - 1) % count], next = outline[(i + 1) % count];
-        const Vec2 along = ((corner - last).Unit() + (next - corner).Unit()).Unit();
+        const Vec2 corner = outline[i], previous = outline[(i + count - 1) % count], next = outline[(i + 1) % count];
+        const Vec2 along = ((corner - previous).Unit() + (next - corner).Unit()).Unit();
         const Vec2 toTheRight{along.y, -along.x};
-        const Vec2 inward = toTheRight * (isInverted ? -1.f : 1.f);
-        const float upOrDown = inward.y < 0 ? kIntoFloors : kIntoCeilings;
-        sunk.push_back(corner + inward * Vec2(kIntoWalls, upOrDown));
+        const Vec2 intoRock = isInverted ? -toTheRight : toTheRight;
+        const bool isFloor = intoRock.y < 0;
+        const Vec2 reach{kIntoWalls, isFloor ? kIntoFloors : kIntoCeilings}; // of light, sideways and upright
+        sunk.push_back({corner.x + intoRock.x * reach.x, corner.y + intoRock.y * reach.y});
     }
     return sunk;
 }
@@ -30,7 +31,7 @@ void UpdateLighting(TerrainRenderer& terrain) {
     terrain.material = isLit ? PrefabReference::GetInstance()->SpritesDefaultWithLightingCopy : Asset<Material>();
 }
 
-// Also rebuilds the collider for light, which follows the rock.
+// Also rebuilds the collider that stops the light of lamps. It lies a little inside of the rock, whose edge is lit so.
 void LitTerrain::Rebuild() {
     TerrainPath::Rebuild();
     const bool isSolid = Object().layer == 0 && IsEnabled();

@@ -8,9 +8,9 @@ void MoveAccordingToLevelHeight::Created() {
     GameMaster::gm->moveBackgroundAccordingToLevelHeight = *this;
 }
 
-// Called for each new room. The taller it is, the lower the backdrop hangs.
+// Called whenever the heroes come into a room. The taller it is, the lower the backdrop hangs.
 void MoveAccordingToLevelHeight::ChangePosition() {
-    constexpr float kHeightByCells[] = {12, 6, 0};
+    constexpr float kHeightByCells[] = {12, 6, 0}; // units, for rooms that are 1, 2 and 3 cells tall
     const World& world = *World::FindInstance();
     const bool isDone = world.currentLevel == currentLevel.lock();
     if (isDone || world.worldIndex >= kEpilogue) return;

@@ -19,40 +19,32 @@ float LengthOf(const std::vector<Vec2>& line) {
     return length;
 }
 
-// Returns how far the shadow lies from what casts it.
-Vec2 ShadowOffset(const TerrainPath& blockades) {
-    const bool isFloor = blockades.fill == TerrainFill::None;
+// Returns how far the shadow lies from what casts it. That is rock, or a floor, which is a mere line without an inside.
+Vec2 ShadowOffset(const TerrainPath& caster) {
+    const bool isFloor = caster.fill == TerrainFill::None;
     if (!isFloor) return kOffRock;
     return World::FindInstance()->worldIndex == kHive ? kOffHiveFloor : kOffFloor;
 }
 
-// Returns the corners of a closed outline from an edge that casts no shadow, once round to the end of that same edge.
-// So no shadow is cut in two.
-std::vector<Vec2> GoRoundFromLitEdge(std::vector<Vec2> outline, bool isIsland) {
-    const auto casts = [&](size_t edge) {
-        return shadows::IsCastingShadowDirection(outline[edge + 1] - outline[edge], isIsland);
-    };
-    const size_t last = outline.size() - 1; // the edge from the last corner to the first one
-    size_t lit = 0;
-    while (lit < last && casts(lit)) ++lit;
-    const bool mustTurn = lit < last; // else the outline begins after its last edge already
-    if (mustTurn) std::ranges::rotate(outline, outline.begin() + lit);
-    const Vec2 first = outline[0], second = outline[1];
-    outline.insert(outline.end(), {first, second});
-    return outline;
-}
-
-// Returns the stretches of an outline that cast a shadow. The line of a floor is gone along there and back.
+// Returns the stretches of a closed outline whose edges cast a shadow, each from its first corner to its last one.
 std::vector<std::vector<Vec2>> FindCastingStretches(const std::vector<Vec2>& outline, bool isIsland) {
-    if (outline.size() < 2) return {};
-    const std::vector<Vec2> corners = GoRoundFromLitEdge(outline, isIsland);
+    const size_t count = outline.size();
+    if (count < 2) return {};
+    const auto corner = [&](size_t i) { return outline[i % count]; }; // after the last one comes the first again
+    const auto casts = [&](size_t edge) {
+        return shadows::IsCastingShadowDirection(corner(edge + 1) - corner(edge), isIsland);
+    };
+    // Goes round from an edge that casts none, so that no stretch is cut in two.
+    size_t start = 0;
+    while (start < count && casts(start)) ++start;
+
     std::vector<std::vector<Vec2>> stretches;
-    bool wasCasting = false;
-    for (size_t i = 0; i + 1 < corners.size(); ++i) {
-        const bool casts = shadows::IsCastingShadowDirection(corners[i + 1] - corners[i], isIsland);
-        if (casts && !wasCasting) stretches.emplace_back();
-        if (casts || wasCasting) stretches.back().push_back(corners[i]); // also the corner at which a stretch ends
-        wasCasting = casts;
+    bool isWithinStretch = false;
+    for (size_t edge = start; edge < start + count; ++edge) {
+        const bool isCasting = casts(edge);
+        if (isCasting && !isWithinStretch) stretches.push_back({corner(edge)});
+        if (isCasting) stretches.back().push_back(corner(edge + 1));
+        isWithinStretch = isCasting;
     }
     return stretches;
 }
@@ -63,13 +55,13 @@ bool shadows::IsCastingShadowDirection(Vec2 direction, bool reverse) {
     return (direction.x >= 0 && direction.y >= 0) != reverse;
 }
 
-// Draws the shadow of `blockades`, which is rock or a floor, on the rock behind it.
+// Draws the shadow of one rock or floor, called `blockades`, on the rock that is seen behind it.
 void shadows::GenerateShadows(const TerrainPath& blockades, const TerrainPath& background) {
     const bool isIsland = blockades.fill == TerrainFill::Closed;
     const Vec2 offset = ShadowOffset(blockades);
     for (std::vector<Vec2>& stretch : FindCastingStretches(blockades.vertices, isIsland)) {
         for (Vec2& corner : stretch) corner = corner + offset + Vec2(blockades.Position());
-        if (isIsland) std::ranges::reverse(stretch);
+        if (isIsland) std::ranges::reverse(stretch); // like that of the walls, it then has the rock on its left
         CreateShadowsAlongPath(stretch, blockades, background);
     }
 }
@@ -116,9 +108,9 @@ double shadows::Angle2D(double x1, double y1, double x2, double y2) {
     return std::atan2(x1 * y2 - y1 * x2, x1 * x2 + y1 * y2);
 }
 
-// Draws a shadow along that line, if it is long enough to be seen. It is made like terrain, and hangs beside the rock
-// that casts it.
-void shadows::CreateShadowObject(std::vector<Vec2> line, SceneObject& parent) {
+// Draws a shadow along that line, if it is long enough to be seen. It is made like terrain, and becomes a sibling of
+// the rock that casts it, or its child if that has no parent.
+void shadows::CreateShadowObject(std::vector<Vec2> line, SceneObject& rock) {
     RemoveBrokenVerts(line);
     if (LengthOf(line) < kShortestShadow) return;
     const Ref<SceneObject> shadow =
@@ -126,7 +118,7 @@ void shadows::CreateShadowObject(std::vector<Vec2> line, SceneObject& parent) {
     TerrainPath& path = *shadow->GetComponent<TerrainPath>();
     path.vertices = std::move(line);
     path.Rebuild();
-    shadow->SetParent(parent.Parent() ? parent.Parent() : Ref<SceneObject>(parent));
+    shadow->SetParent(rock.Parent() ? rock.Parent() : Ref<SceneObject>(rock));
 }
 
 // Removes pieces at both ends that are too short.

@@ -16,6 +16,6 @@ void CreateShadowsAlongPath(const std::vector<Vec2>& verts, const TerrainPath& b
                             const TerrainPath& backgroundPath);
 bool InsidePolygon(const std::vector<Vec2>& polygon, Vec2 p);
 double Angle2D(double x1, double y1, double x2, double y2); // radians from the first direction to the second
-void CreateShadowObject(std::vector<Vec2> line, SceneObject& parent);
+void CreateShadowObject(std::vector<Vec2> line, SceneObject& rock);
 void RemoveBrokenVerts(std::vector<Vec2>& path);
 }

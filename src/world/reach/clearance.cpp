@@ -13,7 +13,7 @@ constexpr float kCornerStand = 1.3f; // units: on the steepest slope the hero's 
 Clearance::Clearance(const RoomShape& shape) {
     if (shape.walls.empty()) return;
     const auto [leftmost, rightmost] = std::ranges::minmax(shape.walls, {}, &Vec2::x);
-    left_ = leftmost.x;
+    left_ = leftmost.x; // ColumnAt counts from there
     columns_.resize(ColumnAt(rightmost.x) + 1);
 
     AddRockAround(shape.walls);
@@ -23,7 +23,9 @@ Clearance::Clearance(const RoomShape& shape) {
     for (const Box& spikes : shape.spikes) AddSpikes(spikes);
 }
 
-// Adds the rock outside of the room's walls, which goes on as far as one can fall or fly.
+// Adds the rock outside of the room's walls, which goes on as far as one can fall or fly. Where the walls are crossed
+// from below, rock ends at the first crossing and begins again at the next. So an endless depth goes before these
+// heights, and an endless height behind them.
 void Clearance::AddRockAround(const std::vector<Vec2>& walls) {
     HeightsBySlice crossings = FindCrossings(walls);
     for (std::vector<float>& heights : crossings) heights.insert(heights.end(), {-kEndless, kEndless});
@@ -76,6 +78,7 @@ void Clearance::FindGaps(int column) {
         for (const Span& rock : columns_[slice].rock) barred.push_back({rock.low - hero_measures::kHeight, rock.high});
     std::ranges::sort(barred, {}, &Span::low);
 
+    // What lies between two barred heights is a gap. The last one ends at the rock above the room, which is endless.
     float top = -kEndless; // of what is barred so far
     for (const Span& span : barred) {
         if (span.low > top) columns_[column].gaps.push_back({top, span.low});
@@ -132,13 +135,15 @@ bool Clearance::IsRock(int column, float y) const {
     return std::ranges::any_of(columns_[column].rock, [&](const Span& rock) { return y > rock.low && y < rock.high; });
 }
 
-// Returns the heights at which the hero stands with its middle over ground, and not on an edge with its toes.
+// Returns the heights at which the hero stands with its middle over ground, and not on an edge with its toes: first
+// those on rock, then those on floors.
 std::vector<float> Clearance::Footholds(int column) const {
     std::vector<float> heights;
     for (const Span& gap : columns_[column].gaps) {
         const float inGround = gap.low - kCornerStand;
-        const bool isMiddleOverGround = IsRock(column - 1, inGround) || IsRock(column, inGround);
-        if (isMiddleOverGround) heights.push_back(gap.low);
+        const bool isRockOnLeft = IsRock(column - 1, inGround),
+                   isRockOnRight = IsRock(column, inGround); // of the middle
+        if (isRockOnLeft || isRockOnRight) heights.push_back(gap.low);
     }
     for (float floor : columns_[column].middleFloors) {
         const bool isNew = std::ranges::none_of(heights, [&](float y) { return std::abs(y - floor) < kOnFloor; });

@@ -24,6 +24,11 @@ float Rise(float speed) {
     return speed > 0 ? speed * speed / (2 * kGravity) : 0;
 }
 
+// Letting go of the button halves what is left of a jump, so that a short press makes a low one.
+float SpeedAfterRelease(float upwardSpeed) {
+    return upwardSpeed > 0 ? upwardSpeed / 2 : upwardSpeed;
+}
+
 // Returns the speed upward with which it gets so much higher.
 float SpeedToRise(float height) {
     return std::sqrt(2 * kGravity * height);
@@ -44,7 +49,10 @@ Flight::Flight(const Clearance& clearance, Vec2 from, const Leap& leap, float ju
 void Flight::Step() {
     const float now = time + kStep / 2; // the middle of this step
     const bool letsGo = now > leap_.releaseAt && !isReleased_;
-    if (letsGo) ReleaseJump();
+    if (letsGo) {
+        isReleased_ = true;
+        upwardSpeed = SpeedAfterRelease(upwardSpeed);
+    }
 
     const bool isSteering = now > leap_.steerFrom;
     const bool isDashing = now > leap_.dashAt && now < leap_.dashAt + hero_measures::kDashTime;
@@ -60,12 +68,6 @@ void Flight::Step() {
     time += kStep;
 }
 
-// Letting go of the button halves what is left of a jump, so that a short press makes a low one.
-void Flight::ReleaseJump() {
-    isReleased_ = true;
-    if (upwardSpeed > 0) upwardSpeed /= 2;
-}
-
 // Goes from column to column, and up slopes, until the way ends or a wall is met.
 void Flight::MoveSideways(float by) {
     const int goal = clearance_.ColumnAt(feet.x + by);
@@ -73,7 +75,7 @@ void Flight::MoveSideways(float by) {
     while (column != goal) {
         const Clearance::Span* next = GapBeside(side);
         if (!next) {
-            MeetWall(side);
+            MeetWall(side); // which also says where the feet stop
             return;
         }
         column += side;
@@ -91,21 +93,22 @@ const Clearance::Span* Flight::GapBeside(int side) const {
     return clearance_.GapAt(column + side, feet.y + kSlidesUp);
 }
 
-// The wall ends the way. A hero who jumps against it just below its top is lifted onto that.
+// Called when a wall ends the way to that side. As in the game, a hero who jumps against it just below its top gets
+// enough speed to come up there. In a flight with extra assists he may have hardly any speed left.
 void Flight::MeetWall(int side) {
     feet.x = clearance_.Middle(column);
-    const float slowest = isHelped_ ? 0 : kClimbsFrom;
-    const bool isJumping = upwardSpeed > slowest;
+    const float slowestJump = isHelped_ ? 0 : kClimbsFrom;
+    const bool isJumping = upwardSpeed > slowestJump;
     const std::optional<float> top = isJumping ? TopOfWall(side) : std::nullopt;
-    const bool isLifted = top && NeedsLiftOnto(*top);
+    const bool isLifted = top && IsLiftedOnto(*top);
     if (!isLifted) return;
     upwardSpeed = SpeedToRise(*top + kOverTop - feet.y);
     hasClimbed = true;
 }
 
-// Asks whether the jump alone would end below that height. A helped flight is lifted in any case once the button is let
-// go, because it has more of the assists than a plain one.
-bool Flight::NeedsLiftOnto(float top) const {
+// Asks whether a hero who jumps against a wall is lifted onto its top: only if his jump alone wouldn't get him there.
+// In a flight with extra assists that doesn't matter once he has let go of the jump button.
+bool Flight::IsLiftedOnto(float top) const {
     const bool getsUpAlone = top < feet.y + Rise(upwardSpeed);
     const bool isLiftedAnyway = isHelped_ && isReleased_;
     return !getsUpAlone || isLiftedAnyway;
@@ -124,7 +127,7 @@ std::optional<float> Flight::TopOfWall(int side) const {
 
 // Lets gravity pull for a moment. Floors and ceilings stop the hero.
 void Flight::MoveUpOrDown() {
-    const float ground = GroundBelow();
+    const float ground = GroundBelow(); // as seen from where the move begins
     feet.y += (upwardSpeed - kGravity * kStep / 2) * kStep;
     upwardSpeed -= kGravity * kStep;
     isSupported = feet.y <= ground;
@@ -135,21 +138,23 @@ void Flight::MoveUpOrDown() {
     if (hasHitCeiling) upwardSpeed = std::min(speedOffCeiling, upwardSpeed);
     feet.y = std::clamp(feet.y, ground, std::max(ground, gap_->high));
 
-    // Whoever comes up through a floor, and has little speed left, is set down on it.
+    // On the way up he may have come through a floor, which is the ground from now on. If he has little speed left, he
+    // is set down on it.
     const bool isRisingSlowly = upwardSpeed > 0 && upwardSpeed < kSetDownBelow;
     const bool isSetDown = isRisingSlowly && GroundBelow() > ground;
     if (isSupported || isSetDown) upwardSpeed = 0;
 }
 
-// Returns the height at which the feet come to rest here. A helped flight that comes down is also caught by edges that
-// it misses by a little.
+// Returns the height at which the feet come to rest here. In a flight with extra assists, a hero who comes down is also
+// caught by edges that he misses by a little.
 float Flight::GroundBelow() const {
     const float ground = clearance_.SupportBelow(column, *gap_, feet.y);
     const bool isCaughtByEdges = isHelped_ && upwardSpeed <= 0;
     return isCaughtByEdges ? std::max(ground, HighestEdgeBeside()) : ground;
 }
 
-// Looks at two edges, a little behind the feet and on the way to the target, and returns the height of the higher one.
+// Returns the height of the highest edge that may catch a hero beside his feet. Two places are looked at: one a little
+// behind him, which he has only just passed, and one ahead, but no further than his target.
 float Flight::HighestEdgeBeside() const {
     const float way = leap_.targetX - feet.x;
     const int side = way < 0 ? -1 : 1;
@@ -164,7 +169,8 @@ float Flight::HighestEdgeBeside() const {
     return highest;
 }
 
-// Helps a jump into an opening in the ceiling that it comes near.
+// Helps a jump into an opening in the ceiling that it comes near, as the game does. Who has let go of the jump button
+// gets no help.
 void Flight::PullInto(const RoomShape::Opening& ceilingOpening) {
     const Vec2 way = ceilingOpening.position - feet;
     const bool isNear = std::abs(way.x) < kPullWidth && way.y < hero_measures::kSuckedFrom;
@@ -173,10 +179,10 @@ void Flight::PullInto(const RoomShape::Opening& ceilingOpening) {
     if (isNear && isWayFree && isJumping) upwardSpeed = std::max(upwardSpeed, hero_measures::kSuckedSpeed);
 }
 
-// Returns where the hero would come down if it were steered no further.
+// Returns the height at which the hero would come down if he went straight up and down from here.
 float Flight::RestingHeight() const {
     const bool willBeReleased = leap_.releaseAt != Leap::kNever && !isReleased_;
-    const float speed = willBeReleased ? upwardSpeed / 2 : upwardSpeed;
+    const float speed = willBeReleased ? SpeedAfterRelease(upwardSpeed) : upwardSpeed;
     const float highest = std::min(gap_->high, feet.y + Rise(speed));
     return clearance_.SupportBelow(column, *gap_, highest);
 }

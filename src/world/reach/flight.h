@@ -37,19 +37,18 @@ public:
     bool hasClimbed = false; // it needed the lift that a hero gets who jumps against a wall just below its top
 
 private:
-    void ReleaseJump();
     void MoveSideways(float by);
     const Clearance::Span* GapBeside(int side) const;
     void MeetWall(int side);
     std::optional<float> TopOfWall(int side) const;
-    bool NeedsLiftOnto(float top) const;
+    bool IsLiftedOnto(float top) const;
     void MoveUpOrDown();
     float GroundBelow() const;
     float HighestEdgeBeside() const;
 
     const Clearance& clearance_;
     const Leap leap_;
-    const bool isHelped_;
+    const bool isHelped_; // by extra assists
     const Clearance::Span* gap_;
     bool isReleased_ = false;
 };

@@ -36,15 +36,20 @@ constexpr float kOnSpring = 0.8f;    // units from its middle
 constexpr float kThroughOpening = 4; // units from its middle
 constexpr float kFarAway = 1000;     // units
 
-// Begins the leap as a hand would that slips: a little aside, and with more or less power.
+// Returns the place so far to the side of these feet, up or down a slope. At a wall that is where the feet are already.
+Vec2 StepAside(const Clearance& clearance, Vec2 feet, float aside) {
+    const Vec2 place = feet + Vec2(aside, 0);
+    const float aboveSlope = place.y + 2 * std::abs(aside); // where the ground may be higher
+    const Clearance::Span* gap = clearance.GapAt(clearance.ColumnAt(place.x), aboveSlope);
+    const bool isWall = !gap;
+    return isWall ? feet : Vec2(place.x, std::max(place.y, gap->low));
+}
+
+// Begins the leap as a hand would that slips: a little to the side, toward a target that is as far off, and with more
+// or less power.
 Flight BeginWithSlip(const Clearance& clearance, Vec2 start, Leap leap, float jumpSpeed, const Slip& slip) {
     leap.targetX += slip.aside;
-    const Vec2 aside = start + Vec2(slip.aside, 0);
-    // On a slope the ground is higher to one side; at a wall the hero can't be further.
-    const float aboveSlope = aside.y + 2 * std::abs(slip.aside);
-    const Clearance::Span* gap = clearance.GapAt(clearance.ColumnAt(aside.x), aboveSlope);
-    const Vec2 from = gap ? Vec2(aside.x, std::max(aside.y, gap->low)) : start;
-    return {clearance, from, leap, jumpSpeed * slip.power, slip.isHelped};
+    return {clearance, StepAside(clearance, start, slip.aside), leap, jumpSpeed * slip.power, slip.isHelped};
 }
 }
 
@@ -54,14 +59,14 @@ void ReachGraph::FindLeaps(int from) {
     if (isOutsideRoom) return;
     for (const Leap& leap : kLeaps)
         for (float side : {-1.f, 1.f}) {
-            if (!CanBegin(leap, from, side)) continue;
+            if (!IsWorthTrying(leap, from, side)) continue;
             Scout(from, leap, side);
             AimAtSpotsInAir(from, leap, side);
         }
 }
 
-// Asks whether a hero on this spot can begin such a leap, and needs to.
-bool ReachGraph::CanBegin(const Leap& leap, int from, float side) const {
+// Asks whether a hero on this spot can begin such a leap, and whether it could lead to anything new.
+bool ReachGraph::IsWorthTrying(const Leap& leap, int from, float side) const {
     const Spot& spot = (*this)[from];
     if (leap.start == Start::Drop) return HasRoomBelow(spot);
     if (leap.start == Start::RunOff) {
@@ -88,18 +93,19 @@ bool ReachGraph::CanWalk(const Spot& spot, float side) const {
     });
 }
 
-// Flies the leap far to one side, and tries to land on each ledge that it passes.
+// Finds the spots to which such a leap could lead on that side, and tries each. For that a scout flies as far as the
+// leap goes: whatever spot he has below him is one.
 void ReachGraph::Scout(int from, Leap leap, float side) {
     const Vec2 start = (*this)[from].feet;
     leap.targetX = start.x + side * kFarAway;
     const bool hasDash = leap.dashAt != Leap::kNever;
     const float endOfDash = hasDash ? leap.dashAt + hero_measures::kDashTime : 0;
 
-    Flight flight(clearance_, start, leap, JumpSpeedAt(start));
+    Flight scout(clearance_, start, leap, JumpSpeedAt(start));
     int lastTried = kNone;
-    for (; !flight.HasLanded() && flight.time < kLongestFlight; flight.Step()) {
-        if (flight.time < endOfDash) continue; // a dash changes where the hero comes down
-        const int below = SpotAt({flight.feet.x, flight.RestingHeight()});
+    for (; !scout.HasLanded() && scout.time < kLongestFlight; scout.Step()) {
+        if (scout.time < endOfDash) continue; // until then nobody knows where the leap comes down
+        const int below = SpotAt({scout.feet.x, scout.RestingHeight()});
         const bool isNew = below != kNone && below != lastTried;
         if (!isNew) continue;
         TryLeap(from, leap, below);
@@ -130,46 +136,56 @@ bool ReachGraph::IsAsGoodAsLeap(const Move& known, int to) const {
     const Spot &start = (*this)[known.from], &end = (*this)[known.to], &goal = (*this)[to];
     const bool endsNearby = end.ledge == goal.ledge && std::abs(end.feet.x - goal.feet.x) < kLandingsApart;
     if (!endsNearby) return false;
-    const bool couldBeSafer = known.hurts && !start.hurts && !goal.hurts;
-    const bool couldBeEasier = known.climbs && known.to != to; // another landing may need no help up a wall
-    return !couldBeSafer && !couldBeEasier;
+    const bool isAsSafe = !known.hurts || start.hurts || goal.hurts; // where spikes are at one end, any leap hurts
+    const bool isAsEasy = !known.climbs || known.to == to;           // another landing may need no help up a wall
+    return isAsSafe && isAsEasy;
 }
 
-// Adds the leap if it leads to that spot's ledge, also when it is flown badly.
+// Adds the leap to the moves from that spot, if it leads to the ledge of the other one also when it is flown badly.
 void ReachGraph::TryLeap(int from, Leap leap, int to) {
     if (IsNeedless(from, to)) return;
     const Vec2 start = (*this)[from].feet;
-    const float jumpSpeed = JumpSpeedAt(start);
     leap.targetX = (*this)[to].feet.x;
-    const auto getsThere = [&](const Landing& landing) {
-        return landing.spot != kNone && (*this)[landing.spot].ledge == (*this)[to].ledge;
-    };
-    const Landing planned = Fly({clearance_, start, leap, jumpSpeed}, to);
-    if (!getsThere(planned)) return;
+    const Landing planned = Fly({clearance_, start, leap, JumpSpeedAt(start)}, to);
+    if (!IsOnLedgeOf(planned, to)) return;
     if (IsNeedless(from, planned.spot)) return; // the hero may come down elsewhere on that ledge
-
-    bool hurts = planned.hurts, climbs = planned.climbs;
-    for (const Slip& slip : kSlips) {
-        const Landing landing = Fly(BeginWithSlip(clearance_, start, leap, jumpSpeed, slip), to);
-        if (!getsThere(landing)) return;
-        if (landing.hurts) hurts = true;
-        if (landing.climbs && !slip.isHelped) climbs = true; // a helped flight also climbs where it needn't
-    }
+    const std::optional<Landing> landing = LandWithSlips(from, leap, to, planned);
+    if (!landing) return;
     spots_[from].moves.push_back({.kind = Move::Kind::Leap,
                                   .from = from,
-                                  .to = planned.spot,
-                                  .seconds = planned.seconds,
+                                  .to = landing->spot,
+                                  .seconds = landing->seconds,
                                   .leap = leap,
-                                  .hurts = hurts,
-                                  .climbs = climbs,
-                                  .doorways = planned.doorways});
+                                  .hurts = landing->hurts,
+                                  .climbs = landing->climbs,
+                                  .doorways = landing->doorways});
+}
+
+bool ReachGraph::IsOnLedgeOf(const Landing& landing, int spot) const {
+    return landing.spot != kNone && (*this)[landing.spot].ledge == (*this)[spot].ledge;
+}
+
+// Flies the leap again, as hands would that slip. Returns the landing as `planned`, with whatever may go wrong on the
+// way there; none if one of these flights misses the ledge.
+std::optional<ReachGraph::Landing> ReachGraph::LandWithSlips(int from, const Leap& leap, int to,
+                                                             Landing planned) const {
+    const Vec2 start = (*this)[from].feet;
+    const float jumpSpeed = JumpSpeedAt(start);
+    for (const Slip& slip : kSlips) {
+        const Landing landing = Fly(BeginWithSlip(clearance_, start, leap, jumpSpeed, slip), to);
+        if (!IsOnLedgeOf(landing, to)) return std::nullopt;
+        if (landing.hurts) planned.hurts = true;
+        if (landing.climbs && !slip.isHelped) planned.climbs = true; // a helped flight also climbs where it needn't
+    }
+    return planned;
 }
 
 // Flies until the hero has landed, and returns where and how. The landing has no spot if he gets to none. `goal` is the
 // spot that he aims at: he lands on a platform only when it is that.
 ReachGraph::Landing ReachGraph::Fly(Flight flight, int goal) const {
-    Landing landing;
-    while (landing.spot == kNone && flight.time < kLongestFlight) {
+    const Landing nowhere;
+    uint32_t doorways = 0;
+    while (flight.time < kLongestFlight) {
         const Vec2 feetBefore = flight.feet;
         const bool wasOnGround = flight.HasLanded();
         for (const RoomShape::Opening& opening : shape_.openings)
@@ -178,16 +194,14 @@ ReachGraph::Landing ReachGraph::Fly(Flight flight, int goal) const {
 
         // He has only grazed an edge, where a real hero may stay. So nobody knows how this leap ends.
         const bool hasSlippedOff = wasOnGround && !flight.isSupported;
-        if (hasSlippedOff) return {};
-        landing.doorways |= DoorwaysAt(flight.feet);
-        landing.spot = FindLanding(flight, feetBefore.y, goal);
+        if (hasSlippedOff) return nowhere;
+        doorways |= DoorwaysAt(flight.feet);
+        const int spot = FindLanding(flight, feetBefore.y, goal);
+        if (spot != kNone) return {spot, flight.time, flight.wasHurt, flight.hasClimbed, doorways};
         const bool isStuckOnEdge = flight.isSupported && flight.feet == feetBefore;
-        if (isStuckOnEdge) break;
+        if (isStuckOnEdge) return nowhere;
     }
-    landing.seconds = flight.time;
-    landing.hurts = flight.wasHurt;
-    landing.climbs = flight.hasClimbed;
-    return landing;
+    return nowhere;
 }
 
 // Returns the spot that the last step has reached, if any. A platform is only there for a flight that is meant for it.

@@ -83,18 +83,22 @@ void ReachGraph::FindSpots() {
         }
 }
 
-// Connects neighbouring spots. Those between which a hero walks to and fro are one ledge.
+// Connects neighbouring spots by walks, and so finds the ledges, too.
 void ReachGraph::FindWalks() {
-    for (int spot = 0; spot < int(spots_.size()); ++spot) {
-        const int left = WalkFrom((*this)[spot], -1), right = WalkFrom((*this)[spot], 1);
+    for (int spot = 0; spot < int(spots_.size()); ++spot) { // from left to right, as JoinLedgeOnLeft needs it
+        const int left = NextSpotOnFoot((*this)[spot], -1), right = NextSpotOnFoot((*this)[spot], 1);
         if (left != kNone) AddWalk(spot, left);
         if (right != kNone) AddWalk(spot, right);
-        if (left == kNone) continue;
-        // Spots are numbered from left to right, so the one on the left knows its ledge already.
-        const Spot& neighbour = (*this)[left];
-        const bool isSameLedge = neighbour.hurts == spots_[spot].hurts && WalkFrom(neighbour, 1) == spot;
-        if (isSameLedge) spots_[spot].ledge = neighbour.ledge;
+        if (left != kNone) JoinLedgeOnLeft(spot, left);
     }
+}
+
+// Makes a spot a part of its left neighbour's ledge, if a hero can also walk back from there, and if spikes hurt on
+// both or on none.
+void ReachGraph::JoinLedgeOnLeft(int spot, int left) {
+    const Spot& neighbour = (*this)[left];
+    const bool isSameLedge = neighbour.hurts == spots_[spot].hurts && NextSpotOnFoot(neighbour, 1) == spot;
+    if (isSameLedge) spots_[spot].ledge = neighbour.ledge;
 }
 
 void ReachGraph::AddWalk(int from, int to) {
@@ -108,7 +112,7 @@ void ReachGraph::AddWalk(int from, int to) {
 }
 
 // Returns the next spot to that side, -1 for left and 1 for right; kNone if a wall or an edge is in the way.
-int ReachGraph::WalkFrom(const Spot& spot, int side) const {
+int ReachGraph::NextSpotOnFoot(const Spot& spot, int side) const {
     int column = clearance_.ColumnAt(spot.feet.x);
     float y = spot.feet.y;
     for (int step = 0; step < kSpotEvery; ++step) {
@@ -124,7 +128,7 @@ int ReachGraph::WalkFrom(const Spot& spot, int side) const {
     return SpotAt({clearance_.Middle(column), y});
 }
 
-// Finds the spot of each opening, at which a hero leaves the room.
+// Finds the spot of each opening, at which a hero leaves the room. An opening that nobody gets out of has kNone.
 void ReachGraph::FindExits() {
     for (int i = 0; i < int(shape_.openings.size()); ++i) {
         const RoomShape::Opening& opening = shape_.openings[i];
@@ -145,9 +149,10 @@ int ReachGraph::AddExitInAir(const RoomShape::Opening& opening) {
 
 // Returns the last spot of the corridor behind the opening.
 int ReachGraph::FindExitInWall(const RoomShape::Opening& opening) const {
+    constexpr float kStillInside = 0.1f; // units: beyond the end there are no spots
     const float outward = opening.side == Side::Right ? 1 : -1;
-    const Vec2 endOfCorridor = opening.position + Vec2(outward * (kExitBeyond - 0.1f), 0);
-    // In a low corridor only feet near the ground fit.
+    const Vec2 endOfCorridor = opening.position + Vec2(outward * (kExitBeyond - kStillInside), 0);
+    // Looks from the opening's height downward, because in a low corridor only feet near the ground fit.
     for (float below = 0; below < hero_measures::kHeight; below += kSameGround) {
         const int exit = SpotBelow(endOfCorridor - Vec2(0, below));
         if (exit != kNone) return exit;
@@ -248,7 +253,7 @@ bool ReachGraph::HasShot(int spot, Vec2 target, float range) const {
 }
 
 // Finds the cheapest ways from this spot to all others, by Dijkstra's algorithm: the cheapest spot that is still open
-// is settled next.
+// is settled next. The routes point to moves of this graph, which never change once it is made.
 ReachGraph::Routes ReachGraph::Search(int from, const std::function<float(const Move&)>& cost) const {
     Routes routes{std::vector(spots_.size(), Routes::kBarred), std::vector<const Move*>(spots_.size())};
     using Entry = std::pair<float, int>; // the cost so far, and the spot

@@ -64,7 +64,8 @@ private:
     void FindSpots();
     void FindWalks();
     void AddWalk(int from, int to);
-    int WalkFrom(const Spot& spot, int side) const;
+    void JoinLedgeOnLeft(int spot, int left);
+    int NextSpotOnFoot(const Spot& spot, int side) const;
     void FindExits();
     int AddExitInAir(const RoomShape::Opening& opening);
     int FindExitInWall(const RoomShape::Opening& opening) const;
@@ -75,7 +76,7 @@ private:
 
     // Through the air: leaps.cpp. `side` is -1 for left and 1 for right.
     void FindLeaps(int from);
-    bool CanBegin(const Leap& leap, int from, float side) const;
+    bool IsWorthTrying(const Leap& leap, int from, float side) const;
     bool HasRoomBelow(const Spot& spot) const;
     bool CanWalk(const Spot& spot, float side) const;
     void Scout(int from, Leap leap, float side);
@@ -83,6 +84,8 @@ private:
     void TryLeap(int from, Leap leap, int to);
     bool IsNeedless(int from, int to) const;
     bool IsAsGoodAsLeap(const Move& known, int to) const;
+    bool IsOnLedgeOf(const Landing& landing, int spot) const;
+    std::optional<Landing> LandWithSlips(int from, const Leap& leap, int to, Landing planned) const;
     Landing Fly(Flight flight, int goal) const;
     int FindLanding(const Flight& flight, float heightBefore, int goal) const;
     const RoomShape::Spring* SpringAt(Vec2 feet) const;

@@ -21,10 +21,17 @@ uint32_t DoorwayOf(int opening) {
     return 1u << opening;
 }
 
+const char* NameOfOpening(RoomShape::Side side) {
+    switch (side) {
+    case RoomShape::Side::Up: return "the opening in the ceiling";
+    case RoomShape::Side::Right: return "the opening on the right";
+    case RoomShape::Side::Down: return "the opening in the floor";
+    default: return "the opening on the left";
+    }
+}
+
 Landmark Describe(const RoomShape::Opening& opening) {
-    constexpr const char* kNames[] = {"the opening in the ceiling", "the opening on the right",
-                                      "the opening in the floor", "the opening on the left"};
-    return {kNames[int(opening.side)], opening.position};
+    return {NameOfOpening(opening.side), opening.position};
 }
 
 const char* ArrivalHint(RoomShape::Side side) {

@@ -3,14 +3,15 @@
 namespace {
 constexpr float kSpikeHeight = 0.9f; // units
 
-// A doorway reaches from the end of its corridor to where the wall would stand.
+// Returns the box around an opening and the corners of its corridor: all that is rock when the opening is walled up.
 Box Doorway(const RoomDrawing& drawing, const RoomDrawing::Opening& opening) {
-    Box box = Box::Of(opening.position, opening.position);
+    Vec2 low = opening.position, high = opening.position;
     for (int index : opening.vertices) {
         const Vec2 corner = drawing.walls[index];
-        box = {Box::Of(box.min, corner).min, Box::Of(box.max, corner).max};
+        low = {std::min(low.x, corner.x), std::min(low.y, corner.y)};
+        high = {std::max(high.x, corner.x), std::max(high.y, corner.y)};
     }
-    return box;
+    return {low, high};
 }
 }
 

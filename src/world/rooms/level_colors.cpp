@@ -61,16 +61,17 @@ void PaintBackground(Color& background, const PageColors& colors, Color inEpilog
         background = colors[world.worldIndex][world.worldSubIndex];
 }
 
-// Gives terrain the inside of one material and the edges of another. What the page has no material for stays as it is.
+// Gives terrain the inside of one material and the edges of another. Where one of them is missing, that part stays as
+// it is.
 void Dress(TerrainPath& path, const Asset<TerrainMaterial>& inside, const Asset<TerrainMaterial>& edges) {
     const Ref<TerrainRenderer> picture = path.GetComponent<TerrainRenderer>();
     const bool staysAsDrawn = !inside && !edges;
     if (!picture || staysAsDrawn) return;
-    TerrainLook& look = *picture;
-    const Asset<Sprite> fill = inside ? inside->fill : look.fill;
-    if (edges) look = *edges; // which has a fill, too
-    look.fill = fill;
-    picture->terrainMaterial = {}; // a material would take the place of that look
+    TerrainLook& ownLook = *picture;
+    TerrainLook newLook = edges ? TerrainLook(*edges) : ownLook;
+    newLook.fill = inside ? inside->fill : ownLook.fill;
+    ownLook = newLook;
+    picture->terrainMaterial = {}; // terrain that has a material doesn't show its own look
     path.Rebuild();
 }
 
@@ -146,13 +147,14 @@ void HideInPencil(SceneObject& terrain) {
     if (!terrain.GetComponent<DisableMeshRendererInSketch>()) terrain.AddComponent<DisableMeshRendererInSketch>();
 }
 
-// Lets the terrain show that look for as long as the room is in pencil. What has a look for that already keeps it.
+// Lets the terrain show that look for as long as the room is in pencil. Terrain that has a look for that already keeps
+// it.
 void GivePencilLook(SceneObject& terrain, const Asset<TerrainMaterial>& pencil) {
     Ref<TerrainSketchMaterialReplacement> switcher = terrain.GetComponent<TerrainSketchMaterialReplacement>();
     const bool hasOwnLook = bool(switcher);
     if (!hasOwnLook) {
         switcher = terrain.AddComponent<TerrainSketchMaterialReplacement>();
-        switcher->materials.push_back(pencil);
+        switcher->materials.push_back(pencil); // behind the look in ink, which it has noted by itself
     }
     switcher->RefreshMaterials();
 }
@@ -205,6 +207,7 @@ void ColorRockBehind(TerrainPath& path) {
 void DrawGroundInPencil(const Scene& scene) {
     const Ref<LevelColorReplacements> looks = PencilLooksOfBook();
     if (!looks) return;
+    // All that isn't terrain follows once it has started.
     if (const Ref<SceneObject> geometry = scene.Root("__LevelGeometry")) geometry->AddComponent<RoomInPencil>();
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(scene)) {
         const Ref<TerrainRenderer> picture = path->GetComponent<TerrainRenderer>();
@@ -233,7 +236,8 @@ void Level::UpdateWorldMapBackgroundColor() {
     if (map && map->backgroundImage) PaintBackground(map->backgroundImage->color, kBehindMap, Color());
 }
 
-// Lets ground and rock turn into pencil and back with their room, while that is played.
+// Prepares ground and rock for the moments in which the room turns into pencil and back while it is played. It also
+// gives them the light that the player's options ask for.
 void Level::AddSketchLevelColor() {
     const Ref<LevelColorReplacements> looks = PencilLooksOfBook();
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
@@ -262,7 +266,8 @@ void Level::EnableDarkness() {
         if (NameHas(prop->name, "Wood")) prop->SetLocalPosition(Vec3(prop->LocalPosition(), kDarkWoodDepth));
 }
 
-// Gives a picture the material on which lamps shine, or the default one, as the player's options say.
+// Lets the room's lamps shine on a picture, or not, as the player's options say. For that it gets the material that
+// takes light, or the default one.
 void Level::ReplaceSpritesDefault(SpriteRenderer& spriteRenderer) {
     constexpr int kOn = 1;
     if (!TakesLight(spriteRenderer)) return;

@@ -60,6 +60,14 @@ template <class Kind> Ref<Component> ShowOneOf(Spots spots) {
     return nullptr;
 }
 
+// Called when no spot could be shown. Each attempt has changed the room's layouts, so a package that stayed hidden may
+// show now. If none does, the room goes without.
+void TryPackagesAgain(const Scene& scene, Inactive inactive) {
+    Spots packages;
+    AddSpots<Package>(packages, scene, inactive);
+    ShowOneOf<Package>(packages);
+}
+
 bool IsOfKind(const Ref<DamageableObjectBase>& fighter, DamageSource kind) {
     return fighter && fighter->damageInfo.source == kind;
 }
@@ -116,7 +124,7 @@ Ref<Component> PutOwnBossInto(ReplaceableEnemy& place) {
 }
 
 // Returns the boss who stands on the spot. Where that is only a place for him, he is put there first.
-Ref<Component> BossOn(const Ref<Component>& spot, DamageSource boss) {
+Ref<Component> FindOrPutBoss(const Ref<Component>& spot, DamageSource boss) {
     ReplaceableEnemy* place = As<ReplaceableEnemy>(spot.Get());
     if (!place) return spot;
     const Ref<SceneObject> registered = RegisteredBoss(boss);
@@ -124,13 +132,13 @@ Ref<Component> BossOn(const Ref<Component>& spot, DamageSource boss) {
 }
 
 // For a room that can't show its boss on any spot. Without him it would stay shut for ever, so he comes in its middle.
-// If he has no template, the room is opened.
-void PlaceBossAnywhere(Level& room) {
+// If he has no template, the room goes without a boss.
+void PlaceBossInMiddle(Level& room) {
     if (const Ref<SceneObject> original = RegisteredBoss(room.chosenBoss)) {
         CreateBoss(original, room.description.center, nullptr);
     } else {
         room.chosenBoss = DamageSource::NotSet;
-        room.removedColliderVerts.clear();
+        room.removedColliderVerts.clear(); // so that its openings aren't barred
     }
 }
 
@@ -162,14 +170,15 @@ Thing* BookPackage(const PrefabReference& all, NPCType npc) {
     }
 }
 
-// Only some of the people come along into the epilogue. There its book has templates of them.
+// Returns the template of whoever is met in the epilogue; null for those who don't come along there. The epilogue has
+// templates of its own, and a portal that counts as one of the people.
 Thing* EpiloguePackage(NPCType npc) {
     using enum NPCType;
     constexpr std::string_view kPortal = "EpilogComicPortal_NPCS";
     if (npc == ChooseNPCEpilog) return Templates::Find(kPortal)->GetComponent<InteractableItem>().Owner();
     const bool comesAlong = npc == Doc || npc == Armorer || npc == Gunlord || npc == Monk || npc == Ninja;
-    const Ref<WorldPrefabReference> registry = WorldPrefabReference::GetInstance();
-    return registry && comesAlong ? BookPackage(*registry, npc) : nullptr;
+    const Ref<WorldPrefabReference> ofEpilogue = WorldPrefabReference::GetInstance(); // that of the book that is played
+    return ofEpilogue && comesAlong ? BookPackage(*ofEpilogue, npc) : nullptr;
 }
 }
 
@@ -183,19 +192,16 @@ Ref<InteractableItem> Level::GetReplacedPackage(NPCType npc) {
 // Shows the room's package on one of the spots that were drawn for it.
 void Level::PlacePackages(Inactive inactive) {
     const Ref<Component> spot = ShowOneOf<PackageProxy>(FindPackageSpots(*loadedScene, inactive));
-    if (spot) {
-        if (PackageProxy* proxy = As<PackageProxy>(spot.Get())) proxy->ReplaceWithPackage();
+    if (!spot) {
+        LogWarning("No package available in level ", loadedScene->name);
+        TryPackagesAgain(*loadedScene, inactive);
         return;
     }
-    LogWarning("No package available in level ", loadedScene->name);
-
-    // The attempts have changed the room's layouts, so that a package may show now.
-    Spots packages;
-    AddSpots<Package>(packages, *loadedScene, inactive);
-    ShowOneOf<Package>(packages);
+    PackageProxy* proxy = As<PackageProxy>(spot.Get());
+    if (proxy) proxy->ReplaceWithPackage();
 }
 
-// Empties all spots for a package. In a stored run its package may have been used up.
+// Empties all spots for a package. Called once for a room of a stored run that has no package left.
 void Level::RemovePackages() {
     removePackages = false;
     for (const Ref<Component>& spot : FindPackageSpots(*loadedScene, Inactive::Include)) {
@@ -207,17 +213,17 @@ void Level::RemovePackages() {
 
 // Shows the chosen boss on one of his spots.
 void Level::PlaceBoss() {
-    const bool isInItsRoom =
+    const bool isDrawnWithIt = // only the last boss has such a room
         chosenBoss == DamageSource::W04FinalBoss && FindFirstIn<BossStateMachine>(*loadedScene, Inactive::Include);
-    if (isInItsRoom) return;
+    if (isDrawnWithIt) return;
     Spots spots = FindBossSpots(*loadedScene, chosenBoss);
     while (!spots.empty()) {
-        const Ref<Component> boss = BossOn(DrawSpot(spots), chosenBoss);
+        const Ref<Component> boss = FindOrPutBoss(DrawSpot(spots), chosenBoss);
         MentionDoubles<BossStateMachine>(*boss, "bosses");
         if (TryToShow(*boss)) return;
     }
     LogError("No boss available in level ", loadedScene->name);
-    PlaceBossAnywhere(*this);
+    PlaceBossInMiddle(*this);
 }
 
 // Hides the way to the secret room where an opening was walled up.

@@ -66,10 +66,11 @@ void RestoreDoor(W02Door& door) {
     door.GetDoorStatusFromSaveString();
 }
 
-// Adds the enemies who wait behind the factory's doors. They are inactive, so a search of the scene misses them.
+// Adds the enemies who wait behind the factory's doors. They are inactive, so a search of the scene misses them, and
+// only their doors know them.
 void AddEnemiesInDoors(const Scene& scene, EnemyList& enemies) {
     for (const Ref<W02Door>& door : FindAllIn<W02Door>(scene)) {
-        RestoreDoor(*door);
+        RestoreDoor(*door); // else the door doesn't know yet whether its enemy has come out
         if (door->enemyInside)
             AddOnce(enemies, door->enemyInside->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo));
     }
@@ -102,13 +103,14 @@ std::optional<DamageSource> RollKind(const SwapCandidate& candidate) {
     return table->replacementDamageSources.at(picked);
 }
 
-// Asks whether a candidate that has rolled this kind stays as it was drawn.
-bool LeavesItAsDrawn(DamageSource outcome, bool isInDoor) {
+// Asks whether nobody is swapped for this kind, so that a candidate that has rolled it stays as it was drawn. Only in a
+// door, where each enemy is made anew, may an ordinary soldier come.
+bool IsNeverSwappedIn(DamageSource kind, bool isInDoor) {
     using enum DamageSource;
-    constexpr DamageSource kOutcomes[] = {W02ExplosiveBarrel, W02AcidSolider,     W02WallTurret,
-                                          W02WallTurretLeft,  W02WallTurretRight, W04Demon01};
-    if (outcome == W02Soldier01) return !isInDoor;
-    return std::ranges::count(kOutcomes, outcome) != 0;
+    constexpr DamageSource kNever[] = {W02ExplosiveBarrel, W02AcidSolider,     W02WallTurret,
+                                       W02WallTurretLeft,  W02WallTurretRight, W04Demon01};
+    if (kind == W02Soldier01) return !isInDoor;
+    return std::ranges::count(kNever, kind) != 0;
 }
 
 // The room no longer keeps the state of an enemy who leaves it.
@@ -120,8 +122,8 @@ void ForgetPersistentObjects(Level& room, const SceneObject& leaving) {
     }
 }
 
-// The room keeps the state of what was made in place of the object `replacedID`. The scene leaves a gap behind each of
-// its numbers for this.
+// Lets the room keep the state of what was made in place of the object `replacedID`, under the numbers that follow. The
+// content builder keeps the numbers of a scene's objects far enough apart for this.
 void NumberPersistentObjects(Level& room, const SceneObject& made, int replacedID) {
     std::vector<PersistentObject::Status>& statuses = room.levelStatus.value();
     int id = replacedID;
@@ -134,14 +136,14 @@ void NumberPersistentObjects(Level& room, const SceneObject& made, int replacedI
     }
 }
 
-// Returns the template of what comes in the candidate's place; none when the candidate is of that kind already. An
-// enemy in a door is made anew in any case.
-Ref<SceneObject> TemplateOfSuccessor(const SwapCandidate& candidate, DamageSource outcome) {
-    const Ref<SceneObject> original = Level::GetReplacementForIndex(outcome);
-    const bool isThatAlready = outcome == candidate.Kind() && !candidate.place && !candidate.isInDoor;
-    if (isThatAlready) return nullptr;
-    if (!original && candidate.place) return candidate.place->replacedEnemyPrefab;
-    return original;
+// Returns the template of what comes in the candidate's place; none when the candidate stays. Somebody has to be made
+// for a mere place in any case, and in a door.
+Ref<SceneObject> TemplateOfSuccessor(const SwapCandidate& candidate, DamageSource kind) {
+    const Ref<SceneObject> original = Level::GetReplacementForIndex(kind);
+    if (candidate.place) return original ? original : candidate.place->replacedEnemyPrefab;
+    const bool isOfThatKind = kind == candidate.Kind();
+    const bool stays = isOfThatKind && !candidate.isInDoor;
+    return stays ? nullptr : original;
 }
 
 // Returns how dangerous the room's enemies are together after the swap. A successor of the same kind adds nothing.
@@ -185,6 +187,23 @@ Ref<SceneObject> MakeInPlaceOf(const Ref<SceneObject>& leaving, const Ref<SceneO
     return Instantiate(original, place, Rotation(0), parent);
 }
 
+// Makes an enemy from that template in place of the candidate, who is destroyed. The new one waits in the same door
+// and aims the same way, if the candidate did.
+Ref<SceneObject> MakeSuccessor(Level& room, const SwapCandidate& candidate, const Ref<SceneObject>& original,
+                               DamageSource kind) {
+    // Asked first, while the candidate is still there.
+    const std::vector<float> aim = AimOf(candidate);
+    const Ref<SceneObject> leaving = WholeOf(candidate);
+    const bool wasActive = leaving->IsActive();
+
+    const Ref<SceneObject> made = MakeInPlaceOf(leaving, original, room);
+    PutIntoDoorAround(made);
+    const auto turret = made->GetComponentInChildren<WallTurretShootingMachine>(kInactiveToo);
+    if (turret && !aim.empty()) turret->SetReplacementParameters(aim, kind);
+    made->SetActive(wasActive);
+    return made;
+}
+
 // Puts the kind that is noted into the candidate's place, unless the room would become too dangerous.
 void SwapEnemy(Level& room, const SwapCandidate& candidate, Level::ReplacedEnemy& note) {
     const DamageSource kind = note.replacementIndex;
@@ -193,30 +212,20 @@ void SwapEnemy(Level& room, const SwapCandidate& candidate, Level::ReplacedEnemy
     const int threat = ThreatAfterSwap(room, candidate, kind, *original);
     if (threat > room.maxThreatLevel) return;
     room.threatLevel = threat;
-
-    const std::vector<float> aim = AimOf(candidate);
-    const Ref<SceneObject> leaving = WholeOf(candidate);
-    const bool wasActive = leaving->IsActive();
-    const Ref<SceneObject> made = MakeInPlaceOf(leaving, original, room);
-    note.replacement = made;
-    PutIntoDoorAround(made);
-    const auto turret = made->GetComponentInChildren<WallTurretShootingMachine>(kInactiveToo);
-    if (turret && !aim.empty()) turret->SetReplacementParameters(aim, kind);
-    made->SetActive(wasActive);
-    NumberPersistentObjects(room, *made, note.objectID);
+    note.replacement = MakeSuccessor(room, candidate, original, kind);
+    NumberPersistentObjects(room, *note.replacement, note.objectID);
 }
 
-// Rolls what a candidate is to become, and swaps it. The room keeps a note of each roll, because later set-ups repeat
-// it.
+// Rolls what a candidate is to become, and swaps it. Later set-ups of the room repeat that from a note. Even a
+// candidate that stays adds one, because a room without notes counts as never set up.
 void RollSwap(Level& room, const SwapCandidate& candidate) {
-    // Even a candidate that stays adds a note: a room with notes has had its first set-up.
     Level::ReplacedEnemy& note = room.replacedEnemies.emplace_back();
     const Ref<PersistentObject> identity = candidate.Find<PersistentObject>();
-    if (!identity) return;
-    const std::optional<DamageSource> outcome = RollKind(candidate);
+    if (!identity) return; // no later set-up would know it again
+    const std::optional<DamageSource> rolled = RollKind(candidate);
     note.objectID = identity->SceneUniqueObjectID;
-    note.replacementIndex = outcome.value_or(candidate.Kind());
-    const bool stays = !outcome || LeavesItAsDrawn(*outcome, candidate.isInDoor);
+    note.replacementIndex = rolled.value_or(candidate.Kind());
+    const bool stays = !rolled || IsNeverSwappedIn(*rolled, candidate.isInDoor);
     if (!stays) SwapEnemy(room, candidate, note);
 }
 
@@ -232,7 +241,7 @@ void RepeatSwap(Level& room, const SwapCandidate& candidate) {
 // Gives the room other enemies than it was drawn with. A later set-up repeats the choices of the first one.
 void SwapEnemies(Level& room) {
     const int worldIndex = World::FindInstance()->worldIndex;
-    const bool isFirstSetup = room.replacedEnemies.empty();
+    const bool isFirstSetup = room.replacedEnemies.empty(); // which leaves a note of each candidate
     std::vector<Ref<Component>> candidates = FindSwapCandidates(*room.loadedScene, worldIndex);
     if (worldIndex == kFactory || worldIndex == kHive) Level::DeleteDoubleBarrels(candidates);
     for (const Ref<Component>& found : candidates) {
@@ -254,6 +263,14 @@ void FillPlacesOfEnemies(const Level& room) {
         if (room.isSecretLevel && twin) place->replacedEnemyPrefab = twin->enemy; // the room is in pencil
         place->ReplaceWithPrefab();
     }
+}
+
+// An enemy who comes out of a teleport shoots a little later than others.
+void DelayFirstShot(const DamageableObjectEnemy& enemy) {
+    if (const Ref<ShootingObject> shooter = enemy.GetComponentInChildren<ShootingObject>())
+        shooter->canAttackTimer += kTeleportDelay;
+    else if (const Ref<ShootingStateMachine> machine = enemy.GetComponentInChildren<ShootingStateMachine>())
+        machine->canAttackTimer += kTeleportDelay;
 }
 
 bool IsAlien(const Ref<DamageableObjectEnemy>& enemy) {
@@ -288,6 +305,12 @@ bool AreHeroesIn(const Level& room) {
     return World::FindInstance()->isDoneLoading || room.isEditorStartingLevel;
 }
 
+// Asks whether the aliens of this room may have teleports and shields.
+bool MayAliensHaveGear(const Level& room) {
+    const bool isHive = World::FindInstance()->worldIndex == kHive;
+    return isHive && !room.isSketchActive && room.hasNPC != NPCType::MrScrivo && !room.isSketchTrapLevel;
+}
+
 // Adds to the number of enemies in the room that the HUD shows.
 void AddToEnemiesInRoom(int count) {
     HeroStats& stats = SessionData::FindInstance()->heroStats;
@@ -298,21 +321,19 @@ void AddToEnemiesInRoom(int count) {
 }
 }
 
-// The last step of a room's set-up decides which enemies and traps the heroes meet there.
+// Called once the room's layout and rock are settled. Decides which enemies and traps the heroes meet there: first
+// those of a new room, in place of which a stored run then puts its own.
 void Level::ReplaceEnemies() {
     KeepOneShieldDrone(*loadedScene);
     SwapEnemies(*this);
-
-    // Only those who are here by now get teleports and shields, and not those who come into the places that are left.
-    const bool isHive = World::FindInstance()->worldIndex == kHive;
-    const bool withAlienGear = isHive && !isSketchActive && hasNPC != NPCType::MrScrivo && !isSketchTrapLevel;
-    if (withAlienGear) {
+    const bool withAlienGear = MayAliensHaveGear(*this);
+    if (withAlienGear) { // none for those who only come when the remaining places are filled
         const EnemyList enemies = FindAllIn<DamageableObjectEnemy>(*loadedScene);
         GenerateW03Teleports(enemies);
         GenerateW03Shields(enemies);
     }
     FillPlacesOfEnemies(*this);
-    if (restoredEnemies) RestoreStoredEnemies(*this, withAlienGear); // in place of all these
+    if (restoredEnemies) RestoreStoredEnemies(*this, withAlienGear);
     RemoveTraps();
 }
 
@@ -323,12 +344,13 @@ void Level::GenerateW03Teleports(const EnemyList& enemiesAfterReplacements) {
     for (const Ref<DamageableObjectEnemy>& enemy : enemiesAfterReplacements) {
         const bool canTeleport = IsAlien(enemy) && !enemy->disableW03Teleport;
         if (!canTeleport) continue;
-        const bool getsTeleport = Random(0, 100) >= kTeleportRoll;
+        const bool getsTeleport = Random(0, 100) >= kTeleportRoll; // about every second one
         if (getsTeleport) CreateTeleport(enemy, kBelowTeleport);
     }
 }
 
-// Hides the enemy in a teleport until a hero comes near.
+// Hides the enemy in a teleport until a hero comes near. It works like a door of the factory, which lets out whoever is
+// inside. With `assignParent` the enemy becomes a part of it.
 void Level::CreateTeleport(const Ref<DamageableObjectEnemy>& enemy, bool assignParent) {
     const Ref<SceneObject> teleport = Instantiate(Templates::Find("W03_Teleport"), enemy->Position());
     const Ref<W02Door> door = teleport->GetComponent<W02Door>();
@@ -336,10 +358,7 @@ void Level::CreateTeleport(const Ref<DamageableObjectEnemy>& enemy, bool assignP
     door->enemyInside = enemy->Object();
     enemy->isInsideTeleport = true;
     if (assignParent) enemy->Object().SetParent(teleport);
-    if (const Ref<ShootingObject> shooter = enemy->GetComponentInChildren<ShootingObject>())
-        shooter->canAttackTimer += kTeleportDelay;
-    else if (const Ref<ShootingStateMachine> machine = enemy->GetComponentInChildren<ShootingStateMachine>())
-        machine->canAttackTimer += kTeleportDelay;
+    DelayFirstShot(*enemy);
     enemy->Object().SetActive(false);
 }
 
@@ -350,7 +369,7 @@ void Level::GenerateW03Shields(const EnemyList& enemiesAfterReplacements) {
     EnemyList aliens;
     std::ranges::copy_if(enemiesAfterReplacements, std::back_inserter(aliens), IsAlien);
     const int mostForSize = Round(2 * std::sqrt(gridSize.x * gridSize.y));
-    const int shields = Random(0, std::min(int(aliens.size()), mostForSize));
+    const int shields = Random(0, std::min(int(aliens.size()), mostForSize)); // always fewer than that
     for (int i = 0; i < shields; ++i) {
         const Ref<DamageableObjectEnemy> chosen = RandomOf(aliens);
         std::erase(aliens, chosen);
@@ -358,21 +377,22 @@ void Level::GenerateW03Shields(const EnemyList& enemiesAfterReplacements) {
     }
 }
 
-// Aliens have a shield, but nothing that keeps it up. This one makes drones for that, and is shielded for as long as
-// one of them lives.
+// Switches on the shield that each alien has. It is up for as long as one of the drones lives that the alien makes for
+// it. `numberOfDrones` may be left to chance.
 void Level::CreateShieldOnEnemy(const Ref<DamageableObjectEnemy>& enemy, int numberOfDrones) {
     // An alien who waits in a teleport is inactive.
     const auto shield = enemy->GetComponentInChildren<DependentOnObjectsEnemyShield>(kInactiveToo);
     if (!shield) return;
     const int most = shield->maxObjectsToSpawnCount;
     const int drones = numberOfDrones == kDronesByChance ? Random(1, most + 1) : std::min(numberOfDrones, most);
-    shield->basedOnRange = false;
+    shield->basedOnRange = false; // its own drones keep it up, and no generator that stands in the room
     shield->spawnObjects = true;
     shield->maxObjectsToSpawnCount = drones;
     enemy->numberOfShieldDrone = drones; // for a stored run
 }
 
-// Lists those whom the heroes have to beat here, and counts them on the HUD if the heroes have come.
+// Lists those whom the heroes have to beat here. Called when the room is set up, and each time that the heroes come in:
+// only then are they also added to the number on the HUD, which has been at 0 since the heroes left the last room.
 void Level::GenerateEnemiesList() {
     enemiesOnLevel.clear();
     ListEnemiesInDoors(*this);

@@ -30,14 +30,14 @@
 
 namespace {
 // Limits of a hero who waits to leave, in units and units a second.
-constexpr float kHeldBelowCeiling = 1.5f, kHeldRising = 10;
+constexpr float kHeldBelowCeiling = 1.5f, kSlowestRise = 10, kFastestFall = 10;
 constexpr float kThroughWallReach = 12; // another opening of the same wall is further away
 constexpr float kLeavingReach = 15;
 constexpr float kArriving = 0.1f, kLooksRound = 1.5f; // seconds in the room
 constexpr float kTogether = 1.1f;                     // two heroes so near each other leave as one
 constexpr float kPutBack = 2;                         // inside the opening
 constexpr float kFloorAbove = 3;                      // units from there
-constexpr float kEnemiesStand = 1.3f;                 // in it, where they can still be seen
+constexpr float kFarthestEnemy = -1.3f;               // depth, as DepthOf has it: there he can still be seen
 
 // A jump at an opening in the ceiling, from so near and so fast, is made to reach it.
 constexpr Vec2 kJumpHelpReach{4, 7};
@@ -69,8 +69,9 @@ bool IsLessonAboutMapDue(const Level& room) {
     return isNext && isGivenHere && world.worldIndex != kEpilogue;
 }
 
-// An opening is a notch in the outline of the rock. Without its corners the outline goes straight on, as a wall.
-void TakeOut(const std::vector<int>& cornersOfOpening, std::vector<int>& removedCorners) {
+// An opening is a notch in the outline of the rock. Without its corners the outline goes straight on, as a wall. They
+// are only listed here: the room removes those of all openings together, at the end of its set-up.
+void ListForRemoval(const std::vector<int>& cornersOfOpening, std::vector<int>& removedCorners) {
     removedCorners.insert(removedCorners.end(), cornersOfOpening.begin(), cornersOfOpening.end());
 }
 
@@ -88,7 +89,7 @@ Ref<SceneObject> CreateBossMarker(const LevelEntrance& entrance) {
     return marker;
 }
 
-// Returns the light of this page for an opening to that side; none if the page has none.
+// Returns the template of the light that this page has for openings on that side of a room; none if it has none.
 Ref<SceneObject> LightOfPage(const LevelEntrance& entrance) {
     const World& world = *World::FindInstance();
     const std::vector<Ref<SceneObject>>& lights =
@@ -105,7 +106,8 @@ Vec2 OntoFloorAbove(Vec2 place) {
 }
 }
 
-// Decides which openings are wall. Each of those adds its corners to the two lists of what is cut out of the rock.
+// The first step of a room's set-up opens or walls up each of its openings. Those that become wall list their corners,
+// which are removed from the rock and from the rock behind it later on.
 void Level::ProcessEntrances() {
     removedEntranceVerts.clear();
     removedEntranceBackgroundVerts.clear();
@@ -164,12 +166,12 @@ void LevelEntrance::KeepEnemiesInside() const {
         const bool mayStayOut = !enemy || enemy->isDead || enemy->isBoss;
         if (mayStayOut) continue;
         const Vec3 place = enemy->Position();
-        const bool isOut = IsBehind(place) && DepthOf(place) < -kEnemiesStand;
-        if (isOut) enemy->SetPosition(Vec3(AtDepth(place, -kEnemiesStand), place.z));
+        const bool isOut = IsBehind(place) && DepthOf(place) < kFarthestEnemy;
+        if (isOut) enemy->SetPosition(Vec3(AtDepth(place, kFarthestEnemy), place.z));
     }
 }
 
-// Called while the room is set up: the opening stays open, or is walled up.
+// Opens this opening or walls it up. Called once, while the room is set up.
 void LevelEntrance::CheckIfDisabled() {
     Level& room = *CurrentRoom();
     if (StaysOpen(room))
@@ -180,45 +182,49 @@ void LevelEntrance::CheckIfDisabled() {
     if (testOpen) Log("Forcing open ", Name());
 }
 
-// Asks whether this is a way out. Only the openings that the page needs are, but whoever tries the room out can open or
-// close each of them.
+// Asks whether this is a way out. The page needs only some of a room's openings, but whoever tries the room out can
+// close or open each of them.
 bool LevelEntrance::StaysOpen(const Level& room) const {
+    // Beside the story room, the way down is shut and gone from the room's description, so that nobody misses the
+    // story.
+    const bool isBesideStory = room.isBeforeStoryInitialLevelClosedDown;
+    if (isBesideStory && direction == Direction::Down) return false;
+
     const int index = room.EntranceAt(Position());
-    const bool leadsOnlyRight = room.isBeforeStoryInitialLevelClosedDown; // its description lacks the way down
-    const bool isUnknown = index < 0 && !leadsOnlyRight;
+    const bool isUnknown = index < 0 && !isBesideStory;
     if (isUnknown) {
         LogError("Entrance not found! ", Object().Path(), " of ", room.description.name, " is walled up");
         return false;
     }
-    const bool isShutForStory = leadsOnlyRight && direction == Direction::Down;
-    if (isShutForStory || testClosed) return false;
-    return testOpen || !room.IsEntranceClosed(index);
+    if (testClosed) return false;
+    if (testOpen) return true;
+    return !room.IsEntranceClosed(index);
 }
 
 // Shows what was drawn for the open way in place of the wall.
 void LevelEntrance::Open(Level& room) {
-    RemoveDressing(DisableIfActive);  // of the wall
-    ShowAll(DisableIfInactive, true); // of the open way
+    RemoveDressing(DressingOfWall());
+    ShowAll(DressingOfOpenWay(), true);
     // Nobody gets through before the room's boss is dead, or before the lesson about the map has been learned. Without
-    // its corners the opening is still drawn, but solid.
+    // its corners in the rock's collider, the opening is drawn, but solid.
     const bool isBarredAtFirst = room.HasBoss() || IsLessonAboutMapDue(room);
-    if (isBarredAtFirst) TakeOut(EntranceVerts, room.removedColliderVerts);
+    if (isBarredAtFirst) ListForRemoval(EntranceVerts, room.removedColliderVerts);
 }
 
-// Walls the opening up. A secret entrance or a swarm of bats may take its place.
+// Walls the opening up. The way to the secret room may be hidden in that wall, and a swarm of bats may hang there.
 void LevelEntrance::CloseEntrance() {
     Level& room = *CurrentRoom();
     isDisabled = true;
-    // Without these corners the rock's two outlines go straight on.
-    TakeOut(EntranceVerts, room.removedEntranceVerts);
-    TakeOut(EntranceBackgroundVerts, room.removedEntranceBackgroundVerts);
-    if (IsPlaceOfSecret(room)) {
+    ListForRemoval(EntranceVerts, room.removedEntranceVerts);
+    ListForRemoval(EntranceBackgroundVerts, room.removedEntranceBackgroundVerts);
+    const bool hidesSecret = IsPlaceOfSecret(room);
+    if (hidesSecret) {
         room.CreateSecretEntrance(*this);
         hasSecretEntranceEnabled = true;
     }
     SendBats();
     Object().SetActive(false);
-    DressWall();
+    DressWall(); // which leaves a secret entrance in sight
 }
 
 // A room has one secret entrance at most: in its left wall in the page's first column, elsewhere in its right one.
@@ -235,13 +241,14 @@ void LevelEntrance::SendBats() const {
     if (swarm) Instantiate(swarm, Vec3(Position(), kBatsDepth));
 }
 
-// Shows what was drawn for the wall in place of the opening, except for what would hide a secret entrance.
+// Shows what was drawn for the wall in place of the opening. Before a secret entrance only those pieces are shown that
+// are named after an entrance: the others would hide it.
 void LevelEntrance::DressWall() {
-    constexpr std::string_view kLeavesSecretInSight = "ntrance_"; // "Entrance_" or "entrance_" in a piece's name
-    RemoveDressing(DisableIfInactive);                            // of the open way
-    for (const Ref<SceneObject>& piece : DisableIfActive) {       // of the wall
+    constexpr std::string_view kEntrance = "ntrance_"; // with a capital or a small letter before it
+    RemoveDressing(DressingOfOpenWay());
+    for (const Ref<SceneObject>& piece : DressingOfWall()) {
         if (!piece) continue;
-        const bool wouldHideSecret = hasSecretEntranceEnabled && !NameHas(piece->name, kLeavesSecretInSight);
+        const bool wouldHideSecret = hasSecretEntranceEnabled && !NameHas(piece->name, kEntrance);
         piece->SetActive(!wouldHideSecret);
     }
 }
@@ -284,13 +291,13 @@ void LevelEntrance::Start() {
 
 // Puts light into the opening, and more into the one through which the heroes leave the page.
 void LevelEntrance::CreateLights(const Level& room) {
-    World::FindInstance()->CheckIsSketchbook(); // rooms in pencil have other lights
+    World::FindInstance()->CheckIsSketchbook(); // LightOfPage goes by what this finds out
     if (const Ref<SceneObject> original = LightOfPage(*this)) {
         const Ref<SceneObject> light = Instantiate(original, Position(), original->LocalRotation(), Object());
         light->VisitBelow<SpriteRenderer>([](SpriteRenderer& picture) { Level::ReplaceSpritesDefault(picture); });
     }
-    const bool isAtRightEdge = room.getBorders().x == 1;
-    const bool leadsToNextPage = isAtRightEdge && direction == Direction::Right;
+    constexpr float kRightEdge = 1;
+    const bool leadsToNextPage = room.getBorders().x == kRightEdge && direction == Direction::Right;
     if (leadsToNextPage) LightWayToNextPage();
 }
 
@@ -321,26 +328,30 @@ void LevelEntrance::MarkBoss() {
     SetShown(bossMarker_, isShown);
 }
 
-// Watches the opening while the heroes are in the room. They go through once all of them want to.
+// Watches the opening in each frame that the heroes spend in the room. They go through once all of them want to.
 void LevelEntrance::Update() {
-    const bool hasRoomArrived = loadedLevel && loadedLevel->loadedScene;
-    if (hasRoomArrived) StopWaiting();
-    if (hasRoomArrived && TorvexMultiplayer::IsClient()) {
-        EnterEntrance(); // the host has gone ahead into that room
-        return;
+    const bool hasAwaitedRoomArrived = loadedLevel && loadedLevel->loadedScene;
+    if (hasAwaitedRoomArrived) {
+        StopWaiting();
+        if (TorvexMultiplayer::IsClient()) {
+            EnterEntrance(); // the host has gone ahead into that room
+            return;
+        }
     }
 
     if (TorvexMultiplayer::IsHost()) KeepEnemiesInside();
     MarkBoss();
     const Wishes wishes = HoldHeroes();
+    if (direction == Direction::Up) HelpJumps();
     if (wishes.someoneLeaves)
         LeaveTogether(wishes);
     else if (hasAnnounced_)
         TakeBackAnnouncement();
-    if (numWasUsed > 0) PlaceAndEnableEntranceAdd();
+    const bool wasUsed = numWasUsed > 0;
+    if (wasUsed) PlaceAndEnableEntranceAdd(); // its mark in the panel's border
 }
 
-// Holds whoever goes through the opening until his friend comes, too. Returns what the heroes want.
+// Holds whoever goes through the opening until his friend comes, too. Returns what all heroes want in this frame.
 LevelEntrance::Wishes LevelEntrance::HoldHeroes() {
     Wishes wishes;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
@@ -349,25 +360,25 @@ LevelEntrance::Wishes LevelEntrance::HoldHeroes() {
         if (isHeld) HoldBack(*hero);
         const bool isLeaving = isHeld && IsPushingOut(*hero);
         if (isLeaving) {
-            hero->wantsToLeaveLevel = true;
+            hero->wantsToLeaveLevel = true;     // which he forgets after each frame
             hero->comboSystem->ExtendedTimer(); // his combo waits with him
             NoteLeaving(*hero, wishes);
         } else {
             isOldPush_[size_t(hero->playerIndex)] = false;
             NoteStaying(*hero, wishes);
         }
-        if (direction == Direction::Up) HelpJump(*hero);
     }
     return wishes;
 }
 
-// Notes that a hero wants to leave. But after a journey by map a key that he still holds may point out of the room
-// again. That doesn't count until he lets go, or has had time to look round.
+// Notes that a hero pushes out of the room. But after a journey by map he may still hold a key from before, which now
+// happens to point out. That doesn't count until he lets go, or has had time to look round.
 void LevelEntrance::NoteLeaving(const PlatformerCharacter2D& hero, Wishes& wishes) {
     const float timeHere = World::FindInstance()->levelTimer;
-    bool& isOldPush = isOldPush_[size_t(hero.playerIndex)];
-    if (timeHere < kArriving) isOldPush = true;
-    if (timeHere >= kLooksRound) isOldPush = false;
+    const bool isArriving = timeHere < kArriving, hasLookedRound = timeHere >= kLooksRound;
+    bool& isOldPush = isOldPush_[size_t(hero.playerIndex)]; // HoldHeroes clears it when he lets go
+    if (isArriving) isOldPush = true;
+    if (hasLookedRound) isOldPush = false;
     if (!isOldPush) wishes.someoneLeaves = true;
 }
 
@@ -385,8 +396,15 @@ void LevelEntrance::NoteStaying(const PlatformerCharacter2D& hero, Wishes& wishe
 // Asks whether the hero has come so far through the opening that he has to wait there.
 bool LevelEntrance::HasGoneThrough(const PlatformerCharacter2D& hero) const {
     const float depth = DepthOf(hero.Position()), rising = hero.thisRigidbody->velocity.y;
-    if (direction == Direction::Up) return depth <= kHeldBelowCeiling && rising > 0 && hero.jumpInput;
-    if (direction == Direction::Down) return depth <= 0 && rising < 0;
+    if (direction == Direction::Up) {
+        // A hero who lets go of the jump key drops back into the room.
+        const bool isJumpingOut = rising > 0 && hero.jumpInput;
+        return isJumpingOut && depth <= kHeldBelowCeiling;
+    }
+    if (direction == Direction::Down) {
+        const bool isFalling = rising < 0;
+        return isFalling && depth <= 0;
+    }
     const float out = DirectionToVector(direction).x;
     const bool isBehindWall = hero.Position().x * out >= Position().x * out + extraXOffset;
     const bool isAtThisOpening = (hero.Position() - Position()).Length() < kThroughWallReach;
@@ -406,23 +424,28 @@ bool LevelEntrance::IsPushingOut(const PlatformerCharacter2D& hero) const {
     return isRunningOut || isDashingOut;
 }
 
-// Puts the hero back to where he waits for his friend.
+// Called in each frame in which a hero waits in the opening for his friend. Puts him back to where he waits: he hangs
+// in a ceiling, stands in a wall, and can jump out of a floor again.
 void LevelEntrance::HoldBack(PlatformerCharacter2D& hero) const {
     float& rising = hero.thisRigidbody->velocity.y;
     if (direction == Direction::Up) {
         hero.SetPosition(AtDepth(hero.Position(), kHeldBelowCeiling));
-        rising = std::max(rising, kHeldRising);
-        hero.userControl->enteringLevelBlockStomp = true;
+        rising = std::max(rising, kSlowestRise);
+        hero.userControl->enteringLevelBlockStomp = true; // until he has been on the ground
         hero.isStomping = false;
     } else if (direction == Direction::Down) {
         hero.SetPosition(AtDepth(hero.Position(), 0));
-        // The hero rises as if he stood there: whoever only fell in can jump out again, however long the other one
-        // stays away.
-        rising = std::max(rising, -kHeldRising);
-        hero.jumpCountNow = 0;
+        rising = std::max(rising, -kFastestFall);
+        hero.jumpCountNow = 0; // as if he stood there: he may only have fallen in
     } else {
         hero.SetPosition(AtDepth(hero.Position(), -extraXOffset)); // nor does a blow or recoil get him further
     }
+}
+
+// Helps those who jump at this opening, which is in the ceiling.
+void LevelEntrance::HelpJumps() const {
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
+        if (!hero->isDead) HelpJump(*hero);
 }
 
 // Speeds up a jump at an opening in the ceiling that would end just below it.
@@ -452,9 +475,10 @@ bool LevelEntrance::DoAllGo(const Wishes& wishes) {
 // Called in each frame in which somebody wants to leave. That takes two frames: the first one announces it, so that the
 // rooms that are still missing are asked for, and in the next one the heroes go.
 void LevelEntrance::LeaveTogether(const Wishes& wishes) {
+    if (TorvexMultiplayer::IsClient()) return; // the host says when both go
     const bool isWaitingForRoom = bool(loadedLevel);
-    if (TorvexMultiplayer::IsClient() || isWaitingForRoom) return;
-    const bool isAnnounced = World::FindInstance()->worldMap->willGoToNextLevel;
+    if (isWaitingForRoom) return;
+    const bool isAnnounced = World::FindInstance()->worldMap->willGoToNextLevel; // see AnnounceLeaving
     if (isAnnounced) {
         TakeBackAnnouncement();
         EnterEntrance();
@@ -480,14 +504,15 @@ void LevelEntrance::EnterEntrance() {
     World::FindInstance()->LoadNextLevel(*this);
 }
 
-// Shows the mark in the panel's border that the opening has once it has been used.
+// Shows this opening's mark in the panel's border, which says that the opening has been used. Nothing happens once the
+// mark is shown.
 void LevelEntrance::PlaceAndEnableEntranceAdd() {
-    const bool hasHiddenMark = entranceAdd && !entranceAdd->IsActiveSelf();
-    if (!hasHiddenMark) return;
-    // The border may have been moved outward after the mark was put into it.
-    const World& world = *World::FindInstance();
-    const float outward = world.worldIndex < kEpilogue ? world.currentLevel->entranceAddOffset : 0;
-    entranceAdd->SetPosition(entranceAdd->Position() + Vec3(DirectionToVector(direction).x * outward, 0));
-    entranceAdd->SetActive(true);
+    const Ref<SceneObject> mark = entranceAdd;
+    const bool isHidden = mark && !mark->IsActiveSelf();
+    if (!isHidden) return;
+    // The border may have been moved outward since the mark was put into it, except in the epilogue.
+    const float outward = IsInEpilogue() ? 0 : CurrentRoom()->entranceAddOffset;
+    mark->SetPosition(mark->Position() + Vec3(DirectionToVector(direction).x * outward, 0));
+    mark->SetActive(true);
 }
 COMPONENT(LevelEntrance)

@@ -25,14 +25,15 @@ Vec2 OutOf(Direction side) {
     return isSide ? LevelEntrance::DirectionToVector(side) : Vec2();
 }
 
-// Returns the nearest half cell along an edge of the room, but never one of its corners.
-float CastAlongEdge(float cells, float from, float length) {
-    float cast = float(Round(2 * cells)) / 2;
-    const bool isOnFirstCorner = std::abs(cast - from) < kOnCornerLine;
-    if (isOnFirstCorner) cast += 0.5f;
-    const bool isOnLastCorner = std::abs(cast - (from + length)) < kOnCornerLine;
-    if (isOnLastCorner) cast -= 0.5f;
-    return cast;
+// Rounds a place on an edge of the room to the nearest half cell, but never to a corner, where no opening can be. The
+// edge begins at `from`, and all are in cells.
+float RoundAlongEdge(float place, float from, float length) {
+    float rounded = float(Round(2 * place)) / 2;
+    const bool isFirstCorner = std::abs(rounded - from) < kOnCornerLine;
+    if (isFirstCorner) rounded += 0.5f;
+    const bool isLastCorner = std::abs(rounded - (from + length)) < kOnCornerLine;
+    if (isLastCorner) rounded -= 0.5f;
+    return rounded;
 }
 
 // Returns the number of two digits in a name that begins so many characters before its end; none if no digits are
@@ -87,11 +88,27 @@ bool StraddlesEdgeOf(const Level& other, Vec2 opening, Direction side) {
     return cellsOfOther.Contains(behind - aside) != cellsOfOther.Contains(behind + aside);
 }
 
-// An opening that hardly ever fits is walled up at last, because the generator's search would never end.
+// Notes that an opening has met a wall. One that hardly ever fits is walled up at last, because the generator's search
+// would never end.
 void CountFailedMatch(Level& room, int entrance) {
     int& failures = room.numAttemptsToMatchEntrance.at(entrance);
     ++failures;
     if (failures > kMostFailedMatches) room.areEntrancesDisabled.at(entrance) = true;
+}
+
+// Returns the opening of the other room that this one meets; -1 if it meets a wall there. Only open ones count that
+// face it, and both must lie at the same place on the page.
+int FindOpeningThatMeets(const Level& room, int entrance, const Level& other) {
+    const Direction facing = LevelEntrance::OppositeDirection(room.description.entrancesDirections[entrance]);
+    const std::vector<Direction>& sides = other.description.entrancesDirections;
+    for (int i = 0; i < int(sides.size()); ++i) {
+        const bool isOpenToHere = sides[i] == facing && !other.IsEntranceClosed(i);
+        if (!isOpenToHere) continue;
+        const Vec2 here = room.entrancesCastOntoGridPositions.at(entrance);
+        const Vec2 there = other.entrancesCastOntoGridPositions.at(i);
+        if ((here - there).Length() < kOpeningsMeet) return i;
+    }
+    return -1;
 }
 
 // Returns where a stretch of cells lies on a page of so many: 1 at its end, also if it covers all, and -1 at its start.
@@ -127,9 +144,9 @@ void Level::CastEntranceOntoGrid(int entrance) {
     const Vec2 cells{place.x / LevelDescription::LevelSegmentSize.x, place.y / LevelDescription::LevelSegmentSize.y};
     Vec2& cast = entrancesCastOntoGridPositions.at(entrance);
     if (IsInFloorOrCeiling(description.entrancesDirections.at(entrance)))
-        cast = {CastAlongEdge(cells.x, gridPosition.x, gridSize.x), float(Round(cells.y))};
+        cast = {RoundAlongEdge(cells.x, gridPosition.x, gridSize.x), float(Round(cells.y))};
     else
-        cast = {float(Round(cells.x)), CastAlongEdge(cells.y, gridPosition.y, gridSize.y)};
+        cast = {float(Round(cells.x)), RoundAlongEdge(cells.y, gridPosition.y, gridSize.y)};
 }
 
 // The point lies in the room to which the opening leads, if there is any.
@@ -147,34 +164,23 @@ bool Level::EntranceLeadsToLevel(int entrance, const Level& otherLevel) const {
     return otherLevel.bounds.Contains(GetEntranceTargetWorldPosition(entrance));
 }
 
-// Asks whether this opening meets an open one of the other room, and returns the place of that one on the page, too.
-bool Level::FindMatchingEntrance(int entrance, const Level& otherLevel, Vec2& matchingEntranceWorldPosition) const {
-    matchingEntranceWorldPosition = {};
-    if (!EntranceLeadsToLevel(entrance, otherLevel)) return false;
-    const Direction facing = LevelEntrance::OppositeDirection(description.entrancesDirections[entrance]);
-    const LevelDescription& other = otherLevel.description;
-    for (int i = 0; i < int(other.entrancesDirections.size()); ++i) {
-        const bool isOpenToHere = other.entrancesDirections[i] == facing && !otherLevel.IsEntranceClosed(i);
-        if (!isOpenToHere) continue;
-        const Vec2 here = entrancesCastOntoGridPositions.at(entrance);
-        const Vec2 there = otherLevel.entrancesCastOntoGridPositions.at(i);
-        const bool doMeet = (here - there).Length() < kOpeningsMeet;
-        if (!doMeet) continue;
-        matchingEntranceWorldPosition = otherLevel.position + other.entrancesPositions.at(i);
-        return true;
-    }
-    return false;
+// Asks whether this opening leads into an open one of the other room.
+bool Level::FindMatchingEntrance(int entrance, const Level& otherLevel) const {
+    return EntranceLeadsToLevel(entrance, otherLevel) && FindOpeningThatMeets(*this, entrance, otherLevel) >= 0;
 }
 
-// For callers who needn't know where the other opening is.
-bool Level::FindMatchingEntrance(int entrance, const Level& otherLevel) const {
-    Vec2 unused;
-    return FindMatchingEntrance(entrance, otherLevel, unused);
+// Asks the same, and notes where on the page the other opening is; at the origin if there is none.
+bool Level::FindMatchingEntrance(int entrance, const Level& otherLevel, Vec2& matchingEntranceWorldPosition) const {
+    matchingEntranceWorldPosition = {};
+    if (!FindMatchingEntrance(entrance, otherLevel)) return false;
+    const int other = FindOpeningThatMeets(*this, entrance, otherLevel);
+    matchingEntranceWorldPosition = otherLevel.position + otherLevel.description.entrancesPositions.at(other);
+    return true;
 }
 
 // Asks whether the generator may put this room beside the other one: no opening of this one may lead against a wall
-// there. With `checkLevelFamily` rooms that look alike don't go together either. An opening that has failed too often
-// is walled up.
+// there. With `checkLevelFamily` rooms that look alike don't go together either. Each wall that is met counts against
+// its opening, and one that has failed too often is given up.
 bool Level::AlignsWith(const Level& other, bool checkLevelFamily) {
     const bool lookAlike = levelFamily == other.levelFamily;
     if (checkLevelFamily && lookAlike) return false;

@@ -157,22 +157,20 @@ bool HasChallengeToOffer(NPCType master) {
     return IsAnyOpen({MeleeWeaponChallenge1, MeleeWeaponChallenge2, MeleeWeaponChallenge3});
 }
 
-// Tells a shop what it takes as payment, and a master of weapons whether he has a challenge left.
-void Brief(const InteractableItem& person, NPCType npc) {
+// Tells a shop what it takes as payment: gold, or health as Vlad does.
+void SetCurrency(PackageShop& shop, NPCType owner) {
     using enum InteractableItemUI::Currency;
-    if (const Ref<PackageShop> shop = person.GetComponent<PackageShop>()) {
-        const bool takesGold = npc == NPCType::GunlordShop || npc == NPCType::Inkmaster;
-        shop->shopType = takesGold ? GoldenInk : Health;
-    }
-    if (const Ref<PackageLoadoutWeapon> master = person.GetComponent<PackageLoadoutWeapon>())
-        if (HasChallengeToOffer(npc)) master->isChallenge = true;
+    const bool takesGold = owner == NPCType::GunlordShop || owner == NPCType::Inkmaster;
+    shop.shopType = takesGold ? GoldenInk : Health;
 }
 
 // Makes a person from his template where the ordinary package stood, and removes that.
 Ref<InteractableItem> ReplacePackage(const Ref<Package>& ordinary, const Ref<InteractableItem>& original, NPCType npc) {
     const Ref<InteractableItem> person =
         Instantiate(original, ordinary->Position(), Rotation(0), ordinary->Object().Parent());
-    Brief(*person, npc);
+    if (const Ref<PackageShop> shop = person->GetComponent<PackageShop>()) SetCurrency(*shop, npc);
+    const Ref<PackageLoadoutWeapon> masterOfWeapons = person->GetComponent<PackageLoadoutWeapon>();
+    if (masterOfWeapons && HasChallengeToOffer(npc)) masterOfWeapons->isChallenge = true;
     ordinary->Object().SetActive(false);
     Destroy(ordinary->Object());
     return person;
@@ -184,22 +182,27 @@ Ref<InteractableItem> PutPersonAtHisPoint(const Scene& scene, const Ref<Interact
     return point ? Instantiate(original, point->Position()) : nullptr;
 }
 
-// Returns the person who is met in the room; none if nobody is. He is made in place of its ordinary package or, in the
-// first room of a page, at a point of his own.
-Ref<InteractableItem> CreatePerson(const Level& room, const Ref<Package>& ordinary) {
+// Finds the General, with whom his rooms are drawn; none in other rooms.
+Ref<InteractableItem> FindGeneral(const Scene& scene) {
+    return FindFirstIn<PackageGeneral>(scene, Inactive::Include);
+}
+
+// Returns the person who is met in the room; none if nobody is. All but the General have a template, and are made from
+// it: in place of the room's ordinary package or, in the first room of a page, at a point of their own.
+Ref<InteractableItem> BringOrFindPerson(const Level& room, const Ref<Package>& ordinary) {
     const World& world = *World::FindInstance();
     const Ref<InteractableItem> original = Level::GetReplacedPackage(room.hasNPC);
-    if (original && ordinary) return ReplacePackage(ordinary, original, room.hasNPC);
+    if (!original) return FindGeneral(*room.loadedScene);
+    if (ordinary) return ReplacePackage(ordinary, original, room.hasNPC);
 
     const bool isFirstOfPage = &room == world.initialLvl.get() && !world.isTutorial;
-    if (original && isFirstOfPage)
-        if (const Ref<InteractableItem> person = PutPersonAtHisPoint(*room.loadedScene, original)) return person;
-    return FindFirstIn<PackageGeneral>(*room.loadedScene, Inactive::Include); // the General's rooms are drawn with him
+    const Ref<InteractableItem> atHisPoint = isFirstOfPage ? PutPersonAtHisPoint(*room.loadedScene, original) : nullptr;
+    return atHisPoint ? atHisPoint : FindGeneral(*room.loadedScene);
 }
 
 // Brings whoever is met in the room. In a stored run he goes on as the heroes left him.
 void BringPerson(const Level& room, const Ref<Package>& ordinary) {
-    const Ref<InteractableItem> person = CreatePerson(room, ordinary);
+    const Ref<InteractableItem> person = BringOrFindPerson(room, ordinary);
     const bool goesOnAsStored = person && IsContinuing();
     if (goesOnAsStored)
         World::FindInstance()->GetOverridePackagesFromJson(room.gridPosition.x, room.gridPosition.y, person);
@@ -228,8 +231,8 @@ void AlignLogoWithBorder(const Level& room, const World& world) {
         logo->SetPosition(logo->Position() - Vec3(room.entranceAddOffset, 0));
 }
 
-// Chooses the room's layout, and so who fights in it. Returns the package in whose place somebody is met; none where
-// nobody is.
+// Chooses the room's layout, and so who fights in it and how dangerous they may become. Returns the package in whose
+// place somebody is met; none where nobody is.
 Ref<Package> ChooseLayoutFor(Level& room, LayoutSearch& layouts) {
     const World& world = *World::FindInstance();
     const EnemyBudget budget = RollBudget(room, world);
@@ -237,7 +240,7 @@ Ref<Package> ChooseLayoutFor(Level& room, LayoutSearch& layouts) {
     if (NeedsEnemies(room, world)) return layouts.FindWithin(budget);
 
     if (!room.isEditorStartingLevel) room.maxThreatLevel = 0; // no elites, and no swap for somebody worse
-    AlignLogoWithBorder(room, world);
+    AlignLogoWithBorder(room, world); // only the room in which a book begins has one, and it needs no enemies
     return layouts.TakeFirst();
 }
 
@@ -316,20 +319,19 @@ void Level::StartLoading() {
     loadingProgress = Scenes::AddInBackground(description.name);
 }
 
-// Furnishes the room once its scene is loaded: with a layout, with whoever is met here, and with props. In a stored run
-// it gets what it had.
+// Furnishes the room once its scene is loaded, whether it is new or from a stored run, where it gets what it had.
 void Level::RestoreSceneState() {
     LayoutSearch layouts(*this);
     const Ref<Package> package = ChooseLayoutFor(*this, layouts);
-    BringPerson(*this, package);
+    BringPerson(*this, package); // he takes the package's place
     if (hasNPC != NPCType::ChaosPackageMonster) CreateDestructibles();
 
     const bool isFirstSetup = !levelStatus;
     if (isFirstSetup) {
         levelStatus = StatusesIn(*loadedScene);
-        // The trap's places come from all layouts, so they are gathered before the others go. A friend's device has a
-        // page without them, and gets the host's.
-        if (isSketchTrapLevel && sketchTrapSpawnPointsPositions.empty()) GenerateSketchTrapSpawnPoints();
+        // The trap's places come from all layouts, while these are there. A client has got them from its host.
+        const bool needsTrapPlaces = isSketchTrapLevel && sketchTrapSpawnPointsPositions.empty();
+        if (needsTrapPlaces) GenerateSketchTrapSpawnPoints();
         layouts.DestroyUnchosen();
     }
     ListPersistentObjects(*this);
@@ -346,16 +348,15 @@ void Level::ApplyStatus() {
     }
 }
 
-// Called when the heroes have come in.
+// Called each time that the heroes have come in. `wasVisited` is true by then, even if this is the first time.
 void Level::LevelStart() {
     const World& world = *World::FindInstance();
     if (World::IsInRoom()) {
         if (world.worldIndex == kEpilogue) ChooseEpilogueVariants();
         CreateAIMap();
     }
-    // The room counts as visited by now, even if this is the first time. A stored run brings the choice along.
-    const bool isChoiceMissing = wasVisited && !hadLaserVariantChosen && !world.worldLoadedFromSave;
-    if (isChoiceMissing && TorvexMultiplayer::IsHost()) ChooseLaserTraps(*this);
+    const bool hasLaserKind = hadLaserVariantChosen || world.worldLoadedFromSave; // a stored run brings it along
+    if (wasVisited && !hasLaserKind && TorvexMultiplayer::IsHost()) ChooseLaserTraps(*this);
 }
 
 // Called when the heroes leave. The room sleeps until they come back, and its objects keep their state by themselves,
@@ -375,12 +376,13 @@ void Level::TryToAssignPendingObjectIDs() {
     for (const ObjectIDPendingAssignment& announced : objectIDsPendingAssignment) {
         const bool isAssigned = syncedObjectsByID.contains(announced.objectID); // the object came with its number
         if (isAssigned) continue;
-        tempCandidateSyncedObjects = MadeFrom(announced.prefabID, withoutID);
-        if (tempCandidateSyncedObjects.empty()) {
+        std::vector<Ref<SyncedObject>>& candidates = tempCandidateSyncedObjects;
+        candidates = MadeFrom(announced.prefabID, withoutID);
+        if (candidates.empty()) {
             stillPending.push_back(announced);
             continue;
         }
-        const Ref<SyncedObject> nearest = NearestTo(announced.objectPosition, tempCandidateSyncedObjects);
+        const Ref<SyncedObject> nearest = NearestTo(announced.objectPosition, candidates);
         TorvexMultiplayer::UpdateSyncedObject(*nearest, announced.objectID);
         std::erase(withoutID, nearest);
     }

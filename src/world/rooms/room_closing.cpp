@@ -42,23 +42,24 @@ Clearance Measure(Vec2 place, Vec2 left, const Clearance& before) {
 }
 
 // An entrance lies in a short corridor, and its blockade stands where that opens into the room. Returns the middle of
-// that place. To find it, this goes inward in small steps, until one of the walls isn't where it was.
+// that place. To find it, this goes inward in small steps, until one of the walls isn't where it was. If that
+// never happens, this logs it and returns the last place.
 Vec2 MouthOfCorridor(const LevelEntrance& entrance) {
     const Vec2 inward = -LevelEntrance::DirectionToVector(entrance.direction), left{-inward.y, inward.x};
     const Vec2 start{float(Round(entrance.Position().x)), float(Round(entrance.Position().y))};
     Vec2 place = start + inward * kCorridorStep;
     Clearance here = Measure(place, left, {});
-    bool hasCorridorEnded = false;
+    const auto middle = [&] { return place + left * ((here.left - here.right) / 2); };
     for (int step = 1; step < kCorridorSteps; ++step) {
         const Vec2 next = place + inward * kCorridorStep;
         const Clearance there = Measure(next, left, here);
-        hasCorridorEnded = !there.IsAsWideAs(here);
-        if (hasCorridorEnded) break;
+        const bool isInRoom = !there.IsAsWideAs(here);
+        if (isInRoom) return middle();
         place = next;
         here = there;
     }
-    if (!hasCorridorEnded) LogError("Unable to place DoorBlocker");
-    return place + left * ((here.left - here.right) / 2);
+    LogError("Unable to place DoorBlocker");
+    return middle();
 }
 
 bool HasEnemies(const Level& room) {
@@ -103,14 +104,16 @@ void BlockadeOwner::OpenBlockades() {
     BlockadeWall::OpenRoomIfNoneStands();
 }
 
-// Closes the room in the first frame. A room of the epilogue is also opened here, once its enemies are dead.
+// Closes the room in the first frame, unless it is the story room. A room of the epilogue opens by itself, too, once
+// its enemies are dead.
 void RoomClosing::Update() {
     const World& world = *World::FindInstance();
     const bool isStoryRoom = world.currentLevel == world.storyLevel;
-    if (isStoryRoom) return; // that one is never closed
-    if (!hasBlockedEntrance) {
+    if (isStoryRoom) return;
+    const bool isFirstFrame = !hasBlockedEntrance;
+    if (isFirstFrame) {
         hasBlockedEntrance = true;
-        // In a stored run the heroes may stand in a room of the epilogue that they had cleared. They stay there.
+        // A stored run may go on in a room of the epilogue that has no enemies left. That one stays open.
         const bool staysOpen = epilogueBlockade && WasClearedInStoredRun(*world.currentLevel);
         if (!staysOpen) Close();
     }
@@ -129,7 +132,7 @@ void RoomClosing::Close() {
     Level& room = *world.currentLevel;
     const bool catches = CatchesHeroes(room);
     levelEntrances = FindAllIn<LevelEntrance>(Scenes::Active());
-    closestEntrance = nullptr; // NoteIfClosest finds it anew
+    closestEntrance = nullptr;
     for (const Ref<LevelEntrance>& entrance : levelEntrances) {
         if (entrance->isDisabled) continue;
         const Ref<SceneObject> blockade = Block(*entrance);
@@ -138,8 +141,9 @@ void RoomClosing::Close() {
     }
     // Heroes who come back from the story room stand where they stood before.
     const bool haveComeBack = world.currentLevel == world.beforeStoryLevel;
-    if (closestEntrance && !haveComeBack) PlacePlayer(*closestEntrance, closestBlockade->Position());
-    EnsurePlayersInside();
+    const bool putsInside = closestEntrance && !haveComeBack;
+    if (putsInside) PlacePlayer(*closestEntrance, closestBlockade->Position());
+    EnsurePlayersInside(); // a room that doesn't catch them may have heroes in its openings
 }
 
 // Keeps this entrance and its blockade, unless one that is closer to the first hero is known already.
@@ -153,7 +157,8 @@ void RoomClosing::NoteIfClosest(LevelEntrance& entrance, const Ref<SceneObject>&
     closestBlockade = blockade;
 }
 
-// Puts a blockade into the entrance, and gives it to those who open it again.
+// Puts a blockade into the entrance, and gives it to those who open it again. In the ceiling, in the floor and behind
+// gates it moves on to where the entrance's corridor opens into the room.
 Ref<SceneObject> RoomClosing::Block(LevelEntrance& entrance) {
     const std::string name = TemplateOfBlockade(*this) + NameOf(entrance.direction);
     const Ref<SceneObject> blockade = Instantiate(PrefabReference::GetPrefab(name), entrance.Position());
@@ -165,7 +170,7 @@ Ref<SceneObject> RoomClosing::Block(LevelEntrance& entrance) {
     const bool isInWall = entrance.direction == Direction::Left || entrance.direction == Direction::Right;
     const bool staysAtEntrance = sketchBlockade && isInWall;
     if (!staysAtEntrance) blockade->SetPosition(MouthOfCorridor(entrance));
-    // The blockade's collider is off until now, because the corridor was measured with rays, which would meet it.
+    // Only now does it become solid: the rays that measure the corridor would meet it.
     if (const Ref<Collider> solid = blockade->GetComponentInChildren<Collider>()) solid->SetEnabled(true);
     return blockade;
 }
@@ -193,7 +198,7 @@ void RoomClosing::PlacePlayer(const LevelEntrance& entrance, Vec3 blockadePositi
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
         const bool staysThere = isTrap && entrance.DepthOf(hero->Position()) > kWellInside;
         if (!staysThere) PutInside(*hero, entrance.direction, blockadePosition);
-        BringAlong(*hero);
+        BringAlong(*hero); // with whatever follows him
     }
 }
 
@@ -214,7 +219,7 @@ void RoomClosing::EnsurePlayersInside() const {
     for (const Ref<LevelEntrance>& entrance : levelEntrances) entrance->KeepHeroesInside();
 }
 
-// Opens a room of the epilogue once all of its enemies are dead. It also turns back from its dark look then.
+// Opens a room of the epilogue once all of its enemies are dead. A flash covers that its backdrop is no longer dark.
 void RoomClosing::OpenWhenClear() {
     Level& room = *CurrentRoom();
     const bool isClear = !HasEnemies(room);
@@ -223,11 +228,13 @@ void RoomClosing::OpenWhenClear() {
     OpenBlockades();
     AdditionalScrivoBackground::SetAllDark(false);
     FlashWhite(GameMaster::mainCamera->Position());
+    // This component rests. When somebody enables it again, it closes the room once more.
     SetEnabled(false);
-    hasBlockedEntrance = false; // so that it can close the room once more
+    hasBlockedEntrance = false;
 }
 
-// Hides the lesson that the map's screen shows. A room is also closed until new players have learned to use the map.
+// One kind of closing keeps new players in the room until they have learned to use the map. So every closing that ends
+// hides that lesson, which most never showed.
 void RoomClosing::Destroyed() {
     const bool isGameEnding = !World::instance || !World::instance->worldMap;
     if (isGameEnding) return;

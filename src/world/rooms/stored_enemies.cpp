@@ -31,8 +31,8 @@ bool IsMonsterInPencil(const DamageableObjectEnemy& enemy) {
     return enemy.disableW03Teleport;
 }
 
-// Finds the monsters that aren't made anew from their record: they need the mite that they were drawn with.
-EnemyList FindMonstersInPencil(const Level& room) {
+// Finds the monsters in pencil that a stored run leaves in the room, instead of making them anew from their records.
+EnemyList FindLastingMonsters(const Level& room) {
     EnemyList monsters = FindAllIn<DamageableObjectEnemy>(*room.loadedScene);
     std::erase_if(monsters, [](const Ref<DamageableObjectEnemy>& enemy) {
         const bool isIrreplaceable = bool(enemy->GetComponentInParent<IrreplaceableEnemy>(kInactiveToo));
@@ -48,10 +48,11 @@ void EmptyDoors(const Level& room) {
             DestroyNow(guard->Object());
 }
 
-// Destroys an enemy with all that its template has besides.
+// Destroys an enemy with its template's whole object. The boss with two lasers is only a part of his: the host also
+// destroys the object above him, which has the laser and the drones.
 void RemoveWithItsParts(DamageableObjectEnemy& enemy, SceneObject& whole) {
     const bool isDuoLaser = enemy.damageInfo.source == DamageSource::W03DuoLaserBoss;
-    if (isDuoLaser && TorvexMultiplayer::IsHost()) Destroy(enemy.Object().Parent()); // its laser and drones
+    if (isDuoLaser && TorvexMultiplayer::IsHost()) Destroy(enemy.Object().Parent());
     DestroyNow(whole);
 }
 
@@ -63,14 +64,13 @@ bool GivesWayToRecord(const DamageableObjectEnemy& enemy, const Level& room) {
     return !isUnbeatenMonster;
 }
 
-// Removes the enemies that the room was drawn with. In a fight with a boss they stay, because he can't be made from a
-// record. Returns where the moving ones have their path or their wall.
-MovingEnemies ClearOutEnemies(const Level& room) {
-    EmptyDoors(room);
+// Removes the enemies that the room was drawn with, and returns where the moving ones had their path or their wall. In
+// a fight with a boss nobody is removed, because the boss can't be made from a record.
+MovingEnemies RemoveDrawnEnemies(const Level& room) {
     MovingEnemies moving;
     const bool isFightWithBoss = room.HasBoss() && !room.enemiesStringsList.empty();
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*room.loadedScene)) {
-        const bool isGone = !enemy; // with another one, of whom it was a part
+        const bool isGone = !enemy; // destroyed with another one, of whom it was a part
         if (isGone || !GivesWayToRecord(*enemy, room)) continue;
         const DamageSource kind = enemy->damageInfo.source;
         const Ref<PrefabInfo> origin = enemy->GetComponentInParent<PrefabInfo>();
@@ -157,12 +157,11 @@ void MentionIfLost(DamageSource kind, const Level& room) {
         LogWarning("A ", NameOf(kind), " of ", room.description.name, " is lost: his kind has no template");
 }
 
-// Hides an enemy again who was in a teleport or a door, and gives him the drones again that shielded him.
-void HideOrShield(Level& room, SceneObject& made, const Ref<DamageableObjectEnemy>& enemy, bool withAlienGear) {
+// Gives an alien the teleport and the shield again that he had when the run was stored.
+void GiveGearBack(Level& room, const Ref<DamageableObjectEnemy>& alien) {
     constexpr bool kBelowTeleport = true;
-    if (withAlienGear && enemy->isInsideTeleport) room.CreateTeleport(enemy, kBelowTeleport);
-    if (withAlienGear && enemy->numberOfShieldDrone > 0) room.CreateShieldOnEnemy(enemy, enemy->numberOfShieldDrone);
-    if (enemy->isInsideDoors) PutIntoItsDoor(room, made);
+    if (alien->isInsideTeleport) room.CreateTeleport(alien, kBelowTeleport);
+    if (alien->numberOfShieldDrone > 0) room.CreateShieldOnEnemy(alien, alien->numberOfShieldDrone);
 }
 
 // Makes the enemy of that record. A monster in pencil is in the room already, and only leaves the list of those without
@@ -192,24 +191,27 @@ void RestoreEnemy(Level& room, std::string& text, const MovingEnemies& moving, E
         text = record.Text();
     }
     enemy->CopyValues(stored);
-    HideOrShield(room, *made, enemy, withAlienGear);
+    if (withAlienGear) GiveGearBack(room, enemy);
+    if (enemy->isInsideDoors) PutIntoItsDoor(room, *made);
 }
 }
 
-// In a stored run the room has the enemies of its record, and not those that it was drawn with.
+// In a stored run the room has the enemies of its record, and not those that it was drawn with. Only some monsters in
+// pencil are never made anew: they stay if the record has them, too.
 void RestoreStoredEnemies(Level& room, bool withAlienGear) {
-    const MovingEnemies moving = ClearOutEnemies(room);
-    EnemyList monstersWithoutRecord = FindMonstersInPencil(room);
+    EmptyDoors(room);
+    const MovingEnemies moving = RemoveDrawnEnemies(room);
+    EnemyList monstersWithoutRecord = FindLastingMonsters(room); // all of them, until RestoreEnemy takes some off
     const bool hasEnemiesLeft = !room.allEnemiesOnLvlDead;
     if (hasEnemiesLeft) Log("lvl replace enemies  ", room.description.name);
     for (std::string& record : room.enemiesStringsList) {
         try {
-            RestoreEnemy(room, record, moving, monstersWithoutRecord, withAlienGear); // takes its monster off the list
+            RestoreEnemy(room, record, moving, monstersWithoutRecord, withAlienGear);
         } catch (const std::exception& error) {
             LogError("An enemy of ", room.description.name, " can't be restored: ", error.what());
         }
     }
-    // Those that are still listed were dead when the run was stored.
+    // The others were dead when the run was stored.
     for (const Ref<DamageableObjectEnemy>& monster : monstersWithoutRecord)
         DestroyNow(monster->GetComponentInParent<IrreplaceableEnemy>(kInactiveToo)->Object());
 }

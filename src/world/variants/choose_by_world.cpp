@@ -12,15 +12,14 @@
 #include "world/world.h"
 
 namespace {
-// Asks whether the run goes on in the epilogue, whichever book is won. It does so once the story has got there.
-bool LeadsToEpilogue(GameData::StoryVariant story) {
+// Asks whether the run skips the remaining books and goes on in the epilogue, because the story has got there.
+bool SkipsToEpilogue(GameData::StoryVariant story) {
     using enum GameData::StoryVariant;
-    if (IsHardOrHarder()) return false;                       // these modes lead through all books
-    const bool hasReachedEpilogue = story >= EpilogueEntered; // the steps are listed as they are told
-    const bool isToldToItsEnd = story == EpilogueMainBoss;
-    if (!isToldToItsEnd) return hasReachedEpilogue;
-    // After the story's end a run leads through all books, too, unless it began in the epilogue.
-    return World::FindInstance()->startingWorldIndex == kEpilogue;
+    if (IsHardOrHarder()) return false; // these modes lead through all books
+    const bool isStoryOver = story == EpilogueMainBoss;
+    // From then on a run leads through all books, too, unless it began in the epilogue.
+    if (isStoryOver) return World::FindInstance()->startingWorldIndex == kEpilogue;
+    return story >= EpilogueEntered; // steps of the story are listed in the order in which they are told
 }
 
 // Returns the book that is neither played nor next.
@@ -37,7 +36,7 @@ int TurnOfRoom(int choices) {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return 0;
     const Vec2 cell = room->gridPosition;
-    return Round(std::abs(cell.x + 2 * cell.y)) % choices; // so that neighbours differ
+    return Round(std::abs(cell.x + 2 * cell.y)) % choices; // so that most neighbours differ
 }
 
 // Returns the look, or in some rooms one of the others that it has for variety.
@@ -53,8 +52,8 @@ int PageOfLook() {
 }
 
 int NextBook() {
-    const bool skipsAhead = LeadsToEpilogue(GameData::FindInstance()->GetCurrentStoryVariantIdx());
-    return skipsAhead ? kEpilogue : World::FindInstance()->worldIndex + 1;
+    const bool skipsBooks = SkipsToEpilogue(GameData::FindInstance()->GetCurrentStoryVariantIdx());
+    return skipsBooks ? kEpilogue : World::FindInstance()->worldIndex + 1;
 }
 
 // Returns the comic book whose picture is shown: that of the run, the next one, or the one that is left.
@@ -80,9 +79,10 @@ int ChooseGameobjectByWorld::ChooseGameObject() const {
     const int played = World::FindInstance()->worldIndex;
     if (comicOrigin == Actual) return played;
     if (comicOrigin == Last) return RemainingBook(played);
-    if (!sketchBookPossible) return played < kHive ? played + 1 : kJungle; // the epilogue isn't among the objects
-    const int next = NextBook();
-    return next <= kEpilogue ? next : kJungle;
+    const bool isEpilogueAmongObjects = sketchBookPossible;
+    const int next = isEpilogueAmongObjects ? NextBook() : played + 1;
+    const int lastBook = isEpilogueAmongObjects ? kEpilogue : kHive;
+    return next <= lastBook ? next : kJungle; // after the last book they begin anew
 }
 
 // Shows the object of the chosen book.

@@ -12,25 +12,28 @@ void RemoveCorners(const std::vector<int>& corners) {
 }
 }
 
-// Opens the niche, or walls it up.
+// Opens the niche or walls it up, as it was drawn, or as whoever tries the room out wants it.
 void ChooseGeometrySimple::Apply() {
     constexpr int kOpen = 0, kClosed = 1;
     if (removedVerts.empty()) return;
     if (testOpen) chosenVariant = kOpen;
     if (testClosed) chosenVariant = kClosed;
     CurrentRoom()->chosenVariants[Name()] = chosenVariant;
+
+    // Two names that are easily taken for each other.
+    const std::vector<Ref<SceneObject>>&dressingOfWall = DisableIfActive, &dressingOfNiche = DisableIfInactive;
     if (chosenVariant == kClosed) {
         RemoveCorners(removedVerts);
-        ShowAll(DisableIfInactive, false);
-        ShowAll(DisableIfActive, true);
+        ShowAll(dressingOfNiche, false);
+        ShowAll(dressingOfWall, true);
     } else {
-        ShowAll(DisableIfActive, false);
-        ShowAll(DisableIfInactive, true);
+        ShowAll(dressingOfWall, false);
+        ShowAll(dressingOfNiche, true);
     }
 }
 
-// Gives the room one of the shapes, by chance. A continued run keeps the one that it had: in another one the hero could
-// wake up inside the rock.
+// Gives the room one of the shapes, by chance. `variantsVertices` are the corners that each shape lacks. A continued
+// run keeps the one that it had: in another one the hero could wake up inside the rock.
 void ChooseGeometryVariant::Apply() {
     if (variantsVertices.empty()) return;
     const bool isTriedOut = testVariant != -1;

@@ -25,13 +25,16 @@ namespace {
 constexpr int kNoTier = -1, kNever = int(DamageableObjectEnemy::Tier::Disabled);
 constexpr int kWeightByPage[] = {1, 3, 50}; // by the page from which on the layout's hardest enemy comes
 constexpr int kFactoryWeight = 3;
+constexpr int kNoVariant = -1; // in place of the number of a chosen one
 constexpr int kJungleBonusDivisor = 5;
 
 // What the odds of a layout depend on.
 struct Rating {
-    int firstPage = kNoTier;  // on which its hardest enemy comes; kNever if chance has ruled the layout out
+    int firstPage = kNoTier;  // on which its hardest enemy comes; kNever if a coin has ruled the layout out
     int markedTier = kNoTier; // of the hardest TierInfo
-    int bonus = 0;            // from its enemies
+    int bonus = 0;            // some kinds of enemies make their layout likelier
+
+    bool HasEnemies() const { return firstPage != kNoTier; }
 };
 
 template <class T> bool Holds(const SceneObject& variant) {
@@ -60,7 +63,8 @@ int HardestMark(const SceneObject& variant) {
     return hardest;
 }
 
-// Judges a layout by the enemies in it. Those that would be in too many rooms may rule it out, by chance.
+// Judges a layout by the enemies in it. A coin is tossed for each one that would be in too many rooms, and may rule the
+// layout out. So the same layout is judged differently each time.
 Rating Rate(const SceneObject& variant, int worldIndex) {
     Rating rating;
     int hardestTier = kNoTier;
@@ -86,17 +90,18 @@ bool IsSpotOfPackage(const Ref<SceneObject>& variant) {
 // Asks whether the layout is marked as easy, and is more than mere ground.
 bool IsEasy(const SceneObject& variant, const Rating& rating) {
     const bool isMarkedEasy = rating.markedTier == 0;
-    const bool isMereGround = rating.firstPage == kNoTier && Holds<TerrainPath>(variant);
+    const bool isMereGround = !rating.HasEnemies() && Holds<TerrainPath>(variant);
     return isMarkedEasy && !isMereGround;
 }
 
-// In the jungle all layouts that a page admits are equally likely. In the other books the hardest one usually wins, but
-// in the factory only among the easy ones.
+// Returns how likely a layout is compared with the others that the page admits. In the jungle all are equally likely.
+// In the other books the one with the hardest enemies usually wins; but the factory looks at these only in layouts that
+// are marked as easy.
 int WeightByBook(const SceneObject& variant, const Rating& rating, int worldIndex) {
     if (worldIndex == kJungle) return 1;
     if (worldIndex == kFactory && !IsEasy(variant, rating)) return kFactoryWeight;
-    const bool isListed = size_t(rating.firstPage) < std::size(kWeightByPage); // not so without enemies
-    return isListed ? kWeightByPage[rating.firstPage] : 1;
+    const bool isOfSomePage = rating.HasEnemies() && rating.firstPage < int(std::size(kWeightByPage));
+    return isOfSomePage ? kWeightByPage[rating.firstPage] : 1;
 }
 
 // Returns how likely a layout is on this page; 0 for one that can't be chosen.
@@ -111,14 +116,15 @@ int WeightOf(const Ref<SceneObject>& variant, const World& world) {
     return rating.bonus + WeightByBook(*variant, rating, world.worldIndex);
 }
 
-// Draws one of the variants by their weights, or any of them when none fits the page. Returns -1 if one is missing.
+// Draws one of the variants by their weights, or any of them when none fits the page. Returns kNoVariant if one of them
+// is missing in the room's scene.
 int DrawVariant(const ChooseVariant& chooser) {
     const World& world = *World::FindInstance();
     std::vector<int> weights;
     for (const Ref<SceneObject>& variant : chooser.variants) {
         if (!variant) {
             Log("Element None in ", chooser.Name());
-            return -1;
+            return kNoVariant;
         }
         weights.push_back(WeightOf(variant, world));
     }
@@ -128,37 +134,37 @@ int DrawVariant(const ChooseVariant& chooser) {
 }
 }
 
-// Takes the chooser's children for its variants, unless those were listed. Its number is added to its name, because the
-// room stores the choice by that name, and others may have the same.
+// Called before anything is chosen. A chooser without a list of variants takes its children for them, and a name of its
+// own, with its number: the room stores the choice by that name, and many such choosers are called the same.
 void ChooseVariant::CheckAutogenerateVariants() {
-    const bool areMissing = autoGenerateVariants && variants.empty();
-    if (!areMissing) return;
+    const bool isListMissing = autoGenerateVariants && variants.empty();
+    if (!isListMissing) return;
+    variants = Object().Children();
     if (originalName.empty()) originalName = Name();
     Object().name = originalName + std::to_string(GetComponent<PersistentObject>()->SceneUniqueObjectID);
-    variants = Object().Children();
 }
 
 // Hides all variants and forgets the choice. Called before each attempt to find a layout for the room.
 void ChooseVariant::Reset() {
-    chosenVariant = -1;
+    chosenVariant = kNoVariant;
     chosenDifficulty = -1;
     ShowAll(variants, false);
     if (!IsContinuing()) CurrentRoom()->chosenVariants.erase(Name()); // a stored run is to choose the same again
 }
 
-// Chooses a variant, unless that is done, and shows it. A stored run keeps the one that it had.
+// Chooses a variant, unless that is done, and shows it. What a stored run had chosen counts more than anything else.
 void ChooseVariant::SetAndApply() {
     CheckAutogenerateVariants();
     if (variants.empty()) return;
     const bool isTriedOut = testVariant != -1;
-    const bool isUndecided = chosenVariant == -1;
+    const bool isUndecided = chosenVariant == kNoVariant;
     if (isTriedOut)
         chosenVariant = testVariant;
     else if (isUndecided)
         ChooseProperVariant();
-    chosenVariant = StoredChoice(Name()).value_or(chosenVariant);
-    const bool staysEmpty = size_t(chosenVariant) >= variants.size(); // as in a room without enemies
-    if (staysEmpty) ShowAll(variants, false);
+    if (const std::optional<int> stored = StoredChoice(Name())) chosenVariant = *stored;
+    const bool isNoneChosen = size_t(chosenVariant) >= variants.size(); // as in a room without enemies
+    if (isNoneChosen) ShowAll(variants, false);
     Apply();
 }
 
@@ -168,7 +174,7 @@ void ChooseVariant::ChooseProperVariant() {
     // Whoever starts the game in a room wants to see it furnished, though it is the first of its page.
     const bool staysEmpty = room.forceNoEnemies && !room.isEditorStartingLevel;
     if (staysEmpty) {
-        chosenVariant = -1;
+        chosenVariant = kNoVariant;
     } else if (room.isBenchmarkLevel) { // a benchmark shows the same each time
         chosenVariant = variants.size() >= 2 ? 1 : 0;
         ++benchmarkCounter;
@@ -180,7 +186,7 @@ void ChooseVariant::ChooseProperVariant() {
 // Shows the variant that is chosen, if any, and notes the choice in the room. A stored run keeps the one that it had.
 void ChooseVariant::Apply() {
     CheckAutogenerateVariants();
-    if (chosenVariant == -1 || variants.empty()) return;
+    if (chosenVariant == kNoVariant || variants.empty()) return;
     chosenVariant = StoredChoice(Name()).value_or(chosenVariant);
     const bool exists = size_t(chosenVariant) < variants.size();
     if (!exists) {

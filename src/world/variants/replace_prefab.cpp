@@ -56,32 +56,31 @@ void ReplacePrefab::LateUpdate() {
     }
 }
 
-// Hides this object, and lets another one with that look go on in its place: the one from which this one took over, or
-// else a new one. Without a template for the look, this object stays.
+// Hides this object, and lets its twin with that look go on in its place. The first change of look makes the twin from
+// `prefab`; without such a template this object stays. From then on the two take turns.
 void ReplacePrefab::Swap(const Ref<SceneObject>& prefab, Look look) {
-    const bool isNewNeeded = !replacedObject;
-    if (isNewNeeded && !prefab) return;
-    if (isNewNeeded) newObject = Instantiate(prefab, Position());
-    const Ref<SceneObject> successor = isNewNeeded ? newObject : replacedObject;
-    successor->SetActive(true);
-    successor->SetPosition(Position());
-    successor->GetComponent<ReplacePrefab>()->TakeOverFrom(*this, look);
-    CopyBehaviour(successor); // which may depend on the look
+    const bool hasTwin = bool(replacedObject);
+    if (!hasTwin && !prefab) return;
+    if (!hasTwin) newObject = Instantiate(prefab, Position());
+    const Ref<SceneObject> twin = hasTwin ? replacedObject : newObject;
+    twin->SetActive(true);
+    twin->SetPosition(Position());
+
+    ReplacePrefab& twinsPart = *twin->GetComponent<ReplacePrefab>();
+    twinsPart.NoteLook(look);
+    const bool staysForGood = !hasTwin && look == Look::Dark; // a dark room never turns bright
+    if (!staysForGood) twinsPart.replacedObject = Object();
+    CopyBehaviour(twin); // which may depend on the look
     Object().SetActive(false);
     ReplaceShaders();
 }
 
-// Notes the look that this object shows, and the one that it hides, which comes back with the next change. But a new
-// object in a dark room needs no way back: that room never turns bright.
-void ReplacePrefab::TakeOverFrom(ReplacePrefab& former, Look look) {
+void ReplacePrefab::NoteLook(Look look) {
     isSketchVariantInUse = look == Look::Sketch;
     isDarkVariantInUse = look == Look::Dark;
-    const bool isNew = !former.replacedObject;
-    const bool staysForGood = isNew && look == Look::Dark;
-    if (!staysForGood) replacedObject = former.Object();
 }
 
-// The new one is lit or plain, as the options say.
+// The object that this one has made is lit or plain, as the player's options say.
 void ReplacePrefab::ReplaceShaders() const {
     if (newObject) LightAll(*newObject);
 }
@@ -131,7 +130,7 @@ private:
     }
 };
 
-// The other one goes on along the same path, from the same place.
+// Lets the other one, which takes this one's place, go on along the same path.
 void ReplaceFollowPathObject::CopyBehaviour(const Ref<SceneObject>& other) {
     other->SetPosition(Position());
     if (const Ref<FollowPath> way = GetComponent<FollowPath>()) {
@@ -139,21 +138,21 @@ void ReplaceFollowPathObject::CopyBehaviour(const Ref<SceneObject>& other) {
         if (!wayOfOther) wayOfOther = other->AddComponent<FollowPath>();
         wayOfOther->GetCopiedValues(*way);
     }
-    if (const Ref<MovingPlatform> platform = other->GetComponent<MovingPlatform>()) CopyPlatform(*platform);
+    if (const Ref<MovingPlatform> platform = other->GetComponent<MovingPlatform>()) HandOverPlatform(*platform);
     HandOverNumber(*other);
 }
 
-// Lets the other platform go on as this one: below the same parent, with the same sign and enemy.
-void ReplaceFollowPathObject::CopyPlatform(MovingPlatform& other) const {
+// Lets the successor of this platform go on as this one: on the same path, with the same sign and enemy.
+void ReplaceFollowPathObject::HandOverPlatform(MovingPlatform& successor) const {
     if (const Ref<SceneObject> parent = Object().Parent()) {
-        other.Object().SetParent(parent);
+        successor.Object().SetParent(parent);
         const Ref<PathDefinition> path = parent->GetComponent<PathDefinition>();
         const bool endsWithPath = path && path->moveType == PathDefinition::MoveType::OneDirection;
-        if (endsWithPath) other.isDestroyingOnPathEnd = true;
+        if (endsWithPath) successor.isDestroyingOnPathEnd = true;
     }
     const MovingPlatform& own = *GetComponent<MovingPlatform>();
-    other.SetSignApperance(own.chosenSignIndex);
-    other.hasActiveEnemy = own.hasActiveEnemy;
+    successor.SetSignApperance(own.chosenSignIndex);
+    successor.hasActiveEnemy = own.hasActiveEnemy;
 }
 
 // A platform that is destroyed takes its hidden twin along.
@@ -175,18 +174,18 @@ void ReplaceDirectionSaw::Start() {
 }
 
 // In its first frame a saw that has found no rock looks once more, because the rock may be rebuilt after the start.
-// Then it stays as it is.
+// Then it stays as it is, which is also called `replaced`.
 void ReplaceDirectionSaw::Update() {
     if (replaced) return;
     TakeMounting();
     replaced = true;
 }
 
-// Makes way for a saw with the mounting that fits the rock around. A saw that follows a path needs none, one in the air
-// stays, and one inside the rock goes.
+// Makes way for a saw with the mounting that fits the rock around. A saw that follows a path needs no mounting, one in
+// the air stays as it is, and one inside the rock is removed.
 void ReplaceDirectionSaw::TakeMounting() {
-    constexpr float kDepth = 0.02f;
-    SetPosition({Vec2(Position()), kDepth});
+    constexpr float kDepthOfSaws = 0.02f;
+    SetPosition({Vec2(Position()), kDepthOfSaws});
     if (GetComponent<FollowPath>()) return;
     const RockAround rock(Position());
     const bool isInAir = rock.Sides() == 0, isInsideRock = rock.Sides() == 4;
@@ -197,7 +196,8 @@ void ReplaceDirectionSaw::TakeMounting() {
     replaced = true;
 }
 
-// Makes way for a trap of the other kind, if the room has chosen that one. It has one kind of laser traps all over.
+// A room has only one of two kinds of laser traps. If it has chosen the other kind, this one makes way for that, whose
+// template is called `prefabToBeReplaced`.
 void OnLevelPrefabReplacement::Start() {
     const bool isReplaced = CurrentRoom()->replaceLaserTraps;
     if (!isReplaced || Object().IsDoomed()) return;

@@ -9,7 +9,7 @@ class ReplacePrefab : public Component {
 public:
     bool isSketchVariantInUse = false, isDarkVariantInUse = false;
     Ref<SceneObject> sketchPrefab, darkPrefab, colorfulPrefab;
-    Ref<SceneObject> replacedObject; // the one it took over from, which waits hidden
+    Ref<SceneObject> replacedObject; // its twin in the other look, which waits hidden
     Ref<SceneObject> newObject;      // the one it made last
     FIELDS(isSketchVariantInUse, isDarkVariantInUse, sketchPrefab, darkPrefab, colorfulPrefab, replacedObject,
            newObject)
@@ -28,7 +28,7 @@ protected:
 private:
     enum class Look { Colorful, Sketch, Dark };
     void Swap(const Ref<SceneObject>& prefab, Look look);
-    void TakeOverFrom(ReplacePrefab& former, Look look);
+    void NoteLook(Look look);
 };
 
 // One that moves along a path.
@@ -39,7 +39,7 @@ public:
     void Destroyed() override;
 
 private:
-    void CopyPlatform(MovingPlatform& other) const;
+    void HandOverPlatform(MovingPlatform& successor) const;
 };
 
 // A saw that takes the mounting which fits the rock around it.

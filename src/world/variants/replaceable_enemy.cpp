@@ -19,6 +19,7 @@ void ReplaceableEnemy::Start() {
     ReplaceWithPrefab();
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isExpected = room && room->isEditorStartingLevel;
+    // This place is removed at the end of the frame, and can still say whom it was for.
     if (!isExpected) LogError("Enemy had not been replaced: ", NameOf(Enemy()->damageInfo.source));
 }
 
@@ -33,7 +34,7 @@ Ref<SceneObject> ReplaceableEnemy::ReplaceWithPrefab() {
     return enemy;
 }
 
-// The enemy makes way for its twin in pencil.
+// Removes this enemy, and makes its twin in pencil in its place. The twin's template is called `enemy`.
 void SketchEnemyReplacement::ReplaceEnemy() {
     if (disabledInSketch) return;
     Instantiate(enemy, Position());
