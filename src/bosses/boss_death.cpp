@@ -161,6 +161,7 @@ void BossStateMachine::AfterBossKillBonus() {
             if (const int armor = int((*hero->inventory)[repair]); armor > 0) hero->inventory->RepairArmor(armor);
 }
 
+// Takes away the shots of bosses that are marked with DestroyableBossAmmo, each with a puff.
 void BossStateMachine::DestroyBossAmmo(Ref<PoolableObject> puff) {
     if (!ObjectPool::Get()) return;
     const Ref<SceneObject> effect = puff ? Effects::TemplateOf(puff) : PrefabReference::GetPrefab("AmmoRemove_Yellow");
@@ -171,19 +172,19 @@ void BossStateMachine::DestroyBossAmmo(Ref<PoolableObject> puff) {
     }
 }
 
-// The boss falls apart, and the heroes have won.
+// Called when the boss falls apart: the heroes have won.
 void BossStateMachine::OnDestroyCustom() {
     if (isDoubleBoss) return; // the other one fights on
     SlowDown();
     EndMusic();
     GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, kCameraWaits, kCameraReturnsIn);
 
-    JudgeVictory();
+    JudgeVictory(); // first, because reward and message depend on it
     ForgetBossOf(*CurrentRoom());
     CountKill(damageableObject->damageInfo.source);
     MeetAchievements(GameData::FindInstance()->totalGameTime - bossFightStartTime);
 
-    OpenWayOut();
+    ReleaseReward();
     ShowVictory();
 }
 
@@ -193,20 +194,19 @@ void BossStateMachine::JudgeVictory() {
     if (flawlessVictory) HeroStats::IncrementStat(StatsNames::FlawlessVictories, 1);
 }
 
-// The room opens when the heroes have taken their reward. Where there is none, it opens at once.
-void BossStateMachine::OpenWayOut() {
-    if (!package) {
-        OpenBlockades();
-    } else if (IsForTrailers()) {
+// The room opens when the heroes have taken their reward. Where there is none, as in trailers, it opens at once.
+void BossStateMachine::ReleaseReward() {
+    if (!package) return OpenBlockades();
+    if (IsForTrailers()) {
         package->OpenRoom();
         package->Object().SetActive(false);
-    } else {
-        if (IsInEpilogue())
-            ReleaseEpilogueReward();
-        else
-            ReleaseGoldenPackage();
-        ComboSystem::Hold(ComboHold::Boss);
+        return;
     }
+    if (IsInEpilogue())
+        ReleaseEpilogueReward();
+    else
+        ReleaseGoldenPackage();
+    ComboSystem::Hold(ComboHold::Boss); // until it is taken
 }
 
 void BossStateMachine::ReleaseGoldenPackage() const {
@@ -248,7 +248,7 @@ void BossStateMachine::Destroyed() {
     const bool hasFought = bool(player); // it takes a target as it starts
     const bool isProgramEnding = !SessionData::FindInstance();
     if (!hasFought || isProgramEnding) return;
-    DestroyBossAmmo(particleRemoveAmmoPoolableObject);
+    DestroyBossAmmo(particleRemoveAmmoPoolableObject); // of a boss that wasn't beaten, they are all still there
 
     const bool wasBeaten = damageableObject && damageableObject->isDead;
     if (!wasBeaten) return;

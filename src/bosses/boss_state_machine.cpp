@@ -40,7 +40,14 @@ public:
 };
 COMPONENT(KillRelay)
 
-float AngerOfBuildAndBook() {
+// Who is dead is in the list of the living only when nobody lives.
+bool IsNobodyAlive() {
+    const std::vector<Ref<PlatformerCharacter2D>>& heroes = SessionData::FindInstance()->alivePlayers;
+    return heroes.empty() || heroes.front()->isDead;
+}
+
+// Bosses are calmer in the first book, and angrier in a trailer.
+float AngerFactorOfGame() {
     const bool isFirstBook = World::FindInstance()->worldIndex == kJungle;
     return (IsTrailerBuild() ? kAngerInTrailer : 1) * (isFirstBook ? kAngerInFirstBook : 1);
 }
@@ -72,26 +79,30 @@ float HangingTurn(Vec2 wayToTarget) {
     return direction < 0 ? direction + 90 : 45 - direction;
 }
 
-// Called when the heroes come into its room.
+// Called when the heroes come into its room. The fight itself begins when they have closed the boss's card.
 void BossStateMachine::Start() {
-    // The base enters the first state, which already counts on a body, a target and a figure.
-    ListenToDamageModel();
-    player = OrFirstHero({});
-    actualOnePlayerAttacking = onePlayerAttackingTime;
-    if (!animator) animator = GetComponentInChildren<Animator>();
-    StateMachineComponent::Start();
+    PrepareForStates();
+    StateMachineComponent::Start(); // enters the first state
 
     cameraDistance = std::max(cameraDistance, CameraController::baseCameraDistance);
-    PlacePlayer();
-    StandBehindHeroes();
+    PlaceHeroes();
+    DrawBehindHeroes();
     ScaleHealth();
     const bool hasCard = !HasTrait(damageableObject->damageInfo.source, Trait::FinalBoss);
     if (hasCard) StartRoutine(ShowGuiNextFrame());
-    bossFightStarted = false; // until its card is closed
+    bossFightStarted = false; // until the card is closed
 
     PrepareRoom();
     BeginRecord();
     ComboSystem::RefreshCombos();
+}
+
+// Even the first state counts on a body, a target and a figure.
+void BossStateMachine::PrepareForStates() {
+    ListenToDamageModel();
+    player = OrFirstHero({});
+    actualOnePlayerAttacking = onePlayerAttackingTime;
+    if (!animator) animator = GetComponentInChildren<Animator>();
 }
 
 // Shuts the heroes in, and hides their reward until the boss is dead.
@@ -99,7 +110,7 @@ void BossStateMachine::PrepareRoom() {
     if (isDoubleBoss) FindSecondBoss(); // both share the closed room and the reward
     CloseRoom();
     if (World::FindInstance()->isSketchbook) AdditionalScrivoBackground::SetAllDark(true);
-    FindPackage();
+    FindOrMakePackage();
     if (package) package->Object().SetActive(false);
 }
 
@@ -114,9 +125,10 @@ Ref<DamageableObjectEnemy> BossStateMachine::Body() const {
     return damageableObject ? damageableObject : GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
 }
 
+// Lets the boss hear of its body's wounds and death.
 void BossStateMachine::ListenToDamageModel() {
     damageableObject = Body();
-    damageableObject->Start(); // it lists its listeners, who are changed below
+    damageableObject->Start(); // lists its listeners, which are changed below; it starts only once
     ListenFirstToDestruction();
     const bool isBodyElsewhere = &damageableObject->Object() != &Object();
     if (isBodyElsewhere) ListenToBodyElsewhere();
@@ -130,8 +142,8 @@ void BossStateMachine::ListenFirstToDestruction() const {
     listeners.insert(listeners.begin(), own);
 }
 
-// A damage model on another object doesn't find the listeners here by itself. It tells of its death whoever is beside
-// or below it, so a relay stands there. It tells of its wounds those in a list, which can be added to.
+// A damage model finds only listeners on its own object and below. For a body that isn't part of the machine's object, a
+// relay stands there to pass on its death. Who is told of its wounds is in a list, to which the machine's are added.
 void BossStateMachine::ListenToBodyElsewhere() {
     damageableObject->Object().AddComponent<KillRelay>()->machine = *this;
     for (const Ref<IOnDamage>& listener : GetComponents<IOnDamage>())
@@ -147,18 +159,18 @@ void BossStateMachine::ScaleHealth() const {
     damageableObject->ShowHealth();
 }
 
-void BossStateMachine::PlacePlayer() const {
+void BossStateMachine::PlaceHeroes() const {
     if (!playerPositionSet) World::FindInstance()->PlacePlayerAtSpawnPoint();
 }
 
 // The parts of all figures count from 0 up, and would be drawn into one another. What glows before a boss keeps its
 // place.
-void BossStateMachine::StandBehindHeroes() const {
+void BossStateMachine::DrawBehindHeroes() const {
     for (const Ref<SpriteRenderer>& part : GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
         if (part->order < kBeforeFigures) part->order -= kBehindHeroes;
 }
 
-// Introduces the boss, once its card can be seen.
+// Shows the boss's card as soon as it can be seen. That may take some frames.
 Routine BossStateMachine::ShowGuiNextFrame() {
     while (!UIRoot::Get()) co_await NextFrame();
     if (!isMainBoss) { // the room is drawn before a card covers it
@@ -169,15 +181,16 @@ Routine BossStateMachine::ShowGuiNextFrame() {
     ShowCard();
 }
 
-// A main boss has a page in place of a card. The heroes have seen it open while this room was loaded. Only a developer
-// who went straight to the boss has not.
+// A main boss has a page in place of a card, which has opened while this room was loaded. Only for a developer who went
+// straight to the boss it has not.
 void BossStateMachine::ShowCard() {
     World& world = *World::FindInstance();
-    const bool hasDeveloperSkippedPage = world.currentLevel->isEditorStartingLevel || world.isCheatedLevel;
-    world.isCheatedLevel = false; // he has got his boss, and the next page is an ordinary one
+    const bool cameByCheat = world.currentLevel->isEditorStartingLevel || world.isCheatedLevel;
+    world.isCheatedLevel = false; // the cheat was for this boss, and the next page is an ordinary one
 
     bossUI = UIRoot::Get()->Object().FindChild(isMainBoss ? "Cutscene_BossFight" : "BossFight");
-    if (!isMainBoss || hasDeveloperSkippedPage) bossUI->SetActive(true);
+    const bool isOpenAlready = isMainBoss && !cameByCheat;
+    if (!isOpenAlready) bossUI->SetActive(true);
     bossUI->GetComponent<BossUI>()->DisplayBoss(damageableObject->damageInfo, interfaceImage,
                                                 damageableObject->enemyName, cameraDistance);
 }
@@ -193,16 +206,17 @@ void BossStateMachine::CloseRoom() {
     if (!GetComponent<RoomClosing>() && !hasSecondClosed) Object().AddComponent<RoomClosing>();
 }
 
-// Finds the room's reward, or makes it where the room has only a place for one. Of two bosses, the second no longer
-// finds it, because the first has hidden it.
-void BossStateMachine::FindPackage() {
+// Finds the room's reward, or makes it where the room has only a place for one.
+void BossStateMachine::FindOrMakePackage() {
+    if (package) return;
     const Scene& room = Object().GetScene();
-    if (!package) package = FindFirstIn<Package>(room);
-    if (!package) {
-        const Ref<PackageProxy> place = FindFirstIn<PackageProxy>(room);
-        if (place) package = place->ReplaceWithPackage();
-    }
-    if (!package && secondBoss) package = secondBoss->GetComponentInParent<BossStateMachine>(kInactiveToo)->package;
+    package = FindFirstIn<Package>(room);
+    if (package) return;
+    const Ref<PackageProxy> place = FindFirstIn<PackageProxy>(room);
+    if (place) package = place->ReplaceWithPackage();
+    if (package) return;
+    // Of two bosses, the first has taken the reward and hidden it. The second asks for the same one.
+    if (secondBoss) package = secondBoss->GetComponentInParent<BossStateMachine>(kInactiveToo)->package;
 }
 
 // The room opens when the reward is taken.
@@ -217,7 +231,7 @@ void BossStateMachine::Update() {
     const bool isAwake = lifeTime >= machineActivationDelay || HealthShare() < 1;
     if (isAwake) StateMachineComponent::Update();
     if (!playerPositionSet) { // in the first frame once more: the heroes may have been moved since Start
-        PlacePlayer();
+        PlaceHeroes();
         playerPositionSet = true;
     }
     FollowHost();
@@ -241,32 +255,33 @@ void BossStateMachine::AdvanceLifeTime() {
     if (isUnhurt) lifeTime = std::min(lifeTime, kUnhurtLifeTime);
 }
 
+// Sets how angry the boss is by now: `rageFactor` grows with time, and `healthFactor` with its wounds.
 void BossStateMachine::GrowAngrier() {
     const bool isExpoBuild = GameData::FindInstance()->BuildVersion()->isExpoBuild;
     const Anger anger = AngerOf(lifeTime, HealthShare(), maxRageTimer, isExpoBuild);
-    const float factor = AngerOfBuildAndBook();
+    const float factor = AngerFactorOfGame();
     rageFactor = anger.rage * factor;
     healthFactor = anger.health * factor;
 
     const bool isHarderFight = hasBeenChallenged && bossUI;
     if (isHarderFight) {
-        const BossUI& terms = *bossUI->GetComponent<BossUI>();
-        rageFactor *= terms.challengeRageFactorModifier;
-        healthFactor *= terms.challengeHealthFactorModifier;
+        const BossUI& card = *bossUI->GetComponent<BossUI>(); // on which the heroes have chosen that
+        rageFactor *= card.challengeRageFactorModifier;
+        healthFactor *= card.challengeHealthFactorModifier;
     }
 }
 
 // Plays the music of the fight while that goes on. It changes when the boss is nearly beaten.
 void BossStateMachine::ChooseMusic() {
-    const std::vector<Ref<PlatformerCharacter2D>>& heroes = SessionData::FindInstance()->alivePlayers;
-    const bool areHeroesDead = heroes.empty() || heroes.front()->isDead; // a dead one is listed only if nobody lives
-    // The end of a lost run has switched the music off and revived the heroes, and the boss hasn't gone yet.
-    const bool isRunOver = wasPlayerDead && !areHeroesDead;
+    const bool areHeroesDead = IsNobodyAlive();
+    // A lost run ends by switching the music off and reviving the heroes, and the boss must not switch it on again.
+    const bool wereHeroesRevived = wasPlayerDead && !areHeroesDead;
     wasPlayerDead = areHeroesDead;
 
-    const bool isFighting = damageableObject->Health >= 1 && !areHeroesDead && !isRunOver;
-    const bool hasTimePassed = lifeTime > Time::Delta() && Time::Scale() != 0; // since its first frame
-    if (!isFighting || !hasTimePassed || !WantsBossMusic()) return;
+    const bool isFighting = damageableObject->Health >= 1 && !areHeroesDead && !wereHeroesRevived;
+    const bool isFirstFrame = lifeTime <= Time::Delta();
+    const bool isGamePaused = Time::Scale() == 0;
+    if (!isFighting || isFirstFrame || isGamePaused || !WantsBossMusic()) return;
     using enum MusicManager::BossFightStatus;
     GameMaster::gm->musicManager->bossFightStatus = HealthShare() >= kSecondStageBelow ? Stage1 : Stage2;
 }
@@ -274,7 +289,7 @@ void BossStateMachine::ChooseMusic() {
 // With two heroes, goes after each for some seconds. Who is no longer in play is left at once.
 void BossStateMachine::TakeTurnsOnHeroes() {
     if (!Decides()) return;
-    if (SessionData::FindInstance()->IsCoOp()) actualOnePlayerAttacking -= Time::Delta();
+    if (SessionData::FindInstance()->IsCoOp()) actualOnePlayerAttacking -= Time::Delta(); // seconds left with this one
     const bool staysWithHero = IsInPlay(player) && actualOnePlayerAttacking > 0;
     if (staysWithHero) return;
     actualOnePlayerAttacking = onePlayerAttackingTime;

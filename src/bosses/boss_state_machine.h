@@ -99,7 +99,7 @@ public:
 
 protected:
     virtual bool WantsBossMusic() const { return true; }
-    void FindPackage();
+    void FindOrMakePackage();
     enum class BeamTraps { Removed, Spared };
     void EndFight(BeamTraps beamTraps) const; // all that the last hit brings, whoever the boss is
     void EndHelper(DamageableObjectEnemy& helper) const;
@@ -107,11 +107,12 @@ protected:
 
 private:
     // The steps of Start.
+    void PrepareForStates();
     void ListenToDamageModel();
     void ListenFirstToDestruction() const;
     void ListenToBodyElsewhere(); // a body that isn't the machine's own object
-    void PlacePlayer() const;
-    void StandBehindHeroes() const;
+    void PlaceHeroes() const;
+    void DrawBehindHeroes() const;
     Routine ShowGuiNextFrame();
     void ShowCard();
     void PrepareRoom();
@@ -130,7 +131,7 @@ private:
 
     // The steps of the victory.
     void JudgeVictory();
-    void OpenWayOut();
+    void ReleaseReward();
     void ReleaseGoldenPackage() const;
     void ReleaseEpilogueReward() const;
     Ref<SceneObject> ReplacePackageWithPortal() const;

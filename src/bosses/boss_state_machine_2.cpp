@@ -42,6 +42,7 @@ int DrawAnotherGun(int guns, const std::vector<int>& chosen) {
 }
 }
 
+// Each gun fires single bullets, one every `interval` seconds. They fly at `speed`, and faster when the boss is angry.
 Volleys Volleys::Steady(Guns guns, int volleys, float interval, int speed) {
     return {.firearms = std::move(guns),
             .minNumBulletsInRow = volleys,
@@ -51,6 +52,7 @@ Volleys Volleys::Steady(Guns guns, int volleys, float interval, int speed) {
             .minSpeed = speed};
 }
 
+// Each gun fires once. Its bullets spread over the gun's own `angle`, which GivenAngle leaves as it is.
 Volleys Volleys::Fan(Guns guns, int bullets, int speed) {
     return {.firearms = std::move(guns),
             .minNumBulletsInRow = 1,
@@ -62,6 +64,7 @@ Volleys Volleys::Fan(Guns guns, int bullets, int speed) {
             .maxSpeed = speed};
 }
 
+// Each gun fires one slow bullet in a direction of its own, which is drawn as the attack begins.
 Volleys Volleys::Scattered(Guns guns) {
     return {.firearms = std::move(guns),
             .aimType = AimType::RandomDirection,
@@ -81,19 +84,19 @@ void BossStateMachine2::StateInactive::OnEnter(State* previousState) {
     shootingTimer = wasSpecialAttack ? Random(1, 4) : shootingTimer - 1;
 }
 
-// Ends the pause with an ordinary attack or the special one, StateShooting2. `shootingTimer` counts the pauses until
-// that.
+// Ends the pause with an ordinary attack, StateShooting, or with the special one, StateShooting2.
 void BossStateMachine2::StateInactive::Update() {
     if (!machine.HasPaused()) return;
-    const bool isTimeForSpecialAttack = shootingTimer < 1;
-    if (isTimeForSpecialAttack)
+    const int pausesUntilSpecialAttack = shootingTimer; // OnEnter counts them down
+    if (pausesUntilSpecialAttack < 1)
         machine.Choose<StateShooting2>();
     else
         machine.Choose<StateShooting>();
 }
 
+// Aims and loads the guns, and decides how many volleys there are and which guns fire them.
 void Shooting::OnEnter(State*) {
-    machine.delayStateChanges = true; // until the attack is over
+    machine.delayStateChanges = true; // until OnLeave, so that a client's boss ends the attack
     if (!machine.player || machine.player->isDead) Aiming::ChooseTarget(machine.player);
     Aim();
     if (aimType == AimType::RandomDirection) AimAnywhereBelow();
@@ -116,15 +119,16 @@ void Shooting::Aim() const {
             if (gun) machine.AimAtTarget(*gun);
 }
 
-// Each gun points away from the point behind it. The guns that are left share the points in order, so those after a
-// lost one shoot aslant.
+// Each gun shoots away from the point behind it. But only the guns that are left take a point from the list, one after
+// the other. So a gun that comes after a lost one gets its neighbour's, and shoots aslant.
 void Shooting::AimOutward() const {
-    size_t next = 0;
+    size_t nextPoint = 0;
     for (const Ref<Firearm>& gun : firearms) {
-        if (!gun) continue;
-        const Ref<SceneObject>& behind = secondFirePoints.at(next);
+        const bool isLost = !gun;
+        if (isLost) continue;
+        const Ref<SceneObject>& behind = secondFirePoints.at(nextPoint);
         if (behind) gun->shootingDirection = Vec2(gun->firePoint->Position() - behind->Position());
-        ++next;
+        ++nextPoint;
     }
 }
 
@@ -152,16 +156,19 @@ void Shooting::Load(Firearm& gun) const {
     }
 }
 
-// Decides how many volleys the attack has, which is `numBullets`, and how fast they come. A boss that has lost all its
-// guns keeps the rhythm of its last attack.
+// Decides how many volleys the attack has, and how many seconds two of them take. A boss that has lost all its guns
+// goes through its attack without a shot, in the rhythm of the last one.
 void Shooting::PlanVolleys() {
+    int volleys = numBullets;
+    float secondsForTwo = shootingSpeed;
     const bool hasGun = std::ranges::any_of(firearms, [](const Ref<Firearm>& gun) { return bool(gun); });
     if (hasGun) {
-        numBullets = minNumBulletsInRow;
-        shootingSpeed = machine.Slowness() / kSlownessOfOneSecond;
+        volleys = minNumBulletsInRow;
+        secondsForTwo = machine.Slowness() / kSlownessOfOneSecond;
     }
-    if (numberOfBulletsType == NumBullets::EqualToFirearmsCount) numBullets = int(firearms.size());
-    shootingSpeed = std::max(kLeastShootingSpeed, machine.Chilled(shootingSpeed));
+    if (numberOfBulletsType == NumBullets::EqualToFirearmsCount) volleys = int(firearms.size());
+    numBullets = volleys;
+    shootingSpeed = std::max(kLeastShootingSpeed, machine.Chilled(secondsForTwo));
 }
 
 // Chooses the gun with which a sequence begins, and those that fire together in NthFirearmSequence.
@@ -238,7 +245,8 @@ bool Shooting::FireNextOfSequence() {
     return true;
 }
 
-// Fires every second, third or further gun, and draws anew in each volley with which one that begins.
+// Fires every second, third or further gun, so that at least as many fire as are wanted. With which one that begins is
+// drawn anew in each volley.
 void Shooting::FireSomeEvenlySpaced() const {
     if (numberOfBulletsType == NumBullets::EqualToFirearmsCount) return; // says how many volleys, but not how many guns
     int wanted = numberOfActiveFirearmsInSerie;

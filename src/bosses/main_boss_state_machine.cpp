@@ -42,7 +42,7 @@ void MainBossStateMachine::Start() {
 void MainBossStateMachine::OnKill() {
     const DamageSource boss = damageableObject->damageInfo.source;
     RecordDeath(boss);
-    FindPackage();
+    FindOrMakePackage();
     if (package)
         MakeLeadToNextBook(*package, boss);
     else

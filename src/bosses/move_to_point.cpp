@@ -22,8 +22,8 @@ constexpr float kEndOfFlight = 0.99f;       // progress
 constexpr float kSameColumn = 0.5f;         // units across
 constexpr float kRockFrom = 2, kRockTo = 4; // units from the boss, where it feels for rock
 
-// Priorities of the mesh. A point gains with every flight that goes elsewhere, and a boss soon leaves the rock again.
-constexpr int kGainPerFlight = 5, kGainInTheOpen = 11;
+// Priorities of the mesh. A point gains while the boss is at another one, and a boss soon leaves the rock again.
+constexpr int kGain = 5, kGainInTheOpen = 11;
 constexpr int kLossBeside = 10, kLossBesideInRock = 110, kLossFartherInRock = 200;
 
 bool IsEnclosedByRock(Vec2 place) {
@@ -33,6 +33,7 @@ bool IsEnclosedByRock(Vec2 place) {
 }
 
 // A boss that flies from rock to rock is to come out soon, so the points in the rock around his next one lose most.
+// Those behind two of its neighbours lose for each, because two ways lead there.
 void LowerPrioritiesAround(const PathBossPoint& point) {
     for (const Ref<PathBossPoint>& neighbour : point.neighbours) {
         if (!neighbour) continue;
@@ -79,20 +80,22 @@ Places MakeBordersBetween(const Places& places, SceneObject& parent) {
     return borders;
 }
 
-// The shortest column gives the rows, so that every row exists in all columns.
-Ref<PathPoints> MakeGrid(const std::vector<Ref<PathBossPoint>>& points) {
-    const Ref<SceneObject> home = SceneObject::Make("FlightColumns", points.front()->Object());
-    const Ref<PathPoints> grid = home->AddComponent<PathPoints>();
-    grid->zonesTransforms = ColumnsOf(points);
+// Sorts the points into columns, and puts borders between the columns and between the rows. It all hangs below one of
+// the points, so that it goes with their room.
+Ref<PathPoints> MakeColumnsWithBorders(const std::vector<Ref<PathBossPoint>>& points) {
+    const Ref<SceneObject> parent = SceneObject::Make("FlightColumns", points.front()->Object());
+    const Ref<PathPoints> made = parent->AddComponent<PathPoints>();
+    const std::vector<Column> columns = ColumnsOf(points);
+    made->zonesTransforms = columns;
 
-    Places topRow, rows = grid->zonesTransforms.front().columnsTransforms;
-    for (const Column& column : grid->zonesTransforms) {
-        topRow.push_back(column.columnsTransforms.front());
-        if (column.columnsTransforms.size() < rows.size()) rows = column.columnsTransforms;
+    Places topOfEach, shortest = columns.front().columnsTransforms;
+    for (const Column& column : columns) {
+        topOfEach.push_back(column.columnsTransforms.front());
+        if (column.columnsTransforms.size() < shortest.size()) shortest = column.columnsTransforms;
     }
-    grid->zonesVerticalBorders = MakeBordersBetween(topRow, *home);
-    grid->zonesHorizontalBorders = MakeBordersBetween(rows, *home);
-    return grid;
+    made->zonesVerticalBorders = MakeBordersBetween(topOfEach, *parent);
+    made->zonesHorizontalBorders = MakeBordersBetween(shortest, *parent); // so that every row exists in all columns
+    return made;
 }
 }
 
@@ -106,7 +109,7 @@ Ref<PathPoints> MoveToPoint::Columns() {
     if (pathPoints) return pathPoints;
     std::vector<Ref<PathBossPoint>> points = FindPoints();
     std::erase_if(points, [](const Ref<PathBossPoint>& point) { return point->isBehindScene; });
-    if (!points.empty()) pathPoints = MakeGrid(points);
+    if (!points.empty()) pathPoints = MakeColumnsWithBorders(points);
     return pathPoints;
 }
 
@@ -129,6 +132,7 @@ bool MoveToPoint::PreparePoints() {
     return !pathBossPoints.empty();
 }
 
+// Called when the boss's room begins. Whoever chooses his own points always knows two of them ahead.
 void MoveToPoint::Start() {
     boss = GetComponent<BossStateMachine>();
     if (!objectToRotate) objectToRotate = Object();
@@ -137,10 +141,10 @@ void MoveToPoint::Start() {
         return SetEnabled(false);
     }
     if (!FliesOverMesh() && TorvexMultiplayer::IsHost()) TellClientTheBossID();
-    startPoint = Position();
+    startPoint = Position(); // of the first flight
     if (ChoosesOnItsOwn()) {
         toMovePoint = ChoosePoint();     // the target of the first flight
-        lastChosenPoint = ChoosePoint(); // the target of the second one, which is always known ahead
+        lastChosenPoint = ChoosePoint(); // the target of the second one
     }
 }
 
@@ -194,16 +198,17 @@ void MoveToPoint::TellClient(const Ref<SceneObject>& point) {
         ChosenPathPointMessage::Send(*flyer, point->Position());
 }
 
-// Called on a client when the host's boss has arrived: it banks, rests, and has chosen where it flies next. The
-// client's boss does the same at once, though it may still be on its way.
+// Called on a client when the host's boss has arrived somewhere, rests there, and has chosen the `point` to which it
+// flies next. The client's boss sounds and rests like it, and takes the point for its own next flight.
 void MoveToPoint::FollowHostTo(const Ref<SceneObject>& point) {
-    PlayTurnSound();
-    restLeft = stayOnPositionTime;
     nextPoint = point;
+    restLeft = stayOnPositionTime;
+    PlayTurnSound();
     // Over a mesh the host also corrects its place all the time, so it may never quite reach its last target.
     if (FliesOverMesh()) isFlying = false;
 }
 
+// Returns the point that the host means by its place. Both devices have the same room, so the places are the same, too.
 Ref<SceneObject> MoveToPoint::PointAt(Vec3 place) {
     constexpr float kSamePlace = 1e-5f; // units
     const auto isThere = [&](const auto& point) { return (point->Position() - place).Length() < kSamePlace; };
@@ -224,17 +229,17 @@ Rotation MoveToPoint::GetTargetRotation() const {
     return Rotation((std::abs(way.x) < std::abs(way.y) ? 0 : 180) - way.Angle());
 }
 
-// Flies to `toMovePoint`, and from there to `lastChosenPoint`. On a client, `nextPoint` is what the host has chosen
-// since.
+// Flies on for one frame. `toMovePoint` is the target of this flight, and `lastChosenPoint` that of the next one. While
+// `stopped` is set the boss stays where it is, because it rests or has to turn first.
 void MoveToPoint::Update() {
     const bool hasTarget = toMovePoint && lastChosenPoint;
-    const bool waitsForHost = !hasTarget && !nextPoint;
-    if (waitsForHost) return;
-    if (!hasTarget) toMovePoint = lastChosenPoint = TakeNextPoint(); // a client's first flight
-
+    if (!hasTarget) { // a client has none before its host has chosen one
+        if (!nextPoint) return;
+        toMovePoint = lastChosenPoint = TakeNextPoint();
+    }
     PlayFlightSounds();
     restLeft -= Time::Delta();
-    if (!isFlying) PrepareNextFlight();
+    if (!isFlying) PrepareNextFlight(); // which may stop it
     isBehindScene = IsEnclosedByRock(Position());
     if (FacesTarget()) stopped = false; // it has turned; one that need not turn doesn't rest either
     if (FliesOverMesh()) Turn();
@@ -246,28 +251,33 @@ void MoveToPoint::PrepareNextFlight() {
     const bool hasHostChosen = nextPoint && !ChoosesOnItsOwn();
     if (hasHostChosen) {
         lastChosenPoint = TakeNextPoint();
-        speedInterpolator = 0;
+        speedInterpolator = 0; // an eased flight begins anew
     }
-    const bool restsHere = stayOnPostion && isOnCustomPosition;
-    if (restsHere) stopped = restLeft > 0;
+    const bool restsAtPoints = stayOnPostion;
+    const bool isAtTarget = isOnCustomPosition; // of whatever kind that is
+    if (restsAtPoints && isAtTarget) stopped = restLeft > 0;
     const bool hasNewTarget = lastChosenPoint != toMovePoint;
-    if (hasNewTarget) TakeNewTarget();
+    if (hasNewTarget) BeginNextFlight();
 }
 
-// Moves it on by one frame. `flyingHorizontalDirection` is for the animators of those that fly from point to point, so
-// a custom position has no part in it.
+// Brings the boss nearer to its target by one frame, or lets it stay there.
 void MoveToPoint::Move() {
+    NoteDirection();
+    const Vec3 target = moveType == MoveType::CustomPosition ? customPosition : toMovePoint->Position();
+    const Vec3 way = target - Position();
+    const bool isAtTarget = std::abs(way.x) < kAtPoint && std::abs(way.y) < kAtPoint;
+    isOnCustomPosition = isAtTarget; // the boss's states read it
+    if (isAtTarget)
+        StayAtTarget();
+    else
+        Fly(target);
+}
+
+// For the animators of those that fly from point to point: a custom position has no part in it.
+void MoveToPoint::NoteDirection() {
     const float across = toMovePoint->Position().x - Position().x;
     const bool isAbovePoint = std::abs(across) <= kAbovePoint;
     flyingHorizontalDirection = isAbovePoint ? 0 : std::copysign(1.f, across);
-
-    const Vec3 target = moveType == MoveType::CustomPosition ? customPosition : toMovePoint->Position();
-    const Vec3 way = target - Position();
-    isOnCustomPosition = std::abs(way.x) < kAtPoint && std::abs(way.y) < kAtPoint;
-    if (isOnCustomPosition)
-        Arrive();
-    else
-        Fly(target);
 }
 
 void MoveToPoint::PlayFlightSounds() {
@@ -282,20 +292,24 @@ void MoveToPoint::PlayTurnSound() {
     if (movementTurnSoundEmitter && boss && boss->bossFightStarted) movementTurnSoundEmitter->Play();
 }
 
-// The next flight begins where the boss is.
-void MoveToPoint::TakeNewTarget() {
+// The chosen point becomes the target, and the boss flies there from where it is.
+void MoveToPoint::BeginNextFlight() {
     const Ref<SceneObject> formerTarget = toMovePoint;
     toMovePoint = lastChosenPoint;
     startPoint = Position();
-    if (!FliesOverMesh()) return;
-    const PathBossPoint& from = *formerTarget->GetComponent<PathBossPoint>();
-    const PathBossPoint& to = *toMovePoint->GetComponent<PathBossPoint>();
-    if (from.isBehindScene && to.isBehindScene) LowerPrioritiesAround(to);
+    if (FliesOverMesh()) {
+        const PathBossPoint& from = *formerTarget->GetComponent<PathBossPoint>();
+        const PathBossPoint& to = *toMovePoint->GetComponent<PathBossPoint>();
+        if (from.isBehindScene && to.isBehindScene) LowerPrioritiesAround(to);
+        const bool mustTurnFirst = stopWhileRotating && !FacesTarget();
+        if (mustTurnFirst) StopToTurn();
+    }
+}
 
-    const bool mustStandToTurn = stopWhileRotating && !FacesTarget();
-    if (!mustStandToTurn) return;
+// It stands until it faces its target.
+void MoveToPoint::StopToTurn() {
     if (!stopped) PlayTurnSound();
-    stopped = true; // until it faces its target
+    stopped = true;
 }
 
 bool MoveToPoint::FacesTarget() const {
@@ -307,36 +321,37 @@ void MoveToPoint::Turn() const {
     const bool mayTurn = stopped || !stopWhileRotating;
     if (!mayTurn) return;
     const float speed = float(isBehindScene ? behindTheSceneRotationSpeed : rotationSpeedBasic);
-    const float degreesASecond = speed * kDegrees * 100; // a speed of 100 is 175 degrees a second
+    const float degreesASecond = speed * kDegrees * 100; // so the fields count in 1.75 degrees a second
     objectToRotate->SetLocalRotation(
         objectToRotate->LocalRotation().Toward(GetTargetRotation(), degreesASecond * Time::Delta()));
 }
 
-// Called in each frame in which the boss is at its target. That may be many: the next target can be the same point, and
-// a client has none until its host has chosen.
-void MoveToPoint::Arrive() {
+// Called in each frame in which the boss is at its target. A host chooses the next one in each of them, until that is
+// another point. A client waits for its host's choice.
+void MoveToPoint::StayAtTarget() {
     const bool hasJustArrived = isFlying;
     isFlying = false;
-    if (FliesOverMesh()) CountVisit();
-    if (!ChoosesOnItsOwn()) {
-        speedInterpolator = kEndOfFlight; // it stays at the end of this flight
-        return;
+    if (FliesOverMesh()) DrawToOtherPoints();
+    if (ChoosesOnItsOwn()) {
+        lastChosenPoint = ChoosePoint();
+        speedInterpolator = 0; // an eased flight begins anew
+        restLeft = stayOnPositionTime;
+        if (hasJustArrived) PlayTurnSound();
+    } else {
+        speedInterpolator = kEndOfFlight;
     }
-    speedInterpolator = 0;
-    lastChosenPoint = ChoosePoint();
-    restLeft = stayOnPositionTime;
-    if (hasJustArrived) PlayTurnSound();
 }
 
-// All other points draw the boss more from now on, and those in the open most if he is in the rock.
-void MoveToPoint::CountVisit() const {
+// In each frame that the boss spends at a point of the mesh, all others draw him a little more. From a point in the
+// rock, those in the open draw him most.
+void MoveToPoint::DrawToOtherPoints() const {
     PathBossPoint& reached = *toMovePoint->GetComponent<PathBossPoint>();
     for (const Ref<PathBossPoint>& point : pathBossPoints) {
-        point->priority += kGainPerFlight;
+        point->priority += kGain;
         const bool leadsOutOfRock = reached.isBehindScene && !point->isBehindScene;
         if (leadsOutOfRock) point->priority += kGainInTheOpen;
     }
-    reached.isBeingVisited = true;
+    reached.isBeingVisited = true; // so that its own priority begins again at 0
 }
 
 void MoveToPoint::Fly(Vec3 target) {

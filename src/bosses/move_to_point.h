@@ -80,11 +80,13 @@ private:
     void PlayFlightSounds();
     void PlayTurnSound();
     void PrepareNextFlight();
-    void TakeNewTarget();
+    void BeginNextFlight();
+    void StopToTurn();
     void Turn() const;
     void Move();
-    void Arrive();
-    void CountVisit() const;
+    void NoteDirection();
+    void StayAtTarget();
+    void DrawToOtherPoints() const;
     void Fly(Vec3 target);
     void FlyStraight(Vec3 target);
     void FlyEased(Vec3 target);

@@ -3,8 +3,10 @@
 #include "combat/damageable_object_enemy.h"
 #include "ui/hud/health_bar.h"
 
+// Who fights alone from now on is no longer one of a double boss, and his death counts as the victory.
 void PairedBoss::CheckIfSecondBossIsActive() {
-    if (!secondBoss || secondBoss->isDead) isDoubleBoss = false;
+    const bool isAlone = !secondBoss || secondBoss->isDead;
+    if (isAlone) isDoubleBoss = false;
 }
 
 // One blow may kill both. The second kill is then the one that counts as a win, so it must know that it is alone.
@@ -13,12 +15,12 @@ void PairedBoss::OnKill() {
     BossStateMachine2::OnKill();
 }
 
-// When both are dying at once, only the one that falls apart last ends the fight.
+// Called when this boss falls apart. Whoever of the two does so last ends the fight, also when both are dying at once.
 void PairedBoss::OnDestroyCustom() {
     hasFallenApart = true;
-    CheckIfSecondBossIsActive(); // clears `isDoubleBoss`, without which the base wouldn't count the victory
     const bool isPartnerThere =
         secondBoss && !secondBoss->GetComponentInParent<PairedBoss>(kInactiveToo)->hasFallenApart;
+    CheckIfSecondBossIsActive(); // if it is dead, this death counts as the victory
     if (!isPartnerThere) BossStateMachine2::OnDestroyCustom();
 }
 

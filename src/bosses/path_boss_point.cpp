@@ -7,21 +7,34 @@
 namespace {
 constexpr float kHeroIsClose = 12;                                      // units
 constexpr float kSideAngles[PathBossPoint::kSides] = {270, 90, 180, 0}; // degrees
+
+// Returns the closest point whose direction is less than `mostOff` degrees away from the given one.
+Ref<PathBossPoint> FindClosest(const std::vector<Ref<PathBossPoint>>& points, const PathBossPoint& from,
+                               float direction, float mostOff) {
+    const auto wayTo = [&](const Ref<PathBossPoint>& other) { return Vec2(other->Position() - from.Position()); };
+    Ref<PathBossPoint> closest;
+    for (const Ref<PathBossPoint>& other : points) {
+        const float off = Rotation(wayTo(other).Angle() - direction).Signed();
+        if (other.Get() == &from || off < -mostOff || off >= mostOff) continue;
+        if (!closest || wayTo(other).Length() < wayTo(closest).Length()) closest = other;
+    }
+    return closest;
 }
 
+// A point in the rock has walls around it anyway, so they cut nobody off from it.
+bool IsWallBetween(const PathBossPoint& one, const PathBossPoint& other) {
+    const bool areBothInTheOpen = !one.isBehindScene && !other.isBehindScene;
+    return areBothInTheOpen && CommonTools::RaycastFromTo(one.Position(), other.Position(), kWalls);
+}
+}
+
+// Finds the closest point on each side. A boss can fly there unless there is a wall between.
 void PathBossPoint::FindNeighbours(const std::vector<Ref<PathBossPoint>>& points, float overlap) {
-    const float halfSector = 45 * (1 + overlap);
-    const auto wayTo = [this](const Ref<PathBossPoint>& other) { return Vec2(other->Position() - Position()); };
+    const float halfSector = 45 * (1 + overlap); // degrees
     for (size_t side = 0; side < kSides; ++side) {
-        Ref<PathBossPoint> closest;
-        for (const Ref<PathBossPoint>& other : points) {
-            const float off = Rotation(wayTo(other).Angle() - kSideAngles[side]).Signed();
-            if (other.Get() == this || off < -halfSector || off >= halfSector) continue;
-            if (!closest || wayTo(other).Length() < wayTo(closest).Length()) closest = other;
-        }
-        const bool isCutOff = closest && !isBehindScene && !closest->isBehindScene &&
-                              CommonTools::RaycastFromTo(Position(), closest->Position(), kWalls);
-        closestNeighbours[side] = closest;
+        const Ref<PathBossPoint> closest = FindClosest(points, *this, kSideAngles[side], halfSector);
+        const bool isCutOff = closest && IsWallBetween(*this, *closest);
+        closestNeighbours[side] = closest; // GetSumPriority counts those that are cut off, too
         neighbours[side] = isCutOff ? nullptr : closest;
     }
 }
@@ -51,13 +64,15 @@ Ref<PathBossPoint> PathBossPoint::GetNeighbourWithHighestPriority() const {
     return best;
 }
 
-// A point begins again at 0 after a visit, so that it doesn't draw the boss straight back. It has a bonus while a hero
-// is close. A visit may have taken that away already, so the next frame makes up for a priority below 0.
+// A point begins again at 0 after a visit, so that it doesn't draw the boss straight back. While a hero is close, it has
+// a bonus.
 void PathBossPoint::Update() {
-    if (isBeingVisited || priority < 0) priority = 0;
+    const bool wasLoweredTooFar = priority < 0; // a visit may have cleared the bonus before that was taken away, too
+    if (isBeingVisited || wasLoweredTooFar) priority = 0;
     isBeingVisited = false;
 
-    const bool hadBonus = highPriority, deservesBonus = IsPlayerClose();
+    const bool hadBonus = highPriority;
+    const bool deservesBonus = IsPlayerClose();
     if (deservesBonus && !hadBonus) priority += playerHighPriority;
     if (hadBonus && !deservesBonus) priority -= playerHighPriority;
     highPriority = deservesBonus;

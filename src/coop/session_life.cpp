@@ -54,7 +54,7 @@ void BringHomeInk() {
     const int gained = data.inkGainedWhileCoopClient;
     if (gained <= 0) return;
     data.inkGainedWhileCoopClient = 0;
-    data.gameMode = Mode::Normal;
+    data.gameMode = Mode::Normal; // from here on ink() is the purse of that mode
     data.ink() = CappedSum(data.ink(), gained);
     data.InstantlyCalculateAllSkillPoints();
     TakeBackOwnMode();
@@ -65,6 +65,7 @@ void TakeBackHeroes(bool wasClient) {
     constexpr bool kOnline = true;
     const SessionData& session = *SessionData::FindInstance();
     for (const Ref<PlatformerCharacter2D>& hero : session.players) {
+        // A host's own hero has worn his own look all the time.
         const bool isDressedForSession = wasClient || hero->playerIndex == TorvexMultiplayer::kClientsHero;
         hero->isLocalPlayer = true;
         hero->playerInfo = {};
@@ -76,14 +77,23 @@ void TakeBackHeroes(bool wasClient) {
     GameMaster::AssignAllControllersToPlayer(0);
 }
 
-// What a client knows of the run is its host's. It keeps its player's records and his ink, forgets the rest, and goes
-// back to his own profile.
-void TakeBackOwnProfile() {
-    GameData& data = *GameData::FindInstance();
+// The texts of the run that the host has sent.
+void ForgetHostsRun() {
     GameData::CleanJsons();
-    data.continuingLastGame = false;                     // it may have been about to read them
-    data.GetSessionStats();                              // stores the records that were set in the host's mode
-    SessionData::FindInstance()->heroStats.Initialize(); // or they would become records of the player's own mode, too
+    GameData::FindInstance()->continuingLastGame = false; // it may have been about to read them
+}
+
+// Stores the records of the session, as those of the mode that is set. Its counts then begin anew, or they would become
+// records of the next mode, too.
+void StoreRecords() {
+    GameData::FindInstance()->GetSessionStats(); // stores each record that the run has set
+    SessionData::FindInstance()->heroStats.Initialize();
+}
+
+// This device was a client. Its player keeps his records and the ink that he has earned, and is back in his own profile.
+void TakeBackOwnProfile() {
+    ForgetHostsRun();
+    StoreRecords(); // while the host's mode is still set
     TakeBackOwnMode();
     BringHomeInk();
 }
@@ -134,6 +144,15 @@ void LeaveRoom() {
     lobby->LeaveLobby();
     lobby->isHost = true; // from here on controllers and ink are those of a game of its own
 }
+
+void RedrawHeroesOnMap() {
+    const Ref<World> world = World::FindInstance();
+    if (world && world->worldMap) world->worldMap->GeneratePlayerIcons();
+}
+
+void LetMenusHearInput() {
+    if (GameMaster::gm && GameMaster::gm->inputEventSystem) GameMaster::gm->inputEventSystem->SetActive(true);
+}
 }
 
 // A run begins, or goes on, whose host is this device. Unless it is local, a room is opened that a friend can join.
@@ -171,14 +190,16 @@ void TorvexMultiplayer::TellThatNobodyCanJoin() {
                                       kNoCancel, kPauseGame);
 }
 
-// The line to the room server broke, or the host has left a client that was still waiting for the run.
+// Called when the line to the room server broke, or when the host has left a client that was still waiting for the run.
+// A client returns to the title, and the session ends there. A host plays on alone with everything it has.
 void TorvexMultiplayer::ConnectionLost() {
     if (multiplayerMode == MultiplayerMode::Local) return;
-    if (HasJoined()) return DisconnectPlayer(kHostsHero, kTellPlayer); // which leads back to the title
+    if (HasJoined()) return DisconnectPlayer(kHostsHero, kTellPlayer);
     TellThatNobodyCanJoin();
-    if (CommonElementsLoader::isMainMenu) return EndCurrentSession(); // there is no run to go on with
-    // The run of a host goes on with everything it has.
-    if (SessionData::FindInstance()->IsRemotePlayerConnected()) DisconnectPlayer(kClientsHero, !kTellPlayer);
+    const bool isInRun = !CommonElementsLoader::isMainMenu;
+    if (!isInRun) return EndCurrentSession();
+    const bool hasFriend = SessionData::FindInstance()->IsRemotePlayerConnected();
+    if (hasFriend) DisconnectPlayer(kClientsHero, !kTellPlayer);
     LeaveSession();
 }
 
@@ -194,10 +215,8 @@ void TorvexMultiplayer::LeaveSession() {
 
     TakeBackHeroes(wasClient);
     if (wasClient) TakeBackOwnProfile();
-    const Ref<World> world = World::FindInstance();
-    if (world && world->worldMap) world->worldMap->GeneratePlayerIcons();
-    // Menus need it, and play had switched it off.
-    if (GameMaster::gm && GameMaster::gm->inputEventSystem) GameMaster::gm->inputEventSystem->SetActive(true);
+    RedrawHeroesOnMap();
+    LetMenusHearInput(); // play had switched that off
 }
 
 // The friend is gone, and nothing is known of him or expected from him any more.
@@ -212,10 +231,11 @@ void TorvexMultiplayer::ClearSessionState() {
     needToShowClientJoinedNotification = false;
 }
 
-// The player of this hero has gone. A host plays on without him. A client can't, and returns to its title.
+// Called when the player of this hero has gone. A host plays on without him. A client can't, and returns to its title,
+// unless its run is over: the last pages need no host.
 void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedNotification) {
-    const bool needsNoHost = HasJoined() && UIRoot::Get() && UIRoot::Get()->TellsHowItEnds();
-    if (needsNoHost) return; // the last pages of a run go on by themselves
+    const bool isOnLastPages = UIRoot::Get() && UIRoot::Get()->TellsHowItEnds();
+    if (HasJoined() && isOnLastPages) return;
     OnScreenLog::Add(
         Join("TorvexMultiplayer.Disconnect Player ", playerIndex, " isHost=", IsHost() ? "True" : "False"));
     PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(playerIndex));
@@ -238,8 +258,8 @@ void TorvexMultiplayer::HandleKickRequests() {
     isRunUnreadable = false;
 }
 
-// Called when a friend has left. Who stays behind dead has lost the run, unless his friend has won it or brought them
-// to the next page.
+// Called when a friend has left. If he was the only one who lived, the run is lost. But if he has won it or brought them
+// to the next page, the hero who stays is revived.
 void TorvexMultiplayer::HandleOnlyAlivePlayerDisconnect() {
     SessionData& session = *SessionData::FindInstance();
     const bool isInRun = UIRoot::Get() && !CommonElementsLoader::isMainMenu;

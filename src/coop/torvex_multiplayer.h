@@ -177,8 +177,11 @@ private:
     void SendClientWorldDataIfNeeded();
     bool MayShareRun() const; // the client can get the run just now
     void SendClientWorldData();
+    void WelcomeClient();
+    void HoldGameForClient(const char* reason);
     void TellThatClientHasJoined();
     void CheckIfClientIsDoneLoading();
+    void PlayOnWithClient();
     void EndWaitForClient();
     void processFrequencyTimer();
     void ShareObjectIDs();

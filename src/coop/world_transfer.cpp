@@ -50,20 +50,11 @@ void CheckLengthOfParts() {
     }
 }
 
+// The given run takes the place of the stored one, which is in `texts` then.
 void SwapWithStoredRun(RunTexts& texts) {
     GameData& data = *GameData::FindInstance();
     for (size_t i = 0; i < texts.size(); ++i) std::swap(data.*kTexts[i].second, texts[i]);
 }
-
-// Keeps the stored run in `texts`. When it is back in its place, they hold what was written there meanwhile.
-class StoredRunAside {
-public:
-    explicit StoredRunAside(RunTexts& texts) : texts_(texts) { SwapWithStoredRun(texts_); }
-    ~StoredRunAside() { SwapWithStoredRun(texts_); }
-
-private:
-    RunTexts& texts_;
-};
 
 void ShowWait(const char* key) {
     UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage(key);
@@ -106,11 +97,13 @@ bool MayShareRoom() {
 // A friend who joins between two pages gets the next one at once: with the old one he would never learn of the new, and
 // its first room may be shut as soon as it is played. But a main boss already has the strength for one hero.
 bool MayJoinBetweenPages(const World& world) {
+    if (world.isTutorial) return true; // nobody meets a main boss there
     return world.currentLevel && !world.currentLevel->isMainBossLevel;
 }
 
 // Who comes in the middle of a General's fight would not see its enemies.
 bool MayJoinInRoom(const World& world) {
+    if (world.isTutorial) return true; // the lessons are never stored, and still can be shared
     return GameData::CanSaveAndQuit() && !world.waitingForRewardsCollection &&
            !FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active());
 }
@@ -118,13 +111,17 @@ bool MayJoinInRoom(const World& world) {
 // Returns the run as it is at this moment. It can only be written where the stored run is kept, which is put aside
 // meanwhile: whoever closes the game goes on from that one.
 RunTexts WriteRun() {
+    constexpr bool kSkipPlayer2 = false;
+    StorageData unused;
     RunTexts texts;
-    {
-        const StoredRunAside aside(texts);
-        constexpr bool kSkipPlayer2 = false;
-        StorageData unused;
+    SwapWithStoredRun(texts); // which `texts` keeps now
+    try {
         GameData::FindInstance()->StoreSaveAndQuit(unused, kSkipPlayer2);
-    } // the stored run is back, and what was just written is in `texts`
+    } catch (...) {
+        SwapWithStoredRun(texts);
+        throw;
+    }
+    SwapWithStoredRun(texts); // the stored run is back, and `texts` has what was just written
     return texts;
 }
 
@@ -142,6 +139,12 @@ void SendRun() {
         PlayerInitialStateMessage::Send(*hero);
         PlayerPositionMessage::Send(*hero);
     }
+}
+
+RunTexts Unpack(const WorldStateMessage& message) {
+    RunTexts texts;
+    for (size_t i = 0; i < texts.size(); ++i) texts[i] = StorageModule::Unzip(message.*kTexts[i].first);
+    return texts;
 }
 
 // The host's run takes the place of the stored one, where it is checked. If it can't be played, this throws, and the
@@ -164,7 +167,8 @@ void TakeOverProfileOfRun() {
     data.OverrideValuesFromSave(data.jsonSavedGameData);
 }
 
-// The client begins to play the second hero in the run that the host has sent.
+// The client begins to play the second hero in the run that the host has sent. It goes on with that like with a stored
+// run of its own, because it has been put in the place of that.
 void EnterHostsRun(int worldIndex) {
     constexpr bool kOnline = true;
     const SessionData& session = *SessionData::FindInstance();
@@ -176,7 +180,8 @@ void EnterHostsRun(int worldIndex) {
 }
 }
 
-// The client gets the run while the host plays, or on the screens between two pages, where both wait for Continue.
+// Returns whether the client can get the run at this moment. That is while the host plays, or on the screens between two
+// pages, where both wait for Continue. Who plays already only gets the next page, and needs less for that.
 bool TorvexMultiplayer::MayShareRun() const {
     using enum GameMaster::GameState;
     const GameMaster::GameState state = GameMaster::gm->GetGameState();
@@ -185,22 +190,20 @@ bool TorvexMultiplayer::MayShareRun() const {
 
     const bool playsAlready = clientNeedsNextPageWorldData;
     if (playsAlready) return MayShareNewPage();
-    const bool isGoodMoment = isPageTurning ? MayShareNewPage() : MayShareRoom();
-    if (!isGoodMoment) return false;
-
-    const World& world = *World::FindInstance();
-    if (world.isTutorial) return true; // the lessons are never stored, and still can be shared
-    return isPageTurning ? MayJoinBetweenPages(world) : MayJoinInRoom(world);
+    if (isPageTurning) return MayShareNewPage() && MayJoinBetweenPages(*World::FindInstance());
+    return MayShareRoom() && MayJoinInRoom(*World::FindInstance());
 }
 
-// A client that joins waits for the whole run, and one that plays along for each new page. Both get it at the next
-// moment in which that is possible.
+// Called in each frame on the host. A client that joins waits for the whole run, and one that plays along for each new
+// page. Both get it at the next moment in which that is possible.
 void TorvexMultiplayer::SendClientWorldDataIfNeeded() {
-    if (!clientNeedsInitialWorldData && !clientNeedsNextPageWorldData) return;
+    const bool isClientWaiting = clientNeedsInitialWorldData || clientNeedsNextPageWorldData;
+    if (!isClientWaiting) return;
     const bool hasGivenUp = clientIsAwaitingToBeAddedToSession && RequestGameStateMessage::instance().HasLeft();
     if (hasGivenUp) return ClearSessionState();
     if (MayShareRun()) return SendClientWorldData();
 
+    // It waits on, and both players are told.
     if (clientNeedsInitialWorldData) RequestGameStateMessage::instance().SayWhatHostIsDoing();
     if (needToShowClientJoinedNotification) TellThatClientHasJoined();
 }
@@ -218,21 +221,30 @@ void TorvexMultiplayer::TellThatClientHasJoined() {
 // Sends the run as it is now, and holds the game until the client has loaded it.
 void TorvexMultiplayer::SendClientWorldData() {
     const bool isJoining = clientNeedsInitialWorldData;
-    const bool hasNoHeroYet = clientIsAwaitingToBeAddedToSession;
     clientNeedsInitialWorldData = false; // first of all, because no message goes out while it is set
-    clientIsAwaitingToBeAddedToSession = false;
-    if (hasNoHeroYet)
-        RequestGameStateMessage::instance().HandleGameStateRequest();
-    else if (isJoining)
-        SayWhatHasChanged();
-
-    ShowWait(isJoining ? "OnlineSessionStatus.ClientIsConnecting" : "OnlineSessionStatus.ClientIsLoading");
-    needToShowClientJoinedNotification = false; // the wait that is shown says it, too
     clientNeedsNextPageWorldData = false;
+    if (isJoining) WelcomeClient();
+    HoldGameForClient(isJoining ? "OnlineSessionStatus.ClientIsConnecting" : "OnlineSessionStatus.ClientIsLoading");
+    SendRun();
+}
+
+// A client that has asked on the title has got its hero there. One that has asked in the middle of a run gets it now.
+void TorvexMultiplayer::WelcomeClient() {
+    const bool needsHero = clientIsAwaitingToBeAddedToSession;
+    clientIsAwaitingToBeAddedToSession = false;
+    if (needsHero)
+        RequestGameStateMessage::instance().HandleGameStateRequest();
+    else
+        SayWhatHasChanged();
+}
+
+// CheckIfClientIsDoneLoading lets the game go on.
+void TorvexMultiplayer::HoldGameForClient(const char* reason) {
+    ShowWait(reason);
+    needToShowClientJoinedNotification = false; // the player reads it there, too
     isAwaitingForClientLoading = true;
     remotePlayerGameState = GameMaster::GameState::LoadingWorld; // until the client says something else
     GameMaster::gm->Pause(UIRoot::Get()->onlineSessionStatusUi->Object());
-    SendRun();
 }
 
 // The client has loaded the run, or is lost.
@@ -242,11 +254,14 @@ void TorvexMultiplayer::EndWaitForClient() {
     HideWait();
 }
 
-// The host has waited since it sent the run. Once the client says that it is there, both play on.
+// Called in each frame on the host. Once it has sent the run, it waits until the client says that it is there.
 void TorvexMultiplayer::CheckIfClientIsDoneLoading() {
     using enum GameMaster::GameState;
     const bool isClientThere = remotePlayerGameState == AwaitingForContinue || remotePlayerGameState == Gameplay;
-    if (!isAwaitingForClientLoading || !isClientThere) return;
+    if (isAwaitingForClientLoading && isClientThere) PlayOnWithClient();
+}
+
+void TorvexMultiplayer::PlayOnWithClient() {
     EndWaitForClient();
     GameOptions::FindInstance()->OnlinePauseIfNeeded(); // the client may still have to press Continue
     if (const Ref<WorldMap> map = World::FindInstance()->worldMap) map->GeneratePlayerIcons();
@@ -266,18 +281,16 @@ void WorldStateMessage::Send() {
 // The host's run has come, or its next page. Whoever waits for that goes on.
 void WorldStateMessage::Process() {
     if (currentWorldIndex < 0 || currentWorldIndex > kEpilogue) throw GameError("the host plays an unknown book");
-    RunTexts texts;
-    for (size_t i = 0; i < texts.size(); ++i) texts[i] = StorageModule::Unzip(this->*kTexts[i].first);
-    TakeOverRun(std::move(texts));
+    TakeOverRun(Unpack(*this));
 
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     const bool hasComeEarly = !hub.isAwaitingForWorldData; // this device has yet to come to the end of its page
     hub.hasNextWorldData = hasComeEarly;
-    const bool isJoining = !SessionData::FindInstance()->IsCoOp();
-    if (isJoining)
-        EnterHostsRun(currentWorldIndex);
-    else
+    const bool playsAlready = SessionData::FindInstance()->IsCoOp(); // together with the host's hero
+    if (playsAlready)
         TakeOverProfileOfRun();
+    else
+        EnterHostsRun(currentWorldIndex);
     HideWait();
     hub.isAwaitingForWorldData = false;
     hub.isOtherPlayerPaused = false;

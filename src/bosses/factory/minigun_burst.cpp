@@ -10,8 +10,9 @@ constexpr float kFewestShots = 3, kMoreShotsByWounds = 3;
 // Aims once. The angrier the boss is, the more shots follow, and the faster they fly.
 void MinigunBurst::OnEnter(State*) {
     machine.AimAtTarget(*minigun_);
-    shootingSpeed = machine.Slowness();
-    minigun_->minSpeed = minigun_->maxSpeed = int(angerSpeed_ / shootingSpeed + baseSpeed_);
+    const float slowness = machine.Slowness();
+    shootingSpeed = slowness;
+    minigun_->minSpeed = minigun_->maxSpeed = int(angerSpeed_ / slowness + baseSpeed_);
     numBullets = Round(machine.rageFactor + kMoreShotsByWounds * machine.healthFactor + kFewestShots);
     shotsFired_ = 0;
 }

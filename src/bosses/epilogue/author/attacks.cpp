@@ -58,6 +58,12 @@ void MoveToward(SceneObject& object, Vec2 target, float speed) {
     object.SetPosition(object.Position() + Vec3(way.Unit() * std::min(way.Length(), speed * Time::Delta())));
 }
 
+// Shows the author's mark on it.
+void MarkHealthBar(const PlatformerCharacter2D& hero) {
+    const Ref<HealthBar>& bar = Hud()->healthBars.at(size_t(hero.playerIndex));
+    SetShown(bar->Object().FindChild("Scrivo"), true);
+}
+
 // Returns the sideways distance to where the nearest hero was a moment ago.
 float DistanceToHero(const Ref<SceneObject>& spike) {
     const auto hero = OrFirstHero(SessionData::FindInstance()->GetClosestPlayer(spike));
@@ -67,25 +73,30 @@ float DistanceToHero(const Ref<SceneObject>& spike) {
 
 // The fight begins with chaos, which he calls while nobody can hurt him.
 void Author::StateChaosAttack::OnEnter(State*) {
-    chaosParent = machine.chaosAttackParticles.at(0)->Object().Parent(); // a particle that hits a hero gets another
-    machine.damageableObject->isInvulnerable = true;
-    machine.delayStateChanges = true; // until the attack is over
+    // A particle that hits a hero hangs on him from then on. While it still has this parent, it flies.
+    chaosParent = machine.chaosAttackParticles.at(0)->Object().Parent();
+    machine.damageableObject->isInvulnerable = true; // until OnLeave
+    machine.delayStateChanges = true;                // likewise
     machine.Say(kAfterTablet, kChaosComes);
     machine.soundIntro->Play();
     ReleaseHeroes(); // they may have stood still while he talked
 }
 
-// Particles of chaos gather above him, and then hunt the heroes.
+// Particles of chaos gather above him, and then hunt the heroes. Meanwhile his tablet rises away.
 void Author::StateChaosAttack::Update() {
     Gather();
-    MoveToward(*machine.tablet, {machine.tablet->Position().x, machine.Position().y + kTabletRisesTo},
-               kTabletRiseSpeed);
+    LiftTablet();
     const float time = machine.TimeInActiveState();
     for (size_t i = 0; i < activeChaosParticles; ++i)
         if (IsInTheAir(i)) Fly(i, time);
     if (AreHeroesProtected()) Protect(time);
-    if (After(kDrainAt)) machine.storyDamageActive = true;
+    if (After(kDrainAt)) machine.storyDamageActive = true; // the heroes lose health from now on
     if (After(kChaosLasts)) Shift<StateActive1>();
+}
+
+void Author::StateChaosAttack::LiftTablet() const {
+    const Vec2 above{machine.tablet->Position().x, machine.Position().y + kTabletRisesTo};
+    MoveToward(*machine.tablet, above, kTabletRiseSpeed);
 }
 
 void Author::StateChaosAttack::Gather() {
@@ -172,7 +183,7 @@ void Author::StateChaosAttack::Hit(size_t index, PlatformerCharacter2D& hunted) 
     particle.Object().SetParent(hunted.Object());
     const bool isFirstOnHero = index < HeroesAlive().size(); // they hunt the heroes in turn
     if (isFirstOnHero)
-        SetShown(Hud()->healthBars.at(size_t(hunted.playerIndex))->Object().FindChild("Scrivo"), true);
+        MarkHealthBar(hunted);
     else
         particle.Stop();
     const bool hurts = index % kEveryNthHurts == 0;
@@ -263,9 +274,10 @@ void Author::StateSpikes::OnEnter(State* previousState) {
     const bool isSecondPhase = dynamic_cast<StateActive2*>(previousState);
     if (isSecondPhase) ShortenDelay();
     SceneObject& beam = *machine.spikesGameObject;
-    beam.SetLocalRotation(Rotation((machine.TargetCenter() - beam.Position()).Angle() + 180));
+    const float directionOfTarget = (machine.TargetCenter() - beam.Position()).Angle();
+    beam.SetLocalRotation(Rotation(directionOfTarget + 180));            // it is drawn to the left
     beam.GetComponentInChildren<Animator>(kInactiveToo)->speed = Pace(); // it strikes with its sound
-    machine.delayStateChanges = true;                                    // until the attack is over
+    machine.delayStateChanges = true;                                    // until OnLeave
 }
 
 // In the second phase the beam comes sooner, and soonest after its first time there. The later phases keep that.
@@ -276,14 +288,11 @@ void Author::StateSpikes::ShortenDelay() {
 
 // Shows the beam after a delay. From then on its animator leads: it warns, strikes, and hides the beam again.
 void Author::StateSpikes::Update() {
-    const float showsAt = timeToBlowSpikes / Pace(), strikesAt = (timeToBlowSpikes + kSpikesWarnFor) / Pace();
+    const float showsAt = timeToBlowSpikes / Pace();
+    const float strikesAt = (timeToBlowSpikes + kSpikesWarnFor) / Pace();
     if (!After(showsAt)) return;
-    SceneObject& beam = *machine.spikesGameObject;
-    if (!beam.IsActiveSelf()) {
-        machine.Sound(machine.soundBlackrayIntro);
-        beam.SetActive(true);
-        machine.animator->SetBool("Attack_01", true);
-    }
+    const SceneObject& beam = *machine.spikesGameObject;
+    if (!beam.IsActiveSelf()) ShowBeam();
     if (AfterOnce(strikesAt)) machine.Sound(machine.soundBlackrayShot);
 
     const bool isOver = beam.GetComponentInChildren<Animator>()->IsIn("Hidden");
@@ -292,23 +301,30 @@ void Author::StateSpikes::Update() {
     machine.Shift(*machine.stateInactive);
 }
 
+void Author::StateSpikes::ShowBeam() const {
+    machine.Sound(machine.soundBlackrayIntro);
+    machine.spikesGameObject->SetActive(true);
+    machine.animator->SetBool("Attack_01", true);
+}
+
 void Author::StateSpikes::OnLeave(State*) {
     machine.spikesGameObject->SetActive(false);
     machine.delayStateChanges = false;
 }
 
-// The spikes near a hero rise, and some of the others by lot.
+// The spikes near a hero rise, and some of the others by lot. The very first spike of the fight rises more rarely.
 void Author::StateVerticalSpikes::OnEnter(State*) {
     const std::vector<Ref<SceneObject>>& spikes = machine.verticalSpikesGameObjects;
-    chosenSpikeAnimator = nullptr;
+    chosenSpikeAnimator = nullptr; // of the last one that rises: the attack ends with it
     for (const Ref<SceneObject>& spike : spikes) {
         const SpikeOdds& odds = firstSpikes ? kOddsOfVeryFirst : kOddsOfOthers;
         firstSpikes = false;
         const bool isDrawn = Random(0, odds.oneIn) == 1;
-        if (isDrawn || DistanceToHero(spike) < odds.nearHeroes) Raise(*spike);
+        const bool isNearHero = DistanceToHero(spike) < odds.nearHeroes;
+        if (isDrawn || isNearHero) Raise(*spike);
     }
-    const bool hasAnyRisen = bool(chosenSpikeAnimator);
-    if (!hasAnyRisen) Raise(*std::ranges::min(spikes, {}, DistanceToHero)); // the attack ends with a spike
+    const bool hasNoneRisen = !chosenSpikeAnimator;
+    if (hasNoneRisen) Raise(*std::ranges::min(spikes, {}, DistanceToHero));
     machine.Sound(machine.soundBlackrayIntro);
 }
 
@@ -327,16 +343,16 @@ void Author::StateVerticalSpikes::OnLeave(State*) {
     for (const Ref<SceneObject>& spike : machine.verticalSpikesGameObjects) spike->SetActive(false);
 }
 
-// Between two phases the author steps back and taunts the heroes, while waves of his creatures come.
+// After each of the first two phases the author steps back and taunts the heroes, while waves of his creatures come.
 void Author::StateSpawning::OnEnter(State* previousState) {
     machine.ShowFigure(false);
     machine.damageableObject->isInvulnerable = false; // he can't be hit anyway while his figure is hidden
-    started = false;
+    started = false;                                  // until he is gone, when the waves come
     ChooseNextPhase(previousState);
 
     ++enableTimesCounter;
-    const bool isFirstVisit = enableTimesCounter == 1;
-    tauntNumber = isFirstVisit ? 1 : 1 + kTauntsInVisit; // each of the two visits has taunts of its own
+    const bool isAfterFirstPhase = enableTimesCounter == 1;
+    tauntNumber = isAfterFirstPhase ? 1 : 1 + kTauntsInVisit; // he says other ones the second time
     actualNewTauntTime = 0;
     Taunt();
 }
@@ -361,8 +377,9 @@ void Author::StateSpawning::SendWaves() {
     spawner.Object().SetActive(true);
 }
 
+// His taunts are numbered through: 1 to 5 come after the first phase, and 6 to 10 after the second.
 void Author::StateSpawning::TauntInTime() {
-    actualNewTauntTime += Time::Delta();
+    actualNewTauntTime += Time::Delta(); // since the last one
     const bool hasSaidAll = tauntNumber % kTauntsInVisit == 0;
     if (hasSaidAll || actualNewTauntTime <= kBetweenTaunts) return;
     actualNewTauntTime = 0;

@@ -39,12 +39,12 @@ GameData::StoryVariant CurrentStory() {
 
 // Called when the heroes come into his room, where he talks before he fights.
 void MrScrivo_MainBossStateMachine::Start() {
-    if (!damageableObject) damageableObject = mrScrivoEnemy->GetComponent<DamageableObjectEnemy>();
-    mrScrivoBgrAnimator = mrScrivoBgr->GetComponentInChildren<Animator>(kInactiveToo);
-    animator = mrScrivoEnemy->GetComponentInChildren<Animator>();
+    FindFigures(); // which his states use
     AddStates();
-    BossStateMachine2::Start();
-    ScaleHealth(); // once more: the factors of co-op and of the rhythm mode count twice for him
+    BossStateMachine2::Start(); // enters the first of them
+    ScaleHealth();              // once more: the factors of co-op and of the rhythm mode count twice for him
+
+    // What the fight needs later.
     stateInactive = &typeid(StateActive1);
     verticalSpikesGameObjects = verticalSpikesGameObject->Children();
 
@@ -53,6 +53,12 @@ void MrScrivo_MainBossStateMachine::Start() {
     mrScrivoWavePointsSpawner->Spawn();
     swirlAnimatorOnScene->SetBool("Visible", true);
     SendProgress();
+}
+
+void MrScrivo_MainBossStateMachine::FindFigures() {
+    if (!damageableObject) damageableObject = mrScrivoEnemy->GetComponent<DamageableObjectEnemy>();
+    mrScrivoBgrAnimator = mrScrivoBgr->GetComponentInChildren<Animator>(kInactiveToo);
+    animator = mrScrivoEnemy->GetComponentInChildren<Animator>();
 }
 
 void MrScrivo_MainBossStateMachine::BeginTalk() {
@@ -98,20 +104,27 @@ void MrScrivo_MainBossStateMachine::AddStates() {
     Add<StateShooting2>(*this, outward);
 }
 
+// His states say what he does. Besides that, each frame of his life has these steps.
 void MrScrivo_MainBossStateMachine::Update() {
-    const bool isDead = damageableObject->isDead, hasEndBegun = isDefeated;
+    const bool isDead = damageableObject->isDead;
+    const bool hasEndBegun = isDefeated;           // StateEnd notes it
     if (isDead && !hasEndBegun) Shift<StateEnd>(); // whatever the last state has asked for
     BossStateMachine2::Update();
     if (isDead) return;
 
-    // Nobody beats him before his shield has been up. He can be hurt again when that falls.
-    const bool isSavedForShield = double(HealthShare()) < kUnhurtableBelow && !isAfterShield;
-    if (isSavedForShield) damageableObject->isInvulnerable = true;
-    if (storyDamageActive) CloseInCamera();
+    SurviveUntilShield();
+    const bool hasFightBegun = storyDamageActive;
+    if (hasFightBegun) CloseInCamera();
     TurnRing();
     DrainHeroes();
     FollowStory();
     ShowBalloon();
+}
+
+// Nobody beats him before his shield has been up. He can be hurt again when that falls.
+void MrScrivo_MainBossStateMachine::SurviveUntilShield() const {
+    const bool isNearlyBeaten = double(HealthShare()) < kUnhurtableBelow;
+    if (isNearlyBeaten && !isAfterShield) damageableObject->isInvulnerable = true;
 }
 
 // The ring of guns is there only for its own attack, StateShooting2.
@@ -123,26 +136,31 @@ void MrScrivo_MainBossStateMachine::TurnRing() const {
     ring->GetComponentInChildren<Animator>()->SetBool("Visible", isShooting2);
 }
 
-// The balloon with his words waits for the cutscene of the second fight. Beside the tablet it would be half in the
-// picture.
+// Shows the balloon with his words, or hides it. It waits for the cutscene of the second fight, and beside the tablet it
+// would be half in the picture.
 void MrScrivo_MainBossStateMachine::ShowBalloon() const {
     const Ref<Animator> cutscene = secondFightCutscene->GetComponent<Animator>();
     const bool isCutsceneOver = cutscene->IsLive() && cutscene->IsIn("Idle");
-    const bool isTabletRead = dynamic_cast<StateTablet*>(CurrentState());
-    bgrTxtGameObject->SetActive(!isTabletRead && (!isSecondFight || isCutsceneOver));
+    const bool mustWait = isSecondFight && !isCutsceneOver;
+    const bool isReadingTablet = dynamic_cast<StateTablet*>(CurrentState());
+    bgrTxtGameObject->SetActive(!isReadingTablet && !mustWait);
 }
 
-// On a narrow screen the borders give way to a hero, who would otherwise leave the picture.
+// During the fight the camera's borders slowly close in on him, from the left, the right and below. On a narrow screen
+// they give way to a hero, who would otherwise leave the picture.
 void MrScrivo_MainBossStateMachine::CloseInCamera() const {
-    CameraController& camera = *GameMaster::mainCamera;
-    const float step = kViewCloses * Time::Delta();
-    float left = Position().x + kViewLeft, right = Position().x + kViewRight;
+    float farthestLeft = Position().x + kViewLeft;
+    float farthestRight = Position().x + kViewRight;
+    const float bottom = Position().y + kViewBottom;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
-        left = std::min(left, hero->Position().x + kViewBeyondBorder);
-        right = std::max(right, hero->Position().x - kViewBeyondBorder);
+        farthestLeft = std::min(farthestLeft, hero->Position().x + kViewBeyondBorder);
+        farthestRight = std::max(farthestRight, hero->Position().x - kViewBeyondBorder);
     }
-    camera._min = {std::min(camera._min.x + step, left), std::min(camera._min.y + step, Position().y + kViewBottom), 0};
-    camera._max = {std::max(camera._max.x - step, right), camera._max.y, 0};
+    const float step = kViewCloses * Time::Delta();
+    Vec3& lower = GameMaster::mainCamera->_min;
+    Vec3& upper = GameMaster::mainCamera->_max;
+    lower = {std::min(lower.x + step, farthestLeft), std::min(lower.y + step, bottom), 0};
+    upper = {std::max(upper.x - step, farthestRight), upper.y, 0};
 }
 
 // The first fight is meant to be lost.
@@ -159,9 +177,9 @@ void MrScrivo_MainBossStateMachine::DrainHeroes() {
 void MrScrivo_MainBossStateMachine::FollowStory() {
     const Encounter encounter = CurrentEncounter();
     if (encounter == Encounter::Second && !isSecondFight) BeginSecondFight();
-    // The second fight moves the story on to that of a replay, but has shown the cutscene by then.
-    const bool hasShownCutscene = secondFightCutscene->IsActiveSelf();
-    if (encounter == Encounter::Replay && !hasShownCutscene) BeginReplay();
+    // Both later encounters show the cutscene. The second one moves the story on, and must not become a replay by that.
+    const bool hasLaterOneBegun = secondFightCutscene->IsActiveSelf();
+    if (encounter == Encounter::Replay && !hasLaterOneBegun) BeginReplay();
 }
 
 // He is beaten for the story in the second fight, after the three letters. The harder modes have no story.
@@ -204,11 +222,15 @@ void MrScrivo_MainBossStateMachine::Destroyed() {
     if (!hasFought || isProgramEnding) return;
     DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::comiccompleted);
     RemoveWhatHangsOnHeroes();
-    if (const Ref<CameraController> camera = GameMaster::mainCamera) {
-        camera->otherTarget = nullptr;
-        camera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0);
-    }
+    ReleaseCamera();
     ReleaseHeroes();
+}
+
+void MrScrivo_MainBossStateMachine::ReleaseCamera() {
+    const Ref<CameraController> camera = GameMaster::mainCamera;
+    if (!camera) return;
+    camera->otherTarget = nullptr;
+    camera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0);
 }
 
 // What he has hung on the heroes would outlast his room.
@@ -248,6 +270,7 @@ void MrScrivo_MainBossStateMachine::SetHittable(bool isHittable) const {
     mrScrivoEnemy->GetComponent<Collider>()->SetEnabled(isHittable);
 }
 
+// His health bar slides in, or is gone at once.
 void MrScrivo_MainBossStateMachine::ShowBar(bool isShown) const {
     const Ref<HealthBar> bar = damageableObject->healthBar;
     if (!bar) return;

@@ -204,6 +204,8 @@ public:
         void Update() override;
         void OnLeave(State*) override;
 
+        void LiftTablet() const;
+
         // The particles of chaos; times are seconds from the attack's start.
         void Gather();
         bool IsInTheAir(size_t index) const;
@@ -239,6 +241,7 @@ public:
         void OnEnter(State* previousState) override;
         void Update() override;
         void OnLeave(State*) override;
+        void ShowBeam() const;
         void ShortenDelay();
     };
     struct StateVerticalSpikes : Own {
@@ -273,11 +276,13 @@ private:
     bool WantsBossMusic() const override { return !isDefeated; }
 
     // The steps of Start.
+    void FindFigures();
     void AddStates();
     void BeginTalk();
     void PrepareTablet();
 
     // The steps of a frame.
+    void SurviveUntilShield() const;
     void CloseInCamera() const;
     void TurnRing() const;
     void DrainHeroes();
@@ -290,6 +295,7 @@ private:
     void BeginPart(StoryPart part);
     Routine TakeoverControlNextFrame();
     void RemoveWhatHangsOnHeroes() const;
+    static void ReleaseCamera();
 
     static void HoldHeroes(); // they stand still, and can't be hurt
     static void ReleaseHeroes();

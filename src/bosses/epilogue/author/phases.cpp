@@ -65,14 +65,15 @@ void Author::Hub::PrepareFor(const State* attack, RingSeries ringSeries) {
     if (Is<StateShooting2>(attack)) shootingCount = ringSeries == RingSeries::Long ? Random(7, 10) : Random(2, 4);
 }
 
-// He comes forward to fight. When he comes back here after an attack, most of this has been done already.
+// He comes forward to fight. When he comes back here after an attack, most of this has been done already. After anything
+// but an aimed shot he draws how many of those follow.
 void Author::StateActive1::OnEnter(State* previousState) {
     prevState = previousState;
     machine.mrScrivoBgrAnimator->SetBool("Visible", false);
     machine.ShowFigure(true);
     machine.ShowBar(true);
     if (!CameFrom<StateShooting>()) shootingCount = Random(3, 6);
-    machine.storyDamageActive = true;
+    machine.storyDamageActive = true; // the heroes lose health from now on
     ComboSystem::Release(ComboHold::OutsideRoom); // he has spoken
 }
 
@@ -99,16 +100,19 @@ void Author::Hub::TeleportOrShoot() {
         Begin<StateShooting2>();
 }
 
-// The second phase adds long series from the ring. What he did last decides what comes next.
+// The second phase: the beam, then aimed shots, then a teleport or a long series from the ring. Only the first beam is
+// followed by the ring at once. Each attack comes back here, and what he did last decides what comes next.
 void Author::StateActive2::Update() {
     if (!Decides()) return;
-    if (double(machine.HealthShare()) < kPhase2Until) {
+    const bool isPhaseOver = double(machine.HealthShare()) < kPhase2Until;
+    const bool wasFirstBeam = CameFrom<StateSpikes>() && firstEnter;
+    if (isPhaseOver) {
         machine.Choose<StateSpawning>();
     } else if (CameFrom<StateSpawning, StateTeleporting, StateStory>()) {
         if (IsIdle(0.8f)) machine.Choose<StateSpikes>();
     } else if (CameFrom<StateShooting2>()) {
         GoOnWithRing();
-    } else if (CameFrom<StateSpikes>() && firstEnter) {
+    } else if (wasFirstBeam) {
         firstEnter = false;
         Begin<StateShooting2>();
     } else if (CameFrom<StateSpikes, StateShooting>()) {
@@ -130,9 +134,11 @@ void Author::StateActive3::OnEnter(State* previousState) {
     if (!CameFrom<StateShooting>()) shootingCount = Random(2, 4);
 }
 
+// As in the second phase, what he did last decides what comes next.
 void Author::StateActive3::Update() {
     if (!Decides()) return;
-    if (double(machine.HealthShare()) < kPhase3Until) {
+    const bool isPhaseOver = double(machine.HealthShare()) < kPhase3Until;
+    if (isPhaseOver) {
         GoToShield();
     } else if (CameFrom<StateShooting2>()) {
         GoOnWithRing();
@@ -159,27 +165,26 @@ void Author::StateActive3::GoToShield() {
     }
 }
 
-// The last phase adds spikes from the floor. After a teleport or a series of one attack comes the beam, and then he
-// begins any other. Each device draws its own attacks, so two players may see different ones.
+// The last phase adds spikes from the floor. After a teleport or a whole series of one attack comes the beam, and then he
+// begins any other. Here both devices decide for themselves, so two players may see different attacks.
 void Author::StateActive4::Update() {
     if (CameFrom<StateShielded>()) {
-        if (IsIdle() && After(kTimeAfterShield / Pace())) Shift<StateVerticalSpikes>();
+        const bool hasRecovered = IsIdle() && After(kTimeAfterShield / Pace());
+        if (hasRecovered) Shift<StateVerticalSpikes>();
         return;
     }
     const bool isBeamNext = CameFrom<StateTeleporting>() || IsSeriesOver();
-    if (isBeamNext && IsIdle())
-        Shift<StateSpikes>();
-    else if (CameFrom<StateSpikes>())
-        BeginAnyAttack();
-    else if (!isBeamNext)
-        RepeatAttack();
+    if (isBeamNext && IsIdle()) return Shift<StateSpikes>();
+    if (CameFrom<StateSpikes>()) return BeginAnyAttack(); // he isn't idle yet after the beam, so no second one comes
+    if (!isBeamNext) RepeatAttack();
 }
 
-// Spikes from the floor end in an aimed shot. So he comes back from that, and only `verticalSpikes` tells what the
-// series is made of.
+// Each time that spikes have risen from the floor, he fires an aimed shot. So the last attack is that shot, and only
+// `verticalSpikes` tells that it belonged to spikes.
 void Author::StateActive4::RepeatAttack() {
     ++actualShootingCount;
-    if (verticalSpikes)
+    const bool isSeriesOfSpikes = verticalSpikes;
+    if (isSeriesOfSpikes)
         Shift<StateVerticalSpikes>();
     else
         machine.Shift(*prevState);
@@ -194,6 +199,7 @@ void Author::StateActive4::BeginAnyAttack() {
     machine.Shift(attack);
 }
 
+// Called on the way into an attack. Spikes from the floor always come in a series of the same length.
 void Author::StateActive4::OnLeave(State* nextState) {
     PrepareFor(nextState, RingSeries::Long);
     verticalSpikes = Is<StateVerticalSpikes>(nextState);
@@ -208,9 +214,10 @@ void Author::StateShielded::OnEnter(State* previousState) {
     if (!shieldActive) EnableShield();
 }
 
+// Surrounds him with drones that heal him. While one of them is left, he can't be hurt.
 void Author::StateShielded::EnableShield() {
     shieldActive = true;
-    machine.stateInactive = &typeid(StateShielded);
+    machine.stateInactive = &typeid(StateShielded); // he comes back here after each attack
     dependentOnObjectsEnemyShield = machine.mrScrivoEnemy->GetComponent<DependentOnObjectsEnemyShield>();
     dependentOnObjectsEnemyShield->SpawnObjects(kDrones);
     machine.shieldGameObject->SetActive(true);
@@ -218,7 +225,7 @@ void Author::StateShielded::EnableShield() {
     for (const Ref<SceneObject>& drone : dependentOnObjectsEnemyShield->activeObjectsGeneratingShield) SendOut(*drone);
     SpreadDrones();
     HastenDrones();
-    if (const Ref<HealthBar> bar = machine.damageableObject->healthBar) bar->HealthRegen(true);
+    if (const Ref<HealthBar> bar = machine.damageableObject->healthBar) bar->HealthRegen(true); // shows that he heals
 }
 
 // A drone circles him, heals him, and is ready to fire.
@@ -248,14 +255,14 @@ void Author::StateShielded::SpreadDrones() const {
 // they have for that.
 void Author::StateShielded::HastenDrones() const {
     const std::vector<Ref<SceneObject>>& drones = dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
-    const bool areAllClosingGap = std::ranges::all_of(drones, [](const Ref<SceneObject>& drone) {
+    const auto isClosingGap = [](const Ref<SceneObject>& drone) {
         return drone->GetComponent<OnCircleKeepDistanceBetween>()->customSpeed;
-    });
-    if (areAllClosingGap) return;
+    };
+    if (std::ranges::all_of(drones, isClosingGap)) return;
     const float speed = kDroneSpeed + kDroneSpeedForEachLost * float(deadDrones);
     for (const Ref<SceneObject>& drone : drones) {
-        drone->GetComponent<OnCircleKeepDistanceBetween>()->storedSpeed = speed;
         drone->GetComponent<CircularMovement>()->moveSpeed = speed;
+        drone->GetComponent<OnCircleKeepDistanceBetween>()->storedSpeed = speed; // to which it returns after a gap
     }
 }
 
@@ -278,10 +285,12 @@ void Author::StateShielded::LoseShield() {
     Shift<StateActive4>();
 }
 
+// Called before each volley of the drones, and when the last of them is gone. Then the shield bursts, and their shots
+// go with it.
 void Author::StateShielded::OnLeave(State* nextState) {
     if (const Ref<HealthBar> bar = machine.damageableObject->healthBar) bar->HealthRegen(false);
     const bool isShieldGone = !Is<StateDroneShooting>(nextState);
-    const bool haveDronesFired = bool(machine.droneAmmo);
+    const bool haveDronesFired = bool(machine.droneAmmo); // known since their first volley
     if (isShieldGone && haveDronesFired) {
         RemoveDroneShots();
         machine.Sound(machine.soundShieldExplo);

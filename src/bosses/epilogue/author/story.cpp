@@ -181,16 +181,17 @@ int Author::StateStory::CountTexts() {
     return CurrentEncounter() == Encounter::Replay ? 1 : kTextsInPart;
 }
 
-// Called when `displayedStoryFragmentIndex` has changed: he says that text, or has said them all.
+// Called when `displayedStoryFragmentIndex` has changed, after a press here or on the host. Update then says the text
+// with that number. If there is none, he has said them all.
 void Author::StateStory::ProcessStoryProgress() {
     timeSinceLastClick = 0;
     machine.mrScrivoBgrTextAnimator->SetTrigger("NewTxt");
-    const bool isTalkOver = machine.CurrentState() != this; // then the host can't start it again
-    if (isTalkOver) return;
-    if (displayedStoryFragmentIndex >= CountTexts()) EndTalk();
+    const bool isTalking = machine.CurrentState() == this; // a client may hear of a text after it has left the talk
+    const bool hasSaidAll = displayedStoryFragmentIndex >= CountTexts();
+    if (isTalking && hasSaidAll) EndTalk();
 }
 
-// In the first fight he shows his tablet, and then talks once more.
+// After his talk the fight begins with chaos. Only in the first fight he shows his tablet before, and talks once more.
 void Author::StateStory::EndTalk() {
     const Encounter encounter = CurrentEncounter();
     if (encounter == Encounter::Second) RecordStory(GameData::StoryVariant::EpilogueBossSecondTime);
@@ -273,22 +274,27 @@ void Author::StateEnd::OnEnter(State*) {
     machine.deadContinuePopup->SetActive(false);
 }
 
-// He falls and bursts, says his last words as a beaten man, and fades away.
+// He falls and bursts. A moment later he says his last words as a beaten man, and then he fades away. Each function that
+// begins one of these stages also notes it in `stage`.
 void Author::StateEnd::Update() {
-    const Animator& figure = *machine.animator;
-    if (stage == Stage::Falling && figure.HasPassed("Dead", kClipIsOver)) Burst();
-    if (stage == Stage::Falling) return;
-    if (figure.HasPassed("Dead_02", kClipIsOver)) machine.mrScrivoEnemy->SetActive(false);
+    const Animator& fighter = *machine.animator;
+    if (stage == Stage::Falling) {
+        const bool hasFallen = fighter.HasPassed("Dead", kClipIsOver);
+        if (!hasFallen) return;
+        Burst();
+    }
+    const bool hasBurst = fighter.HasPassed("Dead_02", kClipIsOver);
+    if (hasBurst) machine.mrScrivoEnemy->SetActive(false);
 
     delay -= Time::Delta();
     if (delay > 0) return;
     if (stage == Stage::Bursting) DeadGraphicChange();
 
-    Animator& picture = *machine.mrScrivoDead->GetComponentInChildren<Animator>();
+    Animator& beatenMan = *machine.mrScrivoDead->GetComponentInChildren<Animator>();
     const bool hasSaidAll = displayedStoryFragmentIndex >= kTextsInPart;
-    if (!hasSaidAll) return SayLastWords(picture);
-    if (stage == Stage::Speaking) BeginToFade(picture);
-    FadeAway(picture);
+    if (!hasSaidAll) return SayLastWords(beatenMan);
+    if (stage == Stage::Speaking) BeginToFade(beatenMan);
+    FadeAway(beatenMan);
 }
 
 void Author::StateEnd::Burst() {
@@ -313,13 +319,16 @@ void Author::StateEnd::DeadGraphicChange() {
     machine.mrScrivoDead->SetActive(true);
     machine.mrScrivoDead->GetComponentInChildren<Animator>()->SetBool("Visible", true);
     DestroyBossAmmo();
-    ProcessStoryProgress();
+    ProcessStoryProgress(); // shows his first words
 }
 
+// Called when `displayedStoryFragmentIndex` has changed: the beaten man says the text with that number.
 void Author::StateEnd::ProcessStoryProgress() {
     timeSinceLastClick = 0;
     Label& words = *machine.mrScrivoDeadText;
-    if (!words.Object().IsActive() || displayedStoryFragmentIndex >= kTextsInPart) return;
+    const bool isThere = words.Object().IsActive(); // a client may hear from its host before he is
+    const bool hasSaidAll = displayedStoryFragmentIndex >= kTextsInPart;
+    if (!isThere || hasSaidAll) return;
     words.text = StoryText(kLastWords, displayedStoryFragmentIndex);
     if (const Ref<Animator> bubble = words.GetComponentInParent<Animator>()) bubble->SetTrigger("NewTxt");
 }

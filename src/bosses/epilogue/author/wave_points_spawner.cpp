@@ -15,10 +15,12 @@ void MrScrivoWavePointsSpawner::Spawn() {
     }
 }
 
+// A set of waves begins. The author has said in `trapEnemies` how many enemies come.
 void MrScrivoWavePointsSpawner::Enabled() {
-    trapActive = canSpawnNext = true;
-    isBeingDisabled = false;
     numberOfEnemies = trapEnemies;
     alreadyKilledEnemies = 0; // the bar counts each set from full
+    trapActive = true;
+    canSpawnNext = true;
+    isBeingDisabled = false;
 }
 COMPONENT(MrScrivoWavePointsSpawner)
