@@ -70,14 +70,15 @@ bool IsPauseTheReason() {
     return isInRoom && Time::Scale() == 0 && GameData::CanSaveAndQuit();
 }
 
-// While a client waits for the run, no message goes out but these.
+// While `clientNeedsInitialWorldData` is set, no message goes out. These two do all the same.
 void TellWaitingClient(GameMaster::GameState state, bool isPaused) {
-    bool& holdsMessagesBack = TorvexMultiplayer::Get()->clientNeedsInitialWorldData;
-    holdsMessagesBack = false;
-    GameStateMessage::instance().GameMasterGameState = int(state);
-    GameStateMessage::instance().Write();
+    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    hub.clientNeedsInitialWorldData = false;
+    GameStateMessage& news = GameStateMessage::instance();
+    news.GameMasterGameState = int(state);
+    news.Write();
     GamePauseMessage::Send(isPaused);
-    holdsMessagesBack = true;
+    hub.clientNeedsInitialWorldData = true;
 }
 
 // How things stand in this host's game, besides the run itself.
@@ -89,20 +90,25 @@ void DescribeGame() {
     PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
 }
 
-// The host's mode takes the place of this player's until the session ends.
-void PutOwnModeAside() {
+// The host's mode will take the place of this player's, who gets his own back when the session ends.
+void RememberOwnMode() {
     GameData& data = *GameData::FindInstance();
     data.gameModeSetBeforeJoiningOnlineSession = data.gameMode;
     if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook(); // a mode may lend one
 }
 
+// He has only what each hero begins with.
+void MakeNew(PlatformerCharacter2D& hero) {
+    constexpr bool kKeepBlessings = true;
+    hero.inventory->Clear(!kKeepBlessings);
+    hero.ReinitializeAfterGenderChange(); // also gives him those things
+}
+
 // The first hero is the host's from now on. This device's player steers the second one, with all its controllers.
 void TakeSecondHero(PlatformerCharacter2D& friendsHero, PlatformerCharacter2D& ownHero) {
-    constexpr bool kKeepBlessings = true;
     friendsHero.isLocalPlayer = false;
     ownHero.isLocalPlayer = true;
-    ownHero.inventory->Clear(!kKeepBlessings);
-    ownHero.ReinitializeAfterGenderChange(); // it also gives him what a new hero has
+    MakeNew(ownHero);
     ownHero.AssignController();
     GameMaster::AssignAllControllersToPlayer(TorvexMultiplayer::kClientsHero);
     friendsHero.usesPad = true; // he aims where the host says, and not at this device's mouse
@@ -119,12 +125,13 @@ void TakeName(PlatformerCharacter2D& hero, const RoomMember& member) {
 void TorvexMultiplayer::SessionJoined() {
     const SessionData& session = *SessionData::FindInstance();
     PlatformerCharacter2D& friendsHero = *session.players.at(kHostsHero);
+    PlatformerCharacter2D& ownHero = *session.players.at(kClientsHero);
     highestPing = 0; // an earlier session may have left that
     hasNextWorldData = false;
-    PutOwnModeAside();
+    RememberOwnMode();
     const std::optional<RoomMember> host = FindMember(Lobby()->service.HostNumber());
     if (host) TakeName(friendsHero, *host);
-    TakeSecondHero(friendsHero, *session.players.at(kClientsHero));
+    TakeSecondHero(friendsHero, ownHero);
 
     RequestGameStateMessage::Send();
     PlayerCustomizationMessage::Send(*session.player); // the first hero still wears what was chosen here
@@ -141,7 +148,8 @@ void RequestGameStateMessage::Process() {
     TakeName(*SessionData::FindInstance()->players.at(TorvexMultiplayer::kClientsHero), *member);
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     hub.needToShowClientJoinedNotification = true;
-    if (CommonElementsLoader::isMainMenu)
+    const bool isOnTitle = CommonElementsLoader::isMainMenu;
+    if (isOnTitle)
         HandleGameStateRequest();
     else
         hub.clientIsAwaitingToBeAddedToSession = true;
@@ -159,9 +167,10 @@ bool RequestGameStateMessage::HasLeft() const {
     return !FindMember(sender);
 }
 
-// Gives the second hero to the client that has asked last, and tells it how things stand.
+// Gives the second hero to the client that has asked last, and tells it how things stand. It may have asked a while ago:
+// this message keeps its sender until somebody else asks.
 void RequestGameStateMessage::HandleGameStateRequest() {
-    const int client = sender; // the message remembers it, however long ago it came
+    const int client = sender;
     const std::optional<RoomMember> member = FindMember(client);
     PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(TorvexMultiplayer::kClientsHero);
     const bool isTakenByAnother = hero.IsConnected() && hero.playerInfo.playerId != client;

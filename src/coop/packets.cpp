@@ -54,7 +54,8 @@ MultiplayerMessage* MessageOf(const TorvexMultiplayer& hub, TorvexMultiplayer::M
     return code < hub.messagesByCode.size() ? hub.messagesByCode[code].get() : nullptr;
 }
 
-// `unread` is what is left of the packet.
+// `unread` is what is left of the packet. Only the size of the whole packet is looked at, so a position that is cut
+// short after other messages isn't noticed here.
 void WarnOfShortPosition(std::string_view unread, size_t packetSize) {
     const TorvexMultiplayer::MessageType next{MultiplayerMessage::ReadCode(unread)};
     if (next == TorvexMultiplayer::MessageType::PlayerPositionMessage && packetSize < kPositionSize)
@@ -121,24 +122,25 @@ void TorvexMultiplayer::JoinMessages() {
     areMessagesJoined_ = true;
 }
 
-// A message that no longer fits into the packet gets one of its own, or several.
+// A message has been written to the end of the newest packet, which is the first in the list. If that has become too
+// long, the message gets a packet of its own, or several.
 void TorvexMultiplayer::EndMessage() {
     if (areMessagesJoined_) return; // they end together, in SendMessages
-    std::string& newestPacket = messagesToSend.front();
-    const bool fits = newestPacket.size() < MAX_PACKET_SIZE;
+    std::string& packet = messagesToSend.front();
+    const bool fits = packet.size() < MAX_PACKET_SIZE;
     if (fits) return;
 
-    std::string message = newestPacket.substr(lastMessageStart_);
-    newestPacket.resize(lastMessageStart_);
-    const bool fitsIntoOne = message.size() < MAX_PACKET_SIZE;
-    if (fitsIntoOne)
-        messagesToSend.insert(messagesToSend.begin(), std::move(message)); // the newest packet is the first
+    std::string message = packet.substr(lastMessageStart_);
+    packet.resize(lastMessageStart_); // without the message
+    const bool fitsIntoOwnPacket = message.size() < MAX_PACKET_SIZE;
+    if (fitsIntoOwnPacket)
+        messagesToSend.insert(messagesToSend.begin(), std::move(message));
     else
         WriteInPieces(message);
 }
 
-// Queues all that was written since the last time, and sends as much of the queues as may go now. What isn't important
-// may get lost on the way.
+// Queues all that was written since the last time, and sends as much of both queues as may go now. `important` says into
+// which queue it goes: what isn't important may get lost on the way.
 void TorvexMultiplayer::SendMessages(bool important) {
     if (areMessagesJoined_) { // they count as one long message, which ends here (see JoinMessages)
         areMessagesJoined_ = false;
@@ -178,15 +180,15 @@ void TorvexMultiplayer::realSendMessages(NetworkService& service) {
     SendFirst(customToSendBytesListUnreliable, !kReliable, service);
 }
 
-// Called when somebody has left the room, also when it was this device. All ends that was still going on between the
-// two: what is to be sent, what has come in part or too early, and the wait for the host's next room.
+// Called when somebody has left the room, also when it was this device. Nothing that was under way between the two
+// matters any more.
 void TorvexMultiplayer::ClearCustomToSend() {
     customToSendBytesListReliable.clear();
     customToSendBytesListUnreliable.clear();
-    incoming = {};
-    earlyMessages.clear();
-    dressFriend = nullptr;
-    readsOnWhen_ = nullptr;
+    incoming = {};          // a message of which only a part has come
+    earlyMessages.clear();  // about objects that this device has yet to find
+    dressFriend = nullptr;  // the friend's newest look
+    readsOnWhen_ = nullptr; // the wait until this device is where its host is
 }
 
 // Takes the next message off the packet. Returns none when this game doesn't know it, and then it is also unknown where
@@ -208,22 +210,22 @@ MultiplayerMessage* TorvexMultiplayer::ReadNextMessage(std::string_view& packet,
 void TorvexMultiplayer::processPacket(std::string_view packet, int sender) {
     const size_t packetSize = packet.size();
     const std::shared_ptr<Level> room = CurrentRoom();
+    std::string_view unread = packet;
     try {
-        while (!packet.empty()) {
+        while (!unread.empty()) {
             const bool isRestForLater = room != CurrentRoom() || IsWaitingToReadOn();
-            if (isRestForLater) return PutBack(packet, sender);
+            if (isRestForLater) return PutBack(unread, sender);
 
-            WarnOfShortPosition(packet, packetSize);
-            const std::string_view unread = packet;
-            MultiplayerMessage* message = ReadNextMessage(packet, sender);
-            if (!message) return;
+            WarnOfShortPosition(unread, packetSize);
+            const char* start = unread.data();
+            MultiplayerMessage* message = ReadNextMessage(unread, sender);
+            if (!message) return; // it is unknown, and so is where the next one begins
 
-            if (IsEarly(*message)) {
-                const std::string_view bytes = unread.substr(0, unread.size() - packet.size());
+            const std::string_view bytes(start, size_t(unread.data() - start));
+            if (IsEarly(*message))
                 KeepForLater(earlyMessages, {message->Awaits(), sender, std::string(bytes)});
-            } else {
+            else
                 Act(*message);
-            }
         }
     } catch (const std::exception& error) {
         HandleException(error); // a message was cut short, so nothing can follow it

@@ -36,8 +36,8 @@ void EndSilenceOf(int sender) {
     });
 }
 
-// The host's next page may have come before this client began to wait for it.
-void TakePageThatCameEarly(TorvexMultiplayer& hub) {
+// The host's next page may have come before this client began to wait for it. Then there is nothing to wait for.
+void EndWaitIfPageIsHere(TorvexMultiplayer& hub) {
     const bool isPageHere = hub.isAwaitingForWorldData && hub.hasNextWorldData;
     if (!isPageHere) return;
     hub.isAwaitingForWorldData = false;
@@ -123,28 +123,12 @@ void TorvexMultiplayer::Destroyed() {
     if (instance == this) instance = nullptr;
 }
 
-// All that this device has to tell the other one in a frame, and then what it has heard from it.
+// Called in each frame. Tells the other device all that is new here, and then does what it has told.
 void TorvexMultiplayer::Update() {
     if (OnlineRequestsModule* requests = OnlineRequestsModule::Get()) requests->RunMainThreadRequest();
+    SendWhatMustArrive();
+    SendWhatMayGetLost();
 
-    // What must arrive. The rest of the game has written some of it since the last frame.
-    if (IsHost()) {
-        SendClientWorldDataIfNeeded();
-        CheckIfClientIsDoneLoading();
-    } else {
-        TakePageThatCameEarly(*this);
-    }
-    ShareObjectIDs();
-    SendOneTimePresses();
-    SendMessages(kImportant);
-
-    // What may get lost, because the next frame sends newer positions.
-    processFrequencyTimer();
-    if (multiplayerMode != MultiplayerMode::Local && Lobby()) Lobby()->UpdateLobbyMembers();
-    sendPositions();
-    SendMessages(kMayGetLost);
-
-    // What the other device has to tell.
     ReadPackets();
     DressFriend();
     CountSilence();
@@ -153,6 +137,27 @@ void TorvexMultiplayer::Update() {
     isOnlineMultiplayer = session && session->IsRemotePlayerConnected(); // he may just have come or gone
     HandleKickRequests();
     HandleRestartRequest();
+}
+
+// The rest of the game has written some of it since the last frame.
+void TorvexMultiplayer::SendWhatMustArrive() {
+    if (IsHost()) {
+        SendClientWorldDataIfNeeded();
+        CheckIfClientIsDoneLoading();
+    } else {
+        EndWaitIfPageIsHere(*this);
+    }
+    ShareObjectIDs();
+    SendOneTimePresses();
+    SendMessages(kImportant);
+}
+
+// The positions: what is lost of them is made up for by the next frame.
+void TorvexMultiplayer::SendWhatMayGetLost() {
+    processFrequencyTimer();
+    if (multiplayerMode != MultiplayerMode::Local && Lobby()) Lobby()->UpdateLobbyMembers();
+    sendPositions();
+    SendMessages(kMayGetLost);
 }
 
 // Puts the friend's newest look on his hero. That takes long, so it waits until all messages of the frame are read.
@@ -189,7 +194,7 @@ void TorvexMultiplayer::ReadOnIfThere() {
         readsOnWhen_ = nullptr;
         return;
     }
-    // The question is put away while it is asked: who answers yes may have begun another wait, and that one stays.
+    // The wait has ended if isThere() says yes. That may begin another one, which must stay.
     const std::function<bool()> isThere = std::move(readsOnWhen_);
     readsOnWhen_ = nullptr;
     const bool mustWaitOn = !isThere();
@@ -204,21 +209,23 @@ void TorvexMultiplayer::ReadPackets() {
     const std::shared_ptr<Level> room = CurrentRoom();
     ReadOnIfThere();
     if (IsWaitingToReadOn()) return;
-    ReadEarlyMessages();
+    ReadEarlyMessages(); // which are older than what has arrived since
 
     const std::vector<RoomMember> members = lobby->service.Members();
-    while (!lobby->messages.empty() && room == CurrentRoom() && !IsWaitingToReadOn()) {
+    while (!lobby->messages.empty()) {
+        const bool isRestForLater = room != CurrentRoom() || IsWaitingToReadOn();
+        if (isRestForLater) return;
         const MultiplayerLobby::Message packet = std::move(lobby->messages.front());
         lobby->messages.pop_front();
-        const bool hasSenderLeft = !std::ranges::count(members, packet.sender, &RoomMember::number);
-        if (hasSenderLeft) continue;
-        if (!IsHeard(packet.sender)) {
-            WarnOfStranger(packet.sender);
-            continue;
-        }
-        processPacket(packet.messageData, packet.sender);
-        EndSilenceOf(packet.sender);
+        const bool isSenderHere = std::ranges::count(members, packet.sender, &RoomMember::number) > 0;
+        if (isSenderHere) ReadPacket(packet.messageData, packet.sender);
     }
+}
+
+void TorvexMultiplayer::ReadPacket(std::string_view packet, int sender) {
+    if (!IsHeard(sender)) return WarnOfStranger(sender);
+    processPacket(packet, sender);
+    EndSilenceOf(sender);
 }
 
 // While the line is slow, the positions of enemies become rarer step by step: the higher updateFrequency is, the more

@@ -174,6 +174,8 @@ private:
     void HandleException(const std::exception& error) const;
 
     // The steps of a frame.
+    void SendWhatMustArrive();
+    void SendWhatMayGetLost();
     void SendClientWorldDataIfNeeded();
     bool MayShareRun() const; // the client can get the run just now
     void SendClientWorldData();
@@ -189,6 +191,7 @@ private:
     void SendOneTimePresses();
     void sendPositions();
     void ReadPackets();
+    void ReadPacket(std::string_view packet, int sender);
     void DressFriend();
     void processPingMessages();
     void HandleKickRequests();

@@ -95,9 +95,10 @@ bool MayShareRoom() {
 }
 
 // A friend who joins between two pages gets the next one at once: with the old one he would never learn of the new, and
-// its first room may be shut as soon as it is played. But a main boss already has the strength for one hero.
+// its first room may be shut as soon as it is played. But a main boss already has the strength for one hero. The lessons
+// have none.
 bool MayJoinBetweenPages(const World& world) {
-    if (world.isTutorial) return true; // nobody meets a main boss there
+    if (world.isTutorial) return true;
     return world.currentLevel && !world.currentLevel->isMainBossLevel;
 }
 
@@ -222,7 +223,6 @@ void TorvexMultiplayer::TellThatClientHasJoined() {
 void TorvexMultiplayer::SendClientWorldData() {
     const bool isJoining = clientNeedsInitialWorldData;
     clientNeedsInitialWorldData = false; // first of all, because no message goes out while it is set
-    clientNeedsNextPageWorldData = false;
     if (isJoining) WelcomeClient();
     HoldGameForClient(isJoining ? "OnlineSessionStatus.ClientIsConnecting" : "OnlineSessionStatus.ClientIsLoading");
     SendRun();
@@ -238,10 +238,11 @@ void TorvexMultiplayer::WelcomeClient() {
         SayWhatHasChanged();
 }
 
-// CheckIfClientIsDoneLoading lets the game go on.
+// The client loads from now on. CheckIfClientIsDoneLoading lets the game go on.
 void TorvexMultiplayer::HoldGameForClient(const char* reason) {
     ShowWait(reason);
     needToShowClientJoinedNotification = false; // the player reads it there, too
+    clientNeedsNextPageWorldData = false;
     isAwaitingForClientLoading = true;
     remotePlayerGameState = GameMaster::GameState::LoadingWorld; // until the client says something else
     GameMaster::gm->Pause(UIRoot::Get()->onlineSessionStatusUi->Object());

@@ -155,11 +155,14 @@ void LobbiesListPanel::Update() {
     const bool hasJoinEnded = joinLobbyRequest && joinLobbyRequest->IsFinished;
     const bool hasJoined = hasJoinEnded && !joinLobbyRequest->failure;
     if (hasJoined) return OnlineSessionJoined(); // which closes this screen
-    if (hasJoinEnded) {
-        TorvexMultiplayer::Lobby()->isHost = true; // whoever joins nobody is his own host
-        if (IsToJoinAnyGame()) LookFurther();
-    }
+    if (hasJoinEnded) GiveUpJoining();
     if (MainMenu::WasCancelPressed()) GoBack();
+}
+
+// Whoever joins nobody is his own host.
+void LobbiesListPanel::GiveUpJoining() {
+    TorvexMultiplayer::Lobby()->isHost = true;
+    if (IsToJoinAnyGame()) LookFurther();
 }
 
 // Again and again, because the friend may start later.
@@ -172,10 +175,11 @@ void LobbiesListPanel::CallServer() {
     untilCall = kBetweenCalls;
 }
 
-// Whoever has asked to host or to join when he started the game need not press anything here. Like a press, that waits
-// until the last screen has faded.
+// The player may have said when he started the game that he wants to host or to join. `sessionHandle` holds that until
+// it is done, so he need not press anything here. Like a press, that waits until the last screen has faded.
 void LobbiesListPanel::FollowSessionHandle() {
-    if (GameOptions::FindInstance()->blockInput) return;
+    const bool isFading = GameOptions::FindInstance()->blockInput;
+    if (isFading) return;
     if (IsToHost() && hostPublicSessionButton->interactable) OnClickHostPublic();
     if (IsToJoinAnyGame()) JoinFirstWithPlace();
 }

@@ -45,6 +45,7 @@ private:
     void FollowSessionHandle();
     void JoinFirstWithPlace();
     void JoinLobby(const LobbyListRequest::LobbyInfo& lobby);
+    void GiveUpJoining();
     void LookFurther();
     void OnlineSessionJoined();
     void GoBack();

@@ -37,11 +37,15 @@ void MultiplayerLobby::UpdateLobbyMembers() {
         const bool isHere = std::ranges::count(now, member.number, &RoomMember::number) > 0;
         if (!isHere) DisconnectHeroOf(member);
     }
-    // A client that still waits for the run knows no hero of its host. But the room passes to the client then.
     const bool hasJustCome = before.empty();
+    if (!hasJustCome && HasClientInheritedRoom()) TorvexMultiplayer::Get()->ConnectionLost();
+}
+
+// When a host leaves, its room passes to the client. One that still waits for the run notices it only by that, because
+// it knows no hero of its host.
+bool MultiplayerLobby::HasClientInheritedRoom() const {
     const bool isRoomOwn = service.InRoom() && service.HostNumber() == service.LocalNumber();
-    const bool hasHostLeft = !isHost && !hasJustCome && isRoomOwn;
-    if (hasHostLeft) TorvexMultiplayer::Get()->ConnectionLost();
+    return !isHost && isRoomOwn;
 }
 
 void MultiplayerLobby::SendFriendAway() {
@@ -50,9 +54,10 @@ void MultiplayerLobby::SendFriendAway() {
         if (member.number != service.LocalNumber()) service.Remove(member.number, !kForGood);
 }
 
+// Leaves the room by hanging up on its server. Until the server confirms that, nothing is sent any more.
 void MultiplayerLobby::LeaveLobby() {
-    // Until the server confirms it, nothing is sent any more. Without a connection no answer would ever end that.
-    if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->isLeaving = service.IsConnected();
+    const bool willServerConfirm = service.IsConnected();
+    if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->isLeaving = willServerConfirm;
     existingMembers.clear();
     service.Disconnect();
 }

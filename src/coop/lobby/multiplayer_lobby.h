@@ -37,4 +37,7 @@ public:
     void MemberEntered(const RoomMember& member) override;
     void MemberLeft(const RoomMember& member) override;
     void HostChanged(const RoomMember& host) override;
+
+private:
+    bool HasClientInheritedRoom() const;
 };

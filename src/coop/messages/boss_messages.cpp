@@ -46,6 +46,14 @@ void CloseCard() {
     if (!isForMainBoss) card->queuedReturnToGame = true;
 }
 
+// Returns how much of that loss the boss can take. A loss below 0 gives health back. Only a hit kills, so that somebody
+// has the kill.
+int PossibleLoss(const DamageableObjectEnemy& boss, int loss) {
+    const int mostLost = boss.Health - 1;
+    const int mostGivenBack = boss.initialHealth - boss.Health;
+    return std::clamp(loss, -mostGivenBack, mostLost);
+}
+
 // What a boss's part loses, the whole boss loses, too.
 void TakeHealth(const Ref<DamageableObjectEnemy>& boss, int health) {
     for (Ref<DamageableObjectBase> hurt = boss; hurt; hurt = hurt->parentDamageableObjectEnemy) {
@@ -118,15 +126,12 @@ void BossDamageMessage::Process() {
     const bool canBeHurt = boss->Health >= 1 && boss->Health <= boss->initialHealth;
     if (!canBeHurt) return;
 
-    int& seen = boss->damageByHero.at(size_t(TorvexMultiplayer::GetRemotePlayerIndex()));
-    const int unseen = damage - seen;      // below 0 when this device has counted too much
-    const int mostLost = boss->Health - 1; // only a hit kills, so that somebody has the kill
-    const int mostGivenBack = boss->initialHealth - boss->Health;
-    const int madeUpFor = std::clamp(unseen, -mostGivenBack, mostLost);
-    const bool isNoticed = float(std::abs(madeUpFor)) >= kNoticed * float(boss->initialHealth);
+    int& countedHere = boss->damageByHero.at(size_t(TorvexMultiplayer::GetRemotePlayerIndex()));
+    const int loss = PossibleLoss(*boss, damage - countedHere); // below 0 when this device has counted too much
+    const bool isNoticed = float(std::abs(loss)) >= kNoticed * float(boss->initialHealth);
     if (!isNoticed) return;
-    seen += madeUpFor;
-    TakeHealth(boss, madeUpFor);
+    countedHere += loss;
+    TakeHealth(boss, loss);
 }
 
 void EnemyTargetChangedMessage::Send(const BossStateMachine& boss) {
@@ -167,10 +172,13 @@ void ChosenPathPointMessage::Send(const SyncedObject& flyer, Vec3 point) {
     SendValues(flyer.objectID, point);
 }
 
+// The host's boss has chosen the point to which it flies next, and the client's boss will do the same.
 void ChosenPathPointMessage::Process() {
     const Ref<SyncedObject> flyer = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     const Ref<MoveToPoint> flight = flyer ? flyer->GetComponentInParent<MoveToPoint>() : nullptr;
-    if (const Ref<SceneObject> point = flight ? flight->PointAt(pointPosition) : nullptr) flight->FollowHostTo(point);
+    if (!flight) return;
+    const Ref<SceneObject> point = flight->PointAt(pointPosition);
+    if (point) flight->FollowHostTo(point);
 }
 
 void HeadAnimationSyncMessage::Send(const SyncedObject& syncedObject) {

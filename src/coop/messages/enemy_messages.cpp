@@ -113,10 +113,13 @@ void EnemyKilledMessage::Send(const SyncedObject& enemy, Vec2 killVelocity, cons
 void EnemyKilledMessage::Process() {
     const Ref<PlatformerCharacter2D> killer = SessionData::FindInstance()->players.at(size_t(killerPlayerIndex));
     const bool isHost = TorvexMultiplayer::IsHost();
-    if (isHost) Write(); // the host confirms each kill; on the client that has told of it, the enemy is dead already
+    if (isHost) Write(); // sends the message back, which confirms the kill
     const Ref<DamageableObjectEnemy> enemy = FindAndStartEnemy(objectID);
-    if (enemy && !enemy->isDead) KillAsTold(*enemy, *this, killer);
-    if (!enemy && isHost) RemoveFromRoomBehind(objectID);
+    if (enemy) {
+        if (!enemy->isDead) KillAsTold(*enemy, *this, killer);
+    } else if (isHost) {
+        RemoveFromRoomBehind(objectID);
+    }
 }
 
 // The host has rolled an elite. Here he was an ordinary enemy until now, with an ordinary health bar.
@@ -142,8 +145,9 @@ void SpiderLandMessage::Send(const SyncedObject& spider, int pathIndex, int targ
     SendValues(spider.objectID, targetVertex, pathIndex, place, facesRight);
 }
 
-// The host's spider has landed, and this one walks on from there. In the factory it may turn at once, and a second
-// message tells of that. The landing comes first, so the turn waits until the end of the frame.
+// The host's spider has landed, and this one walks on from there. In the factory it may turn as soon as it has landed,
+// and a second message of this kind tells of that. The turn waits until the end of the frame, so that the landing comes
+// first.
 void SpiderLandMessage::Process() {
     constexpr float kJustLanded = 0.1f; // seconds
     const Ref<SpiderStateMachine> spider = FindSpider(objectID);
@@ -174,11 +178,11 @@ void MachineSyncMessage::Process() {
     constexpr float kSoon = 0.2f; // seconds until a cannon shoots by itself
     const Ref<PersistentObject> machine = TorvexMultiplayer::GetPersistentObjectFromID(persistentObjectID);
     if (!machine) return;
-    const auto cannon = machine->GetComponent<FireCannon_01>();
-    const bool isMachine = cannon || machine->GetComponent<FollowPath>();
-    if (!isMachine) // a door or a chest would never come back
+    const Ref<FireCannon_01> cannon = machine->GetComponent<FireCannon_01>();
+    const bool isTrapOnPath = bool(machine->GetComponent<FollowPath>());
+    if (!cannon && !isTrapOnPath) // a door or a chest that is moved would never come back
         return LogWarning("MachineSyncMessage: dropped, ", machine->Name(), " is no machine");
-    const bool isBehind = cannon && cannon->currentTime > kSoon;
-    if (isBehind) cannon->currentTime = 0; // it shoots now
     machine->SetPosition(position);
+    const bool mustCatchUp = cannon && cannon->currentTime > kSoon;
+    if (mustCatchUp) cannon->currentTime = 0; // no time is left until its shot
 }

@@ -78,33 +78,34 @@ void EndFriendsCombo(const PlatformerCharacter2D& hero, int kills) {
     Hud()->HideComboGui(hero.playerIndex);
 }
 
-// The friend's device counts the kills of his combo. Here they are shown, and pay him what each step of a combo pays.
-void FollowFriendsCombo(const PlatformerCharacter2D& hero, int before, int now) {
-    ComboSystem& combo = *hero.comboSystem;
-    // A kill that was counted here may still be under way to his device, which has told of none yet. If it tells of
-    // none again, the combo has ended after all.
-    const bool isKillUnderWay = before <= 0 && combo.actualCombo != 0;
-    const bool hasEnded = now == 0 && !isKillUnderWay;
-    if (hasEnded) EndFriendsCombo(hero, before);
-    combo.actualCombo = now;
-    const bool isStep = now == before + 1;
-    if (isStep) {
-        combo.GrowHealth(now);
-        combo.NoteLongest();
-    }
+// The friend's device has counted this many kills. Without any his combo has ended, unless his device hasn't heard yet of
+// the first kill, which was counted here. If it tells of none once more, the combo has ended after all.
+void TakeOverFriendsCombo(const PlatformerCharacter2D& hero, int killsBefore, int kills) {
+    int& killsHere = hero.comboSystem->actualCombo;
+    const bool isFirstKillUnderWay = killsBefore <= 0 && killsHere != 0;
+    const bool hasEnded = kills == 0 && !isFirstKillUnderWay;
+    if (hasEnded) EndFriendsCombo(hero, killsBefore);
+    killsHere = kills;
 }
 
-// Takes over how far a hero's combo is on the device that counts it.
-void FollowCombo(PlatformerCharacter2D& hero, const PlayerStateMessage& told, int toldBefore) {
-    if (hero.isLocalPlayer)
-        hero.comboSystem->actualCombo = told.comboValue;
-    else
-        FollowFriendsCombo(hero, toldBefore, told.comboValue);
-    hero.comboSystem->actualTime = told.comboTime;
+// Takes over how far a hero's combo is on the device that counts it. `killsBefore` is what that has told last.
+void FollowCombo(PlatformerCharacter2D& hero, const PlayerStateMessage& told, int killsBefore) {
+    const int kills = told.comboValue;
+    const bool hasOneMore = kills == killsBefore + 1;
+    ComboSystem& combo = *hero.comboSystem;
+    if (hero.isLocalPlayer) {
+        combo.actualCombo = kills;
+    } else {
+        TakeOverFriendsCombo(hero, killsBefore, kills);
+        if (hasOneMore) { // which pays the friend here, too
+            combo.GrowHealth(kills);
+            combo.NoteLongest();
+        }
+    }
+    combo.actualTime = told.comboTime;
     hero.comboShieldCounter = told.comboShieldCounter;
     // Where this device has given the kill to the other hero, the counter is still hidden.
-    const bool isStep = told.comboValue == toldBefore + 1;
-    if (isStep && Hud()) Hud()->ShowComboGui(hero.playerIndex);
+    if (hasOneMore && Hud()) Hud()->ShowComboGui(hero.playerIndex);
 }
 }
 
@@ -146,8 +147,8 @@ void PlayerRespawnMessage::Process() {
 void PlayerHitMessage::Send(const PlatformerCharacter2D& player, int damage, DamageSource source, bool isChaosDamage) {
     SendValues(player.playerIndex, damage, int(source), isChaosDamage, player.playerData.Health);
 }
-// The other device tells of a hit on a hero. The host sends each one back, so that both agree on it. The device whose
-// hero was hit has dealt with it already.
+// The other device tells of a hit on a hero. If he is that device's own, he is hurt here, too. This device's own hero has
+// been hurt before: the host only sends each hit back, so that both agree on it.
 void PlayerHitMessage::Process() {
     if (IsAboutPageBefore()) return;
     PlatformerCharacter2D& hero = Hero(playerIndex);
@@ -156,7 +157,7 @@ void PlayerHitMessage::Process() {
     const bool isKnown = damageSource >= 0 && damageSource < int(DamageSource::NumElements);
     const DamageSource source = isKnown ? DamageSource(damageSource) : DamageSource::NotSet;
 
-    const PlayerHitMessage hit = *this; // there is only one such message, and what is sent below is written into it
+    const PlayerHitMessage hit = *this; // a copy, because what is sent below is written into this message
     if (!hero.isLocalPlayer) HurtFriend(hero, hit, source);
     constexpr bool kIsChaosDamage = false; // that only matters where the hit is dealt with
     if (TorvexMultiplayer::IsHost()) Send(hero, hit.damage, source, kIsChaosDamage);
@@ -165,6 +166,7 @@ void PlayerHitMessage::Process() {
 void PlayerHealthMessage::Send(const PlatformerCharacter2D& player) {
     SendValues(player.playerData.Health, player.playerIndex);
 }
+// The other device tells how much health its hero has. Whether he dies of it is for the host to say.
 void PlayerHealthMessage::Process() {
     PlatformerCharacter2D& hero = Hero(playerIndex);
     if (hero.isLocalPlayer || IsAboutPageBefore()) return;

@@ -18,7 +18,8 @@ void DestroyEnemiesAndTheirPlaces(const Scene& scene) {
         if (place) DestroyNow(place->Object());
 }
 
-void NoteForRoom(int gridX, int gridY, int setting) {
+// The client follows the setting on its way into that room. The world knows by the place which room it is.
+void NoteForWayIntoRoom(int gridX, int gridY, int setting) {
     World& world = *World::FindInstance();
     world.toForceGameplaySettingLevelGridPosition = {float(gridX), float(gridY)};
     const World::Room room = world.levelsGrid.Has(gridX, gridY) ? world.levelsGrid.At(gridX, gridY) : nullptr;
@@ -36,7 +37,7 @@ void DrawInPencil() {
 void ChangeLevelSettingMessage::Process() {
     const LevelSettingType type{levelSettingType};
     if (NameOf(type).empty()) throw GameError(Join("there is no room setting ", levelSettingType));
-    NoteForRoom(gridPositionX, gridPositionY, levelSettingType);
+    NoteForWayIntoRoom(gridPositionX, gridPositionY, levelSettingType);
     constexpr bool kForceSketch = false;
     ForceLevelSettings(type, kForceSketch);
 }
