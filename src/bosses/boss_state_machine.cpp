@@ -53,14 +53,16 @@ float AngerFactorOfGame() {
 }
 }
 
+// A boss grows angrier with time and with its wounds. In builds for a trade fair it stays calmer.
 Anger AngerOf(float lifeTime, float healthShare, float maxRageTimer, bool isExpoBuild) {
-    const float mostRage = isExpoBuild ? 0.3f : 0.5f, mostFromWounds = isExpoBuild ? 0.5f : 0.7f;
+    const float mostFromTime = isExpoBuild ? 0.3f : 0.5f;
+    const float mostFromWounds = isExpoBuild ? 0.5f : 0.7f;
     const bool isUnhurt = healthShare > kUnhurtAbove;
     // With half of its health left, its rage grows four times as fast.
     const float timeToFullRage = std::max(0.1f, maxRageTimer * healthShare * healthShare);
     const float rage = isUnhurt ? 0 : std::clamp(lifeTime / timeToFullRage, 0.f, 1.f);
     const float wounds = 1 - healthShare;
-    return {.rage = rage * mostRage, .health = wounds * mostFromWounds};
+    return {.fromTime = rage * mostFromTime, .fromWounds = wounds * mostFromWounds};
 }
 
 // The head hangs down at 0, and follows a target below it. To one beside or above it, it turns as far as it can.
@@ -142,8 +144,8 @@ void BossStateMachine::ListenFirstToDestruction() const {
     listeners.insert(listeners.begin(), own);
 }
 
-// A damage model finds only listeners on its own object and below. For a body that isn't part of the machine's object, a
-// relay stands there to pass on its death. Who is told of its wounds is in a list, to which the machine's are added.
+// A damage model finds only listeners on its own object and below. For a body that isn't part of the machine's object,
+// a relay stands there to pass on its death. Who is told of its wounds is in a list, to which the machine's are added.
 void BossStateMachine::ListenToBodyElsewhere() {
     damageableObject->Object().AddComponent<KillRelay>()->machine = *this;
     for (const Ref<IOnDamage>& listener : GetComponents<IOnDamage>())
@@ -227,6 +229,7 @@ void BossStateMachine::TakeBlockade(const Ref<BlockadeWall>& blockade) {
         BlockadeOwner::TakeBlockade(blockade);
 }
 
+// Its states run once it has been there for a moment, or as soon as it is hit. All else goes on from the first frame.
 void BossStateMachine::Update() {
     const bool isAwake = lifeTime >= machineActivationDelay || HealthShare() < 1;
     if (isAwake) StateMachineComponent::Update();
@@ -260,8 +263,8 @@ void BossStateMachine::GrowAngrier() {
     const bool isExpoBuild = GameData::FindInstance()->BuildVersion()->isExpoBuild;
     const Anger anger = AngerOf(lifeTime, HealthShare(), maxRageTimer, isExpoBuild);
     const float factor = AngerFactorOfGame();
-    rageFactor = anger.rage * factor;
-    healthFactor = anger.health * factor;
+    rageFactor = anger.fromTime * factor;
+    healthFactor = anger.fromWounds * factor;
 
     const bool isHarderFight = hasBeenChallenged && bossUI;
     if (isHarderFight) {

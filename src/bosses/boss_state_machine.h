@@ -143,7 +143,7 @@ private:
 };
 
 struct Anger {
-    float rage, health;
+    float fromTime, fromWounds;
 };
 // Before the factors of book, build and challenge.
 Anger AngerOf(float lifeTime, float healthShare, float maxRageTimer, bool isExpoBuild);

@@ -137,23 +137,23 @@ void Shooting::AimAnywhereBelow() const {
         if (gun) gun->shootingDirection = {Random(-1.f, 1.f), Random(-1.f, 0.f)};
 }
 
-// Prepares one gun's part of a volley: how fast its bullets fly, how many there are, and how far they spread.
+// Prepares one gun's part of a volley: how fast its bullets fly, how many there are, and over which angle they spread.
+// An angry boss may fire more of them, and faster ones.
 void Shooting::Load(Firearm& gun) const {
-    if (bulletsSpeedType == BulletsSpeedType::ConstantGivenValue) {
-        gun.minSpeed = minSpeed;
-        gun.maxSpeed = maxSpeed;
-    } else {
-        gun.minSpeed = gun.maxSpeed = int(kSpeedFromAnger / machine.Slowness() + float(minSpeed));
-    }
+    const bool isSpeedGiven = bulletsSpeedType == BulletsSpeedType::ConstantGivenValue;
+    const int angrySpeed = int(kSpeedFromAnger / machine.Slowness() + float(minSpeed));
+    gun.minSpeed = isSpeedGiven ? minSpeed : angrySpeed;
+    gun.maxSpeed = isSpeedGiven ? maxSpeed : angrySpeed;
 
-    gun.numberOfBullets = startNumberOfBullets;
+    int bullets = startNumberOfBullets;
     if (numberOfBulletsType == NumBullets::RageFactorBulletModifier)
-        gun.numberOfBullets += Round(machine.GetDangerFactor() * bulletsModifier);
+        bullets += Round(machine.GetDangerFactor() * bulletsModifier);
+    gun.numberOfBullets = bullets;
 
-    if (angleType == BulletsAngleType::AutogenerateAngle) {
-        gun.angle = float(anglePerBullet * (gun.numberOfBullets - 1));
-        gun.actualSpread = gun.numberOfBullets > 1 ? float(anglePerBullet) : 0;
-    }
+    const bool keepsOwnAngle = angleType == BulletsAngleType::GivenAngle;
+    if (keepsOwnAngle) return;
+    gun.angle = float(anglePerBullet * (bullets - 1));
+    gun.actualSpread = bullets > 1 ? float(anglePerBullet) : 0;
 }
 
 // Decides how many volleys the attack has, and how many seconds two of them take. A boss that has lost all its guns
@@ -171,10 +171,11 @@ void Shooting::PlanVolleys() {
     shootingSpeed = std::max(kLeastShootingSpeed, machine.Chilled(secondsForTwo));
 }
 
-// Chooses the gun with which a sequence begins, and those that fire together in NthFirearmSequence.
+// Chooses with which gun a sequence begins. In attacks in which some guns always fire together, it also draws those.
 void Shooting::ChooseFirearms() {
     ifirearm = FirstOfSequence();
-    if (shootingType != ShootingType::NthFirearmSequence) return;
+    const bool doSomeFireTogether = shootingType == ShootingType::NthFirearmSequence;
+    if (!doSomeFireTogether) return;
     chosenFirearmsIndexList.clear();
     for (int i = 0; i < numberOfActiveFirearmsInSerie; ++i)
         chosenFirearmsIndexList.push_back(DrawAnotherGun(int(firearms.size()), chosenFirearmsIndexList));
@@ -196,8 +197,9 @@ int Shooting::FirstOfSequence() const {
     return next < count ? next : 0;
 }
 
-// Returns the seconds since the attack began. Volleys at a constant interval begin at once. The others begin after
-// `additionalTimeBetweenBullets` and a moment, and then follow each other at the boss's speed.
+// Returns after how many seconds of the attack that volley comes. Volleys at a constant interval begin at once. The
+// others begin after `additionalTimeBetweenBullets` and a moment, and then follow each other faster when the boss is
+// angry.
 float Shooting::TimeOfVolley(int volley) const {
     if (timeBetweenShootsType == TimeBetweenShootsType::ConstantTime)
         return constantTimeBetweenShootingRounds * float(volley) / Pace();
@@ -219,13 +221,14 @@ void Shooting::Update() {
     if (!machine.canShoot || After(Duration())) machine.Shift(*machine.stateInactive);
 }
 
+// All guns fire, or the next one, or some that are drawn in each volley, or those that were drawn for the whole attack.
 void Shooting::FireVolley() {
     switch (shootingType) {
     case ShootingType::AllFirearms:
         for (int gun = 0; gun < ssize(firearms); ++gun) Fire(gun);
         break;
     case ShootingType::SingleFirearmSequence:
-        if (!FireNextOfSequence()) return; // the volley of a destroyed gun is lost
+        if (!FireNextOfSequence()) return; // that gun is destroyed, and nothing is to be seen
         break;
     case ShootingType::ChoosenNthFirearms: FireSomeEvenlySpaced(); break;
     case ShootingType::NthFirearmSequence:

@@ -64,8 +64,8 @@ Ref<PathBossPoint> PathBossPoint::GetNeighbourWithHighestPriority() const {
     return best;
 }
 
-// A point begins again at 0 after a visit, so that it doesn't draw the boss straight back. While a hero is close, it has
-// a bonus.
+// A point begins again at 0 after a visit, so that it doesn't draw the boss straight back. While a hero is close, it
+// has a bonus.
 void PathBossPoint::Update() {
     const bool wasLoweredTooFar = priority < 0; // a visit may have cleared the bonus before that was taken away, too
     if (isBeingVisited || wasLoweredTooFar) priority = 0;

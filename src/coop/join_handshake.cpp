@@ -167,8 +167,8 @@ bool RequestGameStateMessage::HasLeft() const {
     return !FindMember(sender);
 }
 
-// Gives the second hero to the client that has asked last, and tells it how things stand. It may have asked a while ago:
-// this message keeps its sender until somebody else asks.
+// Gives the second hero to the client that has asked last, and tells it how things stand. It may have asked a while
+// ago: this message keeps its sender until somebody else asks.
 void RequestGameStateMessage::HandleGameStateRequest() {
     const int client = sender;
     const std::optional<RoomMember> member = FindMember(client);

@@ -56,7 +56,7 @@ void TorvexMultiplayer::HandReceivedIDsToRoom() {
 // Called in every frame. The host announces which ids it has given to its objects, and a client gives them to its own.
 void TorvexMultiplayer::ShareObjectIDs() {
     if (IsClient()) return HandReceivedIDsToRoom();
-    receivedIDs.clear(); // from a session in which this device was the client
+    receivedIDs.clear(); // some may be left from a session in which this device was the client
     const bool isClientLoading =
         clientNeedsInitialWorldData || clientNeedsNextPageWorldData || isAwaitingForClientLoading;
     const bool isClientInRoom = isOnlineMultiplayer && !isClientLoading;
@@ -72,10 +72,11 @@ void TorvexMultiplayer::ShareObjectIDs() {
 void TorvexMultiplayer::AnnounceNewIDs() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room || !room->wasSetup) return;
-    // There is something new only when a number was given or the heroes have changed rooms.
-    const std::pair<const Level*, int> roomAndNextID(room.get(), SyncedObject::NextID());
-    if (lastShared_ == roomAndNextID) return;
-    lastShared_ = roomAndNextID;
+    // As long as the next free id is the same as before, nothing new in this room has got one.
+    const std::pair<const Level*, int> roomAndFreeID(room.get(), SyncedObject::NextID());
+    const bool isNothingNew = lastShared_ == roomAndFreeID;
+    if (isNothingNew) return;
+    lastShared_ = roomAndFreeID;
     for (const Ref<SyncedObject>& object : FindAllIn<SyncedObject>(Scenes::Active(), Inactive::Include)) {
         const auto* body = As<DamageableObjectBase>(object.Get());
         const bool isDead = body && body->isDead;

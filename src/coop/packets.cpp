@@ -139,8 +139,8 @@ void TorvexMultiplayer::EndMessage() {
         WriteInPieces(message);
 }
 
-// Queues all that was written since the last time, and sends as much of both queues as may go now. `important` says into
-// which queue it goes: what isn't important may get lost on the way.
+// Queues all that was written since the last time, and sends as much of both queues as may go now. `important` says
+// into which queue it goes: what isn't important may get lost on the way.
 void TorvexMultiplayer::SendMessages(bool important) {
     if (areMessagesJoined_) { // they count as one long message, which ends here (see JoinMessages)
         areMessagesJoined_ = false;

@@ -123,6 +123,14 @@ void LetWalkThere(PlatformerCharacter2D& hero) {
     hero.remotePositionUpdatedTime = 0;
 }
 
+void FollowRemotePosition(SyncedObject& object) {
+    const Ref<PlatformerCharacter2D> friendsHero = object.GetComponent<PlatformerCharacter2D>();
+    if (friendsHero)
+        LetWalkThere(*friendsHero);
+    else
+        PutInPlace(object);
+}
+
 bool CanMove(const PlatformerCharacter2D& hero) {
     return hero.IsConnected() && !hero.isDead;
 }
@@ -245,10 +253,7 @@ void ObjectPositionMessage::Process() {
     const bool isOwnHero = hero && hero->isLocalPlayer;
     if (!isOwnHero) {
         object->remoteMovementVector = {ExpandSpeed(movementXCompressed), ExpandSpeed(movementYCompressed)};
-        if (hero)
-            LetWalkThere(*hero);
-        else
-            PutInPlace(*object);
+        FollowRemotePosition(*object);
     }
     if (const Ref<FlippableObject> facing = object->GetComponent<FlippableObject>())
         facing->SetFacingRight(facingRight);

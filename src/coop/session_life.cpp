@@ -90,7 +90,8 @@ void StoreRecords() {
     SessionData::FindInstance()->heroStats.Initialize();
 }
 
-// This device was a client. Its player keeps his records and the ink that he has earned, and is back in his own profile.
+// This device was a client. Its player keeps his records and the ink that he has earned, and is back in his own
+// profile.
 void TakeBackOwnProfile() {
     ForgetHostsRun();
     StoreRecords(); // while the host's mode is still set
@@ -258,8 +259,8 @@ void TorvexMultiplayer::HandleKickRequests() {
     isRunUnreadable = false;
 }
 
-// Called when a friend has left. If he was the only one who lived, the run is lost. But if he has won it or brought them
-// to the next page, the hero who stays is revived.
+// Called when a friend has left. If he was the only one who lived, the run is lost. But if he has won it or brought
+// them to the next page, the hero who stays is revived.
 void TorvexMultiplayer::HandleOnlyAlivePlayerDisconnect() {
     SessionData& session = *SessionData::FindInstance();
     const bool isInRun = UIRoot::Get() && !CommonElementsLoader::isMainMenu;

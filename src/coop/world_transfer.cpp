@@ -95,8 +95,8 @@ bool MayShareRoom() {
 }
 
 // A friend who joins between two pages gets the next one at once: with the old one he would never learn of the new, and
-// its first room may be shut as soon as it is played. But a main boss already has the strength for one hero. The lessons
-// have none.
+// its first room may be shut as soon as it is played. But a main boss already has the strength for one hero. The
+// lessons have none.
 bool MayJoinBetweenPages(const World& world) {
     if (world.isTutorial) return true;
     return world.currentLevel && !world.currentLevel->isMainBossLevel;
@@ -142,6 +142,18 @@ void SendRun() {
     }
 }
 
+// Returns the member of the room to whom the host gives this hero. The first hero is always the host's own.
+RoomMember FindPlayerOf(int playerIndex, int memberNumber) {
+    const NetworkService& service = TorvexMultiplayer::Lobby()->service;
+    const std::vector<RoomMember> members = service.Members();
+    const auto member = std::ranges::find(members, memberNumber, &RoomMember::number);
+    if (member == members.end()) throw GameError("a hero is played by somebody who isn't here");
+    const bool isHostsHero = playerIndex == TorvexMultiplayer::kHostsHero;
+    const bool isPlayedByHost = memberNumber == service.HostNumber();
+    if (isHostsHero != isPlayedByHost) throw GameError("a hero is given to the wrong player");
+    return *member;
+}
+
 RunTexts Unpack(const WorldStateMessage& message) {
     RunTexts texts;
     for (size_t i = 0; i < texts.size(); ++i) texts[i] = StorageModule::Unzip(message.*kTexts[i].first);
@@ -181,8 +193,8 @@ void EnterHostsRun(int worldIndex) {
 }
 }
 
-// Returns whether the client can get the run at this moment. That is while the host plays, or on the screens between two
-// pages, where both wait for Continue. Who plays already only gets the next page, and needs less for that.
+// Returns whether the client can get the run at this moment. That is while the host plays, or on the screens between
+// two pages, where both wait for Continue. Who plays already only gets the next page, and needs less for that.
 bool TorvexMultiplayer::MayShareRun() const {
     using enum GameMaster::GameState;
     const GameMaster::GameState state = GameMaster::gm->GetGameState();
@@ -301,21 +313,14 @@ void PlayerInitialStateMessage::Send(const PlatformerCharacter2D& hero) {
     SendValues(hero.playerInfo.playerId, hero.playerInfo.userName, hero.playerIndex, hero.fragsCount);
 }
 
-// Says who plays a hero: the first one is always the host's.
+// The host says who plays a hero. Whoever has him already keeps him.
 void PlayerInitialStateMessage::Process() {
     PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(playerIndex));
-    const NetworkService& service = TorvexMultiplayer::Lobby()->service;
-    const std::vector<RoomMember> members = service.Members();
-    const auto member = std::ranges::find(members, actorNumber, &RoomMember::number);
-    if (member == members.end()) throw GameError("a hero is played by somebody who isn't here");
-    const bool isHostsHero = playerIndex == TorvexMultiplayer::kHostsHero;
-    const bool isPlayedByHost = actorNumber == service.HostNumber();
-    if (isHostsHero != isPlayedByHost) throw GameError("a hero is given to the wrong player");
-
+    const RoomMember player = FindPlayerOf(playerIndex, actorNumber);
     if (!hero.IsConnected()) {
-        TakeName(hero, *member);
-        hero.playerInfo.playerId = actorNumber;
+        TakeName(hero, player);
+        hero.playerInfo.playerId = player.number;
     }
-    hero.isLocalPlayer = hero.playerInfo.playerId == service.LocalNumber();
+    hero.isLocalPlayer = hero.playerInfo.playerId == TorvexMultiplayer::Lobby()->service.LocalNumber();
     if (hero.isLocalPlayer) GameMaster::gm->currentPlayerIndex = playerIndex;
 }

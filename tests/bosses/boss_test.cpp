@@ -14,8 +14,8 @@ TEST(BossAnger, GrowsWithTimeAndWoundsOnceItIsReallyHurt) {
                  {30, 0.5f, 0.5f, 0.35f}, {3, 0.5f, 0.1f, 0.35f}, {0.05f, 0.01f, 0.25f, 0.693f}};
     for (const auto& [lifeTime, health, rage, wounds] : cases) {
         const Anger anger = AngerOf(lifeTime, health, 60, false);
-        EXPECT_NEAR(anger.rage, rage, 0.001f) << health;
-        EXPECT_NEAR(anger.health, wounds, 0.001f) << health;
+        EXPECT_NEAR(anger.fromTime, rage, 0.001f) << health;
+        EXPECT_NEAR(anger.fromWounds, wounds, 0.001f) << health;
     }
 }
 

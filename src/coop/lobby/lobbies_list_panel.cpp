@@ -104,24 +104,32 @@ void LobbiesListPanel::Created() {
     }
 }
 
-// Whatever was looked up when the screen was open last is looked up anew.
+// Called each time that the screen opens. Whatever it knew from the last time is looked up anew.
 void LobbiesListPanel::Opened() {
-    lobbyOffset = 0;
-    goBackFrameDelay = 0;
-    calls = 0;
-    untilCall = 0;
+    lobbyOffset = 0;      // the first page of games
+    goBackFrameDelay = 0; // frames in which nobody has joined
+    calls = 0;            // to the server
+    untilCall = 0;        // the first one comes at once
     TakeOwnName();
-    ownName->text = LocalizedText("LobbiesList.OwnName");
-    CommonTools::ReplaceAll(ownName->text, "[#V]", LocalGamesService::UserName());
+    ShowOwnName();
     if (bringsRoomServer && !ownServer) BringRoomServer();
-    if (!isGoingToContinue) { // a stored run can only be hosted, and then no games are listed
-        lobbyListRequest = std::make_shared<LobbyListRequest>();
-        OnlineRequestsModule::Get()->AddRequest(lobbyListRequest);
-    }
+    const bool canOnlyHost = isGoingToContinue; // nobody takes his own stored run into another one's game
+    if (!canOnlyHost) SearchForGames();
+
     UpdateHostButton();
     updateLobbyList();
     Menu().ShowHowToGoBack(*this, [this] { GoBack(); });
     hostPublicSessionButton->Select();
+}
+
+void LobbiesListPanel::ShowOwnName() const {
+    ownName->text = LocalizedText("LobbiesList.OwnName");
+    CommonTools::ReplaceAll(ownName->text, "[#V]", LocalGamesService::UserName());
+}
+
+void LobbiesListPanel::SearchForGames() {
+    lobbyListRequest = std::make_shared<LobbyListRequest>();
+    OnlineRequestsModule::Get()->AddRequest(lobbyListRequest);
 }
 
 void LobbiesListPanel::BringRoomServer() {
@@ -214,7 +222,7 @@ void LobbiesListPanel::JoinLobby(const LobbyInfo& lobby) {
 
 // The device has entered a host's room, and the session begins.
 void LobbiesListPanel::OnlineSessionJoined() {
-    sessionHandle.clear();
+    sessionHandle.clear(); // the player's wish from the start of the game is fulfilled
     // The mode changes only now, because a join that fails must not end like a session.
     TorvexMultiplayer::Get()->multiplayerMode = TorvexMultiplayer::MultiplayerMode::Public;
     Object().SetActive(false);
@@ -224,7 +232,8 @@ void LobbiesListPanel::OnlineSessionJoined() {
 
 // Begins a run that a friend can join, or goes on with the stored one like that.
 void LobbiesListPanel::OnClickHostPublic() {
-    if (IsJoining() || !Service().InLobby()) return;
+    const bool canHost = !IsJoining() && Service().InLobby();
+    if (!canHost) return;
     sessionHandle.clear();
     LeaveModeForOnePlayer();
     GameplayTools::SetLocalPlayerID();
@@ -254,7 +263,8 @@ void LobbiesListPanel::OnPointerClick(const Ref<SceneObject>& arrow, const Point
 // Returns the text that stands in place of the list, or none when there is nothing to say.
 std::string LobbiesListPanel::Problem() const {
     const bool isRefused = TorvexMultiplayer::Lobby()->isRefused;
-    const bool isServerMissing = !Service().IsConnected() && (isRefused || calls > 1);
+    const bool hasFirstCallFailed = calls > 1; // or there would be no second one
+    const bool isServerMissing = !Service().IsConnected() && (isRefused || hasFirstCallFailed);
     if (isServerMissing) {
         std::string text = LocalizedText(isRefused ? "LobbiesList.ServerDiffers" : "LobbiesList.NoServer");
         if (isGoingToContinue) text += ' ' + LocalizedText("LobbiesList.ContinueWithoutServer");
@@ -289,11 +299,12 @@ void LobbiesListPanel::UpdateHostButton() {
 // Shows the games that can be joined, a page of them at a time, or says why there are none.
 void LobbiesListPanel::updateLobbyList() {
     caption->text = Problem();
-    const bool hasRows = caption->text.empty() && !isGoingToContinue;
+    const bool hasProblem = !caption->text.empty();
+    const bool hasRows = !hasProblem && !isGoingToContinue;
     const std::vector<LobbyInfo> lobbies = hasRows ? lobbyListRequest->lobbies : std::vector<LobbyInfo>();
-    UpdateArrows(int(lobbies.size()));
+    UpdateArrows(int(lobbies.size())); // also goes back to the last page if the one that is shown has become empty
     rows->SetActive(hasRows);
-    caption->Object().Parent()->SetActive(!caption->text.empty());
+    caption->Object().Parent()->SetActive(hasProblem);
 
     // Games come and go, but the selection stays on the same one.
     const Ref<LobbyRow> selected = SelectedRow();
@@ -341,7 +352,7 @@ Ref<LobbyRow> LobbiesListPanel::SelectedRow() const {
     return selected ? selected->GetComponent<LobbyRow>() : nullptr;
 }
 
-// While a game is selected, a prompt says by which key it is joined. The row itself is pressed, not the prompt.
+// While a game is selected, a prompt says by which key it is joined.
 void LobbiesListPanel::UpdatePrompts() {
     UIButtons& prompts = *Menu().buttons;
     const Ref<SceneObject>& joinPrompt = prompts.RightButtons.at(0);
@@ -349,7 +360,7 @@ void LobbiesListPanel::UpdatePrompts() {
     const bool isShown = joinPrompt->IsActiveSelf();
     if (canJoin && !isShown) {
         prompts.SetSideButton(joinPrompt, Prompt::Confirm.Saying("Join"));
-        prompts.DisableButtonComponent(joinPrompt);
+        prompts.DisableButtonComponent(joinPrompt); // the key presses the row itself
     }
     if (!canJoin && isShown) prompts.DeactivateButton(joinPrompt);
 }

@@ -40,6 +40,8 @@ public:
 
 private:
     void OnLobbyClick(const LobbyListRequest::LobbyInfo& lobby);
+    void ShowOwnName() const;
+    void SearchForGames();
     void BringRoomServer();
     void CallServer();
     void FollowSessionHandle();

@@ -8,7 +8,8 @@ void OnlineRequest::OnFailed() {
     Log(name, " timeout!");
 }
 
-// Returns when the request was answered or has failed. Without an answer it fails after a while.
+// Holds up its thread until the main thread has noted an answer or a failure here. Without either, the request fails
+// after a while.
 void OnlineRequest::WaitForCallback() {
     const auto end = std::chrono::steady_clock::now() + std::chrono::duration<float>(patience);
     while (waitingForCallback && !failure && !stop_.stop_requested()) {

@@ -63,7 +63,8 @@ void TakeHealth(const Ref<DamageableObjectEnemy>& boss, int health) {
 }
 }
 
-// Tells by which ids the host knows the boss, or the two that fight together, and the parts of the last one.
+// Tells by which ids the host knows the boss, or the two that fight together, and their parts. The message has room for
+// the parts of one boss, and those of the last one are told.
 void BossFightStartedMessage::Send(bool started) {
     const std::vector<Ref<BossStateMachine>> bosses = FindAllIn<BossStateMachine>(Scenes::Active());
     BossFightStartedMessage& message = instance();
@@ -162,8 +163,8 @@ void ChosenBossFirearmMessage::Process() {
     auto& attack = dynamic_cast<BossStateMachine2::StateShootingTemplate&>(*boss->GetStates().at(size_t(stateIndex)));
     const int guns = std::max(1, int(attack.firearms.size())); // an attack without any is told to take the first
     const auto exists = [guns](int gun) { return gun >= 0 && gun < guns; };
-    if (!exists(ifirearm) || !std::ranges::all_of(chosenFirearms, exists))
-        throw GameError(Join(boss->Name(), " has no such gun"));
+    const bool doAllExist = exists(ifirearm) && std::ranges::all_of(chosenFirearms, exists);
+    if (!doAllExist) throw GameError(Join(boss->Name(), " has no such gun"));
     attack.chosenFirearmsIndexList = chosenFirearms;
     attack.ifirearm = ifirearm;
 }

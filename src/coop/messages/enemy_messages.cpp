@@ -52,9 +52,8 @@ Ref<DamageableObjectEnemy> FindAndStartEnemy(int objectID) {
 void RemoveFromRoomBehind(int objectID) {
     for (const World::Room& room : World::FindInstance()->RoomsOfGrid()) {
         const auto found = room->syncedObjectsByID.find(objectID);
-        const bool isHere = found != room->syncedObjectsByID.end() && found->second;
-        if (!isHere) continue;
-        const Ref<DamageableObjectEnemy> enemy = found->second->GetComponent<DamageableObjectEnemy>();
+        const Ref<SyncedObject> object = found == room->syncedObjectsByID.end() ? nullptr : found->second;
+        const Ref<DamageableObjectEnemy> enemy = object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
         if (!enemy) continue;
         std::erase(room->enemiesOnLevel, enemy);
         DestroyEnemyNow(*enemy);

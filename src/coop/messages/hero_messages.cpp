@@ -78,8 +78,8 @@ void EndFriendsCombo(const PlatformerCharacter2D& hero, int kills) {
     Hud()->HideComboGui(hero.playerIndex);
 }
 
-// The friend's device has counted this many kills. Without any his combo has ended, unless his device hasn't heard yet of
-// the first kill, which was counted here. If it tells of none once more, the combo has ended after all.
+// The friend's device has counted this many kills. Without any his combo has ended, unless his device hasn't heard yet
+// of the first kill, which was counted here. If it tells of none once more, the combo has ended after all.
 void TakeOverFriendsCombo(const PlatformerCharacter2D& hero, int killsBefore, int kills) {
     int& killsHere = hero.comboSystem->actualCombo;
     const bool isFirstKillUnderWay = killsBefore <= 0 && killsHere != 0;
@@ -147,8 +147,8 @@ void PlayerRespawnMessage::Process() {
 void PlayerHitMessage::Send(const PlatformerCharacter2D& player, int damage, DamageSource source, bool isChaosDamage) {
     SendValues(player.playerIndex, damage, int(source), isChaosDamage, player.playerData.Health);
 }
-// The other device tells of a hit on a hero. If he is that device's own, he is hurt here, too. This device's own hero has
-// been hurt before: the host only sends each hit back, so that both agree on it.
+// The other device tells of a hit on a hero. If he is that device's own, he is hurt here, too. This device's own hero
+// has been hurt before: the host only sends each hit back, so that both agree on it.
 void PlayerHitMessage::Process() {
     if (IsAboutPageBefore()) return;
     PlatformerCharacter2D& hero = Hero(playerIndex);
@@ -247,8 +247,8 @@ void DeveloperToolsMessage::Process() {
 void CheatItemsUsedMessage::Send(Package& package) {
     SendValues(package.ToJson());
 }
-// The other player has taken an item with the developer tools. Only boxes hand items over, so one that nobody sees
-// gives it to his hero here.
+// The other player has taken an item with the developer tools. Only boxes hand items over, so a box that nobody sees is
+// made here, and gives it to his hero.
 void CheatItemsUsedMessage::Process() {
     constexpr Vec3 kOutOfRoom{-100, 0, 0};
     CheckCheatsAreAllowed();
@@ -256,7 +256,7 @@ void CheatItemsUsedMessage::Process() {
     box.player = TorvexMultiplayer::GetRemotePlayer();
     box.overwrittenValues = true; // it holds what the message says, and rolls nothing
     const auto item = box.CreateShopItemFromString(jsonContent, box.player);
-    box.instantiated = item;
+    box.instantiated = item; // what is in it
     if (!item) {
         DestroyNow(box.Object());
         throw GameError("no such item");

@@ -44,26 +44,27 @@ void ChangeLevelSettingMessage::Process() {
 
 // Sets up the current room as the host has decided. With `forceSketch` the author's room is drawn in pencil, too.
 void ChangeLevelSettingMessage::ForceLevelSettings(LevelSettingType type, bool forceSketch) {
+    constexpr bool kHasChallenge = true, kHasStory = true;
     const Ref<LevelSettings> settings = FindFirstIn<LevelSettings>(Scenes::Active(), Inactive::Include);
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!settings || !room) return;
     switch (type) {
     case LevelSettingType::NotSet:
-        settings->SetGeneralGameplayVariant(false);
-        settings->SetStoryGameplayVariant(false);
+        settings->SetGeneralGameplayVariant(!kHasChallenge);
+        settings->SetStoryGameplayVariant(!kHasStory);
         break;
     case LevelSettingType::Challenge:
-        settings->SetGeneralGameplayVariant(true);
+        settings->SetGeneralGameplayVariant(kHasChallenge);
         DestroyEnemiesAndTheirPlaces(*room->loadedScene);
         break;
-    case LevelSettingType::NoChallenge: settings->SetGeneralGameplayVariant(false); break;
+    case LevelSettingType::NoChallenge: settings->SetGeneralGameplayVariant(!kHasChallenge); break;
     case LevelSettingType::Story:
         room->AddSketchLevelColor();
-        settings->SetStoryGameplayVariant(true);
+        settings->SetStoryGameplayVariant(kHasStory);
         DestroyEnemiesAndTheirPlaces(*room->loadedScene);
         if (forceSketch && room->hasNPC == NPCType::MrScrivo) DrawInPencil();
         break;
-    case LevelSettingType::NoStory: settings->SetStoryGameplayVariant(false); break;
+    case LevelSettingType::NoStory: settings->SetStoryGameplayVariant(!kHasStory); break;
     case LevelSettingType::HalfSketch: room->isHalfSketchActive = true; break;
     case LevelSettingType::NoHalfSketch: room->isHalfSketchActive = false; break;
     case LevelSettingType::CreateSketchTrap: settings->SetSketchTrapActive(); break;

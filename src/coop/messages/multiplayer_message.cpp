@@ -163,8 +163,8 @@ std::vector<std::unique_ptr<MultiplayerMessage>> MessageKind::MakeAll() {
     return messages;
 }
 
-// There is one message of each kind, which is filled again each time that such a message is sent or received. Returns the
-// one with this code. The hub has them all. The game may fill some before there is a hub, and those go nowhere.
+// There is one message of each kind, which is filled again each time that such a message is sent or received. Returns
+// the one with this code. The hub has them all. The game may fill some before there is a hub, and those go nowhere.
 MultiplayerMessage& MultiplayerMessage::Current(int code) {
     const Ref<TorvexMultiplayer>& hub = TorvexMultiplayer::instance;
     if (hub) return *hub->messagesByCode.at(size_t(code));

@@ -151,7 +151,7 @@ void PlayerCustomizationMessage::Process() {
     TorvexMultiplayer::Get()->dressFriend = [look = *this] { look.PutOn(*TorvexMultiplayer::GetRemotePlayer()); };
 }
 
-// First notes all that the friend has chosen, and then makes his hero look like that.
+// Notes all that the friend has chosen. Only then his hero is made anew and dressed, because that reads it.
 void PlayerCustomizationMessage::PutOn(PlatformerCharacter2D& hero) const {
     TakeChoices(hero.playerCustomizables, playerCustomizablesValues);
     TakeChoices(hero.playerCustomColors, playerCustomColorsValues);

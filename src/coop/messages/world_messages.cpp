@@ -65,8 +65,8 @@ void ToggleStoryLevelMessage::Process() {
     world.StartRoutine(GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
 }
 
-// The host has rolled which kind of laser trap the room has. The traps here have asked the room for that when they
-// started, and got another answer. So they start once more.
+// The host has rolled which kind of laser trap the room has. Each trap asks the room for that in its Start, and has got
+// another answer then. So it starts once more.
 void ReplaceW03LaserTrapsMessage::Process() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return;
@@ -83,11 +83,11 @@ void FastTravelMessage::Send(const Level& targetLevel, Vec2 entrancePosition) {
 // person does that.
 void FirstNpcAppearanceMessage::Process() {
     constexpr float kWithin = 3; // units
-    Ref<InteractableItem> person;
+    Ref<InteractableItem> whoIsThere;
     for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active())) {
         const bool isThere = (item->Position() - position).Length() < kWithin;
-        if (isThere) person = item;
+        if (isThere) whoIsThere = item;
     }
-    PackageGunlordShop* gunlord = person ? As<PackageGunlordShop>(person.Get()) : nullptr;
+    PackageGunlordShop* gunlord = whoIsThere ? As<PackageGunlordShop>(whoIsThere.Get()) : nullptr;
     if (gunlord) gunlord->enableFirstNpcAppearance = true;
 }

@@ -46,8 +46,8 @@ void UIOnlineSessionStatus::Update() {
         timeHoldingUse2 = 0;
         GiveUpWaiting();
     }
-    // Once the client has loaded the page, only its player keeps the host waiting.
-    if (lastTagSet == "OnlineSessionStatus.ClientIsLoading" && HasClientLoaded())
+    const bool saysThatClientLoads = lastTagSet == "OnlineSessionStatus.ClientIsLoading";
+    if (saysThatClientLoads && HasClientLoaded()) // now only its player keeps the host waiting
         lastTagSet = "OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue";
     RefreshTexts();
 }

@@ -25,7 +25,7 @@ using Author = MrScrivo_MainBossStateMachine;
 
 // The chaos attack, in seconds from its start.
 constexpr float kFirstChaosAt = 1, kBetweenChaos = 0.5f;
-constexpr float kCounterStreamAt = 6.8f, kCounterStreamTakes = 0.73f, kBubblesAt = 7.5f, kBubblesUntil = 8.6f;
+constexpr float kSparksAt = 6.8f, kSparksTake = 0.73f, kBubblesAt = 7.5f, kBubblesUntil = 8.6f;
 constexpr float kHuntAt = 8, kBetweenHunters = 0.05f, kCannotMissAt = 9, kDrainAt = 10.4f, kChaosLasts = 11;
 constexpr Vec2 kChaosAboveHim{-2, 10};
 constexpr float kChaosRadius = 3, kBubbleRadius = 4.7f;
@@ -113,16 +113,17 @@ bool Author::StateChaosAttack::IsInTheAir(size_t index) const {
     return particle && particle->Object().IsActiveSelf() && particle->Object().Parent() == chaosParent;
 }
 
-// Sparks run from the ends of his lines to the first hero.
-void Author::StateChaosAttack::SendCounterStream(float time) const {
+// Sparks run from the far ends of the lines to the first hero, to protect him.
+void Author::StateChaosAttack::RunSparks(float time) const {
     if (HeroesAlive().empty()) return;
     const Vec3 hero = HeroesAlive()[0]->playerCenter->Position();
+    const float shareOfWay = (time - kSparksAt) / kSparksTake;
     for (size_t i = 0; i < machine.antiChaosAttackParticles.size(); ++i) {
         const Ref<RenderLineToPoint> line = machine.lineRenderers.at(i);
         if (!line) continue;
+        const Vec3 start = line->Position();
         SceneObject& spark = machine.antiChaosAttackParticles[i]->Object();
-        spark.SetPosition(line->Position() +
-                          (hero - line->Position()) * ((time - kCounterStreamAt) / kCounterStreamTakes));
+        spark.SetPosition(start + (hero - start) * shareOfWay);
         spark.SetActive(true);
     }
 }
@@ -192,8 +193,8 @@ void Author::StateChaosAttack::Hit(size_t index, PlatformerCharacter2D& hunted) 
 
 // Who has lost to the chaos before is protected: sparks run to the heroes, and bubbles enclose them until it is over.
 void Author::StateChaosAttack::Protect(float time) {
-    const bool areSparksRunning = time > kCounterStreamAt && time <= kBubblesAt;
-    if (areSparksRunning) SendCounterStream(time);
+    const bool areSparksRunning = time > kSparksAt && time <= kBubblesAt;
+    if (areSparksRunning) RunSparks(time);
     if (AfterOnce(kBubblesAt)) EncloseHeroes();
     if (AfterOnce(kBubblesUntil)) {
         machine.Say(kAfterTablet, kHeroesAreProtected);
@@ -237,7 +238,11 @@ void Author::StateTeleporting::Update() {
     if (figure.IsIn("Show") && figure.StateTime() > kBackAt) machine.SetHittable(true);
     if (figure.IsIn("Hidden") && !hasHidden) Reappear();
     const bool hasArrived = hasHidden && figure.IsIn("Idle");
-    if (!hasArrived) return;
+    if (hasArrived) GoOn();
+}
+
+// At the centre he raises his shield. Elsewhere the phase chooses his next attack.
+void Author::StateTeleporting::GoOn() {
     if (gotoCenter) {
         gotoCenter = false;
         machine.Choose<StateShielded>();
@@ -395,7 +400,7 @@ void Author::StateSpawning::Taunt() const {
 // The spawner is made ready for the next set here, because a client may be called away before its waves have ended.
 void Author::StateSpawning::OnLeave(State*) {
     machine.mrScrivoWavePointsSpawner->Object().SetActive(false);
-    machine.mrScrivoWavePointsSpawner->SetEnabled(true);
+    machine.mrScrivoWavePointsSpawner->SetEnabled(true); // it has disabled itself after the last wave
     machine.mrScrivoBgrAnimator->SetBool("Visible", false);
     machine.ShowFigure(true);
     machine.ShowBar(true); // the waves have borrowed it

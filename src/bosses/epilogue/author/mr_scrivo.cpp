@@ -136,8 +136,8 @@ void MrScrivo_MainBossStateMachine::TurnRing() const {
     ring->GetComponentInChildren<Animator>()->SetBool("Visible", isShooting2);
 }
 
-// Shows the balloon with his words, or hides it. It waits for the cutscene of the second fight, and beside the tablet it
-// would be half in the picture.
+// Shows the balloon with his words, or hides it. It waits for the cutscene of the second fight, and beside the tablet
+// it would be half in the picture.
 void MrScrivo_MainBossStateMachine::ShowBalloon() const {
     const Ref<Animator> cutscene = secondFightCutscene->GetComponent<Animator>();
     const bool isCutsceneOver = cutscene->IsLive() && cutscene->IsIn("Idle");

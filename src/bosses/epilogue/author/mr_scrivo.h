@@ -218,7 +218,7 @@ public:
         void Hit(size_t index, PlatformerCharacter2D& hunted) const;
 
         void Protect(float time);
-        void SendCounterStream(float time) const;
+        void RunSparks(float time) const;
         void EncloseHeroes() const;
         void OpenBubbles() const;
     };
@@ -230,6 +230,7 @@ public:
         void OnEnter(State*) override;
         void Update() override;
         void OnLeave(State*) override;
+        void GoOn();
         void Reappear();
         Vec3 Destination() const;
     };

@@ -58,22 +58,23 @@ void Author::Hub::GoOnWithRing() {
 
 // Called on the way into an attack: shows the ring for its own one, and draws how long a new series is.
 void Author::Hub::PrepareFor(const State* attack, RingSeries ringSeries) {
-    machine.isShooting2 = Is<StateShooting2>(attack);
-    const bool isNewSeries = attack != prevState;
-    if (!isNewSeries) return;
+    const bool isRingAttack = Is<StateShooting2>(attack);
+    machine.isShooting2 = isRingAttack; // which shows the ring
+    const bool isRepeated = attack == prevState;
+    if (isRepeated) return;
     if (Is<StateShooting>(attack)) shootingCount = Random(2, 4);
-    if (Is<StateShooting2>(attack)) shootingCount = ringSeries == RingSeries::Long ? Random(7, 10) : Random(2, 4);
+    if (isRingAttack) shootingCount = ringSeries == RingSeries::Long ? Random(7, 10) : Random(2, 4);
 }
 
-// He comes forward to fight. When he comes back here after an attack, most of this has been done already. After anything
-// but an aimed shot he draws how many of those follow.
+// He comes forward to fight. When he comes back here after an attack, most of this has been done already. After
+// anything but an aimed shot he draws how many of those follow.
 void Author::StateActive1::OnEnter(State* previousState) {
     prevState = previousState;
     machine.mrScrivoBgrAnimator->SetBool("Visible", false);
     machine.ShowFigure(true);
     machine.ShowBar(true);
     if (!CameFrom<StateShooting>()) shootingCount = Random(3, 6);
-    machine.storyDamageActive = true; // the heroes lose health from now on
+    machine.storyDamageActive = true;             // the heroes lose health from now on
     ComboSystem::Release(ComboHold::OutsideRoom); // he has spoken
 }
 
@@ -165,8 +166,8 @@ void Author::StateActive3::GoToShield() {
     }
 }
 
-// The last phase adds spikes from the floor. After a teleport or a whole series of one attack comes the beam, and then he
-// begins any other. Here both devices decide for themselves, so two players may see different attacks.
+// The last phase adds spikes from the floor. After a teleport or a whole series of one attack comes the beam, and then
+// he begins any other. Here both devices decide for themselves, so two players may see different attacks.
 void Author::StateActive4::Update() {
     if (CameFrom<StateShielded>()) {
         const bool hasRecovered = IsIdle() && After(kTimeAfterShield / Pace());
@@ -232,7 +233,8 @@ void Author::StateShielded::EnableShield() {
 void Author::StateShielded::SendOut(SceneObject& drone) const {
     CircularMovement& movement = *drone.GetComponent<CircularMovement>();
     movement.radius = kDroneRadius;
-    movement.isLookAt = movement.dontStopOnDamage = true;
+    movement.isLookAt = true;
+    movement.dontStopOnDamage = true;
     OnCircleKeepDistanceBetween& spacing = *drone.GetComponent<OnCircleKeepDistanceBetween>();
     spacing.radius = kDroneRadius;
     spacing.objectsOnCircle = dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;

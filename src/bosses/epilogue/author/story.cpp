@@ -123,30 +123,34 @@ void Author::Speech::GoOnAtPress() {
     }
 }
 
+// He begins to talk: at the start of the fight, and again after he has shown his tablet.
 void Author::StateStory::OnEnter(State* previousState) {
+    const bool isStartOfFight = !previousState;
     isAfterTablet = dynamic_cast<StateCutscene*>(previousState);
     displayedStoryFragmentIndex = 0;
     machine.mrScrivoBgrAnimator->SetBool("Visible", true);
     machine.ShowFigure(false);
-    GameMaster::mainCamera->otherTarget =
-        machine.bgrContinuePopup->Parent(); // all of his words, on narrow screens, too
-    if (!previousState) machine.ShowBar(false);
+    const Ref<SceneObject> words = machine.bgrContinuePopup->Parent();
+    GameMaster::mainCamera->otherTarget = words; // so that all of them are seen, on narrow screens, too
+    if (isStartOfFight) machine.ShowBar(false);
     if (AreHeroesProtected()) TieLinesToHeroes();
 }
 
-// The first lines lead to the first hero, and the last one leads on from him to the second.
+// The lines that protect the heroes from the chaos. The first ones lead to the first hero, and the last one leads on
+// from him to the second.
 void Author::StateStory::TieLinesToHeroes() const {
     const std::vector<Ref<PlatformerCharacter2D>>& heroes = SessionData::FindInstance()->alivePlayers;
     for (size_t i = 0; i < machine.lineRenderers.size(); ++i) {
         const Ref<RenderLineToPoint> line = machine.lineRenderers[i];
-        const bool leadsOn = i >= kLinesToFirstHero;
-        const size_t target = leadsOn ? 1 : 0;
-        if (!line || target >= heroes.size()) continue;
-        line->targetTransform = heroes[target]->playerCenter;
+        const bool leadsToSecond = i >= kLinesToFirstHero;
+        const size_t hero = leadsToSecond ? 1 : 0;
+        if (!line || hero >= heroes.size()) continue;
+        line->targetTransform = heroes[hero]->playerCenter;
         line->Object().SetActive(true);
-        if (leadsOn) {
-            line->SetPosition(heroes[0]->playerCenter->Position());
-            line->Object().SetParent(heroes[0]->playerCenter);
+        if (leadsToSecond) {
+            const Ref<SceneObject> start = heroes[0]->playerCenter;
+            line->SetPosition(start->Position());
+            line->Object().SetParent(start);
         }
     }
 }
@@ -261,7 +265,7 @@ void Author::StateCutscene::OnLeave(State*) {
 // Entered at the last hit, whatever he was doing.
 void Author::StateEnd::OnEnter(State*) {
     machine.isDefeated = true;
-    if (!IsRunLost()) WinRun();
+    if (!IsRunLost()) WinRun(); // else BeginToFade may still do so
 
     machine.animator->Rebind(); // or what his last attack has asked for could keep him from falling
     machine.animator->SetTrigger("Dead");
@@ -274,8 +278,8 @@ void Author::StateEnd::OnEnter(State*) {
     machine.deadContinuePopup->SetActive(false);
 }
 
-// He falls and bursts. A moment later he says his last words as a beaten man, and then he fades away. Each function that
-// begins one of these stages also notes it in `stage`.
+// He falls and bursts. A moment later he says his last words as a beaten man, and then he fades away. Each function
+// that begins one of these stages also notes it in `stage`.
 void Author::StateEnd::Update() {
     const Animator& fighter = *machine.animator;
     if (stage == Stage::Falling) {
