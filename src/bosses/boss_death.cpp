@@ -216,6 +216,7 @@ void BossStateMachine::ReleaseGoldenPackage() const {
     ActivateSoon(package->Object());
 }
 
+// In the epilogue a portal takes the place of the package. Some bosses have a second reward for whoever has earned it.
 void BossStateMachine::ReleaseEpilogueReward() const {
     if (World::FindInstance()->isSketchbook) LightUpPencilRoom();
     const bool isSecondRewardEarned =
@@ -248,7 +249,7 @@ void BossStateMachine::Destroyed() {
     const bool hasFought = bool(player); // it takes a target as it starts
     const bool isProgramEnding = !SessionData::FindInstance();
     if (!hasFought || isProgramEnding) return;
-    DestroyBossAmmo(particleRemoveAmmoPoolableObject); // of a boss that wasn't beaten, they are all still there
+    DestroyBossAmmo(particleRemoveAmmoPoolableObject); // a boss that wasn't beaten has left all of it
 
     const bool wasBeaten = damageableObject && damageableObject->isDead;
     if (!wasBeaten) return;

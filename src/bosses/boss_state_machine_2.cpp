@@ -303,7 +303,8 @@ void BossStateMachine2::ObjectRotationToPlayer(SceneObject& objToRotate, float r
 void BossStateMachine2::FollowPlayer(float speed, const Hovering& how) {
     if (!player) player = SessionData::FindInstance()->alivePlayers.at(0);
     const Vec2 here = Position();
-    const float gap = TargetPlace(kFollowsLate).x - here.x;
+    const Vec2 target = TargetPlace(kFollowsLate); // where the hero was a moment ago
+    const float gap = target.x - here.x;
     const float side = Sign(gap);
     const bool isWallAhead = IsRockAhead(here, {side, 0}, how.wallRaycastDistance);
     const float across = isWallAhead ? 0 : side * std::sqrt(std::abs(gap)); // it hurries when it is far behind

@@ -132,7 +132,7 @@ bool MoveToPoint::PreparePoints() {
     return !pathBossPoints.empty();
 }
 
-// Called when the boss's room begins. Whoever chooses his own points always knows two of them ahead.
+// Called when the fight begins. A boss that chooses its own points always knows the next two.
 void MoveToPoint::Start() {
     boss = GetComponent<BossStateMachine>();
     if (!objectToRotate) objectToRotate = Object();

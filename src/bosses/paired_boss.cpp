@@ -20,7 +20,7 @@ void PairedBoss::OnDestroyCustom() {
     hasFallenApart = true;
     const bool isPartnerThere =
         secondBoss && !secondBoss->GetComponentInParent<PairedBoss>(kInactiveToo)->hasFallenApart;
-    CheckIfSecondBossIsActive(); // if it is dead, this death counts as the victory
+    CheckIfSecondBossIsActive(); // if the partner is dead, this death counts as the victory
     if (!isPartnerThere) BossStateMachine2::OnDestroyCustom();
 }
 

@@ -42,12 +42,13 @@ void AssignObjectIDMessage::Process() {
     hub.HandReceivedIDsToRoom();
 }
 
-// All ids come again when the client has loaded a page, and must not bind a second object.
+// The ids are of objects in the host's room, so they wait here until this client is there, too. In the room each of
+// them waits for its object, which may come later.
 void TorvexMultiplayer::HandReceivedIDsToRoom() {
     if (receivedIDs.empty() || IsOnTheWay()) return;
     Level& room = *CurrentRoom();
     for (const ReceivedID& id : receivedIDs)
-        if (!KnowsID(room, id.objectID))
+        if (!KnowsID(room, id.objectID)) // all come again after each page, and must not bind a second object
             room.objectIDsPendingAssignment.push_back({id.objectID, id.position, id.prefabID});
     receivedIDs.clear();
     room.TryToAssignPendingObjectIDs();

@@ -229,7 +229,7 @@ void TorvexMultiplayer::ReadPacket(std::string_view packet, int sender) {
 }
 
 // While the line is slow, the positions of enemies become rarer step by step: the higher updateFrequency is, the more
-// of them are left out.
+// of them are left out. Only the next client begins with the usual one again.
 void TorvexMultiplayer::processFrequencyTimer() {
     updateFrequencyTimer -= Time::UnscaledDelta();
     const bool isLineSlow = highestPing > kSlowPing;

@@ -147,7 +147,8 @@ void LobbiesListPanel::Disabled() {
     joinLobbyRequest = nullptr;
     const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
     if (!hub || !TorvexMultiplayer::Lobby()) return; // the game ends
-    if (!IsPlayedOnline()) Service().Disconnect();
+    const bool hasSessionBegun = IsPlayedOnline();
+    if (!hasSessionBegun) Service().Disconnect();
 }
 
 // Keeps the list and its buttons up to date, and goes on once the device has joined a game.

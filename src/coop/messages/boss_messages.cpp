@@ -86,9 +86,10 @@ void BossFightStartedMessage::Process() {
         const bool isFirst = boss == bosses.front();
         Bind(boss->Body(), isFirst ? BossObjectID : BossObjectID2);
     }
-    const std::vector<Ref<SyncedObject>> parts = bosses.back()->SyncedParts(); // the host lists those of the last one
-    const size_t named = std::min(parts.size(), BossSubObjectsIDs.size());     // the message may name any number
-    for (size_t i = 0; i < named; ++i) Bind(parts[i], BossSubObjectsIDs[i]);
+    // The message has room for the parts of one boss, and the host tells those of the last one.
+    const std::vector<Ref<SyncedObject>> parts = bosses.back()->SyncedParts();
+    const size_t count = std::min(parts.size(), BossSubObjectsIDs.size()); // the message may name any number
+    for (size_t i = 0; i < count; ++i) Bind(parts[i], BossSubObjectsIDs[i]);
 }
 
 // The client's player has read the card that presents the boss, and it closes for both.

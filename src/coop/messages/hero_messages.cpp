@@ -222,9 +222,10 @@ void ResourcesStateMessage::Process() {
     CheckRange("gold", goldenInk, -kMostInk, kMostInk);
     CheckRange("ink", ink, 0, kMostInk);
     int& gold = SessionData::FindInstance()->goldenInk;
+    const int hostsGold = goldenInk;
     // What is bought in an open window is paid here at once. The host's count from before that may still be on its way.
     const bool mayHavePaid = bool(InteractableItemUI::Shown());
-    gold = mayHavePaid ? std::min(gold, goldenInk) : goldenInk;
+    gold = mayHavePaid ? std::min(gold, hostsGold) : hostsGold;
     // On the last page this device has turned its ink into levels already, and the host may not have come to that page.
     const bool isLastPage = GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver;
     if (!isLastPage) GameData::FindInstance()->ink() = ink;

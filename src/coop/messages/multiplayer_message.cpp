@@ -113,7 +113,8 @@ template <class T> bool IsSane(const std::vector<T>& list) {
     return std::ranges::all_of(list, [](const T& value) { return IsSane(value); });
 }
 
-// Describes how values of this type are written into a packet, read from it, and checked.
+// Describes how values of type T are written into a packet, read from it, and checked: by the Put, Take and IsSane
+// above that fit them.
 template <class T> WireType Wire() {
     return {typeid(T), [](std::string& packet, const void* value) { Put(packet, *static_cast<const T*>(value)); },
             [](std::string_view& packet, void* value) { Take(packet, *static_cast<T*>(value)); },
@@ -145,6 +146,8 @@ std::array<std::unique_ptr<const MessageKind>, Index(TorvexMultiplayer::MessageT
 }
 }
 
+// Called by each MESSAGE line as the program starts. Returns the kind's code, because only a call that fills a constant
+// can run at that time.
 int MessageKind::Register(MessageKind kind) {
     for (const Field& field : kind.fields.fields) kind.types.push_back(&WireTypeOf(*field.type));
     std::unique_ptr<const MessageKind>& place = Kinds().at(size_t(kind.code));

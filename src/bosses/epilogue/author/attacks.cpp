@@ -82,7 +82,7 @@ void Author::StateChaosAttack::OnEnter(State*) {
     ReleaseHeroes(); // they may have stood still while he talked
 }
 
-// Particles of chaos gather above him, and then hunt the heroes. Meanwhile his tablet rises away.
+// Particles of chaos gather above him one by one, circle there, and then hunt the heroes. Meanwhile his tablet rises.
 void Author::StateChaosAttack::Update() {
     Gather();
     LiftTablet();
@@ -90,7 +90,7 @@ void Author::StateChaosAttack::Update() {
     for (size_t i = 0; i < activeChaosParticles; ++i)
         if (IsInTheAir(i)) Fly(i, time);
     if (AreHeroesProtected()) Protect(time);
-    if (After(kDrainAt)) machine.storyDamageActive = true; // the heroes lose health from now on
+    if (After(kDrainAt)) machine.storyDamageActive = true; // the fight has begun, in which he may drain the heroes
     if (After(kChaosLasts)) Shift<StateActive1>();
 }
 

@@ -69,7 +69,8 @@ void MrScrivo_MainBossStateMachine::BeginTalk() {
 }
 
 void MrScrivo_MainBossStateMachine::PrepareTablet() {
-    tabletContinuePopup = tablet->FindChild(" Story_08")->FindChild("PopUp");
+    const Ref<SceneObject> lastFragment = tablet->FindChild(" Story_08"); // its name does begin with a blank
+    tabletContinuePopup = lastFragment->FindChild("PopUp");
     tabletContinuePopup->SetActive(false);
     tablet->GetComponentInChildren<StoryTablet>()->EnableStoryFragment(int(GameData::StoryVariant::EpilogueEntered));
 }

@@ -66,15 +66,15 @@ void Author::Hub::PrepareFor(const State* attack, RingSeries ringSeries) {
     if (isRingAttack) shootingCount = ringSeries == RingSeries::Long ? Random(7, 10) : Random(2, 4);
 }
 
-// He comes forward to fight. When he comes back here after an attack, most of this has been done already. After
-// anything but an aimed shot he draws how many of those follow.
+// He comes forward to fight. When he comes back here after an attack, most of this has been done already. A new series
+// of aimed shots gets its length here.
 void Author::StateActive1::OnEnter(State* previousState) {
     prevState = previousState;
     machine.mrScrivoBgrAnimator->SetBool("Visible", false);
     machine.ShowFigure(true);
     machine.ShowBar(true);
     if (!CameFrom<StateShooting>()) shootingCount = Random(3, 6);
-    machine.storyDamageActive = true;             // the heroes lose health from now on
+    machine.storyDamageActive = true;             // the fight has begun, in which he may drain the heroes
     ComboSystem::Release(ComboHold::OutsideRoom); // he has spoken
 }
 
@@ -209,7 +209,7 @@ void Author::StateActive4::OnLeave(State* nextState) {
 
 // He comes here once to raise the shield, and again after each volley of the drones that hold it.
 void Author::StateShielded::OnEnter(State* previousState) {
-    const bool hasJustShot = Is<StateActive3>(previousState); // he was at the centre already, and needed no teleport
+    const bool hasJustShot = Is<StateActive3>(previousState); // else he has teleported here first
     if (hasJustShot) DestroyBossAmmo();
     isAfterVolley = Is<StateDroneShooting>(previousState);
     if (!shieldActive) EnableShield();

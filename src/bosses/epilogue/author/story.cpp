@@ -162,7 +162,7 @@ void Author::StateStory::Update() {
     if (After(kTimeToRead)) machine.bgrContinuePopup->SetActive(true);
     const int lastText = CountTexts() - 1;
     machine.Say(machine.actualStoryPart, std::min(displayedStoryFragmentIndex, lastText));
-    timeSinceLastClick += Time::Delta();
+    timeSinceLastClick += Time::Delta(); // a text has to be there for a moment before a press counts
     if (HasBeenRead()) GoOnAtPress();
 }
 
@@ -218,15 +218,17 @@ void Author::StateTablet::OnEnter(State*) {
     machine.tabletContinuePopup->SetActive(true);
 }
 
-// The heroes stand still while the tablet is read.
+// The heroes stand still while the tablet is read. After a few seconds a press of any player ends that.
 void Author::StateTablet::Update() {
-    if (Time::Scale() > 0)
-        HoldHeroes();
-    else
+    const bool isGamePaused = Time::Scale() <= 0;
+    if (isGamePaused)
         ReleaseHeroes(); // a pause menu that has opened in the same frame must answer
+    else
+        HoldHeroes();
     if (!After(kTabletReadingTime)) return;
     BringBackFallenHeroes();
-    if (ContinuePrompt::Presses() > 0) machine.Choose<StateCutscene>();
+    const bool hasBeenRead = ContinuePrompt::Presses() > 0;
+    if (hasBeenRead) machine.Choose<StateCutscene>();
 }
 
 // A hero below the floor has fallen out of the room.
@@ -240,7 +242,7 @@ void Author::StateTablet::BringBackFallenHeroes() const {
     }
 }
 
-// Back from the tablet to the author, who goes on with the next part of his story.
+// The picture leaves the tablet for the heroes, and then for the author, who goes on with the next part of his story.
 void Author::StateTablet::OnLeave(State*) {
     machine.actualStoryPart = kAfterTablet;
     machine.Say(kAfterTablet, 0);
@@ -265,7 +267,7 @@ void Author::StateCutscene::OnLeave(State*) {
 // Entered at the last hit, whatever he was doing.
 void Author::StateEnd::OnEnter(State*) {
     machine.isDefeated = true;
-    if (!IsRunLost()) WinRun(); // else BeginToFade may still do so
+    if (!IsRunLost()) WinRun(); // or else in BeginToFade, if a friend revives the heroes until then
 
     machine.animator->Rebind(); // or what his last attack has asked for could keep him from falling
     machine.animator->SetTrigger("Dead");
@@ -337,10 +339,12 @@ void Author::StateEnd::ProcessStoryProgress() {
     if (const Ref<Animator> bubble = words.GetComponentInParent<Animator>()) bubble->SetTrigger("NewTxt");
 }
 
+// He has said his last words. The run is usually won since his last hit. But if all heroes lay dead then, a friend has
+// come to their help since, and it is won now.
 void Author::StateEnd::BeginToFade(Animator& picture) {
     stage = Stage::Fading;
     machine.deadContinuePopup->SetActive(false);
-    WinRun(); // if all heroes lay dead at his last hit, a friend has come to their help since
+    WinRun();
     picture.SetBool("Visible", false);
     machine.Sound(machine.damageableObject->soundDeath);
 }
