@@ -127,6 +127,8 @@ void TorvexMultiplayer::Destroyed() {
 void TorvexMultiplayer::Update() {
     if (OnlineRequestsModule* requests = OnlineRequestsModule::Get()) requests->RunMainThreadRequest();
     SendWhatMustArrive();
+    const bool isInSession = multiplayerMode != MultiplayerMode::Local;
+    if (isInSession && Lobby()) Lobby()->UpdateLobbyMembers();
     SendWhatMayGetLost();
 
     ReadPackets();
@@ -154,8 +156,7 @@ void TorvexMultiplayer::SendWhatMustArrive() {
 
 // The positions: what is lost of them is made up for by the next frame.
 void TorvexMultiplayer::SendWhatMayGetLost() {
-    processFrequencyTimer();
-    if (multiplayerMode != MultiplayerMode::Local && Lobby()) Lobby()->UpdateLobbyMembers();
+    processFrequencyTimer(); // how often the enemies' are sent
     sendPositions();
     SendMessages(kMayGetLost);
 }

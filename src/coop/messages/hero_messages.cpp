@@ -88,10 +88,15 @@ void TakeOverFriendsCombo(const PlatformerCharacter2D& hero, int killsBefore, in
     killsHere = kills;
 }
 
-// Takes over how far a hero's combo is on the device that counts it. `killsBefore` is what that has told last.
-void FollowCombo(PlatformerCharacter2D& hero, const PlayerStateMessage& told, int killsBefore) {
+// Takes over how far a hero's combo is on the device that counts it.
+void FollowCombo(PlatformerCharacter2D& hero, PlayerStateMessage& told) {
+    // Only the numbers that were received tell a step: this device may have counted kills of its own in between.
+    int& lastTold = told.lastCombos.at(size_t(told.playerIndex));
+    const int killsBefore = lastTold;
     const int kills = told.comboValue;
+    lastTold = kills;
     const bool hasOneMore = kills == killsBefore + 1;
+
     ComboSystem& combo = *hero.comboSystem;
     if (hero.isLocalPlayer) {
         combo.actualCombo = kills;
@@ -185,19 +190,13 @@ void PlayerStateMessage::Send(const Ref<PlatformerCharacter2D>& player) {
 void PlayerStateMessage::Process() {
     if (IsAboutPageBefore()) return;
     PlatformerCharacter2D& hero = Hero(playerIndex);
-    if (TorvexMultiplayer::IsHost() && hero.isLocalPlayer)
-        return LogWarning("PlayerStateMessage: dropped, it is about the host's hero");
+    const bool isHostsOwnHero = TorvexMultiplayer::IsHost() && hero.isLocalPlayer;
+    if (isHostsOwnHero) return LogWarning("PlayerStateMessage: dropped, it is about the host's hero");
     CheckHealth(playerHealth);
     CheckRange("combo", comboValue, -kMostCombo, kMostCombo);
     CheckRange("combo", comboShieldCounter, -kMostCombo, kMostCombo);
     TakeOverHealth(hero, playerHealth);
-    if (!hero.comboSystem) return;
-
-    // Only the numbers that were received tell a step: this device may have counted kills of its own in between.
-    int& lastCombo = lastCombos.at(size_t(playerIndex));
-    const int comboBefore = lastCombo;
-    lastCombo = comboValue;
-    FollowCombo(hero, *this, comboBefore);
+    if (hero.comboSystem) FollowCombo(hero, *this);
 }
 
 void PlayerDiedMessage::Send(const PlatformerCharacter2D& player) {
