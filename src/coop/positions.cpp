@@ -235,7 +235,7 @@ void ObjectPositionMessage::WriteStateOf(const SyncedObject& syncedObject) {
     positionYCompressed = CompressCoordinate(position.y);
     movementXCompressed = CompressSpeed(velocity.x);
     movementYCompressed = CompressSpeed(velocity.y);
-    rotationCompressed = 0;
+    rotationCompressed = 0; // nobody reads it
     facingRight = facing && facing->facingRight;
     frameIndex = GameData::UpdateCounter;
     Write();

@@ -160,8 +160,8 @@ RunTexts Unpack(const WorldStateMessage& message) {
     return texts;
 }
 
-// The host's run takes the place of the stored one, where it is checked. If it can't be played, this throws, and the
-// stored one is back.
+// The host's run takes the place of the stored one, because only there it can be checked and read. If it can't be
+// played, this throws, and the stored one is back.
 void TakeOverRun(RunTexts texts) {
     SwapWithStoredRun(texts);
     try {

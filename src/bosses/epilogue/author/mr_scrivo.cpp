@@ -75,6 +75,8 @@ void MrScrivo_MainBossStateMachine::PrepareTablet() {
     tablet->GetComponentInChildren<StoryTablet>()->EnableStoryFragment(int(GameData::StoryVariant::EpilogueEntered));
 }
 
+// The host names a state by its place in this order, so both devices need the same one. StateShooting is an aimed shot,
+// and StateShooting2 the attack of the ring.
 void MrScrivo_MainBossStateMachine::AddStates() {
     Add<StateStory>(*this);
     Add<StateTablet>(*this);

@@ -315,7 +315,8 @@ void Author::StateDroneShooting::OnEnter(State*) {
 }
 
 void Author::StateDroneShooting::Update() {
-    if (AfterOnce(0)) {
+    const bool isFirstFrame = AfterOnce(0);
+    if (isFirstFrame) {
         for (const Ref<Firearm>& gun : machine.skullDronesFirearms) {
             if (!gun) continue;
             gun->InitShoot();
