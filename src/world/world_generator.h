@@ -37,6 +37,7 @@ private:
     void GenerateTutorial();
     void GenerateCheatBossWorld(const std::string& levelName, DamageSource bossSource);
     void CollectPool();
+    void PlaceFirstRoom();
     void PlaceStartRoom();
     void BeginIn(const Room& room) const;
     void LayOutRooms();

@@ -143,7 +143,7 @@ void WorldGenerator::PlaceStoryAndTreasure() {
     if (Rolls(kGoldChance)) GenerateGoldLevel();
 }
 
-// Places the General with a challenge, and the monster that pretends to be a package. Either may stay away.
+// Places the General with a challenge, and the monster that pretends to be a package. Each of them comes by chance.
 void WorldGenerator::PlaceChallengers() {
     PlaceGeneralByChance();
     const bool hasEverDied = GameData::FindInstance()->heroStats.GetDeaths() >= 1; // new players are spared
@@ -170,8 +170,8 @@ void WorldGenerator::PlaceGeneralByChance() {
     const bool comes = Rolls(kGeneralChance) && GameData::FindInstance()->IsPersistentUpgradesMode();
     if (!comes) return;
     const GameData::ChallengeType chosen = RandomOf(challenges);
-    CompleteChallengeWithoutRoom();
-    GenerateGeneralLevel(chosen);
+    CompleteChallengeWithoutRoom(); // his later ones wait for that
+    GenerateGeneralLevel(chosen);   // places nobody if that very challenge was chosen
 }
 
 // Places the room in which the author tells a piece of the story.
@@ -189,15 +189,16 @@ void WorldGenerator::GenerateMrScrivoLevel(const GameData::StoryFragmentPlacemen
     room->hasNPC = NPCType::MrScrivo;
 }
 
-// Takes the floor entrance out of the start room, so that the heroes can't miss the story room beside it.
+// Takes the floor entrance out of the start room, so that the heroes can't miss the story room beside it. The start room
+// is at the top left, so the only way that is left leads to the right.
 void WorldGenerator::AllowOnlyGoRightOnInitialLevel() {
     Level& start = *world.levelsGrid.At(0, world.worldHeight - 1);
     const std::vector<Direction>& sides = start.description.entrancesDirections;
-    int last = int(sides.size()) - 1;
-    while (last >= 0 && sides[last] != Direction::Down) --last;
-    const bool hasFloorEntrance = last >= 0;
+    int floorEntrance = int(sides.size()) - 1;
+    while (floorEntrance >= 0 && sides[floorEntrance] != Direction::Down) --floorEntrance;
+    const bool hasFloorEntrance = floorEntrance >= 0;
     if (!hasFloorEntrance) return;
-    RemoveEntrance(start, last);
+    RemoveEntrance(start, floorEntrance);
     start.isBeforeStoryInitialLevelClosedDown = true; // else a stored run would miss the entrance, and be refused
 }
 
@@ -298,16 +299,20 @@ WorldGenerator::Room WorldGenerator::PlaceChallengeRoom(const LevelDescription& 
 void WorldGenerator::CreateRoomsOffGrid() {
     if (IsComicBook()) {
         const int number = DrawSecretNumber(world.worldIndex);
-        world.secretLevel = CreateOffGrid(SecretRoomName(world.worldIndex, number));
-        world.secretLevel->secretLevelIndex = number;
-        world.secretLevel->isSecretLevel = true;
+        const Room secret = CreateOffGrid(SecretRoomName(world.worldIndex, number));
+        secret->secretLevelIndex = number;
+        secret->isSecretLevel = true;
+        world.secretLevel = secret;
     } else {
-        world.mrScrivoLevel = CreateOffGrid(kFinalBossRoom);
-        world.mrScrivoLevel->isMainBossLevel = true;
-        world.mrScrivoLevel->chosenBoss = world.mrScrivoLevel->mainBoss = DamageSource::W04FinalBoss;
+        const Room arena = CreateOffGrid(kFinalBossRoom);
+        arena->isMainBossLevel = true;
+        arena->mainBoss = DamageSource::W04FinalBoss;
+        arena->chosenBoss = arena->mainBoss;
+        world.mrScrivoLevel = arena; // MrScrivo is the author, and the last boss
     }
-    world.storyLevel = CreateOffGrid(kStoryRoomByBook[world.worldIndex]);
-    world.storyLevel->isStoryLevel = true;
+    const Room story = CreateOffGrid(kStoryRoomByBook[world.worldIndex]);
+    story->isStoryLevel = true;
+    world.storyLevel = story;
 }
 
 // Makes a room that has no place on the page.

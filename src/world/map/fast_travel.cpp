@@ -149,9 +149,8 @@ void WorldMap::RefreshFastTravelCounter() {
 // Lets this hero choose a passage, from now until CancelFastTravel.
 void WorldMap::OpenFastTravel(const Hero& hero) {
     fastTravel = true;
-    loadedLevel = false; // he hasn't travelled yet
     RefreshFastTravel(hero);
-    fastTravelPadPrompt->Object().Parent()->SetActive(false); // it asked for what he does now
+    fastTravelPadPrompt->Object().Parent()->SetActive(false); // it told him how to begin this, and he has
     InteractableItem::AssignUIControl(hero); // only his buttons choose, and they are what the prompts show
     ShowFastTravelPrompts(hero);
     CreateFastTravelButtons(hero);
@@ -272,13 +271,13 @@ void WorldMap::UpdateFastTravel() {
     if (IsChoiceOver(hero)) CancelFastTravel();
 }
 
-// Returns whether the heroes have travelled, or don't want to or can't choose any more.
+// Returns whether the heroes have travelled, which closes the map, or whether they don't want to or can't choose any
+// more.
 bool WorldMap::IsChoiceOver(const Hero& hero) const {
-    const bool haveTravelled = loadedLevel;
     const bool isMapClosing = !showMap || !IsShown() || remotePlayerWantsHideMap;
     const bool isCancelled = hero->controller->WasPressed("Cancel");
     const bool hasLostPad = !GameMaster::HasDevice(*hero); // a friend can close the plain map
-    return haveTravelled || isMapClosing || isCancelled || hasLostPad;
+    return isMapClosing || isCancelled || hasLostPad;
 }
 
 // Called each frame while a passage is chosen with a pad. The stick selects one, and a button travels there.
@@ -290,7 +289,8 @@ void WorldMap::ChooseByPad(const InputPlayer& controller) {
     if (controller.WasPressed("Submit") && !ReadingTime::IsRunning()) OnClickDoTeleportButton();
 }
 
-// A click on a passage travels at once. The choice came with the map, so the map's keys work here, too, and close both.
+// Called each frame while a passage is chosen with mouse or finger. A click on one travels at once. The choice came with
+// the map, so the map's keys close both.
 void WorldMap::ChooseByPointer() {
     const Ref<EventSystem> ui = EventSystem::Current();
     const bool isPassageChosen = ui && ui->Selected() && ui->Selected()->IsBelow(*entrancesGroupFastTravel);
@@ -298,8 +298,8 @@ void WorldMap::ChooseByPointer() {
     confirm->SetActive(isPassageChosen);
 
     const bool isClicked = Input::WasPointerPressed() && !ReadingTime::IsRunning();
-    if (isClicked) OnClickDoTeleportButton(); // does nothing unless a passage is chosen
-    wasShowMapInput = FollowMapKeys();
+    if (isClicked) OnClickDoTeleportButton(); // a click beside all passages chooses none, and does nothing
+    FollowMapKeys();
 }
 
 // Selects another button at each push of the stick: one that lies in its direction, and near.
@@ -325,33 +325,37 @@ void WorldMap::SetDefaultFastTravelButtonSelection() {
     if (playerIcons.empty()) return;
     const Vec2 hero = playerIcons[0]->Position();
     SelectBest(fastTravelButtons, [&](Vec2 position) { return (position - hero).Length(); });
-    for (const Ref<Button>& button : fastTravelButtons) ArrowOf(button)->isSelected = false;
+    DeselectArrows();
 }
 
-// Called when a player confirms his choice. Closes the map on both devices, and travels through the chosen passage.
+// Called when a player confirms his choice, by a click or a button. Travels through the chosen passage, if there is one
+// that leads into another room, and closes the map on both devices.
 void WorldMap::OnClickDoTeleportButton() {
-    const Ref<FastTravelButton> chosen = TakeChosenArrow();
+    const Ref<FastTravelButton> chosen = ChosenArrow();
+    DeselectArrows(); // so the next click has to choose anew
     const bool leadsElsewhere = chosen && TargetOf(*chosen) != world->currentLevel;
     if (!leadsElsewhere) return;
     ViewingMapMessage::Send(false);
     ControllingHero()->controller->AwaitRelease(); // in play the click may throw a grenade
     DoTeleport(*chosen);
-    loadedLevel = true; // so this frame's update ends the choice
-    HideMap();
+    HideMap(); // so the next update ends the choice
 }
 
-// Returns the arrow that has the focus, or else the one that was selected last. No arrow stays selected.
-Ref<FastTravelButton> WorldMap::TakeChosenArrow() {
+// Returns the arrow that has the focus. With mouse or finger none keeps it: there it is the one that was clicked last.
+Ref<FastTravelButton> WorldMap::ChosenArrow() const {
     const Ref<EventSystem> ui = EventSystem::Current();
     if (!ui) return {};
-    Ref<FastTravelButton> focused, selected;
+    Ref<FastTravelButton> clicked;
     for (const Ref<Button>& button : fastTravelButtons) {
         const Ref<FastTravelButton> arrow = ArrowOf(button);
-        if (ui->Selected() == &button->Object()) focused = arrow;
-        if (arrow->isSelected) selected = arrow;
-        arrow->isSelected = false;
+        if (ui->Selected() == &button->Object()) return arrow;
+        if (arrow->isSelected) clicked = arrow;
     }
-    return focused ? focused : selected;
+    return clicked;
+}
+
+void WorldMap::DeselectArrows() {
+    for (const Ref<Button>& button : fastTravelButtons) ArrowOf(button)->isSelected = false;
 }
 
 // Returns the room in which the heroes would arrive.
@@ -382,24 +386,25 @@ void WorldMap::TravelTo(Vec2 arrival, const std::shared_ptr<Level>& target) {
 // The journey itself, on this device: takes the heroes to an opening of that room, which costs one of their charges.
 void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_ptr<Level>& targetLevel) {
     World& page = *World::FindInstance();
-    PlatformerCharacter2D& hero = *OrFirstHero({});
+    PlatformerCharacter2D& hero = *OrFirstHero(nullptr);
     page.worldMap->soundTriggerTeleport->Play(hero.Object());
     CalmHeroes();
-    page.GoTo(targetLevel, [&] {
+    // Happens once the run is stored: whoever continues it is still in the former room, and has the charge.
+    const auto payAndChooseOpening = [&] {
         TakeCharge();
-        page.enteredEntranceWorldPosition = entranceWorldPosition; // they are placed there
-    });
+        page.enteredEntranceWorldPosition = entranceWorldPosition;
+    };
+    page.GoTo(targetLevel, payAndChooseOpening);
     Instantiate(hero.teleportParticleSystem, hero.Object())->SetLocalPosition({});
     TutorialUI::SetFollowed(TutorialUI::Hint::FastTravel);
 }
 
-// Ends the choice of a passage, also after a journey. With a pad the plain map stays open; without one the choice came
-// with the map, and both close.
+// Ends the choice of a passage, whether the heroes have travelled or not. If the map is still open, a pad goes back to
+// the plain map; without a pad the choice came with the map, and both close.
 void WorldMap::CancelFastTravel() {
     const Hero hero = ControllingHero();
     fastTravel = false;
-    loadedLevel = false;
-    EventSystem::LetBothSteer();
+    EventSystem::LetBothSteer(); // until now only this hero's buttons chose
     ClearFastTravelButtons();
     ActivateArrows();
     Object().Parent()->FindChild("Tutorial_FastTravel")->SetActive(false);
