@@ -63,16 +63,14 @@ Room FirstMissingRoom(const World& world) {
     return benchmark == world.benchmarkLevel.end() ? nullptr : *benchmark;
 }
 
-// Returns whether it is time for the page's other rooms. The heroes' room and the scenes that all rooms share come
-// first.
+// Returns whether it is time to load the page's other rooms. They come last: after the heroes' own room, the scenes that
+// all rooms share, and the picture of the page that turns.
 bool CanLoadFurtherRooms(const World& world) {
     const bool isFirstRoomThere = world.currentLevel && world.currentLevel->loadedScene;
     const bool areSharedScenesThere = World::additiveElementsLoaded;
-    if (!isFirstRoomThere || !areSharedScenesThere) return false;
-
-    const bool isPageStillTurning = !world.canStartLoading; // its picture must be in place first
+    const bool isPictureInPlace = world.canStartLoading;
     const bool areOthersWanted = world.HasGrid() && world.needToLoadLevels && GameMaster::loadingAllLevels;
-    return areOthersWanted && !isPageStillTurning;
+    return isFirstRoomThere && areSharedScenesThere && isPictureInPlace && areOthersWanted;
 }
 
 // Furnishes a room of the epilogue for one of its three bosses, by chance. A client hears from its host for which.
@@ -168,8 +166,8 @@ void WorkAhead(const World& world, const Level& room) {
     if (room.isSketchTrapLevel && world.worldIndex < kEpilogue) ReadEnemiesOfSketchTrap(world.worldIndex);
 }
 
-// Switches all roots of the scene off, until the heroes' arrival switches them on. Those that are off already would
-// come on with them, so they go.
+// Switches the whole scene off, until the heroes' arrival switches it on. What is off already would come on with it, so
+// it is destroyed.
 void PutNewSceneToSleep(Scene& scene) {
     for (const Ref<SceneObject>& root : scene.Roots())
         if (!root->IsActiveSelf()) Destroy(root);
@@ -465,7 +463,8 @@ void World::RemoveFromPage(const Room& lost) {
     }
 }
 
-// Called each frame while all rooms of the page are there. Lets play begin; a stored run first goes back to its room.
+// Called each frame while all rooms of the page are there. Lets play begin. The heroes of a stored run first go back to
+// their room, once: then the run doesn't count as being continued any more.
 void World::BeginPlayWhenReady() {
     const bool isStoredRunReady = IsContinuing() && currentLevel && currentLevel->wasSetup;
     if (isStoredRunReady) OnLoadChangeScene();
@@ -492,7 +491,8 @@ float World::GetLoadingProgress() const {
     return std::min(1.f, float(done) / float(total));
 }
 
-// Furnishes a room, once on its page. Each step reads what the one before has left.
+// Furnishes a room, once on its page: its openings first, then what stands in it, its walls, and last what refers to all
+// of these. Each step reads what the ones before have left.
 void World::FirstSetupLevel(const Room& level) {
     if (level->wasSetup) return;
     if (!level->loadedScene) level->loadedScene = Scenes::Active(); // a page's first room came as the only scene

@@ -73,7 +73,8 @@ void NoteWhoStaysBehind(Level& room, int worldIndex) {
     }
 }
 
-// Notes that the heroes have gone through that opening, and marks it in the panel's border.
+// Notes that the heroes leave the room through that opening, and marks it in the panel's border. From then on they can
+// also come back by map.
 void CountUse(LevelEntrance& entrance, Level& room) {
     const bool isFirstUse = entrance.numWasUsed == 0;
     if (isFirstUse) room.canFastTravel = true;
@@ -121,8 +122,8 @@ bool IsUncollectedDrop(const SceneObject& object) {
     return drop && !drop->isCollected;
 }
 
-// Keeps the shots in the room until the heroes are back, and also the drops if these never fade. The pool forgets them
-// meanwhile, or it would hand them out to somebody else.
+// Keeps the shots in the room until the heroes are back, and also the drops if these never fade. The pool takes them off
+// its list meanwhile, or it would hand them out to somebody else.
 void ParkPooledObjects(Level& room) {
     // A client keeps no drops: it hears of them from the host, also when both come back.
     const bool areDropsKept = Collectible::NeverFade() && TorvexMultiplayer::IsHost();
@@ -442,7 +443,8 @@ void World::ToggleMrScrivoLevel() {
         EnterNarratorsRoom(mrScrivoLevel);
 }
 
-// Takes the heroes into a room in which somebody tells them a story, and hides the HUD meanwhile.
+// Takes the heroes into a room in which somebody speaks to them first, a narrator or the author before his fight, and
+// hides the HUD for that.
 void World::EnterNarratorsRoom(const Room& room) {
     if (!CanEnter(room)) return;
     GameplayTools::InGameUI(false);

@@ -106,6 +106,12 @@ int CountSketchTraps() {
     return count;
 }
 
+// Returns how many rooms of a page are to be dark: 1 to 5, but none on half the pages.
+int RollDarkRooms() {
+    const bool hasDarkness = Random(0, 2) != 0;
+    return hasDarkness ? Random(1, 6) : 0;
+}
+
 bool MayBeDark(const Level& room, int firstColumn) {
     const bool isStage = room.hasNPC == NPCType::General || room.hasNPC == NPCType::MrScrivo || room.isSketchTrapLevel;
     return !isStage && room.gridPosition.x >= float(firstColumn);
@@ -185,7 +191,8 @@ void WorldGenerator::GenerateMrScrivoLevel(const GameData::StoryFragmentPlacemen
     const Vec2 cell = CellOfStory(storyRoom.placeOnPage, world);
     const Room room = PlaceWhereItFits(kTriesForARoom, [&] { return CreateLevel(*found[0], cell); });
     if (!room) return LogWarning("The page has no place for its story fragment");
-    room->isMrScrivoStoryLevel = room->isSketchPossible = true;
+    room->isMrScrivoStoryLevel = true;
+    room->isSketchPossible = true; // it is drawn in pencil while the author tells his story
     room->hasNPC = NPCType::MrScrivo;
 }
 
@@ -349,13 +356,12 @@ void WorldGenerator::PlaceSketchTrapLevel() {
     }
 }
 
-// Darkens up to five connected rooms, on half the pages. A book's first page keeps its first two columns lit.
+// Darkens some connected rooms by chance. A book's first page keeps its first two columns lit.
 void WorldGenerator::PlaceDarkLevels() {
     const bool isFirstPage = world.worldSubIndex == 0;
     const int firstColumn = isFirstPage ? 2 : 0;
     const Room middle = FindRoomToDarken(firstColumn);
-    const bool hasDarkness = Random(0, 2) != 0;
-    const int wanted = hasDarkness ? Random(1, 6) : 0;
+    const int wanted = RollDarkRooms();
     if (!middle) return;
 
     const std::vector<Room> nearest = Spread(middle, [&](const Level& room) {

@@ -37,8 +37,8 @@ bool IsOnPage(const World::Room& room) {
     return World::FindInstance()->GetLevelFromGridPosition(room->gridPosition) == room;
 }
 
-// Takes the heroes on a client where the host has travelled. That may be a room which this device is still loading;
-// then the host's further messages wait until the heroes are there.
+// Takes the heroes on a client where the host has travelled. This device may still be loading that room, as it loads all
+// rooms of the page one by one. Then the host's further messages wait until the heroes are there.
 Routine FollowTraveller(Vec2 arrival, World::Room target) {
     if (!target->wasSetup) TorvexMultiplayer::Get()->ReadOnInNextRoom();
     while (!target->wasSetup) {
@@ -97,7 +97,8 @@ bool HoldsHeroes(const Level& room) {
 }
 }
 
-// Asks about the hero's own device, since a friend may use another kind.
+// Returns whether the hero's player has a pad in his hands; else he points, with a mouse or a finger. usesPad alone
+// doesn't say that: it also holds for touch controls, which aim with a stick.
 bool WorldMap::IsSteeredByPad(const Hero& hero) {
     const Ref<Controller> last = hero->controller->LastActive();
     const bool usesTouch = last && last->type == ControllerType::Custom;

@@ -199,7 +199,8 @@ void WorldMap::FollowPeek(const Hero& peeker) {
     wasQuickViewMapInput = bool(peeker);
 }
 
-// Returns whether the press of the map's key is meant for another menu, or for this map's prompt for fast travel.
+// Returns whether a press of the map's key is meant for another menu, or for this map's prompt for fast travel, which may
+// be on the same button.
 bool WorldMap::AnswersSomethingElse(const Hero& presser) const {
     const bool isOtherMenuOpen = !IsShown() && Time::IsPaused();
     if (isOtherMenuOpen) return true;
@@ -322,13 +323,14 @@ void WorldMap::ShowHints() {
     sheet.FindChild("Tutorial")->SetActive(isLesson);
 }
 
-// Closes the map on this device alone.
+// Closes the map on this device alone, and lets the game go on. The HUD comes back with it, except while the page's rooms
+// are still being loaded: then it comes at the end of that.
 void WorldMap::HideMap() {
     showMap = false;
     Slide(*inGameMap, !kIn);
     const World& page = *World::FindInstance();
     const bool isPageLoading = !page.isDoneLoading && page.canStartLoading && page.needToLoadLevels;
-    if (!isPageLoading) GameplayTools::InGameUI(true); // else the end of the loading does it
+    if (!isPageLoading) GameplayTools::InGameUI(true);
     inGameMap->SetActive(false);
     GameMaster::gm->UnPause(inGameMap); // gives the heroes their speed back, before a journey stops them
     canvas->SetEnabled(false);
