@@ -61,8 +61,8 @@ void GameplayTools::DisableForegrounds(const Ref<Scene>& activeScene, bool isSho
     if (room) room->UpdateLevelColor(); // it leaves out what is hidden, and so has to follow
 }
 
-// Changes the look of a room after so many seconds: from pencil to ink, or from ink to pencil. Only the heroes' own room
-// can be changed, so that waits until they are back there. It is given up when the page is gone.
+// Changes the look of a room after so many seconds: from pencil to ink, or from ink to pencil. Only the heroes' own
+// room can be changed, so that waits until they are back there. It is given up when the page is gone.
 Routine GameplayTools::EnableSketchAfter(float time, std::weak_ptr<Level> room) {
     co_await Seconds(time);
     while (!room.expired() && room.lock() != CurrentRoom()) co_await NextFrame();

@@ -89,8 +89,9 @@ void MapRenderCamera::Destroyed() {
         if (picture) picture->Release();
 }
 
-// Takes a picture of the map for the cutscene that turns the page: of the next page in the new texture, or of the former
-// one in the old texture. It is taken as this frame ends, of a copy from which all is removed that doesn't belong in it.
+// Takes a picture of the map for the cutscene that turns the page: of the next page in the new texture, or of the
+// former one in the old texture. It is taken as this frame ends, of a copy from which all is removed that doesn't
+// belong in it.
 void MapRenderCamera::RenderMap(bool toNewRenderTexture) {
     const Ref<World> world = World::FindInstance();
     if (!world || !world->worldMap) return;

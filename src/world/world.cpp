@@ -153,8 +153,8 @@ void World::UpdateRoom() {
     room.TryToAssignPendingObjectIDs();
 }
 
-// Notes in isSketchbook whether the heroes' room is drawn in pencil. When that has changed, hides or shows what a pencil
-// drawing leaves out, and changes the materials of pictures that hang outside all rooms.
+// Notes in isSketchbook whether the heroes' room is drawn in pencil. When that has changed, hides or shows what a
+// pencil drawing leaves out, and changes the materials of pictures that hang outside all rooms.
 void World::CheckIsSketchbook() {
     const bool isInPencil = currentLevel && (currentLevel->isSecretLevel || currentLevel->isSketchActive ||
                                              currentLevel->isStoryLevel || worldIndex >= kEpilogue);

@@ -81,7 +81,7 @@ private:
     void PlaceSpecialRooms();
     void PlaceStoryAndTreasure();
     void PlaceStoryFragments();
-    void PlaceChallengers();
+    void PlaceGeneralAndMonster();
     void PlaceGeneralByChance();
     void GenerateMrScrivoLevel(const GameData::StoryFragmentPlacement& storyRoom);
     void AllowOnlyGoRightOnInitialLevel();

@@ -63,8 +63,8 @@ Room FirstMissingRoom(const World& world) {
     return benchmark == world.benchmarkLevel.end() ? nullptr : *benchmark;
 }
 
-// Returns whether it is time to load the page's other rooms. They come last: after the heroes' own room, the scenes that
-// all rooms share, and the picture of the page that turns.
+// Returns whether it is time to load the page's other rooms. They come last: after the heroes' own room, the scenes
+// that all rooms share, and the picture of the page that turns.
 bool CanLoadFurtherRooms(const World& world) {
     const bool isFirstRoomThere = world.currentLevel && world.currentLevel->loadedScene;
     const bool areSharedScenesThere = World::additiveElementsLoaded;
@@ -491,8 +491,8 @@ float World::GetLoadingProgress() const {
     return std::min(1.f, float(done) / float(total));
 }
 
-// Furnishes a room, once on its page: its openings first, then what stands in it, its walls, and last what refers to all
-// of these. Each step reads what the ones before have left.
+// Furnishes a room, once on its page: its openings first, then what stands in it, its walls, and last what refers to
+// all of these. Each step reads what the ones before have left.
 void World::FirstSetupLevel(const Room& level) {
     if (level->wasSetup) return;
     if (!level->loadedScene) level->loadedScene = Scenes::Active(); // a page's first room came as the only scene

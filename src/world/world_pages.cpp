@@ -290,8 +290,8 @@ void BeginWithLessons(World& world) {
     WorldGenerator::initialLevel = WorldGenerator::kTutorialStart;
 }
 
-// Gives the heroes the items and powers of the stored run. A client does that with each page, which it gets from its
-// host; only when it has just joined, it also takes over how often its own hero can travel by map.
+// Gives the heroes the items and powers of the stored run. A client gets each page from its host like a stored one. From
+// the second page on its own hero's powers stay as full as they are.
 void TakeUpStoredHeroes(const GameData& data) {
     const SessionData& session = *SessionData::FindInstance();
     constexpr float kTimeOfNewRun = 1; // with which sessionTime begins

@@ -358,8 +358,8 @@ void ListContents(Level& room) {
         room.enemiesStringsList.clear();
 }
 
-// Returns whether the room holds something that its record lacks. Nothing changes in a sleeping room, so once its record
-// is complete, it stays so.
+// Returns whether the room holds something that its record lacks. Nothing changes in a sleeping room, so once its
+// record is complete, it stays so.
 bool IsRecordOutOfDate(const Level& room, bool isAwake) {
     const bool isSetUp = room.wasSetup && room.loadedScene;
     if (!isSetUp) return false; // it has nothing newer than what it was stored with
@@ -466,7 +466,8 @@ std::string_view World::HeadOf(std::string_view worldText) {
     return worldText.substr(0, worldText.find('|'));
 }
 
-// Begins the page of the stored run: puts it in place of the present one, and draws its map. Its rooms are loaded later.
+// Begins the page of the stored run: puts it in place of the present one, and draws its map. Its rooms are loaded
+// later.
 void World::GetSavedWorld() {
     GenerateWorldFromJson(GameData::FindInstance()->jsonSavedWorld);
     FindWorldMap();

@@ -43,7 +43,7 @@ namespace {
 using Hero = Ref<PlatformerCharacter2D>;
 
 constexpr std::nullptr_t kNothingFirst = nullptr; // for World::GoTo
-constexpr size_t kSecretsRemembered = 2;     // so that the next page's secret is of another kind
+constexpr size_t kSecretsRemembered = 2;          // so that the next page's secret is of another kind
 
 const std::vector<Hero>& ActiveHeroes() {
     return SessionData::FindInstance()->activePlayers;
@@ -122,8 +122,8 @@ bool IsUncollectedDrop(const SceneObject& object) {
     return drop && !drop->isCollected;
 }
 
-// Keeps the shots in the room until the heroes are back, and also the drops if these never fade. The pool takes them off
-// its list meanwhile, or it would hand them out to somebody else.
+// Keeps the shots in the room until the heroes are back, and also the drops if these never fade. The pool takes them
+// off its list meanwhile, or it would hand them out to somebody else.
 void ParkPooledObjects(Level& room) {
     // A client keeps no drops: it hears of them from the host, also when both come back.
     const bool areDropsKept = Collectible::NeverFade() && TorvexMultiplayer::IsHost();
@@ -237,8 +237,8 @@ void ApplyEpilogueSetting() {
         if (const auto chooser = root->GetComponentInChildren<ChooseEpilogueSettingVariant>()) chooser->Start();
 }
 
-// Called when the heroes are in the next room already. Ends what they have brought along from the former one: its fight,
-// its camera, its time, and what they were doing there.
+// Called when the heroes are in the next room already. Ends what they have brought along from the former one: its
+// fight, its camera, its time, and what they were doing there.
 void EndFormerRoom(World& world) {
     GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
     constexpr float kNoDelay = 0, kSecondsToGlide = 1;
@@ -329,8 +329,8 @@ void World::GoTo(const Room& next, const std::function<void()>& prepare, const s
     DeliverAndStoreRun();
 }
 
-// Called just before the heroes leave their room, whatever the way. They get what is theirs, and the run is stored if it
-// can go on in this room.
+// Called just before the heroes leave their room, whatever the way. They get what is theirs, and the run is stored if
+// it can go on in this room.
 void World::LeaveRoom() {
     for (const Hero& hero : ActiveHeroes())
         if (const Ref<AutoTurretPower> turret = hero->GetComponent<AutoTurretPower>()) turret->CatchPack();
@@ -343,8 +343,8 @@ void World::LeaveRoom() {
         Collectible::Deliver();
 }
 
-// Takes the heroes from their room into the next one, whose scene is loaded already, and places them there. Callers go on
-// with OnEnterLevel: the shots in the room fly on only then, when those near the heroes have been taken away.
+// Takes the heroes from their room into the next one, whose scene is loaded already, and places them there. Callers go
+// on with OnEnterLevel: the shots in the room fly on only then, when those near the heroes have been taken away.
 void World::LoadLevel(Room nextLevel) {
     const bool isAnotherRoom = nextLevel != currentLevel; // a continued run may go on in the page's first room
     if (isAnotherRoom) ComboSystem::ReleaseAll();

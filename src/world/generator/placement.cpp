@@ -248,7 +248,8 @@ bool WorldGenerator::TestReachability() {
     }
 }
 
-// Opens a way from the rooms that the last Spread reached to a random one that it didn't. Returns false if there is none.
+// Opens a way from the rooms that the last Spread reached to a random one that it didn't. Returns false if there is
+// none.
 bool WorldGenerator::TryOpenLevel() {
     std::vector<Level*> candidates = ListCutOffNeighbours();
     while (!candidates.empty()) {

@@ -137,7 +137,7 @@ void WorldGenerator::PlaceSpecialRooms() {
     if (leadsToMainBoss) GenerateExitLevel();
     if (!world.isTutorial) {
         GenerateBosses(wantedBosses);
-        PlaceChallengers();
+        PlaceGeneralAndMonster();
     }
 }
 
@@ -150,12 +150,12 @@ void WorldGenerator::PlaceStoryAndTreasure() {
 }
 
 // Places the General with a challenge, and the monster that pretends to be a package. Each of them comes by chance.
-void WorldGenerator::PlaceChallengers() {
+void WorldGenerator::PlaceGeneralAndMonster() {
     PlaceGeneralByChance();
-    const bool hasEverDied = GameData::FindInstance()->heroStats.GetDeaths() >= 1; // new players are spared
-    const bool comesMonster = Rolls(ChaosChance()) && hasEverDied;
-    const bool wasMonsterInBook = world.chaosMonsterWorld == world.worldIndex;
-    if (comesMonster && !wasMonsterInBook) GenerateChaosPackageMonsterLevel();
+    const bool wantsToCome = Rolls(ChaosChance());
+    const bool isNewPlayer = GameData::FindInstance()->heroStats.GetDeaths() < 1;
+    const bool wasInThisBook = world.chaosMonsterWorld == world.worldIndex;
+    if (wantsToCome && !isNewPlayer && !wasInThisBook) GenerateChaosPackageMonsterLevel();
 }
 
 // Places the pieces of the story that are told on this page, and that the player hasn't seen. The profile has the list,
@@ -196,8 +196,8 @@ void WorldGenerator::GenerateMrScrivoLevel(const GameData::StoryFragmentPlacemen
     room->hasNPC = NPCType::MrScrivo;
 }
 
-// Takes the floor entrance out of the start room, so that the heroes can't miss the story room beside it. The start room
-// is at the top left, so the only way that is left leads to the right.
+// Takes the floor entrance out of the start room, so that the heroes can't miss the story room beside it. The start
+// room is at the top left, so the only way that is left leads to the right.
 void WorldGenerator::AllowOnlyGoRightOnInitialLevel() {
     Level& start = *world.levelsGrid.At(0, world.worldHeight - 1);
     const std::vector<Direction>& sides = start.description.entrancesDirections;

@@ -51,12 +51,12 @@ void Fade(const SceneObject& marker) {
     if (const Ref<Text> label = marker.GetComponentInChildren<Text>(kInactiveToo)) label->Object().SetActive(false);
 }
 
-// Shows a dead boss's marker as it is at the end of its animation.
+// Crosses a dead boss's marker out without the animation that CrossOutBeaten plays when he has just fallen.
 void CrossOutAtOnce(const SceneObject& bossMarker) {
     const Ref<Animator> animator = bossMarker.GetComponentInChildren<Animator>(kInactiveToo);
     if (!animator) return;
     animator->SetEnabled(false);
-    bossMarker.FindChild("Killed")->GetComponent<Image>()->color = Color();
+    bossMarker.FindChild("Killed")->GetComponent<Image>()->color = Color(); // opaque, as at the end of the animation
 }
 
 bool WasBeatenInRun(DamageSource boss) {
@@ -193,8 +193,8 @@ void WorldMap::ShowExit(const EntranceImage& exit) {
     arrow->SetActive(wasVisited);
 }
 
-// Shows a passage if the heroes know it, because they have been on one of its sides or it leads out of the room in which
-// the page begins. Others are drawn clear.
+// Shows a passage if the heroes know it, because they have been on one of its sides or it leads out of the room in
+// which the page begins. Others are drawn clear.
 void WorldMap::ShowPassage(EntranceImage& passage) {
     const bool wasPassed =
         passage.WereCoordsVisited(EntranceImage::kFrom) || passage.WereCoordsVisited(EntranceImage::kTo);

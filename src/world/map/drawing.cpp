@@ -86,7 +86,8 @@ Asset<Sprite> WorldMap::GetMapTile(int idx, bool filled) const {
     return filled ? mapTilesFilled.at(idx) : mapTiles.at(idx);
 }
 
-// Draws the map of a new page, in place of the last one. All of it begins hidden, and OnShow shows what the heroes know.
+// Draws the map of a new page, in place of the last one. All of it begins hidden, and OnShow shows what the heroes
+// know.
 void WorldMap::Generate(World& pageOwner) {
     world = pageOwner;
     ForgetLastPage();
@@ -217,8 +218,8 @@ void WorldMap::ConnectTimer(const SceneObject& ninjaMarker) {
     }
 }
 
-// Called when the heroes discover the way to a secret in their room, whose lower left cell this is. Moves its marker from
-// the middle of the room to where it really is.
+// Called when the heroes discover the way to a secret in their room, whose lower left cell this is. Moves its marker
+// from the middle of the room to where it really is.
 void WorldMap::MoveSecretEnterenceOnCanvas(const SecretEntrance& secretEntrance, int iX, int iY) {
     if (!secretMarkers.Has(iX, iY)) return;
     if (const Ref<SceneObject>& marker = secretMarkers.At(iX, iY).markerObject)

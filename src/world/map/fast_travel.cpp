@@ -37,8 +37,8 @@ bool IsOnPage(const World::Room& room) {
     return World::FindInstance()->GetLevelFromGridPosition(room->gridPosition) == room;
 }
 
-// Takes the heroes on a client where the host has travelled. This device may still be loading that room, as it loads all
-// rooms of the page one by one. Then the host's further messages wait until the heroes are there.
+// Takes the heroes on a client where the host has travelled. This device may still be loading that room, as it loads
+// all rooms of the page one by one. Then the host's further messages wait until the heroes are there.
 Routine FollowTraveller(Vec2 arrival, World::Room target) {
     if (!target->wasSetup) TorvexMultiplayer::Get()->ReadOnInNextRoom();
     while (!target->wasSetup) {
@@ -226,6 +226,7 @@ void WorldMap::CreateFastTravelButton(int passageIndex, const Hero& hero) {
     arrow.entranceRect = passage.image->GetRect();
     arrow.scaleValue = world->worldIndex == kEpilogue ? kEpilogueIconScale : 1;
     const bool wasFromVisited = passage.WereCoordsVisited(EntranceImage::kFrom);
+    // Last, because it needs what is set above.
     arrow.PointTo(wasFromVisited ? LevelEntrance::OppositeDirection(passage.direction) : passage.direction);
     fastTravelButtons.push_back(arrow.button);
 }
@@ -290,8 +291,8 @@ void WorldMap::ChooseByPad(const InputPlayer& controller) {
     if (controller.WasPressed("Submit") && !ReadingTime::IsRunning()) OnClickDoTeleportButton();
 }
 
-// Called each frame while a passage is chosen with mouse or finger. A click on one travels at once. The choice came with
-// the map, so the map's keys close both.
+// Called each frame while a passage is chosen with mouse or finger. A click on one travels at once. The choice came
+// with the map, so the map's keys close both.
 void WorldMap::ChooseByPointer() {
     const Ref<EventSystem> ui = EventSystem::Current();
     const bool isPassageChosen = ui && ui->Selected() && ui->Selected()->IsBelow(*entrancesGroupFastTravel);

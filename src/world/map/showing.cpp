@@ -199,8 +199,8 @@ void WorldMap::FollowPeek(const Hero& peeker) {
     wasQuickViewMapInput = bool(peeker);
 }
 
-// Returns whether a press of the map's key is meant for another menu, or for this map's prompt for fast travel, which may
-// be on the same button.
+// Returns whether a press of the map's key is meant for another menu, or for this map's prompt for fast travel, which
+// may be on the same button.
 bool WorldMap::AnswersSomethingElse(const Hero& presser) const {
     const bool isOtherMenuOpen = !IsShown() && Time::IsPaused();
     if (isOtherMenuOpen) return true;
@@ -271,8 +271,8 @@ void WorldMap::OfferFastTravelByPad(const Hero& hero) {
     if (isAsked && MayTravel()) OpenFastTravel(hero);
 }
 
-// Called each frame while the map is open. With mouse or finger the choice of a passage begins at once. While nobody may
-// travel, the map only has a button that closes it.
+// Called each frame while the map is open. With mouse or finger the choice of a passage begins at once. While nobody
+// may travel, the map only has a button that closes it.
 void WorldMap::OfferFastTravelByPointer(const Hero& hero) {
     const Ref<SceneObject>& back = Prompts().LeftButtons.at(0);
     const Ref<SceneObject>& confirm = Prompts().RightButtons.at(0);
@@ -323,8 +323,8 @@ void WorldMap::ShowHints() {
     sheet.FindChild("Tutorial")->SetActive(isLesson);
 }
 
-// Closes the map on this device alone, and lets the game go on. The HUD comes back with it, except while the page's rooms
-// are still being loaded: then it comes at the end of that.
+// Closes the map on this device alone, and lets the game go on. The HUD comes back with it, except while the page's
+// rooms are still being loaded: then it comes at the end of that.
 void WorldMap::HideMap() {
     showMap = false;
     Slide(*inGameMap, !kIn);
