@@ -271,18 +271,6 @@ void ReturnToChosenBook(World& world) {
     }
 }
 
-// Returns whether the player has to take the lessons now, before the page that is about to begin.
-bool AreLessonsDue(GameData& data, int page) {
-    // A client plays its host's page, and where one blow ends a run, the lessons would never end. They wait for
-    // another run, so their step stays as it is.
-    const bool mustWait = TorvexMultiplayer::IsClient() || data.IsSingleComicMode();
-    if (mustWait) return false;
-    // On the second page they are over, even if the game was closed before the one about the map.
-    const bool areOver = page > 0 || Tutorial::isLeftOut;
-    if (areOver) data.currentTutorialStep = int(Lesson::NumSteps);
-    return data.currentTutorialStep == int(Lesson::Initial);
-}
-
 // Lets the lessons take the place of the page that is about to begin. ReturnToChosenBook leads back to it.
 void BeginWithLessons(World& world) {
     world.initialWorldIndex = world.worldIndex;
@@ -290,8 +278,25 @@ void BeginWithLessons(World& world) {
     WorldGenerator::initialLevel = WorldGenerator::kTutorialStart;
 }
 
-// Gives the heroes the items and powers of the stored run. A client gets each page from its host like a stored one. From
-// the second page on its own hero's powers stay as full as they are.
+// Chooses the room in which the next page begins. A new player gets the lessons first.
+void ChooseFirstRoom(World& world) {
+    GameData& data = *GameData::FindInstance();
+    // A client plays its host's page, and where one blow ends a run, the lessons would never end. They wait for
+    // another run, so their step stays as it is.
+    const bool mustLessonsWait = TorvexMultiplayer::IsClient() || data.IsSingleComicMode();
+    // On the second page they are over, even if the game was closed before the one about the map.
+    const bool areLessonsOver = world.worldSubIndex > 0 || Tutorial::isLeftOut;
+    if (areLessonsOver && !mustLessonsWait) data.currentTutorialStep = int(Lesson::NumSteps);
+
+    const bool areLessonsAhead = data.currentTutorialStep == int(Lesson::Initial);
+    if (areLessonsAhead && !mustLessonsWait)
+        BeginWithLessons(world);
+    else
+        WorldGenerator::initialLevel = GameMaster::gm->ChooseInitialLevel();
+}
+
+// Gives the heroes the items and powers of the stored run. A client gets each page from its host like a stored one.
+// From the second page on its own hero's powers stay as full as they are.
 void TakeUpStoredHeroes(const GameData& data) {
     const SessionData& session = *SessionData::FindInstance();
     constexpr float kTimeOfNewRun = 1; // with which sessionTime begins
@@ -506,15 +511,9 @@ void World::GoToNextWorld() {
     loadedWorldArea = 0;
     if (worldIndex == kEpilogue) data.ReachStory(GameData::StoryVariant::EpilogueEntered);
 
-    const bool areLessonsDue = AreLessonsDue(data, worldSubIndex);
-    data.wasTutorialCompleted = !areLessonsDue;
-    if (areLessonsDue)
-        BeginWithLessons(*this);
-    else
-        WorldGenerator::initialLevel = GameMaster::gm->ChooseInitialLevel();
-
-    // A client generates no page. It reads its host's like that of a stored run.
-    if (TorvexMultiplayer::IsClient()) data.continuingLastGame = true;
+    ChooseFirstRoom(*this);
+    const bool isHostsPage = TorvexMultiplayer::IsClient();
+    if (isHostsPage) data.continuingLastGame = true; // so it is read like that of a stored run
     OnGoToNextWorld();
     BeginPage();
 }

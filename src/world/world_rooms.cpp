@@ -308,13 +308,11 @@ void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
 // changes. A run can't go on in a room outside the grid. On the way back from there it is stored once the heroes stand
 // in the room before it.
 //
-//     the way                         `prepare`, once it is stored      `place`, once they are in
-//     an opening                      chooses the one that matches      -
-//     the map                         takes a journey, chooses the one  -
-//     into a secret or a narrator's   counts the secret as visited      at the room's spawn point
-//     back from there                 -                                 where they stood
-//
-// Without `place` the heroes stand in the opening that `prepare` has chosen.
+//     the way                         `prepare`, before they arrive       `place`, after it
+//     an opening                      chooses in which one they arrive    -
+//     the map                         the same, and counts the journey    -
+//     into a secret or a narrator's   counts the secret as visited        at the room's spawn point
+//     back from there                 -                                   where they stood
 void World::GoTo(const Room& next, const std::function<void()>& prepare, const std::function<void()>& place) {
     const bool comesBackToPage = !IsOnGrid(currentLevel);
     LeaveRoom();

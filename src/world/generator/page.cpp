@@ -76,7 +76,6 @@ void WorldGenerator::CreateEmptyPage() {
 
 // Lays the rooms of the tutorial out in a row. The first one is missing: PlaceFirstRoom adds it, as on every page.
 void WorldGenerator::GenerateTutorial() {
-    GameData::FindInstance()->wasTutorialCompleted = true; // until the next page decides anew whether lessons are left
     world.isTutorial = true;
     CreateGrid(15, 1);
     for (const auto& [name, column] : kTutorialRoomsByColumn) {
@@ -121,8 +120,7 @@ void WorldGenerator::CollectPool() {
     }
 }
 
-// Puts the room in which the heroes usually begin on the page, and decides who waits there: nobody, or somebody with a
-// challenge, but not on two pages in a row.
+// Puts the room in which the heroes usually begin on the page, and decides who waits there.
 void WorldGenerator::PlaceStartRoom() {
     const LevelDescription& description = FindDescription(initialLevel);
     const Vec2 topLeft{0, float(world.worldHeight) - description.RoundedSize().y};
@@ -132,7 +130,7 @@ void WorldGenerator::PlaceStartRoom() {
     world.initialLvl->forceNoEnemies = true;
     AddLevelToWorld(world.initialLvl);
     GenerateFirstRoomNpc();
-    world.lastPageHasChallenge = world.initialLvl->hasNPC != NPCType::None; // for the next page
+    world.lastPageHasChallenge = world.initialLvl->hasNPC != NPCType::None; // so the next page begins without one
 }
 
 // The heroes come into this room first. From now on the generator finds it as the current one.

@@ -230,10 +230,10 @@ WorldGenerator::Room WorldGenerator::CreateAtOuterWall(const LevelDescription& d
     const Vec2 size = description.RoundedSize();
     const int topRow = world.worldHeight - Round(size.y); // in which a room of that size can stand
     if (isRight) {
-        const int rowAboveExit = Random(1, topRow);
+        const int rowAboveExit = Random(1, topRow); // never topRow itself
         return CreateLevel(description, {float(world.worldWidth) - size.x, float(rowAboveExit)});
     }
-    const int rowBelowStart = Random(0, topRow - 1);
+    const int rowBelowStart = Random(0, topRow - 1); // not right below the start room either
     return CreateLevel(description, {0, float(rowBelowStart)});
 }
 

@@ -136,7 +136,8 @@ void WorldMap::RefreshFastTravel(const Hero& hero) {
     LocalizedTextLabel& whyLocked = *lockedGroup->GetComponentInChildren<LocalizedTextLabel>(kInactiveToo);
     whyLocked.localizedKey = MayLead() ? "WorldMap.Locked" : "WorldMap.LedByHost";
     whyLocked.UpdateText();
-    fastTravelPadPrompt->Object().Parent()->SetActive(isPossible && IsSteeredByPad(hero));
+    const bool canBegin = isPossible && !fastTravel; // while he chooses a passage, he has begun already
+    fastTravelPadPrompt->Object().Parent()->SetActive(canBegin && IsSteeredByPad(hero));
     fastTravelPadPrompt->Object().SetActive(!UIButtons::IsHiddenForDevelopers());
     fastTravelPadPrompt->text = CommonTools::ReplaceActionIdWithSpriteKey("#Menu Other Action#", hero);
 }
@@ -151,7 +152,6 @@ void WorldMap::RefreshFastTravelCounter() {
 void WorldMap::OpenFastTravel(const Hero& hero) {
     fastTravel = true;
     RefreshFastTravel(hero);
-    fastTravelPadPrompt->Object().Parent()->SetActive(false); // it told him how to begin this, and he has
     InteractableItem::AssignUIControl(hero); // only his buttons choose, and they are what the prompts show
     ShowFastTravelPrompts(hero);
     CreateFastTravelButtons(hero);
@@ -214,7 +214,8 @@ bool WorldMap::CanBeChosen(const EntranceImage& passage) {
     return wasVisited && (passage.fromLevel->canFastTravel || passage.toLevel->canFastTravel);
 }
 
-// Puts a button on the passage: an arrow that points to a side on which the heroes have been.
+// Puts a button on the passage, with which this hero's player can choose it: an arrow that points to a side on which
+// the heroes have been.
 void WorldMap::CreateFastTravelButton(int passageIndex, const Hero& hero) {
     EntranceImage& passage = entrancesImages[passageIndex];
     passage.tpButtonsCreated = true;
@@ -240,7 +241,7 @@ void WorldMap::ClearFastTravelButtons() {
     fastTravelButtons.clear();
 }
 
-// Hides the arrows to unexplored rooms while a passage is chosen, since its buttons are arrows, too.
+// Hides the arrows to unexplored rooms while a passage is chosen, since the buttons for that are arrows, too.
 void WorldMap::DeactivateArrows() {
     arrowsList.clear();
     for (const EntranceImage& passage : entrancesImages) {
@@ -252,7 +253,7 @@ void WorldMap::DeactivateArrows() {
     }
 }
 
-// Shows them again.
+// Shows the arrows again that DeactivateArrows has hidden.
 void WorldMap::ActivateArrows() {
     for (const Ref<SceneObject>& arrow : arrowsList)
         if (arrow) arrow->SetActive(true);
@@ -340,7 +341,7 @@ void WorldMap::OnClickDoTeleportButton() {
     ViewingMapMessage::Send(false);
     ControllingHero()->controller->AwaitRelease(); // in play the click may throw a grenade
     DoTeleport(*chosen);
-    HideMap(); // so the next update ends the choice
+    HideMap(); // so UpdateFastTravel ends the choice
 }
 
 // Returns the arrow that has the focus. With mouse or finger none keeps it: there it is the one that was clicked last.

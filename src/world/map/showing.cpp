@@ -301,7 +301,7 @@ void WorldMap::ShowMap(const Hero& opener) {
     inGameMap->SetActive(true);
     Slide(*inGameMap, kIn);
     canvas->SetEnabled(true);
-    const bool isSurprise = opens && !opener->isLocalPlayer; // this player still presses buttons of the fight
+    const bool isSurprise = opens && !opener->isLocalPlayer; // this player may still be pressing buttons of the fight
     if (isSurprise) inGameMap->GetComponent<ReadingTime>()->Begin(kSurprise);
 
     GameplayTools::InGameUI(false);
