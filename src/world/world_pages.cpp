@@ -68,8 +68,8 @@ Ref<SceneObject> PageTurn() {
     return Hud() ? Hud()->openNextPageCutscene : nullptr;
 }
 
-// Takes a picture of the finished page's map. The map takes its colours from worldSubIndex, which is that of the next
-// page already, so it is set back meanwhile.
+// Takes a picture of the finished page's map. RenderMap gives the map the colours of worldSubIndex, which is the next
+// page already, so that is set back meanwhile.
 void DrawMapOfFormerPage(World& world) {
     if (!world.worldMap || !world.worldMap->mapRenderCamera) return;
     const int nextPage = world.worldSubIndex;
@@ -361,8 +361,8 @@ void World::EndComic() {
         GameData::FindInstance()->StoreKeepingRun(); // the profile alone: no run is left to go on with
         return;
     }
-    session.comicToBegin = NextBook();
-    LeaveRoom(); // stores the run, which goes on with that book
+    session.comicToBegin = NextBook(); // first, because the run that is stored next goes on with that book
+    LeaveRoom();
 }
 
 // Begins the book that EndComic has chosen.
@@ -376,7 +376,7 @@ void World::NextComic() {
     GameMaster::gm->musicManager->delaySoundtrackChange = false;
     additiveElementsLoaded = false;
     GoToNextWorld();
-    // All its rooms may load at once: no page that turns has to be shown first.
+    // That loads the first room. The others may follow at once, because no page that turns has to be shown first.
     canStartLoading = true;
     needToLoadLevels = true;
 }
@@ -643,8 +643,8 @@ void World::DestroyEnviroParticles() {
         DestroyNow(weather);
 }
 
-// Called with each new page. Brings the dead back, also a friend who has left, and gives two heroes the better health
-// of both.
+// Called with each new page, so that both heroes begin it alike: brings the dead back, also a friend who has left, and
+// gives two heroes the better health of both.
 void World::ResurrectCoOpDeadPlayerIfNeeded() {
     SessionData& session = *SessionData::FindInstance();
     ForgetHowFriendLeft(session);

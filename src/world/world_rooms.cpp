@@ -294,7 +294,8 @@ void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
     const bool leadsSomewhere = opening >= 0;
     if (!leadsSomewhere) return;
     const Room next = GetLevelFromGridPosition(currentLevel->GetEntranceTargetGridPosition(opening));
-    if (!next)
+    const bool isPageExit = !next; // all other openings without a room behind them are walled up
+    if (isPageExit)
         LeavePage(entrance);
     else if (IsOpenYet(*next, *this))
         GoThrough(entrance, opening, next, *this);

@@ -95,14 +95,15 @@ void WorldGenerator::PlaceFirstRoom() {
         PlaceStartRoom();
 }
 
-// Begins the page with the arena of a boss whom a developer wants to try out.
+// Begins the page with the arena of a boss whom a developer wants to try out. The rest of it is filled as usual.
 void WorldGenerator::GenerateCheatBossWorld(const std::string& levelName, DamageSource bossSource) {
     const LevelDescription& description = FindDescription(levelName);
-    const Room room = CreateLevel(description, {0, float(world.worldHeight) - description.RoundedSize().y});
-    BeginIn(room);
-    room->isMainBossLevel = NameHas(levelName, "Main");
-    room->chosenBoss = bossSource;
-    AddLevelToWorld(room);
+    const Vec2 topLeft{0, float(world.worldHeight) - description.RoundedSize().y};
+    const Room arena = CreateLevel(description, topLeft);
+    BeginIn(arena);
+    arena->isMainBossLevel = NameHas(levelName, "Main"); // a part of the names of their arenas
+    arena->chosenBoss = bossSource;
+    AddLevelToWorld(arena);
 }
 
 // Collects the pool with which the page is filled: the ordinary rooms of this book, and the chance of each.

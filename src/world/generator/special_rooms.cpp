@@ -336,7 +336,7 @@ void WorldGenerator::GenerateBenchmarkLevel() {
 }
 
 // Turns a small room into a trap, in which enemies come in waves, or several rooms if the heroes have asked for more
-// chaos. Whoever beats the trap gets a blueprint if one is due.
+// chaos. Whoever beats such a trap gets a blueprint if one is due.
 void WorldGenerator::PlaceSketchTrapLevel() {
     const bool isFirstPage = world.worldSubIndex == 0;
     const bool isRhythm = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;

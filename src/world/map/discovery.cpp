@@ -79,7 +79,8 @@ void ShowEpilogueDoors(SceneObject& marker) {
 
 // Plays once how the marker of a boss is crossed out who has fallen since the map was drawn.
 void CrossOutBeaten(Level& room, WorldMap::IntrestPoint& boss) {
-    const bool wasJustBeaten = boss.markerObject && room.bossPlacedOnMap && !room.HasBoss();
+    const bool isMarkedAlive = boss.markerObject && room.bossPlacedOnMap; // as the map was drawn
+    const bool wasJustBeaten = isMarkedAlive && !room.HasBoss();
     if (!wasJustBeaten) return;
     boss.markerObject->GetComponentInChildren<Animator>(kInactiveToo)->SetTrigger("Killed");
     boss.visited = true;

@@ -367,16 +367,18 @@ std::shared_ptr<Level> WorldMap::TargetOf(const FastTravelButton& arrow) const {
     return arrow.direction == passage.direction ? passage.toLevel : passage.fromLevel;
 }
 
-// Sends the heroes to that end of the passage to which the arrow points. Each end is an opening of its room.
+// Sends the heroes to that end of the passage to which the arrow points. Each end is an opening of its room, and the
+// map knows the one in fromLevel.
 void WorldMap::DoTeleport(const FastTravelButton& chosen) {
     showMap = false;
     const EntranceImage& passage = entrancesImages.at(chosen.index);
     const std::shared_ptr<Level> target = TargetOf(chosen);
     const Level& from = *passage.fromLevel;
-    const Vec2 openingOfFrom = from.position + from.description.entrancesPositions.at(passage.entranceIndex);
-    Vec2 arrival = openingOfFrom;
+    Vec2 arrival; // on the page
     if (target == passage.toLevel)
-        from.FindMatchingEntrance(passage.entranceIndex, *target, arrival); // replaces it, if there is one
+        from.FindMatchingEntrance(passage.entranceIndex, *target, arrival); // writes there where that one is
+    else
+        arrival = from.position + from.description.entrancesPositions.at(passage.entranceIndex);
     TravelTo(arrival, target);
 }
 

@@ -211,7 +211,8 @@ bool WorldMap::AnswersSomethingElse(const Hero& presser) const {
 // Asks whether nothing that is going on now forbids the map to this hero.
 bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
     const Level& room = *world->currentLevel;
-    if (IsOffMap(room) || hero.isDead || GameOptions::FindInstance()->blockInput) return false;
+    const bool isPopupOpen = GameOptions::FindInstance()->blockInput; // and takes all keys
+    if (IsOffMap(room) || hero.isDead || isPopupOpen) return false;
 
     const Ref<SceneObject> pageTurn = Hud() ? Hud()->openNextPageCutscene : nullptr;
     const bool isPageTurning = pageTurn && pageTurn->IsActive();
