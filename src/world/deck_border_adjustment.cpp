@@ -40,7 +40,8 @@ void MoveOutward(TerrainPath& outline, const Sides& by) {
     outline.Rebuild();
 }
 
-// Moves the panel's border outward. The room keeps by how much, because what is put into the border has to move as far.
+// Moves the panel's border outward. The room keeps how much of that was for the camera, because what is put into the
+// border has to move as far.
 void WidenPanel(TerrainPath& panel, Level& room) {
     const Widening& widening = WideningFor(room);
     Sides sides = widening.sides;
@@ -50,18 +51,15 @@ void WidenPanel(TerrainPath& panel, Level& room) {
     room.entranceAddOffset = widening.forCamera;
 }
 
-float MarginBeside(bool isAtPageEdge) {
-    return isAtPageEdge ? kPageMargin : kOutOfSight;
-}
-
 // The page ends beside the panel on those sides on which the room lies at its edge, and out of sight on the others.
 void SurroundPanel(TerrainPath& pageEdge, const TerrainPath& panel, const Level& room) {
+    const Vec2 touched = room.getBorders(); // x is 1 at the page's right edge and -1 at its left one, y 1 at the top
+    const Sides margins{.right = touched.x > 0 ? kPageMargin : kOutOfSight,
+                        .left = touched.x < 0 ? kPageMargin : kOutOfSight,
+                        .bottom = touched.y < 0 ? kPageMargin : kOutOfSight,
+                        .top = touched.y > 0 ? kPageMargin : kOutOfSight};
     pageEdge.vertices = panel.vertices;
-    const Vec2 edge = room.getBorders(); // x is 1 at the page's right edge and -1 at its left one, y 1 at the top
-    MoveOutward(pageEdge, {.right = MarginBeside(edge.x > 0),
-                           .left = MarginBeside(edge.x < 0),
-                           .bottom = MarginBeside(edge.y < 0),
-                           .top = MarginBeside(edge.y > 0)});
+    MoveOutward(pageEdge, margins);
 }
 }
 

@@ -51,25 +51,25 @@ void ForceSetting(const Scene& scene, Level::EpilogueSetting setting) {
 }
 }
 
-// Hides what hangs before the heroes in that room, as players with a slow device can do without it, or shows it again.
+// Shows what hangs before the heroes in that room, or hides it: players with a slow device can do without it.
 void GameplayTools::DisableForegrounds(const Ref<Scene>& activeScene, bool isShown) {
     if (activeScene) {
         ShowForegroundObjects(*activeScene, isShown);
         ShowForegroundTerrain(*activeScene, isShown);
     }
     const auto& room = World::FindInstance()->currentLevel;
-    if (room) room->UpdateLevelColor(); // it has left out what was hidden
+    if (room) room->UpdateLevelColor(); // it leaves out what is hidden, and so has to follow
 }
 
-// Switches a room that is in pencil to ink after so many seconds, or one in ink to pencil. While the heroes are
-// elsewhere that waits, because only their own room can be switched. It is given up when the page is gone.
+// Changes the look of a room after so many seconds: from pencil to ink, or from ink to pencil. Only the heroes' own
+// room can be changed, so that waits until they are back there. It is given up when the page is gone.
 Routine GameplayTools::EnableSketchAfter(float time, std::weak_ptr<Level> room) {
     co_await Seconds(time);
     while (!room.expired() && room.lock() != CurrentRoom()) co_await NextFrame();
     const bool isPageGone = room.expired();
     if (isPageGone) co_return;
-    constexpr bool kWithEnemies = true, kToPencilAlone = true;
-    DeveloperTools::EnableSketchSetting(!kWithEnemies, !kToPencilAlone);
+    constexpr bool kLeavesEnemies = false, kToOtherLook = false;
+    DeveloperTools::EnableSketchSetting(kLeavesEnemies, kToOtherLook);
 }
 
 // Gives the heroes' room, and the backdrop that all rooms of the epilogue share, the look of that setting.

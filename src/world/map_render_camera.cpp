@@ -36,12 +36,13 @@ void MakeStill(const SceneObject& copy) {
         DestroyNow(Ref<Component>(animator));
 }
 
-// Takes the copy off the screen, and puts it before the camera so that it fills the picture.
+// Takes the copy off the screen, and puts it before the camera so that it fills the picture. For that it gets another
+// kind of canvas, which lies in the scene, with the size of the former one.
 void PutBeforeCamera(const SceneObject& copy, Camera& camera) {
-    const Ref<Canvas> screen = copy.GetComponentInChildren<Canvas>(kInactiveToo);
-    SceneObject& sheet = screen->Object();
-    const Vec2 size = screen->referenceSize;
-    DestroyNow(Ref<Component>(screen));
+    const Ref<Canvas> onScreen = copy.GetComponentInChildren<Canvas>(kInactiveToo);
+    SceneObject& sheet = onScreen->Object();
+    const Vec2 size = onScreen->referenceSize;
+    DestroyNow(Ref<Component>(onScreen));
 
     constexpr Vec2 kMiddle{0.5f, 0.5f};
     UiRect& rect = RectOf(*sheet.AddComponent<WorldCanvas>());
@@ -88,21 +89,22 @@ void MapRenderCamera::Destroyed() {
         if (picture) picture->Release();
 }
 
-// Takes a picture of the map for the cutscene that turns the page. The next page goes to the new texture, and gives
-// away nothing of what is there; the former one goes to the old texture. The picture is taken of a copy, as this frame
-// ends.
+// Takes a picture of the map for the cutscene that turns the page: of the next page in the new texture, or of the
+// former one in the old texture. It is taken as this frame ends, of a copy from which all is removed that doesn't
+// belong in it.
 void MapRenderCamera::RenderMap(bool toNewRenderTexture) {
     const Ref<World> world = World::FindInstance();
     if (!world || !world->worldMap) return;
     WorldMap& map = *world->worldMap;
-    BringUpToDate(map);
+    BringUpToDate(map); // which switches it on
     CopyMap(map);
 
+    const bool isOfNextPage = toNewRenderTexture;
     Camera& camera = *GetComponent<Camera>();
-    camera.target = toNewRenderTexture ? newRenderTexture : oldRenderTexture;
+    camera.target = isOfNextPage ? newRenderTexture : oldRenderTexture;
     PutBeforeCamera(*copy_, camera);
     RemoveClutter(*copy_);
-    if (toNewRenderTexture) CleanIntrestPointsOnRender();
+    if (isOfNextPage) CleanIntrestPointsOnRender(); // nobody is to know yet what is there
     RemoveArrows(copy_);
     ShowPaperWhole(*copy_);
     Object().SetActive(true); // the camera takes one picture, and switches itself off

@@ -109,7 +109,7 @@ void World::Destroyed() {
 void World::Update() {
     if (!GameMaster::HasSetMainController()) return; // the heroes aren't there yet
     const bool isMapPutAway = worldMap && !worldMap->Object().IsActive();
-    if (isMapPutAway) worldMap->Update(); // nobody else updates it now, but it still listens for its key
+    if (isMapPutAway) worldMap->Update(); // the engine leaves it out now, but it has to listen for its key
     LoadNextRoom();
     if (isDoneLoading) BeginPlayWhenReady();
     AdvanceTimers();
@@ -127,15 +127,17 @@ void World::AdvanceTimers() {
     vampireRuneSpawnTimer += Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
 }
 
-// Called each frame. After the heroes have left a page, its rewards are opened, the next page is made, and it is shown.
-// Each of these steps may take many frames, and ends by setting the flag of the next one.
+// Called each frame. Once the heroes have left a page, it does what comes next, in three steps: their rewards are
+// opened, the next page is made, and it is shown. Each step may take many frames, and ends by setting the flag of the
+// next one.
 void World::TurnPage() {
     if (waitingForRewardsCollection) OpenRewardsThenTurnPage();
-    LetLostRunEnd();
+    LetLostRunEnd(); // which ends the turning, too
     const bool isNextPageMade = isWaitingForKeyInput;
+    const bool isPageTurning = goingToNextWorld;
     if (isNextPageMade)
         OpenNextPage();
-    else if (goingToNextWorld)
+    else if (isPageTurning)
         MakeNextPageWhenCovered();
 }
 
@@ -151,8 +153,8 @@ void World::UpdateRoom() {
     room.TryToAssignPendingObjectIDs();
 }
 
-// Notes whether the heroes' room is drawn in pencil, and changes what is seen when that has changed. Some rooms always
-// are, others only for a while.
+// Notes in isSketchbook whether the heroes' room is drawn in pencil. When that has changed, hides or shows what a
+// pencil drawing leaves out, and changes the materials of pictures that hang outside all rooms.
 void World::CheckIsSketchbook() {
     const bool isInPencil = currentLevel && (currentLevel->isSecretLevel || currentLevel->isSketchActive ||
                                              currentLevel->isStoryLevel || worldIndex >= kEpilogue);

@@ -158,7 +158,7 @@ public:
 
     // From room to room. Every way there passes GoTo, and every way off the page LeaveRoom.
     void LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance); // through an opening; off the page's edge, turns it
-    void GoTo(const Room& next, const std::function<void()>& takePrice = {}, const std::function<void()>& place = {});
+    void GoTo(const Room& next, const std::function<void()>& prepare = {}, const std::function<void()>& place = {});
     void LeaveRoom();               // gives the heroes what is theirs, and stores the run
     void LoadLevel(Room nextLevel); // the second half alone: its scene must be loaded, and OnEnterLevel follows
     void OnEnterLevel();
@@ -184,8 +184,8 @@ public:
     std::string PackagesOnLevelsToJson() const;
     static void CheckRecord(std::string_view worldText, std::string_view packages); // throws if they can't be played
     static std::string_view HeadOf(std::string_view worldText);                     // this object's own part
-    static void GetSavedWorld();
-    static void GenerateWorldFromJson(std::string_view worldText);
+    void GetSavedWorld();
+    void GenerateWorldFromJson(std::string_view worldText);
     void GetOverridePackagesFromJson(float x, float y, const Ref<InteractableItem>& interactableItem) const;
     void OnLoadChangeScene(); // back to the room in which the run was stored
 

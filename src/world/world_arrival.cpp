@@ -218,17 +218,17 @@ void DestroyWithHealthBar(const DamageableObjectEnemy& enemy) {
 }
 
 // Places the heroes in the room that they have just come into: at its spawn point if the page begins there, else in an
-// opening. When a stored run goes on, they stand where they stood then.
+// opening. The heroes of a stored run then get the places where they were stored. Whoever has none stays.
 void World::PlacePlayer() {
     if (isTutorial) return; // each lesson says where they stand
     const bool isPageBeginning = !placeAtClosestEntrance;
     placeAtClosestEntrance = true; // from the second room on
-    const bool wereStoredHere = IsContinuing() && HasStoredPlace(*Heroes()[0]);
+    const bool haveStoredPlaces = IsContinuing() && HasStoredPlace(*Heroes()[0]);
     if (isPageBeginning)
         PlaceWherePageBegins(*this);
-    else if (!wereStoredHere)
+    else if (!haveStoredPlaces)
         ComeInThroughClosestOpening();
-    if (IsContinuing()) PlaceAsStored(*currentLevel); // leaves a hero who was stored without a place where he is now
+    if (IsContinuing()) PlaceAsStored(*currentLevel);
 }
 
 // Places the heroes where the opening that they took next door leads, and clears shots and enemies out of their way.
@@ -262,18 +262,19 @@ void World::PlacePlayerAtSpawnPoint() {
 }
 
 // Takes away the shots that would hit the heroes as they come in. They were in the air when the heroes left, and have
-// waited since. The others stay in the room's list, and fly on soon.
+// waited since. The others stay in the room's list, and fly on soon. After some times at the same opening nothing is
+// taken away any more.
 void World::RemoveDanger(Vec3 position, const Ref<LevelEntrance>& entrance) {
     const bool isFirstVisit = currentLevel->numTimesWasLeft < 1;
     if (isFirstVisit || !IsStillSparedAt(*entrance)) return;
-    constexpr bool kFliesOn = true;
+    constexpr bool kStaysOff = false; // until the pool hands it out again
     std::vector<Level::DisabledOnExitGameObjectFromPool> harmless;
     for (const Level::DisabledOnExitGameObjectFromPool& parked : currentLevel->gameObjectsFromPoolList) {
         const Ref<SceneObject>& object = parked.gameObjectFromPool;
         const Ref<Ammo> shot = object ? object->GetComponent<Ammo>() : nullptr;
         const bool isDangerous = shot && IsToBeRemoved(*shot, position);
         if (isDangerous)
-            parked.ReturnToPool(!kFliesOn);
+            parked.ReturnToPool(kStaysOff);
         else
             harmless.push_back(parked);
     }

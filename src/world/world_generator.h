@@ -37,6 +37,7 @@ private:
     void GenerateTutorial();
     void GenerateCheatBossWorld(const std::string& levelName, DamageSource bossSource);
     void CollectPool();
+    void PlaceFirstRoom();
     void PlaceStartRoom();
     void BeginIn(const Room& room) const;
     void LayOutRooms();
@@ -80,7 +81,7 @@ private:
     void PlaceSpecialRooms();
     void PlaceStoryAndTreasure();
     void PlaceStoryFragments();
-    void PlaceChallengers();
+    void PlaceGeneralAndMonster();
     void PlaceGeneralByChance();
     void GenerateMrScrivoLevel(const GameData::StoryFragmentPlacement& storyRoom);
     void AllowOnlyGoRightOnInitialLevel();

@@ -63,16 +63,14 @@ Room FirstMissingRoom(const World& world) {
     return benchmark == world.benchmarkLevel.end() ? nullptr : *benchmark;
 }
 
-// Returns whether it is time for the page's other rooms. The heroes' room and the scenes that all rooms share come
-// first.
+// Returns whether it is time to load the page's other rooms. They come last: after the heroes' own room, the scenes
+// that all rooms share, and the picture of the page that turns.
 bool CanLoadFurtherRooms(const World& world) {
     const bool isFirstRoomThere = world.currentLevel && world.currentLevel->loadedScene;
     const bool areSharedScenesThere = World::additiveElementsLoaded;
-    if (!isFirstRoomThere || !areSharedScenesThere) return false;
-
-    const bool isPageStillTurning = !world.canStartLoading; // its picture must be in place first
+    const bool isPictureInPlace = world.canStartLoading;
     const bool areOthersWanted = world.HasGrid() && world.needToLoadLevels && GameMaster::loadingAllLevels;
-    return areOthersWanted && !isPageStillTurning;
+    return isFirstRoomThere && areSharedScenesThere && isPictureInPlace && areOthersWanted;
 }
 
 // Furnishes a room of the epilogue for one of its three bosses, by chance. A client hears from its host for which.
@@ -168,8 +166,8 @@ void WorkAhead(const World& world, const Level& room) {
     if (room.isSketchTrapLevel && world.worldIndex < kEpilogue) ReadEnemiesOfSketchTrap(world.worldIndex);
 }
 
-// Switches all roots of the scene off, until the heroes' arrival switches them on. Those that are off already would
-// come on with them, so they go.
+// Switches the whole scene off, until the heroes' arrival switches it on. What is off already would come on with it, so
+// it is destroyed.
 void PutNewSceneToSleep(Scene& scene) {
     for (const Ref<SceneObject>& root : scene.Roots())
         if (!root->IsActiveSelf()) Destroy(root);
@@ -218,12 +216,13 @@ void LeaveLoadingState() {
     if (hasPauseEnded) master.SetGameState(GameState::Gameplay);
 }
 
-// Surrounds a room that the heroes see for the first time with the edge of the page, and lights it.
+// Surrounds the room with the edge of the page and lights it, when the heroes see it for the first time. A stored run
+// keeps neither, so there that is also done for rooms that they knew.
 void DecorateOnce(const World& world) {
     const Level& room = *world.currentLevel;
-    const bool isNew = !room.wasVisited || world.worldLoadedFromSave;
-    const bool hasBorder = bool(room.loadedScene->Root("F2D_DeckBorder(Clone)"));
-    if (!isNew || hasBorder) return;
+    const bool mayBeBare = !room.wasVisited || world.worldLoadedFromSave;
+    const bool isDecorated = bool(room.loadedScene->Root("F2D_DeckBorder(Clone)"));
+    if (!mayBeBare || isDecorated) return;
     Instantiate(Templates::Find("F2D_DeckBorder"));
     const bool isLitFromAbove = world.worldIndex < kEpilogue && !room.isDarkLevel && !room.isSecretLevel;
     if (isLitFromAbove) HangLightShafts(world, room.description);
@@ -300,6 +299,24 @@ void NoteVisit(World& world) {
     RevealBossRoom(world);
 }
 
+int ForegroundsOption() {
+    return GameOptions::FindInstance()->graphicQualities.at(
+        Index(GameOptions::GraphicQualityElementsNames::Foregrounds));
+}
+
+// Shows or hides what hangs before the heroes in their room, as the player has chosen.
+void ApplyForegroundsOption(World& world) {
+    world.foregroundsSet = ForegroundsOption();
+    const bool areWanted = world.foregroundsSet == 1;
+    GameplayTools::DisableForegrounds(world.currentLevel->loadedScene, areWanted);
+}
+
+// No combo is to run out while the heroes look round in a new room.
+void GiveCombosMoreTime() {
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
+        hero->comboSystem->ExtendedTimer();
+}
+
 // Lets figures off the screen rest: their parts don't move, which saves time. A boss and a friend's device rely on
 // them, so there they go on.
 void RestUnseenFigures(const World& world) {
@@ -310,6 +327,7 @@ void RestUnseenFigures(const World& world) {
 }
 
 // Called when a developer has started the program in a room. Builds a page around it, which is the first of its book.
+// The generator takes the book, the page and the first room from what is set here.
 void World::BeginInActiveScene() {
     const Scene& scene = Scenes::Active();
     Clean();
@@ -373,9 +391,8 @@ void World::DrawNewPage() const {
     if (worldMap && worldMap->mapRenderCamera) worldMap->mapRenderCamera->RenderMap(MapRenderCamera::kOfNextPage);
 }
 
-// Loads that room's scene in the background. Then, within one frame, its objects are created and the room is set up and
-// put to sleep. During that frame it takes the place of the heroes' room: whatever looks for the current room meanwhile
-// finds its own.
+// Begins to load that room's scene in the background, and says what happens as its objects are created, right after
+// that, or if it can't be loaded. No other room is loaded until then.
 void World::StartLoading(const Room& room) {
     currentlyLoadedLevel = room;
     room->StartLoading();
@@ -389,7 +406,8 @@ void World::StartLoading(const Room& room) {
     };
 }
 
-// Lets the room that has been loaded take the place of the heroes' room, until DeactivateLoadedScene.
+// Called when a loaded room's objects are about to be created. As they look for the current room, theirs has to be that
+// one. DeactivateLoadedScene, in the same frame, makes the heroes' room the current one again.
 void World::ActivateLoadedScene(Scene& scene) {
     recentlyLoadedScene = scene;
     currentlyLoadedLevel->loadedScene = scene;
@@ -402,8 +420,8 @@ void World::MakeCurrent(const Room& room) {
     Scenes::SetActive(room->loadedScene);
 }
 
-// Called when the objects of a loaded room have been created, while it is the current one. Sets it up and puts it to
-// sleep. Then the heroes' room is the current one again.
+// Called when a loaded room's objects have been created. Sets the room up, which needs it to be the current one, as
+// ActivateLoadedScene has made it. Then it sleeps until the heroes come, whose own room is the current one again.
 void World::DeactivateLoadedScene() {
     Guard(this, "setting a room up", [this] {
         FirstSetupLevel(currentlyLoadedLevel);
@@ -415,7 +433,7 @@ void World::DeactivateLoadedScene() {
 
     roomOfHeroes_ = nullptr;
     recentlyLoadedScene = nullptr;
-    currentlyLoadedLevel = nullptr; // the next one may come
+    currentlyLoadedLevel = nullptr; // so LoadNextRoom goes on
 }
 
 // Called when a room can't be loaded. The run ends only if the heroes can't finish the page without it.
@@ -431,7 +449,7 @@ void World::GoOnWithout(const Room& lost) {
     if (!canBeFinished) StartRoutine(GiveUp("the way to its end is lost"));
 }
 
-// Takes the room out of all lists, so that neither the heroes nor the map find it any more.
+// Takes the room, which can't be loaded, out of all lists, so that neither the heroes nor the map find it any more.
 void World::RemoveFromPage(const Room& lost) {
     std::vector<Room>& cells = levelsGrid.array2DAsList;
     loadedWorldArea -= int(std::ranges::count(cells, lost));
@@ -441,11 +459,12 @@ void World::RemoveFromPage(const Room& lost) {
     std::erase(benchmarkLevel, lost);
     for (WorldMap::EntranceImage& passage : worldMap->entrancesImages) {
         const bool touchesLost = passage.fromLevel == lost || passage.toLevel == lost;
-        if (touchesLost) passage.toLevel = nullptr; // nobody travels there
+        if (touchesLost) passage.toLevel = nullptr; // so nobody can travel through it
     }
 }
 
-// Called each frame while all rooms of the page are there. Lets play begin; a stored run first goes back to its room.
+// Called each frame while all rooms of the page are there. Lets play begin. The heroes of a stored run first go back to
+// their room, once: then the run doesn't count as being continued any more.
 void World::BeginPlayWhenReady() {
     const bool isStoredRunReady = IsContinuing() && currentLevel && currentLevel->wasSetup;
     if (isStoredRunReady) OnLoadChangeScene();
@@ -472,7 +491,8 @@ float World::GetLoadingProgress() const {
     return std::min(1.f, float(done) / float(total));
 }
 
-// Furnishes a room, once on its page. Each step reads what the one before has left.
+// Furnishes a room, once on its page: its openings first, then what stands in it, its walls, and last what refers to
+// all of these. Each step reads what the ones before have left.
 void World::FirstSetupLevel(const Room& level) {
     if (level->wasSetup) return;
     if (!level->loadedScene) level->loadedScene = Scenes::Active(); // a page's first room came as the only scene
@@ -488,17 +508,15 @@ void World::FirstSetupLevel(const Room& level) {
     level->wasSetup = true;
 }
 
-// Called whenever the heroes enter a room. Brings the room in line with the options, and places the heroes in it. A
-// page's first room is also furnished here; the others are already.
+// Called whenever the heroes enter a room, and also when a menu opens, which has nothing to set up. Furnishes the room
+// if that isn't done yet, as with a page's first one, places the heroes in it, and gives it the look that the options
+// ask for.
 void World::SetupLevel() {
-    if (!IsInRoom()) return Log("!Application.loadedLevelName.Contains(\"Room\")"); // a menu begins in this way, too
+    if (!IsInRoom()) return Log("!Application.loadedLevelName.Contains(\"Room\")");
     if (isTutorial) PlaceByLessons();
     if (GameMaster::mainCamera) GameMaster::mainCamera->CalculateBounds();
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-        hero->comboSystem->ExtendedTimer(); // a combo's time stands still for a moment
-    constexpr int kNotYet = -1;
-    foregroundsSet = kNotYet;
-    FollowForegroundsOption();
+    GiveCombosMoreTime();
+    ApplyForegroundsOption(*this);
 
     FirstSetupLevel(currentLevel);
     NoteVisit(*this);
@@ -510,14 +528,9 @@ void World::SetupLevel() {
     ListSyncedObjects(*currentLevel);
 }
 
-// Shows or hides the room's foregrounds when the player has changed that option, or when the heroes have come in.
+// Called each frame. Shows or hides the room's foregrounds when the player has changed that option.
 void World::FollowForegroundsOption() {
-    const auto& qualities = GameOptions::FindInstance()->graphicQualities;
-    const int option = qualities.at(Index(GameOptions::GraphicQualityElementsNames::Foregrounds));
-    if (foregroundsSet == option) return;
-    foregroundsSet = option;
-    const bool areWanted = option == 1;
-    GameplayTools::DisableForegrounds(currentLevel->loadedScene, areWanted);
+    if (foregroundsSet != ForegroundsOption()) ApplyForegroundsOption(*this);
 }
 
 // Gives the heroes what each new room brings them, and counts the room.
@@ -527,8 +540,8 @@ void World::OnFirstVisitLevel(const Room& nextLevel) {
     if (isPartOfPage) CountVisitedRoom(*nextLevel);
 }
 
-// Called when the heroes enter a room, when it changes between ink and pencil, and when the player changes how good the
-// lights are: brings all that is seen there in line with that.
+// Gives all that is seen in the heroes' room the materials that suit it, lit or plain, in ink or in pencil. Called when
+// the heroes enter a room, when it changes between ink and pencil, and when the player changes how good the lights are.
 void World::ReplaceSpritesDefaultInCurrentLevel() {
     const Ref<World> world = FindInstance();
     if (!world || !world->currentLevel) return;

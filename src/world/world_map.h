@@ -153,6 +153,7 @@ public:
 
 private:
     Asset<Sprite> GetMapTile(int idx, bool filled) const;
+    void ForgetLastPage();
     void CleanIntrestPoints();
     void PlaceTiles(int levelX, int levelY);
     void PlaceEntrances(const std::shared_ptr<Level>& level);
@@ -176,13 +177,14 @@ private:
     void ConnectTimer(const SceneObject& ninjaMarker);
 
     Hero ControllingHero() const;
-    bool FollowMapKeys();
+    void FollowMapKeys();
     void FollowTapOrLongPress(const Hero& holder);
     void FollowPeek(const Hero& peeker);
     bool IsCancelPressed() const;
     bool AnswersSomethingElse(const Hero& presser) const;
     bool CanBeVisible(const PlatformerCharacter2D& hero) const;
     void OpenOrClose();
+    void OpenForBoth(const Hero& opener);
     void FollowFriendsWish();
     void OfferFastTravel();
     void OfferFastTravelByPad(const Hero& hero);
@@ -208,7 +210,8 @@ private:
     void ChooseByPointer();
     void UpdateFastTravelButtonsPadNavigation(const InputPlayer& controller);
     void SetDefaultFastTravelButtonSelection();
-    Ref<FastTravelButton> TakeChosenArrow();
+    Ref<FastTravelButton> ChosenArrow() const;
+    void DeselectArrows();
     void DoTeleport(const FastTravelButton& chosen);
 
     Ref<World> world; // none until a page is drawn
@@ -222,7 +225,6 @@ private:
     float showMapTimer = 0; // real seconds for which its key has been held
     bool wasShowMapInput = false, wasQuickViewMapInput = false;
 
-    bool loadedLevel = false;                 // the choice of a passage has led to a teleport
-    std::vector<Ref<SceneObject>> arrowsList; // hidden during that choice
+    std::vector<Ref<SceneObject>> arrowsList; // hidden while a passage is chosen
     Vec2 previousPadInput;
 };

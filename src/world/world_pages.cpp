@@ -68,8 +68,8 @@ Ref<SceneObject> PageTurn() {
     return Hud() ? Hud()->openNextPageCutscene : nullptr;
 }
 
-// Takes a picture of the finished page's map. The map takes its colours from worldSubIndex, which is that of the next
-// page already, so it is set back meanwhile.
+// Takes a picture of the finished page's map. RenderMap gives the map the colours of worldSubIndex, which is the next
+// page already, so that is set back meanwhile.
 void DrawMapOfFormerPage(World& world) {
     if (!world.worldMap || !world.worldMap->mapRenderCamera) return;
     const int nextPage = world.worldSubIndex;
@@ -128,8 +128,9 @@ void FinishLessonPage() {
     SessionData::FindInstance()->BringBackWhoIsSetAside();
 }
 
-// Notes which achievements the finished page has earned.
+// Notes which achievements the finished page has earned. Heroes who have travelled by map earn none.
 void MeetPageAchievements(GameData& data, const SessionData& session) {
+    if (session.heroStats[StatsNames::TeleportsUsed] > 0) return;
     const auto meet = [&](Achievement name) { data.achievements[Index(name)].conditionMet = true; };
     const bool wasPeaceful = session.heroStats[StatsNames::OnPageEnemiesKilled] == 0;
     for (const Hero& hero : session.alivePlayers) {
@@ -144,6 +145,11 @@ void MeetPageAchievements(GameData& data, const SessionData& session) {
     if (seconds < kQuickPage) meet(Achievement::TLDR);
 }
 
+// In this mode a skill is chosen before the next page is made.
+bool MustChooseSkillFirst() {
+    return GameData::FindInstance()->gameMode == GameData::GameMode::Hard && SkillSelection::IsOpen();
+}
+
 void CountSkippedCells(const World& world) {
     const auto skippedCells = std::ranges::count(world.wasLevelFragmentVisited.array2DAsList, false);
     HeroStats::IncrementStat(StatsNames::AreaSkipped, int(skippedCells));
@@ -154,26 +160,30 @@ void ReportCompletedPage() {
     DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::pagecompleted);
 }
 
-// Clears the former page away, and counts it if it was completed. Only the lessons and the first two pages of a book
-// are completed when the heroes leave them: the others end with a boss.
-void FinishFormerPage(World& world) {
-    GameData& data = *GameData::FindInstance();
-    const SessionData& session = *SessionData::FindInstance();
-    const int nextPage = world.worldSubIndex;
-    const bool wasLesson = data.currentTutorialStep == int(Lesson::Map);
+// Returns whether the heroes have completed a page by leaving it for this one. That holds for the lessons and for the
+// first two pages of a book: the others end with a boss.
+bool IsPageCompletedBefore(int nextPage) {
+    const bool wasLesson = GameData::FindInstance()->currentTutorialStep == int(Lesson::Map);
     const bool wasOneOfFirstTwo = nextPage == 1 || nextPage == 2;
-    const bool wasCompleted = wasLesson || wasOneOfFirstTwo;
-    if (wasCompleted) CountSkippedCells(world);
+    return wasLesson || wasOneOfFirstTwo;
+}
+
+// Clears away the page that the heroes have left, and counts it if they have completed it. By then the dead are back,
+// who earn its achievements, too.
+void FinishFormerPage(World& world) {
+    const int nextPage = world.worldSubIndex;
+    const bool wasCompleted = IsPageCompletedBefore(nextPage);
+    if (wasCompleted) CountSkippedCells(world); // while the page is still there
 
     world.Clean();
     World::DestroyEnviroParticles();
     World::ResurrectCoOpDeadPlayerIfNeeded();
     SketchBlueprintUI::CheckUnlockAllItemsAchievement();
+    if (!wasCompleted) return;
 
-    const bool isBookJustBeginning = nextPage == 0; // only lessons are over
-    const bool wentOnFoot = session.heroStats[StatsNames::TeleportsUsed] == 0;
-    if (wasCompleted && !isBookJustBeginning && wentOnFoot) MeetPageAchievements(data, session);
-    if (wasCompleted) ReportCompletedPage();
+    const bool wasLesson = nextPage == 0; // these come before a book's first page, and earn no achievements
+    if (!wasLesson) MeetPageAchievements(*GameData::FindInstance(), *SessionData::FindInstance());
+    ReportCompletedPage();
 }
 
 void ResetCountsOfPage(const GameData& data, SessionData& session) {
@@ -234,19 +244,21 @@ void CountCarriedPotions(const SessionData& session) {
     HeroStats::IncrementStat(StatsNames::ActualPotionsActiveOnPlayers, carried, kReplacesCount);
 }
 
-// Prepares the statistics for the page that begins. A page of a stored run goes on with its own counts, and that of a
-// client, which looks like one, with those of the host.
+// Prepares the statistics for the page that begins. A new page counts from 0, one of a stored run goes on with its own
+// counts, and a client takes over those of its host.
 void BeginCounting(int page) {
     GameData& data = *GameData::FindInstance();
     SessionData& session = *SessionData::FindInstance();
     CountCarriedPotions(session);
-    if (page != 0) HeroStats::IncrementStat(StatsNames::PagesCompleted, 1);
+    if (page != 0) HeroStats::IncrementStat(StatsNames::PagesCompleted, 1); // the page before this one
     data.cheatedComboOnPage = false;
 
-    const bool isHostsPage = data.continuingLastGame && TorvexMultiplayer::IsClient();
-    const bool isOwnStoredPage = data.continuingLastGame && !isHostsPage;
-    if (!isOwnStoredPage) ResetCountsOfPage(data, session);
-    if (isHostsPage) TakeOverCounts(data.jsonSavedSession, session.heroStats);
+    if (!IsContinuing()) {
+        ResetCountsOfPage(data, session);
+    } else if (TorvexMultiplayer::IsClient()) { // it reads its host's page like one of a stored run
+        ResetCountsOfPage(data, session);
+        TakeOverCounts(data.jsonSavedSession, session.heroStats);
+    }
 }
 
 // Called after the lessons. Begins the book that the player has chosen, with weapons that suit it.
@@ -259,33 +271,32 @@ void ReturnToChosenBook(World& world) {
     }
 }
 
-// Decides whether the lessons take the place of the page that begins. They do if wasTutorialCompleted is false then.
-void DecideOnLessons(GameData& data, int page) {
-    // A client plays its host's page, and where one blow ends a run, the lessons would never end. They wait for
-    // another run, so their step stays as it is.
-    const bool mustWait = TorvexMultiplayer::IsClient() || data.IsSingleComicMode();
-    if (mustWait) {
-        data.wasTutorialCompleted = true;
-        return;
-    }
-    // On the second page they are over, even if the game was closed before the one about the map.
-    const bool areOver = page > 0 || Tutorial::isLeftOut;
-    if (areOver) data.currentTutorialStep = int(Lesson::NumSteps);
-    data.wasTutorialCompleted = data.currentTutorialStep != int(Lesson::Initial);
-}
-
-// Chooses the room in which the page begins, after DecideOnLessons.
-void ChooseFirstRoom(World& world, const GameData& data) {
-    if (data.wasTutorialCompleted) {
-        WorldGenerator::initialLevel = GameMaster::gm->ChooseInitialLevel();
-        return;
-    }
-    world.initialWorldIndex = world.worldIndex; // ReturnToChosenBook goes there after the lessons
+// Lets the lessons take the place of the page that is about to begin. ReturnToChosenBook leads back to it.
+void BeginWithLessons(World& world) {
+    world.initialWorldIndex = world.worldIndex;
     world.worldIndex = kJungle;
     WorldGenerator::initialLevel = WorldGenerator::kTutorialStart;
 }
 
-// Gives the heroes the items and powers of the stored run.
+// Chooses the room in which the next page begins. A new player gets the lessons first.
+void ChooseFirstRoom(World& world) {
+    GameData& data = *GameData::FindInstance();
+    // A client plays its host's page, and where one blow ends a run, the lessons would never end. They wait for
+    // another run, so their step stays as it is.
+    const bool mustLessonsWait = TorvexMultiplayer::IsClient() || data.IsSingleComicMode();
+    // On the second page they are over, even if the game was closed before the one about the map.
+    const bool areLessonsOver = world.worldSubIndex > 0 || Tutorial::isLeftOut;
+    if (areLessonsOver && !mustLessonsWait) data.currentTutorialStep = int(Lesson::NumSteps);
+
+    const bool areLessonsAhead = data.currentTutorialStep == int(Lesson::Initial);
+    if (areLessonsAhead && !mustLessonsWait)
+        BeginWithLessons(world);
+    else
+        WorldGenerator::initialLevel = GameMaster::gm->ChooseInitialLevel();
+}
+
+// Gives the heroes the items and powers of the stored run. A client gets each page from its host like a stored one.
+// From the second page on its own hero's powers stay as full as they are.
 void TakeUpStoredHeroes(const GameData& data) {
     const SessionData& session = *SessionData::FindInstance();
     constexpr float kTimeOfNewRun = 1; // with which sessionTime begins
@@ -314,19 +325,19 @@ void ShowTurningPage(World& world) {
 
 // Gives the pool back the projectiles and drops that have waited in the page's rooms for the heroes.
 void EmptyRooms(World& world) {
-    constexpr bool kFliesOn = true;
+    constexpr bool kStaysOff = false; // until the pool hands it out again
     std::vector<World::Room> rooms = world.RoomsOfGrid();
     for (const World::Room& outsideGrid : {world.secretLevel, world.storyLevel, world.mrScrivoLevel})
         if (outsideGrid) rooms.push_back(outsideGrid);
-    for (const World::Room& room : rooms) world.ReturnObjectsDisabledOnExitToPool(!kFliesOn, room);
+    for (const World::Room& room : rooms) world.ReturnObjectsDisabledOnExitToPool(kStaysOff, room);
 }
 
-// Called when a page begins. A friend who comes back to the page on which he left is as dead or wounded as he was then.
-// On a new page that is forgotten.
+// Called when a page begins. A friend who has left comes back with the health that he had then, and dead if he was
+// dead. From now on that health is forgotten, and on a new page also his death.
 void ForgetHowFriendLeft(SessionData& session) {
+    TorvexMultiplayer::Get()->hpWhenLeft.clear();
     const bool isNewPage = !IsContinuing(); // a stored one only goes on
     if (isNewPage) session.hasPageTurnedSinceFriendLeft = true;
-    TorvexMultiplayer::Get()->hpWhenLeft.clear();
 }
 
 // The statistics have a counter for each page that can begin.
@@ -350,8 +361,8 @@ void World::EndComic() {
         GameData::FindInstance()->StoreKeepingRun(); // the profile alone: no run is left to go on with
         return;
     }
-    session.comicToBegin = NextBook();
-    LeaveRoom(); // stores the run, which goes on with that book
+    session.comicToBegin = NextBook(); // first, because the run that is stored next goes on with that book
+    LeaveRoom();
 }
 
 // Begins the book that EndComic has chosen.
@@ -365,7 +376,7 @@ void World::NextComic() {
     GameMaster::gm->musicManager->delaySoundtrackChange = false;
     additiveElementsLoaded = false;
     GoToNextWorld();
-    // All its rooms may load at once: no page that turns has to be shown first.
+    // That loads the first room. The others may follow at once, because no page that turns has to be shown first.
     canStartLoading = true;
     needToLoadLevels = true;
 }
@@ -392,15 +403,16 @@ void World::LeavePage(const LevelEntrance& exit) {
     InitGoToNextWorld();
 }
 
-// Completes the challenges that are about the whole page, if they are won. The page's summary finds that out while it
-// is filled in. So that is done here without showing it.
+// Completes the challenges that are about the whole page, if they are won. PageStatsBox, the summary of a page, does
+// that while it is filled in. So it is filled in here without being shown.
 void World::CheckGeneralPageChallenge() {
     const Ref<PageStatsBox> summary = UIRoot::Get()->GetComponentInChildren<PageStatsBox>(kInactiveToo);
     summary->FillFromRun(GameData::FindInstance()->heroStats);
     summary->areStatsSetUp = false; // it fills itself in anew when it is shown
 }
 
-// Called each frame after the heroes have left the page with rewards. One opens after the other; then the page turns.
+// Called each frame after the heroes have left a page on which they won rewards. Opens one after the other, and then
+// turns the page.
 void World::OpenRewardsThenTurnPage() {
     std::vector<Outcome>& outcomes = SessionData::FindInstance()->activeChallengeRewards;
     if (IsRewardOnShow(outcomes) || SessionData::FindInstance()->IsNobodyLeft()) return;
@@ -411,7 +423,7 @@ void World::OpenRewardsThenTurnPage() {
         return;
     }
     waitingForRewardsCollection = false;
-    LeaveRoom();
+    LeaveRoom(); // once more, which stores the run with what the rewards have brought
     IncrementWorldSubIndex();
     InitGoToNextWorld();
 }
@@ -422,8 +434,8 @@ void World::IncrementWorldSubIndex() {
     if (isAtFair && worldSubIndex == 1) worldSubIndex = kMainBossPage; // its visitors have little time
 }
 
-// Shows the screen that leads on from the finished page: the end of the book, the main boss, or a page that turns.
-// worldSubIndex is that of the next page already.
+// The first step to the next page, whose number worldSubIndex is by now. Shows the screen that leads there: the end of
+// the book, the main boss, or a page that turns. Behind that screen GoToNextWorld makes the page.
 void World::InitGoToNextWorld() {
     isDoneLoading = false;
     needToLoadLevels = false; // until the next page is there
@@ -458,32 +470,28 @@ void World::LetLostRunEnd() {
     }
 }
 
-// Called each frame while the page turns. Once its picture covers the room, the next page is made behind it.
+// Called each frame while the page turns. Makes the next one once the turning page covers the room.
 void World::MakeNextPageWhenCovered() {
     const bool isRoomCovered = PageTurn()->GetComponent<Animator>()->StateTime() >= 1;
-    if (!isRoomCovered) return;
-    const bool isHard = GameData::FindInstance()->gameMode == GameData::GameMode::Hard;
-    const bool mustChooseSkillFirst = isHard && SkillSelection::IsOpen();
-    if (mustChooseSkillFirst) return;
-    const bool isHostsPageMissing = Cutscene::WaitForHostsPage(); // a client has no page of its own
+    if (!isRoomCovered || MustChooseSkillFirst()) return;
+    const bool isHostsPageMissing = Cutscene::WaitForHostsPage(); // tells the player of a client what it waits for
     if (isHostsPageMissing) return;
 
-    if (isTutorial) autoSkipCutscene = true;
+    if (isTutorial) autoSkipCutscene = true; // after a lesson
     goingToNextWorld = false;
     GoToNextWorld();
     OnEnterLevel();
     CheckIsSketchbook();
     GameOptions::UpdateDynamicLightsQualityValue();
-    isWaitingForKeyInput = true;          // it opens in the next frame,
-    if (autoSkipCutscene) OpenNextPage(); // or, after a lesson, at once
+    isWaitingForKeyInput = true; // so TurnPage opens the new page in the next frame
+    if (autoSkipCutscene) OpenNextPage();
 }
 
-// Lets the cutscene lead into the next page, which is made. A player who still chooses a skill does that first: then
-// this is called again in the next frame.
+// Called each frame once the next page is made. Lets the cutscene show it, as soon as nobody chooses a skill any more.
 void World::OpenNextPage() {
     if (SkillSelection::IsOpen()) return;
+    isWaitingForKeyInput = false; // the page is open, so this isn't called again
     GameMaster::gm->musicManager->delaySoundtrackChange = false;
-    isWaitingForKeyInput = false;
     StartRoutine(EnableDisableAfterAnimation());
 }
 
@@ -493,7 +501,8 @@ Routine World::EnableDisableAfterAnimation() {
     PageTurn()->GetComponent<Animator>()->SetTrigger("Ready");
 }
 
-// Begins the page that worldIndex and worldSubIndex name, or the lessons in its place.
+// Leaves the former page, and begins the one that worldIndex and worldSubIndex name. A new player gets the lessons in
+// its place, and comes to the book that he has chosen after them.
 void World::GoToNextWorld() {
     GameData& data = *GameData::FindInstance();
     const bool haveLessonsDelayedBook = worldIndex != initialWorldIndex && initialWorldIndex > 0;
@@ -502,10 +511,9 @@ void World::GoToNextWorld() {
     loadedWorldArea = 0;
     if (worldIndex == kEpilogue) data.ReachStory(GameData::StoryVariant::EpilogueEntered);
 
-    DecideOnLessons(data, worldSubIndex);
-    ChooseFirstRoom(*this, data);
+    ChooseFirstRoom(*this);
     const bool isHostsPage = TorvexMultiplayer::IsClient();
-    if (isHostsPage) data.continuingLastGame = true; // it is read like that of a stored run
+    if (isHostsPage) data.continuingLastGame = true; // so it is read like that of a stored run
     OnGoToNextWorld();
     BeginPage();
 }
@@ -542,8 +550,8 @@ void World::BeginNewPage() {
     if (hub.isOnlineMultiplayer) hub.clientNeedsNextPageWorldData = true;
 }
 
-// Called between two pages. Finishes the former one, and gives the heroes and the statistics what the next one brings.
-// worldSubIndex is that of the next one already.
+// Called between two pages, when worldSubIndex is that of the next one already. Finishes the former page, and prepares
+// the heroes and the statistics for the next one.
 void World::OnGoToNextWorld() {
     Collectible::Deliver(); // a friend hears of the last drops when he has left the room already
     World& world = *FindInstance();
@@ -556,20 +564,19 @@ void World::OnGoToNextWorld() {
     TorvexMultiplayer::Get()->UpdateLobbyStatus();
 }
 
-// Generates a page, and draws its map. The generator makes the heroes' first room the current one.
+// Generates the page that begins with the room named WorldGenerator::initialLevel, and draws its map. The generator
+// makes that room the current one.
 void World::CreateNewWorld() {
     currentLevel = nullptr;
     loadLevelOverride = {-1, -1};
-    placeAtClosestEntrance = false;
+    placeAtClosestEntrance = false; // the heroes begin at the spawn point
     worldGenerator = std::make_shared<WorldGenerator>(*this);
     worldGenerator->Generate();
-    const bool hasOneRoom = worldSubIndex == kMainBossPage;
-    if (hasOneRoom) initialLvl = currentLevel;
     FindWorldMap();
     if (worldMap) worldMap->Generate(*this);
 }
 
-// The last step between two pages: the next one is known, and begins to load. Its map is shown meanwhile.
+// The last step between two pages. The next one has been made or read, and begins to load; its map is shown meanwhile.
 void World::FinishGoingToNextWorld() {
     LoadFirstRoom();
     if (const auto drops = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance)
@@ -636,8 +643,8 @@ void World::DestroyEnviroParticles() {
         DestroyNow(weather);
 }
 
-// Called with each new page. Brings the dead back, also a friend who has left, and gives two heroes the better health
-// of both.
+// Called with each new page, so that both heroes begin it alike: brings the dead back, also a friend who has left, and
+// gives two heroes the better health of both.
 void World::ResurrectCoOpDeadPlayerIfNeeded() {
     SessionData& session = *SessionData::FindInstance();
     ForgetHowFriendLeft(session);

@@ -258,9 +258,9 @@ void PrepareForPlay(const Room& room) {
     if (room->isSecretLevel) room->secretLevelIndex = SecretNumberIn(name);
     room->removePackages = !room->hasPackage && !room->HasBoss() && !room->isSecretLevel && !room->isStoryLevel;
 
-    const bool hasUsedUpPackage = room->packagePlacedOnMap && !room->hasPackage;
-    room->hadPackage = hasUsedUpPackage;
-    ForgetMapMarkers(*room); // only now, as the line above asks for one
+    // A room whose package was on the map and is gone has had one. That must be asked before the markers are forgotten.
+    room->hadPackage = room->packagePlacedOnMap && !room->hasPackage;
+    ForgetMapMarkers(*room);
     if (room->hasNinjaTarget) ReconnectContract(room);
 }
 
@@ -330,7 +330,7 @@ std::string TextWithoutStains(Level& room) {
 
 // Lists in the room's record the enemies that come back when the run is continued.
 void ListEnemies(Level& room) {
-    room.restoredEnemies = true;
+    room.restoredEnemies = true; // when the run is continued, they come from this list
     room.w02DoorsStringsList.clear();
     for (const Ref<W02Door>& door : room.doorsOnLevel)
         if (door) room.w02DoorsStringsList.push_back(ToJson(*door));
@@ -357,24 +357,45 @@ void ListContents(Level& room) {
     else
         room.enemiesStringsList.clear();
 }
+
+// Returns whether the room holds something that its record lacks. Nothing changes in a sleeping room, so once its
+// record is complete, it stays so.
+bool IsRecordOutOfDate(const Level& room, bool isAwake) {
+    const bool isSetUp = room.wasSetup && room.loadedScene;
+    if (!isSetUp) return false; // it has nothing newer than what it was stored with
+    if (isAwake) return true;
+    const bool wasNeverListed = room.numVisitedEntrances.empty(); // the list of its openings, which every room has
+    const bool lacksEnemiesForClient = IsPlayedOnline() && !room.restoredEnemies;
+    return wasNeverListed || lacksEnemiesForClient;
 }
 
-// Brings up to date what a stored run keeps of the room's scene. In a sleeping room nothing changes, so that is done
-// only once. A room that isn't set up yet has nothing newer than what it was stored with.
+// Takes the heroes of a stored run back into the room in which they were. If that can't be loaded, they begin where the
+// page begins, because their stored places are in the lost room.
+void ReturnToStoredRoom(World& world) {
+    const Room roomOfHeroes = world.GetLevelFromGridPosition(world.lastLevelBeforeSaveGridPosition);
+    if (!roomOfHeroes) {
+        world.PlacePlayerAtSpawnPoint();
+        return;
+    }
+    const bool areThereAlready = world.worldSubIndex == kMainBossPage; // which has only one room
+    if (areThereAlready) return;
+    world.LoadLevel(roomOfHeroes);
+    world.OnEnterLevel();
+    world.PlacePlayer();
+}
+}
+
+// Brings up to date what a stored run keeps of the room's scene.
 void Level::UpdateRecord() {
     const bool isAwake = CurrentRoom().get() == this;
-    const bool wasNeverListed = numVisitedEntrances.empty(); // the list of its openings, which every room has
-    const bool lacksEnemiesForClient = IsPlayedOnline() && !restoredEnemies;
-    const bool isOutOfDate = isAwake || wasNeverListed || lacksEnemiesForClient;
-    const bool isSetUp = wasSetup && loadedScene;
-    if (isOutOfDate && isSetUp) ListContents(*this);
+    if (IsRecordOutOfDate(*this, isAwake)) ListContents(*this);
     if (isAwake || bloodStainsText.empty()) bloodStainsText = ToJson(BloodStainsStructs);
 }
 
 // Returns the room's part of a stored run. Stains are most of it. To write them again for each room of the page would
 // take too long, so they are put in as they were written when the room was left.
 std::string Level::CreateJson() {
-    constexpr std::string_view kKey = "\"BloodStainsStructs\":", kNoStains = "[]";
+    constexpr std::string_view kKey = "\"BloodStainsStructs\":", kNoStains = "[]"; // as ToJson writes an empty list
     UpdateRecord();
     std::string text = TextWithoutStains(*this);
     text.replace(text.find(kKey) + kKey.size(), kNoStains.size(), bloodStainsText);
@@ -445,66 +466,56 @@ std::string_view World::HeadOf(std::string_view worldText) {
     return worldText.substr(0, worldText.find('|'));
 }
 
-// Begins the stored page: puts it in place of the one that there is, and draws its map. Its rooms are loaded later.
+// Begins the page of the stored run: puts it in place of the present one, and draws its map. Its rooms are loaded
+// later.
 void World::GetSavedWorld() {
     GenerateWorldFromJson(GameData::FindInstance()->jsonSavedWorld);
-    World& world = *FindInstance();
-    world.FindWorldMap();
-    if (world.worldMap) world.worldMap->Generate(world);
+    FindWorldMap();
+    if (worldMap) worldMap->Generate(*this);
     GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
     additiveElementsLoaded = false;
 }
 
-// Makes the page from its record, as the generator makes a new one.
+// Makes the page from its record, as the generator makes a new one. If the record can't be played, this throws before
+// anything is changed.
 void World::GenerateWorldFromJson(std::string_view worldText) {
-    const StoredPage page = ReadPage(worldText); // throws before anything is changed
-    World& world = *FindInstance();
-    FromJson(world, std::string_view(page.world)); // its size and its place in the run, which the rest needs
-    world.loadLevelOverride = {-1, -1};
-    world.worldGenerator = std::make_shared<WorldGenerator>(world);
-    world.levelsGrid = {world.worldWidth, world.worldHeight};
-    world.wasLevelFragmentVisited = page.visited;
-    world.worldLoadedFromSave = true;
-    world.loadedWorldArea = 0;
+    const StoredPage page = ReadPage(worldText);
+    FromJson(*this, std::string_view(page.world)); // its size and its place in the run, which the rest needs
+    loadLevelOverride = {-1, -1};
+    worldGenerator = std::make_shared<WorldGenerator>(*this);
+    levelsGrid = {worldWidth, worldHeight};
+    wasLevelFragmentVisited = page.visited;
+    worldLoadedFromSave = true;
+    loadedWorldArea = 0;
     for (const Room& room : page.rooms) {
-        if (world.worldIndex != kEpilogue) room->isSketchActive = false; // whatever was to end the pencil has happened
+        if (worldIndex != kEpilogue) room->isSketchActive = false; // whatever was to end the pencil has happened
         PrepareForPlay(room);
-        PutOnPage(room, world);
+        PutOnPage(room, *this);
     }
-    MarkExit(world);
+    MarkExit(*this);
 }
 
-// Called for the package of a room that is being set up in a stored run. It gets back what was stored of the package in
-// that cell, such as its offers.
+// Restores the package of a room that is being set up in a stored run: it gets back what was stored of the package in
+// that cell, such as its offers. From then on it counts as visited, because only such packages are stored.
 void World::GetOverridePackagesFromJson(float x, float y, const Ref<InteractableItem>& interactableItem) const {
     if (!interactableItem) return LogError("GetOverridePackagesFromJson() interactableItem argument null");
+    const std::string column = std::to_string(int(x)), row = std::to_string(int(y));
     const std::string& stored = GameData::FindInstance()->jsonSavedPackagesList;
     for (const std::string& entry : DeveloperTools::JsonGetListValues(stored)) {
-        const std::vector<std::string> fields = Split(entry, '$'); // as PackagesOnLevelsToJson writes them
-        const bool isOfCell =
-            fields.size() >= 4 && fields[0] == std::to_string(int(x)) && fields[1] == std::to_string(int(y));
+        const std::vector<std::string> parts = Split(entry, '$'); // column, row, class and fields
+        const bool isOfCell = parts.size() >= 4 && parts[0] == column && parts[1] == row;
         if (!isOfCell) continue;
-        Restore(*interactableItem, fields[2], fields[3]);
-        // Only packages that count as visited are stored. This one was, so the next record must hold it, too.
+        Restore(*interactableItem, parts[2], parts[3]);
         if (const Room room = GetLevelFromGridPosition({x, y})) room->visitedPackage = interactableItem;
     }
 }
 
-// The last step of continuing a stored run. All rooms of its page are loaded, and the heroes go into the one in which
-// they were.
+// The last step of continuing a stored run, when all rooms of its page are loaded. The heroes go back into theirs, and
+// from then on the run is played like any other.
 void World::OnLoadChangeScene() {
     if (!HasGrid()) return;
-    const Room roomOfHeroes = GetLevelFromGridPosition(lastLevelBeforeSaveGridPosition);
-    const bool couldNotBeLoaded = !roomOfHeroes;
-    const bool areThereAlready = worldSubIndex == kMainBossPage; // which has only one room
-    if (couldNotBeLoaded) {
-        PlacePlayerAtSpawnPoint(); // of the page's first room: the stored places are those of another one
-    } else if (!areThereAlready) {
-        LoadLevel(roomOfHeroes);
-        OnEnterLevel();
-        PlacePlayer();
-    }
-    GameData::FindInstance()->continuingLastGame = false;
+    ReturnToStoredRoom(*this);
+    GameData::FindInstance()->continuingLastGame = false; // which ends IsContinuing()
     if (worldMap) worldMap->UpdateObjectMarkers();
 
     const bool wasClosedBeforeOutro = SessionData::FindInstance()->isLastBossBeaten;

@@ -42,8 +42,8 @@
 namespace {
 using Hero = Ref<PlatformerCharacter2D>;
 
-constexpr std::nullptr_t kNoPrice = nullptr; // for World::GoTo
-constexpr size_t kSecretsRemembered = 2;     // so that the next page's secret is of another kind
+constexpr std::nullptr_t kNothingFirst = nullptr; // for World::GoTo
+constexpr size_t kSecretsRemembered = 2;          // so that the next page's secret is of another kind
 
 const std::vector<Hero>& ActiveHeroes() {
     return SessionData::FindInstance()->activePlayers;
@@ -73,7 +73,8 @@ void NoteWhoStaysBehind(Level& room, int worldIndex) {
     }
 }
 
-// Notes that the heroes have gone through that opening, and marks it in the panel's border.
+// Notes that the heroes leave the room through that opening, and marks it in the panel's border. From then on they can
+// also come back by map.
 void CountUse(LevelEntrance& entrance, Level& room) {
     const bool isFirstUse = entrance.numWasUsed == 0;
     if (isFirstUse) room.canFastTravel = true;
@@ -108,7 +109,8 @@ void GoThrough(const LevelEntrance& entrance, int opening, const World::Room& ne
     world.GoTo(next, chooseArrival);
 }
 
-// Shows in the opening that the room behind it isn't there yet. The heroes stay, and may try again.
+// Shows in the opening that the room behind it is still being loaded. The heroes stay, and may try again; their combos
+// don't run out because of that.
 void ShowLoadingAt(LevelEntrance& entrance, const World::Room& next) {
     if (entrance.loadingObject) entrance.loadingObject->SetActive(true);
     entrance.loadedLevel = next;
@@ -120,8 +122,8 @@ bool IsUncollectedDrop(const SceneObject& object) {
     return drop && !drop->isCollected;
 }
 
-// Keeps the shots in the room until the heroes are back, and also the drops if these never fade. The pool forgets them
-// meanwhile, or it would hand them out to somebody else.
+// Keeps the shots in the room until the heroes are back, and also the drops if these never fade. The pool takes them
+// off its list meanwhile, or it would hand them out to somebody else.
 void ParkPooledObjects(Level& room) {
     // A client keeps no drops: it hears of them from the host, also when both come back.
     const bool areDropsKept = Collectible::NeverFade() && TorvexMultiplayer::IsHost();
@@ -156,7 +158,7 @@ void PutToSleep(Level& room) {
     GameMaster::gm->flyingAgentsOnLevel.clear(); // those of the next room enter themselves as they wake
 }
 
-// Wakes all that is in the room's scene, and brings the heroes in.
+// Switches a room on: all that sleeps in it goes on, and the heroes are placed in it.
 void WakeUp(Scene& scene, const World& world) {
     scene.SetRootsActive(true);
     const bool isHostsPage = TorvexMultiplayer::IsClient() && world.worldLoadedFromSave;
@@ -164,7 +166,7 @@ void WakeUp(Scene& scene, const World& world) {
         for (const Ref<LevelSettings>& settings : FindAllIn<LevelSettings>(scene))
             settings->ChangeGp(); // to what the host has chosen for the room
 
-    // Tells all managers that a room begins. The World then sets the room up, if it is new, and places the heroes.
+    // Tells all managers that a room begins. One of them is the World, whose SetupLevel then places the heroes.
     FindFirstIn<CommonElementsLoader>(scene)->Restart();
 }
 
@@ -174,6 +176,16 @@ void AdjustQuality() {
     constexpr bool kWithBackgrounds = true;
     QualityAdjuster::CheckAutoAdjustment(kWithBackgrounds);
     QualityAdjuster::RefreshBackground();
+}
+
+// Notes how the room is that the heroes leave, and switches it off. Nobody sees anything meanwhile, so the game's
+// quality is adjusted, too.
+void LeaveBehind(Level& room) {
+    KeepState(room);
+    GameMaster::gm->ClearVibrations();
+    AdjustQuality();
+    GameMaster::gm->timeManager->EnterLevel();
+    PutToSleep(room);
 }
 
 // Puts camera and backdrop where the new room needs them, because they would glide over from the former one.
@@ -225,7 +237,8 @@ void ApplyEpilogueSetting() {
         if (const auto chooser = root->GetComponentInChildren<ChooseEpilogueSettingVariant>()) chooser->Start();
 }
 
-// Ends what belonged to the former room, so that nothing of it goes on in the next one.
+// Called when the heroes are in the next room already. Ends what they have brought along from the former one: its
+// fight, its camera, its time, and what they were doing there.
 void EndFormerRoom(World& world) {
     GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
     constexpr float kNoDelay = 0, kSecondsToGlide = 1;
@@ -235,7 +248,7 @@ void EndFormerRoom(World& world) {
     PutMapAway(world.worldMap);
     EndWhatHeroesWereDoing();
     HideEnemyCount();
-    ObjectPool::Get()->DisableOnLevelExit();
+    ObjectPool::Get()->DisableOnLevelExit(); // ParkPooledObjects has noted what goes on when they are back
 }
 
 // Lets the heroes' room go on as they left it, or begin.
@@ -281,7 +294,8 @@ void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
     const bool leadsSomewhere = opening >= 0;
     if (!leadsSomewhere) return;
     const Room next = GetLevelFromGridPosition(currentLevel->GetEntranceTargetGridPosition(opening));
-    if (!next)
+    const bool isPageExit = !next; // all other openings without a room behind them are walled up
+    if (isPageExit)
         LeavePage(entrance);
     else if (IsOpenYet(*next, *this))
         GoThrough(entrance, opening, next, *this);
@@ -292,18 +306,18 @@ void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
 // Takes the heroes from their room into another one, and stores the run on the way.
 //
 // Whoever closes the game goes on in the room that he left last, as he left it: so the run is stored before anything
-// changes, and before the way takes its price. A run can't go on in a room outside the grid. On the way back from there
-// it is stored once the heroes stand in the room before it.
+// changes. A run can't go on in a room outside the grid. On the way back from there it is stored once the heroes stand
+// in the room before it.
 //
-//     the way                         its price                     where the heroes stand
-//     an opening                      -                             at the opening that matches
-//     the map                         one of their journeys         at the passage that was chosen
-//     into a secret or a narrator's   the secret counts as visited  at the room's spawn point
-//     back from there                 -                             where they stood
-void World::GoTo(const Room& next, const std::function<void()>& takePrice, const std::function<void()>& place) {
+//     the way                         `prepare`, before they arrive       `place`, after it
+//     an opening                      chooses in which one they arrive    -
+//     the map                         the same, and counts the journey    -
+//     into a secret or a narrator's   counts the secret as visited        at the room's spawn point
+//     back from there                 -                                   where they stood
+void World::GoTo(const Room& next, const std::function<void()>& prepare, const std::function<void()>& place) {
     const bool comesBackToPage = !IsOnGrid(currentLevel);
     LeaveRoom();
-    if (takePrice) takePrice();
+    if (prepare) prepare();
     LoadLevel(next);
     OnEnterLevel();
     if (place) place();
@@ -314,8 +328,8 @@ void World::GoTo(const Room& next, const std::function<void()>& takePrice, const
     DeliverAndStoreRun();
 }
 
-// The first half of every way out of a room. The heroes get what is theirs, and the run is stored if it can go on in
-// this room.
+// Called just before the heroes leave their room, whatever the way. They get what is theirs, and the run is stored if
+// it can go on in this room.
 void World::LeaveRoom() {
     for (const Hero& hero : ActiveHeroes())
         if (const Ref<AutoTurretPower> turret = hero->GetComponent<AutoTurretPower>()) turret->CatchPack();
@@ -328,17 +342,12 @@ void World::LeaveRoom() {
         Collectible::Deliver();
 }
 
-// Puts the heroes' room to sleep and wakes the next one, whose scene is there already. The heroes are placed in it at
-// once. That takes away the shots near them, so it must come before OnEnterLevel, which lets the others fly on.
+// Takes the heroes from their room into the next one, whose scene is loaded already, and places them there. Callers go
+// on with OnEnterLevel: the shots in the room fly on only then, when those near the heroes have been taken away.
 void World::LoadLevel(Room nextLevel) {
     const bool isAnotherRoom = nextLevel != currentLevel; // a continued run may go on in the page's first room
     if (isAnotherRoom) ComboSystem::ReleaseAll();
-    KeepState(*currentLevel);
-    GameMaster::gm->ClearVibrations();
-    AdjustQuality();
-    GameMaster::gm->timeManager->EnterLevel();
-    PutToSleep(*currentLevel);
-
+    LeaveBehind(*currentLevel);
     MakeCurrent(nextLevel);
     CheckIsSketchbook();
     SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom] = 0;
@@ -346,7 +355,8 @@ void World::LoadLevel(Room nextLevel) {
     ShowNewRoomAtOnce();
 }
 
-// The second half of every way into a room. Ends what belonged to the former one, and lets this one begin or go on.
+// Called when the heroes have just come into a room, whatever the way. Ends what belonged to the former one, and lets
+// this one begin or go on.
 void World::OnEnterLevel() {
     EndFormerRoom(*this);
     const bool isReady = currentLevel && currentLevel->wasSetup; // a page's first room is set up as this frame ends
@@ -373,7 +383,7 @@ void World::ReturnObjectsDisabledOnExitToPool(bool active, const Room& level) {
 
 // Takes the heroes back to a room of the page, to where they stood when they left it.
 void World::GoBack(const Room& room, Vec2 place) {
-    GoTo(room, kNoPrice, [&] {
+    GoTo(room, kNothingFirst, [&] {
         for (const Hero& hero : ActiveHeroes()) PlaceHero(*hero, place, float(hero->playerIndex));
     });
 }
@@ -425,20 +435,21 @@ void World::ToggleStoryLevel() {
 
 // Leads the heroes into the room in which the author waits, who is the epilogue's main boss, or back out of it.
 void World::ToggleMrScrivoLevel() {
-    const bool isInside = currentLevel->isMainBossLevel;
+    const bool isInside = currentLevel->isMainBossLevel; // the epilogue has no other such room
     if (isInside)
         LeaveNarratorsRoom();
     else
         EnterNarratorsRoom(mrScrivoLevel);
 }
 
-// Takes the heroes into a room in which somebody tells them a story, and hides the HUD meanwhile.
+// Takes the heroes into a room in which somebody speaks to them first, a narrator or the author before his fight, and
+// hides the HUD for that.
 void World::EnterNarratorsRoom(const Room& room) {
     if (!CanEnter(room)) return;
     GameplayTools::InGameUI(false);
     beforeStoryLevel = currentLevel;
-    playerPositionBeforeStory = OrFirstHero({})->Position();
-    GoTo(room, kNoPrice, [&] { PlacePlayerAtSpawnPoint(); });
+    playerPositionBeforeStory = OrFirstHero(nullptr)->Position();
+    GoTo(room, kNothingFirst, [&] { PlacePlayerAtSpawnPoint(); });
     ComboSystem::Hold(ComboHold::OutsideRoom);
 }
 
@@ -452,8 +463,8 @@ void World::LeaveNarratorsRoom() {
     GoBack(beforeStoryLevel, playerPositionBeforeStory);
 }
 
-// Takes a developer into one of the rooms in which the game's speed is measured. From then on the heroes can't die. A
-// room that isn't loaded yet only begins to load, and the developer has to ask again.
+// Takes a developer into one of the rooms in which the game's speed is measured. There is no way back, and from then on
+// the heroes can't die. A room that isn't loaded yet only begins to load, and the developer has to ask again.
 void World::ToggleBenchmarkLevel(int index) {
     if (benchmarkLevel.empty()) return; // only developers' builds have them
     const Room& room = benchmarkLevel.at(size_t(index));

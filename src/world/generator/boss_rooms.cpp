@@ -57,6 +57,13 @@ DamageSource ChooseMainBoss(int worldIndex) {
     return RandomOf(candidates);
 }
 
+// A developer may have chosen a boss of another book. Then the one with the same number comes.
+int ChooseNumberOfMainBoss(const World& world) {
+    const bool isChosenByDeveloper = world.cheatedChosenBoss != DamageSource::NotSet;
+    return DamageInfo::GetMainBossNumber(isChosenByDeveloper ? world.cheatedChosenBoss
+                                                             : ChooseMainBoss(world.worldIndex));
+}
+
 // Leaves out the bosses that this run has had, as long as another one remains.
 DamageSource ChooseMiniBoss(std::vector<DamageSource> candidates) {
     for (const DamageSource hadBefore : SessionData::FindInstance()->generatedBosses)
@@ -118,22 +125,22 @@ std::vector<DamageSource> AllBosses() {
     return all;
 }
 
-// Makes the last page of a book: a single room, in which its main boss waits.
+// Makes the last page of a book: a single room, in which one of its three main bosses waits. Both bosses and arenas are
+// numbered from 1 to 3.
 void WorldGenerator::GenerateMainBossWorld() {
-    const bool isChosenByDeveloper = world.cheatedChosenBoss != DamageSource::NotSet;
-    const DamageSource chosen = isChosenByDeveloper ? world.cheatedChosenBoss : ChooseMainBoss(world.worldIndex);
-    const int number = DamageInfo::GetMainBossNumber(chosen); // bosses and arenas of a book are numbered alike
+    const int number = ChooseNumberOfMainBoss(world);
     initialLevel = MainBossRoomName(world.worldIndex, number);
 
     world.isTutorial = false;
     const int heightOfArenas = world.worldIndex == kJungle ? 1 : 2; // all are two cells wide
     CreateGrid(2, heightOfArenas);
     const Room arena = CreateLevel(FindDescription(initialLevel), {0, 0});
-    BeginIn(arena);
-    AddLevelToWorld(arena);
     arena->isMainBossLevel = true;
-    arena->chosenBoss = DamageInfo::GetMainBossDamageSource(world.worldIndex + 1, number); // whose arena it is
-    arena->mainBoss = arena->chosenBoss;
+    arena->mainBoss = DamageInfo::GetMainBossDamageSource(world.worldIndex + 1, number);
+    arena->chosenBoss = arena->mainBoss; // until he is dead
+    AddLevelToWorld(arena);
+    BeginIn(arena);
+    world.initialLvl = arena;
     world.secretLevel = world.storyLevel = world.mrScrivoLevel = nullptr;
 }
 

@@ -24,11 +24,12 @@ std::optional<NPCType> ChooseOffer(const std::vector<NpcOffer>& offers) {
     return chosen < 0 ? std::nullopt : std::optional(offers[size_t(chosen)].type);
 }
 
-// Returns how many packages or persons a page has beyond the fewest: 0 to 3, mostly 1.
+// Returns how many packages or persons a page has beyond the fewest: 1 or 2 as a rule, sometimes none, and seldom 3.
 int RollSurplus() {
     const int first = Random(0, 2), second = Random(0, 2); // each is 0 or 1
-    const bool mayHaveThird = Random(1, 3) == 2;
-    const int third = Random(0, mayHaveThird ? 2 : 1);
+    const bool mayHaveThird = Random(1, 3) == 2;           // in one of two cases
+    const int mostOfThird = mayHaveThird ? 1 : 0;
+    const int third = Random(0, mostOfThird + 1);
     return first + second + third;
 }
 
@@ -181,17 +182,22 @@ NPCType WhoBeginsRun() {
     return GameData::HasBlueprintDelivered() && !isRhythm ? NPCType::InkmasterUnlocker : NPCType::None;
 }
 
-// Returns somebody with a challenge for the start of a later page, or None when all are over or under way.
+// Returns who waits with a challenge at the start of a later page: the General, who has those of whole pages once his
+// basic ones are complete, or the ninja, unless his last one is still running. Returns None if neither can come.
 NPCType ChooseChallenger(const World& world) {
     const GameData& profile = *GameData::FindInstance();
-    const bool hasGeneral = world.worldSubIndex <= 1 && profile.AreAllBasicGeneralChallengeComplete();
-    const bool hasNinja = !profile.AreMeleeChallengeActive();
-    return ChooseOffer({{NPCType::GeneralStartPage, 5, hasGeneral}, {NPCType::NinjaStartPage, 5, hasNinja}})
+    const bool isAmongFirstTwoPages = world.worldSubIndex <= 1;
+    const bool mayGeneralCome = isAmongFirstTwoPages && profile.AreAllBasicGeneralChallengeComplete();
+    const bool mayNinjaCome = !profile.AreMeleeChallengeActive();
+    constexpr int kEqualChance = 5;
+    return ChooseOffer({{NPCType::GeneralStartPage, kEqualChance, mayGeneralCome},
+                        {NPCType::NinjaStartPage, kEqualChance, mayNinjaCome}})
         .value_or(NPCType::None);
 }
 
-// Counts the packages of a new page, which the statistics call portals. Those of its bosses are counted already.
-void CountPackages(int placed) {
+// Begins the statistics of a new page's packages, which are called portals there: so many are placed, besides those of
+// its bosses, which are counted already, and none is opened.
+void BeginCountingPackages(int placed) {
     HeroStats& stats = GameData::FindInstance()->heroStats;
     stats[StatsNames::OnPagePlacedPortals] += placed;
     stats[StatsNames::OnPagePortalsOpened] = 0;
@@ -201,7 +207,7 @@ void CountPackages(int placed) {
 // Deals out the page's packages to random rooms that have a place for one.
 void WorldGenerator::GeneratePackages() {
     PackageDealer dealer(world);
-    if (!world.worldLoadedFromSave) CountPackages(dealer.packagesLeft);
+    if (!world.worldLoadedFromSave) BeginCountingPackages(dealer.packagesLeft);
     for (int draws = 0; draws < kMostPackageDraws && dealer.packagesLeft > 0; ++draws) {
         const Room room = RandomCell();
         if (room && PackageDealer::HasPlaceForOne(*room)) dealer.DealTo(*room);

@@ -35,33 +35,31 @@ void TakeBackBoss(DamageSource boss) {
 }
 }
 
-// Builds the page that begins with the room named initialLevel: the tutorial, the page of a main boss, or an ordinary
-// one, which a developer may begin with a boss.
+// Builds the page that begins with the room named initialLevel. A main boss's page has only one room; all others are
+// filled around their first one.
 void WorldGenerator::Generate() {
     GameData::FindInstance()->heroStats[StatsNames::OnPagePlacedPortals] = 0;
     TakeBookFromStartRoom();
     const bool isTutorial = initialLevel == kTutorialStart;
-    if (isTutorial) {
-        GenerateTutorial();
-    } else if (world.worldSubIndex == kMainBossPage) {
-        GenerateMainBossWorld(); // which is complete with its one room
+    const bool isMainBossPage = !isTutorial && world.worldSubIndex == kMainBossPage;
+    if (isMainBossPage) {
+        GenerateMainBossWorld();
         return;
-    } else {
-        CreateEmptyPage();
     }
-    world.placeAtClosestEntrance = false; // the heroes begin at the spawn point
     if (initialLevel.empty()) initialLevel = Scenes::Active().name;
-
-    CollectPool();
-    const bool beginsWithBoss = !isTutorial && world.isCheatedLevel;
-    if (beginsWithBoss)
-        GenerateCheatBossWorld(initialLevel, world.cheatedChosenBoss);
+    if (isTutorial)
+        GenerateTutorial();
     else
-        PlaceStartRoom();
+        CreateEmptyPage();
+    CollectPool();
+    PlaceFirstRoom();
     LayOutRooms();
     FinishPage();
+    world.isCheatedLevel = false; // a developer tries a boss out on one page only
 }
 
+// Takes the book from the room's name, which begins with it. The lessons, and a page without such a name, stay in the
+// book that is set.
 void WorldGenerator::TakeBookFromStartRoom() const {
     for (int book = 0; book <= kEpilogue; ++book)
         if (initialLevel.starts_with(WorldPrefix(book))) world.worldIndex = book;
@@ -76,9 +74,8 @@ void WorldGenerator::CreateEmptyPage() {
         CreateGrid(14, 9);
 }
 
-// Places all rooms of the tutorial but the first, which PlaceStartRoom adds.
+// Lays the rooms of the tutorial out in a row. The first one is missing: PlaceFirstRoom adds it, as on every page.
 void WorldGenerator::GenerateTutorial() {
-    GameData::FindInstance()->wasTutorialCompleted = true; // until the next page decides anew whether lessons are left
     world.isTutorial = true;
     CreateGrid(15, 1);
     for (const auto& [name, column] : kTutorialRoomsByColumn) {
@@ -89,17 +86,27 @@ void WorldGenerator::GenerateTutorial() {
     GenerateBenchmarkLevel();
 }
 
-// Begins the page with the arena of a boss whom a developer wants to try out.
-void WorldGenerator::GenerateCheatBossWorld(const std::string& levelName, DamageSource bossSource) {
-    const LevelDescription& description = FindDescription(levelName);
-    const Room room = CreateLevel(description, {0, float(world.worldHeight) - description.RoundedSize().y});
-    BeginIn(room);
-    room->isMainBossLevel = NameHas(levelName, "Main");
-    room->chosenBoss = bossSource;
-    AddLevelToWorld(room);
+// Places the room in which the heroes begin. A developer who wants to try a boss out begins in his arena.
+void WorldGenerator::PlaceFirstRoom() {
+    const bool beginsWithBoss = world.isCheatedLevel && !world.isTutorial;
+    if (beginsWithBoss)
+        GenerateCheatBossWorld(initialLevel, world.cheatedChosenBoss);
+    else
+        PlaceStartRoom();
 }
 
-// Lists the ordinary rooms of this book, with which the page is filled, and the chance of each.
+// Begins the page with the arena of a boss whom a developer wants to try out. The rest of it is filled as usual.
+void WorldGenerator::GenerateCheatBossWorld(const std::string& levelName, DamageSource bossSource) {
+    const LevelDescription& description = FindDescription(levelName);
+    const Vec2 topLeft{0, float(world.worldHeight) - description.RoundedSize().y};
+    const Room arena = CreateLevel(description, topLeft);
+    BeginIn(arena);
+    arena->isMainBossLevel = NameHas(levelName, "Main"); // a part of the names of their arenas
+    arena->chosenBoss = bossSource;
+    AddLevelToWorld(arena);
+}
+
+// Collects the pool with which the page is filled: the ordinary rooms of this book, and the chance of each.
 void WorldGenerator::CollectPool() {
     currentWorldLevels.clear();
     chancesInFill.clear();
@@ -114,7 +121,7 @@ void WorldGenerator::CollectPool() {
     }
 }
 
-// Puts the room in which the heroes begin on the page, and decides who waits there.
+// Puts the room in which the heroes usually begin on the page, and decides who waits there.
 void WorldGenerator::PlaceStartRoom() {
     const LevelDescription& description = FindDescription(initialLevel);
     const Vec2 topLeft{0, float(world.worldHeight) - description.RoundedSize().y};
@@ -124,7 +131,7 @@ void WorldGenerator::PlaceStartRoom() {
     world.initialLvl->forceNoEnemies = true;
     AddLevelToWorld(world.initialLvl);
     GenerateFirstRoomNpc();
-    world.lastPageHasChallenge = world.initialLvl->hasNPC != NPCType::None;
+    world.lastPageHasChallenge = world.initialLvl->hasNPC != NPCType::None; // so the next page begins without one
 }
 
 // The heroes come into this room first. From now on the generator finds it as the current one.
@@ -162,21 +169,20 @@ void WorldGenerator::DestroyLayout() {
     }
 }
 
-// Called when the rooms of the grid are certain. Adds the rooms outside the grid, and decides what is in
-// them all.
+// Called when all rooms of the grid are connected. Adds what depends on that: the exit, the rooms that are entered
+// through portals, and what is in the rooms.
 void WorldGenerator::FinishPage() {
-    const bool isEpilogueStory = initialLevel.starts_with("W04") && NameHas(initialLevel, "Story");
-    const bool isThinnedOut = !IsComicBook() && !isEpilogueStory;
-    if (isThinnedOut) RemoveEpilogueLevels();
-    if (IsComicBook()) MarkExit();
+    const bool beginsInStoryRoom = NameHas(initialLevel, "Story");
+    if (IsComicBook())
+        MarkExit();
+    else if (!beginsInStoryRoom)
+        RemoveEpilogueLevels();
 
-    world.secretLevel = world.storyLevel = world.mrScrivoLevel = nullptr;
+    world.secretLevel = world.storyLevel = world.mrScrivoLevel = nullptr; // those of the last page
     if (HasSpecialRooms() && !world.isTutorial) CreateRoomsOffGrid();
     GenerateBenchmarkLevel();
     FillRooms();
-
     world.enteredEntranceWorldPosition = {-100, 0}; // the heroes have come through no opening yet
-    world.isCheatedLevel = false;                   // a developer's wish is for one page
 }
 
 // A comic's page is left at the bottom right.
@@ -210,7 +216,6 @@ const LevelDescription& WorldGenerator::FindDescription(std::string_view name) c
     throw GameError(Join("the room catalogue has no room ", name));
 }
 
-// Returns the rooms of the pool that are wanted.
 // Returns those rooms of the pool that are wanted.
 auto WorldGenerator::PoolWhere(const std::function<bool(const LevelDescription&)>& isWanted) const -> Descriptions {
     Descriptions wanted;

@@ -54,7 +54,8 @@ bool OpenPair(Level& room, int entrance, Level& next) {
     return false;
 }
 
-// Keeps this room and those on the way to it from where the last search began. Returns how many cells that adds.
+// Keeps this room and those on the way to it from where the last Spread began, when the epilogue's page is thinned out.
+// Returns how many cells that adds.
 int KeepWayTo(Level* room) {
     int cells = 0;
     while (room && !room->isImportantInEpilogue) { // from a room that is kept already, the rest of the way is, too
@@ -67,7 +68,7 @@ int KeepWayTo(Level* room) {
 }
 
 // Fills the page with ordinary rooms. Some are scattered first, while there is space for large ones; then every gap is
-// closed.
+// closed, cell by cell.
 void WorldGenerator::Fill() {
     for (int i = 0; i < kScatteredTries; ++i) {
         const int column = 2 * Random(0, world.worldWidth / 2);
@@ -94,12 +95,14 @@ float WorldGenerator::ChanceInFill(const LevelDescription& description) const {
     return chance;
 }
 
-// Tries random rooms of the pool in this cell until one fits. Returns whether the cell is filled.
+// Fills this cell, unless a room stands there already: tries random rooms of the pool until one fits. Returns whether
+// the cell is filled.
 bool WorldGenerator::GenerateLevel(int iX, int iY, int maxAttempts) {
-    if (world.levelsGrid.At(iX, iY)) return true;
+    const bool isFilledAlready = bool(world.levelsGrid.At(iX, iY));
+    if (isFilledAlready) return true;
     if (currentWorldLevels.empty()) throw GameError(Join("the catalogue has no rooms for book ", world.worldIndex + 1));
 
-    std::vector<Room> madeForCell(currentWorldLevels.size()); // in the order of the pool
+    std::vector<Room> madeForCell(currentWorldLevels.size()); // one for each of the pool, made when it is first tried
     for (int tries = 0; tries < maxAttempts; ++tries) {
         const int drawn = Random(0, int(currentWorldLevels.size()));
         if (TryInCell({float(iX), float(iY)}, drawn, madeForCell[drawn])) return true;
@@ -164,9 +167,9 @@ bool WorldGenerator::RespectsPageEdges(const Level& level) const {
     return hasExit || !needsExit;
 }
 
-// Returns whether the room fits where it is to stand: its cells are free, and each open entrance leads to an open one
-// of the neighbour, and back. Each room counts how often an entrance didn't fit, and walls it up after a thousand
-// times. So a gap that no room could fill becomes one that can be filled.
+// Tries the room where it is to stand. Returns whether its cells are free, and each open entrance leads to an open one
+// of the neighbour, and back. Trying also wears entrances down: each room counts how often one of its own didn't fit,
+// and walls it up after a thousand times. So a gap that no room could fill becomes one that can be filled.
 bool WorldGenerator::CanLevelBePlaced(Level& level) {
     if (!AreCellsFree(level.gridPosition, level.gridSize) || !RespectsPageEdges(level)) return false;
     const CellBox box(level.gridPosition, level.gridSize);
@@ -178,16 +181,18 @@ bool WorldGenerator::CanLevelBePlaced(Level& level) {
     return true;
 }
 
-// Returns whether the room fits beside the one in this cell, if there is any.
+// Returns whether the room fits beside the one in this cell, if there is any. Part of CanLevelBePlaced.
 bool WorldGenerator::AlignsWithNeighbor(Level& level, int gridX, int gridY) {
     if (!world.levelsGrid.Has(gridX, gridY)) return true;
     const Room& neighbour = world.levelsGrid.At(gridX, gridY);
     if (!neighbour) return true;
     // Rooms of one family look alike, and don't stand side by side if there are enough others.
     const bool checkFamily = currentWorldLevels.size() > kPoolOfFewRooms;
-    // The neighbour is asked first: it stays, so it is the one that has to count the entrances that never fit.
-    const bool isAnswered = neighbour->AlignsWith(level, checkFamily);
-    return isAnswered && level.AlignsWith(*neighbour, checkFamily);
+    // Whoever is asked counts his own entrance that doesn't fit. The neighbour comes first: it stays, so it has to
+    // count on, while the new room is only one of many that are tried.
+    const bool doesNeighbourAgree = neighbour->AlignsWith(level, checkFamily);
+    if (!doesNeighbourAgree) return false;
+    return level.AlignsWith(*neighbour, checkFamily);
 }
 
 // Returns the room to which an entrance leads; none if the entrance is closed.
@@ -223,8 +228,8 @@ std::vector<WorldGenerator::Room> WorldGenerator::Spread(const Room& from,
     return reached;
 }
 
-// Connects all rooms, by opening one entrance after the other until each can be reached. Returns false if that isn't
-// possible, or if the page has a gap.
+// Opens one entrance after the other until every room can be reached. Returns false if that isn't possible, or if the
+// page has a gap: then the page is laid out anew.
 bool WorldGenerator::TestReachability() {
     const std::vector<Room>& cells = world.levelsGrid.array2DAsList;
     const bool hasGap = std::ranges::find(cells, nullptr) != cells.end();
@@ -243,7 +248,8 @@ bool WorldGenerator::TestReachability() {
     }
 }
 
-// Opens one way from the rooms that the last search reached to one that it didn't. Returns false if there is none.
+// Opens a way from the rooms that the last Spread reached to a random one that it didn't. Returns false if there is
+// none.
 bool WorldGenerator::TryOpenLevel() {
     std::vector<Level*> candidates = ListCutOffNeighbours();
     while (!candidates.empty()) {
@@ -289,7 +295,8 @@ void WorldGenerator::RemoveEpilogueLevels() {
         if (!room->isImportantInEpilogue) RemoveLevelFromWorld(room);
 }
 
-// Keeps ways to random cells at the right and the bottom edge, in turns, until the page is large enough.
+// Keeps the ways from the start to random rooms at the bottom and the right edge, in turns, until the page is large
+// enough.
 void WorldGenerator::KeepSideBranches(int keptCells) {
     int branches = 0;
     while (keptCells <= kEpilogueArea && branches < kMostSideBranches) {
@@ -297,7 +304,8 @@ void WorldGenerator::KeepSideBranches(int keptCells) {
         const int column = isAtRightEdge ? world.worldWidth - 1 : Random(0, world.worldWidth);
         const int row = isAtRightEdge ? Random(0, world.worldHeight) : 0;
         const Room& end = world.levelsGrid.At(column, row);
-        if (end && end->HasBoss()) continue; // the way to him is kept already
+        const bool isKeptAlready = end && end->HasBoss();
+        if (isKeptAlready) continue; // draws another one at the same edge
         ++branches;
         Log("Adding important level, area ", keptCells);
         keptCells += KeepWayTo(end.get());

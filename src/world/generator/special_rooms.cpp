@@ -106,6 +106,12 @@ int CountSketchTraps() {
     return count;
 }
 
+// Returns how many rooms of a page are to be dark: 1 to 5, but none on half the pages.
+int RollDarkRooms() {
+    const bool hasDarkness = Random(0, 2) != 0;
+    return hasDarkness ? Random(1, 6) : 0;
+}
+
 bool MayBeDark(const Level& room, int firstColumn) {
     const bool isStage = room.hasNPC == NPCType::General || room.hasNPC == NPCType::MrScrivo || room.isSketchTrapLevel;
     return !isStage && room.gridPosition.x >= float(firstColumn);
@@ -131,7 +137,7 @@ void WorldGenerator::PlaceSpecialRooms() {
     if (leadsToMainBoss) GenerateExitLevel();
     if (!world.isTutorial) {
         GenerateBosses(wantedBosses);
-        PlaceChallengers();
+        PlaceGeneralAndMonster();
     }
 }
 
@@ -143,13 +149,13 @@ void WorldGenerator::PlaceStoryAndTreasure() {
     if (Rolls(kGoldChance)) GenerateGoldLevel();
 }
 
-// Places the General with a challenge, and the monster that pretends to be a package. Either may stay away.
-void WorldGenerator::PlaceChallengers() {
+// Places the General with a challenge, and the monster that pretends to be a package. Each of them comes by chance.
+void WorldGenerator::PlaceGeneralAndMonster() {
     PlaceGeneralByChance();
-    const bool hasEverDied = GameData::FindInstance()->heroStats.GetDeaths() >= 1; // new players are spared
-    const bool comesMonster = Rolls(ChaosChance()) && hasEverDied;
-    const bool wasMonsterInBook = world.chaosMonsterWorld == world.worldIndex;
-    if (comesMonster && !wasMonsterInBook) GenerateChaosPackageMonsterLevel();
+    const bool wantsToCome = Rolls(ChaosChance());
+    const bool isNewPlayer = GameData::FindInstance()->heroStats.GetDeaths() < 1;
+    const bool wasInThisBook = world.chaosMonsterWorld == world.worldIndex;
+    if (wantsToCome && !isNewPlayer && !wasInThisBook) GenerateChaosPackageMonsterLevel();
 }
 
 // Places the pieces of the story that are told on this page, and that the player hasn't seen. The profile has the list,
@@ -170,8 +176,8 @@ void WorldGenerator::PlaceGeneralByChance() {
     const bool comes = Rolls(kGeneralChance) && GameData::FindInstance()->IsPersistentUpgradesMode();
     if (!comes) return;
     const GameData::ChallengeType chosen = RandomOf(challenges);
-    CompleteChallengeWithoutRoom();
-    GenerateGeneralLevel(chosen);
+    CompleteChallengeWithoutRoom(); // his later ones wait for that
+    GenerateGeneralLevel(chosen);   // places nobody if that very challenge was chosen
 }
 
 // Places the room in which the author tells a piece of the story.
@@ -185,19 +191,21 @@ void WorldGenerator::GenerateMrScrivoLevel(const GameData::StoryFragmentPlacemen
     const Vec2 cell = CellOfStory(storyRoom.placeOnPage, world);
     const Room room = PlaceWhereItFits(kTriesForARoom, [&] { return CreateLevel(*found[0], cell); });
     if (!room) return LogWarning("The page has no place for its story fragment");
-    room->isMrScrivoStoryLevel = room->isSketchPossible = true;
+    room->isMrScrivoStoryLevel = true;
+    room->isSketchPossible = true; // it is drawn in pencil while the author tells his story
     room->hasNPC = NPCType::MrScrivo;
 }
 
-// Takes the floor entrance out of the start room, so that the heroes can't miss the story room beside it.
+// Takes the floor entrance out of the start room, so that the heroes can't miss the story room beside it. The start
+// room is at the top left, so the only way that is left leads to the right.
 void WorldGenerator::AllowOnlyGoRightOnInitialLevel() {
     Level& start = *world.levelsGrid.At(0, world.worldHeight - 1);
     const std::vector<Direction>& sides = start.description.entrancesDirections;
-    int last = int(sides.size()) - 1;
-    while (last >= 0 && sides[last] != Direction::Down) --last;
-    const bool hasFloorEntrance = last >= 0;
+    int floorEntrance = int(sides.size()) - 1;
+    while (floorEntrance >= 0 && sides[floorEntrance] != Direction::Down) --floorEntrance;
+    const bool hasFloorEntrance = floorEntrance >= 0;
     if (!hasFloorEntrance) return;
-    RemoveEntrance(start, last);
+    RemoveEntrance(start, floorEntrance);
     start.isBeforeStoryInitialLevelClosedDown = true; // else a stored run would miss the entrance, and be refused
 }
 
@@ -222,10 +230,10 @@ WorldGenerator::Room WorldGenerator::CreateAtOuterWall(const LevelDescription& d
     const Vec2 size = description.RoundedSize();
     const int topRow = world.worldHeight - Round(size.y); // in which a room of that size can stand
     if (isRight) {
-        const int rowAboveExit = Random(1, topRow);
+        const int rowAboveExit = Random(1, topRow); // never topRow itself
         return CreateLevel(description, {float(world.worldWidth) - size.x, float(rowAboveExit)});
     }
-    const int rowBelowStart = Random(0, topRow - 1);
+    const int rowBelowStart = Random(0, topRow - 1); // not right below the start room either
     return CreateLevel(description, {0, float(rowBelowStart)});
 }
 
@@ -298,16 +306,20 @@ WorldGenerator::Room WorldGenerator::PlaceChallengeRoom(const LevelDescription& 
 void WorldGenerator::CreateRoomsOffGrid() {
     if (IsComicBook()) {
         const int number = DrawSecretNumber(world.worldIndex);
-        world.secretLevel = CreateOffGrid(SecretRoomName(world.worldIndex, number));
-        world.secretLevel->secretLevelIndex = number;
-        world.secretLevel->isSecretLevel = true;
+        const Room secret = CreateOffGrid(SecretRoomName(world.worldIndex, number));
+        secret->secretLevelIndex = number;
+        secret->isSecretLevel = true;
+        world.secretLevel = secret;
     } else {
-        world.mrScrivoLevel = CreateOffGrid(kFinalBossRoom);
-        world.mrScrivoLevel->isMainBossLevel = true;
-        world.mrScrivoLevel->chosenBoss = world.mrScrivoLevel->mainBoss = DamageSource::W04FinalBoss;
+        const Room arena = CreateOffGrid(kFinalBossRoom);
+        arena->isMainBossLevel = true;
+        arena->mainBoss = DamageSource::W04FinalBoss;
+        arena->chosenBoss = arena->mainBoss;
+        world.mrScrivoLevel = arena; // MrScrivo is the author, and the last boss
     }
-    world.storyLevel = CreateOffGrid(kStoryRoomByBook[world.worldIndex]);
-    world.storyLevel->isStoryLevel = true;
+    const Room story = CreateOffGrid(kStoryRoomByBook[world.worldIndex]);
+    story->isStoryLevel = true;
+    world.storyLevel = story;
 }
 
 // Makes a room that has no place on the page.
@@ -324,7 +336,7 @@ void WorldGenerator::GenerateBenchmarkLevel() {
 }
 
 // Turns a small room into a trap, in which enemies come in waves, or several rooms if the heroes have asked for more
-// chaos. Whoever beats the trap gets a blueprint if one is due.
+// chaos. Whoever beats such a trap gets a blueprint if one is due.
 void WorldGenerator::PlaceSketchTrapLevel() {
     const bool isFirstPage = world.worldSubIndex == 0;
     const bool isRhythm = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
@@ -344,13 +356,12 @@ void WorldGenerator::PlaceSketchTrapLevel() {
     }
 }
 
-// Darkens up to five connected rooms, on half the pages. A book's first page keeps its first two columns lit.
+// Darkens some connected rooms by chance. A book's first page keeps its first two columns lit.
 void WorldGenerator::PlaceDarkLevels() {
     const bool isFirstPage = world.worldSubIndex == 0;
     const int firstColumn = isFirstPage ? 2 : 0;
     const Room middle = FindRoomToDarken(firstColumn);
-    const bool hasDarkness = Random(0, 2) != 0;
-    const int wanted = hasDarkness ? Random(1, 6) : 0;
+    const int wanted = RollDarkRooms();
     if (!middle) return;
 
     const std::vector<Room> nearest = Spread(middle, [&](const Level& room) {

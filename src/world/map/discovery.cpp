@@ -51,12 +51,12 @@ void Fade(const SceneObject& marker) {
     if (const Ref<Text> label = marker.GetComponentInChildren<Text>(kInactiveToo)) label->Object().SetActive(false);
 }
 
-// Shows a dead boss's marker as it is at the end of its animation.
+// Crosses a dead boss's marker out without the animation that CrossOutBeaten plays when he has just fallen.
 void CrossOutAtOnce(const SceneObject& bossMarker) {
     const Ref<Animator> animator = bossMarker.GetComponentInChildren<Animator>(kInactiveToo);
     if (!animator) return;
     animator->SetEnabled(false);
-    bossMarker.FindChild("Killed")->GetComponent<Image>()->color = Color();
+    bossMarker.FindChild("Killed")->GetComponent<Image>()->color = Color(); // opaque, as at the end of the animation
 }
 
 bool WasBeatenInRun(DamageSource boss) {
@@ -79,7 +79,8 @@ void ShowEpilogueDoors(SceneObject& marker) {
 
 // Plays once how the marker of a boss is crossed out who has fallen since the map was drawn.
 void CrossOutBeaten(Level& room, WorldMap::IntrestPoint& boss) {
-    const bool wasJustBeaten = boss.markerObject && room.bossPlacedOnMap && !room.HasBoss();
+    const bool isMarkedAlive = boss.markerObject && room.bossPlacedOnMap; // as the map was drawn
+    const bool wasJustBeaten = isMarkedAlive && !room.HasBoss();
     if (!wasJustBeaten) return;
     boss.markerObject->GetComponentInChildren<Animator>(kInactiveToo)->SetTrigger("Killed");
     boss.visited = true;
@@ -193,13 +194,15 @@ void WorldMap::ShowExit(const EntranceImage& exit) {
     arrow->SetActive(wasVisited);
 }
 
-// Shows a passage if the heroes have been on one of its sides, or if it leads out of the page's first room.
+// Shows a passage if the heroes know it, because they have been on one of its sides or it leads out of the room in
+// which the page begins. Others are drawn clear.
 void WorldMap::ShowPassage(EntranceImage& passage) {
     const bool wasPassed =
         passage.WereCoordsVisited(EntranceImage::kFrom) || passage.WereCoordsVisited(EntranceImage::kTo);
     const bool isAtStart = passage.fromLevel->isLeftTopLevel || passage.toLevel->isLeftTopLevel;
-    passage.isOpened = wasPassed || isAtStart;
-    passage.image->color = passage.isOpened ? PassageColor(openEntrancesColorsByWorld) : kUnknownPassage;
+    const bool isKnown = wasPassed || isAtStart;
+    passage.isOpened = isKnown;
+    passage.image->color = isKnown ? PassageColor(openEntrancesColorsByWorld) : kUnknownPassage;
     PointToUnvisitedSide(passage);
 }
 
@@ -214,11 +217,12 @@ void WorldMap::PointToUnvisitedSide(const EntranceImage& passage) {
 
     const bool isOneSideUnvisited = wasFromVisited != wasToVisited;
     arrow->SetActive(isOneSideUnvisited);
-    if (!isOneSideUnvisited) std::erase(arrowsList, arrow); // the end of fast travel must not show it again
+    // While a passage is chosen, all arrows are hidden, and kept in that list to be shown again. This one must not be.
+    if (!isOneSideUnvisited) std::erase(arrowsList, arrow);
 }
 
-// Moves the marker of the package in the heroes' room to where it really stands. Until they come, it is at the middle
-// of the room.
+// Moves the marker of the package in the heroes' room from the middle of the room to where the package stands. Whatever
+// the heroes can open or use there is the package, unless it is the entrance to a secret.
 void WorldMap::MarkPackageWhereItStands() {
     const std::shared_ptr<Level> here = world->currentLevel;
     if (!here || !here->wasVisited || !here->hasPackage) return;
@@ -309,7 +313,8 @@ void WorldMap::UpdateMarkersOf(Level& room, int x, int y) {
 void WorldMap::UpdatePackageMarker(Level& room, IntrestPoint& package) {
     const bool isMonsterToKill = room.monsterTrapPackage && room.hasNinjaTarget; // which has a marker of its own
     if (isMonsterToKill) package.SetActive(false);
-    if (room.hadPackage) package.visited = true;
+    const bool wasUsedUpBeforeStoring = room.hadPackage;
+    if (wasUsedUpBeforeStoring) package.visited = true;
     const bool isSeen = room.packageSeenInGame || world->worldIndex == kEpilogue || isDevModeMapRevealed;
     if (isSeen) ShowWhoIsIn(room, package);
     if (room.hasPackage)
@@ -318,17 +323,19 @@ void WorldMap::UpdatePackageMarker(Level& room, IntrestPoint& package) {
         Fade(*package.markerObject);
 }
 
-// Gives the package the icon of whoever is in it, in place of the plain one. That happens only once.
+// Gives the package's marker the icon of whoever is in it, in place of the plain one. That happens only once.
 void WorldMap::ShowWhoIsIn(Level& room, IntrestPoint& package) {
     if (room.hasPackage) room.packageMark.npc = room.hasNPC; // for the time when it is used up
-    if (room.swapedToNpcOnMap) return;
+    const bool hasIconAlready = room.swapedToNpcOnMap;
+    if (hasIconAlready) return;
     const auto icon = std::ranges::find(packageIcons, room.packageMark.npc, &PackageIcon::npc);
     if (icon == packageIcons.end()) return;
 
     ReplacePackageMarker(package, icon->iconTemplate);
     package.visited = true;
     room.swapedToNpcOnMap = true;
-    // While a stored run is loaded, the room goes on telling by this that its package is no trap.
+    // That somebody has seen the package needn't be remembered any more. Only a stored run that is being loaded still
+    // asks for it: a package that was seen doesn't become a trap.
     if (!IsContinuing()) room.packageSeenInGame = false;
 }
 

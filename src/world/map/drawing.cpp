@@ -86,20 +86,13 @@ Asset<Sprite> WorldMap::GetMapTile(int idx, bool filled) const {
     return filled ? mapTilesFilled.at(idx) : mapTiles.at(idx);
 }
 
-// Draws the map of a new page. All of it begins hidden, and OnShow shows what the heroes know.
+// Draws the map of a new page, in place of the last one. All of it begins hidden, and OnShow shows what the heroes
+// know.
 void WorldMap::Generate(World& pageOwner) {
     world = pageOwner;
-    const int width = world->levelsGrid.sizeX, height = world->levelsGrid.sizeY;
-    mapTilesImagesGrid = ninjaTargetMarkers = epilogueDoorMarkers = {width, height};
-    packageMarkers = bossMarkers = secretMarkers = {width, height};
-    entrancesImages.clear();
-    tilesGroup = Object().FindChild("Tiles");
-    entrancesGroup = Object().FindChild("Entrances");
-    entrancesGroupFastTravel = Object().Parent()->FindChild("Enterances_FastTravelMarkers");
-    CleanIntrestPoints();
-
-    for (int x = 0; x < width; ++x)
-        for (int y = 0; y < height; ++y) {
+    ForgetLastPage();
+    for (int x = 0; x < world->levelsGrid.sizeX; ++x)
+        for (int y = 0; y < world->levelsGrid.sizeY; ++y) {
             const std::shared_ptr<Level> room = world->levelsGrid.At(x, y);
             if (!room) continue;
             PlaceTiles(x, y);
@@ -110,7 +103,19 @@ void WorldMap::Generate(World& pageOwner) {
     GeneratePlayerIcons();
     if (isDevModeMapRevealed) RevealMap();
     backgroundImage->Object().SetLocalScale({1, 1, 1});
-    inGameMap->SetActive(false);
+    inGameMap->SetActive(false); // until a player opens it
+}
+
+// Empties the map, and gives its lists the size of the new page.
+void WorldMap::ForgetLastPage() {
+    const int width = world->levelsGrid.sizeX, height = world->levelsGrid.sizeY;
+    mapTilesImagesGrid = ninjaTargetMarkers = epilogueDoorMarkers = {width, height};
+    packageMarkers = bossMarkers = secretMarkers = {width, height};
+    entrancesImages.clear();
+    tilesGroup = Object().FindChild("Tiles");
+    entrancesGroup = Object().FindChild("Entrances");
+    entrancesGroupFastTravel = Object().Parent()->FindChild("Enterances_FastTravelMarkers");
+    CleanIntrestPoints();
 }
 
 // Takes away all that was drawn of the last page.
@@ -200,7 +205,8 @@ void WorldMap::PlaceNinjaChallengeMarker(const std::shared_ptr<Level>& level, in
     ConnectTimer(*marker);
 }
 
-// Lets UpdateTimeOfContract write on that marker from now on how long the hero has for his contract.
+// Shows a clock on the marker of an enemy whom a hero has promised to kill. From now on UpdateTimeOfContract writes the
+// time there that is left for it. If no hero has such a contract any more, there is no clock.
 void WorldMap::ConnectTimer(const SceneObject& ninjaMarker) {
     ninjaMarkerTimer = nullptr;
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
@@ -212,7 +218,8 @@ void WorldMap::ConnectTimer(const SceneObject& ninjaMarker) {
     }
 }
 
-// Moves the marker to where the entrance really is, as soon as its room knows.
+// Called when the heroes discover the way to a secret in their room, whose lower left cell this is. Moves its marker
+// from the middle of the room to where it really is.
 void WorldMap::MoveSecretEnterenceOnCanvas(const SecretEntrance& secretEntrance, int iX, int iY) {
     if (!secretMarkers.Has(iX, iY)) return;
     if (const Ref<SceneObject>& marker = secretMarkers.At(iX, iY).markerObject)

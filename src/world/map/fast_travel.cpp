@@ -37,8 +37,8 @@ bool IsOnPage(const World::Room& room) {
     return World::FindInstance()->GetLevelFromGridPosition(room->gridPosition) == room;
 }
 
-// Takes the heroes on a client where the host has travelled. That may be a room which this device is still loading;
-// then the host's further messages wait until the heroes are there.
+// Takes the heroes on a client where the host has travelled. This device may still be loading that room, as it loads
+// all rooms of the page one by one. Then the host's further messages wait until the heroes are there.
 Routine FollowTraveller(Vec2 arrival, World::Room target) {
     if (!target->wasSetup) TorvexMultiplayer::Get()->ReadOnInNextRoom();
     while (!target->wasSetup) {
@@ -97,7 +97,8 @@ bool HoldsHeroes(const Level& room) {
 }
 }
 
-// Asks about the hero's own device, since a friend may use another kind.
+// Returns whether the hero's player has a pad in his hands; else he points, with a mouse or a finger. usesPad alone
+// doesn't say that: it also holds for touch controls, which aim with a stick.
 bool WorldMap::IsSteeredByPad(const Hero& hero) {
     const Ref<Controller> last = hero->controller->LastActive();
     const bool usesTouch = last && last->type == ControllerType::Custom;
@@ -135,7 +136,8 @@ void WorldMap::RefreshFastTravel(const Hero& hero) {
     LocalizedTextLabel& whyLocked = *lockedGroup->GetComponentInChildren<LocalizedTextLabel>(kInactiveToo);
     whyLocked.localizedKey = MayLead() ? "WorldMap.Locked" : "WorldMap.LedByHost";
     whyLocked.UpdateText();
-    fastTravelPadPrompt->Object().Parent()->SetActive(isPossible && IsSteeredByPad(hero));
+    const bool canBegin = isPossible && !fastTravel; // while he chooses a passage, he has begun already
+    fastTravelPadPrompt->Object().Parent()->SetActive(canBegin && IsSteeredByPad(hero));
     fastTravelPadPrompt->Object().SetActive(!UIButtons::IsHiddenForDevelopers());
     fastTravelPadPrompt->text = CommonTools::ReplaceActionIdWithSpriteKey("#Menu Other Action#", hero);
 }
@@ -149,9 +151,7 @@ void WorldMap::RefreshFastTravelCounter() {
 // Lets this hero choose a passage, from now until CancelFastTravel.
 void WorldMap::OpenFastTravel(const Hero& hero) {
     fastTravel = true;
-    loadedLevel = false; // he hasn't travelled yet
     RefreshFastTravel(hero);
-    fastTravelPadPrompt->Object().Parent()->SetActive(false); // it asked for what he does now
     InteractableItem::AssignUIControl(hero); // only his buttons choose, and they are what the prompts show
     ShowFastTravelPrompts(hero);
     CreateFastTravelButtons(hero);
@@ -214,7 +214,8 @@ bool WorldMap::CanBeChosen(const EntranceImage& passage) {
     return wasVisited && (passage.fromLevel->canFastTravel || passage.toLevel->canFastTravel);
 }
 
-// Puts a button on the passage: an arrow that points to a side on which the heroes have been.
+// Puts a button on the passage, with which this hero's player can choose it: an arrow that points to a side on which
+// the heroes have been.
 void WorldMap::CreateFastTravelButton(int passageIndex, const Hero& hero) {
     EntranceImage& passage = entrancesImages[passageIndex];
     passage.tpButtonsCreated = true;
@@ -226,6 +227,7 @@ void WorldMap::CreateFastTravelButton(int passageIndex, const Hero& hero) {
     arrow.entranceRect = passage.image->GetRect();
     arrow.scaleValue = world->worldIndex == kEpilogue ? kEpilogueIconScale : 1;
     const bool wasFromVisited = passage.WereCoordsVisited(EntranceImage::kFrom);
+    // Last, because it needs what is set above.
     arrow.PointTo(wasFromVisited ? LevelEntrance::OppositeDirection(passage.direction) : passage.direction);
     fastTravelButtons.push_back(arrow.button);
 }
@@ -239,7 +241,7 @@ void WorldMap::ClearFastTravelButtons() {
     fastTravelButtons.clear();
 }
 
-// Hides the arrows to unexplored rooms while a passage is chosen, since its buttons are arrows, too.
+// Hides the arrows to unexplored rooms while a passage is chosen, since the buttons for that are arrows, too.
 void WorldMap::DeactivateArrows() {
     arrowsList.clear();
     for (const EntranceImage& passage : entrancesImages) {
@@ -251,7 +253,7 @@ void WorldMap::DeactivateArrows() {
     }
 }
 
-// Shows them again.
+// Shows the arrows again that DeactivateArrows has hidden.
 void WorldMap::ActivateArrows() {
     for (const Ref<SceneObject>& arrow : arrowsList)
         if (arrow) arrow->SetActive(true);
@@ -272,13 +274,13 @@ void WorldMap::UpdateFastTravel() {
     if (IsChoiceOver(hero)) CancelFastTravel();
 }
 
-// Returns whether the heroes have travelled, or don't want to or can't choose any more.
+// Returns whether the heroes have travelled, which closes the map, or whether they don't want to or can't choose any
+// more.
 bool WorldMap::IsChoiceOver(const Hero& hero) const {
-    const bool haveTravelled = loadedLevel;
     const bool isMapClosing = !showMap || !IsShown() || remotePlayerWantsHideMap;
     const bool isCancelled = hero->controller->WasPressed("Cancel");
     const bool hasLostPad = !GameMaster::HasDevice(*hero); // a friend can close the plain map
-    return haveTravelled || isMapClosing || isCancelled || hasLostPad;
+    return isMapClosing || isCancelled || hasLostPad;
 }
 
 // Called each frame while a passage is chosen with a pad. The stick selects one, and a button travels there.
@@ -290,7 +292,8 @@ void WorldMap::ChooseByPad(const InputPlayer& controller) {
     if (controller.WasPressed("Submit") && !ReadingTime::IsRunning()) OnClickDoTeleportButton();
 }
 
-// A click on a passage travels at once. The choice came with the map, so the map's keys work here, too, and close both.
+// Called each frame while a passage is chosen with mouse or finger. A click on one travels at once. The choice came
+// with the map, so the map's keys close both.
 void WorldMap::ChooseByPointer() {
     const Ref<EventSystem> ui = EventSystem::Current();
     const bool isPassageChosen = ui && ui->Selected() && ui->Selected()->IsBelow(*entrancesGroupFastTravel);
@@ -298,8 +301,8 @@ void WorldMap::ChooseByPointer() {
     confirm->SetActive(isPassageChosen);
 
     const bool isClicked = Input::WasPointerPressed() && !ReadingTime::IsRunning();
-    if (isClicked) OnClickDoTeleportButton(); // does nothing unless a passage is chosen
-    wasShowMapInput = FollowMapKeys();
+    if (isClicked) OnClickDoTeleportButton(); // a click beside all passages chooses none, and does nothing
+    FollowMapKeys();
 }
 
 // Selects another button at each push of the stick: one that lies in its direction, and near.
@@ -325,33 +328,37 @@ void WorldMap::SetDefaultFastTravelButtonSelection() {
     if (playerIcons.empty()) return;
     const Vec2 hero = playerIcons[0]->Position();
     SelectBest(fastTravelButtons, [&](Vec2 position) { return (position - hero).Length(); });
-    for (const Ref<Button>& button : fastTravelButtons) ArrowOf(button)->isSelected = false;
+    DeselectArrows();
 }
 
-// Called when a player confirms his choice. Closes the map on both devices, and travels through the chosen passage.
+// Called when a player confirms his choice, by a click or a button. Travels through the chosen passage, if there is one
+// that leads into another room, and closes the map on both devices.
 void WorldMap::OnClickDoTeleportButton() {
-    const Ref<FastTravelButton> chosen = TakeChosenArrow();
+    const Ref<FastTravelButton> chosen = ChosenArrow();
+    DeselectArrows(); // so the next click has to choose anew
     const bool leadsElsewhere = chosen && TargetOf(*chosen) != world->currentLevel;
     if (!leadsElsewhere) return;
     ViewingMapMessage::Send(false);
     ControllingHero()->controller->AwaitRelease(); // in play the click may throw a grenade
     DoTeleport(*chosen);
-    loadedLevel = true; // so this frame's update ends the choice
-    HideMap();
+    HideMap(); // so UpdateFastTravel ends the choice
 }
 
-// Returns the arrow that has the focus, or else the one that was selected last. No arrow stays selected.
-Ref<FastTravelButton> WorldMap::TakeChosenArrow() {
+// Returns the arrow that has the focus. With mouse or finger none keeps it: there it is the one that was clicked last.
+Ref<FastTravelButton> WorldMap::ChosenArrow() const {
     const Ref<EventSystem> ui = EventSystem::Current();
     if (!ui) return {};
-    Ref<FastTravelButton> focused, selected;
+    Ref<FastTravelButton> clicked;
     for (const Ref<Button>& button : fastTravelButtons) {
         const Ref<FastTravelButton> arrow = ArrowOf(button);
-        if (ui->Selected() == &button->Object()) focused = arrow;
-        if (arrow->isSelected) selected = arrow;
-        arrow->isSelected = false;
+        if (ui->Selected() == &button->Object()) return arrow;
+        if (arrow->isSelected) clicked = arrow;
     }
-    return focused ? focused : selected;
+    return clicked;
+}
+
+void WorldMap::DeselectArrows() {
+    for (const Ref<Button>& button : fastTravelButtons) ArrowOf(button)->isSelected = false;
 }
 
 // Returns the room in which the heroes would arrive.
@@ -360,16 +367,18 @@ std::shared_ptr<Level> WorldMap::TargetOf(const FastTravelButton& arrow) const {
     return arrow.direction == passage.direction ? passage.toLevel : passage.fromLevel;
 }
 
-// Sends the heroes to that end of the passage to which the arrow points. Each end is an opening of its room.
+// Sends the heroes to that end of the passage to which the arrow points. Each end is an opening of its room, and the
+// map knows the one in fromLevel.
 void WorldMap::DoTeleport(const FastTravelButton& chosen) {
     showMap = false;
     const EntranceImage& passage = entrancesImages.at(chosen.index);
     const std::shared_ptr<Level> target = TargetOf(chosen);
     const Level& from = *passage.fromLevel;
-    const Vec2 openingOfFrom = from.position + from.description.entrancesPositions.at(passage.entranceIndex);
-    Vec2 arrival = openingOfFrom;
+    Vec2 arrival; // on the page
     if (target == passage.toLevel)
-        from.FindMatchingEntrance(passage.entranceIndex, *target, arrival); // replaces it, if there is one
+        from.FindMatchingEntrance(passage.entranceIndex, *target, arrival); // writes there where that one is
+    else
+        arrival = from.position + from.description.entrancesPositions.at(passage.entranceIndex);
     TravelTo(arrival, target);
 }
 
@@ -382,24 +391,25 @@ void WorldMap::TravelTo(Vec2 arrival, const std::shared_ptr<Level>& target) {
 // The journey itself, on this device: takes the heroes to an opening of that room, which costs one of their charges.
 void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_ptr<Level>& targetLevel) {
     World& page = *World::FindInstance();
-    PlatformerCharacter2D& hero = *OrFirstHero({});
+    PlatformerCharacter2D& hero = *OrFirstHero(nullptr);
     page.worldMap->soundTriggerTeleport->Play(hero.Object());
     CalmHeroes();
-    page.GoTo(targetLevel, [&] {
+    // Happens once the run is stored: whoever continues it is still in the former room, and has the charge.
+    const auto payAndChooseOpening = [&] {
         TakeCharge();
-        page.enteredEntranceWorldPosition = entranceWorldPosition; // they are placed there
-    });
+        page.enteredEntranceWorldPosition = entranceWorldPosition;
+    };
+    page.GoTo(targetLevel, payAndChooseOpening);
     Instantiate(hero.teleportParticleSystem, hero.Object())->SetLocalPosition({});
     TutorialUI::SetFollowed(TutorialUI::Hint::FastTravel);
 }
 
-// Ends the choice of a passage, also after a journey. With a pad the plain map stays open; without one the choice came
-// with the map, and both close.
+// Ends the choice of a passage, whether the heroes have travelled or not. If the map is still open, a pad goes back to
+// the plain map; without a pad the choice came with the map, and both close.
 void WorldMap::CancelFastTravel() {
     const Hero hero = ControllingHero();
     fastTravel = false;
-    loadedLevel = false;
-    EventSystem::LetBothSteer();
+    EventSystem::LetBothSteer(); // until now only this hero's buttons chose
     ClearFastTravelButtons();
     ActivateArrows();
     Object().Parent()->FindChild("Tutorial_FastTravel")->SetActive(false);

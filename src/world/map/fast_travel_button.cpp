@@ -45,30 +45,33 @@ void FastTravelButton::Start() {
     if (!WorldMap::IsSteeredByPad(player)) button->clicked.Add(*this, [this] { ChangeDirection(); });
 }
 
-// Called each frame. With a pad an arrow is selected and then turned with a button; without one it follows the pointer.
+// Called each frame. The arrow on which the player has put the focus becomes the selected one. Then a pad's button can
+// turn it; without a pad every arrow turns to the pointer when that is near.
 void FastTravelButton::Update() {
     const Ref<EventSystem> ui = EventSystem::Current();
     const bool hasFocus = ui && ui->Selected() == &button->Object();
-    wasClick = hasFocus && !isSelected;
-    if (wasClick) SelectThisAlone();
+    const bool isNewlySelected = hasFocus && !isSelected;
+    if (isNewlySelected) SelectThisAlone();
 
     if (WorldMap::IsSteeredByPad(player)) {
         const bool isTurnPressed = hasFocus && player->controller->WasPressed("MenuAdditionalAction");
-        if (isTurnPressed) TurnByPad();
+        if (isTurnPressed) TurnByPad(isNewlySelected);
     } else {
-        if (hasFocus) ui->Select({}); // the map remembers what was clicked by isSelected
+        if (hasFocus) ui->Select(nullptr); // a pointer needs no focus, and the map knows the arrow by isSelected
         FollowPointer();
     }
 }
 
-// Called when the player presses the button that turns arrows. An arrow that was selected in this very frame isn't
-// turned by its first press.
-void FastTravelButton::TurnByPad() {
-    const bool hasJustBeenSelected = wasClick && !rotable;
-    rotable = true;
-    if (!hasJustBeenSelected) ChangeDirection();
+// Called when the player presses the pad's button that turns arrows. An arrow's first press doesn't turn it if it has
+// only just selected it.
+void FastTravelButton::TurnByPad(bool isNewlySelected) {
+    const bool isFirstPress = !wasTurnPressed;
+    wasTurnPressed = true;
+    const bool hasOnlySelected = isFirstPress && isNewlySelected;
+    if (!hasOnlySelected) ChangeDirection();
 }
 
+// Selects this arrow, and deselects all others.
 void FastTravelButton::SelectThisAlone() {
     for (const Ref<Button>& other : World::FindInstance()->worldMap->fastTravelButtons)
         other->GetComponentInParent<FastTravelButton>()->isSelected = other == button;

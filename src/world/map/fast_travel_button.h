@@ -27,10 +27,9 @@ public:
 
 private:
     void TurnPicture();
-    void TurnByPad();
+    void TurnByPad(bool isNewlySelected);
     void SelectThisAlone();
     void FollowPointer();
 
-    bool wasClick = false; // it has been selected in this frame
-    bool rotable = false;  // the next press on a pad turns it
+    bool wasTurnPressed = false; // on a pad, while it had the focus
 };

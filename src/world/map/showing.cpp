@@ -95,7 +95,7 @@ void TakeClientsWish(WorldMap& map, bool wantsMap) {
     }
 }
 
-// A client opens or closes the map as its host has done.
+// Called on a client when its host has opened or closed the map. Does the same here.
 void FollowHost(WorldMap& map, bool hasOpened) {
     const WorldMap::Hero ownHero = OwnHeroOnline();
     if (hasOpened) {
@@ -150,10 +150,13 @@ void WorldMap::Update() {
     if (IsShown()) UpdateObjectMarkers();
 }
 
-// Notes in showMap whether the players of this device want to see the map. Returns whether one of its keys is held,
-// which the caller keeps in wasShowMapInput until the next frame.
-bool WorldMap::FollowMapKeys() {
-    if (DevicePopup::IsMenuCovered()) return false;
+// Called each frame. Notes in showMap whether the players of this device want to see the map, and in wasShowMapInput
+// whether one of its keys is held, for the next frame.
+void WorldMap::FollowMapKeys() {
+    if (DevicePopup::IsMenuCovered()) {
+        wasShowMapInput = false;
+        return;
+    }
     const Hero holder = FindHolderOfMapKey();
     const bool mayPeek = !fastTravel && GameOptions::FindInstance()->leftStickMapEnabled; // who travels keeps the map
     const Hero peeker = mayPeek ? FindHolderOfPeekButton() : Hero();
@@ -162,7 +165,7 @@ bool WorldMap::FollowMapKeys() {
     FollowTapOrLongPress(holder);
     if (IsShown() && IsCancelPressed()) showMap = false;
     FollowPeek(peeker);
-    return holder || peeker;
+    wasShowMapInput = holder || peeker;
 }
 
 // A tap opens the map until the next tap; a long press shows it as long as it lasts. `holder` holds the map's key now.
@@ -196,7 +199,8 @@ void WorldMap::FollowPeek(const Hero& peeker) {
     wasQuickViewMapInput = bool(peeker);
 }
 
-// Returns whether the press of the map's key is meant for another menu, or for this map's prompt for fast travel.
+// Returns whether a press of the map's key is meant for another menu, or for this map's prompt for fast travel, which
+// may be on the same button.
 bool WorldMap::AnswersSomethingElse(const Hero& presser) const {
     const bool isOtherMenuOpen = !IsShown() && Time::IsPaused();
     if (isOtherMenuOpen) return true;
@@ -207,7 +211,8 @@ bool WorldMap::AnswersSomethingElse(const Hero& presser) const {
 // Asks whether nothing that is going on now forbids the map to this hero.
 bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
     const Level& room = *world->currentLevel;
-    if (IsOffMap(room) || hero.isDead || GameOptions::FindInstance()->blockInput) return false;
+    const bool isPopupOpen = GameOptions::FindInstance()->blockInput; // and takes all keys
+    if (IsOffMap(room) || hero.isDead || isPopupOpen) return false;
 
     const Ref<SceneObject> pageTurn = Hud() ? Hud()->openNextPageCutscene : nullptr;
     const bool isPageTurning = pageTurn && pageTurn->IsActive();
@@ -219,26 +224,29 @@ bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
     return !mayIntroBegin && !isIntroShown && !IsUp(UIRoot::Get()->MainMenu());
 }
 
-// Called each frame. Opens or closes the map when showMap, which holds what the players want, isn't what they see.
-// Nobody opens it while canShowMap is false.
+// Called each frame. Asks what the players want, and opens or closes the map if that isn't what they see.
 void WorldMap::OpenOrClose() {
-    const bool isKeyHeld = FollowMapKeys();
-    const Hero hero = remotePlayerWantsShowMap ? FriendsHeroOnline() : ControllingHero();
-    const bool canBeVisible = CanBeVisible(*hero);
-    canShowMap = canBeVisible && !Time::IsPaused() && !world->isTutorial;
+    const bool wasKeyHeld = wasShowMapInput;
+    FollowMapKeys();
+    const bool isKeyInUse = wasKeyHeld || wasShowMapInput; // the second one is that of this frame by now
 
-    const bool isKeyReleased = !isKeyHeld && !wasShowMapInput; // since the last frame at least
-    wasShowMapInput = isKeyHeld;
-    const bool isVainWish = isKeyReleased && !canShowMap && !IsShown();
+    const Hero asker = remotePlayerWantsShowMap ? FriendsHeroOnline() : ControllingHero();
+    const bool canBeVisible = CanBeVisible(*asker);
+    canShowMap = canBeVisible && !Time::IsPaused() && !world->isTutorial;
+    const bool isVainWish = !isKeyInUse && !canShowMap && !IsShown();
     if (isVainWish) showMap = false; // else the map would open by itself later
     FollowFriendsWish();
 
-    if (showMap && canShowMap) {
-        if (TorvexMultiplayer::IsHost()) ShowMap(hero); // a client waits for the host's answer
-        ViewingMapMessage::Send(true);
-    } else if (!showMap && IsShown()) {
+    if (showMap && canShowMap)
+        OpenForBoth(asker);
+    else if (!showMap && IsShown())
         OnClickHideMap(canBeVisible);
-    }
+}
+
+// Opens the map on both devices. A client only asks its host for that, in each frame until the host has opened it.
+void WorldMap::OpenForBoth(const Hero& opener) {
+    if (TorvexMultiplayer::IsHost()) ShowMap(opener);
+    ViewingMapMessage::Send(true);
 }
 
 // On a host: takes over what its client wants, whose message has left that here.
@@ -264,8 +272,8 @@ void WorldMap::OfferFastTravelByPad(const Hero& hero) {
     if (isAsked && MayTravel()) OpenFastTravel(hero);
 }
 
-// With mouse or finger the choice of a passage begins as soon as the map is open. If nobody may travel now, the map
-// only has a button that closes it.
+// Called each frame while the map is open. With mouse or finger the choice of a passage begins at once. While nobody
+// may travel, the map only has a button that closes it.
 void WorldMap::OfferFastTravelByPointer(const Hero& hero) {
     const Ref<SceneObject>& back = Prompts().LeftButtons.at(0);
     const Ref<SceneObject>& confirm = Prompts().RightButtons.at(0);
@@ -276,7 +284,7 @@ void WorldMap::OfferFastTravelByPointer(const Hero& hero) {
         Prompts().DeactivateButton(confirm);
 }
 
-// Opens the map and pauses the game. An open map is only brought up to date.
+// Opens the map on this device, and pauses the game. It may be open already: then it is only brought up to date.
 void WorldMap::ShowMap(const Hero& opener) {
     showMap = true;
     // A friend far away may have opened it, but here it answers to the keys of a hero who is played here.
@@ -294,7 +302,7 @@ void WorldMap::ShowMap(const Hero& opener) {
     inGameMap->SetActive(true);
     Slide(*inGameMap, kIn);
     canvas->SetEnabled(true);
-    const bool isSurprise = opens && !opener->isLocalPlayer;
+    const bool isSurprise = opens && !opener->isLocalPlayer; // this player may still be pressing buttons of the fight
     if (isSurprise) inGameMap->GetComponent<ReadingTime>()->Begin(kSurprise);
 
     GameplayTools::InGameUI(false);
@@ -316,13 +324,14 @@ void WorldMap::ShowHints() {
     sheet.FindChild("Tutorial")->SetActive(isLesson);
 }
 
-// Closes the map on this device alone.
+// Closes the map on this device alone, and lets the game go on. The HUD comes back with it, except while the page's
+// rooms are still being loaded: then it comes at the end of that.
 void WorldMap::HideMap() {
     showMap = false;
     Slide(*inGameMap, !kIn);
     const World& page = *World::FindInstance();
     const bool isPageLoading = !page.isDoneLoading && page.canStartLoading && page.needToLoadLevels;
-    if (!isPageLoading) GameplayTools::InGameUI(true); // else the end of the loading does it
+    if (!isPageLoading) GameplayTools::InGameUI(true);
     inGameMap->SetActive(false);
     GameMaster::gm->UnPause(inGameMap); // gives the heroes their speed back, before a journey stops them
     canvas->SetEnabled(false);
@@ -335,7 +344,8 @@ void WorldMap::Abandon() {
     if (IsShown()) HideMap();
 }
 
-// A player wants to close the map. The host does so on both devices, and a client only asks him to.
+// Called when a player wants to close the map, by whatever key or button. The host does so on both devices, and a
+// client only asks him to.
 void WorldMap::OnClickHideMap(bool canBeVisible) {
     if (TorvexMultiplayer::IsHost()) {
         HideMap();
