@@ -48,25 +48,22 @@ Ref<PlatformerCharacter2D> VisitorOf(const Collider& collider) {
     return IsHeroTrigger(collider) ? collider.GetComponentInParent<PlatformerCharacter2D>(kInactiveToo) : nullptr;
 }
 
-// Called when an item is used up. The map and a stored run ask the room whether anything is left in it.
+// The map and a stored run ask the room who and what can still be used in it. Called when an item there is used up.
 void StrikeFromRoom(const InteractableItem& item, bool leavesRoomEmpty) {
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool wasNeverInRoom = &item.Object().GetScene() != &Scenes::Active(); // like a reward that a hero carries
     if (!room || wasNeverInRoom) return;
-    if (item.isMonsterTrap) room->monsterTrapPackage = true;
+    if (item.isMonsterTrap) room->monsterTrapPackage = true; // the box was a monster
 
     const bool isPersonLeaving = std::ranges::count(kLeavingNpcs, room->hasNPC) > 0;
-    if (leavesRoomEmpty || isPersonLeaving) {
-        room->hasNPC = NPCType::None;
-        room->hasPackage = false;
-        return;
-    }
-    const size_t boxes = FindAllIn<Package>(Scenes::Active()).size(); // with the one that is used up
-    if (boxes <= 1) room->hasPackage = false;
+    const bool isNobodyLeft = leavesRoomEmpty || isPersonLeaving;
+    const bool hasOtherBox = FindAllIn<Package>(Scenes::Active()).size() > 1; // a used one is still among them
+    if (isNobodyLeft) room->hasNPC = NPCType::None;
+    if (isNobodyLeft || !hasOtherBox) room->hasPackage = false;
 }
 
-// Only the rooms of bosses keep their packages and people in trailers.
-bool IsLeftOutOfTrailer() {
+// In trailers, boxes and people are only seen in the rooms of bosses.
+bool IsRoomClearedForTrailer() {
     if (!IsTrailerBuild()) return false;
     const Level& room = *CurrentRoom();
     const bool isOfBoss = room.HasBoss() || room.isMainBossLevel;
@@ -92,14 +89,14 @@ void FindParts(InteractableItem& item) {
     if (!item.levelSettings) item.levelSettings = FindFirstIn<LevelSettings>(Scenes::Active(), Inactive::Include);
 }
 
-// The bubble names the button of a hero who stands at the item, and always that of a hero played on this device.
+// Returns the hero whose button the bubble has to name. The friend of an online game reads his own device, so here it
+// is always a hero who is played on this one.
 Ref<PlatformerCharacter2D> ReaderOfBubble(const InteractableItem& item) {
     const std::vector<InteractableItem::Hero>& heroesThere = item.playersInRange;
     const bool hasServedHeroLeft = !heroesThere.empty() && !std::ranges::count(heroesThere, item.player);
     const Ref<PlatformerCharacter2D> user = hasServedHeroLeft ? heroesThere.front() : item.player;
-    if (user->isLocalPlayer) return user;
-    const int otherHero = 1 - user->playerIndex;
-    return SessionData::FindInstance()->players.at(otherHero);
+    const int otherHero = 1 - user->playerIndex; // there are two
+    return user->isLocalPlayer ? user : SessionData::FindInstance()->players.at(otherHero);
 }
 
 // Returns whether the item's bubble is for anybody here. A hero at the secret entrance reads the one there instead.
@@ -128,11 +125,12 @@ void MarkRoomOnMap() {
     if (world.worldMap) world.worldMap->UpdateObjectMarkers();
 }
 
-// A stored run keeps the contents of one item for each room. Secret entrances and carried rewards belong to no room.
+// A stored run keeps the contents of one item for each room, whether a hero has visited it or not. Secret entrances and
+// rewards that heroes carry have none that it would need.
 void RememberForStoredRun(InteractableItem& item) {
-    Ref<InteractableItem>& remembered = CurrentRoom()->visitedPackage;
+    Ref<InteractableItem>& itemOfRoom = CurrentRoom()->visitedPackage;
     const bool belongsToRoom = !As<SecretEntrance>(&item) && !item.challengeRewardPackage;
-    if (belongsToRoom && !remembered && !item.isGoingToBeDestroyed) remembered = item;
+    if (!itemOfRoom && belongsToRoom && !item.isGoingToBeDestroyed) itemOfRoom = item;
 }
 
 // The secret entrance is used with the same button, and a hero may stand at both.
@@ -147,11 +145,11 @@ bool IsMapOrMenuOpen() {
     return isMapOpen || UIRoot::Get()->MainMenu()->Object().IsActive();
 }
 
+// Some items have a sound of their own. In builds that leave those out, all sound the same.
 void PlayOpeningSound(const InteractableItem& item) {
-    const bool hasOwnSound =
-        item.packageOpenSound && !GameData::FindInstance()->BuildVersion()->disableNonMiddlewareSounds;
-    const Ref<SoundTrigger> sound =
-        hasOwnSound ? item.packageOpenSound : PrefabReference::GetInstance()->soundTriggerPackageOpen;
+    const bool allowsOwnSounds = !GameData::FindInstance()->BuildVersion()->disableNonMiddlewareSounds;
+    Ref<SoundTrigger> sound = PrefabReference::GetInstance()->soundTriggerPackageOpen;
+    if (item.packageOpenSound && allowsOwnSounds) sound = item.packageOpenSound;
     sound->Play(item.Object());
 }
 
@@ -178,11 +176,12 @@ void InteractableItem::Enabled() {
 void InteractableItem::Start() {
     wasStartCalled = true;
     storedItems = GetFinalPossibleItemsList();
+    // Shops roll their wares before anybody comes, and what suits depends on the hero.
     if (!player) player = OrFirstHero(SessionData::FindInstance()->GetRandomAlivePlayer());
     FindParts(*this);
     RollTraps(); // the room's settings, which were just found, may forbid them
     Texts::WhenLanguageChanged().Add(*this, [this] { RefreshLocalizedText(); });
-    if (IsLeftOutOfTrailer()) Object().SetActive(false);
+    if (IsRoomClearedForTrailer()) Object().SetActive(false);
 }
 
 // The start of a derived class may have disarmed the traps.
@@ -263,6 +262,7 @@ void InteractableItem::RefreshLocalizedText() {
 // Called in each frame. The item notices who comes near, offers itself to him, and is used when he presses the button.
 void InteractableItem::Update() {
     if (!CurrentRoom()) return;
+    if (challengeRewardPackage) ReserveUseButton();
     OfferToHeroes();
     const bool isSomeoneClose = IsInSightOfHero(*this);
     if (isSomeoneClose) BeNoticed();
@@ -275,17 +275,17 @@ void InteractableItem::Update() {
     if (isAskedFor && !IsAskingForSecretRoom(*player)) Use();
 }
 
-// Decides whether the item can be used by those who stand there. A sound says when it begins to offer itself.
+// Decides in each frame whether the item offers itself to those who stand there. A sound says when it begins to.
 void InteractableItem::OfferToHeroes() {
     const bool isSomeoneThere = !playersInRange.empty();
-    showGUI = isSomeoneThere && (!challengeRewardPackage || IsLastWon()); // rewards are opened one after the other
-    if (challengeRewardPackage) ReserveUseButton();
+    const bool isItsTurn = !challengeRewardPackage || IsLastWon(); // rewards are opened one after the other
+    showGUI = isSomeoneThere && isItsTurn;
 
-    const bool hasAppeared = showGUI && !wasShowGUI;
-    const bool hasGone = !showGUI && wasShowGUI;
-    if (hasAppeared)
+    const bool begins = showGUI && !wasShowGUI;
+    const bool ends = !showGUI && wasShowGUI;
+    if (begins)
         SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_UpgradeBox_InfoAppear", kCallVolume);
-    if (hasGone) AndroidInput::OfferUseButton(false);
+    if (ends) AndroidInput::OfferUseButton(false);
     wasShowGUI = showGUI;
 }
 
@@ -330,24 +330,26 @@ bool InteractableItem::IsLocked() const {
     return !wasStartCalled || (isSkullTrap && !afterTrap) || isMonsterTrap || IsShielded() || isGoingToBeDestroyed;
 }
 
-// Called when a hero wants to use the item. Only the host opens it, and a client asks for that. If it is a
-// trap, the first attempt springs that.
+// Called when a hero wants to use the item. The first attempt on a trap springs that instead.
 void InteractableItem::Use() {
-    const bool isHost = TorvexMultiplayer::IsHost();
-    if (IsLocked()) {
-        const bool springsTrap = isSkullTrap && !afterTrap;
-        if (isHost && springsTrap) EnableSkullTrap();
-    } else if (isHost) {
+    if (TorvexMultiplayer::IsClient()) return AskHostToOpen();
+    const bool isTrapSet = isSkullTrap && !afterTrap;
+    if (!IsLocked())
         OpenPackage();
-    } else {
-        InteractableItemUsedMessage::Send(player->playerIndex, *this);
-    }
+    else if (isTrapSet)
+        EnableSkullTrap();
 }
 
-// Called in each frame by everything that can be used. Returns true when a hero has just asked for it: he is `player`
-// then, and nothing covers the room.
+// Only the host opens items, for both devices. Traps need no message: it sees the client's presses, and springs them.
+void InteractableItem::AskHostToOpen() {
+    if (!IsLocked()) InteractableItemUsedMessage::Send(player->playerIndex, *this);
+}
+
+// Called in each frame by everything that can be used. Returns true when a hero has just pressed the button for it, and
+// nothing covers the room. He is `player` then. The item also gets into the stored run here, even if nobody ever uses
+// it.
 bool InteractableItem::CanOpenInteractableItem() {
-    RememberForStoredRun(*this); // even if nobody ever uses it
+    RememberForStoredRun(*this);
     if (!showGUI) return false;
     const bool isAskedFor = CheckPlayerInput();
     return isAskedFor && !IsMapOrMenuOpen();
@@ -359,22 +361,27 @@ bool InteractableItem::MayHeroesOpen() {
            !SessionData::FindInstance()->IsNobodyLeft();
 }
 
-// The first hero beside the item who presses the use button becomes `player`, whom it serves. Returns whether one did.
+// Returns whether a hero beside the item presses the use button. The item serves him from now on.
 bool InteractableItem::CheckPlayerInput() {
     if (!MayHeroesOpen()) return false;
+    const Hero asking = FindWhoPressesUse();
+    if (!asking) return false;
+    const bool wasFriendFaster = bool(InteractableItemUI::Shown()); // his window has opened in this very frame
+    if (wasFriendFaster) return false;
+    player = asking;
+    return true;
+}
+
+// Returns the first hero beside the item who presses the use button, if any does. A touch screen only has that button
+// while there is a use for it.
+InteractableItem::Hero InteractableItem::FindWhoPressesUse() const {
     for (const Hero& hero : playersInRange) {
         const bool isBlocked = hero->blockUseInput && !challengeRewardPackage; // a reward only blocks all else
         const bool mayUse = !hero->isDead && !isBlocked;
-        AndroidInput::OfferUseButton(mayUse); // a touch screen has no such button otherwise
-        const bool isAsking = mayUse && hero->userControl->PressesUse();
-        if (!isAsking) continue;
-
-        const bool wasFriendFaster = bool(InteractableItemUI::Shown()); // in this very frame
-        if (wasFriendFaster) return false;
-        player = hero;
-        return true;
+        AndroidInput::OfferUseButton(mayUse);
+        if (mayUse && hero->userControl->PressesUse()) return hero;
     }
-    return false;
+    return {};
 }
 
 void InteractableItem::PassTo(const Hero& hero) {
@@ -456,17 +463,24 @@ void InteractableItem::StopOffering() {
     if (const Ref<Collider> area = GetComponent<Collider>()) area->SetEnabled(false);
 }
 
-// Called when the item is used up. Nobody can use it from now on. `object` has `delay` seconds to play its way out.
+// Called when the item is used up. Nobody can use it from now on, but its `object` has `delay` seconds to play its way
+// out. The reward of a secret room takes the heroes back out of that.
 Routine InteractableItem::DestroyPackage(Ref<SceneObject> object, float delay, bool leavesRoomEmpty) {
     isGoingToBeDestroyed = true;
     StopOffering();
-    if (const Ref<PersistentObject> record = GetComponent<PersistentObject>()) record->isDestroyed = true;
-    if (As<Package>(this)) TutorialUI::SetFollowed(TutorialUI::Hint::Package);
-    StrikeFromRoom(*this, leavesRoomEmpty);
+    NoteUsedUp(leavesRoomEmpty);
 
     co_await Seconds(delay);
     Destroy(object);
     constexpr bool kWasHit = false;
-    if (secretReward) player->ReturnFromSketchbook(kSecretSlowdown, kWasHit); // it was what the secret room is for
+    if (secretReward) player->ReturnFromSketchbook(kSecretSlowdown, kWasHit);
+}
+
+// The item doesn't come back with its room, and the room no longer counts it. Whoever has used a box needs no hint how
+// to.
+void InteractableItem::NoteUsedUp(bool leavesRoomEmpty) {
+    if (const Ref<PersistentObject> record = GetComponent<PersistentObject>()) record->isDestroyed = true;
+    if (As<Package>(this)) TutorialUI::SetFollowed(TutorialUI::Hint::Package);
+    StrikeFromRoom(*this, leavesRoomEmpty);
 }
 COMPONENT(InteractableItem)

@@ -155,6 +155,9 @@ private:
     void StopOffering();
     void PlayWayOut() const;
     void LetHeroesGo();
+    Hero FindWhoPressesUse() const;
+    void AskHostToOpen();
+    void NoteUsedUp(bool leavesRoomEmpty);
     void BeNoticed() const;
     void Greet(bool isSomeoneClose);
     bool IsShielded() const { return sketchBlockade && sketchBlockade->IsActive(); }

@@ -45,13 +45,19 @@ constexpr int kSwapImage = 0, kSwapActionId = 12; // of the prompts
 constexpr float kHiddenAt = 0.8f;                 // of the closing animation
 constexpr float kAutoAcceptAfter = 1.2f;          // seconds
 constexpr float kFollowsWithin = 0.2f;            // seconds
+constexpr int kSecondHero = 1; // the friend, who may come and leave
 constexpr int kVoteOptions = 3;
-constexpr int kNoBoss = -1; // of those beaten for the first time
+constexpr int kBonusRolls = 100; // what a hero finds in a box besides depends on a roll
 
-double lastEnd = -1; // of a window
+double lastClosed = -1; // when the last window did
 
 bool AreTwoAlive() {
     return SessionData::FindInstance()->alivePlayers.size() > 1;
+}
+
+bool HasSecondHeroLeft() {
+    const SessionData& session = *SessionData::FindInstance();
+    return !session.IsCoOp() || (IsPlayedOnline() && !session.players.at(kSecondHero)->IsConnected());
 }
 
 // No message goes out until a friend who joins has got the run.
@@ -68,33 +74,35 @@ void HideHudButVitals() {
     GameplayTools::InGameUI(kGeneral, kHealth, kInk);
 }
 
-// The other player acts in a window that is his. In ours, only the host's decisions and a story room count.
+// Returns whether the other player may do that in the window that both see. The host decides what a window holds, and
+// else each player acts only in his own hero's window.
 bool MayPeerDo(int actionIndex, bool isOurWindow) {
-    const bool isHostsDecision = TorvexMultiplayer::IsClient() && std::ranges::count(kHostActions, actionIndex);
-    if (isHostsDecision || actionIndex == kStoryRoomAction) return true;
-    return !isOurWindow && actionIndex != kBonusAction;
+    const bool isPeerHost = TorvexMultiplayer::IsClient();
+    if (actionIndex == kBonusAction) return isPeerHost; // only the host rolls it
+    if (actionIndex == kStoryRoomAction) return true;   // either player may go on from the author's window
+    const bool isHostsDecision = isPeerHost && std::ranges::count(kHostActions, actionIndex) > 0;
+    return isHostsDecision || !isOurWindow;
 }
 
 // The first victory over a boss has a screen of its own, which shows what it unlocks.
 void ShowEndOfBook(bool isFirstVictory) {
-    const Ref<UIKilledBossesComicUnlocked> firstVictory = UIRoot::Get()->uiComicUnlocked;
-    if (firstVictory && isFirstVictory) {
-        firstVictory->killedBoss = EndWorldPanel::bossNumber;
-        firstVictory->world = World::FindInstance()->worldIndex;
-        firstVictory->Object().SetActive(true);
-    } else {
-        if (firstVictory) firstVictory->killedBoss = kNoBoss;
-        Hud()->endWorldCutscene->SetActive(true);
-    }
+    const Ref<UIKilledBossesComicUnlocked> unlocked = UIRoot::Get()->uiComicUnlocked;
+    if (!isFirstVictory || !unlocked) return Hud()->endWorldCutscene->SetActive(true);
+    unlocked->killedBoss = EndWorldPanel::bossNumber; // of the main boss who died last
+    unlocked->world = World::FindInstance()->worldIndex;
+    unlocked->Object().SetActive(true);
 }
 
-// After a window the hero's guns are loaded, and the button that has closed it does nothing else.
-void MakeReady(PlatformerCharacter2D& hero) {
+// The button that has closed a window does nothing else until it is released.
+void IgnoreHeldButtons(PlatformerCharacter2D& hero) {
     hero.blockUseInput = true;
     hero.userControl->uiBlockJump = true;
+}
+
+// After each window all guns are loaded. The player may have marked the other one for an offer that he didn't take.
+void ReadyGuns(const PlatformerCharacter2D& hero) {
     PlayerWeaponController& hands = *hero.playerWeaponController;
     for (const Ref<Firearm>& gun : hands.GetFirearms()) gun->InstantReloadStart();
-    // The player may have marked the other gun for an offer that was not taken.
     if (const Ref<Firearm> gun = GunInHand(hero)) hands.chosenSlot = gun->slot;
 }
 }
@@ -129,6 +137,7 @@ void InteractableItemUI::SetDisplayedPackage(const Ref<InteractableItem>& packag
 
 // Called when the window opens. The game waits until it is closed.
 void InteractableItemUI::Enabled() {
+    buttons = UIRoot::Get()->UIButtons();
     ForgetLastVisit();
     GameMaster::gm->Pause(Object());
     if (!OpensUnasked()) IgnorePressesFor(kDoubleClick); // to jump and to accept are the same key
@@ -146,10 +155,9 @@ void InteractableItemUI::ForgetLastVisit() {
     if (const Ref<CanvasGroup> widgets = GetComponent<CanvasGroup>()) widgets->interactable = true; // until it closes
 }
 
-// The window needs the middle of the screen, and the prompts at its lower edge.
+// The window needs the middle of the screen for itself, and offers prompts of its own at the lower edge.
 void InteractableItemUI::ClearScreen() {
-    Renderer::SkipFirstPicture();
-    buttons = UIRoot::Get()->UIButtons();
+    Renderer::SkipFirstPicture(); // the window's texts and places are only right in the second one
     buttons->Object().SetActive(true);
     buttons->DeactivateAllButtons();
     if (HidesHud()) HideHudButVitals();
@@ -167,7 +175,7 @@ void InteractableItemUI::SelectFirstButton() {
 // The page's end opens the rewards that are left, and some windows lead to another. Else a hero has pressed the use
 // key, and is quick.
 bool InteractableItemUI::OpensUnasked() const {
-    return World::FindInstance()->waitingForRewardsCollection || std::abs(Time::Now() - lastEnd) < kFollowsWithin;
+    return World::FindInstance()->waitingForRewardsCollection || std::abs(Time::Now() - lastClosed) < kFollowsWithin;
 }
 
 void InteractableItemUI::IgnorePressesFor(float seconds) const {
@@ -179,9 +187,9 @@ bool InteractableItemUI::WasPressed(std::string_view action) const {
     return CurrentController()->WasPressed(action) && !ReadingTime::IsRunning() && !isMeantForPopup;
 }
 
-// Called when the window is gone. What it had taken from the screen comes back.
+// Called when the window is gone. The middle of the screen is free again; the HUD comes back in ReturnToPlay.
 void InteractableItemUI::Disabled() {
-    lastEnd = Time::Now();
+    lastClosed = Time::Now(); // a window that opens at once hasn't been asked for
     const Ref<UIRoot> screens = UIRoot::Get();
     if (!screens || !buttons) return; // the program ends
     if (const Ref<InGameUI> hud = Hud()) hud->ShowGuiElementsInScreenCenter();
@@ -194,10 +202,7 @@ void InteractableItemUI::Disabled() {
 void InteractableItemUI::Update() {
     if (isClosing) return;
     const bool isItemGone = hasItem && !displayedInteractableItem;
-    if (isItemGone) { // no choice could be carried out, so none would close the window
-        LogError("What this window was about is gone");
-        return InteractableItemUI::ExitUI();
-    }
+    if (isItemGone) return CloseWithoutItem();
     if (DevicePopup::IsMenuCovered()) return;
 
     EnsureDiplayedPlayerIsConnected();
@@ -209,6 +214,13 @@ void InteractableItemUI::Update() {
     if (EventSystem::IsNothingSelected()) GameplayTools::HighlightFirstButton(Object());
     if (hasBackButton) RefreshBackButton(); // may close the window
     DoDefaultTestActionIfNeeded();
+}
+
+// No choice could be carried out any more, so none would close the window. It closes in the way of all windows, because
+// some do something with their item when they close.
+void InteractableItemUI::CloseWithoutItem() {
+    LogError("What this window was about is gone");
+    InteractableItemUI::ExitUI();
 }
 
 void InteractableItemUI::AssignSoundsOnButtonAction() const {
@@ -264,16 +276,13 @@ void InteractableItemUI::UpdateCoopPlayerMarker() {
     if (AreTwoAlive()) marker->ChoosePlayer(displayedPlayerIndex);
 }
 
-// Called in each frame. When the friend has left, the window goes on for whoever stays, who can't pay with the friend's
-// gold coin.
+// Called in each frame. The second hero may leave while the window needs him: it was open for him, or his gold coin
+// would pay. Then it is handed over to the hero who stays, for whom a shop also counts the coins anew.
 void InteractableItemUI::EnsureDiplayedPlayerIsConnected() {
-    constexpr int kFriend = 1;
-    const bool isForFriend = displayedPlayerIndex == kFriend;
-    const bool paysWithFriendsCoin = hasFreeItem && iPlayerWithGoldCoin == kFriend;
-    if (!isForFriend && !paysWithFriendsCoin) return;
-    const SessionData& session = *SessionData::FindInstance();
-    const bool hasFriendLeft = !session.IsCoOp() || (IsPlayedOnline() && !session.players.at(kFriend)->IsConnected());
-    if (hasFriendLeft) SwapPlayer(); // a shop then also looks for coins again
+    const bool isOpenForSecond = displayedPlayerIndex == kSecondHero;
+    const bool paysWithHisCoin = hasFreeItem && iPlayerWithGoldCoin == kSecondHero;
+    const bool needsSecondHero = isOpenForSecond || paysWithHisCoin;
+    if (needsSecondHero && HasSecondHeroLeft()) SwapPlayer();
 }
 
 void InteractableItemUI::OnClickSwapPlayer() {
@@ -304,10 +313,19 @@ void InteractableItemUI::ReceiveAction(int actionIndex, const std::string& json)
         return LogWarning("Dropped action ", actionIndex, ": the window is not the sender's");
     isReplaying = true; // so TellPeer doesn't send it back, and a client pays what the host could pay
     Guard(this, "the other player's action", [&] {
-        if (actionIndex != kBonusAction) return RemoteActionTaken(actionIndex, json);
-        if (displayedInteractableItem) displayedInteractableItem->GrantBonus(ParseIndex(json, 100).value_or(0));
+        if (actionIndex == kBonusAction)
+            GrantHostsBonus(json);
+        else
+            RemoteActionTaken(actionIndex, json);
     });
     isReplaying = false;
+}
+
+// Gives the hero what he has found in a box besides, as the host has rolled it.
+void InteractableItemUI::GrantHostsBonus(const std::string& json) const {
+    constexpr int kNoBonus = 0; // the lowest roll
+    const int roll = ParseIndex(json, kBonusRolls).value_or(kNoBonus);
+    if (displayedInteractableItem) displayedInteractableItem->GrantBonus(roll);
 }
 
 void InteractableItemUI::RemoteActionTaken(int actionIndex, const std::string&) {
@@ -357,19 +375,23 @@ void InteractableItemUI::FinishClosing() {
 
 // Called after each window. The HUD comes back, unless something else covers the room at once.
 void InteractableItemUI::ReturnToPlay() {
-    Renderer::SkipFirstPicture(); // another window or the turning page may follow at once
+    Renderer::SkipFirstPicture(); // or the room would flash up before another window or the turning page
     const Ref<EndWorldPanel> endOfBook = UIRoot::Get()->EndWorldPanel();
     const bool isBookEnding = endOfBook && endOfBook->Object().IsActive();
     if (!Shown() && !isBookEnding) GameplayTools::InGameUI(true);
-    ComboSystem::RefreshCombos();
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) MakeReady(*hero);
+    ComboSystem::RefreshCombos(); // none has run out meanwhile
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
+        IgnoreHeldButtons(*hero);
+        ReadyGuns(*hero);
+    }
 }
 
 int InteractableItemUI::GetPrice(const Item& item) {
     return item->GetComponent<ItemInfo>()->itemGoldPrice;
 }
 
-// Buys an item that is made of the template `chosenItem`. Each one rolls a price of its own, so it is made first.
+// Called when the player buys an item. It is made of the template `chosenItem` first, because each one rolls a price of
+// its own, and destroyed again if he can't pay that.
 void InteractableItemUI::DoAccept(const Item& chosenItem) {
     const Item ware = displayedInteractableItem->CreateItem(chosenItem);
     if (!ware) return;
@@ -396,10 +418,12 @@ void InteractableItemUI::ReportSale(int price) const {
                                          {std::string(Class().name), std::to_string(price)});
 }
 
-// Takes a gold coin from the hero who has them. The window counts the others before it shows its next prices.
+// Takes one of the gold coins that the window has counted from their owner. It counts the others before it shows its
+// next prices, and has none until then.
 void InteractableItemUI::UseGoldCoin(int playerIdx) {
+    const Ref<PlatformerCharacter2D> owner = SessionData::FindInstance()->activePlayers.at(size_t(playerIdx));
     const Item coin = goldCoins.empty() ? nullptr : goldCoins[0];
-    SessionData::FindInstance()->activePlayers.at(size_t(playerIdx))->inventory->Remove(coin);
+    owner->inventory->Remove(coin);
     goldCoins.clear();
     hasFreeItem = false;
 }
@@ -435,15 +459,18 @@ void InteractableItemUI::ShowComparison(const Item& offer, const Ref<PlatformerC
         panel.DisplayInventoryItem(info.itemType, hero, offer);
 }
 
-// Called when a box has been answered. The last one of a book, which its main boss leaves, ends the book.
+// Called when any box has been answered. If it was the last one of its book, which the main boss leaves, the book ends.
 void InteractableItemUI::EndWorldCutScene(const Package& package) {
-    if (!package.lastPackageOnWorld) return;
+    const bool endsBook = package.lastPackageOnWorld;
+    if (!endsBook) return;
     World::FindInstance()->EndComic();
-    if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true; // the host has the next
+    if (TorvexMultiplayer::IsClient())
+        TorvexMultiplayer::Get()->isAwaitingForWorldData = true; // the host sends the next book's first page
     ShowEndOfBook(package.firstKilledBoss);
 }
 
-// A hero who came out of the epilogue by Death's portal may return there instead of taking what the box offers.
+// A hero who came out of the epilogue by Death's portal may return there instead of taking what the box offers. The
+// screen fades to white, and the game waits until that is over.
 void InteractableItemUI::GoBackToEpilogue() {
     Object().SetActive(false);
     displayedInteractableItem->RestoreUIControl();
@@ -451,10 +478,10 @@ void InteractableItemUI::GoBackToEpilogue() {
         constexpr bool kIsNewRun = false;
         GameplayTools::RestartGameCutScene(kEpilogue, kIsNewRun);
     };
-    constexpr Color kWhite;
+    constexpr Color kWhite{1, 1, 1, 1};
     World::FindInstance()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(beginEpilogue, kWhite));
     const Ref<SceneObject> fade = UIRoot::Get()->GUIFade->Object();
-    GameMaster::gm->Pause(fade); // until the page turns
+    GameMaster::gm->Pause(fade); // the pause ends when that is hidden
 }
 
 int InteractableItemUI::GetVotingIntResultFromString(std::string_view result) {

@@ -97,6 +97,8 @@ private:
     void ForgetLastVisit();
     void ClearScreen();
     void SelectFirstButton();
+    void CloseWithoutItem();
+    void GrantHostsBonus(const std::string& json) const;
     Routine ExitUIAction();
     void Leave();
 

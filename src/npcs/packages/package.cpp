@@ -69,10 +69,24 @@ void RemoveWeaponType(const SeenItem& seen, std::vector<TemplateListWrapper>& li
     });
 }
 
-// Returns the item that a record means, unless that is a gun.
-Ref<SceneObject> FindSeen(const SeenItem& seen, const std::vector<TemplateListWrapper>& lists) {
+// Returns what the player was offered while he is new to the game.
+std::vector<SeenItem> ReadSeenItems() {
+    std::vector<SeenItem> seenItems;
+    for (const std::string& record : GameData::FindInstance()->collectedItemsIndexList) {
+        const SeenItem seen = ReadSeenItem(record);
+        if (seen.type)
+            seenItems.push_back(seen);
+        else
+            LogWarning("Unreadable record of a collected item: ", record);
+    }
+    return seenItems;
+}
+
+// Returns the item to which a record points. Returns none for a gun, and when the item doesn't exist any more.
+Ref<SceneObject> FindSeenBesideGuns(const SeenItem& seen, const std::vector<TemplateListWrapper>& lists) {
     for (const TemplateListWrapper& group : lists) {
-        if (!IsListOf(seen.type, group) || FirstGunOf(group)) continue;
+        const bool holdsGuns = bool(FirstGunOf(group));
+        if (holdsGuns || !IsListOf(seen.type, group)) continue;
         const bool exists = seen.position && *seen.position < std::ssize(group.list);
         if (exists) return group.list[size_t(*seen.position)];
     }
@@ -83,6 +97,14 @@ Ref<SceneObject> FindSeen(const SeenItem& seen, const std::vector<TemplateListWr
 bool IsLeftByBoss(const Package& box) {
     const std::shared_ptr<Level> room = CurrentRoom();
     return room && !room->description.bosses.empty() && !box.challengeRewardPackage;
+}
+
+std::vector<Modifier> ImprovementsFor(int clipSize) {
+    std::vector<Modifier> suitable{Modifier::EnhancedDamage};
+    if (clipSize <= 4) suitable.push_back(Modifier::EnhancedReloadingSpeed);
+    if (clipSize >= 3) suitable.push_back(Modifier::EnhancedClipSize);
+    if (clipSize >= 6) suitable.push_back(Modifier::EnhancedFireRate);
+    return suitable;
 }
 
 void StrikeFromRewards(const Package& box) {
@@ -96,31 +118,37 @@ bool Package::HoldsSecretReward() const {
     return room && room->isSecretLevel && !challengeRewardPackage;
 }
 
-// What the box is depends on its room: a boss leaves a golden one, which is never a trap.
+bool Package::EndsSecretRoom() const {
+    return HoldsSecretReward() && !isGolden;
+}
+
+// Decides what kind of box it is, which depends on its room, and shows it as such.
 void Package::Start() {
     if (const Ref<ItemInfo> fixed = GetComponentInChildren<ItemInfo>(kInactiveToo)) fixedItem_ = fixed->Object();
-    InteractableItem::Start(); // may make a trap of it
+    InteractableItem::Start(); // makes some boxes traps
 
     if (IsLeftByBoss(*this)) isGolden = true;
-    if (isGolden) {
-        isSkullTrap = false;
-        isMonsterTrap = false;
-    }
+    if (isGolden) Disarm();
     isBasic = !isGolden && !challengeRewardPackage;
+    secretReward = EndsSecretRoom();
     SetProperGraphics();
     if (autoAccept) AcceptUnasked();
+}
+
+void Package::Disarm() {
+    isSkullTrap = false;
+    isMonsterTrap = false;
 }
 
 void Package::AcceptUnasked() {
     if (const Item offer = ChooseItem()) Accept(offer);
 }
 
-// There is a golden box, one for the reward of a secret room, and the ordinary one.
+// Shows one of the box's three looks: the golden one, that of a secret room's reward, or the ordinary one.
 void Package::SetProperGraphics() {
-    secretReward = !isGolden && HoldsSecretReward();
     std::string_view shown = "Graphics";
     if (isGolden) shown = "GoldenGraphics";
-    if (secretReward) shown = "Fate_Graphics";
+    if (EndsSecretRoom()) shown = "Fate_Graphics";
     for (const std::string_view name : {"Graphics", "GoldenGraphics", "Fate_Graphics"})
         SetShown(Object().FindChild(name), name == shown);
 
@@ -139,12 +167,12 @@ void Package::Update() {
     Instantiate(PrefabReference::GetPrefab("Package_Show"), Position());
 }
 
-// Lists what the box may offer: what the player has unlocked and this book has. A new player sees nothing twice.
+// Returns the templates of all items that the box may offer: those that the player has unlocked and that occur in this
+// book. Whether they suit the game mode is asked with each roll.
 Package::Items Package::GetFinalPossibleItemsList() {
     if (fixedItem_) return {fixedItem_};
     const bool isNewPlayer = GameData::FindInstance()->CollectItemsInfo();
-    std::vector<TemplateListWrapper> lists = Catalogue();
-    if (isNewPlayer) lists = ChoosePossibleItemsList(lists);
+    const std::vector<TemplateListWrapper> lists = isNewPlayer ? ChoosePossibleItemsList(Catalogue()) : Catalogue();
 
     const int book = World::FindInstance() ? World::FindInstance()->worldIndex : 0;
     Items allowed;
@@ -157,20 +185,16 @@ Package::Items Package::GetFinalPossibleItemsList() {
     return allowed;
 }
 
-// Called for a new player, whom the box offers nothing that he was offered before. Returns the lists without the types
-// of weapon that he knows, until he knows them all. Other items stay in the lists, but are excluded from the rolls.
+// Called for a new player, to whom the box offers nothing that he was offered before. Excludes the items that he has
+// seen from the rolls, and returns the lists without the types of weapon that he has seen, until he knows them all.
 std::vector<TemplateListWrapper> Package::ChoosePossibleItemsList(std::vector<TemplateListWrapper> storedItemsList) {
-    const GameData& profile = *GameData::FindInstance();
-    const bool knowsWeapons = profile.CheckIfAllWeaponsHadBeenSeen();
-    for (const std::string& record : profile.collectedItemsIndexList) {
-        const SeenItem seen = ReadSeenItem(record);
-        if (!seen.type) {
-            LogWarning("Unreadable record of a collected item: ", record);
-            continue;
-        }
-        if (!knowsWeapons) RemoveWeaponType(seen, storedItemsList);
-        if (const Item item = FindSeen(seen, storedItemsList)) Exclude(item);
-    }
+    const std::vector<SeenItem> seenItems = ReadSeenItems();
+    for (const SeenItem& seen : seenItems)
+        if (const Item item = FindSeenBesideGuns(seen, storedItemsList)) Exclude(item);
+
+    const bool knowsAllWeapons = GameData::FindInstance()->CheckIfAllWeaponsHadBeenSeen();
+    if (knowsAllWeapons) return storedItemsList;
+    for (const SeenItem& seen : seenItems) RemoveWeaponType(seen, storedItemsList);
     return storedItemsList;
 }
 
@@ -179,25 +203,27 @@ void Package::Exclude(const Item& item) {
     if (!isExcluded) exludedItems.push_back(item);
 }
 
-// Returns true as long as a new player is offered the items of the introduction, one step a box.
+// A new player's boxes introduce him to the items in a fixed sequence, one step a box. Returns whether he is still in
+// it.
 bool Package::CheckItemSequence() const {
     const GameData& profile = *GameData::FindInstance();
     const bool isEarlyInStory = profile.lastStoryVariantIdx <= GameData::StoryVariant::W01FirstPageEndStory;
     const bool hasEverWon = profile.highestDifficultyCompleted >= 0;
-    const bool isHardMode = profile.gameMode > GameData::GameMode::Normal;
-    if (!isEarlyInStory || hasEverWon || isHardMode) return false;
+    const bool isBeginnersMode = profile.gameMode <= GameData::GameMode::Normal; // easy or normal
+    if (!isEarlyInStory || hasEverWon || !isBeginnersMode) return false;
     const size_t nextStep = size_t(profile.introductionItemsQueue);
     return nextStep < storedItemsExpoSequence.size() && !storedItemsExpoSequence[nextStep].list.empty();
 }
 
-// Returns an item of the next step. Who begins a further run gets one of certain steps in the first room, and his next
-// step stays the same.
-Package::Item Package::NextOfIntroduction() const {
+// Takes an item from the introduction's next step, after which the profile moves on to the following one. The first
+// room of a further run only repeats one of certain steps.
+Package::Item Package::TakeNextOfIntroduction() {
     int& nextStep = GameData::FindInstance()->introductionItemsQueue;
-    const bool hasBegun = nextStep > 0;
-    const bool isAgainInFirstRoom =
-        hasBegun && World::FindInstance()->worldIndex == kJungle && CurrentRoom()->gridPosition == kFirstRoomCell;
-    if (isAgainInFirstRoom) return RandomOf(storedItemsExpoSequence.at(RandomOf(kFirstRoomSteps)).list);
+    const bool isInFirstRoom =
+        World::FindInstance()->worldIndex == kJungle && CurrentRoom()->gridPosition == kFirstRoomCell;
+    const bool isFurtherRun = nextStep > 0;
+    if (isInFirstRoom && isFurtherRun) return RandomOf(storedItemsExpoSequence.at(RandomOf(kFirstRoomSteps)).list);
+
     const std::vector<Item>& items = storedItemsExpoSequence.at(size_t(nextStep)).list;
     ++nextStep;
     return RandomOf(items);
@@ -207,7 +233,7 @@ Package::Item Package::NextOfIntroduction() const {
 // rolled.
 Package::Item Package::ChooseTemplate() {
     if (fixedItem_) return fixedItem_;
-    if (CheckItemSequence() && !isGolden) return NextOfIntroduction();
+    if (CheckItemSequence() && !isGolden) return TakeNextOfIntroduction();
     const Item rolled = GetChosenItem(kAnyType);
     if (rolled && !IsUnfitForBox(rolled)) return rolled;
     Items others = storedItems;
@@ -215,16 +241,16 @@ Package::Item Package::ChooseTemplate() {
     return others.empty() ? nullptr : RandomOf(others);
 }
 
-// Makes a new offer, which is the item in the box from now on. What the host or a stored run says is in it comes before
-// what would be rolled.
+// Makes a new offer, which is the item in the box from now on. Where the host or a stored run has said what is in the
+// box, it is that. Else it is rolled. So is a choice of two, which the host's window replaces by its own later.
 Package::Item Package::ChooseItem() {
     instantiated = nullptr;
-    const bool holdsOneItem = !flawlessVictory; // of two, the window is told later
-    if (holdsOneItem && !jsonContent.empty()) {
-        overwrittenValues = true;
+    const bool isContentGiven = !jsonContent.empty() && !OffersChoiceOfTwo();
+    if (isContentGiven) {
+        overwrittenValues = true; // the text lists the random properties, too
         instantiated = CreateShopItemFromString(jsonContent, player);
     }
-    if (!instantiated) instantiated = RollOffer();
+    if (!instantiated) instantiated = RollOffer(); // also in place of a text that can't be read
     return instantiated;
 }
 
@@ -241,8 +267,8 @@ Package::Item Package::RollOffer() {
     return offer;
 }
 
-// Returns the item in the box as text. The box of a secret room has amounts of gold and health instead, which its
-// window knows.
+// Called when the host has opened the box. Returns what is in it as text, for the client. The box of a secret room
+// holds amounts of gold and health, which its open window has.
 std::string Package::ToJson() {
     if (HoldsSecretReward()) return UIRoot::Get()->challengeRewardUi->challengeReward->Amounts();
     if (!instantiated) return {};
@@ -250,17 +276,17 @@ std::string Package::ToJson() {
     return ItemInfo::GetItemJsonString(instantiated, typeName);
 }
 
-// Makes the reward of a secret room. It works like that of a completed challenge, and is ready to be opened.
+// Makes the reward of a secret room, for the hero who opens its box. It works like that of a completed challenge.
 Ref<ChallengeReward> Package::GenerateChallengeReward() {
     const Ref<ChallengeReward> reward =
         Instantiate(PrefabReference::GetInstance()->challengeReward, Ref<SceneObject>(player->Object()));
     reward->player = player;
     reward->secretReward = true;
     reward->secretPackage = *this;
-    reward->unlocked = true;
+    reward->unlocked = true; // nothing has to be done for it first
     reward->gotUi = true;
     reward->gold = true;
-    reward->SetAmounts(jsonContent);
+    reward->SetAmounts(jsonContent); // the host's, or new ones
     return reward;
 }
 
@@ -271,18 +297,21 @@ void Package::ChooseUI() {
         if (ui) ui->GetComponent<ChallengeRewardUI>()->challengeReward = GenerateChallengeReward();
         return;
     }
-    const bool offersTwoItems = flawlessVictory;
-    ui = FindWindow(offersTwoItems ? "GoldenPackageUI" : "PackageUI");
+    ui = FindWindow(OffersChoiceOfTwo() ? "GoldenPackageUI" : "PackageUI");
 }
 
-// Opens the window with what is in the box. An empty one gives ink at once.
+// The hero gets ink when nothing is left that the box could offer him. That answers the box, and the last one of a book
+// ends the book.
+void Package::PayForEmptyBox() {
+    ChooseInk(kEmptyBoxInk);
+    InteractableItemUI::EndWorldCutScene(*this);
+}
+
+// Called when a hero opens the box. Only now it gets an item, which its window shows.
 void Package::OpenUi() {
-    const bool holdsItem = !HoldsSecretReward();
-    if (holdsItem) ChooseItem();
-    const bool isEmpty = holdsItem && !instantiated;
-    if (isEmpty) {
-        ChooseInk(kEmptyBoxInk);
-        return InteractableItemUI::EndWorldCutScene(*this);
+    if (!HoldsSecretReward()) {
+        const Item offer = ChooseItem();
+        if (!offer) return PayForEmptyBox();
     }
     IncrementPortalStats();
     showGUI = false;
@@ -343,15 +372,19 @@ void Package::ChooseInk(int overridePackageValue) {
     RestoreUIControl();
 }
 
-// Called when the hero has taken what is in the box, or its ink.
+// Called when the hero has taken what is in the box, or its ink. The box goes, and with it whatever waited for that.
 void Package::ConsumePackage() {
-    const bool wasReward = challengeRewardPackage;
-    if (wasReward) StrikeFromRewards(*this);
-    challengeRewardPackage = false;
-    if (SkillLevel(Skill::GranadesOnPackage) >= 1) player->GetComponent<Granades>()->AddGrenades(kGrenadesOfSkill);
+    const bool wasLeftByBoss = isGolden && !challengeRewardPackage;
+    if (challengeRewardPackage) StrikeFromRewards(*this);
+    challengeRewardPackage = false; // the message that opens the next one mustn't find this
+    GiveGrenadesOfSkill();
     Vanish();
-    const bool wasLeftByBoss = isGolden && !wasReward;
     if (wasLeftByBoss) LetHeroesLeaveBoss();
+}
+
+// One of the skills gives grenades with each box.
+void Package::GiveGrenadesOfSkill() const {
+    if (SkillLevel(Skill::GranadesOnPackage) >= 1) player->GetComponent<Granades>()->AddGrenades(kGrenadesOfSkill);
 }
 
 // A boss's room stays shut, and no combo runs out in it, until his box has been used.
@@ -360,20 +393,16 @@ void Package::LetHeroesLeaveBoss() {
     ComboSystem::Release(ComboHold::Boss);
 }
 
-// Improves one value of a legendary gun, and notes in its description which one. It has to suit the size of the clip,
-// which is returned, too.
-int Package::EnhanceWeapon(bool isLegendary, int& clipSize, float& reloadTime, float& damage, float& fireRate) const {
+// Improves one value of the gun in the box, if that is legendary, and lists the improvement among its properties. What
+// suits the gun depends on the size of its clip, which itself stays as it is.
+int Package::EnhanceWeapon(bool isLegendary, int clipSize, float& reloadTime, float& damage, float& fireRate) const {
     if (!isLegendary) return clipSize;
-    std::vector<Modifier> suitable{Modifier::EnhancedDamage};
-    if (clipSize <= 4) suitable.push_back(Modifier::EnhancedReloadingSpeed);
-    if (clipSize >= 3) suitable.push_back(Modifier::EnhancedClipSize);
-    if (clipSize >= 6) suitable.push_back(Modifier::EnhancedFireRate);
-
+    const std::vector<Modifier> suitable = ImprovementsFor(clipSize);
     const Modifier improved = RandomOf(suitable);
+    const bool reloadsOften = clipSize <= 2;
     if (improved == Modifier::EnhancedDamage) damage *= 1.5f;
-    if (improved == Modifier::EnhancedReloadingSpeed) reloadTime *= clipSize <= 2 ? 0.66f : 0.5f;
-    if (improved == Modifier::EnhancedClipSize) clipSize *= int(1.75f); // by whole factors only, so it stays as it is
     if (improved == Modifier::EnhancedFireRate) fireRate *= 1.5f;
+    if (improved == Modifier::EnhancedReloadingSpeed) reloadTime *= reloadsOften ? 0.66f : 0.5f;
     Log("Improved: ", NameOf(improved));
     instantiated->GetComponent<ItemInfo>()->properties.push_back({improved, 0});
     return clipSize;

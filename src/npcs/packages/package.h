@@ -25,7 +25,7 @@ public:
     std::vector<TemplateListWrapper> ChoosePossibleItemsList(std::vector<TemplateListWrapper> storedItemsList);
     static void IncrementPortalStats();
     Ref<ChallengeReward> GenerateChallengeReward();
-    int EnhanceWeapon(bool isLegendary, int& clipSize, float& reloadTime, float& damage, float& fireRate) const;
+    int EnhanceWeapon(bool isLegendary, int clipSize, float& reloadTime, float& damage, float& fireRate) const;
     static void AddItemToPlayer(const Hero& hero, std::string_view itemName); // for developers
 
     void ChooseUI() override;
@@ -41,12 +41,17 @@ public:
     void Update() override;
 
 private:
+    bool OffersChoiceOfTwo() const { return flawlessVictory; } // a boss's box, when he has hit nobody
     bool HoldsSecretReward() const;
+    bool EndsSecretRoom() const; // when it is used up
+    void Disarm();
     void AcceptUnasked();
+    void PayForEmptyBox();
+    void GiveGrenadesOfSkill() const;
     void LetHeroesLeaveBoss();
     Item RollOffer();
     Item ChooseTemplate();
-    Item NextOfIntroduction() const;
+    Item TakeNextOfIntroduction();
     void Exclude(const Item& item);
     void TellClientOfTwoItems() const;
     void FindRandomBonus() const;
