@@ -145,6 +145,7 @@ protected:
     static bool IsUnlocked(ItemGroup group);
 
 private:
+    void KeepOutOfSight(SceneObject& ware) const;
     void DropHealthForAbsorbing(SpawnCollectiblesOnDestroy& drops) const;
     void RollTraps();
     void RollTrap(int chance);

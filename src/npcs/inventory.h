@@ -66,7 +66,8 @@ public:
 private:
     void Add(Modifier modifier, float value) { modifiers.at(Index(modifier)) += value; }
     void AddWornItems();
-    void AddCarriedGun();
+    void AddGunInHand();
+    void LoadAmmunition() const;
     void ColorGunlight(const Ref<Firearm>& firearm, const PlayerWeaponController& weapons) const;
     void AddPotions();
     void ColorGuns();

@@ -49,6 +49,11 @@ void SetAmmunitionOfAll(const PlayerWeaponController& weapons, Ammunition kind) 
         if (gun) SetAmmunition(*gun, weapons, kind);
 }
 
+std::vector<ItemInfo::Property> PropertiesOf(const Firearm& gun) {
+    const Ref<ItemInfo> info = gun.GetComponent<ItemInfo>();
+    return info ? info->properties : std::vector<ItemInfo::Property>();
+}
+
 // Bullets ricochet or pierce when the gun's properties say so. When they say both, the last one counts.
 void ChooseAmmunition(const PlayerWeaponController& weapons, const std::vector<ItemInfo::Property>& properties,
                       const Inventory& sums) {
@@ -63,13 +68,16 @@ void ChooseAmmunition(const PlayerWeaponController& weapons, const std::vector<I
         if (gun && gun->isPiercing) SetAmmunition(*gun, weapons, kPiercingAmmo);
 }
 
-// A few properties show as soon as the hero wears them.
+void RevealMap() {
+    const Ref<World> world = World::FindInstance();
+    if (world && world->worldMap) world->worldMap->RevealMap();
+}
+
+// A few properties can be seen as long as the hero wears them: on the map, or in the colour of his dash. Of two colours,
+// that of the later item counts.
 void ShowEffect(const ItemInfo::Property& property, const PlatformerCharacter2D& hero) {
     const Effect effect = kModifierRules.at(Index(property.modifier)).effect;
-    if (effect == Effect::RevealsMap && property.modifierValue > 0) {
-        const Ref<World> world = World::FindInstance();
-        if (world && world->worldMap) world->worldMap->RevealMap();
-    }
+    if (effect == Effect::RevealsMap && property.modifierValue > 0) RevealMap();
     if (effect == Effect::BurnsInDash) SetDashColor(hero, kFireDash);
     if (effect == Effect::FreezesInDash) SetDashColor(hero, kIceDash);
 }
@@ -79,6 +87,24 @@ void SetLight(Firearm& gun, const PlayerWeaponController& weapons, ElementColor 
     if (element < weapons.ammoModifier2DColors.size()) gun.gunGlowColor = weapons.ammoModifier2DColors[element];
 }
 
+bool TakesElements(const Firearm& gun) {
+    return gun.gunLightColorPolicy != Policy::CustomWithoutElementals;
+}
+
+void ShineInOwnColor(Firearm& gun) {
+    gun.gunLightColor = gun.savedGunLightColor;
+    gun.gunGlowColor = gun.savedGunGlowColor;
+}
+
+// Returns what the potion gives that the hero has drunk last, of all that still work.
+std::optional<Modifier> LastBonusDrunk(const Inventory& inventory) {
+    std::optional<Modifier> last;
+    for (const Ref<Consumable>& potion : inventory.GetComponentsInChildren<Consumable>()) // in the order of drinking
+        if (!potion->bonusProperties.empty()) last = potion->bonusProperties.back().bonusModifier;
+    return last;
+}
+
+// The hero's full health follows from what he wears.
 void FitHealthToItems(const Ref<PlatformerCharacter2D>& hero) {
     constexpr int kNothingMore = 0;
     if (const Ref<SessionData> session = SessionData::FindInstance()) session->ModifyHP(hero, kNothingMore);
@@ -105,8 +131,9 @@ void Inventory::RecalculateModifiers() {
     if (!player) return;
 
     AddWornItems();
-    FitHealthToItems(player); // before the rest is added: guns and potions give no health
-    AddCarriedGun();
+    FitHealthToItems(player); // guns and potions give no health
+    AddGunInHand();
+    LoadAmmunition(); // before the potions, which never change it
     ResetDashColor(*player, *this);
     AddPotions();
 
@@ -128,21 +155,24 @@ void Inventory::AddWornItems() {
     }
 }
 
-// Adds the properties of the gun in hand. Of a pair only the first gun counts, but both shoot the same ammunition.
-void Inventory::AddCarriedGun() {
-    const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
-    if (!weapons || weapons->firearms.empty() || !weapons->firearms[0]) return;
-    const Firearm& inHand = *weapons->firearms[0];
-    std::vector<ItemInfo::Property> properties;
-    if (const Ref<ItemInfo> info = inHand.GetComponent<ItemInfo>()) properties = info->properties;
-
-    for (const ItemInfo::Property& property : properties) {
+// Adds the properties of the gun in hand. Of a pair, only those of the first gun count.
+void Inventory::AddGunInHand() {
+    const Ref<Firearm> gun = GunInHand(*player);
+    if (!gun) return;
+    for (const ItemInfo::Property& property : PropertiesOf(*gun)) {
         Add(property.modifier, property.modifierValue);
         const bool piercesAll = kModifierRules.at(Index(property.modifier)).effect == Effect::PiercesAll;
-        if (piercesAll && property.modifierValue > 0) modifiers[Index(Modifier::PiercingBullets)] = 1;
+        if (piercesAll && property.modifierValue > 0)
+            modifiers[Index(Modifier::PiercingBullets)] = 1; // whoever asks whether bullets pierce reads this
     }
-    const bool hasOwnAmmunition = inHand.hasExplodingAmmo || inHand.keepCustomAmmo;
-    if (!hasOwnAmmunition) ChooseAmmunition(*weapons, properties, *this);
+}
+
+// Gives the guns in hand the bullets that suit their properties. Both guns of a pair shoot the same ones.
+void Inventory::LoadAmmunition() const {
+    const Ref<Firearm> gun = GunInHand(*player);
+    if (!gun) return;
+    const bool hasOwnAmmunition = gun->hasExplodingAmmo || gun->keepCustomAmmo;
+    if (!hasOwnAmmunition) ChooseAmmunition(*player->playerWeaponController, PropertiesOf(*gun), *this);
 }
 
 void Inventory::ElementalColorGunlight(const Ref<Firearm>& firearm, const PlayerWeaponController& weapons) const {
@@ -156,22 +186,18 @@ void Inventory::ElementalPotionColorGunlight(Modifier bonus, const Ref<Firearm>&
         if (modifier == bonus) SetLight(*firearm, weapons, element);
 }
 
-// A gun shines in the colour of its bullets' element. Without one, it shines in its own colour if it has any, and some
-// guns always do.
+// A gun shines in the colour of its bullets' element, unless it takes none. Without one, it shines in its own colour if
+// it has any, and else in the plain one.
 void Inventory::ColorGunlight(const Ref<Firearm>& firearm, const PlayerWeaponController& weapons) const {
-    firearm->SaveColors(); // the menus' hero gets his gun while he is switched off
-    const Policy policy = firearm->gunLightColorPolicy;
-    const bool isElemental =
+    const bool hasOwnColor = firearm->gunLightColorPolicy != Policy::Default;
+    const bool hasElement =
         std::ranges::any_of(kElementBullets, [&](auto& bullet) { return (*this)[bullet.first] > 0; });
-    const bool keepsOwnColor = policy == Policy::CustomWithoutElementals || (policy == Policy::Custom && !isElemental);
-    if (keepsOwnColor) {
-        firearm->gunLightColor = firearm->savedGunLightColor;
-        firearm->gunGlowColor = firearm->savedGunGlowColor;
-    } else if (isElemental) {
+    if (hasElement && TakesElements(*firearm))
         ElementalColorGunlight(firearm, weapons);
-    } else {
+    else if (hasOwnColor)
+        ShineInOwnColor(*firearm);
+    else
         SetLight(*firearm, weapons, kNoElement);
-    }
 }
 
 void Inventory::AddPotions() {
@@ -180,24 +206,22 @@ void Inventory::AddPotions() {
             Add(bonus.bonusModifier, bonus.bonusModifierValue);
 }
 
-// Each gun in hand shines in its own colour, or in that of an element. The potion that was drunk last covers both.
+// Each gun in hand shines in its own colour, or in that of its element. A potion that gives bullets another element
+// covers both.
 void Inventory::ColorGuns() {
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     if (!weapons) return;
-    std::optional<Modifier> lastDrunk;
-    for (const Ref<Consumable>& potion : GetComponentsInChildren<Consumable>())
-        if (!potion->bonusProperties.empty()) lastDrunk = potion->bonusProperties.back().bonusModifier;
-
+    const std::optional<Modifier> lastDrunk = LastBonusDrunk(*this);
     for (const Ref<Firearm>& gun : weapons->firearms) {
         if (!gun) continue;
+        gun->SaveColors(); // if it hasn't yet: the menus' hero gets his gun while he is switched off
         ColorGunlight(gun, *weapons);
-        const bool takesElements = gun->gunLightColorPolicy != Policy::CustomWithoutElementals;
-        if (lastDrunk && takesElements) ElementalPotionColorGunlight(*lastDrunk, gun, *weapons);
+        if (lastDrunk && TakesElements(*gun)) ElementalPotionColorGunlight(*lastDrunk, gun, *weapons);
     }
 }
 
-// The HUD has a shield for each hero, with the armour that he has left. It is set while his half of the HUD is off,
-// too: a friend who joins is dressed before that appears.
+// Shows on the HUD's shield how much of the hero's armour is left. A hero without armour has no shield. It is set while
+// his half of the HUD is off, too: a friend who joins is dressed before that appears.
 void Inventory::ShowArmor() const {
     const Ref<InGameUI> hud = Hud();
     if (!hud) return;
@@ -211,5 +235,5 @@ void Inventory::ShowArmor() const {
     if (!number) return;
     number->text = std::to_string(GetArmor());
     const bool isWhole = GetArmor() == GetTotalArmor();
-    if (isArmored) number->color = isWhole ? kWhole : kWorn;
+    if (isArmored) number->color = isWhole ? kWhole : kWorn; // else it disappears with the shield
 }

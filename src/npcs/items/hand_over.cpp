@@ -55,13 +55,15 @@ void RollMissingPrices(ItemInfo& info) {
     if (info.itemGoldPrice == 0) info.GeneratePrices();
 }
 
-// Puts a copy of the gun into the hero's hands, which hold such guns from now on.
+// Puts a copy of the gun into the hero's hands, in the place for guns that are held like it. His next guns start from
+// there, too.
 Item CopyGunToHand(const Item& original, PlatformerCharacter2D& hero) {
     const int holding = original->GetComponent<Firearm>()->handHolding;
     const size_t grip = size_t(holding - Firearm::kOneHand); // counted from 0
-    hero.chosenFirearmParentTransform = PlaceInHands(grip, hero);
+    const Ref<SceneObject> place = PlaceInHands(grip, hero);
+    hero.chosenFirearmParentTransform = place;
 
-    const Item gun = Instantiate(original, hero.chosenFirearmParentTransform);
+    const Item gun = Instantiate(original, place);
     gun->SetLocalPosition(hero.defaultFirearmLocalPositions.at(grip));
     PlayerWeaponController::SetWeaponRotation(gun, holding);
     RollMissingPrices(*gun->GetComponent<ItemInfo>());
@@ -119,7 +121,8 @@ Item MakeGun(const Item& original, PlatformerCharacter2D& hero, bool isExact) {
     return item;
 }
 
-// Each new power lasts a little longer than its template, by chance. What it does while it lasts varies, too.
+// Called once for each new power. It lasts a little longer than its template, by chance, and what it does while it
+// lasts varies, too. The damage of its turret or drone grows with the books, and stays as it is found.
 void VaryPower(SuperPowerParameters& values) {
     values.duration = int(Random(float(values.duration), float(values.duration) * 1.2f));
     values.requiredCharges = Around(values.requiredCharges);
@@ -173,6 +176,7 @@ struct HealthBefore {
     int overfull; // beyond what healing gives
 };
 
+// The hero throws grenades of a new kind from now on, and has as many as he can carry.
 void TakeGrenades(const Item& grenade, PlatformerCharacter2D& hero) {
     hero.ChangeGrenades(grenade);
     Granades& holder = *hero.GetComponent<Granades>();
@@ -187,11 +191,13 @@ void Drink(Consumable& potion, const InteractableItem::Hero& hero) {
     potion.character = hero;
 }
 
-// After an item has changed how much health the hero can have, he has as large a share of it as before. Who had more
-// than he can have by healing keeps that, but gains nothing by changing to and fro.
+// Called when an item has changed how much health the hero can have. He has the same share of it as before. Some have
+// more than full health: they keep what they had, but never more beyond the full health than before. Else a hero would
+// gain health by changing items to and fro.
 void FitHealth(SessionData::PlayerStats& data, const HealthBefore& before) {
     const int full = data.MaxHealth;
-    if (before.overfull > 0)
+    const bool wasOverfull = before.overfull > 0;
+    if (wasOverfull)
         data.Health = std::clamp(before.health, full, full + before.overfull);
     else
         data.Health = std::max(1, Round(before.percent * float(full) / 100));
@@ -222,15 +228,20 @@ void DropDevilsHealth(SpawnCollectiblesOnDestroy& drops) {
     health.timeToAutoCollection = kDevilHealthWait;
 }
 
+// Grenades do a little more damage by chance, too. It grows from book to book by the square of what guns gain.
+void VaryGrenade(Explosion& charge) {
+    const float growthOfGuns = GameMaster::gm->playerWorldScaledDamage();
+    const float damage = Random(float(charge.damage), float(charge.damage) * kBestGrenade);
+    charge.SetDamage(int(growthOfGuns * growthOfGuns * damage));
+}
+
 // The grenade that a hero owns is never thrown itself, but copied for each throw. So it mustn't explode.
 Item MakeGrenade(const Item& original, const PlatformerCharacter2D& hero, bool isExact) {
     const Item item = Instantiate(original, hero.inventory->Position());
     Explosion& charge = *item->GetComponent<Explosion>();
     charge.doExplode = false;
     item->SetActive(false);
-    if (isExact) return item;
-    const float scale = GameMaster::gm->playerWorldScaledDamage();
-    charge.SetDamage(int(scale * scale * Random(float(charge.damage), float(charge.damage) * kBestGrenade)));
+    if (!isExact) VaryGrenade(charge);
     return item;
 }
 }
@@ -245,17 +256,21 @@ Item InteractableItem::CreateItem(const Item& chosenItem, const Hero& hero, bool
     return {};
 }
 
-// Makes a ware of `item`, or of one that is rolled when there is none. It is kept out of sight until it is sold.
+// Puts `item` on offer, or a new one that is rolled when there is none. It is kept out of sight until it is sold.
 Item InteractableItem::CreateShopItem(Item item) {
     constexpr bool kIsExact = false;
     const Item ware = item ? item : CreateItem(GetChosenItem(kAnyType), player, kIsExact);
     if (!ware) return {};
-    ware->SetActive(false);
-    ware->SetParent(Object(), false);
-    ware->SetPosition(ware->Position() + kOffStage);
-    const bool isFromRecord = overwrittenValues; // which names the random properties, too
+    const bool isFromRecord = overwrittenValues; // which lists its random properties
+    KeepOutOfSight(*ware);
     if (!isFromRecord) AddRandomProperties(ware);
     return ware;
+}
+
+void InteractableItem::KeepOutOfSight(SceneObject& ware) const {
+    ware.SetActive(false);
+    ware.SetParent(Object(), false);
+    ware.SetPosition(ware.Position() + kOffStage);
 }
 
 // Returns an exact copy of a ware, for the hero who has bought it. The ware stays in the shop, where it is shown as
@@ -307,10 +322,11 @@ void InteractableItem::AssignFirearm(const Item& item, int chosenSlot, PlayerWea
     for (const Ref<Firearm>& held : hands.firearms) ShowGunAndHand(*held);
 }
 
-// Gives the item to the hero, and uses up this box or shop.
+// Called when the hero has chosen or bought an item. He gets it, with all that it changes about him, and this box or
+// person is used up.
 void InteractableItem::Accept(const Item& item) {
+    const HealthBefore healthBefore(player); // he may lose an item for this one, and the health that it gave
     const std::vector<ItemInfo::Property> properties = item->GetComponent<ItemInfo>()->properties;
-    const HealthBefore healthBefore(player); // with what the item may replace
     constexpr bool kForcesSlot = false;
     PickUpItem(item, player, kSlotInUse, kForcesSlot);
     ConsumePackage();
@@ -318,7 +334,7 @@ void InteractableItem::Accept(const Item& item) {
 
     ApplyOnce(properties, *player, healthBefore);
     player->inventory->RecalculateModifiers(); // a gun isn't worn, but counts in the table
-    ComboSystem::RefreshCombos();
+    ComboSystem::RefreshCombos();              // none runs out while he chooses
     if (const Ref<Firearm> gun = GunInHand(*player)) gun->InstantReloadStart();
 }
 
@@ -338,8 +354,8 @@ void InteractableItem::AbsorbDropInk(int ink, const std::string& itemName) {
     if (challengeRewardPackage) drops.colleciblesTransform = player->playerCenter; // it floats far above the room
 
     DropHealthForAbsorbing(drops);
-    packageValue = ink; // so much is dropped
-    drops.OnDestroyCustom();
+    packageValue = ink;      // `drops` looks here how much it is
+    drops.OnDestroyCustom(); // as if the box had been destroyed
 }
 
 void InteractableItem::DropHealthForAbsorbing(SpawnCollectiblesOnDestroy& drops) const {
