@@ -22,10 +22,10 @@
 #include "world/world_map.h"
 
 namespace {
-constexpr int kWallSearch = 20;                                 // units
-constexpr float kBeforeWall = 0.2f;                             // units: nearer than that is at the wall
-constexpr float kAddonShift = -0.04f, kLeftAddonShift = -0.02f; // units
-constexpr float kOneLineSpacing = 14, kComboLinesSpacing = -12; // hundredths of the font size
+constexpr int kDeepestRock = 20;                              // units
+constexpr float kBeforeWall = 0.2f;                           // units: nearer than that is at the wall
+constexpr float kSignOnLeft = -0.06f, kSignOnRight = -0.04f;  // units from the middle of the border
+constexpr float kSpacingOpen = 14, kSpacingWithCombo = -12;   // of the bubble's lines, in hundredths of the font size
 constexpr Vec3 kMirrored{-1, 1, 1};
 
 bool IsInRange(const PlatformerCharacter2D& hero, const InteractableItem& item) {
@@ -36,8 +36,9 @@ float WayTo(const InteractableItem& item, const PlatformerCharacter2D& hero) {
     return std::abs(item.Position().x - hero.Position().x);
 }
 
-// The friend may be in the secret room already, and answer its notice before this device shows it.
-void KeepAnswersUntilNotice() {
+// Called online. The friend may be in the secret room already, and answer its notice before this device shows it. No
+// message is read until it does.
+void HoldMessagesUntilNotice() {
     TorvexMultiplayer::Get()->ReadOnWhen([] { return UIRoot::Get()->guiEvent->IsActive(); });
 }
 
@@ -51,31 +52,34 @@ void CloseEntranceBehindHeroes() {
     if (const Ref<SecretEntrance> entrance = CurrentRoom()->secretEntrance) entrance->Close();
 }
 
+// Returns how far apart the lines of the bubble are. The text that asks for a combo has more of them, which are set
+// closer, but not in Chinese, whose letters are taller.
 float BubbleLineSpacing(bool isOpen) {
-    if (isOpen) return kOneLineSpacing;
-    const bool hasTallLetters = Texts::Language().starts_with("zh-CHS");
-    return hasTallLetters ? 0 : kComboLinesSpacing;
+    if (isOpen) return kSpacingOpen;
+    const bool isChinese = Texts::Language().starts_with("zh-CHS");
+    return isChinese ? 0 : kSpacingWithCombo;
 }
 
-// Returns where the room begins, seen from a place in its wall. Farther and farther inside the room it looks back at
-// the wall, until it is out of the rock itself.
+// Returns where the room begins, seen from a place in its wall. It steps farther and farther into the room, and looks
+// back at the wall from there, until it is out of the rock itself.
 std::optional<Vec2> FindFaceOfWall(Vec2 inRock, Vec2 inward) {
-    for (int way = 0; way < kWallSearch; ++way) {
-        const RayHit wall = Physics::Ray(inRock + inward * float(way), -inward, kWallSearch, kWalls);
-        const bool looksFromRock = wall && wall.distance == 0;
-        if (wall && !looksFromRock) return wall.point;
+    for (int steps = 0; steps < kDeepestRock; ++steps) {
+        const Vec2 eye = inRock + inward * float(steps);
+        const RayHit wall = Physics::Ray(eye, -inward, kDeepestRock, kWalls);
+        const bool isEyeInRock = wall && wall.distance == 0; // a ray hits at once what it begins in
+        if (wall && !isEyeInRock) return wall.point;
     }
     return {};
 }
 
-// Called when the heroes have changed rooms through the secret entrance, while the screen is still white.
+// Called when the heroes have changed rooms through the secret entrance, there or back, while the screen is still white.
 Routine ArriveThroughSecret() {
-    const bool entersSecretRoom = CurrentRoom()->isSecretLevel;
-    if (entersSecretRoom && IsPlayedOnline()) KeepAnswersUntilNotice();
-    co_await EndOfFrame();
-    co_await EndOfFrame(); // the room that they have entered starts in its first whole frame
+    const bool isInSecretRoom = CurrentRoom()->isSecretLevel;
+    if (isInSecretRoom && IsPlayedOnline()) HoldMessagesUntilNotice();
+    co_await EndOfFrame(); // of the old room
+    co_await EndOfFrame(); // the new one starts in its first whole frame
 
-    if (entersSecretRoom)
+    if (isInSecretRoom)
         ShowNotice();
     else
         CloseEntranceBehindHeroes();
@@ -111,7 +115,7 @@ void SecretEntrance::Update() {
     DiscoverSecretEntrance();
     ShowBubble();
     if (!IsOpen()) return;
-    StayOpen();
+    KeepOpen();
     EnterWhenAsked();
 }
 
@@ -129,16 +133,17 @@ void SecretEntrance::ShowBubble() const {
     SetShown(canvasPopUp, isNearest && !UIButtons::IsHiddenForDevelopers());
 }
 
-// Once open, it stays so when the combo ends, and in a stored run.
-void SecretEntrance::StayOpen() {
+// Called in each frame while the entrance is open. It stays so when the combo ends, and in a stored run.
+void SecretEntrance::KeepOpen() {
     couldPlayerEnter = true;
     CurrentRoom()->secretOpened = true;
-    if (!isShownOpen_) RefreshLocalizedText(); // the bubble still asks for a combo
+    if (bubbleAsksForCombo_) RefreshLocalizedText(); // which now says how to enter
 }
 
-// Only the host lets the heroes in, and its message does the same on the client.
+// Takes the heroes into the secret room when one of them presses the button for it. The host decides that, and its
+// message opens the entrance on the client.
 void SecretEntrance::EnterWhenAsked() {
-    const bool isAskedFor = CanOpenInteractableItem();
+    const bool isAskedFor = CanOpenInteractableItem(); // by `player`
     if (!isAskedFor || !IsMeantBy(*player) || TorvexMultiplayer::IsClient()) return;
     OpenPackage();
     InteractableItemUsedMessage::Send(player->playerIndex, *this);
@@ -148,12 +153,13 @@ bool SecretEntrance::IsMeantBy(const PlatformerCharacter2D& hero) const {
     return IsOpen() && IsNearestTo(hero);
 }
 
-// Whoever stands nearer to a box or a person than to the wall wants that. At an open wall, he wants to get through.
+// Returns whether a hero who presses the use button here means the entrance. Whoever stands nearer to a box or a person
+// than to the wall means that, unless he touches the wall and it is open.
 bool SecretEntrance::IsNearestTo(const PlatformerCharacter2D& hero) const {
     if (wasVisited || !IsInRange(hero, *this)) return false;
     const float toWall = WayTo(*this, hero);
-    const bool isAtWall = toWall < hero_measures::kWidth / 2 + kBeforeWall;
-    if (isAtWall && IsOpen()) return true;
+    const bool touchesWall = toWall < hero_measures::kWidth / 2 + kBeforeWall;
+    if (touchesWall && IsOpen()) return true;
     for (const Ref<InteractableItem>& other : FindAllIn<InteractableItem>(Scenes::Active())) {
         const bool isNearer = other != this && IsInRange(hero, *other) && WayTo(*other, hero) < toWall;
         if (isNearer) return false;
@@ -161,11 +167,13 @@ bool SecretEntrance::IsNearestTo(const PlatformerCharacter2D& hero) const {
     return true;
 }
 
-// It opens to the combo of a hero who is there. While nobody is, it shows whether the last one could get in by now.
+// It opens to the combo of a hero who is there. While nobody is, it looks open from afar if the hero who was there last
+// could get in by now.
 bool SecretEntrance::IsOpen() const {
     if (couldPlayerEnter) return true;
     const auto hasCombo = [this](const Hero& hero) { return hero->comboSystem->actualCombo >= requiredCombo; };
-    if (playersInRange.empty()) return hasCombo(player);
+    const Hero lastVisitor = player;
+    if (playersInRange.empty()) return hasCombo(lastVisitor);
     return std::ranges::any_of(playersInRange, hasCombo);
 }
 
@@ -186,18 +194,17 @@ void SecretEntrance::MarkBorder() {
     if (signs.empty() || !entrance->entranceAdd) return;
     const bool isLeft = entrance->direction == Direction::Left;
     const float outward = LevelEntrance::DirectionToVector(entrance->direction).x;
-    float shift = outward * CurrentRoom()->entranceAddOffset; // the border itself was moved by so much
-    shift += kAddonShift;
-    if (isLeft) shift += kLeftAddonShift;
-    const Vec3 place = entrance->entranceAdd->Position() + Vec3(shift, 0);
+    const float wayOfBorder = outward * CurrentRoom()->entranceAddOffset; // it was moved by so much
+    const float onBorder = isLeft ? kSignOnLeft : kSignOnRight;
+    const Vec3 place = entrance->entranceAdd->Position() + Vec3(wayOfBorder + onBorder, 0);
     secretBorderAddon = Instantiate(RandomOf(signs), place, Rotation(0), Object().Parent());
     if (isLeft) secretBorderAddon->SetLocalScale(kMirrored);
 }
 
-// Called in each frame in which a hero is there. The map shows the entrance from now on, and no combo runs out, because
-// he needs one to get in.
+// Called in each frame in which a hero is there, and when one enters. The entrance shows itself, and is on the map from
+// now on.
 void SecretEntrance::DiscoverSecretEntrance() {
-    ComboSystem::RefreshCombos();
+    ComboSystem::RefreshCombos(); // the hero needs his to get in, so none runs out here
     const World& world = *World::FindInstance();
     Level& room = *world.currentLevel;
     room.secretDiscovered = true;
@@ -206,17 +213,17 @@ void SecretEntrance::DiscoverSecretEntrance() {
     animator->SetTrigger("Show");
 }
 
-// Called when the bubble is written: it asks for the combo until the entrance is open, and then says how to enter. Also
-// notes which of both it says, and sets the lines apart to suit that.
+// Called when the bubble is written. It asks for the combo until the entrance is open, and then says how to enter.
 std::string SecretEntrance::GetPopupText() {
-    isShownOpen_ = IsOpen();
-    canvasPopUp->GetComponentInChildren<RichText>(kInactiveToo)->lineSpacing = BubbleLineSpacing(isShownOpen_);
-    std::string text = LocalizedText(isShownOpen_ ? "Secret.PopUpText" : "Secret.PopUpTextCombo");
+    const bool isOpen = IsOpen();
+    bubbleAsksForCombo_ = !isOpen;
+    canvasPopUp->GetComponentInChildren<RichText>(kInactiveToo)->lineSpacing = BubbleLineSpacing(isOpen);
+    std::string text = LocalizedText(isOpen ? "Secret.PopUpText" : "Secret.PopUpTextCombo");
     CommonTools::ReplaceAll(text, "[#V]", std::to_string(requiredCombo));
     return text;
 }
 
-// Called on both devices when a hero goes through the entrance. It takes all heroes into the secret room, and works
+// Called on both devices when a hero goes through the entrance. All heroes go into the secret room, which they can do
 // only once.
 void SecretEntrance::OpenPackage() {
     DiscoverSecretEntrance(); // on this device nobody may have seen it yet
@@ -224,7 +231,7 @@ void SecretEntrance::OpenPackage() {
     World::FindInstance()->StartRoutine(FadeOutAndToggleSecret());
     wasVisited = true;
     SetEnabled(false);
-    // The same press would open a chest that stands beside it, whose window would outlast the chest.
+    // Until he lets go of the button. It would open a chest beside the entrance, whose window would outlast the chest.
     player->blockUseInput = true;
 }
 

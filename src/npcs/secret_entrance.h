@@ -35,9 +35,9 @@ private:
     void SettleOnWall();
     void MarkBorder();
     void ShowBubble() const;
-    void StayOpen();
+    void KeepOpen();
     void EnterWhenAsked();
     void SwitchRooms();
 
-    bool isShownOpen_ = false; // by the bubble
+    bool bubbleAsksForCombo_ = true;
 };
