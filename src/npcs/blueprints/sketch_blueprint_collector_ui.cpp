@@ -21,7 +21,7 @@ void SketchBlueprintCollectorUI::Enabled() {
     isLeaving_ = false;
 }
 
-// Shows one of the blueprints that the heroes carry. It is the next to be delivered. The host draws it for both
+// Draws which of the blueprints that the heroes carry is handed over next, and shows it. The host does that for both
 // devices.
 void SketchBlueprintCollectorUI::ChooseBlueprintDelivered() {
     if (TorvexMultiplayer::IsClient()) return;
@@ -36,18 +36,22 @@ void SketchBlueprintCollectorUI::ChooseBlueprintDelivered() {
 void SketchBlueprintCollectorUI::DoAccept(bool fromMessage) {
     const bool mayHandOver = fromMessage || (IsOurs() && !isLeaving_);
     if (!selectedBlueprint || !mayHandOver) return;
-    TellPeer(kHandOverAction); // before the next selection, or the peer would hand over that one
+    TellPeer(kHandOverAction); // before the next one is chosen, or the peer would hand over that
     GameData::DeliverBlueprint(SelectedGroup());
     SoundTrigger::PlayUISound("event:/UserInterface/Blueprints/Stamp", 1);
 
-    // Online the window closes after each one, and the host's shop opens it anew for the next.
-    isLeaving_ = IsFriendOnline() || !GameData::HasBlueprint();
-    if (isLeaving_) {
-        buttons->DeactivateAllButtons();
-        PlayUnlock(kPostedAnimation);
-    } else {
+    const bool staysOpen = GameData::HasBlueprint() && !IsFriendOnline(); // online the shop opens it anew for each one
+    if (staysOpen)
         ChooseBlueprintDelivered();
-    }
+    else
+        BeginLeaving();
+}
+
+// Plays the last animation, after which the window is gone.
+void SketchBlueprintCollectorUI::BeginLeaving() {
+    isLeaving_ = true;
+    buttons->DeactivateAllButtons();
+    PlayUnlock(kPostedAnimation);
 }
 
 // Does what the other device has done in this window.
@@ -76,11 +80,13 @@ void SketchBlueprintCollectorUI::CloseAfterAnimation() {
     Object().SetActive(false);
 }
 
-// The shop opens in place of this window. The client's is opened by the host's.
+// Called when the window is gone. The shop where the heroes have come to buy opens now. On the client, the host's
+// message opens it.
 void SketchBlueprintCollectorUI::Disabled() {
     BlueprintUI::Disabled();
     const Ref<PackageShop> nextShop = shop;
-    shop = nullptr; // it opens only once
-    if (nextShop && nextShop->Object().IsActive() && TorvexMultiplayer::IsHost()) nextShop->OpenPackage();
+    shop = nullptr; // or it would open again when this window is switched off once more
+    const bool isShopThere = nextShop && nextShop->Object().IsActive();
+    if (isShopThere && TorvexMultiplayer::IsHost()) nextShop->OpenPackage();
 }
 COMPONENT(SketchBlueprintCollectorUI)

@@ -26,6 +26,7 @@ public:
     void Disabled() override;
 
 private:
+    void BeginLeaving();
     void CloseAfterAnimation();
 
     bool isLeaving_ = false; // the closing animation plays

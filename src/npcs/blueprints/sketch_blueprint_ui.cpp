@@ -69,11 +69,13 @@ void SketchBlueprintUI::CheckUnlockAllItemsAchievement() {
 void SketchBlueprintUI::SetDisplayedPackage(const Ref<InteractableItem>& package, int playerIndex) {
     BlueprintUI::SetDisplayedPackage(package, playerIndex);
     sketchBlueprint = package->GetComponent<SketchBlueprint>();
-    ShowBlueprint();
+    if (sketchBlueprint) Select(sketchBlueprint->selectedBlueprint);
 }
 
-void SketchBlueprintUI::ShowBlueprint() {
-    if (sketchBlueprint) Select(sketchBlueprint->selectedBlueprint);
+// Shows another blueprint, which the woman also keeps: the window may be opened anew.
+void SketchBlueprintUI::GoOnWith(Selection blueprint) {
+    sketchBlueprint->selectedBlueprint = blueprint;
+    Select(blueprint);
 }
 
 void SketchBlueprintUI::Enabled() {
@@ -115,27 +117,37 @@ void SketchBlueprintUI::ShowChoice() {
     rejectButton->Object().SetActive(true);
 }
 
+// Returns whether the main button works for the player at this device just now.
 bool SketchBlueprintUI::MayAccept() const {
     if (!IsOurs()) return false;
-    if (showItem) return animationFinished;
-    return selectedBlueprint || TorvexMultiplayer::IsHost(); // a client without a blueprint waits for the host's word
+    if (showItem) return animationFinished; // then he has seen the item
+    const bool waitsForHostsChoice = !selectedBlueprint && TorvexMultiplayer::IsClient();
+    return !waitsForHostsChoice;
 }
 
-// Called for the main button, on this device or by the other one's message. It unlocks one blueprint after the other,
-// and then takes the item. Where there is no blueprint, it only closes the window. `hostsNext` is the blueprint with
-// which the host has gone on.
+// Called when the main button was pressed, here or on the other device. It unlocks the blueprint that is shown, and
+// takes the item that is offered after the last one. `hostsNext` comes with the host's press: it is the blueprint that
+// follows.
 void SketchBlueprintUI::DoAccept(bool fromMessage, Selection hostsNext) {
     const bool mayPress = fromMessage || MayAccept();
     if (IsClosing() || !mayPress) return;
-    if (!selectedBlueprint) {
-        TellPeer(kAcceptAction);
-        return Finish();
-    }
+    if (!selectedBlueprint) return LeaveWithoutBlueprint();
     if (showItem) return TakeItem();
 
     UnlockShown();
-    const bool drawsNext = !fromMessage && TorvexMultiplayer::IsHost(); // only when the host's own player has pressed
-    GoOnWith(drawsNext ? DrawBlueprint(GameData::BlueprintStatus::blueprintDelivered) : hostsNext);
+    const bool isHostsPress = !fromMessage && TorvexMultiplayer::IsHost();
+    const Selection next = isHostsPress ? DrawBlueprint(GameData::BlueprintStatus::blueprintDelivered) : hostsNext;
+    TellPeer(kAcceptAction, next ? std::to_string(*next) : "");
+    if (next)
+        GoOnWith(next);
+    else
+        OfferItem(); // it was the last one, or the client's press, which leads to no further blueprint
+}
+
+// A continued run may find the woman's work done.
+void SketchBlueprintUI::LeaveWithoutBlueprint() {
+    TellPeer(kAcceptAction);
+    Finish();
 }
 
 // Gives the hero the item that the last blueprint has become.
@@ -154,25 +166,14 @@ void SketchBlueprintUI::UnlockShown() const {
     SoundTrigger::PlayUISound("event:/UserInterface/Blueprints/Build", 1);
 }
 
-// Shows the next blueprint on both devices. After the last one, an item is offered.
-void SketchBlueprintUI::GoOnWith(Selection next) {
-    TellPeer(kAcceptAction, next ? std::to_string(*next) : "");
-    if (next) {
-        sketchBlueprint->selectedBlueprint = next;
-        ShowBlueprint();
-    } else {
-        OfferItem();
-    }
-}
-
-// Offers an item of the group that was unlocked last.
+// Offers an item of the group that was unlocked last. From now on the window shows that instead of a blueprint.
 void SketchBlueprintUI::OfferItem() {
     CreateItem();
     if (!item) return Finish();
     if (TorvexMultiplayer::IsHost()) {
         TellClientOfItem();
-        GameData::FindInstance()->unstoredGift =
-            SelectedGroup(); // offered again if the game ends before the run is stored
+        // If the game ends before the run is stored, the next one offers it again.
+        GameData::FindInstance()->unstoredGift = SelectedGroup();
     }
     ShowItem();
     PlayUnlock(kRevealAnimation);
@@ -209,6 +210,7 @@ void SketchBlueprintUI::AdoptItem(const std::string& json) {
     ShowItem();
 }
 
+// Shows the item with its name, its picture and what it does for the hero whose window it is.
 void SketchBlueprintUI::ShowItem() const {
     itemUi->SetDisplayedObject(item, DisplayedHero());
     itemUi->DisplayName(item);
@@ -245,13 +247,14 @@ void SketchBlueprintUI::Reject(bool fromMessage) {
     Finish();
 }
 
-// A player who closes the game before the run is stored gets the item offered again, unless he keeps the ink that it
-// has become. He loses that in hard modes, and where an older record of the run goes on.
+// Called when the item has become ink. The next run would offer the item again if the player closed the game now. It
+// must not if he keeps the ink then, or he would have both. He loses the ink in hard modes, and when the run goes on
+// from an older record.
 void SketchBlueprintUI::ForgetGiftIfInkIsSafe() const {
     GameData& profile = *GameData::FindInstance();
     const bool hasOlderRecord = !profile.jsonSavedWorld.empty();
-    const bool isInkSafe = !IsHardOrHarder() && !hasOlderRecord;
-    if (isInkSafe) profile.unstoredGift.reset();
+    const bool keepsInk = !IsHardOrHarder() && !hasOlderRecord;
+    if (keepsInk) profile.unstoredGift.reset();
 }
 
 // Closes the window, and sends away the woman who has unlocked the blueprints.
@@ -261,20 +264,22 @@ void SketchBlueprintUI::Finish() {
     sketchBlueprint->ConsumePackage();
 }
 
-// Does what the other device has done in this window.
+// Does what the other device has done in this window. Only the host says which blueprint and which item it shows.
 void SketchBlueprintUI::RemoteActionTaken(int actionIndex, const std::string& json) {
-    BlueprintUI::RemoteActionTaken(actionIndex, json);
     constexpr bool kFromMessage = true;
-    const bool isHost = TorvexMultiplayer::IsHost();
-    if (actionIndex == kAcceptAction) DoAccept(kFromMessage, isHost ? std::nullopt : ParseSelection(json));
-    if (actionIndex == kRejectAction) Reject(kFromMessage);
-    if (isHost) return; // only the host says which item and which blueprint it is
-
-    if (actionIndex == kOfferAction) AdoptItem(json);
-    if (actionIndex != kSelectionAction) return;
-    const Selection hosts = ParseSelection(json);
-    if (!hosts) return;
-    sketchBlueprint->selectedBlueprint = hosts;
-    ShowBlueprint();
+    const bool isFromHost = TorvexMultiplayer::IsClient();
+    const bool namesBlueprint = actionIndex == kAcceptAction || actionIndex == kSelectionAction;
+    const Selection hostsBlueprint = isFromHost && namesBlueprint ? ParseSelection(json) : std::nullopt;
+    switch (actionIndex) {
+    case kAcceptAction: return DoAccept(kFromMessage, hostsBlueprint);
+    case kRejectAction: return Reject(kFromMessage);
+    case kSelectionAction:
+        if (hostsBlueprint) GoOnWith(hostsBlueprint);
+        return;
+    case kOfferAction:
+        if (isFromHost) AdoptItem(json);
+        return;
+    default: return BlueprintUI::RemoteActionTaken(actionIndex, json);
+    }
 }
 COMPONENT(SketchBlueprintUI)

@@ -40,11 +40,11 @@ public:
 
 private:
     bool MayAccept() const; // a press on this device counts
-    void ShowBlueprint();
     void FollowReveal();
     void ShowChoice();
     void UnlockShown() const;
-    void GoOnWith(Selection next);
+    void GoOnWith(Selection blueprint);
+    void LeaveWithoutBlueprint();
     void TakeItem();
     void ForgetGiftIfInkIsSafe() const;
     void OfferItem();
