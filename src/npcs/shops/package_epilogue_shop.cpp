@@ -32,13 +32,14 @@ bool HasGunOfType(const InteractableItem::Items& wares, WeaponType type) {
 }
 }
 
-// Shops of the epilogue have to be earned, unless a hero has called them.
+// In the epilogue the shop has to be earned, unless a hero has called it. Some are only for two heroes, and appear when
+// a friend joins.
 void PackageEpilogueShop::Start() {
     PackageShop::Start();
     destroyDelay = kShopLeavingTime;
-    const bool appearsInAnyCase = !epilogueShop || isCreatedWithNpcPortal;
-    if (appearsInAnyCase) return;
-    blocked = !MayAppear();
+    const bool hasToBeEarned = epilogueShop && !isCreatedWithNpcPortal;
+    if (!hasToBeEarned) return;
+    blocked = !MayAppear(); // also when a friend joins
     const bool waitsForFriend = isAvailableOnlyInCoop && !SessionData::FindInstance()->IsCoOp();
     if (blocked || waitsForFriend) Object().SetActive(false);
 }
@@ -73,7 +74,7 @@ void PackageEpilogueShop::Accept(int itemIdx) {
     if (epilogueShop) CloseForGood();
 }
 
-// Called when a hero has taken something, or has left without.
+// Called when a hero has taken something in the epilogue, or has left without. The shop counts as sold out, and leaves.
 void PackageEpilogueShop::CloseForGood() {
     soldItem = true;
     emptyShop = true;
@@ -88,11 +89,9 @@ int PackageEpilogueShop::CollectedBit() const {
     return (SellsOnlyArms() ? 1 : 2) << (isAvailableOnlyInCoop ? 2 : 0);
 }
 
-// A run that is continued won't have the shop again. Returns false for a shop that isn't the epilogue's.
-bool PackageEpilogueShop::MarkAsCollected() const {
-    if (!epilogueShop || !IsInEpilogue()) return false;
-    CurrentRoom()->epiloguePackageCollected |= CollectedBit();
-    return true;
+// Called when the shop opens. A run that is continued won't have it again.
+void PackageEpilogueShop::MarkAsCollected() const {
+    if (epilogueShop && IsInEpilogue()) CurrentRoom()->epiloguePackageCollected |= CollectedBit();
 }
 COMPONENT(PackageEpilogueShop)
 
@@ -137,7 +136,7 @@ void PackageGunlordShop::OpenPackage() {
     PackageEpilogueShop::OpenPackage();
 }
 
-// The first time she introduces herself. That opens the shop again when it is confirmed.
+// The first time she only introduces herself. When the player has read that, she is opened once more, and sells.
 void PackageGunlordShop::OpenUi() {
     EpilogueFirstNPCAppearance& introduction = *UIRoot::Get()->gunlordFirstNpcAppearance;
     const bool introducesHerself = enableFirstNpcAppearance || IsFirstMeeting();
@@ -148,11 +147,11 @@ void PackageGunlordShop::OpenUi() {
         introduction.Object().SetActive(false); // a client's may still be closing when the host opens the shop
         PackageEpilogueShop::OpenUi();
     }
-    const bool isInEpilogue = MarkAsCollected();
-    if (isInEpilogue) HeroStats::IncrementStat(StatsNames::EpilogueGunlordOpened, 1);
+    MarkAsCollected();
+    if (epilogueShop && IsInEpilogue()) HeroStats::IncrementStat(StatsNames::EpilogueGunlordOpened, 1);
 }
 
-// Rolls the next ware: guns of different types, and a grenade for the last slot.
+// Rolls the ware for the next slot, whatever type is asked for: guns of different types, and a grenade in the last one.
 PackageGunlordShop::Item PackageGunlordShop::GetChosenItem(ItemType) {
     const bool isLastSlot = itemsInShop.size() >= kLastSlot;
     const ItemType wanted = isLastSlot ? ItemType::Grenade : ItemType::Firearm;

@@ -25,7 +25,7 @@ public:
     void SetProperGraphics() override;
 
 protected:
-    bool MarkAsCollected() const; // false for a shop that is not the epilogue's
+    void MarkAsCollected() const; // only in the epilogue
 
 private:
     bool MayAppear() const;

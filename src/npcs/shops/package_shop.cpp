@@ -57,11 +57,12 @@ void PackageShop::SetProperGraphics() {
     activeAnimator->keepState = true;
 }
 
-// Fills the shop. A stored run or the host may say with what; else the wares are rolled.
+// Fills the shop. Where a stored run or the host says with what, the list of what is still for sale comes from there,
+// too. Else the wares are rolled, and all are for sale.
 void PackageShop::GenerateNewItems() {
-    const bool areWaresGiven = overwrittenValues && !jsonItemsString.empty();
-    if (!overwrittenValues) isItemAvaiable.clear(); // what was sold has been replaced
-    if (areWaresGiven)
+    const bool isGiven = overwrittenValues;
+    if (!isGiven) isItemAvaiable.clear();
+    if (isGiven && !jsonItemsString.empty())
         ReadWares();
     else
         RollWares();
@@ -170,13 +171,13 @@ void PackageShop::NoteItemsForRecord() {
     if (!itemsInShop.empty()) jsonItemsString = ActualItemsToJson(itemsInShop);
 }
 
-// A shop that has sold all leaves.
+// A shopkeeper who has sold all leaves.
 void PackageShop::Update() {
     InteractableItem::Update();
     emptyShop = std::ranges::count(isItemAvaiable, true) == 0;
-    if (!emptyShop || isGoingToBeDestroyed) return;
-    const bool hasFigure = bool(GetComponentInChildren<Animator>());
-    if (!hasFigure) return;
+    const bool mayLeave = emptyShop && !isGoingToBeDestroyed;
+    const bool isKeeperThere = mayLeave && GetComponentInChildren<Animator>();
+    if (!isKeeperThere) return;
     if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
     VanishLeavingRoomEmpty();
 }
@@ -194,11 +195,12 @@ void PackageShop::ChooseUI() {
 // Opens the window with the wares. As long as the heroes carry a blueprint, the shopkeeper takes that first.
 void PackageShop::OpenUi() {
     PlayWindowSound();
-    HeroStats::IncrementStat(StatsNames::PortalsOpened, 1);
+    HeroStats::IncrementStat(StatsNames::PortalsOpened, 1); // shops count like boxes
     const Ref<SketchBlueprintCollectorUI> collector = Collector();
     if (collector) collector->Object().SetActive(false); // a client's may still be closing when the host's shop opens
 
-    const bool takesBlueprint = forcedBlueprint || CollectsBlueprint();
+    const bool hostTakesBlueprint = forcedBlueprint; // as it has told this client
+    const bool takesBlueprint = hostTakesBlueprint || CollectsBlueprint();
     forcedBlueprint = false;
     if (takesBlueprint && collector)
         OpenCollector(*collector);
@@ -218,13 +220,13 @@ void PackageShop::OpenWares() {
     ui->SetDisplayedPackage(*this, player->playerIndex);
 }
 
-// Called on both devices when a hero opens the shop. The client gets the host's wares.
+// Called on both devices when a hero opens the shop. The client gets the host's wares, once its own window has opened.
 void PackageShop::OpenPackage() {
     if (TorvexMultiplayer::IsHost()) ReplaceUseless();
     InteractableItem::OpenPackage();
     if (TorvexMultiplayer::IsClient()) return;
     InteractableItemUIActionMessage::Send(kWaresAction, ActualItemsToJson(itemsInShop));
-    // The client has its window by now, and can be told which blueprint it shows.
+    // Where the shopkeeper takes a blueprint first, the client's window has to be told which.
     const Ref<SketchBlueprintCollectorUI> collector = Collector();
     if (collector && CollectsBlueprint()) collector->ChooseBlueprintDelivered();
 }

@@ -32,7 +32,7 @@ constexpr int kNoSlot = -1;
 
 // Called when the shop's window opens.
 void ShopUI::Enabled() {
-    SessionData::FindInstance()->player->ResetRecentlyConsumedInk();
+    SessionData::FindInstance()->player->ResetRecentlyConsumedInk(); // pays what is still being counted
     PayingUI::Enabled();
     const bool isPlayersFirstShop = !TutorialUI::WasFollowed(TutorialUI::Hint::Shop);
     SetShown(tutorial, ExplainsGold() && isPlayersFirstShop);
@@ -61,7 +61,8 @@ void ShopUI::ShowWares() {
     StartRoutine(SelectFirstForSale());
 }
 
-// Called when the window opens, after each purchase, and when another hero uses it: his items may change the prices.
+// Shows all wares as the hero whose window it is gets them: his items may change the prices. Called when the window
+// opens, after each purchase, and when it is handed over.
 void ShopUI::ShopState() {
     GrantBonusesOf(*DisplayedHero());
     const bool takesCoins = IsGeneralStore() && !IsInEpilogue();
@@ -110,13 +111,19 @@ int ShopUI::GetPrice(const Item& item) {
     return package->itemsPrices.at(size_t(itemIndex));
 }
 
-// Selects and describes the first ware that isn't sold yet.
+// Selects and describes the first ware that isn't sold yet. When all are sold, the description disappears.
 Routine ShopUI::SelectFirstForSale() {
     co_await EndOfFrame();
     const auto first = std::ranges::find(package->isItemAvaiable, true);
-    const int itemIndex = first == package->isItemAvaiable.end() ? 0 : int(first - package->isItemAvaiable.begin());
+    const bool isAllSold = first == package->isItemAvaiable.end();
+    const int itemIndex = isAllSold ? 0 : int(first - package->isItemAvaiable.begin());
     if (package->IsForSale(itemIndex) && IsOurs()) slots.at(size_t(itemIndex)).button->Select();
-    selectedItem = kNoSlot; // so that it is described in any case
+    DescribeAnew(itemIndex);
+}
+
+// Describes a ware, even if it is the one that is described already.
+void ShopUI::DescribeAnew(int itemIndex) {
+    selectedItem = kNoSlot;
     ShowDesription(itemIndex);
 }
 
@@ -143,9 +150,7 @@ void ShopUI::RefreshUI() {
 void ShopUI::SwapPlayer() {
     PayingUI::SwapPlayer();
     ShopState();
-    const int shownItem = selectedItem;
-    selectedItem = kNoSlot; // so that it is described anew, for the other hero
-    ShowDesription(shownItem);
+    DescribeAnew(selectedItem);
 }
 
 // Called when the player wants to buy a ware. He is refused when it is sold or too dear.
@@ -154,26 +159,33 @@ void ShopUI::doAccept(int itemIndex) {
     if (!Object().IsActive() || !isWare) return;
     const int price = GetPrice(package->itemsInShop[size_t(itemIndex)]);
     const bool canBuy = package->IsForSale(itemIndex) && CanPay(price);
-    const bool paysWithCoin = canBuy && hasFreeItem && price > 0;
-
     if (canBuy) {
         TellPeer(kAcceptAction, std::to_string(itemIndex));
-        SoundTrigger::PlayUISound("event:/UserInterface/Shop/Buy", kTillVolume);
-        if (currency == Currency::GoldenInk && !paysWithCoin) CountGoldSpent(price);
-        Pay(price);
+        TakeMoney(price);
         BuyItem(itemIndex);
     } else {
+        ReportSale(price); // also what somebody would have liked to buy
         Refuse(*slots.at(size_t(itemIndex)).price);
     }
-    if (!paysWithCoin) ReportSale(price); // also what somebody would have liked to buy
 }
 
-// Hands over a ware that is paid for.
+// The hero pays a ware with a gold coin, if he has one, or else its price. Only the price counts in the statistics.
+void ShopUI::TakeMoney(int price) {
+    SoundTrigger::PlayUISound("event:/UserInterface/Shop/Buy", kTillVolume);
+    const bool paysWithCoin = hasFreeItem && price > 0;
+    if (!paysWithCoin) {
+        ReportSale(price);
+        if (currency == Currency::GoldenInk) CountGoldSpent(price);
+    }
+    Pay(price);
+}
+
+// Hands over a ware that is paid for. The window stays open for the others.
 void ShopUI::BuyItem(int itemIndex) {
     package->DropHealthByChance();
     if (itemIndex == randomFreeItem) package->wasFreeItemTaken = true;
     package->Accept(itemIndex);
-    InteractableItem::AssignUIControl(DisplayedHero()); // the shop has given it back to both players
+    InteractableItem::AssignUIControl(DisplayedHero()); // the shop has let both players steer again
     ShowWares();
     IgnorePressesFor(kDoubleClick); // or a quick second press would buy the ware that is selected now
 }
@@ -198,8 +210,8 @@ void ShopUI::RenewWares() {
     ShowWares();
 }
 
-// Called in each frame. A hero who plays alone has nobody to whom he could hand the window over, and may find the
-// prompt for other wares in that place.
+// Called in each frame. The prompt that hands the window over is useless to a hero who plays alone. If he may exchange
+// the wares, the prompt for that is in its place.
 void ShopUI::UpdateSwapButton(int place) {
     if (!CanReroll()) return PayingUI::UpdateSwapButton(place);
     const Ref<SceneObject> prompt = buttons->LeftButtons.at(size_t(place));
@@ -227,14 +239,16 @@ void ShopUI::Update() {
     KeepSelection();
     const bool wasOurs = IsOurs();
     const Ref<InputPlayer> controllerBefore = CurrentController();
-    PayingUI::Update();
+    PayingUI::Update(); // may close the window, or hand it over to the other hero
     const bool hasClosed = !Object().IsActive();
     if (hasClosed) return;
     RefreshSideUIButtons();
 
-    // The press that hands the window over to the other hero does nothing else.
     const bool wasHandedOver = controllerBefore != CurrentController();
-    if (!wasOurs || wasHandedOver) return;
+    if (wasOurs && !wasHandedOver) ListenForKeys(); // the press that hands it over does nothing else
+}
+
+void ShopUI::ListenForKeys() {
     if (WasPressed("Submit")) doAccept(selectedItem);
     if (WasPressed("MenuAdditionalAction2")) RerollShop();
 }

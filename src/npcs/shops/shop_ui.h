@@ -59,10 +59,13 @@ private:
     void ShowSlot(int itemIndex);
     void ShowPriceIn(const Slot& slot, int itemIndex);
     void ShowWares();
+    void DescribeAnew(int itemIndex);
+    void TakeMoney(int price);
     void BuyItem(int itemIndex);
     bool CanReroll() const;
     bool ExplainsGold() const { return IsGeneralStore() && currency == Currency::GoldenInk; }
     void UpdateSwapButton(int swapButtonNumber) override;
     void RefreshSideUIButtons();
+    void ListenForKeys();
     Routine SelectFirstForSale();
 };
