@@ -30,8 +30,8 @@ ItemInfo::Property* PackageBlessing::OwnedBlessing(Modifier modifier, const Plat
 void PackageBlessing::HandOverBlessingItem() {
     const bool hasItem = bool(BlessingItemOf(*player));
     if (!hasItem) {
-        InteractableItem::Accept(CreateItem(blessingItemPrefab));
-        AssignUIControl(player); // the window is still open
+        InteractableItem::Accept(CreateItem(blessingItemPrefab)); // which lets both players steer again
+        AssignUIControl(player);                                  // but the window is still open
     }
     playerBlessingItem = BlessingItemOf(*player);
 }
@@ -49,12 +49,14 @@ void PackageBlessing::Bless(const ItemInfo::Property& blessing) {
     player->inventory->RecalculateModifiers();
 }
 
+// Called when the hero leaves the giver, who then goes, too.
 void PackageBlessing::Leave() {
     consume = !isGoingToBeDestroyed;
     ConsumePackage();
 }
 
-// Called with each item that the hero gets here, too. But the giver goes only when the hero leaves him.
+// Called with each item that a hero gets, because most givers go then. This one stays, as there may be more blessings:
+// he goes only when Leave has allowed it by `consume`.
 void PackageBlessing::ConsumePackage() {
     if (!consume) return;
     consume = false;
@@ -85,7 +87,8 @@ void PackageBlessingChoice::OpenPackage() {
     if (ui) ui->TellPeer(kBlessingsAction, GetBlessingContentJson());
 }
 
-// The offers go as text into a field, with which the record of this object takes them along.
+// Writes the offers for the other device. It gets the record of this whole object, in which they have a field of their
+// own. That is filled first.
 std::string PackageBlessingChoice::GetBlessingContentJson() {
     blessingJson.clear();
     for (const BlessingProperty& offer : chosenPropertiesList) blessingJson += ::ToJson(offer) + '|';

@@ -13,21 +13,24 @@
 namespace {
 constexpr int kLeastCriticalChance = 31; // percent: below it, more critical damage would be of little use
 
-// The weights of no blessing, a normal, a large and the largest one. The worst outcome that a donation can have is
-// left out until the player has donated `spareUntil` gold in all.
+// What a donation can bring. The worst of it doesn't happen to a player who has donated less than `beginnersGold` in
+// all.
+enum Outcome { kNothing, kNormalBlessing, kLargeBlessing, kLargestBlessing, kOutcomes };
 struct DonationOdds {
-    std::array<int, 4> weights;
-    size_t sparedGrade;
-    int spareUntil;
+    std::array<int, kOutcomes> weights;
+    Outcome worst;
+    int beginnersGold;
 };
-constexpr DonationOdds kDonationOdds[] = {
-    {{10, 20, 10, 5}, 0, 100}, {{2, 10, 20, 10}, 1, 200}, {{0, 5, 10, 20}, 1, 300}};
+constexpr DonationOdds kDonationOdds[] = {{{10, 20, 10, 5}, kNothing, 100},
+                                          {{2, 10, 20, 10}, kNormalBlessing, 200},
+                                          {{0, 5, 10, 20}, kNormalBlessing, 300}};
 
-// Returns the weights of no blessing and of its three grades, for what this player has donated so far.
-std::array<int, 4> OddsOf(const DonationOdds& donation) {
-    std::array<int, 4> weights = donation.weights;
+// Returns how likely each outcome of a donation is. The worst one is impossible until the player has donated enough.
+std::array<int, kOutcomes> OddsOf(const DonationOdds& donation) {
+    std::array<int, kOutcomes> weights = donation.weights;
     const int donatedBefore = GameData::FindInstance()->heroStats[StatsNames::InkUsedForBlessings];
-    if (donatedBefore < donation.spareUntil) weights[donation.sparedGrade] = 0;
+    const bool isBeginner = donatedBefore < donation.beginnersGold;
+    if (isBeginner) weights[donation.worst] = 0;
     return weights;
 }
 
@@ -52,13 +55,12 @@ bool PackageMonk::CanGive(const BlessingProperty& entry) const {
 
 // Draws what a donation brings: nothing, or one of the blessings that suit the hero, in one of three grades.
 PackageMonk::Blessing PackageMonk::ChooseProperty(int sizeOfBlessing) const {
-    const std::array<int, 4> odds = OddsOf(kDonationOdds[sizeOfBlessing]);
-    std::vector<Blessing> outcomes;
-    std::vector<int> weights; // of each outcome
+    const std::array<int, kOutcomes> odds = OddsOf(kDonationOdds[sizeOfBlessing]);
+    std::vector<Blessing> outcomes; // four for each blessing, in the order of `odds`
+    std::vector<int> weights;       // of each outcome
     for (const BlessingProperty& entry : blessingProperties) {
         if (!CanGive(entry)) continue;
-        // With "nothing" once for each blessing its chance doesn't depend on how many there are.
-        outcomes.push_back({});
+        outcomes.push_back({}); // nothing: once for each blessing, so that its chance doesn't depend on their number
         for (const float value : GradesOf(entry)) outcomes.push_back(ItemInfo::Property{entry.modifier, value});
         weights.insert(weights.end(), odds.begin(), odds.end());
     }

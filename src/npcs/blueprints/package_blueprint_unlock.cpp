@@ -53,8 +53,12 @@ void PackageBlueprintUnlock::GiveWayToOrdinaryBox() {
     Destroy(Object());
 }
 
+// Called when the box is opened. It goes without a window when the player has all blueprints of this book.
 void PackageBlueprintUnlock::ChooseUI() {
-    if (chosenBlueprintsList.empty() && TorvexMultiplayer::IsHost()) ChooseBlueprints();
+    if (chosenBlueprintsList.empty() && TorvexMultiplayer::IsHost()) {
+        ChooseBlueprints();
+        if (chosenBlueprintsList.empty()) Empty(0);
+    }
     if (!isEmpty) UseWindow("BlueprintUnlockerUI");
 }
 
@@ -75,10 +79,7 @@ void PackageBlueprintUnlock::ChooseBlueprints() {
     });
     while (offers.size() > kMostOffers) offers.erase(offers.begin() + Random(0, int(offers.size())));
     chosenBlueprintsList = offers;
-    if (offers.empty()) {
-        LogWarning("No item to unlock");
-        Empty(0);
-    }
+    if (offers.empty()) LogWarning("No item to unlock");
 }
 
 // Called when the hero has taken a blueprint, or when there is none for him. The box goes after `timeToDestroy`
@@ -92,7 +93,8 @@ void PackageBlueprintUnlock::Empty(float timeToDestroy) {
     RestoreUIControl();
 }
 
-// The room is drawn in ink again, and can be left.
+// The box was in a trap, which had turned the room to pencil and shut it. After a moment that is drawn in ink again, and
+// it can be left.
 void PackageBlueprintUnlock::EndTrap() {
     World::FindInstance()->StartRoutine(GameplayTools::EnableSketchAfter(kUntilInked, CurrentRoom()));
     OpenRoom();

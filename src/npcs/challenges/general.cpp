@@ -19,19 +19,25 @@ namespace {
 constexpr float kStepsAsideFor = 0.8f; // seconds
 }
 
+// When a stored run goes on, the room still names the General who has been used up, but has no package any more.
 void PackageGeneral::Start() {
     PackageChallenge::Start();
     const Level& room = *CurrentRoom();
-    if (room.hasNPC == NPCType::General && !room.hasPackage) Object().SetActive(false); // a stored run has used him up
+    const bool wasUsedUp = room.hasNPC == NPCType::General && !room.hasPackage;
+    if (wasUsedUp) Object().SetActive(false);
 }
 
-// Called on the device whose hero has accepted. He does it alone: his friend is set aside meanwhile.
+// Called on the device whose hero has accepted: shows what only that player needs, and begins the attempt. The hero does
+// it alone, so his friend is set aside.
 void PackageGeneral::StartChallenge() {
     if (started) return;
     Hud()->ForceHideChallangeCompleteGui(); // that of an earlier attempt
     if (onLevelTipTextObject) ShowTip();
     StartChallengePrepareRoom();
+    SetFriendAside();
+}
 
+void PackageGeneral::SetFriendAside() const {
     constexpr bool kIsPlaying = false;
     const int friendsIndex = 1 - player->playerIndex;
     SessionData::FindInstance()->SetCoopPlayerTemporarilyActive(friendsIndex, kIsPlaying);
@@ -47,20 +53,22 @@ void PackageGeneral::ShowTip() {
 // Called on both devices when a hero has accepted: an attempt begins. The room is shut for it, and the General steps
 // aside until it has an outcome.
 void PackageGeneral::StartChallengePrepareRoom() {
-    const bool isRunning = isUndecided;
-    if (isRunning) return;
+    const bool hasBegun = isUndecided;
+    if (hasBegun) return;
     isUndecided = true;
-    PackageChallenge::StartChallenge();
+    ++numAttempts;
+    PackageChallenge::StartChallenge(); // what begins with every challenge
     StartChallengeObject();
     ShutRoom();
     StepAside();
-    ++numAttempts;
 }
 
+// The room is shut by a component that does so in its first update. For a further attempt it has to forget that it has
+// done it.
 void PackageGeneral::ShutRoom() {
-    Ref<RoomClosing> closing = GetComponent<RoomClosing>(); // of an earlier attempt
+    Ref<RoomClosing> closing = GetComponent<RoomClosing>();
     if (!closing) closing = Object().AddComponent<RoomClosing>();
-    closing->hasBlockedEntrance = false; // so that it shuts the room once more
+    closing->hasBlockedEntrance = false; // not in this attempt
     closing->challengeBlockade = true;
 }
 
@@ -73,17 +81,26 @@ void PackageGeneral::StepAside() {
 // The room holds what its challenge needs: the checkpoints of a race, or an arena into which enemies are sent.
 void PackageGeneral::StartChallengeObject() {
     firstChallengeObject->SetActive(true);
-    if (const Ref<SpeedChallengeMarker> marker = firstChallengeObject->GetComponent<SpeedChallengeMarker>()) {
-        ComboSystem::Hold(ComboHold::Challenge);
-        marker->startingPackage = *this;
-        marker->challengeProgresUi = inGameProgresUi;
-        marker->challenge = chosenChallengeType;
-    } else if (const auto arena = firstChallengeObject->GetComponent<ComboChallengeWaveSystem>()) {
-        arena->numberOfEnemies = chosenChallenge->requiredValue;
-        arena->startingPackageGeneral = *this;
-        arena->comboSystem = player->comboSystem;
-        player->comboSystem->ComboChallengeStart(chosenChallenge->requiredValue);
-    }
+    if (const Ref<SpeedChallengeMarker> checkpoint = firstChallengeObject->GetComponent<SpeedChallengeMarker>())
+        StartRace(*checkpoint);
+    else if (const auto arena = firstChallengeObject->GetComponent<ComboChallengeWaveSystem>())
+        StartArena(*arena);
+}
+
+void PackageGeneral::StartRace(SpeedChallengeMarker& firstCheckpoint) {
+    ComboSystem::Hold(ComboHold::Challenge);
+    firstCheckpoint.startingPackage = *this;
+    firstCheckpoint.challengeProgresUi = inGameProgresUi;
+    firstCheckpoint.challenge = chosenChallengeType;
+}
+
+// The hero has to kill so many enemies in one combo. No more are sent.
+void PackageGeneral::StartArena(ComboChallengeWaveSystem& arena) {
+    const int enemies = chosenChallenge->requiredValue;
+    arena.numberOfEnemies = enemies;
+    arena.startingPackageGeneral = *this;
+    arena.comboSystem = player->comboSystem;
+    player->comboSystem->ComboChallengeStart(enemies);
 }
 
 Routine PackageGeneral::DisableAfterDelay(float delay) {

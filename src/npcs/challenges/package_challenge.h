@@ -5,7 +5,9 @@
 
 class Button;
 class ChallengeProgresUi;
+class ComboChallengeWaveSystem;
 class Label;
+class SpeedChallengeMarker;
 
 // Base of the people who offer a challenge instead of an item. It changes the profile's record in place.
 class PackageChallenge : public InteractableItem {
@@ -77,7 +79,10 @@ public:
 
 private:
     void ShowTip();
+    void SetFriendAside() const;
     void StartChallengeObject();
+    void StartRace(SpeedChallengeMarker& firstCheckpoint);
+    void StartArena(ComboChallengeWaveSystem& arena);
     void ShutRoom();
     void StepAside();
     Routine DisableAfterDelay(float delay);

@@ -24,17 +24,18 @@ void DeathResurrectionUI::Continue() {
     DoResurrect();
 }
 
-// Uses up the item that brings the hero back. It goes first, because adding up the modifiers anew would cut his health
-// down to the maximum.
+// Brings the hero back, and uses up the item that can do that. Some items give him all his health, and others as much
+// as his combo was. The item goes first, because adding up the modifiers anew would cut his health down to the maximum.
 void DeathResurrectionUI::DoResurrect() {
     if (!item) return;
-    const bool isByCombo = item->properties.at(0).modifier == Modifier::ComboResurrection;
+    const bool givesComboAsHealth = item->properties.at(0).modifier == Modifier::ComboResurrection;
     const Item usedUp = item->Object();
     item = nullptr;
     player->inventory->Remove(usedUp);
+
+    const bool givesAllHealth = !givesComboAsHealth;
     constexpr bool kWithBlessings = true;
-    player->ResurrectPlayer(combo, !isByCombo,
-                            kWithBlessings); // by combo, that is his health, or else he has all of it
+    player->ResurrectPlayer(combo, givesAllHealth, kWithBlessings);
     ExitUI();
 }
 

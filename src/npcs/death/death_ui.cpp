@@ -25,19 +25,21 @@ int DeathUI::DrawChallenge() const {
     return RandomOf(fair);
 }
 
-// Online only the device of the dying hero draws the challenge.
+// Called on both devices when a hero is about to die. Death offers him his life for a challenge, which the device of his
+// player draws. The other one shows the last bargain until it is told.
 void DeathUI::Open(const Ref<PlatformerCharacter2D>& hero, const DamageInfo& info) {
     lastDamageInfo = info;
     started = false;
     rejectButton->interactable = false;
     ShowFor(hero);
-    ChooseChallenge(hero->isLocalPlayer ? DrawChallenge() : chosenIdx);
+    const int lastBargain = chosenIdx;
+    ChooseChallenge(hero->isLocalPlayer ? DrawChallenge() : lastBargain);
     TellPeerOfChoice();
     RefreshDisplayedChallenge();
 }
 
 // Decides which bargain Death offers. How much it asks for is written into the profile's record of the challenge, which
-// the challenge itself reads later.
+// the challenge itself reads later. A bargain that says 0 asks for as much as the record does.
 void DeathUI::ChooseChallenge(int relatedChallengeIndex) {
     chosenIdx = relatedChallengeIndex;
     chosenRelatedChallenge = relatedChallenges.at(size_t(relatedChallengeIndex));
@@ -92,11 +94,12 @@ void DeathUI::BackButton() {
     if (IsOurs()) ExitUI();
 }
 
-// Closes the window. Unless the bargain was made, the hero dies.
+// Closes the window. Unless the bargain was made, the hero has no health left, and dies of the hit that he has taken.
 void DeathUI::ExitUI() {
     if (IsClosing()) return;
     InteractableItemUI::ExitUI();
-    if (!started) player->CheckIfIsDead(lastDamageInfo);
+    const bool hasRefused = !started;
+    if (hasRefused) player->CheckIfIsDead(lastDamageInfo);
 }
 
 // Does what the other device says about the dying hero: which challenge was drawn for him, and that he has agreed.

@@ -19,14 +19,19 @@ void DeathWindow::ShowFor(const Ref<PlatformerCharacter2D>& hero) {
     Object().SetActive(true);
 }
 
+// Called when the window opens. Of the HUD, only health and ink are seen beside it.
 void DeathWindow::Enabled() {
     InteractableItemUI::Enabled();
-    GameplayTools::InGameUI(false, true, true);
+    constexpr bool kGeneral = false, kHealth = true, kInk = true;
+    GameplayTools::InGameUI(kGeneral, kHealth, kInk);
     InteractableItem::AssignUIControl(DisplayedHero());
 }
 
+// Called in each frame. If the dying hero's player leaves the game, the window closes without an answer. That is no
+// refusal, so it isn't the ExitUI by which Death takes the hero.
 void DeathWindow::Update() {
-    if (!SessionData::FindInstance()->TakesPart(player)) return InteractableItemUI::ExitUI(); // nobody answers for him
+    const bool hasPlayerLeft = !SessionData::FindInstance()->TakesPart(player);
+    if (hasPlayerLeft) return InteractableItemUI::ExitUI();
     acceptButton->interactable = IsOurs();
     InteractableItemUI::Update();
 }

@@ -49,9 +49,9 @@ std::string EpilogueMainBossDoors::GetPopupText() {
 void EpilogueMainBossDoors::Update() {
     const bool isBeforeFirstFight =
         GameData::FindInstance()->GetCurrentStoryVariantIdx() < GameData::StoryVariant::EpilogueMainBossFightLost;
-    const bool needsNoVictory = isBeforeFirstFight && !IsHardOrHarder();
+    const bool areUnguarded = isBeforeFirstFight && !IsHardOrHarder();
     ShowLamps(isBeforeFirstFight);
-    if (AreGuardsBeaten() || needsNoVictory || DeveloperTools::unlockContent) Open(isBeforeFirstFight);
+    if (areUnguarded || AreGuardsBeaten() || DeveloperTools::unlockContent) Open(isBeforeFirstFight);
 
     if (!opened) return SetShown(canvasPopUp, false);
     const bool isOffered = showGUI && !wasVisited;
@@ -66,25 +66,28 @@ void EpilogueMainBossDoors::ShowLamps(bool isBeforeFirstFight) const {
     ShowLamp(isBeforeFirstFight || IsBeaten(DamageSource::W04VikingBoss), *vikingKilledLights, *vikingDoorLights);
 }
 
-// Called on both devices when a hero goes through the doors: all heroes go to the last boss. A client may ask for that
+// Called on both devices when a hero goes through the doors. The host decides whether that is possible: a client may ask
 // before the doors are open, and again while the heroes are leaving.
 void EpilogueMainBossDoors::OpenPackage() {
-    const bool isHost = TorvexMultiplayer::IsHost();
+    if (TorvexMultiplayer::IsClient()) return GoToLastBoss(); // the host has said so
     const bool canGo = opened && !AreHeroesLeaving();
-    if (isHost && !canGo) return;
-
-    AndroidInput::OfferUseButton(false);
-    const auto goToLastBoss = [] { World::FindInstance()->ToggleMrScrivoLevel(); };
-    World::FindInstance()->StartRoutine(GameplayTools::FadeIntoOtherRoom(goToLastBoss));
-    if (isHost) InteractableItemUsedMessage::Send(player->playerIndex, *this);
+    if (!canGo) return;
+    GoToLastBoss();
+    InteractableItemUsedMessage::Send(player->playerIndex, *this);
 }
 
-// Opens the doors. Before the first fight the heroes have no other way out of the room, so that is shut.
+void EpilogueMainBossDoors::GoToLastBoss() const {
+    AndroidInput::OfferUseButton(false);
+    const auto changeRooms = [] { World::FindInstance()->ToggleMrScrivoLevel(); };
+    World::FindInstance()->StartRoutine(GameplayTools::FadeIntoOtherRoom(changeRooms));
+}
+
+// Opens the doors, once. Before the first fight they are the only way out of the room: all others are shut.
 void EpilogueMainBossDoors::Open(bool isBeforeFirstFight) {
     if (opened) return;
     opened = true;
     activeAnimator->SetBool("Open", true);
-    const bool shutsRoom = isBeforeFirstFight && !GetComponent<RoomClosing>();
-    if (shutsRoom) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
+    const bool shutsOtherWays = isBeforeFirstFight && !GetComponent<RoomClosing>();
+    if (shutsOtherWays) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
 }
 COMPONENT(EpilogueMainBossDoors)

@@ -21,5 +21,6 @@ public:
 
 private:
     void ShowLamps(bool isBeforeFirstFight) const;
+    void GoToLastBoss() const;
     void Open(bool isBeforeFirstFight);
 };
