@@ -45,11 +45,10 @@ void EmptyBackpack(PlayerWeaponController& weapons) {
     weapons.firearmsInBackpack.clear();
 }
 
-// What his items had changed about the hero is undone. The gun in his backpack goes, too.
+// The hero looks as he does without items. Kills no longer count for the item that rewards so many of them.
 void UndoItems(PlatformerCharacter2D& hero) {
-    hero.comboSystem->enemyDeathCounter = 0; // of an item that he had
     hero.SetItemsToDefaults();
-    if (hero.playerWeaponController) EmptyBackpack(*hero.playerWeaponController);
+    hero.comboSystem->enemyDeathCounter = 0;
 }
 
 // Pays the hero for a challenge that the audience had voted for.
@@ -76,7 +75,8 @@ void Inventory::Wear(const Ref<InventoryItem>& item, bool startItem) {
     RecalculateModifiers();
 }
 
-// Called when a run is over for the hero. He loses what he wears, his potions and the gun in his backpack.
+// Called when a run is over for the hero. He loses what he wears, his potions and the gun in his backpack. Blessings may
+// be left to him.
 void Inventory::Clear(bool leaveBlessings) {
     player = GetComponent<PlatformerCharacter2D>();
     std::vector<Ref<InventoryItem>> kept;
@@ -88,8 +88,11 @@ void Inventory::Clear(bool leaveBlessings) {
     for (const Ref<Consumable>& potion : GetComponentsInChildren<Consumable>()) potion->DestroyConsumable(player);
     inventoryItems = kept;
 
-    const bool hasEverPlayed = player && player->comboSystem;
-    if (hasEverPlayed) UndoItems(*player);
+    const bool hasPlayed = player && player->comboSystem; // he gets his combos when he first appears
+    if (hasPlayed) {
+        UndoItems(*player);
+        if (player->playerWeaponController) EmptyBackpack(*player->playerWeaponController);
+    }
     RecalculateModifiers();
 }
 
@@ -183,11 +186,12 @@ void Inventory::RepairArmor(int repairValue) {
     RecalculateModifiers();
 }
 
-// Called for each hero when the next book begins. What the audience has voted for ends then: he is paid for each
-// challenge, and loses the blessings. Returns whether he had a challenge.
+// Called for each hero when the next book begins. What the audience has voted for ends then: the hero is paid for each
+// challenge, and loses all challenges and blessings, which are properties of one item. Returns whether he had a
+// challenge.
 bool Inventory::OnGoToNextWorldFinishStreamBonus(const Ref<PlatformerCharacter2D>& player) {
-    if (TorvexMultiplayer::IsHost()) StreamChallengeFinishMessage::Send(); // the client does the same
-    const Ref<SceneObject> votedItem = player->inventory->GetItemByType(ItemType::StreamBlessing); // carries them all
+    if (TorvexMultiplayer::IsHost()) StreamChallengeFinishMessage::Send(); // the client does this for all its heroes
+    const Ref<SceneObject> votedItem = player->inventory->GetItemByType(ItemType::StreamBlessing);
     if (!votedItem) return false;
     const auto challenges = std::ranges::count_if(votedItem->GetComponent<ItemInfo>()->properties,
                                                   ItemInfo::CheckIfPropertyIsStreamChallenge);

@@ -26,7 +26,7 @@ void ChestUI::SetDisplayedPackage(const Ref<InteractableItem>& package, int play
 void ChestUI::Enabled() {
     PayingUI::Enabled();
     ShowStage(false);
-    RefreshLayout(CheckItemGoldCoin());
+    RefreshLayout();
 }
 
 void ChestUI::Update() {
@@ -47,12 +47,16 @@ void ChestUI::ShowStage(bool isOpen) {
     card->SetLocalPosition({0, 0});
 }
 
-// Shows what the displayed hero has to pay, in this window and on the map.
-void ChestUI::RefreshLayout(bool itemGoldCoin) {
+// Shows what the displayed hero has to pay for the closed chest.
+void ChestUI::RefreshLayout() {
     const int price = packageChest->openPrice;
-    OfferGoldCoins(itemGoldCoin);
+    OfferGoldCoins(CheckItemGoldCoin());
     ShowPrice(*openPriceText, *currencyIcon, price, !CanPay(price));
-    // A hero who comes back with more gold finds the price on the map.
+    NotePriceOnMap(price);
+}
+
+// A hero who hasn't enough gold can look on the map where he has to come back, and with how much.
+void ChestUI::NotePriceOnMap(int price) {
     CurrentRoom()->packageMark.price = price;
     if (const Ref<WorldMap> map = World::FindInstance()->worldMap) map->UpdateObjectMarkers();
 }
@@ -73,6 +77,12 @@ void ChestUI::OpenChest() {
     if (!packageChest->chosenItem) return ExitUI(); // an empty chest costs nothing
     Pay(packageChest->openPrice);
     ShowItem();
+    TellPeerOfItem();
+}
+
+// The other device opens the chest, too, and takes the item that was rolled here.
+void ChestUI::TellPeerOfItem() const {
+    TellPeer(kRevealAction, InteractableItem::ActualItemsToJson({packageChest->chosenItem}));
 }
 
 // The other device has opened the chest. The hero pays here, too, and gets the item that was rolled there.
@@ -84,14 +94,13 @@ void ChestUI::RepeatOpening(const std::string& itemText) {
     ShowItem();
 }
 
-// The chest is open now, and its item is shown on both devices.
+// The chest is open now. Its item is shown in place of the price.
 void ChestUI::ShowItem() {
     ShowStage(true);
     IgnorePressesFor(kGlance);
     OfferGoldCoins(false);
     RefreshUI();
     ShowComparison(packageChest->chosenItem, DisplayedHero());
-    TellPeer(kRevealAction, InteractableItem::ActualItemsToJson({packageChest->chosenItem}));
 }
 
 void ChestUI::RefreshUI() {
@@ -108,7 +117,7 @@ void ChestUI::RefreshUI() {
 // The window goes on for the other hero, who may have less to pay with, and wears other things.
 void ChestUI::SwapPlayer() {
     PayingUI::SwapPlayer();
-    if (!IsOpen()) return RefreshLayout(CheckItemGoldCoin()); // the other hero's health may not be enough
+    if (!IsOpen()) return RefreshLayout(); // the other hero's health may not be enough
     RefreshUI();
     if (!IsClosing()) ShowComparison(packageChest->chosenItem, DisplayedHero());
 }
@@ -143,7 +152,7 @@ void ChestUI::TakeHostsPrice(const std::string& text) {
     const int price = ParseIndex(text, INT_MAX).value_or(0);
     if (!packageChest->IsPossiblePrice(price)) return LogWarning("Dropped a price that no such chest has");
     packageChest->openPrice = price;
-    RefreshLayout(CheckItemGoldCoin());
+    RefreshLayout();
 }
 
 // In an automated run the item is taken without being paid for.
@@ -151,6 +160,7 @@ void ChestUI::DoDefaultTestAction() {
     if (!IsOpen()) packageChest->ChooseItem();
     if (!packageChest->chosenItem) return ExitUI();
     ShowItem();
+    TellPeerOfItem();
     DoAccept(packageChest->chosenItem);
 }
 COMPONENT(ChestUI)

@@ -40,8 +40,10 @@ public:
 
 private:
     void ShowStage(bool isOpen);
-    void RefreshLayout(bool itemGoldCoin);
+    void RefreshLayout();
+    static void NotePriceOnMap(int price);
     void ShowItem();
+    void TellPeerOfItem() const;
     void RepeatOpening(const std::string& itemText);
     void TakeHostsPrice(const std::string& text);
 };

@@ -33,28 +33,30 @@ void PackageChest::OpenPackage() {
 void PackageChest::ChooseItem() {
     const Item rolled = CreateItem(GetChosenItem(kAnyType));
     if (!rolled) return;
-    overwrittenValues = false; // so that it gets random properties: a stored run knows only the chest's price
+    const bool hasRandomProperties = true; // also in a stored run, which only knows the chest's price
+    overwrittenValues = !hasRandomProperties;
     chosenItem = CreateShopItem(rolled);
     RememberOffer(chosenItem);
     ConsumePackage();
 }
 
-// The other device has opened the chest: takes the item that it has rolled.
+// Called when the other device has opened the chest: makes the item that was rolled there. Nobody can use the chest
+// again.
 void PackageChest::ReadItem(std::string_view text) {
-    overwrittenValues = true; // the text names the item's random properties, too
+    overwrittenValues = true; // the text lists the item's random properties, too
     const std::string_view firstEntry = text.substr(0, text.find('|'));
     chosenItem = CreateShopItemFromString(firstEntry, player);
     if (chosenItem) ConsumePackage();
 }
 
-// Gives the hero ink in place of the chest's item.
+// Gives the hero ink in place of the item in the open chest.
 void PackageChest::ChooseInk() {
     AbsorbDropInk(AbsorbValueOf(chosenItem), chosenItem->name);
     DestroyNow(chosenItem);
-    ConsumePackage();
     RestoreUIControl();
 }
 
+// Called when the chest is opened, and once more when the hero gets its item. It vanishes only once.
 void PackageChest::ConsumePackage() {
     if (!isGoingToBeDestroyed) Vanish();
 }
