@@ -15,11 +15,12 @@
 namespace {
 using Type = ItemInfo::ItemType;
 
+// The hero has the item's power instead of his own. One that works just now ends.
 void ReplacePower(PlatformerCharacter2D& hero, const SuperPowerParameters& parameters) {
     const bool hasPower = !hero.superPowers.empty() && hero.superPowers[0];
     if (hasPower) hero.superPowers[0]->EndPower();
     hero.SetSuperPower(parameters.power);
-    parameters.AssignNewSuperPower(hero);
+    parameters.AssignNewSuperPower(hero); // shows it, and makes it as strong as the item says
 }
 
 // The hero's blades are seen on his back, unless he holds a gun in one hand.
@@ -38,8 +39,8 @@ void Dress(const HeroLooks::SpritesToSwapByElementName& part, const std::vector<
 }
 }
 
-// Called when the hero gets the item: all that this changes about him, besides his modifiers. Only what he has found
-// counts as collected, and not what he starts with.
+// Called when the hero puts the item on: all that this changes about him, besides his modifiers. `startItem` is what he
+// begins with, and doesn't count as collected.
 void InventoryItem::Assign(const Ref<PlatformerCharacter2D>& player, bool startItem) {
     const ItemInfo& info = *GetComponent<ItemInfo>();
     Object().SetParent(player->inventory->Object());
@@ -51,6 +52,7 @@ void InventoryItem::Assign(const Ref<PlatformerCharacter2D>& player, bool startI
     AddFurtherStacks(*player->inventory);
 }
 
+// Shows the armour on the hero's figure, and hides what would stick out of it until he has lost all his items.
 void InventoryItem::DressWithArmor(PlatformerCharacter2D& player) const {
     const ItemInfo& info = *GetComponent<ItemInfo>();
     if (info.itemType == Type::Body) player.SetNeckleceActive(false);
@@ -59,6 +61,7 @@ void InventoryItem::DressWithArmor(PlatformerCharacter2D& player) const {
     PlayEquipSound(info, player);
 }
 
+// The hero strikes with this blade from now on, and it is seen on his figure.
 void InventoryItem::TakeBlade(PlatformerCharacter2D& player) const {
     ShowBladesOnBack(player);
     AssignItemByType(player, Type::Melee);
@@ -72,8 +75,8 @@ void InventoryItem::AddFurtherStacks(Inventory& inventory) {
         inventory.inventoryItems.push_back(Instantiate(first, Ref<SceneObject>(inventory.Object())));
 }
 
-// Dresses the figure in the order of its own parts, not of the item's: the female "arm_Female" comes after the "arm" of
-// both.
+// Draws the hero's figure with the item's pictures. The figure's parts have an order, in which the later ones replace
+// the earlier: the female "arm_Female" comes after the "arm" of both.
 void InventoryItem::AssignItemByType(PlatformerCharacter2D& player, Type itemType) const {
     for (const HeroLooks::SpritesToSwapByType& type : player.spritesToSwapByTypeList) {
         if (type.itemType != itemType) continue;
@@ -86,27 +89,32 @@ void InventoryItem::AssignItemByType(PlatformerCharacter2D& player, Type itemTyp
 // chose, and under some helmets the hair.
 void InventoryItem::MakeRoomForHelmet(PlatformerCharacter2D& player) const {
     constexpr std::string_view kBack = "Hat_Back";
-    const bool hasBack = std::ranges::count(toSwapSprites, kBack, &ToSwapSprite::name) > 0;
-    if (!hasBack)
+    const bool hasOwnBack = std::ranges::count(toSwapSprites, kBack, &ToSwapSprite::name) > 0;
+    if (!hasOwnBack)
         for (const Ref<SpriteRenderer>& back : player.GetSpritesToSwapByName(kBack, Type::Helmet)) back->sprite = {};
 
     const Ref<SceneObject> figure = player.genderRootTransform;
     if (!figure) return;
     constexpr int kMale = 0;
-    const bool hidesHair = player.GetMPAdjustedChosenGender() == kMale ? hairOff : femaleHairOff;
+    const bool isMale = player.GetMPAdjustedChosenGender() == kMale;
+    const bool hidesHair = isMale ? hairOff : femaleHairOff;
     SetShown(figure->FindChild("HeadAdd"), false);
     SetShown(figure->FindChild("Hair"), !hidesHair);
 }
 
-// Plays a sound that is heavier with what the item is made of, which its name tells, and with its worth.
+// Plays the sound of light, medium or heavy armour. Each kind of armour is made in three weights, which are numbered in
+// the items' names. What is rare sounds heavier, too.
 void InventoryItem::PlayEquipSound(const ItemInfo& itemInfo, const PlatformerCharacter2D& player) const {
     using Rarity = ItemInfo::ItemRarity;
-    const Inventory& sounds = *player.inventory;
-    auto isNamed = [&](std::string_view part) { return Name().find(part) != std::string::npos; };
     const Rarity rarity = itemInfo.itemRarity;
+    const auto isNumbered = [this](std::string_view number) { return Name().find(number) != std::string::npos; };
+    const bool isHeavy = isNumbered("03") || rarity == Rarity::Legendary;
+    const bool isMedium = isNumbered("02") || rarity == Rarity::Rare || rarity == Rarity::Epic;
+
+    const Inventory& sounds = *player.inventory;
     Ref<SoundTrigger> sound = sounds.triggerArmorLightEquipped;
-    if (isNamed("02") || rarity == Rarity::Rare || rarity == Rarity::Epic) sound = sounds.triggerArmorMediumEquipped;
-    if (isNamed("03") || rarity == Rarity::Legendary) sound = sounds.triggerArmorHeavyEquipped;
+    if (isMedium) sound = sounds.triggerArmorMediumEquipped;
+    if (isHeavy) sound = sounds.triggerArmorHeavyEquipped;
     if (sound) sound->Play(player.Object());
 }
 COMPONENT(InventoryItem)

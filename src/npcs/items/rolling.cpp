@@ -45,17 +45,19 @@ bool IsCopyOf(std::string_view name, const Item& original) {
     return name.find(original->name) != std::string_view::npos;
 }
 
-// How rare an item the giver offers. Each has a usual rarity, and a chance of a better one.
+// Rolls how rare an item the giver offers. Ordinary boxes and the audience's chest have common items and some rare ones.
+// All others have rare items and some legendary ones, which are likelier in a boss's golden box.
 ItemRarity RollRarity(const InteractableItem& giver) {
     const int luck = int(ItemValue(giver.player, Modifier::StreamBonusLegendaryLuck));
     const auto rollsBetter = [luck](int chanceOfTen) { return Random(0, 10) < chanceOfTen + luck; };
+    constexpr int kSeldom = 2, kHalf = 5, kAlways = 10; // times of ten
 
     const bool isFromAudience = IsOfClass(giver, "PackageChestStream");
-    if (isFromAudience) return rollsBetter(5) ? ItemRarity::Rare : ItemRarity::Common;
-    if (giver.isBasic) return rollsBetter(2) ? ItemRarity::Rare : ItemRarity::Common;
-    if (!giver.isGolden) return rollsBetter(2) ? ItemRarity::Legendary : ItemRarity::Rare;
+    if (isFromAudience) return rollsBetter(kHalf) ? ItemRarity::Rare : ItemRarity::Common;
+    if (giver.isBasic) return rollsBetter(kSeldom) ? ItemRarity::Rare : ItemRarity::Common;
+    if (!giver.isGolden) return rollsBetter(kSeldom) ? ItemRarity::Legendary : ItemRarity::Rare;
     const bool isOfMainBoss = World::FindInstance()->worldSubIndex >= kMainBossPage;
-    return rollsBetter(isOfMainBoss ? 10 : 5) ? ItemRarity::Legendary : ItemRarity::Rare;
+    return rollsBetter(isOfMainBoss ? kAlways : kHalf) ? ItemRarity::Legendary : ItemRarity::Rare;
 }
 
 // One search for an item that suits the hero. Candidates that don't are struck from the list, and an exhausted list is
@@ -199,28 +201,40 @@ private:
     Item picked_;
 };
 
-// Lists the properties that a rare gun may have besides its own.
-std::vector<Modifier> ExtrasFor(const Firearm& gun) {
+bool MayRicochet(const Firearm& gun) {
     using enum WeaponType;
-    const WeaponType type = gun.weaponType;
-    const bool ricochets = IsAmong(type, {SMG, SniperRifle, Shotgun, Revolver, AssaultRifle});
-    const bool takesElements = DamageInfo::IsElementalModifierAvaiableOnWeaponType(type);
-    const bool freezes = takesElements && !IsAmong(type, {Laser, Railgun});
-    const bool hasBullets = !IsOfClass(gun, "PlayerHitScanWeapon") && !IsOfClass(gun, "PlayerLaserWeapon");
-    const bool mayPierce = hasBullets && !gun.isPiercing && !gun.hasExplodingAmmo &&
-                           !IsAmong(type, {SniperRifle, AcidGun, DarkEnergy, IceGun, SoulGun});
-    const bool hitsSeveral = gun.hasExplodingAmmo || (gun.isPiercing && type == SniperRifle);
-    const bool killsSeveral = hitsSeveral && gun.damage > kMultiKillDamage && type != AcidGun;
+    return IsAmong(gun.weaponType, {SMG, SniperRifle, Shotgun, Revolver, AssaultRifle});
+}
+
+// Only bullets can be made to pierce, as long as they neither do that already nor explode.
+bool CanBeMadeToPierce(const Firearm& gun) {
+    using enum WeaponType;
+    const bool hasBullets = !IsOfClass(gun, "PlayerHitScanWeapon") && !IsOfClass(gun, "PlayerLaserWeapon") &&
+                            !IsAmong(gun.weaponType, {SniperRifle, AcidGun, DarkEnergy, IceGun, SoulGun});
+    return hasBullets && !gun.isPiercing && !gun.hasExplodingAmmo;
+}
+
+// Returns whether one shot can kill several enemies.
+bool MayKillSeveral(const Firearm& gun) {
+    const bool piercesLikeSniper = gun.isPiercing && gun.weaponType == WeaponType::SniperRifle;
+    const bool hitsSeveral = gun.hasExplodingAmmo || piercesLikeSniper;
+    return hitsSeveral && gun.damage > kMultiKillDamage && gun.weaponType != WeaponType::AcidGun;
+}
+
+// Lists the properties that a rare gun may have besides its own: those that have an effect with its shots.
+std::vector<Modifier> ExtrasFor(const Firearm& gun) {
+    const bool takesElements = DamageInfo::IsElementalModifierAvaiableOnWeaponType(gun.weaponType);
+    const bool isRay = IsAmong(gun.weaponType, {WeaponType::Laser, WeaponType::Railgun}); // these burn, but don't freeze
 
     std::vector<Modifier> extras;
-    if (ricochets) extras.push_back(Modifier::RichochetBullets);
+    if (MayRicochet(gun)) extras.push_back(Modifier::RichochetBullets);
     if (takesElements) extras.push_back(Modifier::IgniteBullet);
-    if (freezes) extras.push_back(Modifier::FreezingBullet);
+    if (takesElements && !isRay) extras.push_back(Modifier::FreezingBullet);
     if (takesElements) extras.push_back(Modifier::PoisonBullet);
     extras.push_back(Modifier::EnemyExplosionChance);
-    if (mayPierce) extras.push_back(Modifier::PiercingBullets);
-    if (killsSeveral) extras.push_back(Modifier::MultiKillBonusInk);
-    if (killsSeveral) extras.push_back(Modifier::MultiKillHealer);
+    if (CanBeMadeToPierce(gun)) extras.push_back(Modifier::PiercingBullets);
+    if (MayKillSeveral(gun)) extras.push_back(Modifier::MultiKillBonusInk);
+    if (MayKillSeveral(gun)) extras.push_back(Modifier::MultiKillHealer);
     return extras;
 }
 
@@ -274,7 +288,8 @@ size_t ListInCatalogue(const Item& item) {
     return Index(InfoOfItem(item).itemType);
 }
 
-// All items add themselves to one list of the standard package's template. Here they get into the list of their type.
+// Items that are loaded add themselves to `catalogue`, a flat list that the standard package's template has for that.
+// From there they are moved into the list of their type.
 void SortCatalogue(InteractableItem& standardPackage) {
     std::vector<TemplateListWrapper>& lists = standardPackage.storedItemsByType;
     for (const Item& item : standardPackage.catalogue) {
@@ -324,13 +339,15 @@ bool HasNoEffect(const ItemInfo& info, const InteractableItem::Hero& hero) {
     return Gives(info, Modifier::CriticalDamage) && !hitsCritically;
 }
 
-// A new player's profile notes each offer as "type-position", and as "type-position-weapon type" for a gun.
+// The profile of a new player notes what he was offered, so that boxes offer him other things next time. A record says
+// "type-position", and "type-position-weapon type" for a gun.
 void NoteForNewPlayer(const Item& offer, int type, int position) {
     GameData& profile = *GameData::FindInstance();
-    if (!profile.CollectItemsInfo()) return;
+    const bool isNewPlayer = profile.CollectItemsInfo();
+    if (!isNewPlayer) return;
     std::string record = Join(type, '-', position);
-    if (const Ref<Firearm> gun = offer->GetComponent<Firearm>(); gun && type == int(ItemType::Firearm))
-        record += Join('-', int(gun->weaponType));
+    const Ref<Firearm> gun = offer->GetComponent<Firearm>();
+    if (gun && type == int(ItemType::Firearm)) record += Join('-', int(gun->weaponType));
     profile.collectedItemsIndexList.push_back(record);
 }
 }
@@ -389,7 +406,8 @@ Items InteractableItem::GetItemsOfType(ItemType chosenType) const {
     return found;
 }
 
-// Rolls a type of item, and returns what may be offered of it. In the next rolls the other types are likelier.
+// Rolls a type of item into `chosenType`, and returns what may be offered of it. In the next rolls the other types are
+// likelier.
 Items InteractableItem::ChooseObjectsOfType(int& chosenType) {
     chosenType = RollItemType();
     const ItemType type = ItemType(chosenType);
@@ -411,11 +429,12 @@ bool InteractableItem::IsUseless(const Item& item, const Hero& hero) {
     return (isOwned && !info.isStackable) || HasNoEffect(info, hero);
 }
 
-// Rolls an item that suits the hero whom this serves.
+// Rolls an item that suits the hero whom this serves, and returns its template. `chosenTypeIdx` and `chosenItemIdx` say
+// then where that was found.
 Item InteractableItem::GetChosenItem(ItemType type) {
-    const Item chosen = ItemRoll(*this, type).Run();
-    if (chosen) NoteForNewPlayer(chosen, chosenTypeIdx, chosenItemIdx);
-    return chosen;
+    const Item rolled = ItemRoll(*this, type).Run();
+    if (rolled) NoteForNewPlayer(rolled, chosenTypeIdx, chosenItemIdx);
+    return rolled;
 }
 
 // Makes a new item differ from others of its template. Only guns and armour do.
