@@ -45,7 +45,7 @@ constexpr int kSwapImage = 0, kSwapActionId = 12; // of the prompts
 constexpr float kHiddenAt = 0.8f;                 // of the closing animation
 constexpr float kAutoAcceptAfter = 1.2f;          // seconds
 constexpr float kFollowsWithin = 0.2f;            // seconds
-constexpr int kSecondHero = 1; // the friend, who may come and leave
+constexpr int kSecondHero = 1;                    // the friend, who may come and leave
 constexpr int kVoteOptions = 3;
 constexpr int kBonusRolls = 100; // what a hero finds in a box besides depends on a roll
 

@@ -4,16 +4,17 @@
 #include "engine/random.h"
 #include "hero/platformer_character_2d.h"
 
-// Rolls what the item costs in shops that take gold, and in those that take health.
+// Rolls what the item costs in shops that take gold, and in those that take health. Legendary ones cost 60, 80 or 100
+// health, but never 100 when that is all that the first hero can have.
 void ItemInfo::GeneratePrices() {
     const bool isLegendary = itemRarity == ItemRarity::Legendary;
-    const int goldSteps = Random(0, 3);
+    const int goldSteps = Random(0, 3); // at most 2
     itemGoldPrice = isLegendary ? 300 + 50 * goldSteps : 125 + 25 * goldSteps;
 
     const Ref<SessionData> session = SessionData::FindInstance();
-    const bool hasMuchHealth = session && session->player && session->player->playerData.MaxHealth > 100;
-    const bool canPayMost = hasMuchHealth || !isLegendary; // the dearest legendary item costs 100 health
-    const int healthPrice = 30 + 10 * Random(0, canPayMost ? 3 : 2);
+    const bool survivesHighest = session && session->player && session->player->playerData.MaxHealth > 100;
+    const bool mayCostMost = survivesHighest || !isLegendary;
+    const int healthPrice = 30 + 10 * Random(0, mayCostMost ? 3 : 2);
     itemBloodPrice = isLegendary ? 2 * healthPrice : healthPrice;
 }
 

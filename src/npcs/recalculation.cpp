@@ -73,8 +73,8 @@ void RevealMap() {
     if (world && world->worldMap) world->worldMap->RevealMap();
 }
 
-// A few properties can be seen as long as the hero wears them: on the map, or in the colour of his dash. Of two colours,
-// that of the later item counts.
+// A few properties can be seen as long as the hero wears them: on the map, or in the colour of his dash. Of two
+// colours, that of the later item counts.
 void ShowEffect(const ItemInfo::Property& property, const PlatformerCharacter2D& hero) {
     const Effect effect = kModifierRules.at(Index(property.modifier)).effect;
     if (effect == Effect::RevealsMap && property.modifierValue > 0) RevealMap();

@@ -22,10 +22,10 @@
 #include "world/world_map.h"
 
 namespace {
-constexpr int kDeepestRock = 20;                              // units
-constexpr float kBeforeWall = 0.2f;                           // units: nearer than that is at the wall
-constexpr float kSignOnLeft = -0.06f, kSignOnRight = -0.04f;  // units from the middle of the border
-constexpr float kSpacingOpen = 14, kSpacingWithCombo = -12;   // of the bubble's lines, in hundredths of the font size
+constexpr int kDeepestRock = 20;                             // units
+constexpr float kBeforeWall = 0.2f;                          // units: nearer than that is at the wall
+constexpr float kSignOnLeft = -0.06f, kSignOnRight = -0.04f; // units from the middle of the border
+constexpr float kSpacingOpen = 14, kSpacingWithCombo = -12;  // of the bubble's lines, in hundredths of the font size
 constexpr Vec3 kMirrored{-1, 1, 1};
 
 bool IsInRange(const PlatformerCharacter2D& hero, const InteractableItem& item) {
@@ -72,7 +72,8 @@ std::optional<Vec2> FindFaceOfWall(Vec2 inRock, Vec2 inward) {
     return {};
 }
 
-// Called when the heroes have changed rooms through the secret entrance, there or back, while the screen is still white.
+// Called when the heroes have changed rooms through the secret entrance, there or back, while the screen is still
+// white.
 Routine ArriveThroughSecret() {
     const bool isInSecretRoom = CurrentRoom()->isSecretLevel;
     if (isInSecretRoom && IsPlayedOnline()) HoldMessagesUntilNotice();

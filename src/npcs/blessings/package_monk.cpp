@@ -21,9 +21,8 @@ struct DonationOdds {
     Outcome worst;
     int beginnersGold;
 };
-constexpr DonationOdds kDonationOdds[] = {{{10, 20, 10, 5}, kNothing, 100},
-                                          {{2, 10, 20, 10}, kNormalBlessing, 200},
-                                          {{0, 5, 10, 20}, kNormalBlessing, 300}};
+constexpr DonationOdds kDonationOdds[] = {
+    {{10, 20, 10, 5}, kNothing, 100}, {{2, 10, 20, 10}, kNormalBlessing, 200}, {{0, 5, 10, 20}, kNormalBlessing, 300}};
 
 // Returns how likely each outcome of a donation is. The worst one is impossible until the player has donated enough.
 std::array<int, kOutcomes> OddsOf(const DonationOdds& donation) {

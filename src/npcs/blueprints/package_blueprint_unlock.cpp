@@ -93,8 +93,8 @@ void PackageBlueprintUnlock::Empty(float timeToDestroy) {
     RestoreUIControl();
 }
 
-// The box was in a trap, which had turned the room to pencil and shut it. After a moment that is drawn in ink again, and
-// it can be left.
+// The box was in a trap, which had turned the room to pencil and shut it. After a moment that is drawn in ink again,
+// and it can be left.
 void PackageBlueprintUnlock::EndTrap() {
     World::FindInstance()->StartRoutine(GameplayTools::EnableSketchAfter(kUntilInked, CurrentRoom()));
     OpenRoom();

@@ -27,8 +27,8 @@ void PackageGeneral::Start() {
     if (wasUsedUp) Object().SetActive(false);
 }
 
-// Called on the device whose hero has accepted: shows what only that player needs, and begins the attempt. The hero does
-// it alone, so his friend is set aside.
+// Called on the device whose hero has accepted: shows what only that player needs, and begins the attempt. The hero
+// does it alone, so his friend is set aside.
 void PackageGeneral::StartChallenge() {
     if (started) return;
     Hud()->ForceHideChallangeCompleteGui(); // that of an earlier attempt

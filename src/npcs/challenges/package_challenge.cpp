@@ -8,16 +8,16 @@
 #include "world/props/level_settings.h"
 #include "world/world.h"
 
-// The room says which challenge is offered. How much it asks for is written into the profile's record of it, which the
-// windows and the challenge itself read.
+// The room says which challenge is offered. The profile has a record of each, from which the windows and the challenge
+// itself read how much it asks for. This giver may ask for something else, and writes that there.
 void PackageChallenge::Start() {
     InteractableItem::Start();
     if (!levelSettings) return;
     chosenChallengeType = levelSettings->challenge;
     chosenChallenge = &GameData::FindInstance()->challenges.at(Index(chosenChallengeType));
     const RelatedChallenge* offer = GetRelatedChallenge();
-    const bool asksForOtherValue = offer && offer->customChallengeValue != 0;
-    if (asksForOtherValue) chosenChallenge->requiredValue = offer->customChallengeValue;
+    const bool asksForOwnValue = offer && offer->customChallengeValue != 0;
+    if (asksForOwnValue) chosenChallenge->requiredValue = offer->customChallengeValue;
 }
 
 const PackageChallenge::RelatedChallenge* PackageChallenge::GetRelatedChallenge() const {

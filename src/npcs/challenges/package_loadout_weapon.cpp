@@ -41,7 +41,8 @@ InteractableItem::Item PackageLoadoutWeapon::WeaponToOffer() const {
     return GetChallengeLoadoutItem();
 }
 
-// Called on both devices when a hero wants to borrow a weapon. He gets one that he hasn't unlocked yet.
+// Called on both devices when a hero wants to borrow a weapon. He gets one that he hasn't unlocked yet. The client
+// draws one, too, but the host's is lent on both.
 void PackageLoadoutWeapon::OpenPackage() {
     if (!chosenItem) chosenItem = WeaponToOffer();
     offeredWeapon = IndexOfWeapon(Weapons(), chosenItem);
@@ -52,9 +53,10 @@ void PackageLoadoutWeapon::OpenPackage() {
         LendAsClient();
 }
 
-// Lends the weapon, and tells the client which it is. Nothing opens without a challenge, or without a locked weapon.
+// Lends the weapon, and tells the client which it is. Nothing opens where the room has set no challenge, or when the
+// hero has unlocked all weapons.
 void PackageLoadoutWeapon::LendAsHost() {
-    isChallenge = isChallenge && chosenItem;
+    if (!chosenItem) isChallenge = false;
     if (!isChallenge) return;
     if (!lentWeapon) lentWeapon = CreateShopItem(CreateItem(chosenItem));
     InteractableItem::OpenPackage();

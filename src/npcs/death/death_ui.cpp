@@ -25,8 +25,8 @@ int DeathUI::DrawChallenge() const {
     return RandomOf(fair);
 }
 
-// Called on both devices when a hero is about to die. Death offers him his life for a challenge, which the device of his
-// player draws. The other one shows the last bargain until it is told.
+// Called on both devices when a hero is about to die. Death offers him his life for a challenge, which the device of
+// his player draws. The other one shows the last bargain until it is told.
 void DeathUI::Open(const Ref<PlatformerCharacter2D>& hero, const DamageInfo& info) {
     lastDamageInfo = info;
     started = false;

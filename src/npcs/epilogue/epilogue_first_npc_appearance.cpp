@@ -39,18 +39,25 @@ void EpilogueFirstNPCAppearance::RemoteActionTaken(int actionIndex, const std::s
     if (actionIndex == kCloseAction) GoOn();
 }
 
+// Called when the player has read the introduction. The shop's owner runs the routine, because this window ends it.
 void EpilogueFirstNPCAppearance::GoOn() {
-    if (!std::exchange(isLeaving_, true)) displayedInteractableItem->StartRoutine(OpenShopAfterClosingThis());
+    if (isLeaving_) return;
+    isLeaving_ = true;
+    displayedInteractableItem->StartRoutine(OpenShopAfterClosingThis());
 }
 
-// Plays the way out of the introduction, and then opens the shop of whoever has introduced himself.
+// Plays the way out of the introduction, and then opens the shop of whoever has introduced himself. The host opens that
+// for both devices, maybe before this one has come so far.
 Routine EpilogueFirstNPCAppearance::OpenShopAfterClosingThis() {
     const Ref<Animator> animator = GetComponent<Animator>();
     animator->SetTrigger("Hide");
     while (Object().IsActive() && !animator->HasPassed("ItemPanel_Hide", kIntroductionGone)) co_await NextFrame();
-    if (!Object().IsActive()) co_return;
+    const bool isShopOpenAlready = !Object().IsActive();
+    if (isShopOpenAlready) co_return;
+
     Object().SetActive(false);
-    GameMaster::gm->Pause(displayedInteractableItem->Object());                // until its own window has opened
-    if (TorvexMultiplayer::IsHost()) displayedInteractableItem->OpenPackage(); // for both devices
+    const Ref<InteractableItem> shop = displayedInteractableItem;
+    GameMaster::gm->Pause(shop->Object()); // OpenPackage lets go of it
+    if (TorvexMultiplayer::IsHost()) shop->OpenPackage();
 }
 COMPONENT(EpilogueFirstNPCAppearance)

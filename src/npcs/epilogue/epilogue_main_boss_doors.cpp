@@ -66,8 +66,8 @@ void EpilogueMainBossDoors::ShowLamps(bool isBeforeFirstFight) const {
     ShowLamp(isBeforeFirstFight || IsBeaten(DamageSource::W04VikingBoss), *vikingKilledLights, *vikingDoorLights);
 }
 
-// Called on both devices when a hero goes through the doors. The host decides whether that is possible: a client may ask
-// before the doors are open, and again while the heroes are leaving.
+// Called on both devices when a hero goes through the doors. The host decides whether that is possible: a client may
+// ask before the doors are open, and again while the heroes are leaving.
 void EpilogueMainBossDoors::OpenPackage() {
     if (TorvexMultiplayer::IsClient()) return GoToLastBoss(); // the host has said so
     const bool canGo = opened && !AreHeroesLeaving();

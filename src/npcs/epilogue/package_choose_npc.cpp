@@ -13,13 +13,14 @@
 #include "ui/widgets/localized_text_label.h"
 #include "world/world.h"
 
-// It is hidden when it was used before or isn't earned yet, and as long as a boss lives in its room. He brings it back
-// when he is beaten.
+// It is hidden when it isn't earned yet or was used before the run was continued, and as long as a boss lives in its
+// room. He brings it back when he is beaten.
 void PackageChooseNPC::Start() {
     EpilogueArch::Start();
     const Ref<BossStateMachine> boss = FindFirstIn<BossStateMachine>(Scenes::Active());
     if (boss) boss->packageChooseNpc = Object();
-    const bool wasUsed = World::FindInstance()->worldLoadedFromSave && CurrentRoom()->epiloguePackageCollected != 0;
+    const bool isContinuedRun = World::FindInstance()->worldLoadedFromSave;
+    const bool wasUsed = isContinuedRun && CurrentRoom()->epiloguePackageCollected != 0;
     if (boss || wasUsed || !IsEarned()) Object().SetActive(false);
 }
 

@@ -273,15 +273,16 @@ Item InteractableItem::CreateShopItemFromString(std::string_view text, const Her
     return item ? CreateShopItem(item) : nullptr;
 }
 
-// Returns all that the hero has as text. There is one entry for each type, even where he has nothing, and then all that
-// these have left out.
+// Returns all that the hero has as text. A stored run has one entry for each type, even where he has nothing, and then
+// all that these have left out.
 std::string Inventory::ActualItemsToJson() const {
     const PlatformerCharacter2D& hero = *GetComponent<PlatformerCharacter2D>();
     std::string text;
     InteractableItem::Items written;
     for (size_t type = 0; type < Index(ItemType::NumTypes); ++type) {
-        Item firstOfType;
-        text += ItemInfo::CreateItemJson(ItemType(type), hero, firstOfType) + '|'; // also says which item that is
+        Item firstOfType; // is set to the item that the entry is about
+        const std::string entry = ItemInfo::CreateItemJson(ItemType(type), hero, firstOfType);
+        text += entry + '|';
         written.push_back(firstOfType);
     }
     const auto addUnlessWritten = [&](const Item& item) {
@@ -293,7 +294,8 @@ std::string Inventory::ActualItemsToJson() const {
     return text;
 }
 
-// Gives the hero all items of a stored inventory. He holds the same gun as when it was stored.
+// Gives the hero all items of a stored inventory, each in place of what he has of its type. He holds the same gun as
+// when it was stored.
 void Inventory::GetInventoryValuesFromJsonString(std::string_view jsonString, const Ref<PlatformerCharacter2D>& hero) {
     const std::vector<std::string> entries = CommonTools::Split(jsonString, '|');
     CheckRange("a hero's items", entries.size(), size_t(0), kMostItems);
@@ -302,11 +304,12 @@ void Inventory::GetInventoryValuesFromJsonString(std::string_view jsonString, co
     hero->inventory->RecalculateModifiers();
 
     PlayerWeaponController& hands = *hero->playerWeaponController;
-    const bool holdsOtherGun = hands.chosenSlot != hands.fromSaveChosenSlotNumber;
+    const bool holdsOtherGun = hands.chosenSlot != hands.fromSaveChosenSlotNumber; // of his two
     if (holdsOtherGun) hands.SwapWeapon();
 }
 
-// Returns those entries of a stored inventory that the game mode doesn't allow.
+// Returns those entries of a stored inventory that the game mode doesn't allow. The list ends at one that can't be
+// read.
 std::string Inventory::ExcludedByMode(std::string_view jsonString, PlatformerCharacter2D& hero) {
     std::string excluded;
     Guard(&hero, "sorting out items", [&] {

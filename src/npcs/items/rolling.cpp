@@ -45,8 +45,8 @@ bool IsCopyOf(std::string_view name, const Item& original) {
     return name.find(original->name) != std::string_view::npos;
 }
 
-// Rolls how rare an item the giver offers. Ordinary boxes and the audience's chest have common items and some rare ones.
-// All others have rare items and some legendary ones, which are likelier in a boss's golden box.
+// Rolls how rare an item the giver offers. Ordinary boxes and the audience's chest have common items and some rare
+// ones. All others have rare items and some legendary ones, which are likelier in a boss's golden box.
 ItemRarity RollRarity(const InteractableItem& giver) {
     const int luck = int(ItemValue(giver.player, Modifier::StreamBonusLegendaryLuck));
     const auto rollsBetter = [luck](int chanceOfTen) { return Random(0, 10) < chanceOfTen + luck; };
@@ -224,7 +224,8 @@ bool MayKillSeveral(const Firearm& gun) {
 // Lists the properties that a rare gun may have besides its own: those that have an effect with its shots.
 std::vector<Modifier> ExtrasFor(const Firearm& gun) {
     const bool takesElements = DamageInfo::IsElementalModifierAvaiableOnWeaponType(gun.weaponType);
-    const bool isRay = IsAmong(gun.weaponType, {WeaponType::Laser, WeaponType::Railgun}); // these burn, but don't freeze
+    const bool isRay =
+        IsAmong(gun.weaponType, {WeaponType::Laser, WeaponType::Railgun}); // these burn, but don't freeze
 
     std::vector<Modifier> extras;
     if (MayRicochet(gun)) extras.push_back(Modifier::RichochetBullets);

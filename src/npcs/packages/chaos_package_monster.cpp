@@ -23,13 +23,12 @@ void RemoveShotsOfEnemies() {
 // The monster fights in place of its room's box, which is hidden until it is dead. Meanwhile the room is shut, and
 // pencil creeps in from its edges.
 void ChaosPackageMonster::Start() {
+    room_ = CurrentRoom();
     if (const Ref<DamageableObjectBase> body = GetComponent<DamageableObjectBase>()) StrengthenInLaterBooks(*body);
     package = FindFirstIn<InteractableItem>(Scenes::Active(), Inactive::Include);
     if (package) package->Object().SetActive(false);
-
     if (!GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
-    room_ = CurrentRoom();
-    CurrentRoom()->isHalfSketchActive = true;
+    CurrentRoom()->isHalfSketchActive = true; // only its edges are in pencil
 }
 
 // Called when the monster dies. Its room is now one with an ordinary box, which appears where the monster was.

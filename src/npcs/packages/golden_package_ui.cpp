@@ -31,19 +31,21 @@ Ref<SceneObject> RollOfferUnlike(const Ref<SceneObject>& first, Package& box) {
 }
 }
 
+// Called once each time that a box opens this window.
 void GoldenPackageUI::SetDisplayedPackage(const Ref<InteractableItem>& item, int playerIndex) {
     OfferUI::SetDisplayedPackage(item, playerIndex);
     GenerateItems();
     SelectItem(0);
 }
 
-// Offers a choice of two items. The box has made the first one as it opened, and the second is rolled here.
+// Offers a choice of two items. The box has made the first one as it opened, and the second is rolled here. On a client
+// they only stand in for those of the host, who hasn't told them yet.
 void GoldenPackageUI::GenerateItems() {
     const Item first = package->instantiated;
     const Item second = RollOfferUnlike(first, *package);
     itemsInPackage = {first};
     if (second) itemsInPackage.push_back(second);
-    package->instantiated = itemsInPackage.back(); // not an offer that was rolled in vain
+    package->instantiated = itemsInPackage.back(); // the rolls may have left an offer there that is gone
     areOffersSettled_ = TorvexMultiplayer::IsHost();
 }
 
@@ -57,20 +59,23 @@ std::vector<GoldenPackageUI::Item> GoldenPackageUI::ReadOffers(const std::string
     return offers;
 }
 
-// Shows the host's offers in place of those that this device has rolled meanwhile.
+// Shows the host's offers in place of those that this device has rolled meanwhile. If they can't be read, those stay.
 void GoldenPackageUI::ChangeContent(const std::string& json) {
     areOffersSettled_ = true;
     package->jsonContent = json;
     package->overwrittenValues = true; // or the offers would get random properties besides the host's
     const std::vector<Item> offers = ReadOffers(json);
     if (offers.empty()) return LogWarning("The host's golden box holds nothing readable");
-
-    const std::vector<Item> standIns = itemsInPackage;
-    itemsInPackage = offers;
-    for (const Item& standIn : standIns) DestroyNow(standIn);
-    package->instantiated = itemsInPackage.back();
+    ReplaceOffers(offers);
     SelectItem(0);
     if (IsOurs()) GameplayTools::HighlightFirstButton(Object());
+}
+
+void GoldenPackageUI::ReplaceOffers(const std::vector<Item>& offers) {
+    const std::vector<Item> replaced = itemsInPackage;
+    itemsInPackage = offers;
+    package->instantiated = offers.back();
+    for (const Item& offer : replaced) DestroyNow(offer);
 }
 
 void GoldenPackageUI::SelectItem(int itemIdx) {
@@ -112,7 +117,8 @@ void GoldenPackageUI::Update() {
     OfferUI::Update();
 }
 
-// Does what the other device has done in this window.
+// Does what the other device has done in this window: the offer was taken or turned into ink, or the host has said what
+// the offers are.
 void GoldenPackageUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     if (actionIndex == kAbsorbAction) doChooseInk();
     if (actionIndex == kTwoItemsAction && TorvexMultiplayer::IsClient()) ChangeContent(json);

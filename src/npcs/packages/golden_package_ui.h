@@ -35,6 +35,7 @@ private:
     bool IsOfferSettled() const override { return areOffersSettled_; }
     void GenerateItems();
     std::vector<Item> ReadOffers(const std::string& json) const;
+    void ReplaceOffers(const std::vector<Item>& offers);
     void PointArrowAtSelected() const;
 
     bool areOffersSettled_ = false; // a client rolls its own, which stand in until its host's arrive

@@ -39,7 +39,8 @@ bool MayBeTrap(const InteractableItem& item) {
 }
 }
 
-// Decides whether the item is a trap. For each hero who has the audience's handicap for that, it is decided anew.
+// Decides whether the item is a trap. For each hero who has the audience's handicap for that, it is decided anew, with
+// more chance. Only the last decision counts.
 void InteractableItem::RollTraps() {
     isSkullTrap = false;
     isMonsterTrap = false;
@@ -61,8 +62,8 @@ void InteractableItem::RollTrap(int chance) {
     isMonsterTrap = rollsMonster && allowsMonster;
 }
 
-// The skulls come out, and their blockade locks the box until they are dead. A box that has no blockade can be opened
-// at the next press.
+// Called when a hero wants to open a box that is a trap. The skulls come out, and a blockade locks the box until they
+// are dead. A box without a blockade has no skulls either, and can be opened at the next press.
 void InteractableItem::EnableSkullTrap() {
     SketchTrapObjectSpawner& spawner = *GetComponent<SketchTrapObjectSpawner>();
     if (sketchBlockade) {

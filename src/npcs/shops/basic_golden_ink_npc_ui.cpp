@@ -71,13 +71,14 @@ void BasicGoldenInkNpcUI::OfferNeededKits(int missing) {
     }
 }
 
-// Sells a kit, unless the hero needs none.
+// Called when the hero wants to buy a kit. He gets only one, while the window closes, and none if he has no need of it.
 void BasicGoldenInkNpcUI::DoAccept(const Item& chosenItem) {
     if (IsClosing()) return;
     const bool isFull = ReadGauge().Missing() <= 0;
-    if (isFull && !DeveloperTools::automateLoading) return fullAnimator->SetTrigger("Show");
+    const bool isAutomatedRun = DeveloperTools::automateLoading; // which buys in any case
+    if (isFull && !isAutomatedRun) return fullAnimator->SetTrigger("Show");
     textValueAnimator->SetTrigger("Show");
-    ExitUI(); // one kit is sold, and the hero gets it while the window closes
+    ExitUI();
     InteractableItemUI::DoAccept(chosenItem);
 }
 

@@ -4,17 +4,18 @@
 #include "engine/ui/event_system.h"
 #include "npcs/item_info.h"
 
-// Makes the kits that are sold here, one of each size.
+// Makes the kits that are sold here: one for each offer, which says how strong it is and what it costs.
 void BasicNpcPackage::Start() {
     InteractableItem::Start();
     Items kits, others;
     GetNpcItemsLists(basicActionConsumableType, kits, others);
-    if (kits.size() < actionValues.size())
-        LogError(Name(), " has ", actionValues.size(), " offers, but the catalogue only ", kits.size(), " such kits");
-    for (size_t size = 0; size < std::min(kits.size(), actionValues.size()); ++size) {
-        const Item kit = CreateShopItem(CreateItem(kits[size]));
-        SetStrength(*kit->GetComponent<Consumable>(), actionValues[size]);
-        kit->GetComponent<ItemInfo>()->inkValue = inkValues[size]; // its price
+    const size_t offers = actionValues.size();
+    if (kits.size() < offers)
+        LogError(Name(), " has ", offers, " offers, but the catalogue only ", kits.size(), " such kits");
+    for (size_t offer = 0; offer < std::min(kits.size(), offers); ++offer) {
+        const Item kit = CreateShopItem(CreateItem(kits[offer]));
+        SetStrength(*kit->GetComponent<Consumable>(), actionValues[offer]);
+        kit->GetComponent<ItemInfo>()->inkValue = inkValues[offer]; // what it costs in gold
         basicActionObjects.push_back(kit);
     }
 }

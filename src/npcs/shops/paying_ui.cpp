@@ -27,8 +27,8 @@ bool PayingUI::CanPay(int price) const {
     return survives || RepeatsHost();
 }
 
-// Returns true when a hero has a gold coin, which pays any price in gold, and notes who that is. When both have one,
-// the second pays.
+// Finds the hero whose gold coins pay here, instead of any price in gold, and remembers him. Returns whether there is
+// one. When both heroes have coins, the second pays.
 bool PayingUI::CheckItemGoldCoin() {
     if (currency != Currency::GoldenInk) return false;
     const auto& heroes = SessionData::FindInstance()->activePlayers;
@@ -41,7 +41,8 @@ bool PayingUI::CheckItemGoldCoin() {
     return false;
 }
 
-// Shows how many gold coins can pay here. They are those of the hero whom CheckItemGoldCoin has found.
+// Lets the gold coins of the hero whom CheckItemGoldCoin has found pay the next ware, and shows their number. Without
+// an offer, the hero pays the price.
 void PayingUI::OfferGoldCoins(bool areOffered) {
     goldCoins.clear();
     if (areOffered) {

@@ -92,14 +92,15 @@ void VoteUI::OnVotingGiveChosenItem(std::string_view /*eventname*/, std::string_
     FinishVote(hasNobodyVoted ? 0 : GetVotingIntResultFromString(result));
 }
 
-// The client follows the host's vote.
+// The client follows the host's vote: the time runs here, too, but the host says when it is over and what has won.
 void VoteUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     InteractableItemUI::RemoteActionTaken(actionIndex, json);
     if (TorvexMultiplayer::IsHost()) return;
     if (actionIndex == kVoteStartAction) {
-        const std::optional<int> seconds = ParseIndex(json, kLongestVote);
-        BeginVote(seconds.value_or(0)); // only for show: the host says when it is over
+        const int seconds = ParseIndex(json, kLongestVote).value_or(0);
+        BeginVote(seconds);
     }
-    if (actionIndex == kVoteResultAction) OnVotingGiveChosenItem({}, json);
+    constexpr std::string_view kNoEvent; // only a streaming service names one
+    if (actionIndex == kVoteResultAction) OnVotingGiveChosenItem(kNoEvent, json);
 }
 COMPONENT(VoteUI)

@@ -50,7 +50,8 @@ void NpcActionHorizontalButton::AcceptItem() {
     if (OfferListener* seller = As<OfferListener>(&Window())) seller->TakeOffer(buttonIndex);
 }
 
-// Items cost gold. A client that repeats what its host has bought needn't have it, as its count may lag behind.
+// Buys the item on both devices, if the hero has enough gold. A client that repeats what its host has bought needn't
+// have it, as its count may lag behind. Items are only sold for gold.
 void NpcActionHorizontalButton::BuyConnectedItem() {
     if (currency != InteractableItemUI::Currency::GoldenInk) return;
     InteractableItemUI& window = Window();
@@ -58,7 +59,7 @@ void NpcActionHorizontalButton::BuyConnectedItem() {
     const bool canPay = SessionData::FindInstance()->CanPay(cost, window.RepeatsHost());
     if (!canPay) return;
     window.TellPeer(kFirstButtonAction + buttonIndex);
-    window.DoAccept(connectedItem);
+    window.DoAccept(connectedItem); // takes the gold
 }
 
 void NpcActionHorizontalButton::ButtonSelectedShowNewValue() {
