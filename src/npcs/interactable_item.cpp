@@ -147,9 +147,10 @@ bool IsMapOrMenuOpen() {
 
 // Some items have a sound of their own. In builds that leave those out, all sound the same.
 void PlayOpeningSound(const InteractableItem& item) {
-    const bool allowsOwnSounds = !GameData::FindInstance()->BuildVersion()->disableNonMiddlewareSounds;
-    Ref<SoundTrigger> sound = PrefabReference::GetInstance()->soundTriggerPackageOpen;
-    if (item.packageOpenSound && allowsOwnSounds) sound = item.packageOpenSound;
+    const bool playsOwnSound =
+        item.packageOpenSound && !GameData::FindInstance()->BuildVersion()->disableNonMiddlewareSounds;
+    const Ref<SoundTrigger> sound =
+        playsOwnSound ? item.packageOpenSound : PrefabReference::GetInstance()->soundTriggerPackageOpen;
     sound->Play(item.Object());
 }
 

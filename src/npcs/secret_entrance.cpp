@@ -77,8 +77,9 @@ std::optional<Vec2> FindFaceOfWall(Vec2 inRock, Vec2 inward) {
 Routine ArriveThroughSecret() {
     const bool isInSecretRoom = CurrentRoom()->isSecretLevel;
     if (isInSecretRoom && IsPlayedOnline()) HoldMessagesUntilNotice();
-    co_await EndOfFrame(); // of the old room
-    co_await EndOfFrame(); // the new one starts in its first whole frame
+    // The room that they have entered starts in its first whole frame, which is the next one.
+    co_await EndOfFrame();
+    co_await EndOfFrame();
 
     if (isInSecretRoom)
         ShowNotice();

@@ -136,12 +136,17 @@ void SketchBlueprintUI::DoAccept(bool fromMessage, Selection hostsNext) {
 
     UnlockShown();
     const bool isHostsPress = !fromMessage && TorvexMultiplayer::IsHost();
-    const Selection next = isHostsPress ? DrawBlueprint(GameData::BlueprintStatus::blueprintDelivered) : hostsNext;
+    ShowNext(isHostsPress ? DrawBlueprint(GameData::BlueprintStatus::blueprintDelivered) : hostsNext);
+}
+
+// Called when a blueprint was unlocked. The next one is shown on both devices, or an item if there is none. Only the host
+// chooses blueprints, so none follows when the client's player has pressed.
+void SketchBlueprintUI::ShowNext(Selection next) {
     TellPeer(kAcceptAction, next ? std::to_string(*next) : "");
     if (next)
         GoOnWith(next);
     else
-        OfferItem(); // it was the last one, or the client's press, which leads to no further blueprint
+        OfferItem();
 }
 
 // A continued run may find the woman's work done.

@@ -43,6 +43,7 @@ private:
     void FollowReveal();
     void ShowChoice();
     void UnlockShown() const;
+    void ShowNext(Selection next);
     void GoOnWith(Selection blueprint);
     void LeaveWithoutBlueprint();
     void TakeItem();

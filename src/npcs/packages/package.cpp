@@ -69,7 +69,7 @@ void RemoveWeaponType(const SeenItem& seen, std::vector<TemplateListWrapper>& li
     });
 }
 
-// Returns what the player was offered while he is new to the game.
+// Returns what boxes and shops have offered to the player while he was new to the game.
 std::vector<SeenItem> ReadSeenItems() {
     std::vector<SeenItem> seenItems;
     for (const std::string& record : GameData::FindInstance()->collectedItemsIndexList) {
@@ -99,6 +99,7 @@ bool IsLeftByBoss(const Package& box) {
     return room && !room->description.bosses.empty() && !box.challengeRewardPackage;
 }
 
+// Lists what would make a gun with such a clip better.
 std::vector<Modifier> ImprovementsFor(int clipSize) {
     std::vector<Modifier> suitable{Modifier::EnhancedDamage};
     if (clipSize <= 4) suitable.push_back(Modifier::EnhancedReloadingSpeed);
@@ -125,7 +126,7 @@ bool Package::EndsSecretRoom() const {
 // Decides what kind of box it is, which depends on its room, and shows it as such.
 void Package::Start() {
     if (const Ref<ItemInfo> fixed = GetComponentInChildren<ItemInfo>(kInactiveToo)) fixedItem_ = fixed->Object();
-    InteractableItem::Start(); // makes some boxes traps
+    InteractableItem::Start(); // makes a trap of some boxes
 
     if (IsLeftByBoss(*this)) isGolden = true;
     if (isGolden) Disarm();
@@ -185,16 +186,13 @@ Package::Items Package::GetFinalPossibleItemsList() {
     return allowed;
 }
 
-// Called for a new player, to whom the box offers nothing that he was offered before. Excludes the items that he has
-// seen from the rolls, and returns the lists without the types of weapon that he has seen, until he knows them all.
+// Called for a new player, to whom the box offers nothing that he was offered before. Returns the lists without the types
+// of weapon that he has seen. Other items that he has seen stay in them, but are excluded from the rolls.
 std::vector<TemplateListWrapper> Package::ChoosePossibleItemsList(std::vector<TemplateListWrapper> storedItemsList) {
-    const std::vector<SeenItem> seenItems = ReadSeenItems();
-    for (const SeenItem& seen : seenItems)
+    for (const SeenItem& seen : ReadSeenItems()) {
+        RemoveWeaponType(seen, storedItemsList);
         if (const Item item = FindSeenBesideGuns(seen, storedItemsList)) Exclude(item);
-
-    const bool knowsAllWeapons = GameData::FindInstance()->CheckIfAllWeaponsHadBeenSeen();
-    if (knowsAllWeapons) return storedItemsList;
-    for (const SeenItem& seen : seenItems) RemoveWeaponType(seen, storedItemsList);
+    }
     return storedItemsList;
 }
 
@@ -290,7 +288,7 @@ Ref<ChallengeReward> Package::GenerateChallengeReward() {
     return reward;
 }
 
-// There is a window for one item, one for a choice of two, and one for the reward of a secret room.
+// Chooses the window: there is one for one item, one for a choice of two, and one for the reward of a secret room.
 void Package::ChooseUI() {
     if (HoldsSecretReward()) {
         ui = FindWindow("ChallengeRewardUI");
