@@ -190,10 +190,12 @@ void InteractableItem::Started() {
     if (TorvexMultiplayer::IsHost()) InteractableItemTrapStatusMessage::Send(*this);
 }
 
+// Called when the room falls asleep, or is gone with its run. An item that was just playing its way out is gone at
+// once.
 void InteractableItem::Disabled() {
     if (isGoingToBeDestroyed) Destroy(Object());
     StopRoutines();
-    LetHeroesGo(); // the room sleeps, or goes with its run
+    LetHeroesGo();
 }
 
 // Forgets who stands here. An item with nobody beside it says nothing, or it would take the button from another one.

@@ -129,6 +129,7 @@ bool InteractableItemUI::IsFriendOnline() {
     return TorvexMultiplayer::Get()->isOnlineMultiplayer;
 }
 
+// Says what the window is about, and for which hero it opens.
 void InteractableItemUI::SetDisplayedPackage(const Ref<InteractableItem>& package, int playerIndex) {
     displayedInteractableItem = package;
     displayedPlayerIndex = playerIndex;
@@ -223,6 +224,7 @@ void InteractableItemUI::CloseWithoutItem() {
     InteractableItemUI::ExitUI();
 }
 
+// In some builds all buttons of these windows sound the same.
 void InteractableItemUI::AssignSoundsOnButtonAction() const {
     if (!GameData::FindInstance()->BuildVersion()->disableNonMiddlewareSounds) return;
     const PrefabReference& registry = *PrefabReference::GetInstance();

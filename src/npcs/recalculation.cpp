@@ -142,6 +142,7 @@ void Inventory::RecalculateModifiers() {
     NoteFullArmor(*this);
 }
 
+// Adds the properties of all items that the hero wears. Some of them can be seen at once.
 void Inventory::AddWornItems() {
     for (const Ref<InventoryItem>& item : inventoryItems) {
         const Ref<ItemInfo> info = item ? item->GetComponent<ItemInfo>() : nullptr;

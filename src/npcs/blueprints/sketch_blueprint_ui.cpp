@@ -78,6 +78,7 @@ void SketchBlueprintUI::GoOnWith(Selection blueprint) {
     Select(blueprint);
 }
 
+// Called when the window opens. At first it has only one button, which unlocks blueprints.
 void SketchBlueprintUI::Enabled() {
     BlueprintUI::Enabled();
     showItem = false;
@@ -139,8 +140,8 @@ void SketchBlueprintUI::DoAccept(bool fromMessage, Selection hostsNext) {
     ShowNext(isHostsPress ? DrawBlueprint(GameData::BlueprintStatus::blueprintDelivered) : hostsNext);
 }
 
-// Called when a blueprint was unlocked. The next one is shown on both devices, or an item if there is none. Only the host
-// chooses blueprints, so none follows when the client's player has pressed.
+// Called when a blueprint was unlocked. The next one is shown on both devices, or an item if there is none. Only the
+// host chooses blueprints, so none follows when the client's player has pressed.
 void SketchBlueprintUI::ShowNext(Selection next) {
     TellPeer(kAcceptAction, next ? std::to_string(*next) : "");
     if (next)
@@ -206,7 +207,7 @@ void SketchBlueprintUI::TellClientOfItem() const {
 
 // Each device rolls the item's values, and the host's hold for both.
 void SketchBlueprintUI::AdoptItem(const std::string& json) {
-    sketchBlueprint->overwrittenValues = true;
+    sketchBlueprint->overwrittenValues = true; // the text lists the random properties, too
     if (!item) return;
     const Item hosts = sketchBlueprint->CreateShopItemFromString(json, DisplayedHero());
     if (!hosts) return;

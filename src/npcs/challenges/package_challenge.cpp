@@ -25,8 +25,10 @@ const PackageChallenge::RelatedChallenge* PackageChallenge::GetRelatedChallenge(
     return found == relatedChallenges.end() ? nullptr : &*found;
 }
 
+// Offers another challenge, and asks for so much. The world remembers it, so that the next page offers another one.
 void PackageChallenge::SetChosenChallenge(GameData::ChallengeType challenge, int requiredValue) {
-    chosenChallengeType = World::FindInstance()->lastChosenPageChallengeType = challenge;
+    chosenChallengeType = challenge;
+    World::FindInstance()->lastChosenPageChallengeType = challenge;
     chosenChallenge = &GameData::FindInstance()->challenges.at(Index(challenge));
     chosenChallenge->requiredValue = requiredValue;
 }

@@ -76,7 +76,8 @@ void EpilogueMainBossDoors::OpenPackage() {
     InteractableItemUsedMessage::Send(player->playerIndex, *this);
 }
 
-void EpilogueMainBossDoors::GoToLastBoss() const {
+// Takes all heroes into the last boss's room.
+void EpilogueMainBossDoors::GoToLastBoss() {
     AndroidInput::OfferUseButton(false);
     const auto changeRooms = [] { World::FindInstance()->ToggleMrScrivoLevel(); };
     World::FindInstance()->StartRoutine(GameplayTools::FadeIntoOtherRoom(changeRooms));

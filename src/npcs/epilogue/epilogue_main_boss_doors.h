@@ -21,6 +21,6 @@ public:
 
 private:
     void ShowLamps(bool isBeforeFirstFight) const;
-    void GoToLastBoss() const;
+    static void GoToLastBoss();
     void Open(bool isBeforeFirstFight);
 };

@@ -55,8 +55,7 @@ void RollMissingPrices(ItemInfo& info) {
     if (info.itemGoldPrice == 0) info.GeneratePrices();
 }
 
-// Puts a copy of the gun into the hero's hands, in the place for guns that are held like it. His next guns start from
-// there, too.
+// Puts a copy of the gun into the hero's hands. They hold it as such guns are held: in one hand, in two, or as a pair.
 Item CopyGunToHand(const Item& original, PlatformerCharacter2D& hero) {
     const int holding = original->GetComponent<Firearm>()->handHolding;
     const size_t grip = size_t(holding - Firearm::kOneHand); // counted from 0

@@ -224,13 +224,12 @@ bool MayKillSeveral(const Firearm& gun) {
 // Lists the properties that a rare gun may have besides its own: those that have an effect with its shots.
 std::vector<Modifier> ExtrasFor(const Firearm& gun) {
     const bool takesElements = DamageInfo::IsElementalModifierAvaiableOnWeaponType(gun.weaponType);
-    const bool isRay =
-        IsAmong(gun.weaponType, {WeaponType::Laser, WeaponType::Railgun}); // these burn, but don't freeze
+    const bool isHotRay = IsAmong(gun.weaponType, {WeaponType::Laser, WeaponType::Railgun});
 
     std::vector<Modifier> extras;
     if (MayRicochet(gun)) extras.push_back(Modifier::RichochetBullets);
     if (takesElements) extras.push_back(Modifier::IgniteBullet);
-    if (takesElements && !isRay) extras.push_back(Modifier::FreezingBullet);
+    if (takesElements && !isHotRay) extras.push_back(Modifier::FreezingBullet);
     if (takesElements) extras.push_back(Modifier::PoisonBullet);
     extras.push_back(Modifier::EnemyExplosionChance);
     if (CanBeMadeToPierce(gun)) extras.push_back(Modifier::PiercingBullets);
@@ -260,7 +259,7 @@ void AddArmor(int amount, std::vector<ItemInfo::Property>& properties) {
         properties.push_back({Modifier::Armor, float(amount)});
 }
 
-// Armour found in later books is sturdier. The time-shift mode has no armour at all.
+// Armour found in later books is sturdier, by chance. The time-shift mode has no armour at all.
 void AdaptArmor(ItemInfo& info) {
     const int book = World::FindInstance()->worldIndex; // 0 is the first
     const int bonus = book > 0 ? Random(0, book + 1) : 0;

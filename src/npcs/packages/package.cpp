@@ -186,8 +186,8 @@ Package::Items Package::GetFinalPossibleItemsList() {
     return allowed;
 }
 
-// Called for a new player, to whom the box offers nothing that he was offered before. Returns the lists without the types
-// of weapon that he has seen. Other items that he has seen stay in them, but are excluded from the rolls.
+// Called for a new player, to whom the box offers nothing that he was offered before. Returns the lists without the
+// types of weapon that he has seen. Other items that he has seen stay in them, but are excluded from the rolls.
 std::vector<TemplateListWrapper> Package::ChoosePossibleItemsList(std::vector<TemplateListWrapper> storedItemsList) {
     for (const SeenItem& seen : ReadSeenItems()) {
         RemoveWeaponType(seen, storedItemsList);

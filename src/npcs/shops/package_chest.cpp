@@ -33,8 +33,7 @@ void PackageChest::OpenPackage() {
 void PackageChest::ChooseItem() {
     const Item rolled = CreateItem(GetChosenItem(kAnyType));
     if (!rolled) return;
-    const bool hasRandomProperties = true; // also in a stored run, which only knows the chest's price
-    overwrittenValues = !hasRandomProperties;
+    overwrittenValues = false; // it gets random properties also in a stored run, which only knows the chest's price
     chosenItem = CreateShopItem(rolled);
     RememberOffer(chosenItem);
     ConsumePackage();
