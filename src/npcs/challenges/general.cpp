@@ -63,12 +63,11 @@ void PackageGeneral::StartChallengePrepareRoom() {
     StepAside();
 }
 
-// The room is shut by a component that does so in its first update. For a further attempt it has to forget that it has
-// done it.
+// The room is shut by a component that does so once, in its next update. For a further attempt it has to do it again.
 void PackageGeneral::ShutRoom() {
     Ref<RoomClosing> closing = GetComponent<RoomClosing>();
     if (!closing) closing = Object().AddComponent<RoomClosing>();
-    closing->hasBlockedEntrance = false; // not in this attempt
+    closing->hasBlockedEntrance = false; // so it will in this attempt
     closing->challengeBlockade = true;
 }
 

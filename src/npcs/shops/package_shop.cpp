@@ -77,16 +77,22 @@ void PackageShop::DiscardWares() {
     for (const Item& item : discarded) DestroyNow(item);
 }
 
-// Rolls all wares, and again until each is of another type. Where types may repeat, the first roll counts.
+// Rolls all wares, and again until each is of another type. If none of many assortments is like that, the last one
+// stays. Where types may repeat, the first one does.
 void PackageShop::RollWares() {
     const bool mayRepeatTypes = overwrittenValues || SellsOnlyArms();
     for (int attempt = 0; attempt < kMostAssortments; ++attempt) {
-        DiscardWares();
-        for (size_t slot = 0; slot < kSlots; ++slot)
-            if (const Item rolled = CreateShopItem({})) itemsInShop.push_back(rolled);
-        if (attempt >= kQuietAssortments) LogWarning("Same type items, rerolling shop");
+        RollAssortment();
+        const bool isUnusuallyLong = attempt >= kQuietAssortments;
+        if (isUnusuallyLong) LogWarning("Same type items, rerolling shop");
         if (mayRepeatTypes || !HasRepeatedType()) return;
     }
+}
+
+void PackageShop::RollAssortment() {
+    DiscardWares();
+    for (size_t slot = 0; slot < kSlots; ++slot)
+        if (const Item rolled = CreateShopItem({})) itemsInShop.push_back(rolled);
 }
 
 // An entry that can't be read takes its slot with it, and what is known about that slot.

@@ -44,6 +44,7 @@ protected:
 private:
     void DiscardWares();
     void RollWares();
+    void RollAssortment();
     void ReadWares();
     void ReplaceUseless();
     void ReplaceWare(size_t slot);
