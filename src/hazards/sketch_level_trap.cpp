@@ -29,7 +29,7 @@ constexpr float kEscapedBeyond = 2;                  // units past an entrance
 constexpr int kMostDraws = 300;
 }
 
-// Runs the fight, and then the trap's end, which takes some seconds.
+// Runs the fight, and then the trap's end, which takes some seconds. Until the trap is sprung, its object is off.
 void SketchLevelTrap::Update() {
     if (!initialized) return;
     if (trapActive) RunFight();
@@ -44,12 +44,12 @@ void SketchLevelTrap::RunFight() {
         CurrentRoom()->threatLevel = 0; // only the waves count from now on
     }
     ShowBar();
-    const bool areFewLeft = CheckEnabledWavePoints(minEnemiesRequiredOnLevel - 1);
+    const bool areFewLeft = CheckEnabledWavePoints(minEnemiesRequiredOnLevel - 1); // at most so many are fighting
     const bool isWaveDue = numberOfEnemies > 0 && areFewLeft;
     if (isWaveDue && TorvexMultiplayer::IsHost()) SendWave();
     KillEscapedEnemies();
 
-    const bool hasBegun = !canSpawnNext;
+    const bool hasBegun = !canSpawnNext; // the first wave has been sent
     const bool isNobodyLeft = numberOfEnemies < 1 && CheckEnabledWavePoints(0);
     if (hasBegun && isNobodyLeft) EndTrap();
 }
@@ -136,18 +136,26 @@ Routine SketchLevelTrap::DisableAfterTime(float time) {
 void SketchLevelTrap::DisableSketchTrap() {
     Level& room = *CurrentRoom();
     const bool waitsForBlueprint = room.hasNPC == NPCType::FateSketchTrap && challengePackage;
-    if (waitsForBlueprint) {
-        challengePackage->GetComponent<BlockadeOwner>()->blockadeWalls = std::move(blockadeWalls);
-        blockadeWalls.clear();
-        room.hasBlockedEnterances = true; // nobody may travel away from it
-    } else {
-        OpenBlockades();
-        constexpr bool kEnemiesToo = false, kStaysInPencil = false;
-        if (!challengeRoom) DeveloperTools::EnableSketchSetting(kEnemiesToo, kStaysInPencil);
-    }
+    if (waitsForBlueprint)
+        LeaveBlockadesToBlueprint();
+    else
+        OpenRoom();
     if (!challengeRoom) room.isSketchTrapLevel = false;
     RemoveBlood();
     SetEnabled(false);
+}
+
+void SketchLevelTrap::LeaveBlockadesToBlueprint() {
+    challengePackage->GetComponent<BlockadeOwner>()->blockadeWalls = std::move(blockadeWalls);
+    blockadeWalls.clear();
+    CurrentRoom()->hasBlockedEnterances = true; // nobody may travel away from it
+}
+
+// Unless it is a challenge's, the room also gets its colours back.
+void SketchLevelTrap::OpenRoom() {
+    OpenBlockades();
+    constexpr bool kEnemiesToo = false, kStaysInPencil = false;
+    if (!challengeRoom) DeveloperTools::EnableSketchSetting(kEnemiesToo, kStaysInPencil);
 }
 
 void SketchLevelTrap::RemoveBlood() {

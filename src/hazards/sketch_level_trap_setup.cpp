@@ -86,7 +86,7 @@ void SketchLevelTrap::DoStart() {
     // A trap that doesn't wait until the room's own enemies are dead does without them.
     if (canSendWaves && CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies();
     Object().SetActive(false);
-    initialized = true;
+    initialized = true; // from now on the trap springs when its object is switched on
 }
 
 // A challenge hides the room's package, which is its reward, and begins as soon as its enemies are made.
@@ -106,7 +106,8 @@ Routine SketchLevelTrap::SetUpChallenge() {
     StartChallenge();
 }
 
-// Returns false in a room that has no place for enemies to appear.
+// Makes the enemies and the points where they appear. In some rooms the reward is a blueprint, which is hidden until
+// the end. Returns false in a room that has no place for enemies to appear.
 bool SketchLevelTrap::CreatePointsAndEnemies() {
     if (waveSystemSpawnPoints.empty()) CreatePoints();
     if (waveSystemSpawnPoints.empty()) return false;
@@ -203,20 +204,28 @@ void SketchLevelTrap::DisableActiveEnemies() {
     CurrentRoom()->forceNoEnemies = true;
 }
 
+// The waves may begin, in a challenge room as in any other. `canSpawnNext` stays true until the first one is sent.
 void SketchLevelTrap::StartChallenge() {
     trapActive = canSpawnNext = true;
     isBeingDisabled = false;
     ComboSystem::RefreshCombos();
 }
 
-// The heroes have sprung the trap: the room turns to pencil and shuts, and the waves begin.
+// Called when the object is switched on: at first because the trap has been loaded, and later because the heroes have
+// sprung it.
 void SketchLevelTrap::Enabled() {
     if (!initialized) return; // it has only been loaded
     if (!areEnemiesInstantiated) CreatePointsAndEnemies();
-    const bool hasNoPlaceForEnemies = waveSystemSpawnPoints.empty();
-    if (hasNoPlaceForEnemies) return SetEnabled(false);
-    WaveSystemSpawnPoint::TellQueues(waveSystemSpawnPoints);
+    const bool hasPlaceForEnemies = !waveSystemSpawnPoints.empty();
+    if (hasPlaceForEnemies)
+        Spring();
+    else
+        SetEnabled(false);
+}
 
+// The client hears of the enemies, the room turns to pencil and shuts, and the waves begin.
+void SketchLevelTrap::Spring() {
+    WaveSystemSpawnPoint::TellQueues(waveSystemSpawnPoints);
     constexpr bool kEnemiesToo = false, kToPencil = true;
     DeveloperTools::EnableSketchSetting(kEnemiesToo, kToPencil);
     StartChallenge();
