@@ -30,7 +30,7 @@ void BlockadeWall::Start() {
     Effects::Prepare(hideParticles, 1);
 }
 
-// Lets everybody through at once. `Update` removes the wall when it has been seen to open.
+// Opens the wall, and lets everybody through at once. `Update` removes it when it has been seen to open.
 void BlockadeWall::DestroyBlockade() {
     isGoingToBeDestroyed = true;
     for (const Ref<Collider>& collider : GetComponentsInChildren<Collider>()) collider->SetEnabled(false);
@@ -66,7 +66,8 @@ void BlockadeWall::Update() {
     const bool hasBeenSeenToOpen = anim->IsIn("Hide") && anim->StateTime() > 1 && !anim->InTransition();
     if (hasBeenSeenToOpen) Destroy(Object());
 
-    if (!isGoingToBeDestroyed && IsFightOver()) {
+    const bool mustOpen = !isGoingToBeDestroyed && IsFightOver();
+    if (mustOpen) {
         DestroyBlockade();
         OpenRoomIfNoneStands();
     }

@@ -136,7 +136,7 @@ COMPONENT(DependentObjectSpawnerOnStart)
 
 // On the host's device this object has brought something along. The client puts the same at the same place.
 void OnStartSpawnMessage::Process() {
-    const int pointIndex = chosenCount;
+    const int pointIndex = chosenCount; // despite its name
     const Vec3 place{chosenPositionX, chosenPositionY};
     for (const Ref<SyncedObject>& owner : FindAllIn<SyncedObject>(Scenes::Active())) {
         if (owner->objectID != spawnerId) continue;
@@ -186,7 +186,8 @@ void SketchTrapObjectSpawner::SpawnPackageMonster() {
     alreadySpawned = true;
 }
 
-// Each blockade of the room opens when all who came out of the package are dead.
+// Called for each blockade that shuts the room. It gets to know who came out of the package, and opens when all of them
+// are dead.
 void SketchTrapObjectSpawner::TakeBlockade(const Ref<BlockadeWall>& blockade) {
     for (const Ref<SceneObject>& skull : sketchSpawnedGameObjects)
         blockade->fighters.push_back(skull ? skull->GetComponentInChildren<DamageableObjectBase>(kInactiveToo)

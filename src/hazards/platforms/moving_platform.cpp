@@ -22,10 +22,11 @@ void MovingPlatform::Enabled() {
     lastFramePosition = Position();
 }
 
+// An enemy comes first, because a platform with one carries no hazard.
 void MovingPlatform::Start() {
     if (!enemyType.empty()) TakeEnemyAboard();
     if (isDangerous) ShowHazard();
-    if (checkPlayerTrigger) Destroy(checkPlayerTrigger->Object());
+    if (checkPlayerTrigger) Destroy(checkPlayerTrigger->Object()); // `Update` finds out by itself who stands on it
     if (const Ref<Collider> floor = GetComponent<Collider>()) floor->isTrigger = false;
 }
 

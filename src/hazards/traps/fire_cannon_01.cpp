@@ -67,7 +67,8 @@ void FireCannon_01::TuneRhythm() {
     CalculateDelayAndCurrentTime();
 }
 
-// The last shot stays the same part of a pause ago, however long the pause has become.
+// Sets when the next shot begins (`currentTime`). The last one stays the same part of a pause ago, however long the
+// pause has become.
 void FireCannon_01::CalculateDelayAndCurrentTime() {
     delayTime = pauseTime * delayPercentage;
     currentTime = pauseTime - delayTime - ammoSpawnDelay;
@@ -143,7 +144,7 @@ void FireCannon_01::SpawnAmmo(Vec3 position, Vec2 initialVelocity) {
     shot->GetComponent<Ammo>()->damageInfo = damageInfo;
 }
 
-// Called when this cannon takes the place of another one: it goes on in the same rhythm.
+// Called when this cannon takes the place of another one: it takes over that one's rhythm, and goes on in it.
 void FireCannon_01::GetCopiedValues(const FireCannon_01& other) {
     pauseTime = other.pauseTime;
     minimumPauseTime = other.minimumPauseTime;

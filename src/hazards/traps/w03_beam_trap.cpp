@@ -14,14 +14,17 @@ int W03BeamTrap::BallsFor(float length) const {
     return length < float(maxBeamDistanceLong) ? longBeamBallsCount : longestBeamBallsCount;
 }
 
-// Stretches the beam to the wall across, and spreads its balls evenly over the way there and back.
+// Stretches the beam to the wall across, and puts its balls on it. Called once, when the room stands.
 void W03BeamTrap::RaycastOppositeWall() {
     W03LaserTrap::RaycastOppositeWall();
-    const Vec3 start = startPointTransform->Position(), end = endPointTransform->Position();
-    const float length = (end - start).Length();
+    const float length = (endPointTransform->Position() - startPointTransform->Position()).Length();
     const int count = CurrentRoom()->HasBoss() ? 1 : BallsFor(length);
-    if (count <= 0) return;
+    if (count > 0) SpreadBalls(count, length);
+}
 
+// Spreads so many balls evenly over the way there and back. Those on their way back are counted from where they turn.
+void W03BeamTrap::SpreadBalls(int count, float length) {
+    const Vec3 start = startPointTransform->Position(), end = endPointTransform->Position();
     const float gapsOneWay = float(count + 1) / 2;
     distanceBetweenBalls = length / gapsOneWay;
     const Vec3 along(direction == Direction::Right ? 1.f : 0.f, direction == Direction::Down ? -1.f : 0.f);

@@ -12,20 +12,23 @@ namespace {
 constexpr float kPushed = 0.9f;
 }
 
+// Returns whether somebody uses this pad.
 bool ControllerManager::IsActivityFromJoystick(const Controller& joystick) {
-    constexpr int kAxes[] = {2, 3, 0, 1, 6, 7};
-    constexpr int kButtons[] = {0, 1, 2, 3, 4, 5, 7, 12, 13, 11, 10}; // all but the stick's own buttons and Back
+    constexpr int kAxes[] = {0, 1, 2, 3, 6, 7};                       // both sticks and the D-pad, without the triggers
+    constexpr int kButtons[] = {0, 1, 2, 3, 4, 5, 7, 10, 11, 12, 13}; // all but Back and those in the sticks
     const auto isPushed = [&](int axis) { return std::abs(joystick.Axis(axis)) > kPushed; };
     const auto isPressed = [&](int button) { return joystick.WasPressed(button); };
     return std::ranges::any_of(kAxes, isPushed) || std::ranges::any_of(kButtons, isPressed);
 }
 
-// Takes away pads that exist for tests alone, as some systems report them.
+// Takes away pads that exist for tests alone, as some systems report them. All heroes begin with the device that was
+// used last.
 void ControllerManager::Start() {
     for (const Ref<InputPlayer>& player : Input::Players())
         for (const Ref<Controller>& joystick : player->Controllers(ControllerType::Joystick)) {
             Log(player->name, " has joystick ", joystick->name);
-            if (joystick->name.find("Debug") == std::string::npos) continue;
+            const bool isForTests = joystick->name.find("Debug") != std::string::npos;
+            if (!isForTests) continue;
             Log("Detaching ", joystick->name, " from ", player->name);
             player->Remove(joystick);
         }

@@ -25,8 +25,8 @@ void PlaceButtons(const AndroidInput::ByButton<Vec2>& places) {
             button->SetPosition(TouchScreen().OnScreen(places[i]));
 }
 
-// Moves the prompt for going back to that corner of the screen, as far from it as it was from the other one.
-void PutBackPrompt(Vec2 corner) {
+// Moves the prompt "Back" to the upper or the lower left corner, as far from it as it was from the other one.
+void MovePromptForBack(Vec2 corner) {
     UiRect& back = *Menu().buttons->LeftButtons.at(0)->GetComponent<UiRect>();
     const Vec2 fromCorner = back.AnchoredPosition();
     const float height = std::abs(fromCorner.y);
@@ -41,12 +41,12 @@ void MoveResetPrompt(Vec3 way) {
 
 // The lower corners are the thumbs', so the prompts leave them while this page is open.
 void ClearLowerCorners() {
-    PutBackPrompt(kUpperLeft);
+    MovePromptForBack(kUpperLeft);
     MoveResetPrompt(kAway);
 }
 
 void ReturnPrompts() {
-    PutBackPrompt(kLowerLeft);
+    MovePromptForBack(kLowerLeft);
     MoveResetPrompt(-kAway);
 }
 

@@ -14,8 +14,8 @@ void AddBloodOnDamage::Start() {
     chooseAppearance = GetComponent<ChooseAppearance>();
     HideBlood();
     StopParticles();
-    OnDamage(); // it may be hurt from the start
-    if (!damageableObject) return;
+    OnDamage();                    // it may be hurt from the start
+    if (!damageableObject) return; // which OnDamage has reported
     const Ref<IOnDamage> self = GetComponent<AddBloodOnDamage>();
     auto& told = damageableObject->RegisteredIOnDamages;
     if (std::ranges::find(told, self) == told.end()) told.push_back(self);
@@ -29,7 +29,7 @@ void AddBloodOnDamage::OnDamage() {
         return;
     }
     const bool isBadlyHurt = damageableObject->getHealthPercentage() <= showBloodHealthPercentage;
-    if (!isBadlyHurt) return; // nor is an enemy whose health isn't known before its start
+    if (!isBadlyHurt) return; // also before the enemy's own start, when its health isn't known
     if (particleSystem) particleSystem->Play();
     if (!spriteRenderer) return;
     spriteRenderer->SetEnabled(true);

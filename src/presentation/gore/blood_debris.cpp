@@ -118,7 +118,7 @@ void BloodDebris::Burst(const BloodStain& stain) {
     if (puff) puff->VisitBelow<ParticleSystem>([&](ParticleSystem& particles) { particles.startColor = tint_; });
 }
 
-// Shows a stain, and returns in `poolIdx` which pool it is from.
+// Shows a stain, and notes in `poolIdx` which pool it is from: by that, all stains can be hidden at once.
 void BloodDebris::InstantiateBloodStain(const BloodDebris& bloodDebris, const BloodStain& bloodStain, int& poolIdx) {
     const Ref<SceneObject>& original = bloodDebris.bloodStainPrefab;
     poolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(original, 1);
@@ -142,8 +142,9 @@ void Level::KeepBloodStain(const BloodStain& stain) {
 void Level::CreateBloodStains() {
     const Ref<BloodDebris> blood = PrefabReference::GetPrefab("BloodDebris_02")->GetComponent<BloodDebris>();
     ObjectPool& pool = *ObjectPool::Get();
-    const int stainsInPool = pool.CreatePrefabsPoolIfNeeded(blood->bloodStainPrefab, 0);
-    for (const Ref<SceneObject>& old : pool.GetObjectsListFromPool(stainsInPool))
+    constexpr int kNoMoreStains = 0;
+    const int poolOfStains = pool.CreatePrefabsPoolIfNeeded(blood->bloodStainPrefab, kNoMoreStains);
+    for (const Ref<SceneObject>& old : pool.GetObjectsListFromPool(poolOfStains))
         if (old) old->SetActive(false);
     if (GameOptions::noBloodMode) return;
     for (const BloodStain& stain : BloodStainsStructs)

@@ -31,9 +31,10 @@ void LightSource::Enabled() {
     if (initialized) CreateLight();
 }
 
-// Takes a light from the pool, unless it has one.
+// Takes a light from the pool, unless it has one. The light notes its slot there, by which it finds back.
 void LightSource::CreateLight() {
-    if (OwnsLight() || !ObjectPool::Get() || !PrefabReference::GetInstance()) return;
+    const bool isPoolReady = ObjectPool::Get() && PrefabReference::GetInstance();
+    if (OwnsLight() || !isPoolReady) return;
     isLit = true;
     int slot = -1;
     lightObject = CommonTools::CreateLightSource(Object(), size, additive, slot);
