@@ -24,9 +24,12 @@ void BulletDistortion::Launch(const Ref<SceneObject>& followed) {
     initialPosition = Position();
     Object().SetLocalScale({0, Object().LocalScale().y, 1});
     spriteRenderer->color = initialColor;
-    if (!lightSpriteRenderer) return;
+    if (lightSpriteRenderer) LightUp();
+}
 
-    // The last shot's light has faded. If it is seen now, the gun has tinted it for this one.
+// A gun may have tinted the light for this shot. That shows, because the last shot's light has faded to nothing. Else
+// it gets the colour that it had before.
+void BulletDistortion::LightUp() {
     Color& light = lightSpriteRenderer->color;
     const bool hasNewTint = light.a > 0;
     if (hasNewTint)
