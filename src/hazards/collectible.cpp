@@ -332,7 +332,8 @@ bool Collectible::IsMeantForAnother() const {
     return !isHealer && autoCollect && meant && !meant->hasBeenTargetOfCollecitbleAutoCollection;
 }
 
-// A heart is for who is hurt. If both are, it is for whom it was dropped.
+// Returns whether a heart is for the other hero. It is for who is hurt. If both are, or none, it is for whom it was
+// dropped.
 bool Collectible::IsLeftToOther(const Hero& hero) const {
     if (!isHealer) return false;
     const Hero other = SessionData::FindInstance()->GetOtherAlivePlayer(hero);
@@ -346,7 +347,7 @@ bool Collectible::NeverFade() {
                                [](const Hero& hero) { return ItemValue(hero, Modifier::DevilPernamentInk) > 0; });
 }
 
-// Called while it lies there: it vanishes when nobody has taken it in time.
+// Called while it lies there: it vanishes when nobody has taken it in time. `soundTriggerBounce` is the sound for that.
 void Collectible::Age() {
     lifeTime += Time::Delta();
     const float lasts = maxLifeTime * SkillFactor(Skill::InkLifeTime) + extraLifeTime;

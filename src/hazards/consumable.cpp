@@ -180,7 +180,7 @@ void ItemCollectedMessage::Process() {
     if (lying.empty()) return LogWarning("The host's hero takes something that isn't there");
     const auto distance = [&](const Ref<Consumable>& one) { return (Vec2(one->Position()) - position).Length(); };
     const Ref<Consumable> taken = std::ranges::min(lying, {}, distance);
-    taken->isHostsWord = true;
+    taken->isHostsWord = true; // else the client would wait for it
     taken->Consume(SessionData::FindInstance()->players.at(size_t(playerIndex)));
 }
 
@@ -320,10 +320,9 @@ void Consumable::Smash() {
 
 // Called in each frame while the potion works. The inventory counts it from the first one on.
 void Consumable::RunPotion() {
-    if (!alreadyActive) {
-        alreadyActive = true;
-        character->inventory->RecalculateModifiers();
-    }
+    const bool hasJustBegun = !alreadyActive;
+    alreadyActive = true;
+    if (hasJustBegun) character->inventory->RecalculateModifiers();
     // For two, the counters stand where its slot is. The friend may join or leave meanwhile.
     if (SessionData::FindInstance()->IsCoOp())
         LeaveHudSlot();
@@ -410,7 +409,8 @@ Ref<HitNumber> Consumable::GeneratePickUpText(const std::string& text) const {
     return ShowText(text, above->Position());
 }
 
-// Names what lies there and can't be taken, but not in every frame.
+// Shows the name of what lies there and can't be taken, and again only after that time. `textGenerated` is true
+// meanwhile.
 Routine Consumable::PickUpTextOnceUponTime(float time) {
     ShowText(LocalizedText("PickUpText." + playerPickUpString), Position());
     textGenerated = true;

@@ -114,7 +114,8 @@ Vec3 DependentObjectSpawnerOnStart::RandomPlaceInRange() const {
            Vec3{Random(-randomPositionRange, randomPositionRange), Random(-randomPositionRange, randomPositionRange)};
 }
 
-// Returns the first try when nothing can stand at any point; then nothing does.
+// Returns the first point, from `firstTry` on, at which a thing can stand. Returns `firstTry` when there is none; then
+// nothing is put there.
 int DependentObjectSpawnerOnStart::FindClearPoint(int firstTry) const {
     const int count = int(spawnPointsTransforms.size());
     for (int i = 0; i < count; ++i) {
@@ -203,8 +204,9 @@ void SketchTrapObjectSpawner::Update() {
     const bool hasLastDied = wasSketchEnemiesAlive && !isAnyAlive;
     wasSketchEnemiesAlive = isAnyAlive;
     if (!hasLastDied) return;
-    if (const Ref<InteractableItem> package = GetComponent<InteractableItem>(); package && package->sketchBlockade)
-        package->sketchBlockade->SetActive(false);
+
+    const Ref<InteractableItem> package = GetComponent<InteractableItem>();
+    if (package && package->sketchBlockade) package->sketchBlockade->SetActive(false); // it can be opened again
     CurrentRoom()->isHalfSketchActive = false;
     FlashWhite(Position());
 }

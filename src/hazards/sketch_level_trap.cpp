@@ -66,7 +66,8 @@ bool SketchLevelTrap::CheckEnabledWavePoints(int enemiesRequiredOnLevel) const {
            enemiesRequiredOnLevel;
 }
 
-// Draws points that are free, and lets an enemy out of each, one after the other.
+// Draws points that are free, and lets an enemy out of each, one after the other. A point is enabled as long as its
+// enemy lives.
 void SketchLevelTrap::SendWave() {
     const auto drawSize = [&] { return Random(minEnemiesPerWave, maxEnemiesPerWave + 1); };
     const int size = std::min({drawSize(), drawSize(), numberOfEnemies}); // so small waves are more frequent
@@ -125,7 +126,7 @@ Routine SketchLevelTrap::DisableAfterTime(float time) {
     isBeingDisabled = true;
     CurrentRoom()->RemoveAmmo();
     co_await Seconds(kUntilFlash);
-    CurrentRoom()->RemoveAmmo();
+    CurrentRoom()->RemoveAmmo(); // and what has been shot since
     FlashWhite(GameMaster::mainCamera->Position());
     co_await Seconds(time);
     DisableSketchTrap();

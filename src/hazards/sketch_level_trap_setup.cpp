@@ -192,7 +192,7 @@ void SketchLevelTrap::TakeEnemiesOfHost() {
     areEnemiesInstantiated = true;
 }
 
-// The room's own enemies vanish, and none come in their place.
+// The room's own enemies vanish, and it gets no others of its own.
 void SketchLevelTrap::DisableActiveEnemies() {
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active())) {
         if (IsLifeless(enemy->damageInfo.source)) continue; // urns and barrels stay

@@ -161,7 +161,7 @@ void SpawnConsumablesOnDestroy::MakeAbleToCollect(Consumable& dropped) {
     Effects::Show(PrefabReference::GetPrefab("Package_Small"), dropped.Position() + kAboveTheDead);
     dropped.Object().SetActive(true);
     TossUp(dropped.Object(), SideOf(dropped.Position()));
-    dropped.isActive = false;
+    dropped.isActive = false; // it doesn't work yet
     dropped.canBeCollected = true;
     dropped.ShowPicture(true);
 }

@@ -59,6 +59,7 @@ void OnomatopoeiaGenerator::ShowWord() const {
         end->disableInstead = true; // back to the pool, instead of destroyed
 }
 
+// Returns null for a language without an entry. An entry's code may be only the beginning of the player's.
 const std::vector<Ref<ParticleSystem>>*
 OnomatopoeiaGenerator::GetOnomatopoeiaListByLanguageCode(std::string_view languageCode) const {
     for (const OnomatopoeiaByLanguage& language : OnomapoeiasList)

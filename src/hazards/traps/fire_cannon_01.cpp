@@ -56,12 +56,13 @@ bool FireCannon_01::CanShoot() const {
 
 // A harder variant of the room has shorter pauses. On the first page they may be longer.
 void FireCannon_01::TuneRhythm() {
-    delayPercentage = delayTime / pauseTime;
+    delayPercentage = delayTime / pauseTime; // of the template's pause, before that changes
     if (const auto chooser = CommonTools::GetComponentInParentsOrTheirChildren<ChooseVariant>(Object())) {
         const World& world = *World::FindInstance();
         const bool isFirstPage = world.worldIndex == kJungle && world.worldSubIndex == 0;
-        const float easiest = maximumPauseTime * (isFirstPage ? kFirstPageMercy : 1);
-        pauseTime = Lerp(minimumPauseTime, easiest, 1 - chooser->chosenDifficulty);
+        const float longestPause = maximumPauseTime * (isFirstPage ? kFirstPageMercy : 1);
+        const float easiness = 1 - chooser->chosenDifficulty;
+        pauseTime = Lerp(minimumPauseTime, longestPause, easiness);
     }
     pauseTime /= GameMaster::EnemiesGlobalDangerFactor;
     CalculateDelayAndCurrentTime();

@@ -5,7 +5,7 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kFasterEachPage = 2; // units a second; the template has the speed of the second page
+constexpr float kFasterEachPage = 2; // units a second
 }
 
 int W03BeamTrap::BallsFor(float length) const {
@@ -40,12 +40,13 @@ void W03BeamTrap::SpreadBalls(int count, float length) {
     }
 }
 
-// Each ball moves along the beam and back.
+// Each ball moves along the beam and back, faster on each page. On the second one it has the template's speed.
 void W03BeamTrap::AddBall(Vec3 place, bool isOnItsWayBack) {
     beamBalls.push_back(Instantiate(beamBallPrefab, place, Rotation(0), Object()));
     FollowPath& follower = *beamBalls.back()->GetComponent<FollowPath>();
     follower.Path = GetComponent<PathDefinition>();
-    follower.Speed += kFasterEachPage * float(World::FindInstance()->worldSubIndex - 1);
+    const int pagesAfterSecond = World::FindInstance()->worldSubIndex - 1; // -1 on the first one
+    follower.Speed += kFasterEachPage * float(pagesAfterSecond);
     follower.reverse = isOnItsWayBack;
 }
 COMPONENT(W03BeamTrap)

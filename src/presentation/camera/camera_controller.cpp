@@ -45,7 +45,8 @@ void Show(const Ref<Camera>& camera, bool isShown) {
 }
 }
 
-// Pictures in the light use copies of these materials: the game changes them as the light does.
+// There is one camera for all scenes. Pictures in the light use copies of these materials, because this camera gives
+// them the light around them (`RenewLightTexture`).
 void CameraController::Created() {
     KeepAcrossScenes(Object());
     cameraComponent = GetComponent<Camera>();
@@ -182,8 +183,9 @@ void CameraController::LightTerrain() const {
 // The picture of the light is much smaller than the screen. It is made anew when that has changed.
 void CameraController::RenewLightTexture() {
     const Ref<GameData> data = GameData::FindInstance();
-    const bool isRhythm = data && data->gameMode == GameData::GameMode::RhythmBased;
-    const float scale = GameOptions::renderingScaling / (isRhythm ? 2 : 8);
+    const bool isRhythmGame = data && data->gameMode == GameData::GameMode::RhythmBased;
+    const float timesSmaller = isRhythmGame ? 2 : 8;
+    const float scale = GameOptions::renderingScaling / timesSmaller;
     const int width = Round(scale * float(Renderer::Width())), height = Round(scale * float(Renderer::Height()));
     Ref<RenderTexture>& light = lightRenderCamera->target;
     const bool stillFits = light && light->width == width && light->height == height;
@@ -197,10 +199,11 @@ void CameraController::RenewLightTexture() {
         if (lit) lit->SetTexture("_LightTexture", light);
 }
 
-// A camera of its own draws hot air and blasts, which then distort what the main camera shows.
+// A camera of its own draws hot air and blasts, which then distort what the main camera shows. The player may switch
+// that off.
 void CameraController::UpdateDistortion() {
-    const size_t quality = Index(GameOptions::GraphicQualityElementsNames::Distortion);
-    const bool isDistorted = distortionObjectsCamera && GameOptions::FindInstance()->graphicQualities.at(quality) == 1;
+    const size_t option = Index(GameOptions::GraphicQualityElementsNames::Distortion);
+    const bool isDistorted = distortionObjectsCamera && GameOptions::FindInstance()->graphicQualities.at(option) == 1;
     Show(distortionObjectsCamera, isDistorted);
     SetShown(distortedObjectsCanvas, isDistorted);
 }
@@ -240,7 +243,8 @@ void CameraController::ChooseWatchedPlace() {
     if (werePutElsewhere && !otherTarget) goToTargetPosition = true;
 }
 
-// Returns how much the friend counts for the picture: less, the farther he is beyond its widest view.
+// Returns how much the friend counts for where the picture is: fully as long as both fit into its widest view, and less
+// the farther away he is beyond that.
 float CameraController::ShareOfFriend(Vec2 apart) const {
     const float halfHeight = std::tan(kWidestForTwo / 2 * kDegrees) * -Position().z;
     const Vec2 widestView{halfHeight * cameraComponent->Aspect(), halfHeight};
@@ -278,7 +282,8 @@ Vec2 CameraController::KeepBothInPicture(Vec2 wanted) const {
     return place;
 }
 
-// Returns how many times faster than usual the picture turns. It hurries to a hero who is alone and out of sight.
+// Returns how many times faster than usual the picture goes from one hero to the other. It hurries to one who is left
+// alone out of sight.
 float CameraController::Haste() const {
     const Vec2 away = player->Position() - Position(), halfView = cameraComponent->HalfView();
     const bool isSeen = std::abs(away.x) < halfView.x && std::abs(away.y) < halfView.y;
@@ -386,7 +391,8 @@ float CameraController::Zoom(float fov) const {
     return std::tan(cameraComponent->fieldOfView / 2 * kDegrees) / std::tan(fov / 2 * kDegrees);
 }
 
-// Goes a step toward the wanted field of view. The light must be seen just like what it falls on.
+// Goes a step toward the field of view that `ChooseFieldOfView` wants. The light must be seen just like what it falls
+// on.
 void CameraController::Zooming() {
     float& fov = cameraComponent->fieldOfView;
     isZooming = std::abs(fov - targetFov) >= 0.005f;

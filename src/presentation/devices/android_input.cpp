@@ -109,7 +109,7 @@ void AndroidInput::Update() {
 
 // Shows or hides the controls, and moves the counters to them or back to the HUD.
 void AndroidInput::SetMobileView(bool isOn) {
-    mobileView = isOn;
+    mobileView = isOn; // by which SetDisplayedPlayer knows where the counters go
     // A counter takes the state of its animator along to its other place. Animators run only on what is switched on.
     ShowAll(childs, true);
     SetDisplayedPlayer();

@@ -54,7 +54,8 @@ void CreateDebrisOnDestroy::Update() {
     timeToNextDrop -= Time::Delta();
 }
 
-// A hit bleeds the more, the harder it is. Hits in quick succession bleed once.
+// Called after a hit, whose damage is in `lastHitDamage`: the harder it was, the more it bleeds. Hits in quick
+// succession bleed once.
 void CreateDebrisOnDestroy::OnDamage() {
     const bool hasJustBled = timeToNextDrop >= 0;
     if (hasJustBled) return;

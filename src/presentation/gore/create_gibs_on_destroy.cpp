@@ -90,7 +90,8 @@ void CreateGibsOnDestroy::Start() {
     PreparePools();
 }
 
-// The first component on an object starts first, so it has found its parts and filled the pools.
+// This component has only said how they fly. The first one on an object starts first, so it has found its parts and
+// filled the pools.
 void CreateGibsOnDestroy::TakePiecesOf(const CreateGibsOnDestroy& first) {
     parts_ = first.parts_;
     createdGibs = first.createdGibs;

@@ -116,11 +116,13 @@ void MusicManager::ClipInfo::ProcessMarkersText() {
     ReadMarkers(crossFadeExclusionZonesText, crossFadeExclusionZones);
 }
 
-// Returns the place of the track for such a combo. Who has made longer ones before must do more for the second track.
+// Returns the place of the track for such a combo. The second one begins at a fifth of the player's longest combo, but
+// never below 5 or above 10.
 int MusicManager::IntensityOf(int combo, int bestCombo) {
-    if (combo >= kComboOfWildestTrack) return 2;
-    const int firstStep = std::clamp(bestCombo, 25, 50) / 5;
-    return combo >= firstStep ? 1 : 0;
+    constexpr int kWildTrack = 1, kWildestTrack = 2;
+    if (combo >= kComboOfWildestTrack) return kWildestTrack;
+    const int comboOfWildTrack = std::clamp(bestCombo, 25, 50) / 5;
+    return combo >= comboOfWildTrack ? kWildTrack : kCalmTrack;
 }
 
 void MusicManager::Created() {
@@ -156,6 +158,7 @@ void MusicManager::Update() {
     if (isFightOver) StopTrack(*boss);
 }
 
+// Called as a run ends: its boss and combos are no longer heard.
 void MusicManager::Reset() {
     bossFightStatus = BossFightStatus::None;
     recentCombo = 0;
@@ -239,7 +242,7 @@ void MusicManager::PlayGeneralMusic() {
     SetGeneralVolume(combo);
 }
 
-// Begins the track that `PlayClip` asks for, without a cross-fade, and notes that this is done.
+// Begins the track that `PlayClip` asks for, without a cross-fade. `playedClip` says which one plays.
 void MusicManager::BeginAskedTrack(ClipInfo& track) {
     playedClip = PlayClip;
     PlayClip = kNoTrack;
