@@ -129,12 +129,12 @@ void Collectible::Enabled() {
         LengthenLife();
         ThrowOut();
     }
-    const bool isHeartForNobody = isHealer && !collector;
-    if (isHeartForNobody && !Living().empty()) collector = Living()[0]; // until a hero takes it
+    const bool needsCollector = isHealer && !collector; // the first hero is that until somebody takes the heart
+    if (needsCollector && !Living().empty()) collector = Living()[0];
     ArmAcid();
 }
 
-// Forgets what has become of this drop the last time.
+// Forgets what has become of this drop the last time. `Disabled` and the pool have reset the rest.
 void Collectible::BeginAnew() {
     maxLifeTime = startLifeTime;
     extraLifeTime = startExtraLifeTime;
@@ -391,7 +391,7 @@ void Collectible::DeliverNow() {
     // Online each device delivers its own copies, so the host announces a drop first.
     if (TorvexMultiplayer::IsHost() && !multiplayerMsgSent) Announce();
     autoCollect = autoCollection;
-    // Each hero may first let his friend go first.
+    // Each hero may once let his friend go first.
     for (size_t tries = 0; tries <= Living().size() && !isCollected; ++tries) CollectIfInReach();
     const bool staysBehind = !isCollected && !autoCollection;
     if (staysBehind) return;

@@ -26,6 +26,12 @@ bool IsAwayFromEntrances(Vec2 place) {
     return !GameplayTools::CheckIfPositionIsOutsideOfEnterance(place, kAwayFromEntrances);
 }
 
+// Only a grenadier may have been stored before he had laid any.
+bool IsGrenadierWithoutMines(const Ref<DamageableObjectEnemy>& owner) {
+    const bool isGrenadier = owner && owner->damageInfo.source == DamageSource::W02SoldierGrenadier;
+    return isGrenadier && !owner->dependantSpawnerAlreadySpawned;
+}
+
 void ShutRoomFrom(SceneObject& object) {
     if (!object.GetComponent<RoomClosing>()) object.AddComponent<RoomClosing>()->sketchBlockade = true;
 }
@@ -37,18 +43,11 @@ void ToughenForBook(const SceneObject& spawned) {
 }
 }
 
-// The host creates what its object brings along, once in the object's life.
+// The host creates what its object brings along, once in the object's life. What a stored enemy has brought along is
+// stored, too.
 void DependentObjectSpawnerOnStart::Start() {
     if (TorvexMultiplayer::IsClient() || alreadySpawned) return;
-    if (!loadedFromSave) {
-        Spawn();
-        return;
-    }
-    // The companions of a stored enemy are stored, too. Only a grenadier may have been stored before he had any.
-    const Ref<DamageableObjectEnemy> owner = GetComponent<DamageableObjectEnemy>();
-    const bool isGrenadier = owner && owner->damageInfo.source == DamageSource::W02SoldierGrenadier;
-    const bool stillOwesThem = isGrenadier && !owner->dependantSpawnerAlreadySpawned;
-    if (stillOwesThem) Spawn();
+    if (!loadedFromSave || IsGrenadierWithoutMines(GetComponent<DamageableObjectEnemy>())) Spawn();
 }
 
 // Creates them on this device and, with the same draws, on the client's.

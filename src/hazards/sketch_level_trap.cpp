@@ -189,7 +189,7 @@ void ActiveWavePointMessage::Process() {
     }
     const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active(), Inactive::Include);
     if (!trap) return;
-    trap->Start(); // sets it up, unless it has been
+    trap->Start(); // sets it up, unless that has been done
     SketchLevelTrap::EnablePoint(trap->waveSystemSpawnPoints, pointIndex, toEnableTime, enemyIndex);
 }
 

@@ -172,7 +172,7 @@ void SketchLevelTrap::PreInstantiateEnemies() {
     room.threatLevel = 0;
     numberOfEnemies = trapEnemies;
     {
-        const PencilEnemies whileTheyAreMade(challengeRoom || IsRoomOfPencilWaves());
+        const PencilEnemies whileTheyAreMade(challengeRoom || IsRoomOfPencilWaves()); // they are drawn in pencil
         WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, kSpareEnemies * trapEnemies);
     }
     room.threatLevel = threatOfRoom;
@@ -234,8 +234,8 @@ void SketchLevelTrap::Spring() {
     if (CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies();
 }
 
-// The host has drawn the enemies of all waves: each has a kind, a point and an id. They are for the General's combo
-// challenge or for a trap, whichever this room has. A trap that isn't set up yet takes them when it is.
+// The host has drawn the enemies of all waves: each has a kind, a point and an id. They go to the General's combo
+// challenge if this room has it, and to its trap if there is one. A trap that isn't set up yet takes them when it is.
 void PreInstantiateEnemiesWavePointMessage::Process() {
     constexpr size_t kMostEnemies = 500, kMostPoints = 100; // far more than any room has
     const size_t count = enemiesDamageSources.size();

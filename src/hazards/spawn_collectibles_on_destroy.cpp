@@ -57,6 +57,16 @@ std::vector<int> Split(int ink, int bubbles) {
     return amounts;
 }
 
+// Returns the level of the skill by which combos leave hearts. Everybody has some levels for nothing. On the first page
+// they are more, until the player has come past the third one.
+int LevelOfHealthSkill() {
+    const World& world = *World::FindInstance();
+    const bool isFirstPage = world.worldIndex == kJungle && world.worldSubIndex == 0;
+    const bool isBeginner =
+        isFirstPage && GameData::FindInstance()->lastStoryVariantIdx < GameData::StoryVariant::W01ThirdPageEndStory;
+    return SkillLevel(Skill::HealthDropChance) + (isBeginner ? kBeginnersHealthChance : kHealthChance);
+}
+
 // Returns how large a bubble is: the more ink it holds of what its enemy is worth, the larger, within the limits of the
 // book.
 float InkSize(int amount, int baseInk, int worldIndex, bool isBoss) {
@@ -216,18 +226,11 @@ void SpawnCollectiblesOnDestroy::DropLooseGold(const Kill& kill) {
 // Returns whether the kill leaves a heart. The killer has two chances: one for a combo, and one that only items give.
 bool SpawnCollectiblesOnDestroy::RollHealth(const Kill& kill) const {
     if (DeveloperTools::lowInk || enemyBaseInk < 1) return false;
-    const World& world = *World::FindInstance();
     const bool hasCombo = comboSystem->actualCombo >= kHealingCombo;
-    const bool isLesson = world.isTutorial && !comboSystem->comboDisabled; // which promises health for a combo
-    if (hasCombo && isLesson) return true;
+    const bool isLesson = World::FindInstance()->isTutorial && !comboSystem->comboDisabled;
+    if (hasCombo && isLesson) return true; // the lesson promises health for a combo
     if (!kill.MayHeal()) return false;
-
-    const bool isFirstPage = world.worldIndex == kJungle && world.worldSubIndex == 0;
-    const bool isBeginner =
-        isFirstPage && GameData::FindInstance()->lastStoryVariantIdx < GameData::StoryVariant::W01ThirdPageEndStory;
-    const int levelOfEverybody = isBeginner ? kBeginnersHealthChance : kHealthChance;
-    const int level = SkillLevel(Skill::HealthDropChance) + levelOfEverybody;
-    const bool isRewardOfCombo = hasCombo && Rolls(kill.HealthChanceByCombo(level));
+    const bool isRewardOfCombo = hasCombo && Rolls(kill.HealthChanceByCombo(LevelOfHealthSkill()));
     return isRewardOfCombo || Rolls(kill.HealthChanceByItems());
 }
 

@@ -67,7 +67,8 @@ OnomatopoeiaGenerator::GetOnomatopoeiaListByLanguageCode(std::string_view langua
     return nullptr;
 }
 
-// Called on templates, whose lists `Created` hasn't completed: there the words for all languages may be needed.
+// Makes some of each word in stock, in the player's language. Called on templates, whose lists `Created` hasn't
+// completed: without words for that language they need those for all.
 void OnomatopoeiaGenerator::PreparePools() const {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;

@@ -94,12 +94,13 @@ void MovingPlatformPathDefinition::InstantiatePlatform(Vec3 spawnPosition) {
     FollowPath& follower = *made->GetComponent<FollowPath>();
     follower.Path = *this;
     follower.minimumSpeed = follower.maximumSpeed = float(platformSpeed);
-    follower.hasInitialPosition = spawnPosition != Points[0]->Position();
+    const bool isOnItsWay = spawnPosition != Points[0]->Position();
+    follower.hasInitialPosition = isOnItsWay;
 
     MovingPlatform& platform = *made->GetComponent<MovingPlatform>();
     platform.isDangerous = !IsStream() && !dangerSequence.empty() && dangerSequence[size_t(platformNumber)];
     platform.isDestroyingOnPathEnd = IsStream();
-    platform.SetSignApperance(direction, moveType);
+    platform.SetSignApperance(direction, moveType); // its sign shows how it moves
 
     ++platformNumber;
     const bool isSequenceOver = size_t(platformNumber) >= dangerSequence.size();

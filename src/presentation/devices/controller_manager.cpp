@@ -36,7 +36,7 @@ void ControllerManager::Start() {
         hero->usesPad = Input::LastKind() != InputKind::KeyboardAndMouse;
 }
 
-// Notes who aims with a pad, how long the mouse has rested, and whether its cursor is seen.
+// Called in each frame. Notes who aims with a pad and how long ago the mouse has moved, and shows or hides its cursor.
 void ControllerManager::CheckMainInputDevice() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
         hero->usesPad = AimsWithPad(*hero);

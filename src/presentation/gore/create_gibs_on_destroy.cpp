@@ -83,7 +83,7 @@ size_t AppearanceOf(const SceneObject& object) {
 // first.
 void CreateGibsOnDestroy::Start() {
     damageableObject = GetComponent<DamageableObjectBase>();
-    const CreateGibsOnDestroy& first = *GetComponent<CreateGibsOnDestroy>();
+    const CreateGibsOnDestroy& first = *GetComponent<CreateGibsOnDestroy>(); // of several, maybe this one
     const bool hasPieces = figure || !createdGibs.empty();
     if (!hasPieces && &first != this) return TakePiecesOf(first);
     if (figure) parts_ = PartsOf(*figure);
@@ -152,7 +152,8 @@ void CreateGibsOnDestroy::Throw(const CreatedGib& set, const SceneObject& place,
     if (end && goesBackToPool) end->disableInstead = true;
 }
 
-// Pushes and turns a piece to the side that its owner faces. It also takes along some of the hit's speed.
+// Pushes and turns a piece to the side that its owner faces. It also takes along some of the speed of the killing hit,
+// and of a flyer that was being pushed away.
 void CreateGibsOnDestroy::Launch(const CreatedGib& set, Body& gib, float side) const {
     constexpr float kStep = TimeManager::fixedDeltaTime; // forces and torques are given for a step of this length
     gib.angularVelocity = side * Random(set.minimumTorque, set.maximumTorque) * kStep / kDegrees / gib.mass;

@@ -81,11 +81,12 @@ const std::vector<int>& RhythmBasedTime::BeatsOfPage() const {
     return beatsByPage_[std::min(page, beatsByPage_.size() - 1)];
 }
 
-// Called when a run in this mode begins or ends.
+// Called when a run in this mode begins or ends. The mode has no blood, whatever the player has chosen, so his choice
+// is applied anew.
 void RhythmBasedTime::SwitchMode(bool isOn) {
     wasRhythmBased_ = isOn;
     currentBeat = 0;
-    GameOptions::SetNoBloodMode(GameOptions::noBloodModeUserSetting); // looks at the mode, too: this one has no blood
+    GameOptions::SetNoBloodMode(GameOptions::noBloodModeUserSetting);
     gridSprite->Object().SetActive(isOn);
     if (!isOn) { // what the beat has changed
         GameMaster::SetSoundVolume(GameOptions::FindInstance()->userSoundModifier);
