@@ -50,7 +50,7 @@ void DependentObjectSpawnerOnStart::Start() {
     if (!loadedFromSave || IsGrenadierWithoutMines(GetComponent<DamageableObjectEnemy>())) Spawn();
 }
 
-// Creates them on this device and, with the same draws, on the client's.
+// Creates what its object brings along, on this device and, with the same draws, on the client's.
 std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::Spawn() {
     // Each spawner uses only some of these draws: those that its fields leave to chance.
     const int objectIndex = Random(0, int(objectsToSpawnsPrefabs.size()));

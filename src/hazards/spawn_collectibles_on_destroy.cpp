@@ -237,7 +237,8 @@ bool SpawnCollectiblesOnDestroy::RollHealth(const Kill& kill) const {
 // Returns how many hearts a boss leaves. Of two who fight together only the last one pays.
 int SpawnCollectiblesOnDestroy::CountBossHealth(const Kill& kill) const {
     if (!isBoss || !kill.MayHeal()) return 0;
-    if (GetComponentInParent<BossStateMachine>(kInactiveToo)->isDoubleBoss) return 0;
+    const bool doesPartnerLive = GetComponentInParent<BossStateMachine>(kInactiveToo)->isDoubleBoss;
+    if (doesPartnerLive) return 0;
     const bool isMainBoss = World::FindInstance()->worldSubIndex == kMainBossPage;
     return SkillLevel(Skill::BossHealthDrops) + (isMainBoss ? kMainBossHealth : kBossHealth);
 }
@@ -271,7 +272,7 @@ bool SpawnCollectiblesOnDestroy::HasHealingTime() const {
 Ref<Collectible> SpawnCollectiblesOnDestroy::Drop(const Ref<SceneObject>& prefab, float lastsLonger) {
     const Ref<Collectible> drop = InstantiateCollectible(prefab);
     drop->extraLifeTime += lastsLonger;
-    BossAutoCollection(drop, isBoss);
+    BossAutoCollection(drop, isBoss); // a boss's drops are for any hero, also after a kill from close by
     return drop;
 }
 

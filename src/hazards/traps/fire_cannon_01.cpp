@@ -45,7 +45,7 @@ void FireCannon_01::Start() {
     ObjectPool& pool = *ObjectPool::Get();
     ammoListIdx = pool.CreatePrefabsPoolIfNeeded(ammo->Object(), kPooledShots * cannons, kSleepWithRoom, kWakeWithRoom);
     if (fxShoot) fxshootPoolListIdx = pool.CreatePrefabsPoolIfNeeded(fxShoot->Object(), cannons);
-    anim->keepState = true;
+    anim->keepState = true; // while the room sleeps
 }
 
 // With a 0 in any of these, filling the line would never end.

@@ -40,7 +40,8 @@ void W03LaserTrap::RaycastOppositeWall() {
     beam.SetPosition(startPointTransform->Position());
 }
 
-// It shoots when a hero comes into the line of its beam. The beam hurts only while the animator is in Fire.
+// It shoots when a hero comes into the line of its beam. The trigger there notices heroes all the time, but hurts them
+// only while it is enabled: as long as the animator is in Fire.
 void W03LaserTrap::Update() {
     if (checkPlayerTrigger->playerInside && animator->IsIn("Idle")) StartShot();
     if (animator->IsIn("Fire")) checkPlayerTrigger->SetEnabled(true);

@@ -110,10 +110,10 @@ void CameraController::MovePicture() {
     Zooming();
 }
 
-// The vignette is drawn for a wide screen.
+// The vignette was drawn for a screen of 16:9. This stretches it over all that is seen now.
 void CameraController::FitVignette() const {
     if (!cameraVinete) return;
-    const Vec3 size = initialVineteLocalScale * Zoom(kVignetteFov);
+    const Vec3 size = initialVineteLocalScale * ViewComparedTo(kVignetteFov);
     cameraVinete->SetLocalScale({size.x * cameraComponent->Aspect() / (16 / 9.f), size.y, 0});
 }
 
@@ -159,7 +159,7 @@ bool CameraController::IsShared() const {
 
 // Returns how many times more than usual is seen, so that two heroes fit in.
 float CameraController::Widening() const {
-    return IsShared() ? std::max(1.f, Zoom(FovOfDistance())) : 1;
+    return IsShared() ? std::max(1.f, ViewComparedTo(FovOfDistance())) : 1;
 }
 
 // Lit pictures read the light around them from a small picture, which a camera of its own draws.
@@ -387,7 +387,8 @@ float CameraController::FovForTwo() const {
     return 2 * std::atan(halfHeight / -Position().z) / kDegrees;
 }
 
-float CameraController::Zoom(float fov) const {
+// Returns how many times more is seen now than with that field of view.
+float CameraController::ViewComparedTo(float fov) const {
     return std::tan(cameraComponent->fieldOfView / 2 * kDegrees) / std::tan(fov / 2 * kDegrees);
 }
 

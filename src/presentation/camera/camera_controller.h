@@ -93,9 +93,9 @@ private:
     bool MeasureBorders();
 
     float Widening() const;
-    float FovOfDistance() const; // degrees, at the present distance
-    float FovForTwo() const;     // degrees: then both heroes are in the picture
-    float Zoom(float fov) const; // how many times more is seen now than at `fov`
+    float FovOfDistance() const;           // degrees, at the present distance
+    float FovForTwo() const;               // degrees: then both heroes are in the picture
+    float ViewComparedTo(float fov) const; // how many times more is seen now
 
     Vec2 watchedPlace_;       // what the picture follows: a hero's place, or one between two
     float betweenHeroes_ = 0; // where that is on the way from the first hero, at 0, to the second, at 1

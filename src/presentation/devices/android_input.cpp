@@ -47,7 +47,7 @@ void ShowAll(const AndroidInput::Objects& objects, bool isShown) {
         if (object) object->SetActive(isShown);
 }
 
-AndroidInput::Objects WithOneOf(AndroidInput::Objects objects, const AndroidInput::Objects& others, int hero) {
+AndroidInput::Objects WithOneReplaced(AndroidInput::Objects objects, const AndroidInput::Objects& others, int hero) {
     if (hero < ssize(objects)) objects[size_t(hero)] = others.at(size_t(hero));
     return objects;
 }
@@ -194,8 +194,9 @@ void AndroidInput::AssignTouchScreenUIButtonIcons() {
     displayedPlayerIdx = ShownHero();
     if (const Ref<InGameUI> hud = Hud()) {
         hud->AssignAndroidSuperpowerIcons(
-            WithOneOf(originalSuperpowerParents, superPowerIconObjects, displayedPlayerIdx));
-        hud->AssignAndroidGrenadesIcons(WithOneOf(originalGrenadeParents, grenadeIconObjects, displayedPlayerIdx));
+            WithOneReplaced(originalSuperpowerParents, superPowerIconObjects, displayedPlayerIdx));
+        hud->AssignAndroidGrenadesIcons(
+            WithOneReplaced(originalGrenadeParents, grenadeIconObjects, displayedPlayerIdx));
     }
 }
 

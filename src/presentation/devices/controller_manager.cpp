@@ -46,7 +46,8 @@ void ControllerManager::CheckMainInputDevice() {
     ShowCursor();
 }
 
-// The sticks on a touch screen count as a pad.
+// Returns whether the hero aims in a direction, as with a stick, and not at a point, as with the mouse. The sticks on a
+// touch screen count, and so does whatever a hero on another device is played with.
 bool ControllerManager::AimsWithPad(const PlatformerCharacter2D& hero) {
     const bool isPlayedElsewhere = !hero.isLocalPlayer || !hero.controller;
     if (isPlayedElsewhere) return true; // its aim comes as a direction

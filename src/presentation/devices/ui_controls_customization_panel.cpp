@@ -40,12 +40,12 @@ void MoveResetPrompt(Vec3 way) {
 }
 
 // The lower corners are the thumbs', so the prompts leave them while this page is open.
-void ClearLowerCorners() {
+void MovePromptsFromLowerCorners() {
     MovePromptForBack(kUpperLeft);
     MoveResetPrompt(kAway);
 }
 
-void ReturnPrompts() {
+void MovePromptsBack() {
     MovePromptForBack(kLowerLeft);
     MoveResetPrompt(-kAway);
 }
@@ -127,11 +127,12 @@ void UIControlsCustomizationPanel::SetCustomValuesToDefault() {
     TouchScreen().customPositions = TouchScreen().defaultPositions;
 }
 
+// Lets the player move the touch buttons. Those for the thumbs are in the lower corners, so the prompts leave these.
 void UIControlsCustomizationPanel::Enabled() {
     UIButtons& prompts = *Menu().buttons;
     Menu().ShowHowToGoBack(*this, [this] { Menu().Back(Object()); });
     prompts.Offer(*prompts.RightButtons.at(0), Prompt::ResetDefaults, *this, ResetDefaultPosition);
-    ClearLowerCorners();
+    MovePromptsFromLowerCorners();
     SetEditing(true);
 }
 
@@ -147,7 +148,7 @@ void UIControlsCustomizationPanel::Update() {
 
 void UIControlsCustomizationPanel::Disabled() {
     if (!GameMaster::gm || !GameMaster::gm->androidInput) return; // the program ends
-    ReturnPrompts();
+    MovePromptsBack();
     SetEditing(false);
     GameData::FindInstance()->StoreKeepingRun();
 }

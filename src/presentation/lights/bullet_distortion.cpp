@@ -51,7 +51,7 @@ void BulletDistortion::Follow() {
     Object().SetWorldRotation(followedObject->WorldRotation());
     const float length = std::min(maxLength, kPartOfTheWay * (Position() - initialPosition).Length());
     const float width = Object().LocalScale().y;
-    Object().SetLocalScale({-length, width, 1});
+    Object().SetLocalScale({-length, width, 1}); // back from the shot
     if (lightSpriteRenderer && length > 0.001f && std::abs(width) > 0.001f)
         lightSpriteRenderer->Object().SetLocalScale({kLightSize.x / -length, kLightSize.y / width, 1});
 }

@@ -214,7 +214,8 @@ void MusicManager::PlayBossMusic() {
     if (hasBossDied) bossFightStatus = BossFightStatus::None;
 }
 
-// Returns null in a book without such music.
+// Returns the book's music for its main boss or for any other one, or null in a book without such music. The very last
+// boss of the story is a main boss on any page.
 MusicManager::ClipInfo* MusicManager::ChooseBossTrack() {
     const World& world = *World::FindInstance();
     if (world.worldIndex >= ssize(bossFightClips)) return nullptr;
