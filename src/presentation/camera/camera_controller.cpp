@@ -65,6 +65,7 @@ void CameraController::Start() {
     player = SessionData::FindInstance()->player;
     playerWeaponController = player->playerWeaponController;
     Target = playerWeaponController->cameraPoint;
+    // How far ahead the picture looks when he is played with the keys alone.
     distanceToCameraPoint = Vec2(Target->Position() - player->Position()).Length() * kUnit;
     if (cameraVinete) initialVineteLocalScale = cameraVinete->LocalScale();
     CalculateBounds();

@@ -14,8 +14,8 @@ void AddBloodOnDamage::Start() {
     chooseAppearance = GetComponent<ChooseAppearance>();
     HideBlood();
     StopParticles();
-    OnDamage();                    // it may be hurt from the start
-    if (!damageableObject) return; // which OnDamage has reported
+    OnDamage(); // it may be hurt from the start
+    if (!damageableObject) return;
     const Ref<IOnDamage> self = GetComponent<AddBloodOnDamage>();
     auto& told = damageableObject->RegisteredIOnDamages;
     if (std::ranges::find(told, self) == told.end()) told.push_back(self);
