@@ -179,8 +179,9 @@ void SketchLevelTrap::PreInstantiateEnemies() {
     areEnemiesInstantiated = true;
 }
 
-// Called on the client: the points go where the host has them, and get the same enemies. A point is added where one is
-// missing, because something that moves may have stood in its way on this device.
+// Called on the client, whose lists the host's message has filled: the points go where the host has them, and get the
+// same enemies. A point is added where one is missing, because something that moves may have stood in its way on this
+// device.
 void SketchLevelTrap::TakeEnemiesOfHost() {
     const PencilEnemies whileTheyAreMade(challengeRoom || IsRoomOfPencilWaves());
     for (size_t i = 0; i < wavePointsPositions.size(); ++i) {

@@ -99,7 +99,8 @@ void FireCannon_01::BeginNextShot() {
     if (self && TorvexMultiplayer::IsHost()) MachineSyncMessage::Send(*self);
 }
 
-// Puts those shots on the line that would be under way if the cannon had been shooting before the room opened.
+// Puts those shots on the line that would be under way if the cannon had been shooting before the room opened. It
+// begins with the last one, and ends with the one that reaches the wall: `CanShoot` has made sure that there is one.
 void FireCannon_01::FillLine() {
     const Vec2 muzzle = firePoint->Position();
     const Vec2 along = CommonTools::DirectionToVector3(direction);
@@ -108,7 +109,7 @@ void FireCannon_01::FillLine() {
     for (float age = delayTime;; age += pauseTime) {
         const Flight flight = FlightAfter(age);
         const bool hasHitWall = flight.way >= length;
-        if (hasHitWall) return; // and so have all older ones
+        if (hasHitWall) return;
         const bool hasLeftMuzzle = flight.way >= 0;
         if (hasLeftMuzzle) SpawnAmmo(muzzle + along * flight.way, along * flight.speed);
     }

@@ -32,7 +32,8 @@ float EffectsVolume(float musicSlider, float effectsSlider) {
     const float effects = GameMaster::getExpSoundVolume(effectsSlider);
     if (effects == 0) return 0;
     if (music == 0) return effects;
-    return music * GameMaster::getExpSoundVolume(1 - kEffectsBelowMusic);
+    const float partOfMusic = GameMaster::getExpSoundVolume(1 - kEffectsBelowMusic);
+    return music * partOfMusic;
 }
 }
 
