@@ -15,6 +15,18 @@
 #include "world/level.h"
 #include "world/level_entrance.h"
 
+namespace {
+// In some rooms the rock's collider was drawn straight across the openings, too. Now it follows its picture again.
+void UncoverOpenings() {
+    for (const Ref<TerrainPath>& rock : FindAllIn<TerrainPath>(Scenes::Active())) {
+        const bool isAcrossOpening = !rock->excluded.empty();
+        if (!isAcrossOpening) continue;
+        rock->excluded.clear();
+        rock->Rebuild();
+    }
+}
+}
+
 Vec2 BlockadeWall::StepInside(Direction side) {
     constexpr Vec2 kSteps[] = {{0, -3}, {-2, 0}, {0, 2}, {2, 0}}; // below a wall there must be room for the head, too
     return kSteps[Index(side)];
@@ -30,7 +42,7 @@ void BlockadeWall::Start() {
     Effects::Prepare(hideParticles, 1);
 }
 
-// Lets everybody through at once. `Update` removes the wall when it has been seen to open.
+// Opens the wall, and lets everybody through at once. `Update` removes it when it has been seen to open.
 void BlockadeWall::DestroyBlockade() {
     isGoingToBeDestroyed = true;
     for (const Ref<Collider>& collider : GetComponentsInChildren<Collider>()) collider->SetEnabled(false);
@@ -44,13 +56,7 @@ void BlockadeWall::OpenRoomIfNoneStands() {
     const auto stands = [](const Ref<BlockadeWall>& wall) { return !wall->isGoingToBeDestroyed; };
     if (std::ranges::any_of(FindAllIn<BlockadeWall>(Scenes::Active()), stands)) return;
     CurrentRoom()->hasBlockedEnterances = false;
-    // In some rooms the rock's collider was drawn straight across the openings, too. Now it follows its picture again.
-    for (const Ref<TerrainPath>& rock : FindAllIn<TerrainPath>(Scenes::Active())) {
-        const bool isAcrossOpening = !rock->excluded.empty();
-        if (!isAcrossOpening) continue;
-        rock->excluded.clear();
-        rock->Rebuild();
-    }
+    UncoverOpenings();
 }
 
 // A wall without fighters waits until somebody opens it.
@@ -66,7 +72,8 @@ void BlockadeWall::Update() {
     const bool hasBeenSeenToOpen = anim->IsIn("Hide") && anim->StateTime() > 1 && !anim->InTransition();
     if (hasBeenSeenToOpen) Destroy(Object());
 
-    if (!isGoingToBeDestroyed && IsFightOver()) {
+    const bool mustOpen = !isGoingToBeDestroyed && IsFightOver();
+    if (mustOpen) {
         DestroyBlockade();
         OpenRoomIfNoneStands();
     }

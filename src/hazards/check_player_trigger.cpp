@@ -69,9 +69,12 @@ void CheckPlayerTrigger::TriggerLeft(const Ref<Collider>& other) {
     NoteWhoIsInside();
 }
 
+// Called when this component alone is switched off, or its whole object, for example because the room falls asleep.
 void CheckPlayerTrigger::Disabled() {
-    // A trigger whose room sleeps isn't told that the hero leaves, and would hurt him anywhere after the return.
-    if (!rememberPlayerState || !Object().IsActive()) Forget();
+    // An object that is off isn't told that the hero leaves, and would hurt him anywhere after the return.
+    const bool isStillTold = Object().IsActive();
+    const bool remembersWhoIsInside = rememberPlayerState && isStillTold;
+    if (!remembersWhoIsInside) Forget();
     hasAlreadyDamaged = false;
 }
 

@@ -129,11 +129,12 @@ void Collectible::Enabled() {
         LengthenLife();
         ThrowOut();
     }
-    if (isHealer && !collector && !Living().empty()) collector = Living()[0];
+    const bool needsCollector = isHealer && !collector; // the first hero is that until somebody takes the heart
+    if (needsCollector && !Living().empty()) collector = Living()[0];
     ArmAcid();
 }
 
-// Forgets what has become of this drop the last time.
+// Forgets what has become of this drop the last time. `Disabled` and the pool have reset the rest.
 void Collectible::BeginAnew() {
     maxLifeTime = startLifeTime;
     extraLifeTime = startExtraLifeTime;
@@ -164,7 +165,8 @@ void Collectible::ThrowOut() {
     rigidbody2D->velocity = {Random(-velocityXRange, velocityXRange), Random(0.f, velocityYRange)};
 }
 
-// Called for a heart whose dropper has given it no value. It is for any hero, and his items may make it bigger.
+// Called for a heart whose dropper has given it no value. Any hero may take it, but it is the items of one drawn by
+// chance that make it bigger.
 void Collectible::MakeUsualHeart() {
     bonusHealth = Random(kLeastHealth, kMostHealth + 1);
     collector = SessionData::FindInstance()->GetRandomAlivePlayer();
@@ -183,7 +185,7 @@ void Collectible::ArmAcid() {
     for (const Hero& hero : Living())
         if (!strongest || ItemValue(hero, Modifier::AcidInk) > ItemValue(strongest, Modifier::AcidInk))
             strongest = hero;
-    const float damage = strongest ? (*strongest->inventory)[Modifier::AcidInk] : 0;
+    const float damage = ItemValue(strongest, Modifier::AcidInk);
     acid->player = strongest;
     acid->meleeDamage = int(damage);
     acid->Object().SetActive(damage > 0);
@@ -204,7 +206,8 @@ void Collectible::Update() {
 
 // It lies there until a hero comes near, or its time is up.
 void Collectible::WaitForHeroes() {
-    if (autoCollection && timeToAutoCollection < 0) autoCollect = true; // from now on no hero is too far away
+    const bool beginsToFly = autoCollection && timeToAutoCollection < 0;
+    if (beginsToFly) autoCollect = true; // from now on no hero is too far away
     const bool hasJustLanded = !landPlayed && rigidbody2D->velocity.Length() < kRests;
     if (hasJustLanded) {
         landPlayed = true;
@@ -220,6 +223,7 @@ void Collectible::FlyToCollector() {
         hasBurst = true;
         Consume();
         Burst();
+        timeSinceCollected = kFlightAhead;
     }
     timeSinceCollected += Time::Delta();
     StreamIntoCollector();
@@ -232,7 +236,7 @@ void Collectible::FlyToCollector() {
 void Collectible::Announce() {
     multiplayerMsgSent = true;
     const bool needsTarget = isHealer && autoCollection && !overwrittenAutoCollectingPlayer;
-    if (needsTarget) overwrittenAutoCollectingPlayer = ChooseWhoGetsHeart();
+    if (needsTarget) overwrittenAutoCollectingPlayer = TakeTurnForHeart();
 
     const Kind kind = isHealer ? Kind::Health : isGolden ? Kind::Gold : Kind::Ink;
     const int worth = isHealer ? bonusHealth : ink;
@@ -243,6 +247,7 @@ void Collectible::Announce() {
 }
 
 // Something has dropped on the host's device. The client gets the same drop, with the values that the host has rolled.
+// They replace those with which the pool gives it out.
 void DropCollecitbleMessage::Process() {
     constexpr int kMostWorth = 100'000; // the best boss leaves less
     constexpr float kLargest = 10;      // times the usual size: four times that of the best boss's drops
@@ -266,9 +271,9 @@ void DropCollecitbleMessage::Process() {
     drop->overwrittenAutoCollectingPlayer = HeroAt(autoCollector);
 }
 
-// Returns the hero to whom a heart flies by itself. Two take turns: each hero remembers whether he had the last one,
-// and then passes his turn on.
-Ref<PlatformerCharacter2D> Collectible::ChooseWhoGetsHeart() const {
+// Hearts that fly by themselves go to two heroes in turn. Returns whose turn it is, and notes that he has had it: each
+// call is for one heart.
+Ref<PlatformerCharacter2D> Collectible::TakeTurnForHeart() {
     for (const Hero& hero : Living()) {
         const bool hadLast = hero->hasBeenTargetOfCollecitbleAutoCollection;
         hero->hasBeenTargetOfCollecitbleAutoCollection = false;
@@ -279,33 +284,36 @@ Ref<PlatformerCharacter2D> Collectible::ChooseWhoGetsHeart() const {
     return Living().empty() ? nullptr : Living()[0]; // everybody has passed
 }
 
-// The first hero in reach gets it. Two take turns with ink and gold that fly to them: who had the last of it sits this
-// one out.
+// The first hero in reach gets it. Two share ink and gold: whoever had the last that flew by itself lets his friend go
+// first. If his friend isn't in reach, he gets it in the next frame.
 void Collectible::CollectIfInReach() {
-    const bool takesTurns = !isHealer && Living().size() > 1;
+    const bool isShared = !isHealer && Living().size() > 1;
     for (const Hero& hero : Living()) {
         if (!IsInReachOf(hero)) continue;
-        const bool sitsOut = takesTurns && hero->hasBeenTargetOfCollecitbleAutoCollection;
-        if (!sitsOut) {
-            CollectFor(IsMeantForAnother() ? overwrittenAutoCollectingPlayer : hero);
-            return;
+        const bool letsFriendGoFirst = isShared && hero->hasBeenTargetOfCollecitbleAutoCollection;
+        if (letsFriendGoFirst) {
+            hero->hasBeenTargetOfCollecitbleAutoCollection = false; // only once
+            continue;
         }
-        hero->hasBeenTargetOfCollecitbleAutoCollection = false; // the next one may be his again
+        CollectFor(IsMeantForAnother() ? overwrittenAutoCollectingPlayer : hero);
+        return;
     }
 }
 
-// It stops where it is, and flies to the hero from now on.
+// It stops where it is, and flies to the hero from now on. Of two heroes, each notes whether he got the last ink or
+// gold that flew by itself: the next is for his friend.
 void Collectible::CollectFor(const Hero& hero) {
     collector = hero;
     isCollected = true;
     rigidbody2D->isSimulated = false;
-    const bool takesTurns = !isHealer && autoCollect && Living().size() > 1;
-    if (takesTurns)
+    const bool countsAsTurn = !isHealer && autoCollect && Living().size() > 1;
+    if (countsAsTurn)
         for (const Hero& each : Living()) each->hasBeenTargetOfCollecitbleAutoCollection = each == collector;
     if (soundTriggerCollect) soundTriggerCollect->Play(collector->Object());
 }
 
-// Drops that fly by themselves are in everybody's reach. Items widen a hero's reach for hearts that he needs.
+// Drops that fly by themselves are in everybody's reach, and all drops in that of a hero whose item lets him explode as
+// he dies. Other items widen a hero's reach for hearts that he needs.
 bool Collectible::IsInReachOf(const Hero& hero) const {
     if (!hero->Object().IsActive() || IsLeftToOther(hero)) return false;
     const float distance = Vec2(hero->GetCollectionPoint() - Position()).Length();
@@ -315,7 +323,7 @@ bool Collectible::IsInReachOf(const Hero& hero) const {
     const bool isNeeded = isHealer && (!IsUnhurt(hero) || HasRoomInBottle(hero));
     if (isNeeded && distance < items[Modifier::HealthDropCollectionRange]) return true;
     const bool hasExploded = hero->isDead && items[Modifier::PlayerExplode] > 0;
-    return hasExploded; // he gets everything, however far away
+    return hasExploded;
 }
 
 // Ink and gold that fly by themselves may be for whoever earned them, unless he had the last of it.
@@ -324,7 +332,8 @@ bool Collectible::IsMeantForAnother() const {
     return !isHealer && autoCollect && meant && !meant->hasBeenTargetOfCollecitbleAutoCollection;
 }
 
-// A heart is for who is hurt. If both are, it is for whom it was dropped.
+// Returns whether a heart is for the other hero. It is for who is hurt. If both are, or none, it is for whom it was
+// dropped.
 bool Collectible::IsLeftToOther(const Hero& hero) const {
     if (!isHealer) return false;
     const Hero other = SessionData::FindInstance()->GetOtherAlivePlayer(hero);
@@ -338,7 +347,7 @@ bool Collectible::NeverFade() {
                                [](const Hero& hero) { return ItemValue(hero, Modifier::DevilPernamentInk) > 0; });
 }
 
-// Called while it lies there: it vanishes when nobody has taken it in time.
+// Called while it lies there: it vanishes when nobody has taken it in time. `soundTriggerBounce` is the sound for that.
 void Collectible::Age() {
     lifeTime += Time::Delta();
     const float lasts = maxLifeTime * SkillFactor(Skill::InkLifeTime) + extraLifeTime;
@@ -366,8 +375,8 @@ void Collectible::StreamIntoCollector() {
         Particle& droplet = droplets->particles[i];
         droplet.position = Lerp(droplet.position, target + Vec3(particleTargetOffsetsArray.at(i)), pull);
         const float distance = Vec2(droplet.position - target).Length();
-        droplet.color.a = std::clamp(1.5f * distance - 0.65f, 0.f, 1.f);
-        droplet.size = scale * 0.66f * std::min(0.5f * distance + 0.2f, 1.f);
+        droplet.color.a = std::clamp(1.5f * distance - 0.65f, 0.f, 1.f);      // fades from 1.1 units to 0.4
+        droplet.size = scale * 0.66f * std::min(0.5f * distance + 0.2f, 1.f); // shrinks from 1.6 units on, to a fifth
     }
 }
 
@@ -382,22 +391,23 @@ void Collectible::DeliverNow() {
     // Online each device delivers its own copies, so the host announces a drop first.
     if (TorvexMultiplayer::IsHost() && !multiplayerMsgSent) Announce();
     autoCollect = autoCollection;
-    // Heroes may sit out a turn each before one takes it.
-    for (size_t turn = 0; turn <= Living().size() && !isCollected; ++turn) CollectIfInReach();
-    const bool stays = !isCollected && !autoCollection;
-    if (stays) return;
+    // Each hero may once let his friend go first.
+    for (size_t tries = 0; tries <= Living().size() && !isCollected; ++tries) CollectIfInReach();
+    const bool staysBehind = !isCollected && !autoCollection;
+    if (staysBehind) return;
 
     const bool isInk = !isHealer && !isGolden;
-    const bool isLeftByFallen = !isCollected && isInk; // the heroes fell with their boss, and still get his ink
-    if (isLeftByFallen) collector = OrFirstHero(collector);
-    if (isCollected || isLeftByFallen) Consume();
+    if (isCollected) {
+        Consume();
+    } else if (isInk) { // the heroes fell with their boss, and still get his ink
+        collector = OrFirstHero(collector);
+        Consume();
+    }
     Object().SetActive(false);
 }
 
 // The collector gets what it is worth. The droplets that fly to him are only to be seen.
 void Collectible::Consume() {
-    timeSinceCollected = kFlightAhead;
-    if (!collector) collector = overwrittenAutoCollectingPlayer;
     const bool helpsNobody = !collector || (isHealer && collector->isDead);
     if (helpsNobody) return;
     if (isHealer) {
@@ -420,7 +430,7 @@ int Collectible::HealthFrom(int bonus) {
     return Round(GameMaster::gm->enemiesHealingValue * float(bonus));
 }
 
-// What a hero has no use for goes into his bottle, if he has one.
+// What a hero has no use for goes into his bottle, if he has one. A statistic of the run says how much is in it.
 void Collectible::Heal() const {
     const int health = HealthFrom(bonusHealth);
     ShowGain(health, kHealthColor);

@@ -59,7 +59,7 @@ private:
 
     void ArmAcid();
     void Announce();
-    Ref<PlatformerCharacter2D> ChooseWhoGetsHeart() const;
+    Ref<PlatformerCharacter2D> TakeTurnForHeart();
 
     void WaitForHeroes();
     void CollectIfInReach();

@@ -48,6 +48,21 @@ bool IsElemental(Modifier modifier) {
            modifier == Modifier::PoisonPotion;
 }
 
+// Every potion has one property.
+bool HaveSameEffect(const Consumable& a, const Consumable& b) {
+    return !a.bonusProperties.empty() && !b.bonusProperties.empty() &&
+           a.bonusProperties[0].bonusModifier == b.bonusProperties[0].bonusModifier;
+}
+
+bool IsElemental(const Consumable& potion) {
+    return !potion.bonusProperties.empty() && IsElemental(potion.bonusProperties[0].bonusModifier);
+}
+
+bool IsKit(const Consumable& thing) {
+    using enum Consumable::ConsumableType;
+    return thing.typeOfConsumable == RepairKit || thing.typeOfConsumable == MedKit;
+}
+
 bool HasRoomForGrenades(const Consumable::Hero& hero) {
     return hero && hero->Object().IsActive() && !hero->GetComponent<Granades>()->CheckIfMaxGrenades();
 }
@@ -58,6 +73,7 @@ void PlayTrigger(std::string_view triggerTemplate, const Ref<SceneObject>& sourc
 }
 
 // A potion knows how long it lasts from the beginning: a friend's device may hear that it was taken before its start.
+// It goes by the items of who is nearest then.
 void Consumable::Created() {
     using namespace consumable;
     info = GetComponent<ItemInfo>();
@@ -82,22 +98,24 @@ void Consumable::ShowPicture(bool isShown) const {
         picture->SetEnabled(isShown);
 }
 
-// It lies in the room until a hero takes it. Then it flies to him, and works already.
+// It lies in the room until a hero takes it. From then on it works (`isActive`): a kit at once, a potion until its time
+// is up. Meanwhile its picture flies to him.
 void Consumable::Update() {
     if (Time::IsPaused()) return;
     const bool hasOwner = isFlyingToPlayer || boughtInPackage || isActive;
     if (!hasOwner) character = SessionData::FindInstance()->GetClosestPlayer(Object());
     if (!character) return;
-    if (canBeCollected) WaitForHero();
+    if (canBeCollected) OfferToHero();
+    if (IsPotionJustBought()) TakeBoughtPotion();
 
-    const bool isPotion = typeOfConsumable == ConsumableType::Potion;
-    const bool isJustBought = boughtInPackage && isActive && !alreadyActive;
-    if (isPotion && isJustBought) TakeBoughtPotion();
-
-    const bool isKit = typeOfConsumable == ConsumableType::RepairKit || typeOfConsumable == ConsumableType::MedKit;
-    if (isKit && isActive) return UseKit(); // and it is gone
+    if (isActive && consumable::IsKit(*this)) return UseKit(); // and it is gone
     if (isActive) RunPotion();
     if (isFlyingToPlayer) FlyToPlayer(character);
+}
+
+bool Consumable::IsPotionJustBought() const {
+    const bool hasWorkedBefore = alreadyActive;
+    return typeOfConsumable == ConsumableType::Potion && boughtInPackage && isActive && !hasWorkedBefore;
 }
 
 // It works only once it hangs on its hero, as one from the floor does.
@@ -114,11 +132,11 @@ void Consumable::UseKit() {
     Destroy(Object());
 }
 
-// The nearest hero gets it when he is near enough.
-void Consumable::WaitForHero() {
+// The nearest hero gets it when he is near enough. If these are grenades that he has no room for, he may smash them.
+void Consumable::OfferToHero() {
     const Vec2 toHero = character->GetCollectionPoint() - Position();
     if (toHero.Length() < consumable::kTakenWithin) Consume(character);
-    if (canBeDestroyedByUse) OfferToSmash();
+    if (canBeDestroyedByUse) OfferToSmash(); // maybe only since the line above
 }
 
 void Consumable::RepairArmor() {
@@ -162,11 +180,12 @@ void ItemCollectedMessage::Process() {
     if (lying.empty()) return LogWarning("The host's hero takes something that isn't there");
     const auto distance = [&](const Ref<Consumable>& one) { return (Vec2(one->Position()) - position).Length(); };
     const Ref<Consumable> taken = std::ranges::min(lying, {}, distance);
-    taken->isHostsWord = true;
+    taken->isHostsWord = true; // else the client would wait for it
     taken->Consume(SessionData::FindInstance()->players.at(size_t(playerIndex)));
 }
 
-// Grenades that this hero has no room for go to the other one. If he has none either, they stay, and can be smashed.
+// Called as long as a hero is near them. Grenades that he has no room for go to the other one. If he has none either,
+// they stay, and can be smashed.
 void Consumable::GiveGrenades(const Hero& player) {
     using namespace consumable;
     character = player;
@@ -201,11 +220,14 @@ void Consumable::Take(const Hero& player) {
     isActive = true;
     BeginFlight();
     const bool isUsedUp = JoinRunningPotions(player);
-    if (isUsedUp) isActive = false;
-    if (isActive && typeOfConsumable == ConsumableType::Potion) CountOnHero();
     ShowThatItIsTaken();
     player->comboSystem->Addtime(consumable::kComboSeconds);
-    if (isActive) HangOn(player);
+    if (isUsedUp) {
+        isActive = false;
+        return;
+    }
+    if (typeOfConsumable == ConsumableType::Potion) CountOnHero();
+    HangOn(player);
 }
 
 void Consumable::BeginFlight() {
@@ -243,19 +265,15 @@ void Consumable::HangOn(const Hero& player) {
 // Compares a new potion with those that work on the hero. Returns true when one of them is the same: that one then
 // lasts longer, and the new one is used up. Of fire, frost and poison he can have only one, so the new one replaces it.
 bool Consumable::JoinRunningPotions(const Hero& player) {
-    using consumable::IsElemental;
-    for (const Ref<Consumable>& running : player->GetComponentsInChildren<Consumable>())
-        for (const ConsumableProperty& had : running->bonusProperties)
-            for (const ConsumableProperty& brought : bonusProperties) {
-                const bool isSame = had.bonusModifier == brought.bonusModifier;
-                if (isSame) {
-                    running->activeTime += duration;
-                    running->duration = running->activeTime;
-                    return true;
-                }
-                const bool excludeEachOther = IsElemental(had.bonusModifier) && IsElemental(brought.bonusModifier);
-                if (excludeEachOther) TakePlaceOf(*running, player);
-            }
+    for (const Ref<Consumable>& running : player->GetComponentsInChildren<Consumable>()) {
+        if (consumable::HaveSameEffect(*running, *this)) {
+            running->activeTime += duration;
+            running->duration = running->activeTime;
+            return true;
+        }
+        const bool excludeEachOther = consumable::IsElemental(*running) && consumable::IsElemental(*this);
+        if (excludeEachOther) TakePlaceOf(*running, player);
+    }
     return false;
 }
 
@@ -302,10 +320,9 @@ void Consumable::Smash() {
 
 // Called in each frame while the potion works. The inventory counts it from the first one on.
 void Consumable::RunPotion() {
-    if (!alreadyActive) {
-        alreadyActive = true;
-        character->inventory->RecalculateModifiers();
-    }
+    const bool hasJustBegun = !alreadyActive;
+    alreadyActive = true;
+    if (hasJustBegun) character->inventory->RecalculateModifiers();
     // For two, the counters stand where its slot is. The friend may join or leave meanwhile.
     if (SessionData::FindInstance()->IsCoOp())
         LeaveHudSlot();
@@ -354,7 +371,7 @@ void Consumable::FlyToPlayer(const Hero& player) {
         Destroy(Object());
 }
 
-// Ends a potion, and with it what it did for its hero.
+// Ends a potion. The inventory then counts the potions below its hero again, without this one.
 void Consumable::DestroyConsumable(const Hero& player) {
     if (alreadyActive) consumable::PlayTrigger("TriggerPotionEnd", Object());
     LeaveNoTrace();
@@ -392,7 +409,8 @@ Ref<HitNumber> Consumable::GeneratePickUpText(const std::string& text) const {
     return ShowText(text, above->Position());
 }
 
-// Names what lies there and can't be taken, but not in every frame.
+// Shows the name of what lies there and can't be taken, and again only after that time. `textGenerated` is true
+// meanwhile.
 Routine Consumable::PickUpTextOnceUponTime(float time) {
     ShowText(LocalizedText("PickUpText." + playerPickUpString), Position());
     textGenerated = true;

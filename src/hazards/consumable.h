@@ -59,7 +59,8 @@ public:
     void Destroyed() override { LeaveNoTrace(); }
 
 private:
-    void WaitForHero();
+    void OfferToHero();
+    bool IsPotionJustBought() const;
     void TakeBoughtPotion();
     void UseKit();
     bool IsLeftToHost() const;

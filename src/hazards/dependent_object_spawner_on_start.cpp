@@ -26,6 +26,12 @@ bool IsAwayFromEntrances(Vec2 place) {
     return !GameplayTools::CheckIfPositionIsOutsideOfEnterance(place, kAwayFromEntrances);
 }
 
+// Only a grenadier may have been stored before he had laid any.
+bool IsGrenadierWithoutMines(const Ref<DamageableObjectEnemy>& owner) {
+    const bool isGrenadier = owner && owner->damageInfo.source == DamageSource::W02SoldierGrenadier;
+    return isGrenadier && !owner->dependantSpawnerAlreadySpawned;
+}
+
 void ShutRoomFrom(SceneObject& object) {
     if (!object.GetComponent<RoomClosing>()) object.AddComponent<RoomClosing>()->sketchBlockade = true;
 }
@@ -37,21 +43,14 @@ void ToughenForBook(const SceneObject& spawned) {
 }
 }
 
-// The host creates what its object brings along, once in the object's life.
+// The host creates what its object brings along, once in the object's life. What a stored enemy has brought along is
+// stored, too.
 void DependentObjectSpawnerOnStart::Start() {
     if (TorvexMultiplayer::IsClient() || alreadySpawned) return;
-    if (!loadedFromSave) {
-        Spawn();
-        return;
-    }
-    // The companions of a stored enemy are stored, too. Only a grenadier may have been stored before he had any.
-    const Ref<DamageableObjectEnemy> owner = GetComponent<DamageableObjectEnemy>();
-    const bool isGrenadier = owner && owner->damageInfo.source == DamageSource::W02SoldierGrenadier;
-    const bool stillOwesThem = isGrenadier && !owner->dependantSpawnerAlreadySpawned;
-    if (stillOwesThem) Spawn();
+    if (!loadedFromSave || IsGrenadierWithoutMines(GetComponent<DamageableObjectEnemy>())) Spawn();
 }
 
-// Creates them on this device and, with the same draws, on the client's.
+// Creates what its object brings along, on this device and, with the same draws, on the client's.
 std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::Spawn() {
     // Each spawner uses only some of these draws: those that its fields leave to chance.
     const int objectIndex = Random(0, int(objectsToSpawnsPrefabs.size()));
@@ -114,7 +113,8 @@ Vec3 DependentObjectSpawnerOnStart::RandomPlaceInRange() const {
            Vec3{Random(-randomPositionRange, randomPositionRange), Random(-randomPositionRange, randomPositionRange)};
 }
 
-// Returns the first try when nothing can stand at any point; then nothing does.
+// Returns the first point, from `firstTry` on, at which a thing can stand. Returns `firstTry` when there is none; then
+// nothing is put there.
 int DependentObjectSpawnerOnStart::FindClearPoint(int firstTry) const {
     const int count = int(spawnPointsTransforms.size());
     for (int i = 0; i < count; ++i) {
@@ -136,7 +136,7 @@ COMPONENT(DependentObjectSpawnerOnStart)
 
 // On the host's device this object has brought something along. The client puts the same at the same place.
 void OnStartSpawnMessage::Process() {
-    const int pointIndex = chosenCount;
+    const int pointIndex = chosenCount; // despite its name
     const Vec3 place{chosenPositionX, chosenPositionY};
     for (const Ref<SyncedObject>& owner : FindAllIn<SyncedObject>(Scenes::Active())) {
         if (owner->objectID != spawnerId) continue;
@@ -186,7 +186,8 @@ void SketchTrapObjectSpawner::SpawnPackageMonster() {
     alreadySpawned = true;
 }
 
-// Each blockade of the room opens when all who came out of the package are dead.
+// Called for each blockade that shuts the room. It gets to know who came out of the package, and opens when all of them
+// are dead.
 void SketchTrapObjectSpawner::TakeBlockade(const Ref<BlockadeWall>& blockade) {
     for (const Ref<SceneObject>& skull : sketchSpawnedGameObjects)
         blockade->fighters.push_back(skull ? skull->GetComponentInChildren<DamageableObjectBase>(kInactiveToo)
@@ -202,8 +203,9 @@ void SketchTrapObjectSpawner::Update() {
     const bool hasLastDied = wasSketchEnemiesAlive && !isAnyAlive;
     wasSketchEnemiesAlive = isAnyAlive;
     if (!hasLastDied) return;
-    if (const Ref<InteractableItem> package = GetComponent<InteractableItem>(); package && package->sketchBlockade)
-        package->sketchBlockade->SetActive(false);
+
+    const Ref<InteractableItem> package = GetComponent<InteractableItem>();
+    if (package && package->sketchBlockade) package->sketchBlockade->SetActive(false); // it can be opened again
     CurrentRoom()->isHalfSketchActive = false;
     FlashWhite(Position());
 }

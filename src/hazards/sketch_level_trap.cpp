@@ -29,7 +29,7 @@ constexpr float kEscapedBeyond = 2;                  // units past an entrance
 constexpr int kMostDraws = 300;
 }
 
-// Runs the fight, and then the trap's end, which takes some seconds.
+// Runs the fight, and then the trap's end, which takes some seconds. Until the trap is sprung, its object is off.
 void SketchLevelTrap::Update() {
     if (!initialized) return;
     if (trapActive) RunFight();
@@ -44,12 +44,12 @@ void SketchLevelTrap::RunFight() {
         CurrentRoom()->threatLevel = 0; // only the waves count from now on
     }
     ShowBar();
-    const bool areFewLeft = CheckEnabledWavePoints(minEnemiesRequiredOnLevel - 1);
+    const bool areFewLeft = CheckEnabledWavePoints(minEnemiesRequiredOnLevel - 1); // at most so many are fighting
     const bool isWaveDue = numberOfEnemies > 0 && areFewLeft;
     if (isWaveDue && TorvexMultiplayer::IsHost()) SendWave();
     KillEscapedEnemies();
 
-    const bool hasBegun = !canSpawnNext;
+    const bool hasBegun = !canSpawnNext; // the first wave has been sent
     const bool isNobodyLeft = numberOfEnemies < 1 && CheckEnabledWavePoints(0);
     if (hasBegun && isNobodyLeft) EndTrap();
 }
@@ -66,7 +66,8 @@ bool SketchLevelTrap::CheckEnabledWavePoints(int enemiesRequiredOnLevel) const {
            enemiesRequiredOnLevel;
 }
 
-// Draws points that are free, and lets an enemy out of each, one after the other.
+// Draws points that are free, and lets an enemy out of each, one after the other. A point is enabled as long as its
+// enemy lives.
 void SketchLevelTrap::SendWave() {
     const auto drawSize = [&] { return Random(minEnemiesPerWave, maxEnemiesPerWave + 1); };
     const int size = std::min({drawSize(), drawSize(), numberOfEnemies}); // so small waves are more frequent
@@ -125,7 +126,7 @@ Routine SketchLevelTrap::DisableAfterTime(float time) {
     isBeingDisabled = true;
     CurrentRoom()->RemoveAmmo();
     co_await Seconds(kUntilFlash);
-    CurrentRoom()->RemoveAmmo();
+    CurrentRoom()->RemoveAmmo(); // and what has been shot since
     FlashWhite(GameMaster::mainCamera->Position());
     co_await Seconds(time);
     DisableSketchTrap();
@@ -136,18 +137,26 @@ Routine SketchLevelTrap::DisableAfterTime(float time) {
 void SketchLevelTrap::DisableSketchTrap() {
     Level& room = *CurrentRoom();
     const bool waitsForBlueprint = room.hasNPC == NPCType::FateSketchTrap && challengePackage;
-    if (waitsForBlueprint) {
-        challengePackage->GetComponent<BlockadeOwner>()->blockadeWalls = std::move(blockadeWalls);
-        blockadeWalls.clear();
-        room.hasBlockedEnterances = true; // nobody may travel away from it
-    } else {
-        OpenBlockades();
-        constexpr bool kEnemiesToo = false, kStaysInPencil = false;
-        if (!challengeRoom) DeveloperTools::EnableSketchSetting(kEnemiesToo, kStaysInPencil);
-    }
+    if (waitsForBlueprint)
+        LeaveBlockadesToBlueprint();
+    else
+        OpenRoom();
     if (!challengeRoom) room.isSketchTrapLevel = false;
     RemoveBlood();
     SetEnabled(false);
+}
+
+void SketchLevelTrap::LeaveBlockadesToBlueprint() {
+    challengePackage->GetComponent<BlockadeOwner>()->blockadeWalls = std::move(blockadeWalls);
+    blockadeWalls.clear();
+    CurrentRoom()->hasBlockedEnterances = true; // nobody may travel away from it
+}
+
+// Unless it is a challenge's, the room also gets its colours back.
+void SketchLevelTrap::OpenRoom() {
+    OpenBlockades();
+    constexpr bool kEnemiesToo = false, kStaysInPencil = false;
+    if (!challengeRoom) DeveloperTools::EnableSketchSetting(kEnemiesToo, kStaysInPencil);
 }
 
 void SketchLevelTrap::RemoveBlood() {
@@ -180,7 +189,7 @@ void ActiveWavePointMessage::Process() {
     }
     const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active(), Inactive::Include);
     if (!trap) return;
-    trap->Start(); // sets it up, unless it has been
+    trap->Start(); // sets it up, unless that has been done
     SketchLevelTrap::EnablePoint(trap->waveSystemSpawnPoints, pointIndex, toEnableTime, enemyIndex);
 }
 

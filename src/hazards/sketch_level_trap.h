@@ -62,6 +62,7 @@ private:
     Ref<InteractableItem> FindOrMakeBlueprint() const;
     void HideBlueprint() const;
     void PreInstantiateEnemies();
+    void Spring();
     void StartChallenge();
     static void DisableActiveEnemies();
 
@@ -73,6 +74,8 @@ private:
     void ShowBar();
     Routine DisableAfterTime(float time);
     void DisableSketchTrap();
+    void LeaveBlockadesToBlueprint();
+    void OpenRoom();
     void ShowReward() const;
 
     bool wasThreatLevelReset = false;

@@ -86,7 +86,7 @@ void SketchLevelTrap::DoStart() {
     // A trap that doesn't wait until the room's own enemies are dead does without them.
     if (canSendWaves && CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies();
     Object().SetActive(false);
-    initialized = true;
+    initialized = true; // from now on the trap springs when its object is switched on
 }
 
 // A challenge hides the room's package, which is its reward, and begins as soon as its enemies are made.
@@ -106,7 +106,8 @@ Routine SketchLevelTrap::SetUpChallenge() {
     StartChallenge();
 }
 
-// Returns false in a room that has no place for enemies to appear.
+// Makes the enemies and the points where they appear. In some rooms the reward is a blueprint, which is hidden until
+// the end. Returns false in a room that has no place for enemies to appear.
 bool SketchLevelTrap::CreatePointsAndEnemies() {
     if (waveSystemSpawnPoints.empty()) CreatePoints();
     if (waveSystemSpawnPoints.empty()) return false;
@@ -171,15 +172,16 @@ void SketchLevelTrap::PreInstantiateEnemies() {
     room.threatLevel = 0;
     numberOfEnemies = trapEnemies;
     {
-        const PencilEnemies whileTheyAreMade(challengeRoom || IsRoomOfPencilWaves());
+        const PencilEnemies whileTheyAreMade(challengeRoom || IsRoomOfPencilWaves()); // they are drawn in pencil
         WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, kSpareEnemies * trapEnemies);
     }
     room.threatLevel = threatOfRoom;
     areEnemiesInstantiated = true;
 }
 
-// Called on the client: the points go where the host has them, and get the same enemies. A point is added where one is
-// missing, because something that moves may have stood in its way on this device.
+// Called on the client, whose lists the host's message has filled: the points go where the host has them, and get the
+// same enemies. A point is added where one is missing, because something that moves may have stood in its way on this
+// device.
 void SketchLevelTrap::TakeEnemiesOfHost() {
     const PencilEnemies whileTheyAreMade(challengeRoom || IsRoomOfPencilWaves());
     for (size_t i = 0; i < wavePointsPositions.size(); ++i) {
@@ -191,7 +193,7 @@ void SketchLevelTrap::TakeEnemiesOfHost() {
     areEnemiesInstantiated = true;
 }
 
-// The room's own enemies vanish, and none come in their place.
+// The room's own enemies vanish, and it gets no others of its own.
 void SketchLevelTrap::DisableActiveEnemies() {
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active())) {
         if (IsLifeless(enemy->damageInfo.source)) continue; // urns and barrels stay
@@ -203,20 +205,28 @@ void SketchLevelTrap::DisableActiveEnemies() {
     CurrentRoom()->forceNoEnemies = true;
 }
 
+// The waves may begin, in a challenge room as in any other. `canSpawnNext` stays true until the first one is sent.
 void SketchLevelTrap::StartChallenge() {
     trapActive = canSpawnNext = true;
     isBeingDisabled = false;
     ComboSystem::RefreshCombos();
 }
 
-// The heroes have sprung the trap: the room turns to pencil and shuts, and the waves begin.
+// Called when the object is switched on: at first because the trap has been loaded, and later because the heroes have
+// sprung it.
 void SketchLevelTrap::Enabled() {
     if (!initialized) return; // it has only been loaded
     if (!areEnemiesInstantiated) CreatePointsAndEnemies();
-    const bool hasNoPlaceForEnemies = waveSystemSpawnPoints.empty();
-    if (hasNoPlaceForEnemies) return SetEnabled(false);
-    WaveSystemSpawnPoint::TellQueues(waveSystemSpawnPoints);
+    const bool hasPlaceForEnemies = !waveSystemSpawnPoints.empty();
+    if (hasPlaceForEnemies)
+        Spring();
+    else
+        SetEnabled(false);
+}
 
+// The client hears of the enemies, the room turns to pencil and shuts, and the waves begin.
+void SketchLevelTrap::Spring() {
+    WaveSystemSpawnPoint::TellQueues(waveSystemSpawnPoints);
     constexpr bool kEnemiesToo = false, kToPencil = true;
     DeveloperTools::EnableSketchSetting(kEnemiesToo, kToPencil);
     StartChallenge();
@@ -225,8 +235,8 @@ void SketchLevelTrap::Enabled() {
     if (CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies();
 }
 
-// The host has drawn the enemies of all waves: each has a kind, a point and an id. They are for the General's combo
-// challenge or for a trap, whichever this room has. A trap that isn't set up yet takes them when it is.
+// The host has drawn the enemies of all waves: each has a kind, a point and an id. They go to the General's combo
+// challenge if this room has it, and to its trap if there is one. A trap that isn't set up yet takes them when it is.
 void PreInstantiateEnemiesWavePointMessage::Process() {
     constexpr size_t kMostEnemies = 500, kMostPoints = 100; // far more than any room has
     const size_t count = enemiesDamageSources.size();

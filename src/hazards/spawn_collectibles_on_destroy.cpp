@@ -29,7 +29,7 @@ constexpr float kLastInkLasts = 10; // seconds longer than the first, so that no
 constexpr float kGoldLasts = 1.5f;  // seconds longer than ink
 constexpr int kGoldChance = 40, kGoldChanceWithoutInk = 75;  // percent
 constexpr int kEliteGold = 6, kBossGold = 8;                 // bubbles
-constexpr float kSureOfGold = 1000;                          // an extraLifeTime above it
+constexpr float kForGood = 1000;                             // seconds: what lasts longer stays until it is taken
 constexpr float kLeastGold = 3.2f, kMostGold = 6.4f;         // in a bubble
 constexpr int kHealthChance = 4, kBeginnersHealthChance = 8; // levels of the skill that everybody has
 constexpr float kHealthByLevel = 5, kHealthByPowerLevel = 4; // percent for each level of a skill
@@ -55,6 +55,16 @@ std::vector<int> Split(int ink, int bubbles) {
         amounts[i] += taken;
     }
     return amounts;
+}
+
+// Returns the level of the skill by which combos leave hearts. Everybody has some levels for nothing. On the first page
+// they are more, until the player has come past the third one.
+int LevelOfHealthSkill() {
+    const World& world = *World::FindInstance();
+    const bool isFirstPage = world.worldIndex == kJungle && world.worldSubIndex == 0;
+    const bool isBeginner =
+        isFirstPage && GameData::FindInstance()->lastStoryVariantIdx < GameData::StoryVariant::W01ThirdPageEndStory;
+    return SkillLevel(Skill::HealthDropChance) + (isBeginner ? kBeginnersHealthChance : kHealthChance);
 }
 
 // Returns how large a bubble is: the more ink it holds of what its enemy is worth, the larger, within the limits of the
@@ -111,7 +121,7 @@ struct SpawnCollectiblesOnDestroy::Kill {
     }
 };
 
-// Finds out what its owner is, and makes drops in stock.
+// Finds out what its owner is, and makes drops in stock. A package drops a given amount: its own value.
 void SpawnCollectiblesOnDestroy::Start() {
     const Ref<BossStateMachine> machine = GetComponentInParent<BossStateMachine>(kInactiveToo);
     isBoss = machine && machine->Body() == GetComponent<DamageableObjectEnemy>();
@@ -151,8 +161,8 @@ SpawnCollectiblesOnDestroy::Kill SpawnCollectiblesOnDestroy::DescribeKill() cons
 // Counts how much ink drops, and in how many bubbles. It is either a given amount, or earned with the kill.
 void SpawnCollectiblesOnDestroy::CountInk(const Kill& kill) {
     inkBubbleNumber = enemyBaseInk == 0 ? 0 : minNumSpawned;
-    if (isCustomInkDrop) {
-        inkMultiplier = 0; // no combo counts for it
+    if (isCustomInkDrop) { // the given amount, for which no combo counts
+        inkMultiplier = 0;
         inkToDrop = isPackage ? GetComponent<InteractableItem>()->packageValue : externalInkAmmount;
         return;
     }
@@ -189,7 +199,8 @@ void SpawnCollectiblesOnDestroy::DropInk() {
     }
 }
 
-// Returns how many bubbles of gold drop. Elites and bosses always leave some, others by chance.
+// Returns how many bubbles of gold drop. Elites and bosses always leave some, and so does whatever leaves drops for
+// good. Others do by chance.
 int SpawnCollectiblesOnDestroy::CountGold(const Kill& kill) const {
     if (isElite) {
         const float factor = kill.items[Modifier::DevilBonusEliteGold];
@@ -197,7 +208,7 @@ int SpawnCollectiblesOnDestroy::CountGold(const Kill& kill) const {
     }
     if (isBoss) return extraGold + kBossGold;
     const bool isLucky = Rolls(enemyBaseInk == 0 ? kGoldChanceWithoutInk : kGoldChance);
-    const bool isSure = alwaysDropGold || extraLifeTime > kSureOfGold;
+    const bool isSure = alwaysDropGold || extraLifeTime > kForGood;
     return isLucky || isSure ? extraGold + 1 : 0;
 }
 
@@ -215,34 +226,33 @@ void SpawnCollectiblesOnDestroy::DropLooseGold(const Kill& kill) {
 // Returns whether the kill leaves a heart. The killer has two chances: one for a combo, and one that only items give.
 bool SpawnCollectiblesOnDestroy::RollHealth(const Kill& kill) const {
     if (DeveloperTools::lowInk || enemyBaseInk < 1) return false;
-    const World& world = *World::FindInstance();
-    const bool hasCombo = comboSystem->actualCombo >= kHealingCombo && inkMultiplier != 0;
-    const bool isLesson = world.isTutorial && !comboSystem->comboDisabled; // which promises health for a combo
-    if (hasCombo && isLesson) return true;
+    const bool hasCombo = comboSystem->actualCombo >= kHealingCombo;
+    const bool isLesson = World::FindInstance()->isTutorial && !comboSystem->comboDisabled;
+    if (hasCombo && isLesson) return true; // the lesson promises health for a combo
     if (!kill.MayHeal()) return false;
-
-    const bool isFirstPage = world.worldIndex == kJungle && world.worldSubIndex == 0;
-    const bool isBeginner =
-        isFirstPage && GameData::FindInstance()->lastStoryVariantIdx < GameData::StoryVariant::W01ThirdPageEndStory;
-    const int level = SkillLevel(Skill::HealthDropChance) + (isBeginner ? kBeginnersHealthChance : kHealthChance);
-    const bool isRewardOfCombo = hasCombo && Rolls(kill.HealthChanceByCombo(level));
+    const bool isRewardOfCombo = hasCombo && Rolls(kill.HealthChanceByCombo(LevelOfHealthSkill()));
     return isRewardOfCombo || Rolls(kill.HealthChanceByItems());
 }
 
 // Returns how many hearts a boss leaves. Of two who fight together only the last one pays.
 int SpawnCollectiblesOnDestroy::CountBossHealth(const Kill& kill) const {
     if (!isBoss || !kill.MayHeal()) return 0;
-    if (GetComponentInParent<BossStateMachine>(kInactiveToo)->isDoubleBoss) return 0;
+    const bool doesPartnerLive = GetComponentInParent<BossStateMachine>(kInactiveToo)->isDoubleBoss;
+    if (doesPartnerLive) return 0;
     const bool isMainBoss = World::FindInstance()->worldSubIndex == kMainBossPage;
     return SkillLevel(Skill::BossHealthDrops) + (isMainBoss ? kMainBossHealth : kBossHealth);
 }
 
-// Drops hearts. Those without an amount roll it themselves.
+// Drops hearts. During the killer's power that heals, each kill leaves one, and only a boss leaves his usual ones as
+// well.
 void SpawnCollectiblesOnDestroy::DropHealth(const Kill& kill) {
-    if (HasHealingTime()) { // the killer's power makes each kill heal, and takes the place of chance
-        Drop(healthCollectible, 0)->SetHealthAmmount(kHealingTimeHealth, kHealingTimeSize);
-        if (!isBoss) return;
-    }
+    const bool hasHealingTime = HasHealingTime();
+    if (hasHealingTime) Drop(healthCollectible, 0)->SetHealthAmmount(kHealingTimeHealth, kHealingTimeSize);
+    if (!hasHealingTime || isBoss) DropUsualHealth(kill);
+}
+
+// Drops the hearts that a kill earns, which roll their amounts themselves, and a crumb for a hero with an item for it.
+void SpawnCollectiblesOnDestroy::DropUsualHealth(const Kill& kill) {
     const float lastsLonger = kill.items[Modifier::HealerExtendedLifeTime];
     if (!isCustomInkDrop) {
         const int byChance = RollHealth(kill) ? 1 : 0;
@@ -262,7 +272,7 @@ bool SpawnCollectiblesOnDestroy::HasHealingTime() const {
 Ref<Collectible> SpawnCollectiblesOnDestroy::Drop(const Ref<SceneObject>& prefab, float lastsLonger) {
     const Ref<Collectible> drop = InstantiateCollectible(prefab);
     drop->extraLifeTime += lastsLonger;
-    BossAutoCollection(drop, isBoss);
+    BossAutoCollection(drop, isBoss); // a boss's drops are for any hero, also after a kill from close by
     return drop;
 }
 
@@ -284,8 +294,8 @@ Ref<Collectible> SpawnCollectiblesOnDestroy::InstantiateCollectible(const Ref<Sc
                                             : Position() + Vec3{Random(-0.2f, 0.2f), Random(0.f, 0.4f)};
     const Ref<Collectible> drop = InstantiateCollectible(prefab, place);
     const Ref<DamageableObjectBase> model = GetComponent<DamageableObjectBase>();
-    const bool wasMelee = model && model->lastDamageInfo.weaponType == WeaponType::Melee;
-    if (wasMelee) { // who dares to come close needn't stoop
+    const bool wasKilledFromCloseBy = model && model->lastDamageInfo.weaponType == WeaponType::Melee;
+    if (wasKilledFromCloseBy) { // who dares to come close needn't stoop
         drop->autoCollection = true;
         drop->overwrittenAutoCollectingPlayer = killerPlatformerCharacter2D;
     }

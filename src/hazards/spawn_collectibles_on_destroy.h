@@ -59,5 +59,6 @@ private:
     bool HasHealingTime() const;
     int CountBossHealth(const Kill& kill) const;
     void DropHealth(const Kill& kill);
+    void DropUsualHealth(const Kill& kill);
     Ref<Collectible> Drop(const Ref<SceneObject>& prefab, float lastsLonger);
 };

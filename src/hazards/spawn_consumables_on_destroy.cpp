@@ -38,6 +38,12 @@ int SlotOf(const Ref<SceneObject>& original) {
     return original->GetComponent<PrefabInfo>()->projectUniquePrefabID;
 }
 
+Ref<SceneObject> OriginalIn(int slotNumber) {
+    const auto& slots = ObjectPool::Get()->defaultPoolGroup;
+    const auto slot = slots.find(slotNumber);
+    return slot != slots.end() && slot->second ? slot->second->prefab : nullptr;
+}
+
 Vec2 DropPointOf(const SceneObject& enemy) {
     const Ref<SpawnCollectiblesOnDestroy> ink = enemy.GetComponentInParent<SpawnCollectiblesOnDestroy>(kInactiveToo);
     return ink && ink->colleciblesTransform ? ink->colleciblesTransform->Position() : enemy.Position();
@@ -84,12 +90,14 @@ bool SpawnConsumablesOnDestroy::AreGrenadesDue(const PlatformerCharacter2D& kill
     return canGetAny && isTheirTurn && !forceDropPotion;
 }
 
-// After this, some kills must follow before grenades drop again: fewer with the skill or an item for it.
+// Drops a pack, and draws after how many kills the next one may drop: fewer with the skill or an item for it. A
+// statistic of the run counts them down.
 void SpawnConsumablesOnDestroy::DropGrenades(const PlatformerCharacter2D& killer, Vec2 place) const {
     InstantiateConsumable(SlotOf(grenadesConsumable), place);
     const float byItems = 0.01f * ItemValue(killer, Modifier::GrenadeDropChance);
     const float bySkill = kFewerKillsByLevel * float(SkillLevel(Skill::GranadesDropFromEnemies));
-    HeroStats::IncrementStat(StatsNames::GrenadesDropAfter, RollKills(1 - byItems - bySkill), kBeginsAnew);
+    const int killsUntilNext = RollKills(1 - byItems - bySkill);
+    HeroStats::IncrementStat(StatsNames::GrenadesDropAfter, killsUntilNext, kBeginsAnew);
 }
 
 bool SpawnConsumablesOnDestroy::IsPotionDue() const {
@@ -98,14 +106,17 @@ bool SpawnConsumablesOnDestroy::IsPotionDue() const {
     return stats[StatsNames::PotionDropAfter] < 1 && stats[StatsNames::ActivePotions] < kMostActivePotions;
 }
 
-// After this, some kills must follow before a potion drops again: fewer with an item for it.
+// Drops a potion, and draws after how many kills the next one may drop. With an item for it these are fewer, and
+// potions of the next level of the skill drop as well.
 void SpawnConsumablesOnDestroy::DropPotion(const PlatformerCharacter2D& killer, Vec2 place) const {
     const float byItems = ItemValue(killer, Modifier::PotionDropChance);
-    const int level = SkillLevel(Skill::PotionsDrinker) + std::clamp(int(byItems), 0, 1);
+    const bool hasItemForIt = int(byItems) >= 1;
+    const int level = SkillLevel(Skill::PotionsDrinker) + (hasItemForIt ? 1 : 0);
     const std::vector<Ref<SceneObject>> droppable = forceDropPotion ? consumablesPrefabs : GetDropablePotions(level);
     if (droppable.empty()) return;
     InstantiateConsumable(SlotOf(RandomOf(droppable)), place);
-    HeroStats::IncrementStat(StatsNames::PotionDropAfter, RollKills(1 - 0.01f * byItems), kBeginsAnew);
+    const int killsUntilNext = RollKills(1 - 0.01f * byItems);
+    HeroStats::IncrementStat(StatsNames::PotionDropAfter, killsUntilNext, kBeginsAnew);
 }
 
 int SpawnConsumablesOnDestroy::RollKills(float factor) const {
@@ -126,11 +137,10 @@ std::vector<Ref<SceneObject>> SpawnConsumablesOnDestroy::GetDropablePotions(int 
     return droppable;
 }
 
-// Drops a consumable on both devices. A message may name any number, so one without a consumable drops nothing.
+// Drops the consumable whose template has this slot in the pool, on both devices. The client is told the slot, and a
+// message may name any number: one without a consumable drops nothing.
 Ref<Consumable> SpawnConsumablesOnDestroy::InstantiateConsumable(int prefabID, Vec2 position) {
-    const auto& slots = ObjectPool::Get()->defaultPoolGroup;
-    const auto slot = slots.find(prefabID);
-    const Ref<SceneObject> original = slot != slots.end() && slot->second ? slot->second->prefab : nullptr;
+    const Ref<SceneObject> original = OriginalIn(prefabID);
     const bool isConsumable = original && original->GetComponent<Consumable>();
     if (!isConsumable) return {};
 
@@ -151,7 +161,7 @@ void SpawnConsumablesOnDestroy::MakeAbleToCollect(Consumable& dropped) {
     Effects::Show(PrefabReference::GetPrefab("Package_Small"), dropped.Position() + kAboveTheDead);
     dropped.Object().SetActive(true);
     TossUp(dropped.Object(), SideOf(dropped.Position()));
-    dropped.isActive = false;
+    dropped.isActive = false; // it doesn't work yet
     dropped.canBeCollected = true;
     dropped.ShowPicture(true);
 }

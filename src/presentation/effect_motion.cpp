@@ -4,17 +4,17 @@
 #include "presentation/move_comic_to_target_position.h"
 
 namespace {
-Vec3 Between(Vec3 from, Vec3 to, float part) {
+Vec3 PointOnWay(Vec3 from, Vec3 to, float part) {
     return from + (to - from) * part;
 }
 }
 
-// Glides to its place after the delay, and slows down before it gets there.
+// Glides to its place beside its parent after the delay, and slows down before it gets there.
 void MoveComicToTargetPosition::Update() {
     time += Time::Delta();
     const bool isThere = time > totalTime + delay;
     const float eased = (1 - std::cos(kPi * std::max(0.f, time - delay) / totalTime)) / 2;
-    Object().SetLocalPosition(isThere ? targetOffset : Between(initialPosition, targetOffset, eased));
+    Object().SetLocalPosition(isThere ? targetOffset : PointOnWay(initialPosition, targetOffset, eased));
 }
 
 // Flies from something that may move to a fixed place.
@@ -31,7 +31,7 @@ public:
         const bool isThere = (Position() - targetPosition).Length() < kNear;
         if (!source || (destroyWhenReachTarget && isThere)) End();
         time += Time::Delta() * speedModifier;
-        if (source) SetPosition(Between(source->Position(), targetPosition, std::clamp(time, 0.f, 1.f)));
+        if (source) SetPosition(PointOnWay(source->Position(), targetPosition, std::clamp(time, 0.f, 1.f)));
     }
 
 private:

@@ -11,19 +11,25 @@ constexpr int kOfEachWord = 2;                         // that are seen at the s
 constexpr std::string_view kNotForAll = "Onoma_Jebut"; // only where a language lists it itself
 }
 
-// Gives every language a list of words. One without words of its own takes those for all.
+// Gives every language a list of words.
 void OnomatopoeiaGenerator::Created() {
-    const std::vector<std::string> all{"zh-CHS", "en", "fr", "de", "pl", "ru", "es"};
-    if (languagesCodesList.size() < all.size()) languagesCodesList = all;
-    const bool isAnyLanguageMissing = OnomapoeiasList.size() < languagesCodesList.size();
-    if (isAnyLanguageMissing) {
-        OnomapoeiasList.clear();
-        for (const std::string& code : languagesCodesList) OnomapoeiasList.push_back({code, {}});
-    }
+    ListLanguages();
     std::vector<Ref<ParticleSystem>> wordsForAll = OnomaList;
     std::erase_if(wordsForAll, [](const Ref<ParticleSystem>& word) { return word->Name() == kNotForAll; });
-    for (OnomatopoeiaByLanguage& language : OnomapoeiasList)
-        if (language.onomatopoeiaList.empty()) language.onomatopoeiaList = wordsForAll;
+    for (OnomatopoeiaByLanguage& language : OnomapoeiasList) {
+        const bool hasOwnWords = !language.onomatopoeiaList.empty();
+        if (!hasOwnWords) language.onomatopoeiaList = wordsForAll;
+    }
+}
+
+// A template names all languages, or none. Then each gets an entry here, still without words.
+void OnomatopoeiaGenerator::ListLanguages() {
+    const std::vector<std::string> all{"zh-CHS", "en", "fr", "de", "pl", "ru", "es"};
+    if (languagesCodesList.size() < all.size()) languagesCodesList = all;
+    const bool areAllNamed = OnomapoeiasList.size() >= languagesCodesList.size();
+    if (areAllNamed) return;
+    OnomapoeiasList.clear();
+    for (const std::string& code : languagesCodesList) OnomapoeiasList.push_back({code, {}});
 }
 
 // Some show a word whenever their object is switched on, and some of these not at the first time.
@@ -50,9 +56,10 @@ void OnomatopoeiaGenerator::ShowWord() const {
         pool->GetFromPoolRepositioned(word->Object(), Position() + Vec3(offset), Object().WorldRotation());
     if (!shown) return;
     if (const Ref<ParticleSystemAutoDestroy> end = shown->GetComponent<ParticleSystemAutoDestroy>())
-        end->disableInstead = true;
+        end->disableInstead = true; // back to the pool, instead of destroyed
 }
 
+// Returns null for a language without an entry. An entry's code may be only the beginning of the player's.
 const std::vector<Ref<ParticleSystem>>*
 OnomatopoeiaGenerator::GetOnomatopoeiaListByLanguageCode(std::string_view languageCode) const {
     for (const OnomatopoeiaByLanguage& language : OnomapoeiasList)
@@ -60,7 +67,8 @@ OnomatopoeiaGenerator::GetOnomatopoeiaListByLanguageCode(std::string_view langua
     return nullptr;
 }
 
-// Called on templates, whose lists `Created` hasn't completed: there the words for all languages may be needed.
+// Makes some of each word in stock, in the player's language. Called on templates, whose lists `Created` hasn't
+// completed: without words for that language they need those for all.
 void OnomatopoeiaGenerator::PreparePools() const {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;

@@ -30,6 +30,7 @@ public:
     void Enabled() override;
 
 private:
+    void ListLanguages();
     void ShowWord() const;
 
     bool initialized = false;

@@ -20,6 +20,7 @@ void ParticleSystemAutoDestroy::Created() {
         if (!particles->sortingLayer || particles->sortingLayer->id == 0) particles->sortingLayer = layer;
 }
 
+// Begins the effect anew, a little in front of what stands at the same depth.
 void ParticleSystemAutoDestroy::Enabled() {
     actualLifeTime = 0;
     ComeForward();
@@ -27,10 +28,11 @@ void ParticleSystemAutoDestroy::Enabled() {
     if (ps) ps->Play();
 }
 
+// Notes how the effect plays, because the one that it may leave to its owner must play like it.
 void ParticleSystemAutoDestroy::Start() {
     if (GetComponentInParent<Ammo>(kInactiveToo)) disableInstead = true; // projectiles are used again
     if (!ps) return;
-    const bool wouldBeCutOff = ps->loop && ps->duration > kLongestLoop;
+    const bool wouldBeCutOff = ps->loop && ps->duration > kLongestLoop; // a detached effect stops looping
     if (wouldBeCutOff) detachUponDestruction = false;
     initialLoopState = ps->loop;
     initialPrewarmState = ps->prewarm;
@@ -53,18 +55,23 @@ void ParticleSystemAutoDestroy::Update() {
     if (hasBegun && !isSeen) SwitchOffOrDestroy(Object(), disableInstead);
 }
 
-// The owner goes, but its effect plays to the end: it moves to the pool, and leaves a fresh one in its place. The owner
-// is often kept for another life, and then needs it.
+// The owner is destroyed, but its effect plays to the end.
 void ParticleSystemAutoDestroy::OnDestroyCustom() {
     if (!detachUponDestruction || !ps) return;
-    if (initialZValue) SetDepth(*initialZValue);
-    const Ref<ObjectPool> pool = ObjectPool::Get();
-    if (const Ref<SceneObject> fresh = pool ? pool->GetRuntimeAddedObject(Object()) : nullptr) {
-        LeaveToOwner(*fresh);
-        Object().SetParent(pool->defaultPoolGroup.at(pool->GetObjectsListIdx(Object()))->container);
-    }
+    if (initialZValue) SetDepth(*initialZValue); // back from in front
+    MoveToPool();
     ps->loop = false;
     ps->Stop();
+}
+
+// Leaves the owner, and a fresh effect in its place: the owner is often kept for another life, and then needs it.
+void ParticleSystemAutoDestroy::MoveToPool() {
+    const Ref<ObjectPool> pool = ObjectPool::Get();
+    const Ref<SceneObject> fresh = pool ? pool->GetRuntimeAddedObject(Object()) : nullptr;
+    if (!fresh) return;
+    LeaveToOwner(*fresh);
+    const int slot = pool->GetObjectsListIdx(Object());
+    Object().SetParent(pool->defaultPoolGroup.at(slot)->container);
 }
 
 // Puts the fresh effect where this one hangs on its owner, ready but silent.
@@ -79,7 +86,7 @@ void ParticleSystemAutoDestroy::LeaveToOwner(SceneObject& fresh) const {
     particles->loop = initialLoopState;
     particles->prewarm = initialPrewarmState;
     fresh.GetComponent<ParticleSystemAutoDestroy>()->disableInstead = true;
-    fresh.SetActive(true);
+    fresh.SetActive(true); // which plays it
     particles->Stop();
     particles->Clear();
 }

@@ -25,6 +25,7 @@ public:
 
 private:
     void ComeForward();
+    void MoveToPool();
     void SetDepth(float z);
     void LeaveToOwner(SceneObject& fresh) const;
 

@@ -16,6 +16,7 @@
 namespace {
 using QualityElement = GameOptions::GraphicQualityElementsNames;
 constexpr size_t kInInk = 0, kInPencil = 1; // the ground's materials
+constexpr int kIsOn = 1;                    // the value of an option whose element is shown
 
 int QualityOption(int element) {
     const Ref<GameOptions> options = GameOptions::FindInstance();
@@ -38,44 +39,47 @@ void DisableOnLowGraphicQuality::Update() {
     if (const int value = EffectiveValue(); value != qualityLevel) ChangeQuality(value);
 }
 
-// Shows or hides what the option is about: a part of this object, or its children.
+// Shows or hides what the option is about: a single part of this object, or its children.
 void DisableOnLowGraphicQuality::CheckShouldBeActive() {
-    const bool isMisnamed = QualityElement(qualityElement) == QualityElement::Background && !IsPartOfBackground();
-    if (isMisnamed) qualityElement = int(QualityElement::EnviroParticles);
-    const bool isOn = QualityOption(qualityElement) == 1;
-    if (SwitchSinglePart(isOn)) return;
+    CorrectElement();
+    const bool isOn = QualityOption(qualityElement) == kIsOn;
+    if (IsAboutSinglePart()) return SwitchSinglePart(isOn);
     SwitchChildren(isOn);
     const bool isWholeBackground =
         QualityElement(qualityElement) == QualityElement::Background && GetComponent<MoveAccordingToLevelHeight>();
-    if (isWholeBackground) QualityAdjuster::backgroundElement = *this;
+    if (isWholeBackground) QualityAdjuster::backgroundElement = *this; // which the options screen switches at once
 }
 
-// What lies elsewhere in a room and still names the background means the particles of the scenery.
-bool DisableOnLowGraphicQuality::IsPartOfBackground() const {
+// What names the background but isn't part of it means the particles of the scenery.
+void DisableOnLowGraphicQuality::CorrectElement() {
     const std::string& top = Object().Root()->name;
-    return top == "Bgr" || top == "PrefabReference";
+    const bool isPartOfBackground = top == "Bgr" || top == "PrefabReference";
+    const bool namesBackground = QualityElement(qualityElement) == QualityElement::Background;
+    if (namesBackground && !isPartOfBackground) qualityElement = int(QualityElement::EnviroParticles);
 }
 
-// Called when the player has changed the option. The level is noted even where nothing needs switching: else a later
-// change back to it would go unseen.
+// Called when the player has changed the option. Its value is noted even where nothing needs switching, because
+// `Update` looks for the next change from there.
 void DisableOnLowGraphicQuality::ChangeQuality(int intValue) {
     qualityLevel = intValue;
-    const bool isOn = intValue == 1;
-    if (SwitchSinglePart(isOn)) return;
+    const bool isOn = intValue == kIsOn;
+    if (IsAboutSinglePart()) return SwitchSinglePart(isOn);
     const std::vector<Ref<SceneObject>> children = Object().Children();
-    const bool needsSwitching = !children.empty() && children[0]->IsActiveSelf() != isOn;
+    const bool needsSwitching = !children.empty() && children[0]->IsActiveSelf() != isOn; // they are switched together
     if (needsSwitching) SwitchChildren(isOn);
 }
 
-// Returns false when nothing was switched, because the option is about the children.
-bool DisableOnLowGraphicQuality::SwitchSinglePart(bool isOn) const {
+bool DisableOnLowGraphicQuality::IsAboutSinglePart() const {
+    return onlyDisableAnimator || onlyDisableImage || onlyDisableSpriteRenderer;
+}
+
+void DisableOnLowGraphicQuality::SwitchSinglePart(bool isOn) const {
     if (onlyDisableAnimator)
         GetComponent<Animator>()->SetEnabled(isOn);
     else if (onlyDisableImage)
         GetComponent<Image>()->SetEnabled(isOn);
     else if (onlyDisableSpriteRenderer)
         GetComponent<SpriteRenderer>()->SetEnabled(isOn);
-    return onlyDisableAnimator || onlyDisableImage || onlyDisableSpriteRenderer;
 }
 
 void DisableOnLowGraphicQuality::SwitchChildren(bool isOn) const {
@@ -83,20 +87,23 @@ void DisableOnLowGraphicQuality::SwitchChildren(bool isOn) const {
     SetShown(objectToEnableInstead, !isOn);
 }
 
-// Called when the room turns to pencil, or back to ink. Its room shows again what this has hidden.
+// Called when the room turns to pencil, or back to ink. In pencil this object is hidden, and noted in the room, which
+// shows it again.
 void SketchbookDisableObject::UpdateIsSketchbook() {
     if (IsSketchRoom()) {
         CurrentRoom()->sketchBookDisabledGameObjects.push_back(Object());
         Object().SetActive(false);
         disabledInRuntime = true;
-        alreadyReplaced = false;
+        alreadyReplaced = false; // its materials, which `Enabled` does
     }
     CheckQuality();
 }
 
-// While it was hidden, the lights may have been switched on or off.
+// Called when the object is shown again, too. While it was hidden, the lights may have been switched on or off, and its
+// pictures need other materials then.
 void SketchbookDisableObject::Enabled() {
-    if (disabledInRuntime && !alreadyReplaced) {
+    const bool wasHidden = disabledInRuntime && !alreadyReplaced;
+    if (wasHidden) {
         alreadyReplaced = true;
         ReplaceShaderMaterialsInChildren();
     }
@@ -133,7 +140,7 @@ void TerrainSketchMaterialReplacement::RefreshMaterials() {
     UpdateLighting(terrain);
     const Ref<ChooseTerrainColor> paint = GetComponent<ChooseTerrainColor>();
     if (paint && hasTurned) paint->SetColor(paint->colorName);
-    room->UpdateLevelColor();
+    room->UpdateLevelColor(); // colours all of its ground, and so this one
 }
 
 // Hides this ground while the room is drawn in pencil.

@@ -22,8 +22,9 @@ public:
 
 private:
     int EffectiveValue() const;
-    bool IsPartOfBackground() const;
-    bool SwitchSinglePart(bool isOn) const; // false when the children are meant
+    void CorrectElement();
+    bool IsAboutSinglePart() const; // else about the children
+    void SwitchSinglePart(bool isOn) const;
     void SwitchChildren(bool isOn) const;
 };
 

@@ -22,10 +22,11 @@ void MovingPlatform::Enabled() {
     lastFramePosition = Position();
 }
 
+// An enemy comes first, because a platform with one carries no hazard.
 void MovingPlatform::Start() {
     if (!enemyType.empty()) TakeEnemyAboard();
     if (isDangerous) ShowHazard();
-    if (checkPlayerTrigger) Destroy(checkPlayerTrigger->Object());
+    if (checkPlayerTrigger) Destroy(checkPlayerTrigger->Object()); // `Update` finds out by itself who stands on it
     if (const Ref<Collider> floor = GetComponent<Collider>()) floor->isTrigger = false;
 }
 
@@ -35,7 +36,8 @@ void MovingPlatform::ShowHazard() const {
     if (page < dangerType.size() && dangerType[page]) dangerType[page]->SetActive(true);
 }
 
-// Draws one of the enemies that may ride on it, or none. With one it carries no hazard.
+// Draws one of the enemies that may ride on it, or none. If it has one, it carries no hazard, even when he doesn't come
+// back in a stored room.
 void MovingPlatform::TakeEnemyAboard() {
     const Ref<SceneObject> rider = RandomOf(enemyType);
     if (!rider || hasActiveEnemy) return;
@@ -72,7 +74,7 @@ void MovingPlatform::Update() {
     lastFramePosition = Position();
 }
 
-// Returns whether he stood on it before it moved in this frame.
+// Called by `Update`, when the platform has moved. Returns whether the hero stood on it before that.
 bool MovingPlatform::IsStandingOnIt(const PlatformerCharacter2D& hero) const {
     const Vec3 way = hero.Position() - lastFramePosition;
     const bool isNear = std::abs(way.x) <= kNearX && std::abs(way.y) <= kNearY;

@@ -9,6 +9,8 @@
 #include "world/variants/choose_variant.h"
 
 namespace {
+constexpr int kNotChosen = -1;
+
 Direction MainDirectionOf(Vec2 way) {
     if (std::abs(way.x) > std::abs(way.y)) return way.x > 0 ? Direction::Right : Direction::Left;
     return way.y > 0 ? Direction::Up : Direction::Down;
@@ -22,7 +24,8 @@ void MovingPlatformPathDefinition::Start() {
     hasBeenStarted = true;
     DrawChoices();
     moveType = moveDirection == MovingDirection::TwoWay ? MoveType::TwoDirection : MoveType::OneDirection;
-    if (moveDirection == MovingDirection::Random) moveDirection = MovingDirection(chosenMovingDirection);
+    const bool isLeftToChance = moveDirection == MovingDirection::Random;
+    if (isLeftToChance) moveDirection = MovingDirection(chosenMovingDirection);
     if (moveDirection == MovingDirection::Backward) std::ranges::reverse(Points);
     if (size_t(chosenSequenceIndex) < possibleSequencesList.size())
         dangerSequence = ReadSequence(possibleSequencesList[size_t(chosenSequenceIndex)]);
@@ -30,16 +33,17 @@ void MovingPlatformPathDefinition::Start() {
     MakeFirstPlatforms();
 }
 
-// Draws only what the room hasn't chosen yet.
+// Takes what the room has chosen already, and lets `ApplyStatus` draw the rest.
 void MovingPlatformPathDefinition::DrawChoices() {
-    if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>())
-        return kept->ApplyStatus(kept->GetStatus());
-    ApplyStatus({.chosenSequence = -1, .chosenDirection = -1});
+    const Ref<PersistentObject> record = GetComponent<PersistentObject>();
+    if (record)
+        record->ApplyStatus(record->GetStatus());
+    else
+        ApplyStatus({.chosenSequence = kNotChosen, .chosenDirection = kNotChosen});
 }
 
 // Takes the choices of a stored room, and draws those that it doesn't have.
 void MovingPlatformPathDefinition::ApplyStatus(PersistentObject::Status status) {
-    constexpr int kNotChosen = -1;
     chosenSequenceIndex = status.chosenSequence;
     if (chosenSequenceIndex == kNotChosen && !possibleSequencesList.empty())
         chosenSequenceIndex = Draw("Sequence", 0, int(possibleSequencesList.size()));
@@ -53,7 +57,9 @@ void MovingPlatformPathDefinition::ApplyStatus(PersistentObject::Status status) 
 int MovingPlatformPathDefinition::Draw(std::string_view what, int from, int end) const {
     const Ref<PersistentObject> self = GetComponent<PersistentObject>();
     const std::string name = Join(Name(), self ? self->SceneUniqueObjectID : -1, what);
-    const int choice = StoredChoice(name).value_or(Random(from, end));
+    const std::optional<int> known = StoredChoice(name);
+    const int drawn = Random(from, end); // also when it isn't needed
+    const int choice = known.value_or(drawn);
     CurrentRoom()->chosenVariants[name] = choice;
     return choice;
 }
@@ -88,12 +94,13 @@ void MovingPlatformPathDefinition::InstantiatePlatform(Vec3 spawnPosition) {
     FollowPath& follower = *made->GetComponent<FollowPath>();
     follower.Path = *this;
     follower.minimumSpeed = follower.maximumSpeed = float(platformSpeed);
-    follower.hasInitialPosition = spawnPosition != Points[0]->Position();
+    const bool isOnItsWay = spawnPosition != Points[0]->Position();
+    follower.hasInitialPosition = isOnItsWay;
 
     MovingPlatform& platform = *made->GetComponent<MovingPlatform>();
     platform.isDangerous = !IsStream() && !dangerSequence.empty() && dangerSequence[size_t(platformNumber)];
     platform.isDestroyingOnPathEnd = IsStream();
-    platform.SetSignApperance(direction, moveType);
+    platform.SetSignApperance(direction, moveType); // its sign shows how it moves
 
     ++platformNumber;
     const bool isSequenceOver = size_t(platformNumber) >= dangerSequence.size();

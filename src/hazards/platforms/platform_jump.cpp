@@ -27,7 +27,8 @@ bool PlatformJump::IsThrown(const Ref<PlatformerCharacter2D>& player) const {
     return player->jumpInput && !hasJustBeenThrown;
 }
 
-// The throw waits for the end of the frame, so that the hero's own jump doesn't overwrite it.
+// The throw waits for the end of the frame, so that the hero's own jump doesn't overwrite it. Nor does he steer his
+// speed upward until he falls again (`blockVerticalVelocityModification`).
 Routine PlatformJump::Push(Ref<PlatformerCharacter2D> player) {
     playersPushed.push_back(player);
     if (player->isDashing) player->StopDash();

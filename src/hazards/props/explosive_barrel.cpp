@@ -32,6 +32,7 @@ constexpr Vec2 kTouchMargin{0.4f, 0.4f};
 constexpr Vec3 kPromptOffset{0, 0.6f};
 }
 
+// Finds the damage model and the body that it throws: its own if it is a barrel, or those of an enemy in ice above it.
 void ExplosiveBarrel::Start() {
     if (!barrelDamageableObject) barrelDamageableObject = GetComponentInParent<DamageableObjectEnemy>();
     if (!rigidbody2D) rigidbody2D = barrelDamageableObject->GetComponent<Body>();
@@ -57,17 +58,23 @@ void ExplosiveBarrel::Update() {
 // A hero beside it presses the use button, aims as long as he holds it, and kicks as he lets go.
 void ExplosiveBarrel::OfferKick() {
     const bool isInReach = IsHeroNear() && MayBeKickedAtAll();
-    const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->GetClosestPlayer(Object());
-    const bool isButtonForPackage = hero && hero->isNearPackage;
-    // While a finger aims, its button stays: without it the barrel would fly at once.
-    if (!isButtonForPackage) OfferUseButton(isInReach && (isPlayerGoingToKick || CanBeThrown()));
+    const Ref<PlatformerCharacter2D> nearest = SessionData::FindInstance()->GetClosestPlayer(Object());
+    OfferTouchButton(isInReach, nearest);
 
     const bool isKickerThere = isInReach && kicker_ && !kicker_->isDead;
     if (!isKickerThere) StopAiming();
-    const bool isAskedFor = isInReach && hero && hero->userControl->PressesUse();
-    if (isAskedFor && CanBeThrown()) StartAiming(hero);
+    const bool wantsToKick = isInReach && nearest && nearest->userControl->PressesUse();
+    if (wantsToKick && CanBeThrown()) StartAiming(nearest);
     if (isPlayerGoingToKick) Aim();
-    ShowPrompt(isInReach && !isBurning, hero);
+    ShowPrompt(isInReach && !isBurning, nearest);
+}
+
+// The use button of a touch screen is there only when it does something. Beside a package it is for that one.
+void ExplosiveBarrel::OfferTouchButton(bool isInReach, const Ref<PlatformerCharacter2D>& nearest) {
+    const bool isForPackage = nearest && nearest->isNearPackage;
+    if (isForPackage) return;
+    // While a finger aims, its button stays: without it the barrel would fly at once.
+    OfferUseButton(isInReach && (isPlayerGoingToKick || CanBeThrown()));
 }
 
 bool ExplosiveBarrel::IsHeroNear() const {
@@ -123,12 +130,14 @@ void ExplosiveBarrel::BlowUp() const {
     barrelDamageableObject->Kill({}, barrelDamageableObject->lastDamageSourcePlatformerCharacter2D);
 }
 
-// The damage model sets off only an explosion on its own object. That of an enemy in ice is on this part.
+// Called when the barrel is destroyed, or the enemy in ice is killed. A barrel's damage model sets off the explosion
+// that is beside it. An enemy's explosion is beside this component, on an object below him, and must be set off here.
 void ExplosiveBarrel::OnKill() {
     StopAiming();
     ShowPrompt(false, nullptr);
     const Ref<Explosion> blast = GetComponent<Explosion>();
-    if (blast && !GetComponent<DamageableObjectEnemy>()) blast->OnDestroyCustom();
+    const bool isBelowEnemy = !GetComponent<DamageableObjectEnemy>();
+    if (blast && isBelowEnemy) blast->OnDestroyCustom();
 }
 
 // A barrel far away says nothing, or it would take the button from one nearby.
@@ -195,7 +204,7 @@ Vec2 ExplosiveBarrel::KickVelocity(Vec2 velocityDirection) {
     return {velocity.x + sideways, kGlancingKick.y};
 }
 
-// It flies off, and is live from now on: it blows up on an enemy.
+// It flies off, and is live from now on (`isBurning`), an enemy in ice as well: it blows up on an enemy.
 void ExplosiveBarrel::KickBarrel(Vec2 velocityDirection, const Ref<PlatformerCharacter2D>& kicker) {
     StopAiming();
     barrelDamageableObject->lastDamageSourcePlatformerCharacter2D = kicker;
@@ -213,8 +222,8 @@ void ExplosiveBarrel::FlyOff(Vec2 velocity) {
     rigidbody2D->isKinematic = false;
     rigidbody2D->mass = kKickedMass;
     rigidbody2D->velocity = velocity;
-    const bool isBarrel = bool(GetComponent<Body>()); // an enemy in ice stays upright, because it may thaw and walk on
-    if (!isBarrel) return;
+    const bool isBelowEnemy = !GetComponent<Body>();
+    if (isBelowEnemy) return; // who stays upright, because he may thaw and walk on
     rigidbody2D->isUpright = false;
     rigidbody2D->AddTorque(kKickedSpin);
 }
@@ -229,7 +238,7 @@ void ExplosiveBarrel::ShowTrail() {
     particles->Object().SetActive(true);
 }
 
-// An enemy that thaws is no bomb any more.
+// An enemy that thaws is no bomb any more. A barrel, which has a fuse, goes on burning when it is switched on again.
 void ExplosiveBarrel::Disabled() {
     StopAiming();
     OfferUseButton(false);

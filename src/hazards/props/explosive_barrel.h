@@ -46,6 +46,7 @@ private:
     bool MayBeKickedAtAll() const;
     void BurnFuse();
     void OfferKick();
+    void OfferTouchButton(bool isInReach, const Ref<PlatformerCharacter2D>& nearest);
     bool TouchesEnemy() const;
     void BlowUp() const;
     void OfferUseButton(bool isOffered);

@@ -45,7 +45,7 @@ void FireCannon_01::Start() {
     ObjectPool& pool = *ObjectPool::Get();
     ammoListIdx = pool.CreatePrefabsPoolIfNeeded(ammo->Object(), kPooledShots * cannons, kSleepWithRoom, kWakeWithRoom);
     if (fxShoot) fxshootPoolListIdx = pool.CreatePrefabsPoolIfNeeded(fxShoot->Object(), cannons);
-    anim->keepState = true;
+    anim->keepState = true; // while the room sleeps
 }
 
 // With a 0 in any of these, filling the line would never end.
@@ -56,18 +56,20 @@ bool FireCannon_01::CanShoot() const {
 
 // A harder variant of the room has shorter pauses. On the first page they may be longer.
 void FireCannon_01::TuneRhythm() {
-    delayPercentage = delayTime / pauseTime;
+    delayPercentage = delayTime / pauseTime; // of the template's pause, before that changes
     if (const auto chooser = CommonTools::GetComponentInParentsOrTheirChildren<ChooseVariant>(Object())) {
         const World& world = *World::FindInstance();
         const bool isFirstPage = world.worldIndex == kJungle && world.worldSubIndex == 0;
-        const float easiest = maximumPauseTime * (isFirstPage ? kFirstPageMercy : 1);
-        pauseTime = Lerp(minimumPauseTime, easiest, 1 - chooser->chosenDifficulty);
+        const float longestPause = maximumPauseTime * (isFirstPage ? kFirstPageMercy : 1);
+        const float easiness = 1 - chooser->chosenDifficulty;
+        pauseTime = Lerp(minimumPauseTime, longestPause, easiness);
     }
     pauseTime /= GameMaster::EnemiesGlobalDangerFactor;
     CalculateDelayAndCurrentTime();
 }
 
-// The last shot stays the same part of a pause ago, however long the pause has become.
+// Sets when the next shot begins (`currentTime`). The last one stays the same part of a pause ago, however long the
+// pause has become.
 void FireCannon_01::CalculateDelayAndCurrentTime() {
     delayTime = pauseTime * delayPercentage;
     currentTime = pauseTime - delayTime - ammoSpawnDelay;
@@ -97,7 +99,8 @@ void FireCannon_01::BeginNextShot() {
     if (self && TorvexMultiplayer::IsHost()) MachineSyncMessage::Send(*self);
 }
 
-// Puts those shots on the line that would be under way if the cannon had been shooting before the room opened.
+// Puts those shots on the line that would be under way if the cannon had been shooting before the room opened. It
+// begins with the last one, and ends with the one that reaches the wall: `CanShoot` has made sure that there is one.
 void FireCannon_01::FillLine() {
     const Vec2 muzzle = firePoint->Position();
     const Vec2 along = CommonTools::DirectionToVector3(direction);
@@ -106,7 +109,7 @@ void FireCannon_01::FillLine() {
     for (float age = delayTime;; age += pauseTime) {
         const Flight flight = FlightAfter(age);
         const bool hasHitWall = flight.way >= length;
-        if (hasHitWall) return; // and so have all older ones
+        if (hasHitWall) return;
         const bool hasLeftMuzzle = flight.way >= 0;
         if (hasLeftMuzzle) SpawnAmmo(muzzle + along * flight.way, along * flight.speed);
     }
@@ -143,7 +146,7 @@ void FireCannon_01::SpawnAmmo(Vec3 position, Vec2 initialVelocity) {
     shot->GetComponent<Ammo>()->damageInfo = damageInfo;
 }
 
-// Called when this cannon takes the place of another one: it goes on in the same rhythm.
+// Called when this cannon takes the place of another one: it takes over that one's rhythm, and goes on in it.
 void FireCannon_01::GetCopiedValues(const FireCannon_01& other) {
     pauseTime = other.pauseTime;
     minimumPauseTime = other.minimumPauseTime;

@@ -5,7 +5,7 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kFasterEachPage = 2; // units a second; the template has the speed of the second page
+constexpr float kFasterEachPage = 2; // units a second
 }
 
 int W03BeamTrap::BallsFor(float length) const {
@@ -14,14 +14,17 @@ int W03BeamTrap::BallsFor(float length) const {
     return length < float(maxBeamDistanceLong) ? longBeamBallsCount : longestBeamBallsCount;
 }
 
-// Stretches the beam to the wall across, and spreads its balls evenly over the way there and back.
+// Stretches the beam to the wall across, and puts its balls on it. Called once, when the room stands.
 void W03BeamTrap::RaycastOppositeWall() {
     W03LaserTrap::RaycastOppositeWall();
-    const Vec3 start = startPointTransform->Position(), end = endPointTransform->Position();
-    const float length = (end - start).Length();
+    const float length = (endPointTransform->Position() - startPointTransform->Position()).Length();
     const int count = CurrentRoom()->HasBoss() ? 1 : BallsFor(length);
-    if (count <= 0) return;
+    if (count > 0) SpreadBalls(count, length);
+}
 
+// Spreads so many balls evenly over the way there and back. Those on their way back are counted from where they turn.
+void W03BeamTrap::SpreadBalls(int count, float length) {
+    const Vec3 start = startPointTransform->Position(), end = endPointTransform->Position();
     const float gapsOneWay = float(count + 1) / 2;
     distanceBetweenBalls = length / gapsOneWay;
     const Vec3 along(direction == Direction::Right ? 1.f : 0.f, direction == Direction::Down ? -1.f : 0.f);
@@ -37,12 +40,13 @@ void W03BeamTrap::RaycastOppositeWall() {
     }
 }
 
-// Each ball moves along the beam and back.
+// Each ball moves along the beam and back, faster on each page. On the second one it has the template's speed.
 void W03BeamTrap::AddBall(Vec3 place, bool isOnItsWayBack) {
     beamBalls.push_back(Instantiate(beamBallPrefab, place, Rotation(0), Object()));
     FollowPath& follower = *beamBalls.back()->GetComponent<FollowPath>();
     follower.Path = GetComponent<PathDefinition>();
-    follower.Speed += kFasterEachPage * float(World::FindInstance()->worldSubIndex - 1);
+    const int pagesAfterSecond = World::FindInstance()->worldSubIndex - 1; // -1 on the first one
+    follower.Speed += kFasterEachPage * float(pagesAfterSecond);
     follower.reverse = isOnItsWayBack;
 }
 COMPONENT(W03BeamTrap)

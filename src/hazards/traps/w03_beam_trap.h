@@ -23,5 +23,6 @@ public:
 
 private:
     void RaycastOppositeWall() override;
+    void SpreadBalls(int count, float length);
     void AddBall(Vec3 place, bool isOnItsWayBack);
 };

@@ -19,7 +19,8 @@ void W03LaserExplosion::Enabled() {
     activeRemovalParticles = nullptr;
 }
 
-// Spreads the beams evenly over the fan, each with a little stray. The outer ones may stray farther outward.
+// Shows the beams, spread evenly over the fan, each with a little stray. The outer ones may stray farther outward, but
+// no beam leaves the fan.
 void W03LaserExplosion::Spread() {
     const size_t count = lasers.size();
     for (size_t i = 0; i < count; ++i) {

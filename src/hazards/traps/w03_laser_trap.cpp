@@ -25,17 +25,23 @@ Routine W03LaserTrap::MeasureSoon() {
     RaycastOppositeWall();
 }
 
-// Stretches the beam to the wall across.
+// Stretches the beam from its start to the wall across. The search for that wall begins a little farther on, outside
+// the rock in which the trap sits.
 void W03LaserTrap::RaycastOppositeWall() {
-    const Vec2 start = startPointTransform->Position(), along = (Vec2(endPointTransform->Position()) - start).Unit();
-    if (const RayHit wall = Physics::Ray(rayStartPointTransform->Position(), along, kFarthestWall, kWalls)) {
+    SceneObject& beam = *rayTransform;
+    const Vec2 start = startPointTransform->Position();
+    const Vec2 along = (Vec2(endPointTransform->Position()) - start).Unit();
+    const RayHit wall = Physics::Ray(rayStartPointTransform->Position(), along, kFarthestWall, kWalls);
+    if (wall) {
         endPointTransform->SetPosition(wall.point);
-        rayTransform->SetLocalScale({rayTransform->LocalScale().x, (wall.point - start).Length() + kIntoWall, 1});
+        const float length = (wall.point - start).Length() + kIntoWall;
+        beam.SetLocalScale({beam.LocalScale().x, length, 1});
     }
-    rayTransform->SetPosition(startPointTransform->Position());
+    beam.SetPosition(startPointTransform->Position());
 }
 
-// It shoots when a hero comes into the line of its beam. The beam hurts only while the animator is in Fire.
+// It shoots when a hero comes into the line of its beam. The trigger there notices heroes all the time, but hurts them
+// only while it is enabled: as long as the animator is in Fire.
 void W03LaserTrap::Update() {
     if (checkPlayerTrigger->playerInside && animator->IsIn("Idle")) StartShot();
     if (animator->IsIn("Fire")) checkPlayerTrigger->SetEnabled(true);

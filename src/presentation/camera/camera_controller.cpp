@@ -28,7 +28,9 @@ constexpr float kFartherOff = 2.252f, kNarrower = 57.7f, kUnit = 0.781f;
 
 constexpr float kDarkRoom = 0.31f, kRoom = 0.47f; // grey of the light where no lamp is
 constexpr float kAimedAhead = 0.6f, kFallAhead = 0.75f, kBothAhead = 3;
-constexpr float kMouseLook = 0.3f; // of the speed at which the picture looks ahead
+constexpr float kMouseLook = 0.3f;  // of the speed at which the picture looks ahead
+constexpr float kFollowRate = 0.5f; // times `Smoothing`: how fast the picture follows
+constexpr float kMiddle = 0.5f;     // of the way from the first hero to the second
 constexpr float kZoomSpeed = 2;
 constexpr float kVignetteFov = 60;  // degrees: what the vignette is drawn for
 constexpr float kWidestForTwo = 76; // degrees: any wider, and they could no longer make out what hits them
@@ -43,7 +45,8 @@ void Show(const Ref<Camera>& camera, bool isShown) {
 }
 }
 
-// Pictures in the light use copies of these materials: the game changes them as the light does.
+// There is one camera for all scenes. Pictures in the light use copies of these materials, because this camera gives
+// them the light around them (`RenewLightTexture`).
 void CameraController::Created() {
     KeepAcrossScenes(Object());
     cameraComponent = GetComponent<Camera>();
@@ -62,8 +65,8 @@ void CameraController::Start() {
     player = SessionData::FindInstance()->player;
     playerWeaponController = player->playerWeaponController;
     Target = playerWeaponController->cameraPoint;
+    // How far ahead the picture looks when he is played with the keys alone.
     distanceToCameraPoint = Vec2(Target->Position() - player->Position()).Length() * kUnit;
-    GameMaster::SetCursorVisible(false, false);
     if (cameraVinete) initialVineteLocalScale = cameraVinete->LocalScale();
     CalculateBounds();
 }
@@ -72,68 +75,75 @@ void CameraController::Destroyed() {
     if (GameMaster::mainCamera == this) GameMaster::mainCamera = nullptr;
 }
 
-// Called when a room begins, and when the menu does, which has pictures of its own.
+// Called when a room begins, and when the menu does, which has pictures of its own. Each comic book darkens the corners
+// in its own colour.
 void CameraController::LevelStart() {
     SetEnabled(World::IsInRoom());
     Object().SetActive(World::IsInRoom());
     if (!World::IsInRoom() || !cameraVinete) return;
-    const int book = World::FindInstance()->worldIndex + 1;
-    cameraVinete->GetComponent<ChooseColor>()->SetColor(Join("W0", book, "_CameraVineteColor"));
+    const int numberOfBook = World::FindInstance()->worldIndex + 1;
+    cameraVinete->GetComponent<ChooseColor>()->SetColor(Join("W0", numberOfBook, "_CameraVineteColor"));
 }
 
-// First it is found out whom the picture follows, then where it goes, and last how much it shows from there.
+// Finds out what the picture follows, and moves it there. It rests while the hero can't be steered, unless something
+// else is shown, or it has to jump.
 void CameraController::Update() {
     UpdateLights();
     FitVignette();
     UpdateDistortion();
     ChooseHero();
-    LookBetweenHeroes();
+    ChooseWatchedPlace();
     playerWeaponController = player->playerWeaponController;
     Target = otherTarget ? otherTarget : playerWeaponController->cameraPoint;
     GetComponent<CameraShake>()->Settle(); // else the shakes of a long fight would carry the picture away
-    const bool hasNobodyToFollow = !player->isInControl && !otherTarget && !goToTargetPosition;
-    if (hasNobodyToFollow) return;
+    const bool mustMove = player->isInControl || otherTarget || goToTargetPosition;
+    if (mustMove) MovePicture();
+}
 
+// Takes the picture a step toward what it follows, or all the way in a jump, and then to how much it shows from there.
+void CameraController::MovePicture() {
     UpdateIdleTime();
-    const Vec2 place = otherTarget ? MoveToOtherTarget() : MoveWithHeroes();
+    const Vec2 place = otherTarget ? NextPlaceToOtherTarget() : NextPlaceWithHeroes();
     SetPosition({KeepInside(place), camera_frame::EyeDepth(cameraComponent->Aspect()) * kFartherOff});
+    goToTargetPosition = false;
     UpdateDistance();
     ChooseFieldOfView();
-    previousMousePosition = Input::Pointer();
-    goToTargetPosition = false;
     Zooming();
 }
 
-// The vignette is drawn for a wide screen.
+// The vignette was drawn for a screen of 16:9. This stretches it over all that is seen now.
 void CameraController::FitVignette() const {
     if (!cameraVinete) return;
-    const Vec3 size = initialVineteLocalScale * Zoom(kVignetteFov);
+    const Vec3 size = initialVineteLocalScale * ViewComparedTo(kVignetteFov);
     cameraVinete->SetLocalScale({size.x * cameraComponent->Aspect() / (16 / 9.f), size.y, 0});
 }
 
 // Returns where the picture goes in this frame, on its way to what is shown in place of the heroes.
-Vec2 CameraController::MoveToOtherTarget() {
+Vec2 CameraController::NextPlaceToOtherTarget() {
     // The borders would stop a picture on its way beyond them with a jerk.
-    return Approach(KeepInside(Target->Position()));
+    const Vec2 place = StepToward(KeepInside(Target->Position()));
+    lerpBoost = 1; // the hurry after a hero was for one frame
+    return place;
 }
 
 // Returns where the picture goes in this frame to stay with the hero, or with two.
-Vec2 CameraController::MoveWithHeroes() {
-    Vec2 goal = FindFollowPoint();
+Vec2 CameraController::NextPlaceWithHeroes() {
+    MoveLookAhead();
+    const Vec2 fromHeroToWatched = watchedPlace_ - Vec2(player->Position());
+    Vec2 goal = Vec2(player->playerCenter->Position()) + fromHeroToWatched + followCrosshairOffset;
     // A jump lands on the goal: what the picture showed before, maybe another room, pulls at nothing.
     if (!goToTargetPosition) goal.y = camera_frame::PullUp(goal.y, Position().y, kUnit);
     const camera_frame::Hold hold =
-        camera_frame::HoldHero(Approach(goal), held_, cameraComponent->Aspect(), kUnit * Widening());
-    lerpBoost = hold.boost;
-    return IsShared() ? ShareCalmly(hold.at) : hold.at;
+        camera_frame::HoldHero(StepToward(goal), watchedPlace_, cameraComponent->Aspect(), kUnit * Widening());
+    lerpBoost = hold.boost; // for the next frame
+    return IsShared() ? KeepBothInPicture(hold.at) : hold.at;
 }
 
-// Goes a step toward the goal, or to the place where the picture is held.
-Vec2 CameraController::Approach(Vec2 goal) {
+// Returns where one step toward the goal leads. Some areas also pull the picture to a place of their own (`isStatic`).
+Vec2 CameraController::StepToward(Vec2 goal) const {
     Vec2 at = Position();
     if (isFollowing) at = Follow(at, goal);
-    if (isStatic) at = HoldStill(at);
-    lerpBoost = 1; // it was for one frame
+    if (isStatic) at = PullToStaticPosition(at);
     return at;
 }
 
@@ -144,12 +154,13 @@ Vec2 CameraController::KeepInside(Vec2 place) const {
 
 // Returns true for two heroes, and for one as long as the picture is on its way to him.
 bool CameraController::IsShared() const {
-    return IsForTwo() || gaze_ != float(player->playerIndex);
+    const bool isAtHero = betweenHeroes_ == float(player->playerIndex);
+    return AreTwoPlayingHere() || !isAtHero;
 }
 
 // Returns how many times more than usual is seen, so that two heroes fit in.
 float CameraController::Widening() const {
-    return IsShared() ? std::max(1.f, Zoom(FovOfDistance())) : 1;
+    return IsShared() ? std::max(1.f, ViewComparedTo(FovOfDistance())) : 1;
 }
 
 // Lit pictures read the light around them from a small picture, which a camera of its own draws.
@@ -173,8 +184,9 @@ void CameraController::LightTerrain() const {
 // The picture of the light is much smaller than the screen. It is made anew when that has changed.
 void CameraController::RenewLightTexture() {
     const Ref<GameData> data = GameData::FindInstance();
-    const bool isRhythm = data && data->gameMode == GameData::GameMode::RhythmBased;
-    const float scale = GameOptions::renderingScaling / (isRhythm ? 2 : 8);
+    const bool isRhythmGame = data && data->gameMode == GameData::GameMode::RhythmBased;
+    const float timesSmaller = isRhythmGame ? 2 : 8;
+    const float scale = GameOptions::renderingScaling / timesSmaller;
     const int width = Round(scale * float(Renderer::Width())), height = Round(scale * float(Renderer::Height()));
     Ref<RenderTexture>& light = lightRenderCamera->target;
     const bool stillFits = light && light->width == width && light->height == height;
@@ -188,84 +200,95 @@ void CameraController::RenewLightTexture() {
         if (lit) lit->SetTexture("_LightTexture", light);
 }
 
-// A camera of its own draws hot air and blasts, which then distort what the main camera shows.
+// A camera of its own draws hot air and blasts, which then distort what the main camera shows. The player may switch
+// that off.
 void CameraController::UpdateDistortion() {
-    const size_t quality = Index(GameOptions::GraphicQualityElementsNames::Distortion);
-    const bool isDistorted = distortionObjectsCamera && GameOptions::FindInstance()->graphicQualities.at(quality) == 1;
+    const size_t option = Index(GameOptions::GraphicQualityElementsNames::Distortion);
+    const bool isDistorted = distortionObjectsCamera && GameOptions::FindInstance()->graphicQualities.at(option) == 1;
     Show(distortionObjectsCamera, isDistorted);
     SetShown(distortedObjectsCanvas, isDistorted);
 }
 
-bool CameraController::IsForTwo() {
+bool CameraController::AreTwoPlayingHere() {
     const SessionData& session = *SessionData::FindInstance();
     return session.isLocalCoOp() && session.alivePlayers.size() == 2;
 }
 
-// Follows the hero who is left, or the one who is played on this device. Of two here LookBetweenHeroes chooses.
+// Follows the hero who is left, or the one who is played on this device. Of two who are, `FollowWhoRunsAway` chooses.
 void CameraController::ChooseHero() {
     const SessionData& session = *SessionData::FindInstance();
     const auto& alive = session.alivePlayers;
     if (alive.size() == 1) {
         player = alive[0];
-    } else if (!IsForTwo()) {
+    } else if (!AreTwoPlayingHere()) {
         const bool isSecondPlayedHere = alive.size() == 2 && alive[1]->isLocalPlayer;
         player = isSecondPlayedHere ? alive[1] : session.player;
     }
 }
 
-// The picture is held to the middle between two who play on this device. When they get too far apart for that, it goes
-// with the one who went away.
-void CameraController::LookBetweenHeroes() {
+// Chooses the place that the picture follows: where the hero is, or the middle between two who play on this device.
+// When these get too far apart for one picture, it goes with the one who runs away.
+void CameraController::ChooseWatchedPlace() {
     const auto& heroes = SessionData::FindInstance()->players;
-    const Vec2 apart = heroes.at(1)->Position() - heroes.at(0)->Position();
-    const float share = IsForTwo() ? ShareOfFriend(apart) : 0;
-    const bool areBothInMiddle = share == 1 && gaze_ == 0.5f;
-    if (areBothInMiddle) GoWithWhoRunsAway(apart);
-    TurnGaze(share);
+    const Vec2 fromFirstToSecond = heroes.at(1)->Position() - heroes.at(0)->Position();
+    const float shareOfFriend = AreTwoPlayingHere() ? ShareOfFriend(fromFirstToSecond) : 0;
+    const Vec2 placeBefore = watchedPlace_;
+    const bool isMiddleWatched = shareOfFriend == 1 && betweenHeroes_ == kMiddle;
+    if (isMiddleWatched) FollowWhoRunsAway(placeBefore);
+    MoveBetweenHeroes(shareOfFriend);
 
-    const Vec2 heldBefore = held_;
-    held_ = Vec2(player->Position()) + apart * (gaze_ - float(player->playerIndex));
-    aside_ = apart * std::min(gaze_, 1 - gaze_);
-    const bool werePutElsewhere = IsForTwo() && (held_ - heldBefore).Length() > kLeap;
+    const float fromHero = betweenHeroes_ - float(player->playerIndex); // 0 when only he is followed
+    watchedPlace_ = Vec2(player->Position()) + fromFirstToSecond * fromHero;
+    toNearerHero_ = fromFirstToSecond * std::min(betweenHeroes_, 1 - betweenHeroes_);
+    const bool werePutElsewhere = AreTwoPlayingHere() && (watchedPlace_ - placeBefore).Length() > kLeap;
     if (werePutElsewhere && !otherTarget) goToTargetPosition = true;
 }
 
-// Returns how much the friend counts for the picture: less, the farther he is beyond its widest view.
+// Returns how much the friend counts for where the picture is: fully as long as both fit into its widest view, and less
+// the farther away he is beyond that.
 float CameraController::ShareOfFriend(Vec2 apart) const {
     const float halfHeight = std::tan(kWidestForTwo / 2 * kDegrees) * -Position().z;
     const Vec2 widestView{halfHeight * cameraComponent->Aspect(), halfHeight};
     return camera_frame::FriendsShare(apart, widestView);
 }
 
-// The middle between two moves toward the one who runs away, and so tells which one it is.
-void CameraController::GoWithWhoRunsAway(Vec2 apart) {
+// The middle between two heroes has moved since the last frame: toward the one who runs away. He is followed when they
+// get too far apart.
+void CameraController::FollowWhoRunsAway(Vec2 middleBefore) {
     const auto& heroes = SessionData::FindInstance()->players;
-    const Vec2 middle = Vec2(heroes[0]->Position()) + apart / 2;
-    const float towardSecond = (middle - held_).Dot(apart);
+    const Vec2 fromFirstToSecond = heroes[1]->Position() - heroes[0]->Position();
+    const Vec2 middle = Vec2(heroes[0]->Position()) + fromFirstToSecond / 2;
+    const float towardSecond = (middle - middleBefore).Dot(fromFirstToSecond);
     if (towardSecond < 0) player = heroes[0];
     if (towardSecond > 0) player = heroes[1];
 }
 
-// Turns the picture from one hero to the middle between two, or back. Online each device just shows its own hero.
-void CameraController::TurnGaze(float shareOfFriend) {
-    const float goal = Lerp(float(player->playerIndex), 0.5f, shareOfFriend);
+// Moves the watched place a step along the line from the first hero, at 0, to the second, at 1. It goes to the hero who
+// is followed, or to the middle if his friend counts fully. Online each device just shows its own hero.
+void CameraController::MoveBetweenHeroes(float shareOfFriend) {
+    const float atHero = float(player->playerIndex);
+    const float goal = Lerp(atHero, kMiddle, shareOfFriend);
     const bool isAtOnce = goToTargetPosition || IsPlayedOnline();
-    gaze_ = isAtOnce ? goal : Toward(gaze_, goal, Haste() * Time::Delta() / kTurnTime);
+    betweenHeroes_ = isAtOnce ? goal : Toward(betweenHeroes_, goal, Haste() * Time::Delta() / kTurnTime);
 }
 
-// Keeps both in the picture, which only glides sideways, however fast one of them is.
-Vec2 CameraController::ShareCalmly(Vec2 at) const {
+// Returns the place near the wanted one from which both heroes are seen. The picture only glides there sideways,
+// however fast one of them is.
+Vec2 CameraController::KeepBothInPicture(Vec2 wanted) const {
     const Vec2 halfView = cameraComponent->HalfView();
-    at = camera_frame::HoldBoth(at, held_, aside_, halfView);
-    if (!goToTargetPosition) at.x = Toward(Position().x, at.x, halfView.x * kGlide * Haste() * Time::Delta());
-    return at;
+    Vec2 place = camera_frame::HoldBoth(wanted, watchedPlace_, toNearerHero_, halfView);
+    if (goToTargetPosition) return place;
+    const float longestStep = halfView.x * kGlide * Haste() * Time::Delta();
+    place.x = Toward(Position().x, place.x, longestStep);
+    return place;
 }
 
-// Returns how many times faster than usual the picture turns. It hurries to a hero who is alone and out of sight.
+// Returns how many times faster than usual the picture goes from one hero to the other. It hurries to one who is left
+// alone out of sight.
 float CameraController::Haste() const {
     const Vec2 away = player->Position() - Position(), halfView = cameraComponent->HalfView();
     const bool isSeen = std::abs(away.x) < halfView.x && std::abs(away.y) < halfView.y;
-    return IsForTwo() || isSeen ? 1 : kToSurvivor;
+    return AreTwoPlayingHere() || isSeen ? 1 : kToSurvivor;
 }
 
 // Counts how long neither the hero nor the mouse has moved. Whoever plays with a pad or beside a friend is never idle.
@@ -275,6 +298,7 @@ void CameraController::UpdateIdleTime() {
     const bool isNeverIdle = player->usesPad || otherTarget || SessionData::FindInstance()->isLocalCoOp();
     const bool isSomethingMoving = hasMouseMoved || hasHeroMoved || isNeverIdle;
     timeNotMoving = isSomethingMoving ? 0 : timeNotMoving + Time::Delta();
+    previousMousePosition = Input::Pointer();
 }
 
 // Returns true while the player steers by the keys alone.
@@ -283,18 +307,17 @@ bool CameraController::IsMouseResting() const {
     return !player->usesPad && devices && devices->IsMouseLeft() && !playerWeaponController->wasInCombatRecently();
 }
 
-// Returns the place that the picture follows: the hero, or the middle between two, and from there a little ahead.
-Vec2 CameraController::FindFollowPoint() {
+// The picture shows a little more of what is ahead of the heroes. This moves it there by a step.
+void CameraController::MoveLookAhead() {
     // The look ahead rests with the picture, or that would leap as soon as the player moves again.
-    float time = Time::UnscaledDelta() * (1 - camera_frame::IdleBlend(timeNotMoving));
+    const float speedWhenIdle = 1 - camera_frame::IdleBlend(timeNotMoving);
     // The cursor moves along with the picture, so that must be slow enough for the hand.
-    const bool isLedByMouse = !IsForTwo() && !player->usesPad && !IsMouseResting();
-    if (isLedByMouse) time *= kMouseLook;
+    const bool isLedByMouse = !AreTwoPlayingHere() && !player->usesPad && !IsMouseResting();
+    const float speedForHand = isLedByMouse ? kMouseLook : 1;
 
-    const Vec2 wanted = IsForTwo() ? LookAheadOfTwo() : LookAheadOfOne();
-    followCrosshairOffset = camera_frame::LookAhead(followCrosshairOffset, wanted, time, player->isDashing, kUnit);
-    const Vec2 fromHeroToHeld = held_ - Vec2(player->Position());
-    return Vec2(player->playerCenter->Position()) + fromHeroToHeld + followCrosshairOffset;
+    const float seconds = Time::UnscaledDelta() * speedWhenIdle * speedForHand;
+    const Vec2 wanted = AreTwoPlayingHere() ? LookAheadOfTwo() : LookAheadOfOne();
+    followCrosshairOffset = camera_frame::LookAhead(followCrosshairOffset, wanted, seconds, player->isDashing, kUnit);
 }
 
 // Returns how far ahead of two heroes the picture looks: the way in which both aim.
@@ -305,13 +328,15 @@ Vec2 CameraController::LookAheadOfTwo() {
     return ahead;
 }
 
-// Returns how far ahead of the hero the picture looks: where he aims, or else where he is going or falling.
+// Returns how far ahead of the hero the picture looks. With the mouse that is where he aims. With a pad it is less far
+// that way, and with the keys alone where he faces; then the picture also looks where he is falling.
 Vec2 CameraController::LookAheadOfOne() const {
     const Vec2 aimed = Vec2(Target->Position() - player->playerCenter->Position()) * kUnit;
-    const bool isMouseResting = IsMouseResting();
-    if (!player->usesPad && !isMouseResting) return aimed;
+    const bool hasKeysAlone = IsMouseResting();
+    const bool aimsWithMouse = !player->usesPad && !hasKeysAlone;
+    if (aimsWithMouse) return aimed;
     const Vec2 forward(player->facingRight ? distanceToCameraPoint : -distanceToCameraPoint, 0);
-    Vec2 ahead = isMouseResting ? forward : aimed * kAimedAhead;
+    Vec2 ahead = hasKeysAlone ? forward : aimed * kAimedAhead;
     ahead.y += kFallAhead * kUnit * player->thisRigidbody->velocity.y;
     return ahead;
 }
@@ -319,34 +344,35 @@ Vec2 CameraController::LookAheadOfOne() const {
 // Goes toward the goal where it is off by more than the margin: the faster the farther, and not at all when the player
 // has been idle for a while.
 Vec2 CameraController::Follow(Vec2 at, Vec2 goal) const {
-    const float time = goToTargetPosition ? 1 : Time::Delta() * lerpBoost;
-    const float rate = (1 - camera_frame::IdleBlend(timeNotMoving)) * time * 0.5f;
+    constexpr float kUntilThere = 1; // seconds: a step as long as this one is a jump to the goal
+    const float seconds = goToTargetPosition ? kUntilThere : Time::Delta() * lerpBoost;
+    const float rate = (1 - camera_frame::IdleBlend(timeNotMoving)) * seconds * kFollowRate;
     const Vec2 wanted = goal + Vec2(xOffset, 0);
     if (std::abs(at.x - wanted.x) > Margin.x) at.x = Lerp(at.x, wanted.x, rate * Smoothing.x);
     if (std::abs(at.y - wanted.y) > Margin.y) at.y = Lerp(at.y, wanted.y, rate * Smoothing.y);
     return at;
 }
 
-// Glides to the place where the picture is held.
-Vec2 CameraController::HoldStill(Vec2 at) const {
+// Returns where a step from there toward the area's own place leads.
+Vec2 CameraController::PullToStaticPosition(Vec2 at) const {
     if (std::abs(at.x - staticPosition.x) > 0.01f) at.x = Lerp(at.x, staticPosition.x, Smoothing.x * Time::Delta());
     if (std::abs(at.y - staticPosition.y) > 0.001f) at.y = Lerp(at.y, staticPosition.y, Smoothing.y * Time::Delta());
     return at;
 }
 
-// Goes on with the change of distance that was asked for.
+// Goes on with the change that `SetCameraDistance` began. It waits as long as its timer is below 0.
 void CameraController::UpdateDistance() {
     const bool isChanging = currentCameraDistance != targetCameraDistance;
     cameraDistanceLerpTimer += Time::Delta();
     currentCameraDistance = camera_frame::EaseDistance(initialCameraDistance, targetCameraDistance,
                                                        cameraDistanceLerpTimer, cameraDistanceTargetLerpTime);
-    if (isChanging) CalculateBounds(); // they depend on it, also after the last step
+    if (isChanging) MeasureBorders(); // they depend on it, also after the last step
 }
 
 // Two heroes on this device see more when they are far apart.
 void CameraController::ChooseFieldOfView() {
     targetFov = FovOfDistance();
-    if (IsForTwo() && !otherTarget) targetFov = std::max(targetFov, std::min(FovForTwo(), kWidestForTwo));
+    if (AreTwoPlayingHere() && !otherTarget) targetFov = std::max(targetFov, std::min(FovForTwo(), kWidestForTwo));
 }
 
 float CameraController::FovOfDistance() const {
@@ -362,11 +388,13 @@ float CameraController::FovForTwo() const {
     return 2 * std::atan(halfHeight / -Position().z) / kDegrees;
 }
 
-float CameraController::Zoom(float fov) const {
+// Returns how many times more is seen now than with that field of view.
+float CameraController::ViewComparedTo(float fov) const {
     return std::tan(cameraComponent->fieldOfView / 2 * kDegrees) / std::tan(fov / 2 * kDegrees);
 }
 
-// Goes a step toward the wanted field of view. The light must be seen just like what it falls on.
+// Goes a step toward the field of view that `ChooseFieldOfView` wants. The light must be seen just like what it falls
+// on.
 void CameraController::Zooming() {
     float& fov = cameraComponent->fieldOfView;
     isZooming = std::abs(fov - targetFov) >= 0.005f;
@@ -375,17 +403,24 @@ void CameraController::Zooming() {
     if (lightRenderCamera) lightRenderCamera->fieldOfView = fov;
 }
 
-// Takes the borders of the current room, as they are at this distance, and lets the picture jump inside them.
+// Called when another room begins: the picture jumps inside its borders.
 void CameraController::CalculateBounds() {
+    const bool hasBorders = MeasureBorders();
+    if (hasBorders) goToTargetPosition = true;
+}
+
+// Measures how far the picture may go in the current room, as it is seen from this distance. Returns false where
+// nothing says so.
+bool CameraController::MeasureBorders() {
     const Ref<World> world = World::FindInstance();
     const Ref<SceneObject> borders = FindObject("CameraBorders");
-    if (!world || !world->currentLevel || !borders) return;
+    if (!world || !world->currentLevel || !borders) return false;
     const auto [lowest, highest] = camera_frame::BordersOf(borders->GetComponent<BoxCollider>()->Bounds(),
                                                            currentCameraDistance, world->currentLevel->getBorders());
     _min = lowest;
     _max = highest;
     isFollowing = true;
-    goToTargetPosition = true;
+    return true;
 }
 
 void CameraController::recalculateBounds() {
@@ -393,7 +428,7 @@ void CameraController::recalculateBounds() {
     _max = Bounds->Bounds().Max();
 }
 
-// `UpdateDistance` carries the change out.
+// Begins a change from the distance that was asked for last. `UpdateDistance` carries it out.
 void CameraController::SetCameraDistance(float newCameraDistance, float delay, float lerpTime) {
     initialCameraDistance = targetCameraDistance;
     targetCameraDistance = newCameraDistance;

@@ -66,36 +66,38 @@ private:
     void FitVignette() const;
     void UpdateDistortion();
     void ChooseHero();
-    void LookBetweenHeroes();
+    void ChooseWatchedPlace();
+    void MovePicture();
     void UpdateIdleTime();
-    Vec2 MoveToOtherTarget();
-    Vec2 MoveWithHeroes();
+    Vec2 NextPlaceToOtherTarget();
+    Vec2 NextPlaceWithHeroes();
     void UpdateDistance();
     void ChooseFieldOfView();
 
-    static bool IsForTwo(); // who play on this device
+    static bool AreTwoPlayingHere(); // on this device, both alive
     bool IsShared() const;
     float ShareOfFriend(Vec2 apart) const;
-    void GoWithWhoRunsAway(Vec2 apart);
-    void TurnGaze(float shareOfFriend);
+    void FollowWhoRunsAway(Vec2 middleBefore);
+    void MoveBetweenHeroes(float shareOfFriend);
     float Haste() const; // how many times faster than usual the picture goes from one hero to the other
 
-    Vec2 FindFollowPoint();
+    void MoveLookAhead();
     static Vec2 LookAheadOfTwo();
     Vec2 LookAheadOfOne() const;
     bool IsMouseResting() const;
-    Vec2 Approach(Vec2 goal);
+    Vec2 StepToward(Vec2 goal) const;
     Vec2 Follow(Vec2 at, Vec2 goal) const;
-    Vec2 HoldStill(Vec2 at) const;
-    Vec2 ShareCalmly(Vec2 at) const;
+    Vec2 PullToStaticPosition(Vec2 at) const;
+    Vec2 KeepBothInPicture(Vec2 wanted) const;
     Vec2 KeepInside(Vec2 place) const;
+    bool MeasureBorders();
 
     float Widening() const;
-    float FovOfDistance() const; // degrees, at the present distance
-    float FovForTwo() const;     // degrees: then both heroes are in the picture
-    float Zoom(float fov) const; // how many times more is seen now than at `fov`
+    float FovOfDistance() const;           // degrees, at the present distance
+    float FovForTwo() const;               // degrees: then both heroes are in the picture
+    float ViewComparedTo(float fov) const; // how many times more is seen now
 
-    float gaze_ = 0; // where between two heroes the picture is held: 0 is at the first, 1 at the second
-    Vec2 held_;      // that place
-    Vec2 aside_;     // from there to the nearer hero
+    Vec2 watchedPlace_;       // what the picture follows: a hero's place, or one between two
+    float betweenHeroes_ = 0; // where that is on the way from the first hero, at 0, to the second, at 1
+    Vec2 toNearerHero_;       // from there
 };

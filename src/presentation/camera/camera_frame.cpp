@@ -25,8 +25,8 @@ float Wideness(float aspect) {
     return (aspect - 1.333f) / 0.444f;
 }
 
-// Keeps the value within two limits. When they leave no room, because the picture is too large, it lies between them.
-float Between(float value, float low, float high) {
+// Keeps the value within two limits. When they cross, because the picture is too large, it is their middle.
+float ClampOrMiddle(float value, float low, float high) {
     return low < high ? std::clamp(value, low, high) : (low + high) / 2;
 }
 }
@@ -54,14 +54,15 @@ float camera_frame::PullUp(float followed, float camera, float unit) {
     return followed + std::max(0.f, followed - camera - kHigh * unit);
 }
 
-// Keeps the hero in the picture, and makes the camera hurry when he is about to leave it at the top or the bottom.
+// Keeps the hero in the picture whose middle is at `at`, and makes the camera hurry when he is about to leave it at the
+// top or the bottom. `unit` is how long a unit of the limits is in that picture.
 camera_frame::Hold camera_frame::HoldHero(Vec2 at, Vec2 hero, float aspect, float unit) {
-    const float side = (kMostAside + kMoreOnWideScreen * (aspect - kNarrow)) * unit;
+    const float mostAside = (kMostAside + kMoreOnWideScreen * (aspect - kNarrow)) * unit;
     Hold hold;
-    hold.at.x = std::clamp(at.x, hero.x - side, hero.x + side);
+    hold.at.x = std::clamp(at.x, hero.x - mostAside, hero.x + mostAside);
     hold.at.y = std::clamp(at.y, hero.y - kMostAbove * unit, hero.y + kMostBelow * unit);
     const float heroAboveCalmZone = hero.y - kCalmZone * unit - at.y;
-    const float heroBelowCalmZone = hold.at.y - hero.y - kCalmZone * unit;
+    const float heroBelowCalmZone = hold.at.y - hero.y - kCalmZone * unit; // held near him, so this hurry has a limit
     hold.boost = 1 + std::max({0.f, heroAboveCalmZone, heroBelowCalmZone}) / (kHurryRange * unit);
     return hold;
 }
@@ -69,31 +70,33 @@ camera_frame::Hold camera_frame::HoldHero(Vec2 at, Vec2 hero, float aspect, floa
 // Returns how much a friend counts who is so far away: 1 as long as both heroes fit into the picture, then less and
 // less, and 0 once he is left behind.
 float camera_frame::FriendsShare(Vec2 apart, Vec2 halfView) {
-    const Vec2 room = halfView * 2 - Vec2(2 * kBeside, kBelow + kAbove);
-    const float partOfRoom = std::max(std::abs(apart.x) / room.x, std::abs(apart.y) / room.y);
-    return std::clamp((kLeftBehind - partOfRoom) / (kLeftBehind - 1), 0.f, 1.f);
+    const Vec2 farthestApart = halfView * 2 - Vec2(2 * kBeside, kBelow + kAbove); // at which both just fit in
+    const float timesAsFar = std::max(std::abs(apart.x) / farthestApart.x, std::abs(apart.y) / farthestApart.y);
+    return std::clamp((kLeftBehind - timesAsFar) / (kLeftBehind - 1), 0.f, 1.f);
 }
 
-// Keeps two heroes in the picture, who stand at `middle` plus and minus `aside`.
+// Keeps two heroes in the picture, who stand at `middle` plus and minus `aside`. If they don't fit in, it shows what is
+// between them.
 Vec2 camera_frame::HoldBoth(Vec2 at, Vec2 middle, Vec2 aside, Vec2 halfView) {
     const Vec2 side{std::abs(aside.x), std::abs(aside.y)};
     const float freeSideways = halfView.x - kBeside - side.x;
     const float lowest = middle.y + side.y + kAbove - halfView.y; // the upper hero is still below the HUD
     const float highest = middle.y - side.y - kBelow + halfView.y;
-    return {Between(at.x, middle.x - freeSideways, middle.x + freeSideways), Between(at.y, lowest, highest)};
+    return {ClampOrMiddle(at.x, middle.x - freeSideways, middle.x + freeSideways),
+            ClampOrMiddle(at.y, lowest, highest)};
 }
 
 // Keeps the whole picture within the room's borders. It is `halfHeight` high from its middle.
 Vec2 camera_frame::KeepInside(Vec2 at, Vec2 lowest, Vec2 highest, float halfHeight, float aspect, float xOffset) {
     const float left = lowest.x + halfHeight * aspect + xOffset, right = highest.x - halfHeight * aspect + xOffset;
     const float bottom = lowest.y + halfHeight, top = highest.y - halfHeight;
-    return {Between(at.x, left, right), Between(at.y, bottom, top)};
+    return {ClampOrMiddle(at.x, left, right), ClampOrMiddle(at.y, bottom, top)};
 }
 
 // Returns how far the picture of a room may reach. `edges` says at which edges of the page the room lies: -1 left or
-// below, 1 right or above, 0 at none.
+// below, 1 right or above, 0 at none. There a little of the page beyond it is seen, too.
 camera_frame::Borders camera_frame::BordersOf(const Rect& box, float distance, Vec2 edges) {
-    const float margin = distance / 10;
+    const float margin = distance / 10; // the farther the camera, the more of the frame around the room is left out
     Borders borders{box.Min() + kOffLowerLeft * margin, box.Max() - kOffUpperRight * margin};
     if (edges.x < 0) borders.lowest.x -= kSeenOfPage.x;
     if (edges.x > 0) borders.highest.x += kSeenOfPage.x;

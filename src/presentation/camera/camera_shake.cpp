@@ -9,7 +9,8 @@ void CameraShake::DoShake(float intensity, float decayTime) {
     const bool hasNeverShaken = ShakeIntensity <= 0;
     if (hasNeverShaken) OriginalPos = Object().LocalPosition();
     Shaking = true;
-    if (intensity <= currentShakeIntensity) return;
+    const bool isStrongerOneRunning = intensity <= currentShakeIntensity;
+    if (isStrongerOneRunning) return;
     ShakeIntensity = intensity;
     currentShakeIntensity = intensity; // counts from now on, so that of two in one frame the stronger one wins
     ShakeDecayTime = decayTime;
@@ -36,7 +37,8 @@ void CameraShake::LateUpdate() {
     timeSinceShakeApplied += Time::UnscaledDelta();
 }
 
-// Puts the object somewhere around its place: the longer the shake lasts, the nearer.
+// Puts the object somewhere around its place: the longer the shake lasts, the nearer. A camera's place is where it has
+// just been put. What nobody moves in between keeps the one from its first shake (`returnToInitialPosition`).
 void CameraShake::Shake() {
     const Vec3 now = Object().LocalPosition();
     if (!returnToInitialPosition) OriginalPos = now;

@@ -7,8 +7,8 @@ public:
     bool Shaking = false;
     float ShakeDecayTime = 0, timeSinceShakeApplied = 0; // seconds, pause or not
     float ShakeIntensity = 0, currentShakeIntensity = 0; // units: at the start, and in the last frame
-    Vec3 OriginalPos;
-    bool returnToInitialPosition = false; // for objects that are not repositioned every frame
+    Vec3 OriginalPos;                                    // around which it shakes
+    bool returnToInitialPosition = false;                // for objects that are not repositioned every frame
     FIELDS(returnToInitialPosition)
 
     void DoShake(float intensity, float decayTime); // a weaker one changes nothing while a stronger one runs

@@ -13,13 +13,15 @@
 
 void GuiCamera::Created() {
     KeepAcrossScenes(Object());
-    FindBlood();
+    FindCleanGlass();
 }
 
-void GuiCamera::FindBlood() {
+// The glass before the camera is clean until a hero is hurt.
+void GuiCamera::FindCleanGlass() {
     const Ref<SceneObject> glass = Object().FindChild("Camera_Blood");
     cameraBlood = glass ? glass->GetComponent<Image>() : nullptr;
     if (cameraBlood) cameraBlood->color = Color().WithAlpha(0);
+    isBlood = false;
 }
 
 // Blood splashes on the glass when a hero is hurt. `Update` lets it fade.
@@ -52,11 +54,10 @@ void GuiCamera::Update() {
     isBlood = false;
 }
 
-// Called as a run begins or ends: nothing of the last fight stays on the screen.
+// Called as a run begins or ends: nothing of the last fight stays on the screen, neither on the glass nor on the HUD.
 void GuiCamera::ResetCameraEffects() {
     if (const Ref<InGameUI> hud = Hud()) hud->ResetInGameUI();
-    FindBlood();
-    isBlood = false;
+    FindCleanGlass();
     if (superPowerUi) superPowerUi->ResetUi();
 }
 COMPONENT(GuiCamera)

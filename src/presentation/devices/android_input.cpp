@@ -47,7 +47,7 @@ void ShowAll(const AndroidInput::Objects& objects, bool isShown) {
         if (object) object->SetActive(isShown);
 }
 
-AndroidInput::Objects WithOneOf(AndroidInput::Objects objects, const AndroidInput::Objects& others, int hero) {
+AndroidInput::Objects WithOneReplaced(AndroidInput::Objects objects, const AndroidInput::Objects& others, int hero) {
     if (hero < ssize(objects)) objects[size_t(hero)] = others.at(size_t(hero));
     return objects;
 }
@@ -84,9 +84,9 @@ void AndroidInput::Created() {
         originalSuperpowerParents = ParentsOf(hud->superPowerCount);
         originalGrenadeParents = ParentsOf(hud->grenadesCount);
     }
-    for (size_t i = 0; i < home_.size(); ++i)
-        if (movableButtons[i]) home_[i] = movableButtons[i]->LocalPosition();
-    MeasureButtons();
+    for (size_t i = 0; i < usualPlaces_.size(); ++i)
+        if (movableButtons[i]) usualPlaces_[i] = movableButtons[i]->LocalPosition();
+    FitButtonsToWindow(); // only now, because it moves them
 }
 
 void AndroidInput::Start() {
@@ -95,7 +95,7 @@ void AndroidInput::Start() {
 
 // Shows the controls while somebody plays on the screen, and on them only what is of use.
 void AndroidInput::Update() {
-    MeasureButtons();
+    FitButtonsToWindow();
     const bool isTouched = IsScreenInUse();
     if (isTouched != mobileView) SetMobileView(isTouched);
     if (isTouched) {
@@ -104,12 +104,12 @@ void AndroidInput::Update() {
     }
     const bool hasOtherHero = ShownHero() != displayedPlayerIdx;
     if (hasOtherHero) SetDisplayedPlayer();
-    if (editMode) ShowAll(childs, true);
+    if (editMode) ShowAll(childs, true); // the player may move all of them, in use or not
 }
 
 // Shows or hides the controls, and moves the counters to them or back to the HUD.
 void AndroidInput::SetMobileView(bool isOn) {
-    mobileView = isOn;
+    mobileView = isOn; // by which SetDisplayedPlayer knows where the counters go
     // A counter takes the state of its animator along to its other place. Animators run only on what is switched on.
     ShowAll(childs, true);
     SetDisplayedPlayer();
@@ -143,9 +143,9 @@ bool AndroidInput::IsMeasured() const {
     return canvas && canvas->Bounds().Max() == screenSize;
 }
 
-// The window of a computer can change while the game runs. Then each button gets its usual place in the new one, and
-// from there goes to where the player wants it.
-void AndroidInput::MeasureButtons() {
+// Called in each frame, because the window of a computer can change while the game runs. Then the buttons move to where
+// the player wants them in the new one.
+void AndroidInput::FitButtonsToWindow() {
     const Ref<UiRect> canvas = GetComponent<UiRect>();
     const Vec2 now = canvas ? canvas->Bounds().Max() : Vec2();
     const bool hasChanged = now.y >= 1 && now != screenSize;
@@ -154,13 +154,21 @@ void AndroidInput::MeasureButtons() {
     screenSize = now;
     const bool isFirstTime = before == Vec2();
     if (!isFirstTime) AdaptCustomPositions(before);
-    for (size_t i = 0; i < home_.size(); ++i) {
+    FindDefaultPositions();
+    for (size_t i = 0; i < movableButtons.size(); ++i) {
+        if (!movableButtons[i]) continue;
+        if (isFirstTime) customPositions[i] = defaultPositions[i];
+        movableButtons[i]->SetPosition(OnScreen(customPositions[i])); // a wider window may have room for it again
+    }
+}
+
+// Puts each button to its usual place in the layout, to see where that is on this screen.
+void AndroidInput::FindDefaultPositions() {
+    for (size_t i = 0; i < movableButtons.size(); ++i) {
         const Ref<SceneObject>& button = movableButtons[i];
         if (!button) continue;
-        button->SetLocalPosition(home_[i]);
+        button->SetLocalPosition(usualPlaces_[i]);
         defaultPositions[i] = OnScreen(button->Position());
-        if (isFirstTime) customPositions[i] = defaultPositions[i];
-        button->SetPosition(OnScreen(customPositions[i])); // a wider window may have room for the place itself again
     }
 }
 
@@ -186,8 +194,9 @@ void AndroidInput::AssignTouchScreenUIButtonIcons() {
     displayedPlayerIdx = ShownHero();
     if (const Ref<InGameUI> hud = Hud()) {
         hud->AssignAndroidSuperpowerIcons(
-            WithOneOf(originalSuperpowerParents, superPowerIconObjects, displayedPlayerIdx));
-        hud->AssignAndroidGrenadesIcons(WithOneOf(originalGrenadeParents, grenadeIconObjects, displayedPlayerIdx));
+            WithOneReplaced(originalSuperpowerParents, superPowerIconObjects, displayedPlayerIdx));
+        hud->AssignAndroidGrenadesIcons(
+            WithOneReplaced(originalGrenadeParents, grenadeIconObjects, displayedPlayerIdx));
     }
 }
 
@@ -199,7 +208,8 @@ void AndroidInput::AssignOriginalButtonIcons() {
     }
 }
 
-// The screen is for the hero of this device, so he gets its sticks and its counters.
+// Gives the screen to the hero of this device: its sticks, and while it is touched also its counters. Those of another
+// hero go back to the HUD first.
 void AndroidInput::SetDisplayedPlayer() {
     displayedPlayerIdx = ShownHero();
     TorvexMultiplayer::GetLocalPlayer()->GetComponent<Platformer2DUserControl>()->AssignTouchRegion();

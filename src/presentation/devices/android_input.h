@@ -50,6 +50,7 @@ private:
     void SetMobileView(bool isOn);
     void ShowWhatIsOfUse();
     void DimControls() const;
-    void MeasureButtons();
-    ByButton<Vec3> home_; // the buttons' positions in the layout
+    void FitButtonsToWindow();
+    void FindDefaultPositions();
+    ByButton<Vec3> usualPlaces_; // of the buttons in the layout
 };

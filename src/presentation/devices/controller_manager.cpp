@@ -12,20 +12,23 @@ namespace {
 constexpr float kPushed = 0.9f;
 }
 
+// Returns whether somebody uses this pad.
 bool ControllerManager::IsActivityFromJoystick(const Controller& joystick) {
-    constexpr int kAxes[] = {2, 3, 0, 1, 6, 7};
-    constexpr int kButtons[] = {0, 1, 2, 3, 4, 5, 7, 12, 13, 11, 10}; // all but the stick's own buttons and Back
+    constexpr int kAxes[] = {0, 1, 2, 3, 6, 7};                       // both sticks and the D-pad, without the triggers
+    constexpr int kButtons[] = {0, 1, 2, 3, 4, 5, 7, 10, 11, 12, 13}; // all but Back and those in the sticks
     const auto isPushed = [&](int axis) { return std::abs(joystick.Axis(axis)) > kPushed; };
     const auto isPressed = [&](int button) { return joystick.WasPressed(button); };
     return std::ranges::any_of(kAxes, isPushed) || std::ranges::any_of(kButtons, isPressed);
 }
 
-// Takes away pads that exist for tests alone, as some systems report them.
+// Takes away pads that exist for tests alone, as some systems report them. All heroes begin with the device that was
+// used last.
 void ControllerManager::Start() {
     for (const Ref<InputPlayer>& player : Input::Players())
         for (const Ref<Controller>& joystick : player->Controllers(ControllerType::Joystick)) {
             Log(player->name, " has joystick ", joystick->name);
-            if (joystick->name.find("Debug") == std::string::npos) continue;
+            const bool isForTests = joystick->name.find("Debug") != std::string::npos;
+            if (!isForTests) continue;
             Log("Detaching ", joystick->name, " from ", player->name);
             player->Remove(joystick);
         }
@@ -33,7 +36,7 @@ void ControllerManager::Start() {
         hero->usesPad = Input::LastKind() != InputKind::KeyboardAndMouse;
 }
 
-// Notes who aims with a pad, how long the mouse has rested, and whether its cursor is seen.
+// Called in each frame. Notes who aims with a pad and how long ago the mouse has moved, and shows or hides its cursor.
 void ControllerManager::CheckMainInputDevice() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
         hero->usesPad = AimsWithPad(*hero);
@@ -43,7 +46,8 @@ void ControllerManager::CheckMainInputDevice() {
     ShowCursor();
 }
 
-// The sticks on a touch screen count as a pad.
+// Returns whether the hero aims in a direction, as with a stick, and not at a point, as with the mouse. The sticks on a
+// touch screen count, and so does whatever a hero on another device is played with.
 bool ControllerManager::AimsWithPad(const PlatformerCharacter2D& hero) {
     const bool isPlayedElsewhere = !hero.isLocalPlayer || !hero.controller;
     if (isPlayedElsewhere) return true; // its aim comes as a direction

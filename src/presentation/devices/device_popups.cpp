@@ -60,7 +60,7 @@ void UIPlayerChanged::Enabled() {
     DevicePopup::Enabled();
 }
 
-// Whoever answers it ends the run and goes to the title.
+// It says that another user has signed in, and only offers to go back to the title. That ends the run.
 void UIPlayerChanged::Update() {
     const bool isAnswered = Input::Player(0).WasPressed("Cancel") || Input::Player(1).WasPressed("Cancel");
     if (!isAnswered) return;
@@ -87,15 +87,17 @@ void UIGamepadDisconnected::Enabled() {
     DevicePopup::Enabled();
 }
 
-// The game rests until the pad is back, or the player has read this and presses any button.
+// The game rests until the pad is back, or the player has had time to read this and presses any button.
 void UIGamepadDisconnected::LateUpdate() {
-    if (!Time::IsPaused()) { // the game couldn't be paused yet, while a page was loading or a window closed
+    const bool couldNotPauseYet = !Time::IsPaused(); // while a page was loading or a window closed
+    if (couldNotPauseYet) {
         PauseForThisPlayer();
         GameMaster::gm->inputEventSystem->SetActive(false);
     }
     const bool isRead = Input::WasAnythingPressed() && !ReadingTime::IsRunning();
     const bool isPadBack = Input::Controllers(ControllerType::Joystick).size() > pads_;
-    for (const Ref<InputPlayer>& player : Input::Players()) player->AwaitRelease(); // whoever goes on doesn't buy, too
+    // The press that closes this must not also buy something in a shop below it.
+    for (const Ref<InputPlayer>& player : Input::Players()) player->AwaitRelease();
     if (isRead || isPadBack) Object().SetActive(false);
 }
 

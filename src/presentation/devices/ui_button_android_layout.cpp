@@ -20,7 +20,7 @@ void UIButtonAndroidLayout::Update() {
     ShowFor(kind);
 }
 
-// Shows the icon of a key or button, or else what a finger can press.
+// Shows the icon and the label of a key or button, or on a touch screen a button for fingers.
 void UIButtonAndroidLayout::ShowFor(InputKind device) {
     const bool isTouch = device == InputKind::Touch;
     const std::vector<Ref<SceneObject>>& iconAndLabel = replacedtoBeDestroyed;

@@ -25,8 +25,8 @@ void PlaceButtons(const AndroidInput::ByButton<Vec2>& places) {
             button->SetPosition(TouchScreen().OnScreen(places[i]));
 }
 
-// Moves the prompt for going back to that corner of the screen, as far from it as it was from the other one.
-void PutBackPrompt(Vec2 corner) {
+// Moves the prompt "Back" to the upper or the lower left corner, as far from it as it was from the other one.
+void MovePromptForBack(Vec2 corner) {
     UiRect& back = *Menu().buttons->LeftButtons.at(0)->GetComponent<UiRect>();
     const Vec2 fromCorner = back.AnchoredPosition();
     const float height = std::abs(fromCorner.y);
@@ -40,13 +40,13 @@ void MoveResetPrompt(Vec3 way) {
 }
 
 // The lower corners are the thumbs', so the prompts leave them while this page is open.
-void ClearLowerCorners() {
-    PutBackPrompt(kUpperLeft);
+void MovePromptsFromLowerCorners() {
+    MovePromptForBack(kUpperLeft);
     MoveResetPrompt(kAway);
 }
 
-void ReturnPrompts() {
-    PutBackPrompt(kLowerLeft);
+void MovePromptsBack() {
+    MovePromptForBack(kLowerLeft);
     MoveResetPrompt(-kAway);
 }
 
@@ -127,11 +127,12 @@ void UIControlsCustomizationPanel::SetCustomValuesToDefault() {
     TouchScreen().customPositions = TouchScreen().defaultPositions;
 }
 
+// Lets the player move the touch buttons. Those for the thumbs are in the lower corners, so the prompts leave these.
 void UIControlsCustomizationPanel::Enabled() {
     UIButtons& prompts = *Menu().buttons;
     Menu().ShowHowToGoBack(*this, [this] { Menu().Back(Object()); });
     prompts.Offer(*prompts.RightButtons.at(0), Prompt::ResetDefaults, *this, ResetDefaultPosition);
-    ClearLowerCorners();
+    MovePromptsFromLowerCorners();
     SetEditing(true);
 }
 
@@ -147,7 +148,7 @@ void UIControlsCustomizationPanel::Update() {
 
 void UIControlsCustomizationPanel::Disabled() {
     if (!GameMaster::gm || !GameMaster::gm->androidInput) return; // the program ends
-    ReturnPrompts();
+    MovePromptsBack();
     SetEditing(false);
     GameData::FindInstance()->StoreKeepingRun();
 }

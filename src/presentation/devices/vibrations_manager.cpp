@@ -39,13 +39,13 @@ float VibrationsManager::ProcessVibrations() {
     return strongest;
 }
 
-// Passes on how strongly the hero's gamepad shakes. Without one in use the requests wait, until the next room forgets
-// them.
+// Passes on how strongly the hero's gamepad shakes in this frame. Without one in use the requests wait, until the next
+// room forgets them.
 void VibrationsManager::Update() {
     const Ref<InputPlayer> player = playerProvider ? playerProvider->GetInputPlayer() : nullptr;
     const Ref<Controller> last = player ? player->LastActive() : nullptr;
     if (!last || !playerProvider->UsesPad() || last->type != ControllerType::Joystick) return;
-    float& level = GameMaster::gm->joystickVibrationValues[last->id];
+    float& level = GameMaster::gm->joystickVibrationValues[last->id]; // fades by itself
     level = std::max(level, ProcessVibrations());
 }
 COMPONENT(VibrationsManager)

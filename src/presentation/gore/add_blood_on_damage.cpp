@@ -29,7 +29,7 @@ void AddBloodOnDamage::OnDamage() {
         return;
     }
     const bool isBadlyHurt = damageableObject->getHealthPercentage() <= showBloodHealthPercentage;
-    if (!isBadlyHurt) return; // nor is an enemy whose health isn't known before its start
+    if (!isBadlyHurt) return; // also before the enemy's own start, when its health isn't known
     if (particleSystem) particleSystem->Play();
     if (!spriteRenderer) return;
     spriteRenderer->SetEnabled(true);

@@ -66,25 +66,31 @@ void BloodDebris::LateUpdate() {
         picture_->Object().SetWorldRotation(Rotation(body_->velocity.Angle()));
 }
 
-// A drop leaves a stain where it hits something hard, at its first bounces.
+// The drop bounces some times and is gone. Where it hits hard at its first bounces, it leaves a stain.
 void BloodDebris::Collided(const Collision& collision) {
     if (GameOptions::noBloodMode) return;
     ++numBounces;
     const bool isHard = body_->velocity.Length() > kStainingSpeed;
     const bool leavesStain = isHard && numBounces <= kStainingBounces;
     if (leavesStain) {
-        const Collision::Contact& contact = collision.contacts[0];
         // The drop has bounced by now, so only the normal still tells that it came from below.
-        const bool fliesThrough = contact.normal.y < 0 && collision.other->Object().layer == kOneWayLayer;
+        const bool cameFromBelow = collision.contacts[0].normal.y < 0;
+        const bool fliesThrough = cameFromBelow && collision.other->Object().layer == kOneWayLayer;
         if (fliesThrough) return;
-        const BloodStain stain = MakeStain(contact.point, contact.normal);
-        // Doors open, lifts move and some floors vanish: their stains would stay behind in the air.
-        const bool staysInPlace = bool(collision.other->GetComponent<TerrainRenderer>());
-        if (staysInPlace) Leave(stain);
-        Burst(stain);
+        Splash(collision);
     }
     const bool isUsedUp = numBounces >= destroyAfterNumBounces;
     if (isUsedUp) SwitchOffOrDestroy(Object(), disableInstead);
+}
+
+// Shows a puff, and leaves a stain on what stays in place. Doors open, lifts move and some floors vanish: their stains
+// would stay behind in the air.
+void BloodDebris::Splash(const Collision& collision) {
+    const Collision::Contact& contact = collision.contacts[0];
+    const BloodStain stain = MakeStain(contact.point, contact.normal);
+    const bool staysInPlace = bool(collision.other->GetComponent<TerrainRenderer>());
+    if (staysInPlace) Leave(stain);
+    Burst(stain);
 }
 
 // Draws a stain that lies flat on a surface with this normal. No two look the same.
@@ -118,7 +124,7 @@ void BloodDebris::Burst(const BloodStain& stain) {
     if (puff) puff->VisitBelow<ParticleSystem>([&](ParticleSystem& particles) { particles.startColor = tint_; });
 }
 
-// Shows a stain, and returns in `poolIdx` which pool it is from.
+// Shows a stain, and notes in `poolIdx` which pool it is from: by that, all stains can be hidden at once.
 void BloodDebris::InstantiateBloodStain(const BloodDebris& bloodDebris, const BloodStain& bloodStain, int& poolIdx) {
     const Ref<SceneObject>& original = bloodDebris.bloodStainPrefab;
     poolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(original, 1);
@@ -142,8 +148,9 @@ void Level::KeepBloodStain(const BloodStain& stain) {
 void Level::CreateBloodStains() {
     const Ref<BloodDebris> blood = PrefabReference::GetPrefab("BloodDebris_02")->GetComponent<BloodDebris>();
     ObjectPool& pool = *ObjectPool::Get();
-    const int stainsInPool = pool.CreatePrefabsPoolIfNeeded(blood->bloodStainPrefab, 0);
-    for (const Ref<SceneObject>& old : pool.GetObjectsListFromPool(stainsInPool))
+    constexpr int kNoMoreStains = 0;
+    const int poolOfStains = pool.CreatePrefabsPoolIfNeeded(blood->bloodStainPrefab, kNoMoreStains);
+    for (const Ref<SceneObject>& old : pool.GetObjectsListFromPool(poolOfStains))
         if (old) old->SetActive(false);
     if (GameOptions::noBloodMode) return;
     for (const BloodStain& stain : BloodStainsStructs)

@@ -34,6 +34,7 @@ public:
 
 private:
     BloodStain MakeStain(Vec2 point, Vec2 normal) const;
+    void Splash(const Collision& collision);
     void Leave(const BloodStain& stain);
     void Burst(const BloodStain& stain);
 

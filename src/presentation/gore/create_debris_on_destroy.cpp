@@ -54,7 +54,8 @@ void CreateDebrisOnDestroy::Update() {
     timeToNextDrop -= Time::Delta();
 }
 
-// A hit bleeds the more, the harder it is. Hits in quick succession bleed once.
+// Called after a hit, whose damage is in `lastHitDamage`: the harder it was, the more it bleeds. Hits in quick
+// succession bleed once.
 void CreateDebrisOnDestroy::OnDamage() {
     const bool hasJustBled = timeToNextDrop >= 0;
     if (hasJustBled) return;
@@ -63,23 +64,26 @@ void CreateDebrisOnDestroy::OnDamage() {
     CreateDebris((1 + int(exceeded)) * bloodDebrisOnHit);
 }
 
-// Lets so many drops of blood fly from the enemy's body.
+// Lets so many drops of blood fly from the enemy's body. Plain ones have its colour.
 void CreateDebrisOnDestroy::CreateDebris(int count, int velocityMultiplier) {
     if (GameOptions::noBloodMode) return;
     const Ref<DamageableObjectBase> model = GetComponent<DamageableObjectBase>();
     const Vec3 place =
         model && model->onDeathParticlePoint ? model->onDeathParticlePoint->Position() : Position() + Vec3(0, 1);
     const Ref<DamageableObjectEnemy> enemy = GetComponent<DamageableObjectEnemy>();
-    const Color blood = enemy && bloodColor.a == 0 ? enemy->bloodColor : bloodColor;
+    const bool hasOwnColor = bloodColor.a != 0;
+    const Color ofBlood = enemy && !hasOwnColor ? enemy->bloodColor : bloodColor;
     for (int i = 0; i < count; ++i) {
         const Ref<Body> drop = ChooseDrop(model, i);
-        if (drop) Spray(*drop, Object(), place, velocityMultiplier, drop == bloodDebris ? blood : Color());
+        const bool isPlain = drop == bloodDebris;
+        if (drop) Spray(*drop, Object(), place, velocityMultiplier, isPlain ? ofBlood : Color());
     }
 }
 
-// Whoever burns or is frozen first gives off plain drops. The last ones of a death, and all beyond, burn or are frozen.
+// Whoever dies burning or frozen first gives off plain drops, and as the last ones some that burn or are frozen.
+// `number` counts the drops from 0.
 Ref<Body> CreateDebrisOnDestroy::ChooseDrop(const Ref<DamageableObjectBase>& model, int number) const {
-    const int left = bloodDebrisCount - number;
+    const int left = bloodDebrisCount - number; // with this one
     if (model && model->isFrozen && bloodDebrisFrozen && left <= frozenDebrisCount) return bloodDebrisFrozen;
     if (model && model->isBurning && bloodDebrisBurning && left <= burningDebrisCount) return bloodDebrisBurning;
     return bloodDebris;

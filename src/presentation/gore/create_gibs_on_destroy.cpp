@@ -46,7 +46,7 @@ std::vector<Ref<SpriteRenderer>> PartsOf(const SceneObject& figure) {
 }
 
 // Gives the piece the picture, the place and the size of a part of the figure. The part turned about its joint, but the
-// piece turns about its middle.
+// piece turns about its middle. `Mirror` then turns it to the side that the figure faces.
 void Imitate(SceneObject& gib, const SpriteRenderer& part) {
     const Placement& drawn = part.Object().World();
     const Rect area = part.sprite->area;
@@ -61,9 +61,21 @@ void Imitate(SceneObject& gib, const SpriteRenderer& part) {
     picture.order = part.order;
 }
 
-void Light(SpriteRenderer& picture) {
+void LightLikeEnemy(SpriteRenderer& picture) {
     SetLit(picture, GameOptions::dynamicLightsQualityValue == 1,
            PrefabReference::GetInstance()->SpritesDefaultWithLightingEnemiesCopy);
+}
+
+// `side` is -1 to mirror the piece, and 1 to show it as it was drawn.
+void Mirror(SceneObject& gib, float side) {
+    const Vec3 scale = gib.LocalScale();
+    gib.SetLocalScale({std::abs(scale.x) * side, std::abs(scale.y), std::abs(scale.z)});
+}
+
+// Returns which of its looks the object has, counted from 0.
+size_t AppearanceOf(const SceneObject& object) {
+    const Ref<ChooseAppearance> chooser = object.GetComponent<ChooseAppearance>();
+    return chooser ? size_t(std::max(chooser->chosenAppearance, 0)) : 0;
 }
 }
 
@@ -71,14 +83,15 @@ void Light(SpriteRenderer& picture) {
 // first.
 void CreateGibsOnDestroy::Start() {
     damageableObject = GetComponent<DamageableObjectBase>();
-    const CreateGibsOnDestroy& first = *GetComponent<CreateGibsOnDestroy>();
+    const CreateGibsOnDestroy& first = *GetComponent<CreateGibsOnDestroy>(); // of several, maybe this one
     const bool hasPieces = figure || !createdGibs.empty();
     if (!hasPieces && &first != this) return TakePiecesOf(first);
     if (figure) parts_ = PartsOf(*figure);
     PreparePools();
 }
 
-// The first component on an object starts first, so it has found its parts and filled the pools.
+// This component has only said how they fly. The first one on an object starts first, so it has found its parts and
+// filled the pools.
 void CreateGibsOnDestroy::TakePiecesOf(const CreateGibsOnDestroy& first) {
     parts_ = first.parts_;
     createdGibs = first.createdGibs;
@@ -109,12 +122,8 @@ void CreateGibsOnDestroy::BreakOff(SceneObject& part) const {
     part.SetActive(false);
 }
 
-// A specially drawn piece has a template for each appearance of its object. Whoever is frozen or burns throws other
-// ones, if there are any.
-Ref<Body> CreateGibsOnDestroy::ChooseTemplate(const CreatedGib& set, const SceneObject& place) const {
-    const bool isSpeciallyDrawn = &set != &figureGib;
-    const Ref<ChooseAppearance> chooser = isSpeciallyDrawn ? place.GetComponent<ChooseAppearance>() : nullptr;
-    const size_t appearance = chooser ? size_t(std::max(chooser->chosenAppearance, 0)) : 0;
+// Returns the piece that fits the look of its object. Whoever is frozen or burns throws other ones, if there are any.
+Ref<Body> CreateGibsOnDestroy::ChooseTemplate(const CreatedGib& set, size_t appearance) const {
     const auto templateIn = [&](const std::vector<Ref<Body>>& list) {
         return appearance < list.size() ? list[appearance] : nullptr;
     };
@@ -127,22 +136,24 @@ Ref<Body> CreateGibsOnDestroy::ChooseTemplate(const CreatedGib& set, const Scene
 
 // Throws a piece from that place, mirrored like its owner. With `looks` it shows that picture.
 void CreateGibsOnDestroy::Throw(const CreatedGib& set, const SceneObject& place, const SpriteRenderer* looks) const {
-    const Ref<Body> chosen = ChooseTemplate(set, place);
+    const bool isSpeciallyDrawn = !looks; // for each appearance of its object
+    const Ref<Body> chosen = ChooseTemplate(set, isSpeciallyDrawn ? AppearanceOf(place) : 0);
     if (!chosen) return;
     const Ref<SceneObject> gib = Effects::Show(chosen, place.Position(), place.WorldRotation());
     if (!gib) return;
     if (looks) Imitate(*gib, *looks);
     const float side = place.WorldScale().x < 0 ? -1.f : 1.f;
-    const Vec3 scale = gib->LocalScale();
-    gib->SetLocalScale({std::abs(scale.x) * side, std::abs(scale.y), std::abs(scale.z)});
+    Mirror(*gib, side); // after Imitate, which gives it its size
     GameplayTools::SetChildrenLayers(gib, 0);
-    gib->VisitBelow<SpriteRenderer>(Light);
+    gib->VisitBelow<SpriteRenderer>(LightLikeEnemy);
     Launch(set, *gib->GetComponent<Body>(), side);
-    if (const Ref<ObjectTimeDestroy> end = gib->GetComponent<ObjectTimeDestroy>(); end && !set.destroyableGib)
-        end->disableInstead = true;
+    const Ref<ObjectTimeDestroy> end = gib->GetComponent<ObjectTimeDestroy>();
+    const bool goesBackToPool = !set.destroyableGib;
+    if (end && goesBackToPool) end->disableInstead = true;
 }
 
-// Pushes and turns a piece to the side that its owner faces. It also takes along some of the hit's speed.
+// Pushes and turns a piece to the side that its owner faces. It also takes along some of the speed of the killing hit,
+// and of a flyer that was being pushed away.
 void CreateGibsOnDestroy::Launch(const CreatedGib& set, Body& gib, float side) const {
     constexpr float kStep = TimeManager::fixedDeltaTime; // forces and torques are given for a step of this length
     gib.angularVelocity = side * Random(set.minimumTorque, set.maximumTorque) * kStep / kDegrees / gib.mass;

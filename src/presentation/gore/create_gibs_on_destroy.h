@@ -41,7 +41,7 @@ public:
 
 private:
     void TakePiecesOf(const CreateGibsOnDestroy& first);
-    Ref<Body> ChooseTemplate(const CreatedGib& set, const SceneObject& place) const;
+    Ref<Body> ChooseTemplate(const CreatedGib& set, size_t appearance) const;
     // With `looks` the piece shows that picture in place of its own.
     void Throw(const CreatedGib& set, const SceneObject& place, const SpriteRenderer* looks) const;
     void Launch(const CreatedGib& set, Body& gib, float side) const;

@@ -15,7 +15,8 @@ void CreateProjectilesOnDestroy::Start() {
     createdProjectileIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(createdProjectile, numCreatedProjectiles);
 }
 
-// Shots fly off in all directions as the object is destroyed, unless it is frozen.
+// Shots fly off in all directions as the object is destroyed, unless it is frozen. They begin in its middle, or
+// scattered around that.
 void CreateProjectilesOnDestroy::OnDestroyCustom() {
     const Ref<DamageableObjectBase> model = GetComponent<DamageableObjectBase>();
     const bool isFrozen = model && model->isFrozen;
@@ -26,8 +27,9 @@ void CreateProjectilesOnDestroy::OnDestroyCustom() {
     const std::vector<Ref<Body>> shots =
         GameplayTools::CreateProjectiles(createdProjectile, middle, numCreatedProjectiles, kFullCircleFrom,
                                          kFullCircleTo, ammoSpeed, ammoSpeed, kEvenly, createdProjectileIdx);
+    const bool areScattered = !createBulletsInSinglePoint;
     for (const Ref<Body>& shot : shots) {
-        if (!createBulletsInSinglePoint) shot->SetPosition(shot->Position() + Vec3(RandomInCircle(kScatter)));
+        if (areScattered) shot->SetPosition(shot->Position() + Vec3(RandomInCircle(kScatter)));
         if (!model) continue;
         if (inheritBulletForce) shot->velocity += model->destructionVelocity * damageVelocityFactor;
         shot->GetComponent<Ammo>()->damageInfo = model->damageInfo;

@@ -24,9 +24,12 @@ void BulletDistortion::Launch(const Ref<SceneObject>& followed) {
     initialPosition = Position();
     Object().SetLocalScale({0, Object().LocalScale().y, 1});
     spriteRenderer->color = initialColor;
-    if (!lightSpriteRenderer) return;
+    if (lightSpriteRenderer) LightUp();
+}
 
-    // The last shot's light has faded. If it is seen now, the gun has tinted it for this one.
+// A gun may have tinted the light for this shot. That shows, because the last shot's light has faded to nothing. Else
+// it gets the colour that it had before.
+void BulletDistortion::LightUp() {
     Color& light = lightSpriteRenderer->color;
     const bool hasNewTint = light.a > 0;
     if (hasNewTint)
@@ -48,7 +51,7 @@ void BulletDistortion::Follow() {
     Object().SetWorldRotation(followedObject->WorldRotation());
     const float length = std::min(maxLength, kPartOfTheWay * (Position() - initialPosition).Length());
     const float width = Object().LocalScale().y;
-    Object().SetLocalScale({-length, width, 1});
+    Object().SetLocalScale({-length, width, 1}); // back from the shot
     if (lightSpriteRenderer && length > 0.001f && std::abs(width) > 0.001f)
         lightSpriteRenderer->Object().SetLocalScale({kLightSize.x / -length, kLightSize.y / width, 1});
 }

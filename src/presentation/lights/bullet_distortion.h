@@ -19,6 +19,7 @@ public:
     void LateUpdate() override;
 
 private:
+    void LightUp();
     void Follow();
     void Fade();
 

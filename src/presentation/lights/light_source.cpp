@@ -31,9 +31,10 @@ void LightSource::Enabled() {
     if (initialized) CreateLight();
 }
 
-// Takes a light from the pool, unless it has one.
+// Takes a light from the pool, unless it has one. The light notes its slot there, by which it finds back.
 void LightSource::CreateLight() {
-    if (OwnsLight() || !ObjectPool::Get() || !PrefabReference::GetInstance()) return;
+    const bool isPoolReady = ObjectPool::Get() && PrefabReference::GetInstance();
+    if (OwnsLight() || !isPoolReady) return;
     isLit = true;
     int slot = -1;
     lightObject = CommonTools::CreateLightSource(Object(), size, additive, slot);
@@ -43,7 +44,8 @@ void LightSource::CreateLight() {
     DressLight(*ObjectPool::Get()->defaultPoolGroup.at(slot)->prefab);
 }
 
-// Whoever had this light before may have given it another picture, and it has faded with its last owner.
+// Whoever had this light before may have given it another picture, and it has faded with its last owner. It gets its
+// own picture and colour back, and an owner with whom it will fade.
 void LightSource::DressLight(const SceneObject& original) {
     const Ref<SpriteRenderer> picture = lightObject->GetComponent<SpriteRenderer>();
     picture->sprite = sprite ? sprite : original.GetComponent<SpriteRenderer>()->sprite;
@@ -70,7 +72,7 @@ bool LightSource::OwnsLight() const {
 
 // The light goes with its owner, and pulses.
 void LightSource::Update() {
-    if (isLit) CreateLight(); // another owner may have got it meanwhile
+    if (isLit) CreateLight(); // does nothing, unless another owner has got it meanwhile
     const float swelling = AdvancePulse();
     if (!lightObject) return;
     // Only the picture is switched: the pool would take an inactive light for a free one.

@@ -15,7 +15,7 @@ void SetLit(SpriteRenderer& picture, bool isLit, const Asset<Material>& lit) {
     if (isLit) {
         const bool isLight = picture.Object().layer == kLightLayer;
         if (name == kPlain && !isLight) picture.material = lit;
-    } else if (name.starts_with(kLit)) {
+    } else if (name.starts_with(kLit)) { // enemies and heroes have lit materials of their own, with longer names
         picture.material = PrefabReference::GetInstance()->SpritesDefault;
     }
 }

@@ -26,6 +26,7 @@ constexpr int kComboOfFullSwell = 4; // the calm track is three times as loud fr
 constexpr float kSwellMemory = 2;    // seconds
 constexpr size_t kRhythmTracks = 4;  // their entry in allClips
 constexpr int kCalmTrack = 0;
+constexpr int kNoTrack = -1;
 
 // Returns 0 for an empty text.
 double NumberIn(const std::string& digits) {
@@ -115,11 +116,13 @@ void MusicManager::ClipInfo::ProcessMarkersText() {
     ReadMarkers(crossFadeExclusionZonesText, crossFadeExclusionZones);
 }
 
-// Returns the place of the track for such a combo. Who has made longer ones before must do more for the second track.
+// Returns the place of the track for such a combo. The second one begins at a fifth of the player's longest combo, but
+// never below 5 or above 10.
 int MusicManager::IntensityOf(int combo, int bestCombo) {
-    if (combo >= kComboOfWildestTrack) return 2;
-    const int firstStep = std::clamp(bestCombo, 25, 50) / 5;
-    return combo >= firstStep ? 1 : 0;
+    constexpr int kWildTrack = 1, kWildestTrack = 2;
+    if (combo >= kComboOfWildestTrack) return kWildestTrack;
+    const int comboOfWildTrack = std::clamp(bestCombo, 25, 50) / 5;
+    return combo >= comboOfWildTrack ? kWildTrack : kCalmTrack;
 }
 
 void MusicManager::Created() {
@@ -151,9 +154,11 @@ void MusicManager::Update() {
         PlayBossMusic();
     else
         PlayGeneralMusic();
-    if (bossFightStatus == BossFightStatus::None) StopTrack(*boss);
+    const bool isFightOver = bossFightStatus == BossFightStatus::None; // maybe since PlayBossMusic has seen its end
+    if (isFightOver) StopTrack(*boss);
 }
 
+// Called as a run ends: its boss and combos are no longer heard.
 void MusicManager::Reset() {
     bossFightStatus = BossFightStatus::None;
     recentCombo = 0;
@@ -164,8 +169,8 @@ Ref<SoundEventEmitter> MusicManager::GetActiveMusicEmitter() const {
     return !general->IsPlaying() && boss->IsPlaying() ? boss : general;
 }
 
-// Stops the emitters and returns true, so that the caller waits for the next frame. A track without exit markers is
-// left to the caller.
+// Stops the emitters at once if their track has exit markers, and returns true: the caller then waits for the next
+// frame. Without such markers it does nothing, and the caller stops them himself.
 bool MusicManager::ScheduleStop(SoundEventEmitter& emitter, SoundEventEmitter* second, const ClipInfo* clip) {
     const bool isPlaying = emitter.IsPlaying() || (second && second->IsPlaying());
     const bool hasWayOut = clip && !clip->exitMarkers.empty();
@@ -175,7 +180,7 @@ bool MusicManager::ScheduleStop(SoundEventEmitter& emitter, SoundEventEmitter* s
     return true;
 }
 
-// Plays the title's music, except while the demo runs there.
+// Plays the title's music, except while the demo runs there. After the demo it begins anew.
 void MusicManager::PlayMenuMusic() {
     const Ref<Component> demo = UIRoot::Get()->FindPanel("AttractMode");
     if (demo && demo->Object().IsActive()) {
@@ -192,10 +197,11 @@ void MusicManager::PlayMenuMusic() {
     }
     SetTrackVolume(*general, Volume() * kMenuMusicGain);
     StopTrack(*fadingOut);
-    PlayClip = kCalmTrack; // with which the next run begins
+    PlayClip = kCalmTrack; // asks for the track with which the next run begins
 }
 
-// The room's music ends first, in a frame of its own, and then the boss's begins.
+// The room's music ends first, in a frame of its own, and then the boss's begins. When he has died, this ends the
+// fight's status, and with it his music.
 void MusicManager::PlayBossMusic() {
     const bool isEnding = ScheduleStop(*general, fadingOut.Get(), currentlyPlayedClipInfo);
     if (isEnding) return;
@@ -205,10 +211,11 @@ void MusicManager::PlayBossMusic() {
     if (wanted && !IsPlayingTrack(*boss, *wanted)) Begin(*boss, *wanted, EntryPointOf(*wanted));
     SetTrackVolume(*boss, Volume());
     const bool hasBossDied = bossFightStatus == BossFightStatus::Stage3;
-    if (hasBossDied) bossFightStatus = BossFightStatus::None; // and Update ends his music
+    if (hasBossDied) bossFightStatus = BossFightStatus::None;
 }
 
-// Returns null in a book without such music.
+// Returns the book's music for its main boss or for any other one, or null in a book without such music. The very last
+// boss of the story is a main boss on any page.
 MusicManager::ClipInfo* MusicManager::ChooseBossTrack() {
     const World& world = *World::FindInstance();
     if (world.worldIndex >= ssize(bossFightClips)) return nullptr;
@@ -227,26 +234,31 @@ void MusicManager::PlayGeneralMusic() {
     const bool isInPencil = room.isSecretLevel || room.isStoryLevel || isMrScrivo || room.isSketchActive;
     std::vector<ClipInfo>& tracks = ChooseTracks(isInPencil);
 
-    const bool isTrackAskedFor = PlayClip != -1 && PlayClip < ssize(tracks);
+    const bool isTrackAskedFor = PlayClip != kNoTrack && PlayClip < ssize(tracks);
     if (isTrackAskedFor) BeginAskedTrack(tracks[size_t(PlayClip)]);
     fadeOutTimer -= Time::UnscaledDelta();
-
     const int combo = ComboForMusic();
-    // The page number is past the last track while the heroes leave a book's last page.
-    const int index = std::min(TrackFor(combo, isInPencil), int(tracks.size()) - 1);
-    ClipInfo& wanted = tracks.at(size_t(index));
-    const bool mayChange = fadeOutTimer < 0 && !delaySoundtrackChange;
-    if (mayChange && !IsPlayingTrack(*general, wanted)) ChangeTrack(wanted, index);
+    GoToTrack(tracks, TrackFor(combo, isInPencil));
     RememberCombo(combo);
     SetGeneralVolume(combo);
 }
 
-// Begins the track that `PlayClip` asks for, without a cross-fade, and notes that this is done.
+// Begins the track that `PlayClip` asks for, without a cross-fade. `playedClip` says which one plays.
 void MusicManager::BeginAskedTrack(ClipInfo& track) {
     playedClip = PlayClip;
-    PlayClip = -1;
+    PlayClip = kNoTrack;
     Begin(*general, track, EntryPointOf(track));
     StopTrack(*fadingOut);
+}
+
+// Called in each frame with the track that fits now. A change waits until the last one is complete, and as long as the
+// present track is to be kept.
+void MusicManager::GoToTrack(std::vector<ClipInfo>& tracks, int index) {
+    // The page number is past the last track while the heroes leave a book's last page.
+    const int existing = std::min(index, int(tracks.size()) - 1);
+    ClipInfo& wanted = tracks.at(size_t(existing));
+    const bool mayChange = fadeOutTimer < 0 && !delaySoundtrackChange;
+    if (mayChange && !IsPlayingTrack(*general, wanted)) ChangeTrack(wanted, existing);
 }
 
 // Returns the tracks of the rhythm game, or those of the book. Some books have others for what is drawn in pencil.
@@ -258,25 +270,29 @@ std::vector<MusicManager::ClipInfo>& MusicManager::ChooseTracks(bool isInPencil)
     return sets.at(isInPencil && hasPencilSet ? 1 : 0).list;
 }
 
-// Fades over to another track of the same piece, at the same place in it. In some places that would sound wrong: there
-// it does nothing, and is called again in the next frame.
+// Begins another track, with a cross-fade from the one that plays. At some places in the music that would sound wrong:
+// there it does nothing, and is called again in the next frame.
 void MusicManager::ChangeTrack(ClipInfo& clip, int index) {
-    const bool isCrossFade = general->IsPlaying();
-    const int position = isCrossFade ? general->EventInstance()->Position() : 0;
-    const bool hasToWait = !CurrentRoom()->isSecretLevel && ForbidsCrossFade(clip, position / 1000.0);
-    if (hasToWait) return;
-    if (isCrossFade) BeginFadeOut();
-    Begin(*general, clip, 0);
-    if (isCrossFade && !IsRhythmGame()) general->EventInstance()->JoinIn(*fadingOut->EventInstance());
+    if (general->IsPlaying()) {
+        const double seconds = general->EventInstance()->Position() / 1000.0;
+        const bool hasToWait = !CurrentRoom()->isSecretLevel && ForbidsCrossFade(clip, seconds);
+        if (hasToWait) return;
+        CrossFadeTo(clip);
+    } else {
+        Begin(*general, clip, 0);
+    }
     playedClip = index;
 }
 
-// The track that plays goes on in the other emitter, and leaves its own one to the next track.
-void MusicManager::BeginFadeOut() {
+// The track that plays goes on in the other emitter, where it fades out. The next one joins in at the same place of the
+// piece. Only the rhythm game's tracks are pieces of their own, and begin at their beginning.
+void MusicManager::CrossFadeTo(ClipInfo& next) {
     StopTrack(*fadingOut);
     std::swap(general, fadingOut);
     fadeOutInitialVolume = fadingOut->EventInstance()->volume;
     fadeOutTimer = fadeOutTime;
+    Begin(*general, next, 0);
+    if (!IsRhythmGame()) general->EventInstance()->JoinIn(*fadingOut->EventInstance());
 }
 
 // Keeps a combo that has ended for a moment, so that the music doesn't drop at once.
@@ -304,7 +320,8 @@ void MusicManager::SetGeneralVolume(int combo) {
     }
 }
 
-// The calm track swells with the combo, and sinks again slowly.
+// Returns how many times as loud as usual the track is. The calm one swells up to 3 with the combo, and sinks again
+// within `kSwellMemory`.
 float MusicManager::GainOfTrack(int combo) const {
     if (IsRhythmGame()) return 1;
     if (playedClip != kCalmTrack) return kComboMusicGain;

@@ -65,7 +65,8 @@ private:
     std::vector<ClipInfo>& ChooseTracks(bool isInPencil);
     void ChangeTrack(ClipInfo& clip, int index);
     void BeginAskedTrack(ClipInfo& track);
-    void BeginFadeOut();
+    void GoToTrack(std::vector<ClipInfo>& tracks, int index);
+    void CrossFadeTo(ClipInfo& next);
     void RememberCombo(int combo);
     void SetGeneralVolume(int combo);
     float GainOfTrack(int combo) const;

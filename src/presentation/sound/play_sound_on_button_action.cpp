@@ -39,13 +39,16 @@ void PlaySoundOnButtonAction::Start() {
     anim = GetComponent<Animator>();
 }
 
-// A button that is selected leaves its normal look. It sounds only when the player has selected it, not the menu.
+// A button leaves its normal look as it is selected. It then sounds, unless it was the menu that selected it, or
+// another one has just sounded.
 void PlaySoundOnButtonAction::Update() {
     wasUsable = GetComponent<Selectable>()->IsInteractable();
     if (!anim) return;
     const bool isInTransition = anim->InTransition();
-    const bool hasJustBeenSelected = wasActive && !wasInTransition && isInTransition && anim->IsIn("Normal");
-    if (hasJustBeenSelected && IsPlayerChoosing() && GameMaster::gm->buttonOnSelectTimer < 0) PlaySelectSound();
+    const bool changesLook = isInTransition && !wasInTransition;
+    const bool hasJustBeenSelected = wasActive && changesLook && anim->IsIn("Normal");
+    const bool hasAnotherSounded = GameMaster::gm->buttonOnSelectTimer >= 0;
+    if (hasJustBeenSelected && IsPlayerChoosing() && !hasAnotherSounded) PlaySelectSound();
     wasInTransition = isInTransition;
     wasActive = true;
 }

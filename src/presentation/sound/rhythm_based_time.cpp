@@ -32,11 +32,12 @@ float EffectsVolume(float musicSlider, float effectsSlider) {
     const float effects = GameMaster::getExpSoundVolume(effectsSlider);
     if (effects == 0) return 0;
     if (music == 0) return effects;
-    return music * GameMaster::getExpSoundVolume(1 - kEffectsBelowMusic);
+    const float partOfMusic = GameMaster::getExpSoundVolume(1 - kEffectsBelowMusic);
+    return music * partOfMusic;
 }
 }
 
-// Returns when each beat of a track sounds, in milliseconds.
+// Returns when each beat of a track of this length sounds. All times are in milliseconds.
 std::vector<int> RhythmBasedTime::SetBPM(int length, int bpm) {
     const double interval = 60000.0 / bpm;
     std::vector<int> beats(size_t(Round(float(length / interval))));
@@ -67,10 +68,13 @@ void RhythmBasedTime::FollowBeat(const SoundEventEmitter& music) {
     const int position = music.IsPlaying() ? music.EventInstance()->Position() : 0;
     const std::vector<int>& beats = BeatsOfPage();
     currentBeat = FindBeat(position, beats);
-    const int sinceBeat = position - beats[size_t(currentBeat)];
+    lastPosition_ = position;
+    const int sinceBeat = position - beats[size_t(currentBeat)]; // below 0 while it is coming
     beatProximity = ProximityOf(sinceBeat);
-    GameMaster::gm->timeManager->specialModeModifier = baseSpeed + beatExtraSpeed * beatProximity;
-    ShowGrid(sinceBeat > 0);
+    const float gameSpeed = baseSpeed + beatExtraSpeed * beatProximity;
+    GameMaster::gm->timeManager->specialModeModifier = gameSpeed;
+    const bool hasSounded = sinceBeat > 0;
+    ShowGrid(hasSounded ? currentBeat + 1 : currentBeat);
 }
 
 const std::vector<int>& RhythmBasedTime::BeatsOfPage() const {
@@ -78,11 +82,12 @@ const std::vector<int>& RhythmBasedTime::BeatsOfPage() const {
     return beatsByPage_[std::min(page, beatsByPage_.size() - 1)];
 }
 
-// Called when a run in this mode begins or ends.
+// Called when a run in this mode begins or ends. The mode has no blood, whatever the player has chosen, so his choice
+// is applied anew.
 void RhythmBasedTime::SwitchMode(bool isOn) {
     wasRhythmBased_ = isOn;
     currentBeat = 0;
-    GameOptions::SetNoBloodMode(GameOptions::noBloodModeUserSetting); // looks at the mode, too: this one has no blood
+    GameOptions::SetNoBloodMode(GameOptions::noBloodModeUserSetting);
     gridSprite->Object().SetActive(isOn);
     if (!isOn) { // what the beat has changed
         GameMaster::SetSoundVolume(GameOptions::FindInstance()->userSoundModifier);
@@ -91,10 +96,9 @@ void RhythmBasedTime::SwitchMode(bool isOn) {
 }
 
 // Returns the beat that is coming or sounding. It goes on from the one before, as the music does.
-int RhythmBasedTime::FindBeat(int position, const std::vector<int>& beats) {
+int RhythmBasedTime::FindBeat(int position, const std::vector<int>& beats) const {
     // A track that began anew may be some milliseconds in when it is first seen here.
     const bool hasBegunAnew = position < lastPosition_ || position == 0;
-    lastPosition_ = position;
     int beat = hasBegunAnew || currentBeat >= ssize(beats) ? 0 : currentBeat;
     const auto isOver = [&] { return position > beats[size_t(beat)] + beatLength / 2; };
     while (isOver() && beat + 1 < ssize(beats)) ++beat;
@@ -108,8 +112,7 @@ float RhythmBasedTime::ProximityOf(int sinceBeat) const {
 }
 
 // The squares of the grid change places on each beat, and have colours during a combo.
-void RhythmBasedTime::ShowGrid(bool isPastBeat) const {
-    const int soundedBeats = isPastBeat ? currentBeat + 1 : currentBeat;
+void RhythmBasedTime::ShowGrid(int soundedBeats) const {
     const int phase = soundedBeats % 2 == 0 ? 1 : 0;
     gridSprite->Object().SetLocalPosition({kGridSquare * float(phase), 0, 0});
     const bool isInCombo = std::ranges::any_of(SessionData::FindInstance()->alivePlayers, [](const auto& hero) {

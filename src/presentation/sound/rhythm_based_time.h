@@ -26,9 +26,9 @@ private:
     void SwitchMode(bool isOn);
     void FollowBeat(const SoundEventEmitter& music);
     const std::vector<int>& BeatsOfPage() const;
-    int FindBeat(int position, const std::vector<int>& beats);
+    int FindBeat(int position, const std::vector<int>& beats) const;
     float ProximityOf(int sinceBeat) const;
-    void ShowGrid(bool isPastBeat) const;
+    void ShowGrid(int soundedBeats) const;
 
     std::vector<std::vector<int>> beatsByPage_;
     int lastPosition_ = 0;

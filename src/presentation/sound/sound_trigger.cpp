@@ -46,7 +46,8 @@ Ref<SceneObject> TakeEmitter(SoundTrigger::EventEmitterType& pool, int limit) {
 }
 }
 
-// Plays the sound where its source is now. A sound that fails must not stop who asked for it.
+// Plays the sound where its source is now. A sound that fails must not stop who asked for it. In a build for
+// mixing sounds their volume is left alone.
 Ref<SceneObject> SoundTrigger::Play(const Ref<SceneObject>& source) {
     if (!IsHeard()) return {};
     if (limit < 1) limit = kUsualLimit;
@@ -63,10 +64,12 @@ Ref<SceneObject> SoundTrigger::Play(const Ref<SceneObject>& source) {
     return emitter;
 }
 
+// Unfinished sounds are heard by developers only, who switch them on with `disableNonEventSounds`.
 bool SoundTrigger::IsHeard() const {
     const bool isSoundMissing = !GameMaster::useAudioMiddleware || eventPath.empty();
-    const bool isForDevelopersOnly = isWIPSound && !DeveloperTools::disableNonEventSounds;
-    return !isSoundMissing && !isForDevelopersOnly && Name() != kDrownsOthers;
+    const bool isHeldBack = isWIPSound && !DeveloperTools::disableNonEventSounds;
+    const bool wouldDrownOthers = Name() == kDrownsOthers;
+    return !isSoundMissing && !isHeldBack && !wouldDrownOthers;
 }
 
 // Plays a sound that has no trigger of its own in the content: one shared trigger takes its path for this moment.
@@ -81,7 +84,7 @@ void SoundTrigger::PlayUISound(const std::string& eventPath, float volume) {
     shared->Play();
 }
 
-// Destroys all emitters, also those that still play.
+// Begins anew without emitters: destroys all that there are, also those that still play.
 void SoundTrigger::ResetToInitialValues() {
     for (auto& [path, pool] : emitterPools)
         for (const Ref<SceneObject>& emitter : pool.list)
