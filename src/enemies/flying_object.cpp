@@ -193,8 +193,8 @@ bool FlyingObject::CanAttackAlong(bool isLineClear) const {
     return isLineClear && !(shooter && shooter->IsShotBlocked());
 }
 
-// A flyer that ignores rock stays where it is on the circle around its hero, until he comes much nearer. Then it goes to
-// another point of the circle, which it chooses only once on its way there.
+// A flyer that ignores rock stays where it is on the circle around its hero, until he comes much nearer. Then it goes
+// to another point of the circle, which it chooses only once on its way there.
 void FlyingObject::KeepOnCircle(float distance) {
     const float innerRadius = minimumPlayerDistance / kInnerCircle;
     const bool isTooNear = distance - innerRadius < kInnerMargin;
@@ -237,7 +237,8 @@ void FlyingObject::ChooseExplorationPoint() {
     }
 }
 
-// Returns by how many degrees to tilt the figure from level, so that it points along `direction`. Without one it stays level.
+// Returns by how many degrees to tilt the figure from level, so that it points along `direction`. Without one it stays
+// level.
 float FlyingObject::CalculateRotation(Vec2 direction) const {
     const float angle = direction.Angle(); // 0 is to the right, and also what no direction has
     if (!flippableObject || angle == 0) return 0;
@@ -269,7 +270,8 @@ void FlyingObject::OnChangeIsFrozen(bool value) {
         Float();
 }
 
-// Poison slows the flyer down by half. `maxSpeed` and `acceleration` keep what its agent had before, until the poison ends.
+// Poison slows the flyer down by half. `maxSpeed` and `acceleration` keep what its agent had before, until the poison
+// ends.
 void FlyingObject::OnChangeIsPoison(bool isPoisoned) {
     const bool wasPoisoned = saveBeforePoison;
     if (!agent || wasPoisoned == isPoisoned) return;

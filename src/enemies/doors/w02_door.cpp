@@ -130,8 +130,8 @@ void W02Door::WatchForHeroes() {
     if (TorvexMultiplayer::Get()->isOnlineMultiplayer) DoorsEnemyExitMessage::Send(player->playerIndex, *this);
 }
 
-// A hero has come near, here or on the other device. While an enemy lives, the room's status has it inside, so this may also
-// be called for one that has come out before.
+// A hero has come near, here or on the other device. While an enemy lives, the room's status has it inside, so this may
+// also be called for one that has come out before.
 void W02Door::TriggerEnemyExit() {
     if (!enemyInside || isAlreadyOut) return;
     isAlreadyOut = true;
@@ -174,8 +174,8 @@ void W02Door::DestroyEnemyInside() {
     animator->CrossFade("Opened", 0);
 }
 
-// Called when the record of a continued run may have come. The door takes over from it whether its enemy was out. If it was,
-// the one that is still in the door is removed, but not one that has come out since.
+// Called when the record of a continued run may have come. The door takes over from it whether its enemy was out. If it
+// was, the one that is still in the door is removed, but not one that has come out since.
 void W02Door::GetDoorStatusFromSaveString() {
     const std::shared_ptr<Level> room = OwnRoom(*this);
     if (!room || persistantID == kDoorWithoutNumber) return;

@@ -67,8 +67,8 @@ void RunesShootingVampireStateMachine::Destroyed() {
         std::erase_if(room->vampiresOnLevel, [this](const auto& vampire) { return !vampire || &*vampire == this; });
 }
 
-// Decides what the vampire does about a hero who is out of its claws' reach: with `canShoot` its next attack is a rune, and
-// until the next rune is ready it teleports to him.
+// Decides what the vampire does about a hero who is out of its claws' reach: with `canShoot` its next attack is a rune,
+// and until the next rune is ready it teleports to him.
 void RunesShootingVampireStateMachine::Update() {
     ElderAlienStateMachine::Update();
     if (enemy->isDead || !player) return;
@@ -115,8 +115,8 @@ bool RunesShootingVampireStateMachine::IsClaimedByAnother(Vec2 spot) const {
            });
 }
 
-// The states ask this once in each frame in which the vampire might strike. After a teleport the hero has a moment of grace
-// to escape, which only these frames use up. Whoever else wants to know asks IsHeroClose.
+// The states ask this once in each frame in which the vampire might strike. After a teleport the hero has a moment of
+// grace to escape, which only these frames use up. Whoever else wants to know asks IsHeroClose.
 bool RunesShootingVampireStateMachine::PlayerInCloseRange() {
     const bool isGrace = ignoreRangeInFirstMeleeAfterTp > 0;
     if (isGrace) ignoreRangeInFirstMeleeAfterTp -= EnemyDelta();
@@ -156,8 +156,8 @@ void RunesShootingVampireStateMachine::StateTeleporting::AppearBesideHero() {
     Shift<StateCloseAttack>();
 }
 
-// The vampire has vanished near the end of the animation Teleport_In. That moment may be missed, in a slow frame or because
-// a stun or ice cut the animation short. So it will also do that the animation is over.
+// The vampire has vanished near the end of the animation Teleport_In. That moment may be missed, in a slow frame or
+// because a stun or ice cut the animation short. So it will also do that the animation is over.
 bool RunesShootingVampireStateMachine::StateTeleporting::HasVanished() const {
     const Animator& figure = *machine.animator;
     if (figure.IsIn("Teleport_In")) return figure.StateTime() > kMovesAt;

@@ -51,7 +51,8 @@ void FlyingMeleeAttacker::Start() {
     flyingObject->minimumPlayerDistance *= 1.5f;
 }
 
-// Dashes at a hero, and rests for a while. After that the flyer steers again, until a hero is in reach for the next dash.
+// Dashes at a hero, and rests for a while. After that the flyer steers again, until a hero is in reach for the next
+// dash.
 void FlyingMeleeAttacker::Update() {
     if (isDashing) return Dash();
     dashCooldownLeft -= EnemyDelta();
@@ -98,8 +99,8 @@ void FlyingMeleeAttacker::BeginDash() {
         Effects::Show(particleOnAttack, particleOnAttackTransform->Position(), Object().WorldRotation());
 }
 
-// Called in each frame of a dash. While the flyer winds up, its aim follows the hero. Its animation Attack is the lunge along
-// that aim.
+// Called in each frame of a dash. While the flyer winds up, its aim follows the hero. Its animation Attack is the lunge
+// along that aim.
 void FlyingMeleeAttacker::Dash() {
     flyingObject->SetSteering(false); // a hit of ice switches it on
     FaceDash();
@@ -142,8 +143,8 @@ void FlyingMeleeAttacker::EndDash() {
     if (damageDealerCollider) damageDealerCollider->SetEnabled(false);
 }
 
-// A hit puts off the next dash a little, to at least kLeastRestByHit seconds from now. It breaks off a dash that is still
-// winding up. An elite doesn't mind.
+// A hit puts off the next dash a little, to at least kLeastRestByHit seconds from now. It breaks off a dash that is
+// still winding up. An elite doesn't mind.
 void FlyingMeleeAttacker::OnDamage() {
     const bool hasStarted = bool(animator);
     if (!hasStarted || IsElite()) return;

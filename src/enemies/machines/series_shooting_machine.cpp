@@ -36,8 +36,8 @@ void SeriesShootingMachine::FollowAim(Vec2 aimBefore, Vec2 aimNow) {
     TurnGunWithinLimits(isMirrored ? -swing : swing);
 }
 
-// Turns the gun by so many degrees at once. If that would take it past one of its limits, it turns slowly toward that limit
-// instead.
+// Turns the gun by so many degrees at once. If that would take it past one of its limits, it turns slowly toward that
+// limit instead.
 void SeriesShootingMachine::TurnGunWithinLimits(float degrees) {
     // Angles are counted from the middle between the limits, where they don't jump by a full turn.
     const float middle = float(upFirearmLimit + downFirearmLimit) / 2;
@@ -60,7 +60,8 @@ void SeriesShootingMachine::StateShooting::OnEnter(State*) {
 
 // Fires the shots of the series one by one. The series ends one interval after the last of them.
 void SeriesShootingMachine::StateShooting::Update() {
-    const bool canTurn = machine.isLookingAtPlayer || machine.isFirearmRotatable || machine.independentRotateDuringSeries;
+    const bool canTurn =
+        machine.isLookingAtPlayer || machine.isFirearmRotatable || machine.independentRotateDuringSeries;
     if (canTurn) FollowHero();
     actualSerieTime += EnemyDelta();
     const bool isIntervalOver = actualSerieTime >= machine.timeBetweenBullets;
@@ -94,8 +95,8 @@ void SeriesShootingMachine::StateShooting::FollowHero() {
         TurnToAim();
 }
 
-// The machine doesn't turn round during a series. While the hero is in front of it, its head follows him, and its gun makes
-// two steps in a frame. When he has got behind it, only the gun follows him, by one step.
+// The machine doesn't turn round during a series. While the hero is in front of it, its head follows him, and its gun
+// makes two steps in a frame. When he has got behind it, only the gun follows him, by one step.
 void SeriesShootingMachine::StateShooting::TurnToAim() {
     machine.FirearmRotation(actualSeeingPosition, machine.firearmRotationSpeed);
     const bool isHeroInFront = machine.flippableObject->isFlippedToPlayer();

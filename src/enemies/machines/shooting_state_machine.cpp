@@ -40,9 +40,9 @@ void ShootingStateMachine::Start() {
     StateMachineComponent::Start();
 }
 
-// The machine begins with the first of these states. The others are known by what they are for: a subclass that attacks in
-// another way adds its own state later, and sets `shootingState` to that. All machines add their states with AddTwice,
-// because devices tell each other a state by its number.
+// The machine begins with the first of these states. The others are known by what they are for: a subclass that attacks
+// in another way adds its own state later, and sets `shootingState` to that. All machines add their states with
+// AddTwice, because devices tell each other a state by its number.
 void ShootingStateMachine::AddStates() {
     AddTwice<StateInitial>(*this);
     seeingState = &AddTwice<StateIdleSeeing>(*this);
@@ -194,8 +194,8 @@ void ShootingStateMachine::RotateToPlayerDirection() {
     if (isLookingAtPlayer) HeadRotation(player->playerCenter->Position());
 }
 
-// While it sees nobody, the enemy still turns round to the nearest hero. Only with the "always" flags its gun and its head
-// follow him, too.
+// While it sees nobody, the enemy still turns round to the nearest hero. Only with the "always" flags its gun and its
+// head follow him, too.
 void ShootingStateMachine::NotSeeingRotateToPlayerDirection() {
     const Vec2 hero = WhomItFaces()->playerCenter->Position();
     FlipToPlayer();
@@ -208,8 +208,8 @@ void ShootingStateMachine::AimFirearmAt(Vec2 place) {
     if (!flippedThisFrame) FirearmRotation(place, firearmRotationSpeed);
 }
 
-// Turns the enemy round to the hero, if it can turn. The gun, which comes next, reads from `flippedThisFrame` whether it
-// has just done so.
+// Turns the enemy round to the hero, if it can turn. The gun, which comes next, reads from `flippedThisFrame` whether
+// it has just done so.
 void ShootingStateMachine::FlipToPlayer() {
     const bool facedRight = flippableObject->facingRight;
     const bool mayTurnRound = flipsToPlayer && (alwaysFlipsToPlayer || seePlayer);

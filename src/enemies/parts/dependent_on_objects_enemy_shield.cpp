@@ -110,16 +110,15 @@ void DependentOnObjectsEnemyShield::Update() {
     if (!basedOnRange) StoreNumberOfDrones();
     if (basedOnRange && isUp) LeadLineToGenerator();
 
-    if (isUp) {
-        if (!wasUp) Raise();
+    const bool hasJustFallen = wasUp && !isUp;
+    if (isUp && !wasUp) Raise();
+    if (hasJustFallen) Fall();
+    if (isUp)
         StayInvulnerable();
-    } else {
-        if (wasUp) Fall();
-        if (HasVanished())
-            ShieldDisable();
-        else if (!wasUp)
-            HideAtOnce(); // it still shows a frame after its fall
-    }
+    else if (HasVanished())
+        ShieldDisable();
+    else if (!hasJustFallen)
+        HideAtOnce();
 }
 
 // When the heroes leave the room, the animator of a shield that is up is reset, and would hide it.

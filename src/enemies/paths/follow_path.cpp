@@ -91,8 +91,8 @@ void FollowPath::LookAlongPath() {
     targetRotation = Rotation(awayFromNext.Angle());
 }
 
-// Returns the point after the current one. Only on a ring do objects turn with their path, and the last point of a ring lies
-// where the first is. So after the last one comes the second.
+// Returns the point after the current one. Only on a ring do objects turn with their path, and the last point of a ring
+// lies where the first is. So after the last one comes the second.
 Ref<SceneObject> FollowPath::NextPointOfRing() const {
     const std::vector<Ref<SceneObject>>& points = Path->Points;
     if (points.size() < 2) return nullptr;
@@ -125,8 +125,8 @@ void FollowPath::LeaveEnd() {
         SetPosition(StartPoint);
 }
 
-// Called when this object takes the place of `other`, which is hidden from then on. It goes on where that one is on its path,
-// but always at a constant speed, and with its own sound.
+// Called when this object takes the place of `other`, which is hidden from then on. It goes on where that one is on its
+// path, but always at a constant speed, and with its own sound.
 void FollowPath::GetCopiedValues(const FollowPath& other) {
     Type = FollowType::MoveTowarda;
     Path = other.Path;

@@ -150,8 +150,8 @@ void ShootingObject::SearchPlayer() {
     if (seePlayer) ReactToSight(sawHeroBefore);
 }
 
-// Returns true when it sees its hero, and sets `aimPoint` to the part of him that it sees. A gun that fires through walls
-// needs no clear line to him. A hero who isn't seen may be given up for another one, for whom it looks next time.
+// Returns true when it sees its hero, and sets `aimPoint` to the part of him that it sees. A gun that fires through
+// walls needs no clear line to him. A hero who isn't seen may be given up for another one, for whom it looks next time.
 bool ShootingObject::LookForHero() {
     aimPoint = PartsToAimAt().front();
     const bool isNear = (player->Position() - Position()).Length() <= ActualViewDistance();
@@ -169,8 +169,8 @@ std::array<Ref<SceneObject>, 3> ShootingObject::PartsToAimAt() const {
 }
 
 // A shot needs a way of some width, so the enemy must see the hero along both edges of that way. Failing that, it looks
-// from low down, where it may shoot below what is in between. A part of him that one look has missed can't be shot at, so
-// the next look goes on with the `part` at which that one has ended.
+// from low down, where it may shoot below what is in between. A part of him that one look has missed can't be shot at,
+// so the next look goes on with the `part` at which that one has ended.
 bool ShootingObject::LookAlongCorridor() {
     useLowAttack = false; // both edges begin at the ordinary muzzle
     size_t part = 0;
@@ -210,8 +210,8 @@ bool ShootingObject::SeesHeroAlong(Vec2 from, Vec2 way) const {
     return hit && hit.collider->Object().layer == player->Object().layer; // a friend is no cover
 }
 
-// Called in each frame in which the enemy sees a hero. One who has just come into sight is noticed, and the enemy needs a
-// moment before it can shoot at him. One to whom it still owes a shot was only hidden for a while.
+// Called in each frame in which the enemy sees a hero. One who has just come into sight is noticed, and the enemy needs
+// a moment before it can shoot at him. One to whom it still owes a shot was only hidden for a while.
 void ShootingObject::ReactToSight(bool sawHeroBefore) {
     const bool hasJustAppeared = !sawHeroBefore && !OwesShot();
     if (hasJustAppeared) timeToFireNow = std::max(reactionTime, timeToFireNow);
@@ -312,8 +312,8 @@ bool ShootingObject::MayTurnRound() const {
     return !isShooting && !owesShotToHidden && IsFreeToAim();
 }
 
-// Turns round once the hero has been behind its back for a while, of which `rotationDelay` is what is left. Returns true
-// when it faces him.
+// Turns round once the hero has been behind its back for a while, of which `rotationDelay` is what is left. Returns
+// true when it faces him.
 bool ShootingObject::TurnRoundAfterDelay() {
     flippableObject->playerCenterPoint = foundPlayerCenterPoint; // whom the next question is about
     const bool isFacingHero = flippableObject->isFlippedToPlayer();
@@ -382,8 +382,8 @@ void ShootingObject::ReturnToIdlePostion() {
         enemyHead->SetLocalRotation(enemyHead->LocalRotation().Toward(straightAhead, kTurn * Time::Delta()));
 }
 
-// Turns the gun by one frame's step, and also the hand that holds it, at `handSpeed` degrees a second. Where the hand isn't
-// animated, the gun makes the hand's step, too.
+// Turns the gun by one frame's step, and also the hand that holds it, at `handSpeed` degrees a second. Where the hand
+// isn't animated, the gun makes the hand's step, too.
 void ShootingObject::TurnGun(Rotation target, float handSpeed) {
     const float handStep = handSpeed * Time::Delta();
     float gunStep = kTurn * Time::Delta();
@@ -468,8 +468,8 @@ Routine ShootingObject::Shooting(float interval) {
     hasBeenStarted = false;
 }
 
-// The enemy's animation says when the shot leaves. With `eventDrivenRotate` it also says from when on the gun may turn, and
-// that ends with the shot.
+// The enemy's animation says when the shot leaves. With `eventDrivenRotate` it also says from when on the gun may turn,
+// and that ends with the shot.
 void ShootingObject::ReceiveEvent(const std::string& eventName) {
     if (eventName == "Rotate") {
         isFirearmRotatable = true;

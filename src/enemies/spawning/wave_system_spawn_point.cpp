@@ -46,15 +46,16 @@ Ref<SceneObject> WaveSystemSpawnPoint::GetEnemy(DamageSource source) {
     return Level::GetReplacementForIndex(source);
 }
 
-// Chooses among the kinds that fit this place, by their odds. The first one of this book is always among them, so that
-// somebody comes.
+// Chooses among the kinds that fit this place, by their odds. The first kind of this book is always among them, even if
+// it doesn't fit, so that somebody comes. Kinds that don't fit now are struck off for good.
 DamageSource WaveSystemSpawnPoint::RandomizeEnemy() {
     StrikeOffUnfitKinds();
     std::vector<DamageSource> kinds;
     std::vector<int> odds;
     for (const ReplacementInfo::PossibleReplacement& entry : possibleEnemiesList) {
-        const bool isOfThisBook = bool(GetEnemy(entry.source)), isFirst = kinds.empty();
-        if (!isOfThisBook || (!entry.possible && !isFirst)) continue;
+        const bool isOfThisBook = bool(GetEnemy(entry.source));
+        const bool mayCome = entry.possible || kinds.empty();
+        if (!isOfThisBook || !mayCome) continue;
         kinds.push_back(entry.source);
         odds.push_back(entry.replacementOdds);
     }
@@ -117,12 +118,14 @@ void WaveSystemSpawnPoint::Queue(const Points& points, int kind, int place, int 
     if (id != -1) TorvexMultiplayer::UpdateSyncedObject(*enemy->GetComponentInChildren<SyncedObject>(kInactiveToo), id);
 }
 
-// Ends the point's turn early. An enemy that has not come yet leaves the queue, too, because messages name the next one
-// by its place there.
+// Ends the point's turn early. An enemy that has come fights on. One that hasn't is taken out of the queue, too,
+// because messages name the next one by its place there.
 void WaveSystemSpawnPoint::Cancel() {
-    if (!IsEnabled()) return;
+    const bool hasTurn = IsEnabled();
+    if (!hasTurn) return;
     StopRoutines();
-    if (!enemySpawned) {
+    const bool isStillToCome = !enemySpawned;
+    if (isStillToCome) {
         TakeFromQueue();
         Destroy(actualEnemy);
     }
@@ -152,9 +155,12 @@ void WaveSystemSpawnPoint::Update() {
     if (!enemy || enemy->isDead) EndTurn();
 }
 
+// Makes the enemy whom the wave has chosen the `actualEnemy`. If there is none, the point's turn is over in the next
+// frame.
 void WaveSystemSpawnPoint::TakeFromQueue() {
     enemySpawned = true;
-    if (chosenEnemyIdx < 0 || chosenEnemyIdx >= std::ssize(queuedEnemies)) // the other device may name any number
+    const bool isInQueue = chosenEnemyIdx >= 0 && chosenEnemyIdx < std::ssize(queuedEnemies);
+    if (!isInQueue) // the other device may name any number
         return LogWarning(Object().name, " has no enemy ", chosenEnemyIdx, " in its queue");
     actualEnemy = queuedEnemies[size_t(chosenEnemyIdx)];
     queuedEnemies.erase(queuedEnemies.begin() + chosenEnemyIdx);

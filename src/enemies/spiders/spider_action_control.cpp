@@ -60,8 +60,8 @@ Routine SpiderActionControl::WalkOn() {
     spiderStateMachine->SetEnabled(true);
 }
 
-// The bot opens its body and fires whenever `actualTimeToShoot` is over. After a fall and in the ice that begins with more
-// than `timeToShoot`, and the bot doesn't open before the surplus has passed.
+// The bot opens its body and fires whenever `actualTimeToShoot` is over. A fall, frost and poison make that longer than
+// `timeToShoot`, and the bot doesn't open before the surplus has passed.
 void SpiderActionControl::Attack() {
     const bool isSurplusOver = actualTimeToShoot < timeToShoot;
     if (isSurplusOver) bodyAnimator->SetBool("Open", true);
@@ -77,7 +77,8 @@ void SpiderActionControl::Collided(const Collision& collision) {
     if (isFalling && collision.other->Object().layer == 0) hasTouchedGround = true;
 }
 
-// Lets a bot that has just been made fall from its hatch, with its body closed. "Door" tells its legs that it comes from one.
+// Lets a bot that has just been made fall from its hatch, with its body closed. "Door" tells its legs that it comes
+// from one.
 Routine SpiderActionControl::CloseWhenFalling() {
     isFalling = true;
     co_await EndOfFrame();

@@ -19,8 +19,8 @@ constexpr float kWallArc = 1.4137167f;                // radians to each side
 constexpr float kHeadTurn = 360;                      // degrees a second
 }
 
-// The plant comes out for a hero in its reach, or when its roots are shot. Once it has withdrawn, it neither hurts nor is
-// hit, until its next state switches its colliders on again.
+// The plant comes out for a hero in its reach, or when its roots are shot. Once it has withdrawn, it neither hurts nor
+// is hit, until its next state switches its colliders on again.
 void SundewStateMachine::StateHidden::Update() {
     CountBusyEnemy(); // RandomDirectionShooters take turns by this count
     machine.invisibleObject->isHidden = true;
@@ -70,8 +70,8 @@ bool SundewStateMachine::IsHidden() const {
     return dynamic_cast<StateHidden*>(CurrentState()) != nullptr;
 }
 
-// Called once in each frame. Returns true when the plant can reach its prey, and keeps in `playerDistance` how far away that
-// is, for the attack. Prey out of reach is given up for the nearest hero, whom the next call is about.
+// Called once in each frame. Returns true when the plant can reach its prey, and keeps in `playerDistance` how far away
+// that is, for the attack. Prey out of reach is given up for the nearest hero, whom the next call is about.
 bool SundewStateMachine::CanAttackPlayer() {
     const Vec2 head = EndOfStem(), prey = player->playerCenter->Position();
     playerDistance = (prey - head).Length();
@@ -93,8 +93,8 @@ Vec2 SundewStateMachine::EndOfStem() const {
     return rock ? rock.point - up * kHeadroom : roots + up * stem;
 }
 
-// Aims at the prey. Returns by how many radians the head has to turn for that, from where the plant faces, and keeps the
-// direction in `directionVector`, because the attack pushes that way.
+// Aims at the prey. Returns by how many radians the head has to turn for that, from where the plant faces, and keeps
+// the direction in `directionVector`, because the attack pushes that way.
 float SundewStateMachine::TargetRotation() {
     const Vec2 head = rotatedTransform->Position() + CommonTools::DirectionToVector3(direction);
     const Vec2 prey = Vec2(player->playerCenter->Position()) + targetOffset;
