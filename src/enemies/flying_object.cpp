@@ -26,7 +26,7 @@ constexpr float kPushTime = 0.25f;   // seconds
 constexpr float kChaseAfterHit = 7;  // seconds
 constexpr float kFrozenGravity = 7;  // as for those who walk
 constexpr float kGapToRock = 0.75f;  // units from a flyer's middle
-constexpr float kBody = 0.35f;       // units around its middle: its agent never takes it nearer to rock
+constexpr float kBodyRadius = 0.35f; // units: its agent never takes it nearer to rock
 constexpr float kRoamStep = 10;      // units from one point of its roaming to the next
 constexpr float kRoamArrived = 3;    // units
 constexpr float kGapToEntrance = 6;  // units: it never roams to where heroes come in
@@ -96,6 +96,7 @@ void FlyingObject::Float() {
     body->gravityScale = 0;
 }
 
+// Moves sideways first and then up or down, so that the flyer slides along rock instead of stopping there.
 void FlyingObject::Move(Vec2 step) {
     if (ignoreCollision) return SetPosition(Position() + Vec3(step));
     for (Vec2 part : {Vec2{step.x, 0}, Vec2{0, step.y}}) {
@@ -104,7 +105,7 @@ void FlyingObject::Move(Vec2 step) {
         // The ray passes beside a corner that the flyer would be pressed into.
         const Vec3 place = Position() + Vec3(part);
         std::array<Ref<Collider>, 1> corner;
-        if (Physics::InCircle(place, kBody, kWalls, corner) == 0) SetPosition(place);
+        if (Physics::InCircle(place, kBodyRadius, kWalls, corner) == 0) SetPosition(place);
     }
 }
 
@@ -227,6 +228,8 @@ void FlyingObject::Explore() {
     ChooseExplorationPoint();
 }
 
+// Tries a random point a little way off. If there is rock in between, the old one stays, and Explore asks again in the
+// next frame.
 void FlyingObject::ChooseExplorationPoint() {
     const Vec2 candidate = explorationPoint + RandomDirection() * kRoamStep;
     const bool isClear = !CommonTools::RaycastFromTo(Position(), candidate, kWalls);

@@ -53,7 +53,7 @@ void ShootingStateMachine::AddStates() {
 
 void ShootingStateMachine::Update() {
     if (enemy->isDead || !player) return;
-    StateMachineComponent::Update(); // its states act on what it saw in the previous frame
+    StateMachineComponent::Update(); // comes first: the states act on what it saw in the previous frame
     seePlayer = SearchPlayer();
     viewDistanceModifier = Aiming::SightFactor(player);
     canAttackTimer -= Time::Delta();

@@ -100,6 +100,7 @@ void MovingCircleFirearm::StopCircling() {
         projectile->GetComponent<CircularMovement>()->SetEnabled(false);
 }
 
+// Gives up the ring: its projectiles vanish, and can be used again.
 void MovingCircleFirearm::DropRing() {
     ForgetLostProjectiles();
     for (const Ref<SceneObject>& projectile : projectilesOnOrbit) {

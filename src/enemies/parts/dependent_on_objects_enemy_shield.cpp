@@ -78,10 +78,11 @@ void DependentOnObjectsEnemyShield::PrepareShield() {
     shieldAnimator = shieldObject->GetComponentInChildren<Animator>(kInactiveToo);
     damageableObjectEnemy = GetComponentInChildren<DamageableObjectEnemy>();
     if (!damageableObjectEnemy) damageableObjectEnemy = GetComponentInParent<DamageableObjectEnemy>();
-    canPlayerStomp = damageableObjectEnemy->canPlayerStomp;
+    canPlayerStomp = damageableObjectEnemy->canPlayerStomp; // the shield changes these until it falls
     immovable = damageableObjectEnemy->isImmovable;
 }
 
+// Makes the generators. Those that circle are spread evenly over `spawnedObjectAngle` degrees.
 void DependentOnObjectsEnemyShield::SpawnObjects(int objectsToSpawn) {
     for (int i = 0; i < objectsToSpawn; ++i) {
         const Ref<SceneObject> generator =

@@ -23,7 +23,7 @@ void Shield::Start() {
 // The shield blocks shots. A hero's piercing shot goes through at half its damage, or at all of it with a special item.
 void Shield::TriggerEntered(const Ref<Collider>& other) {
     const std::string& tag = other->Object().tag;
-    const bool stopsSuchShots = tag == "Ammo" || (tag == "EnemyAmmo" && mrScrivoShield);
+    const bool stopsSuchShots = tag == "Ammo" || (tag == "EnemyAmmo" && mrScrivoShield); // the last boss's stops all
     if (!stopsSuchShots) return;
     const Ref<Ammo> shot = other->GetComponent<Ammo>();
     if (!shot || shot->isBeingDestroyed) return;

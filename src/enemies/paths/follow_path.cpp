@@ -68,6 +68,8 @@ void FollowPath::MoveAlongPath(float step) {
     }
 }
 
+// Moves toward the current point, by `step` units at most, and returns what is left of them there. With `Lerp` the step
+// is a share of the way, and nothing is left of it.
 float FollowPath::Move(float step) {
     const Vec3 goal = CurrentPoint()->Position(), way = goal - Position();
     if (Type == FollowType::Lerp) {

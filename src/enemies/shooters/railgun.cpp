@@ -68,6 +68,7 @@ void Railgun::BecomeDangerous() {
     dealDamageOnContact->damageVelocity = Direction() * kRailPush; // the first hit pushes, too
 }
 
+// Shows the flash at the muzzle: a copy of the inactive effect that stands there in the scene.
 void Railgun::Flash() {
     shootParticles = Instantiate(railGunParticlesPrefab, railGunParticlesPrefab->Position(),
                                  railGunParticlesPrefab->WorldRotation());

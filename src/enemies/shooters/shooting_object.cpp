@@ -286,13 +286,15 @@ void ShootingObject::RaiseOrLowerGun() {
     if (eventDrivenRotate && !isInSeries) ReturnToIdlePostion();
 }
 
-// It goes on aiming at a hero who hides from it, but not at one who is far away to the right or above. The distance
-// keeps its sign, so to the left and below nobody is too far away.
+// It goes on aiming at a hero who hides from it, until he is too far away to the right or above. To the left and below
+// he never is: the distances have a sign on purpose.
 bool ShootingObject::HasSomebodyToAimAt() const {
     const bool hasHeroInMind = seePlayer || alwaysLookAtPlayer || OwesShot();
     if (!hasHeroInMind) return false;
     const Vec2 way = Delayed(foundPlayerCenterPoint) - Vec2(firearm->firePoint->Position());
-    return way.x < GameOptions::aspectRatioModifier * float(xViewDistance) && way.y < float(yViewDistance);
+    const bool isTooFarRight = way.x >= GameOptions::aspectRatioModifier * float(xViewDistance);
+    const bool isTooHigh = way.y >= float(yViewDistance);
+    return !isTooFarRight && !isTooHigh;
 }
 
 // The head of an enemy that is slow to turn round stays as it is until the body has turned.
@@ -352,8 +354,8 @@ Vec2 ShootingObject::Origin() const {
 void ShootingObject::CalculateShootingDirection() {
     if (!foundPlayerCenterPoint) return;
     const float toHero = Delayed(foundPlayerCenterPoint).x - Position().x;
-    const bool isMirrored = Object().LocalScale().x < 0; // then it faces right
-    const bool isHeroBehind = isMirrored ? toHero < 0 : toHero > 0;
+    const bool facesRight = Object().LocalScale().x < 0; // figures are drawn facing left
+    const bool isHeroBehind = facesRight ? toHero < 0 : toHero > 0;
     if (eventDrivenRotate && isHeroBehind) return;
 
     const bool hasSeenPart = aimPoint && !firearm->fireThroughWalls;

@@ -23,6 +23,7 @@ constexpr float kFloorBelow = 5; // units
 constexpr float kComesAt = 0.8f; // of the marker's last state
 constexpr int kEffects = 8;
 constexpr int kWholeRoom = 100; // units
+constexpr int kNoID = -1;
 constexpr DamageSource kNeedRock[] = {DamageSource::Spider, DamageSource::W02SpiderBot, DamageSource::W01Spider02};
 
 bool IsTooDangerous(const SceneObject& original) {
@@ -76,7 +77,7 @@ void WaveSystemSpawnPoint::StrikeOffUnfitKinds() {
 void WaveSystemSpawnPoint::FillQueues(const Points& points, int count) {
     for (int i = 0; i < count; ++i) {
         const int place = Random(0, int(points.size()));
-        Queue(points, int(points.at(size_t(place))->RandomizeEnemy()), place, -1);
+        Queue(points, int(points.at(size_t(place))->RandomizeEnemy()), place, kNoID);
     }
     TellQueues(points);
 }
@@ -106,6 +107,7 @@ void WaveSystemSpawnPoint::FillQueues(const Points& points, const std::vector<in
     for (size_t i = 0; i < kinds.size(); ++i) Queue(points, kinds[i], places[i], ids[i]);
 }
 
+// Makes an enemy and lets it wait at the point with the number `place`.
 void WaveSystemSpawnPoint::Queue(const Points& points, int kind, int place, int id) {
     const Ref<SceneObject> original = GetEnemy(DamageSource(kind));
     if (!original || place < 0 || place >= ssize(points)) // the other device may name any numbers
@@ -115,7 +117,8 @@ void WaveSystemSpawnPoint::Queue(const Points& points, int kind, int place, int 
     enemy->SetActive(false);
     enemy->SetParent(spot.Object());
     spot.queuedEnemies.push_back(enemy);
-    if (id != -1) TorvexMultiplayer::UpdateSyncedObject(*enemy->GetComponentInChildren<SyncedObject>(kInactiveToo), id);
+    if (id != kNoID)
+        TorvexMultiplayer::UpdateSyncedObject(*enemy->GetComponentInChildren<SyncedObject>(kInactiveToo), id);
 }
 
 // Ends the point's turn early. An enemy that has come fights on. One that hasn't is taken out of the queue, too,
@@ -190,6 +193,7 @@ void WaveSystemSpawnPoint::AddToRoom(const Ref<DamageableObjectEnemy>& enemy) {
     CurrentRoom()->threatLevel += threatLevel;
 }
 
+// The point's enemy is dead, or was cancelled. A trap counts both, because it waits for a number of enemies.
 void WaveSystemSpawnPoint::EndTurn() {
     if (sketchLevelTrap) ++sketchLevelTrap->alreadyKilledEnemies;
     actualEnemy = nullptr;
