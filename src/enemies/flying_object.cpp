@@ -228,8 +228,7 @@ void FlyingObject::Explore() {
     ChooseExplorationPoint();
 }
 
-// Tries a random point a little way off. If there is rock in between, the old one stays, and Explore asks again in the
-// next frame.
+// Tries a random point a little way off. With rock in between the old one stays, and Explore asks again next time.
 void FlyingObject::ChooseExplorationPoint() {
     const Vec2 candidate = explorationPoint + RandomDirection() * kRoamStep;
     const bool isClear = !CommonTools::RaycastFromTo(Position(), candidate, kWalls);
@@ -240,8 +239,7 @@ void FlyingObject::ChooseExplorationPoint() {
     }
 }
 
-// Returns by how many degrees to tilt the figure from level, so that it points along `direction`. Without one it stays
-// level.
+// Returns by how many degrees to tilt the figure, so that it points along `direction`. Without one it stays level.
 float FlyingObject::CalculateRotation(Vec2 direction) const {
     const float angle = direction.Angle(); // 0 is to the right, and also what no direction has
     if (!flippableObject || angle == 0) return 0;
@@ -273,8 +271,7 @@ void FlyingObject::OnChangeIsFrozen(bool value) {
         Float();
 }
 
-// Poison slows the flyer down by half. `maxSpeed` and `acceleration` keep what its agent had before, until the poison
-// ends.
+// Poison slows the flyer down by half. Until it ends, `maxSpeed` and `acceleration` keep what the agent had before.
 void FlyingObject::OnChangeIsPoison(bool isPoisoned) {
     const bool wasPoisoned = saveBeforePoison;
     if (!agent || wasPoisoned == isPoisoned) return;

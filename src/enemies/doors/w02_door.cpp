@@ -124,10 +124,12 @@ void W02Door::Disabled() {
 
 void W02Door::WatchForHeroes() {
     if (isAlreadyOut || !enemyInside) return;
-    const Ref<PlatformerCharacter2D> player = SessionData::FindInstance()->GetClosestPlayer(Object());
-    if (!player || Vec2(player->playerCenter->Position() - Position()).Length() >= float(triggerDistance)) return;
+    const Ref<PlatformerCharacter2D> nearest = SessionData::FindInstance()->GetClosestPlayer(Object());
+    if (!nearest) return;
+    const float distance = Vec2(nearest->playerCenter->Position() - Position()).Length();
+    if (distance >= float(triggerDistance)) return;
     TriggerEnemyExit();
-    if (TorvexMultiplayer::Get()->isOnlineMultiplayer) DoorsEnemyExitMessage::Send(player->playerIndex, *this);
+    if (TorvexMultiplayer::Get()->isOnlineMultiplayer) DoorsEnemyExitMessage::Send(nearest->playerIndex, *this);
 }
 
 // A hero has come near, here or on the other device. While an enemy lives, the room's status has it inside, so this may

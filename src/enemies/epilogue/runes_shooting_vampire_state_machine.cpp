@@ -157,7 +157,7 @@ void RunesShootingVampireStateMachine::StateTeleporting::AppearBesideHero() {
 }
 
 // The vampire has vanished near the end of the animation Teleport_In. That moment may be missed, in a slow frame or
-// because a stun or ice cut the animation short. So it will also do that the animation is over.
+// because a stun or ice cut the animation short. So any later animation will do, too.
 bool RunesShootingVampireStateMachine::StateTeleporting::HasVanished() const {
     const Animator& figure = *machine.animator;
     if (figure.IsIn("Teleport_In")) return figure.StateTime() > kMovesAt;

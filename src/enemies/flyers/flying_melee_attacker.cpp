@@ -51,8 +51,7 @@ void FlyingMeleeAttacker::Start() {
     flyingObject->minimumPlayerDistance *= 1.5f;
 }
 
-// Dashes at a hero, and rests for a while. After that the flyer steers again, until a hero is in reach for the next
-// dash.
+// Dashes at a hero, and rests for a while. After that the flyer steers again, until a hero is in reach once more.
 void FlyingMeleeAttacker::Update() {
     if (isDashing) return Dash();
     dashCooldownLeft -= EnemyDelta();
@@ -99,8 +98,8 @@ void FlyingMeleeAttacker::BeginDash() {
         Effects::Show(particleOnAttack, particleOnAttackTransform->Position(), Object().WorldRotation());
 }
 
-// Called in each frame of a dash. While the flyer winds up, its aim follows the hero. Its animation Attack is the lunge
-// along that aim.
+// Called in each frame of a dash. While the flyer winds up, its aim follows the hero. Then it lunges along that aim,
+// for as long as its animation Attack plays.
 void FlyingMeleeAttacker::Dash() {
     flyingObject->SetSteering(false); // a hit of ice switches it on
     FaceDash();

@@ -82,8 +82,7 @@ void FollowPlayerFlyingAgent::LateUpdate() {
 }
 
 // Adds up the velocity that the flyer would like to have and the steering of all agents, which counts less for a heavy
-// one. Far from its target the flyer has only a share of that speed: `acceleration`, which grows from 0 to 1 on each
-// way.
+// one. Far from its target the flyer has only a share of that speed: `acceleration`, which grows from 0 to 1.
 Vec2 FollowPlayerFlyingAgent::NextVelocity() {
     const Vec2 wish = chooseMovementDirection(targetPosition, Position());
     const bool isArriving = (targetPosition - Vec2(Position())).Length() < slowingDistance;

@@ -36,8 +36,7 @@ void SeriesShootingMachine::FollowAim(Vec2 aimBefore, Vec2 aimNow) {
     TurnGunWithinLimits(isMirrored ? -swing : swing);
 }
 
-// Turns the gun by so many degrees at once. If that would take it past one of its limits, it turns slowly toward that
-// limit instead.
+// Turns the gun by so many degrees at once. If that would take it past a limit, it turns slowly toward that instead.
 void SeriesShootingMachine::TurnGunWithinLimits(float degrees) {
     // Angles are counted from the middle between the limits, where they don't jump by a full turn.
     const float middle = float(upFirearmLimit + downFirearmLimit) / 2;

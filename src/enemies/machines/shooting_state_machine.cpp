@@ -129,8 +129,8 @@ bool ShootingStateMachine::TakeTargetInView() {
     return isOtherInView;
 }
 
-// Returns true when nothing is between the enemy and its target. It looks from the gun first, either from the muzzle or
-// from behind it, and then from the head, which may see him over a cover that stops shots.
+// Returns true when the enemy sees its target. It looks from the gun first, either from the muzzle or from behind it,
+// and then from the head, which may see him over a cover that stops shots.
 bool ShootingStateMachine::SpotTarget() {
     isSeenByHead = false;
     if (alwaysSeePlayer) {
@@ -233,8 +233,9 @@ void ShootingStateMachine::FirearmRotation(Vec2 position, int rotationSpeed) {
 
 // Turns the gun toward `position` by one frame's step, but no further than the limits, in degrees from straight ahead.
 void ShootingStateMachine::FirearmRotation(Vec2 position, int rotationSpeed, int upLimit, int downLimit) {
-    const Rotation turn = Aiming::TurnAlong(position - secondFirePoint->Position(), flippableObject->facingRight,
-                                            float(upLimit), float(downLimit));
+    const Vec2 alongBarrel = position - secondFirePoint->Position(); // which begins there
+    const Rotation turn =
+        Aiming::TurnAlong(alongBarrel, flippableObject->facingRight, float(upLimit), float(downLimit));
     FirearmRotation(turn.Degrees(), rotationSpeed);
 }
 
@@ -363,7 +364,8 @@ void ShootingStateMachine::StateCloseAttack::OnEnter(State*) {
     actualToCloseAttackTime = 0;
 }
 
-// Lowers its gun, waits for a moment and strikes. It goes back to shooting after the blow, or when the hero gets away.
+// Waits for a moment, and strikes: `alreadyAttacked` is off from the beginning of the blow until it lands. The enemy
+// goes back to shooting when the blow is over, or when the hero gets away.
 void ShootingStateMachine::StateCloseAttack::Update() {
     machine.FlipToPlayer();
     if (machine.rotatableWhileAttacking) machine.FirearmRotation(Rotation(0), kLoweringSpeed, false);

@@ -22,8 +22,7 @@ float FromTop(float angle) {
 }
 
 // Returns by how many degrees the cannon turns in this frame, from `angle` toward `target`. It turns over the top,
-// because it can't point lower than `limit` degrees below the horizontal. For a target below that it waits at the
-// limit.
+// because it can't point lower than `limit` degrees below the horizontal. There it waits for a target that is lower.
 float CannonTurn(float angle, float target, float limit, float step) {
     if (target == kCannonDown) return 0; // neither side is nearer
     const float now = FromTop(angle), wanted = FromTop(target), lowest = 90 + limit;

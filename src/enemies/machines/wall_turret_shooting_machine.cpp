@@ -147,8 +147,7 @@ void WallTurretShootingMachine::Reveal() {
     if (soundReveal) soundReveal->Play();
 }
 
-// Sweeps to and fro between its two angles, faster for a while after a hit. The gun is the whole turret, so all of it
-// turns.
+// Sweeps to and fro between its two angles, faster for a while after a hit. All of the turret turns, as it is the gun.
 void WallTurretShootingMachine::Patrol() {
     FirearmRotation(actualDemandedAngle, isAlarmed ? actualAlarmedRotationSpeed : actualRotationSpeed);
     if (isFlippingAroundY) StayUpright();

@@ -21,8 +21,7 @@ float OnCircleKeepDistanceBetween::CalculateAngularDistance(const SceneObject& d
     return 2 * std::asin(std::min(1.f, (Position() - drone2.Position()).Length() / 2 / radius)) / kDegrees;
 }
 
-// Moves the object faster or slower until it is in its place. The owner of the circle reads from `customSpeed` whether
-// it is.
+// Moves the object faster or slower until it is in its place. Meanwhile `customSpeed` tells the circle's owner so.
 void OnCircleKeepDistanceBetween::Update() {
     std::optional<float> correction;
     if (!objectsOnCircle.empty()) {

@@ -107,7 +107,7 @@ Ref<SceneObject> FollowPath::NextPointOfRing() const {
 // The object has reached a point. It shows that, heads for the next one, and tells the client.
 void FollowPath::Arrive() {
     const bool isAtEndOfOneWay = moveType == kOneWay && CurrentPoint() == Path->Points.back();
-    if (isAtEndOfOneWay) LeaveEnd();
+    if (isAtEndOfOneWay) LeaveEnd(); // the rest happens where it begins again
     Effects::Show(onTargetParticles, Position());
     if (onTargetSound) onTargetSound->Play(Object());
     _currentPoint->MoveNext();

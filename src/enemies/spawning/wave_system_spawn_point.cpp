@@ -158,8 +158,7 @@ void WaveSystemSpawnPoint::Update() {
     if (!enemy || enemy->isDead) EndTurn();
 }
 
-// Makes the enemy whom the wave has chosen the `actualEnemy`. If there is none, the point's turn is over in the next
-// frame.
+// Makes the enemy whom the wave has chosen the `actualEnemy`. Without one the point's turn ends in the next frame.
 void WaveSystemSpawnPoint::TakeFromQueue() {
     enemySpawned = true;
     const bool isInQueue = chosenEnemyIdx >= 0 && chosenEnemyIdx < std::ssize(queuedEnemies);

@@ -77,8 +77,7 @@ void SpiderActionControl::Collided(const Collision& collision) {
     if (isFalling && collision.other->Object().layer == 0) hasTouchedGround = true;
 }
 
-// Lets a bot that has just been made fall from its hatch, with its body closed. "Door" tells its legs that it comes
-// from one.
+// Lets a bot that has just been made fall from its hatch, with its body closed. "Door" tells its legs of the hatch.
 Routine SpiderActionControl::CloseWhenFalling() {
     isFalling = true;
     co_await EndOfFrame();

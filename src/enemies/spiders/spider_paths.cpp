@@ -61,8 +61,7 @@ SpiderPaths::SpiderPath SpiderPaths::LoopAround(const std::vector<Vec2>& outline
         const Vec2 previous = outline[(i + count - 1) % count], corner = outline[i], next = outline[(i + 1) % count];
         const Vec2 vertex = corner + LeftOfCorner(previous, corner, next) * offsetToLeft;
 
-        // In a tight hollow the loop would run backward along a short edge, and a spider to and fro. So it skips that
-        // corner.
+        // In a tight hollow the loop would run backward along a short edge, and a spider to and fro there.
         const bool runsBackward = i > 0 && (vertex - loop.vertices.back()).Dot(corner - lastCorner) <= 0;
         if (runsBackward) continue;
         loop.vertices.push_back(vertex);

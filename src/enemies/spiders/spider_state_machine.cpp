@@ -426,7 +426,7 @@ void SpiderStateMachine::ShiftStateWandering(int pathIndex, int targetVertex, bo
     SetPosition(place);
     flippableObject->SetFacingRight(facingRight);
     Shift<StateWandering>();
-    ClearLandingAnimationState();
+    ClearLandingAnimationState(); // it may still have been in the air
 }
 
 // A hit stops the spider for a moment. Elites and spider bots don't care.
