@@ -28,9 +28,9 @@ void FollowPath::Start() {
     StartPoint = CurrentPoint()->Position();
     if (!hasInitialPosition) SetPosition(StartPoint);
 
-    // It heads for the first point, at which it may stand already, or for one further on.
-    const int pointsToSkip = int(hasInitialPosition) + int(reverse);
-    for (int i = 0; i < pointsToSkip; ++i) _currentPoint->MoveNext();
+    // It heads for the first point, where it may already be. Each of these settings sends it one point further.
+    if (hasInitialPosition) _currentPoint->MoveNext();
+    if (reverse) _currentPoint->MoveNext();
 
     moveType = Path->GetMoveType();
     AdaptSpeedToRoom();
