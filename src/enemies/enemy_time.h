@@ -8,8 +8,9 @@ inline float EnemyDelta() {
     return Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
 }
 
-// Each busy enemy counts itself in every frame, so that GameData::ObjectCounter gives those whose work takes long
-// different numbers, by which they take turns.
-inline void CountBusyEnemy() {
+// Each busy enemy counts itself in every frame, and gets its number. By these numbers those whose work takes long take
+// turns.
+inline int CountBusyEnemy() {
     ++GameData::ObjectCounter;
+    return GameData::ObjectCounter;
 }

@@ -26,7 +26,7 @@ constexpr float kPushTime = 0.25f;   // seconds
 constexpr float kChaseAfterHit = 7;  // seconds
 constexpr float kFrozenGravity = 7;  // as for those who walk
 constexpr float kGapToRock = 0.75f;  // units from a flyer's middle
-constexpr float kBody = 0.35f;       // units around its middle: its agent never takes it nearer to rock
+constexpr float kBodyRadius = 0.35f; // units: its agent never takes it nearer to rock
 constexpr float kRoamStep = 10;      // units from one point of its roaming to the next
 constexpr float kRoamArrived = 3;    // units
 constexpr float kGapToEntrance = 6;  // units: it never roams to where heroes come in
@@ -79,6 +79,7 @@ void FlyingObject::SetSteering(bool steers) {
     if (agent) agent->SetEnabled(steers);
 }
 
+// While it doesn't fly, only the physics move it.
 void FlyingObject::SetFlying(bool flies) {
     SetSteering(flies);
     if (flies)
@@ -95,6 +96,7 @@ void FlyingObject::Float() {
     body->gravityScale = 0;
 }
 
+// Moves sideways first and then up or down, so that the flyer slides along rock instead of stopping there.
 void FlyingObject::Move(Vec2 step) {
     if (ignoreCollision) return SetPosition(Position() + Vec3(step));
     for (Vec2 part : {Vec2{step.x, 0}, Vec2{0, step.y}}) {
@@ -103,7 +105,7 @@ void FlyingObject::Move(Vec2 step) {
         // The ray passes beside a corner that the flyer would be pressed into.
         const Vec3 place = Position() + Vec3(part);
         std::array<Ref<Collider>, 1> corner;
-        if (Physics::InCircle(place, kBody, kWalls, corner) == 0) SetPosition(place);
+        if (Physics::InCircle(place, kBodyRadius, kWalls, corner) == 0) SetPosition(place);
     }
 }
 
@@ -111,12 +113,13 @@ void FlyingObject::StepBack(const PlatformerCharacter2D& hero, Vec2 pace) {
     Move((Vec2(Position()) - hero.thisCollider->Center()).Unit() * pace * (60 * Time::Delta()));
 }
 
-// Chooses where the flyer wants to go. Its agent takes it there.
+// Chooses where the flyer wants to go. Its agent takes it there. One that is frozen or stunned isn't updated.
 void FlyingObject::Update() {
     CountBusyEnemy(); // RandomDirectionShooters take turns by this count
     if (!agent) return;
     const Ref<DamageableObjectBase> health = GetComponent<DamageableObjectBase>();
-    if (health && health->isDead) {
+    const bool isDead = health && health->isDead;
+    if (isDead) {
         if (body) body->velocity = {};
         return agent->SetEnabled(false);
     }
@@ -191,21 +194,26 @@ bool FlyingObject::CanAttackAlong(bool isLineClear) const {
     return isLineClear && !(shooter && shooter->IsShotBlocked());
 }
 
-// A flyer that ignores rock has a place on the circle around its hero. When he comes much nearer it takes another one,
-// but only once until he is farther away again.
+// A flyer that ignores rock stays where it is on the circle around its hero, until he comes much nearer. Then it goes
+// to another point of the circle, which it chooses only once on its way there.
 void FlyingObject::KeepOnCircle(float distance) {
     const float innerRadius = minimumPlayerDistance / kInnerCircle;
     const bool isTooNear = distance - innerRadius < kInnerMargin;
-    const bool hadPlace = isInRange; // else it is still on its way to another one
-    if (isTooNear && hadPlace) Approach();
+    const bool isGivingWayAlready = !isInRange;
+    if (isTooNear && !isGivingWayAlready) ChoosePointOnCircle();
     isInRange = !isTooNear;
 }
 
+void FlyingObject::ChoosePointOnCircle() {
+    const auto freeAgent = GetComponent<FollowPlayerFlyingAgent>();
+    if (freeAgent) freeAgent->targetPosition = freeAgent->FreePointAround(player->Position(), minimumPlayerDistance);
+}
+
 void FlyingObject::Approach() {
-    if (!ignoreCollision)
+    if (ignoreCollision)
+        ChoosePointOnCircle();
+    else
         agent->SetDestination(player->Position());
-    else if (const auto freeAgent = GetComponent<FollowPlayerFlyingAgent>())
-        freeAgent->targetPosition = freeAgent->FreePointAround(player->Position(), minimumPlayerDistance);
 }
 
 // Flies to the point that it has chosen. Once it is there, or if it can't get there, it chooses the next.
@@ -220,6 +228,7 @@ void FlyingObject::Explore() {
     ChooseExplorationPoint();
 }
 
+// Tries a random point a little way off. With rock in between the old one stays, and Explore asks again next time.
 void FlyingObject::ChooseExplorationPoint() {
     const Vec2 candidate = explorationPoint + RandomDirection() * kRoamStep;
     const bool isClear = !CommonTools::RaycastFromTo(Position(), candidate, kWalls);
@@ -230,14 +239,13 @@ void FlyingObject::ChooseExplorationPoint() {
     }
 }
 
-// Returns by how many degrees to tilt the figure, so that it points along its way. The angle is measured from where it
-// faces, and turns in the other sense when it faces right, as the figure is then mirrored.
+// Returns by how many degrees to tilt the figure, so that it points along `direction`. Without one it stays level.
 float FlyingObject::CalculateRotation(Vec2 direction) const {
-    const float fromRight = direction.Angle();
-    const bool needsNoTilt = fromRight == 0; // it flies straight to the right, or nowhere
-    if (!flippableObject || needsNoTilt) return 0;
-    const float fromLeft = Rotation(fromRight - 180).Signed();
-    return rotateToDirectionFactor * (flippableObject->facingRight ? -fromRight : fromLeft);
+    const float angle = direction.Angle(); // 0 is to the right, and also what no direction has
+    if (!flippableObject || angle == 0) return 0;
+    if (flippableObject->facingRight) return rotateToDirectionFactor * -angle; // it is mirrored, and so is the tilt
+    const float angleFromLeft = Rotation(angle - 180).Signed();
+    return rotateToDirectionFactor * angleFromLeft;
 }
 
 void FlyingObject::RotateTowardsDirection(Vec2 direction) {
@@ -263,7 +271,7 @@ void FlyingObject::OnChangeIsFrozen(bool value) {
         Float();
 }
 
-// Poison slows the flyer down by half. When it ends, the flyer gets back the speed that it had before.
+// Poison slows the flyer down by half. Until it ends, `maxSpeed` and `acceleration` keep what the agent had before.
 void FlyingObject::OnChangeIsPoison(bool isPoisoned) {
     const bool wasPoisoned = saveBeforePoison;
     if (!agent || wasPoisoned == isPoisoned) return;

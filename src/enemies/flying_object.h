@@ -89,6 +89,7 @@ private:
     void Follow(float distance, bool isLineClear);
     bool CanAttackAlong(bool isLineClear) const;
     void KeepOnCircle(float distance);
+    void ChoosePointOnCircle();
     void Approach();
     void Explore();
     void ChooseExplorationPoint();

@@ -39,8 +39,7 @@ void StateMachineComponent::ProcessStateChanges() {
     if (activeStateIndex_ == kNoState) EnterFirstState();
 }
 
-// Leaves the active state, and enters the one that was asked for. If the old one asks for yet another in OnLeave, that
-// one counts. What the new one asks for in OnEnter doesn't.
+// Leaves the active state, and enters the one that was asked for.
 void StateMachineComponent::ChangeState() {
     CheckTarget();
     State* const previous = CurrentState();
@@ -48,14 +47,15 @@ void StateMachineComponent::ChangeState() {
         if (DebugStateChanges) LogChange("leaving", *previous);
         previous->OnLeave(states_[size_t(targetStateIndex_)]);
     }
-    activeStateIndex_ = targetStateIndex_; // as it is after OnLeave
+    activeStateIndex_ = targetStateIndex_; // OnLeave may have asked for another one, and the last wish counts
     timeInActiveState_ = 0;
     State& next = *CurrentState();
     OnStateChange(previous, &next);
     next.OnEnter(previous);
     if (DebugStateChanges) LogChange("entering", next);
 
-    if (targetStateIndex_ != activeStateIndex_)
+    const bool hasShiftedInOnEnter = targetStateIndex_ != activeStateIndex_;
+    if (hasShiftedInOnEnter)
         LogInTests(Join(TypeName(typeid(next)), " shifts in OnEnter, which has no effect: shift in Update"));
     targetStateIndex_ = kNoState;
     wasAfterTriggered_.clear();

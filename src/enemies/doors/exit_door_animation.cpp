@@ -3,7 +3,8 @@
 #include "combat/damageable_object_enemy.h"
 #include "engine/animation/animator.h"
 
-// An enemy can't be hurt while it comes out, nor frozen, as ice would hold it in the door. That must hold before Start.
+// An enemy can't be hurt while it comes out. As long as it is invulnerable, it can't be frozen either: ice would hold
+// it in the door. Update ends that with the animation.
 void ExitDoorAnimation::Enabled() {
     animator = GetComponentInChildren<Animator>();
     enemy = GetComponent<DamageableObjectEnemy>();

@@ -62,20 +62,24 @@ void W02Door::Enabled() {
     isSketchbook = IsSketchRoom();
 }
 
-// Whether its enemy is out is known from two places. The room's status has the first word, and the record of a
-// continued run the last, which is found by the number that the door gets when it registers.
+// The room's status says whether the door's enemy has come out before. In a continued run the door's own record has the
+// last word. It is found by the number that the door gets when it registers.
 void W02Door::Start() {
     if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->ApplyStatus(kept->GetStatus());
     TakeInEnemy();
-    if (isAlreadyOut) {
-        animator->CrossFade("Opened", 0);
-        if (enemyInside) DestroyNow(enemyInside);
-    }
+    if (isAlreadyOut) StandOpen();
+
     triggerDistance = Random(minTriggerDistance, maxTriggerDistance);
     animator->keepState = true;
     isSketchbook = IsSketchRoom();
     Register();
     GetDoorStatusFromSaveString();
+}
+
+// The scene has put the enemy into the door once more, although it has come out before.
+void W02Door::StandOpen() {
+    animator->CrossFade("Opened", 0);
+    if (enemyInside) DestroyNow(enemyInside);
 }
 
 // The enemy that was put below the door in the scene waits in it. The hive has teleports instead of doors: these are
@@ -107,7 +111,7 @@ void W02Door::Update() {
     if (isTeleportEnding && animator->StateTime() > kDoorIsGone) Destroy(Object());
 }
 
-// An enemy in colour doesn't belong on a page in pencil, nor the other way round.
+// An enemy in colour doesn't belong on a page in pencil, nor the other way round. So it goes, even if it has come out.
 void W02Door::EmptyWhenRoomIsRedrawn() {
     const bool isRedrawn = IsSketchRoom() != isSketchbook;
     isSketchbook = IsSketchRoom();
@@ -120,20 +124,25 @@ void W02Door::Disabled() {
 
 void W02Door::WatchForHeroes() {
     if (isAlreadyOut || !enemyInside) return;
-    const Ref<PlatformerCharacter2D> player = SessionData::FindInstance()->GetClosestPlayer(Object());
-    if (!player || Vec2(player->playerCenter->Position() - Position()).Length() >= float(triggerDistance)) return;
+    const Ref<PlatformerCharacter2D> nearest = SessionData::FindInstance()->GetClosestPlayer(Object());
+    if (!nearest) return;
+    const float distance = Vec2(nearest->playerCenter->Position() - Position()).Length();
+    if (distance >= float(triggerDistance)) return;
     TriggerEnemyExit();
-    if (TorvexMultiplayer::Get()->isOnlineMultiplayer) DoorsEnemyExitMessage::Send(player->playerIndex, *this);
+    if (TorvexMultiplayer::Get()->isOnlineMultiplayer) DoorsEnemyExitMessage::Send(nearest->playerIndex, *this);
 }
 
-// Opens the door, and lets the enemy out. From a teleport it comes only at the end of the animation.
+// A hero has come near, here or on the other device. While an enemy lives, the room's status has it inside, so this may
+// also be called for one that has come out before.
 void W02Door::TriggerEnemyExit() {
     if (!enemyInside || isAlreadyOut) return;
     isAlreadyOut = true;
-    // While an enemy lives, the room's status has it inside. So a door may be opened again for one who is out.
-    const bool isEnemyOut = enemyInside->IsActiveSelf();
-    if (isEnemyOut) return;
+    const bool isReallyInside = !enemyInside->IsActiveSelf();
+    if (isReallyInside) OpenForEnemy();
+}
 
+// The enemy comes out of a door at once, and out of a teleport at the end of the animation.
+void W02Door::OpenForEnemy() {
     MarkAsOutside(*enemyInside);
     animator->SetTrigger("Open");
     if (appearSoundTrigger) appearSoundTrigger->Play(Object());
@@ -153,7 +162,7 @@ void W02Door::LetOutOfTeleport() {
     if (enemyInside) enemyInside->SetActive(true);
 }
 
-// Its enemy is gone for good, and the door stays open.
+// Removes the door's enemy for good, wherever it is, and leaves the door open.
 void W02Door::DestroyEnemyInside() {
     if (enemyInside) {
         const std::shared_ptr<Level> room = OwnRoom(*this);
@@ -167,16 +176,16 @@ void W02Door::DestroyEnemyInside() {
     animator->CrossFade("Opened", 0);
 }
 
-// In a continued run the door takes over what its record says. If its enemy was out by then, the door is emptied,
-// unless that enemy has come out since and is alive.
+// Called when the record of a continued run may have come. The door takes over from it whether its enemy was out. If it
+// was, the one that is still in the door is removed, but not one that has come out since.
 void W02Door::GetDoorStatusFromSaveString() {
     const std::shared_ptr<Level> room = OwnRoom(*this);
     if (!room || persistantID == kDoorWithoutNumber) return;
     const std::optional<bool> wasOut = WasOutWhenStored(*room, persistantID);
     if (!wasOut) return;
     isAlreadyOut = *wasOut;
-    const bool livesOutside = enemyInside && !enemyInside->Parent(); // who comes out of a door isn't below it any more
-    if (isAlreadyOut && !livesOutside) DestroyEnemyInside();
+    const bool hasComeOut = enemyInside && !enemyInside->Parent(); // who waits in a door is below it
+    if (isAlreadyOut && !hasComeOut) DestroyEnemyInside();
 }
 
 // An enemy that has come out and is still alive counts as inside.

@@ -36,6 +36,8 @@ public:
 private:
     void Register();
     void TakeInEnemy();
+    void StandOpen();
+    void OpenForEnemy();
     void EmptyWhenRoomIsRedrawn();
     void WatchForHeroes();
     void LetOutOfTeleport(); // if its enemy waits for the end of the animation

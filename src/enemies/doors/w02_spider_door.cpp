@@ -19,15 +19,16 @@ namespace {
 constexpr float kHatchSight = 100, kHatchHalfWidth = 1.5f; // units
 }
 
-// When the heroes come in, the room counts the enemies that are there, and this the bot that is still to come. In a
-// continued run the bots of a visited room are out. That can't wait for Start, as by then every room counts as visited.
+// Called when the heroes come into the room. That counts only the enemies who are there, so the hatch adds the bot that
+// is still to come.
 void W02SpiderDoor::Enabled() {
     const std::shared_ptr<Level> room = OwnRoom(*this);
     if (!room) return;
-    const bool wasOutInStoredRun = room->wasVisited && IsContinuing();
-    if (wasOutInStoredRun) MarkOut();
-    const bool haveHeroesComeIn = World::FindInstance()->isDoneLoading; // else the page is still being made
-    if (!alreadyOut && haveHeroesComeIn) HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
+    const bool isOutInStoredRun = IsContinuing() && room->wasVisited; // in Start every room counts as visited
+    if (isOutInStoredRun) MarkOut();
+
+    const bool isPageBeingMade = !World::FindInstance()->isDoneLoading; // then this is called, too
+    if (!isPageBeingMade && !alreadyOut) HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
 }
 
 void W02SpiderDoor::Start() {
@@ -39,31 +40,37 @@ void W02SpiderDoor::Start() {
     if (alreadyOut) animator->Play("Idle");
 }
 
-// Looks down from where the bot appears, since the hatch itself may lie in the rock.
+// Removes explosive barrels on which the bot would fall. Looks for them from where it appears, since the hatch itself
+// may lie in the rock.
 void W02SpiderDoor::ClearDropZone() const {
     const Vec2 drop = spawnTransform->Position();
     for (const float side : {0.f, -kHatchHalfWidth, kHatchHalfWidth}) {
         const RayHit hit =
             Physics::Ray(drop + Vec2{side, 0}, {0, -1}, kHatchSight, {"EnemyTrigger", "Barrel", "Default"});
-        const Ref<DamageableObjectEnemy> thing =
-            hit ? hit.collider->GetComponentInParent<DamageableObjectEnemy>() : nullptr;
-        if (thing && thing->damageInfo.source == DamageSource::W02ExplosiveBarrel) Destroy(thing->Object());
+        if (!hit) continue;
+        const Ref<DamageableObjectEnemy> thing = hit.collider->GetComponentInParent<DamageableObjectEnemy>();
+        const bool isExplosiveBarrel = thing && thing->damageInfo.source == DamageSource::W02ExplosiveBarrel;
+        if (isExplosiveBarrel) Destroy(thing->Object());
     }
 }
 
+// The hatch opens when a hero is straight beneath it. Once it is open, the bot falls out.
 void W02SpiderDoor::Update() {
     if (alreadyOut) return;
-    if (animator->IsIn("Idle")) return DropSpider();
-    const Aiming::Hero player = SessionData::FindInstance()->GetClosestPlayer(Object());
-    if (player && animator->IsIn("Hidden") &&
-        Aiming::Reaches(spawnTransform->Position(), {0, -1}, kHatchSight, layerMask, player))
-        animator->SetTrigger("Show");
+    const bool isOpen = animator->IsIn("Idle"), isClosed = animator->IsIn("Hidden");
+    if (isOpen) return DropSpider();
+    if (isClosed && IsHeroBeneath()) animator->SetTrigger("Show");
+}
+
+bool W02SpiderDoor::IsHeroBeneath() const {
+    const Aiming::Hero nearest = SessionData::FindInstance()->GetClosestPlayer(Object());
+    return nearest && Aiming::Reaches(spawnTransform->Position(), {0, -1}, kHatchSight, layerMask, nearest);
 }
 
 void W02SpiderDoor::DropSpider() {
     const Ref<SceneObject> bot =
         Instantiate(PrefabReference::GetPrefab("W02_SpiderBot_01"), spawnTransform->Position());
-    bot->GetComponent<SpiderStateMachine>()->SetEnabled(false);
+    bot->GetComponent<SpiderStateMachine>()->SetEnabled(false); // it walks only after its fall
     const Ref<SpiderActionControl> control = bot->GetComponent<SpiderActionControl>();
     control->StartLastingRoutine(control->CloseWhenFalling());
     MarkOut();

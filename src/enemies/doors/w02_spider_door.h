@@ -18,6 +18,7 @@ public:
 
 private:
     void ClearDropZone() const;
+    bool IsHeroBeneath() const;
     void DropSpider();
     void MarkOut();
 

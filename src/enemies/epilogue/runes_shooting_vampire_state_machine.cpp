@@ -35,12 +35,29 @@ constexpr Vec2 kSpikeProbe{0, 2}, kEnemyProbe{0, 3}, kDownward{0, -1};
 RayHit GroundBelowSpot(Vec2 spot) {
     return Physics::Ray(spot, kDownward, kProbeLength, kGround);
 }
+
+bool HasRoomToStand(Vec2 spot) {
+    const bool hasNoWallBeside = GameplayTools::CheckWallCollision(spot, kFromWalls);
+    const bool isCeilingTooLow = bool(Physics::Ray(spot, {0, 1}, kStature, kWalls));
+    return hasNoWallBeside && !isCeilingTooLow && GroundBelowSpot(spot);
 }
 
+bool HasSpikesOrDoor(Vec2 spot) {
+    return bool(Physics::Ray(spot + kSpikeProbe, kDownward, kProbeLength, {"Player_Triggers"}));
+}
+
+bool HasEnemyNearby(Vec2 spot) {
+    return std::ranges::any_of(std::array{Vec2{1, 0}, Vec2{-1, 0}, kDownward}, [&](Vec2 way) {
+        return bool(Physics::Ray(spot + kEnemyProbe, way, kFromEnemies, {"Enemy"}));
+    });
+}
+}
+
+// All vampires share the timer of their runes. Each new one sets it back, so that none casts when one has just come.
 void RunesShootingVampireStateMachine::Start() {
     ElderAlienStateMachine::Start();
-    AddTwice<StateTeleporting>(*this);                // twice, as in all machines: friends' devices count like that
-    World::FindInstance()->vampireRuneSpawnTimer = 0; // all vampires share it, so none casts when another has just come
+    AddTwice<StateTeleporting>(*this); // twice, like all machines: see AddTwice
+    World::FindInstance()->vampireRuneSpawnTimer = 0;
     Effects::Prepare(teleportHideParticleSystem, 1);
     if (const auto room = CurrentRoom()) room->vampiresOnLevel.emplace_back(this);
 }
@@ -50,20 +67,22 @@ void RunesShootingVampireStateMachine::Destroyed() {
         std::erase_if(room->vampiresOnLevel, [this](const auto& vampire) { return !vampire || &*vampire == this; });
 }
 
+// Decides what the vampire does about a hero who is out of its claws' reach: with `canShoot` its next attack is a rune,
+// and until the next rune is ready it teleports to him.
 void RunesShootingVampireStateMachine::Update() {
     ElderAlienStateMachine::Update();
     if (enemy->isDead || !player) return;
     actualTpTime += EnemyDelta();
     const bool isInView = PlayerInViewDistance();
-    const bool isClose = ElderAlienStateMachine::PlayerInCloseRange(); // its own would use up the grace of a teleport
-    const bool isRuneReady = World::FindInstance()->vampireRuneSpawnTimer > kRuneCooldown;
     if (isInView) hasEverSeenPlayer = true;
+    const bool isRuneReady = World::FindInstance()->vampireRuneSpawnTimer > kRuneCooldown;
+    const bool isClose = IsHeroClose();
     canShoot = isInView && !isClose && isRuneReady;
     if (!isClose && WantsToTeleport()) TryToTeleport();
 }
 
-// Considers a random spot beside the hero. If it can't appear there, it considers another one in the next frame. Others
-// read the spot from `toTeleportLocalization`, and keep away from it.
+// Considers a random spot beside the hero. If it can't appear there, it considers another one in the next frame. Other
+// vampires keep away from the spot that it has considered last.
 void RunesShootingVampireStateMachine::TryToTeleport() {
     const float side = Random(0, 2) == 1 ? 1 : -1;
     const Vec2 spot = Vec2(player->Position()) + Vec2{side * Random(kNearestToHero, kFarthestFromHero), 0};
@@ -74,24 +93,19 @@ void RunesShootingVampireStateMachine::TryToTeleport() {
     Shift<StateTeleporting>();
 }
 
+// It does so from time to time, once it knows of a hero, but not while it can cast a rune instead.
 bool RunesShootingVampireStateMachine::WantsToTeleport() const {
-    if (isTeleporting || isShooting || canShoot || actualTpTime < timeBetweenTeleports) return false;
-    return TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor > kSettlesFor &&
-           (hasEverSeenPlayer || enemy->getHealthPercentage() < 1);
+    const bool isBusy = isTeleporting || isShooting || canShoot;
+    const bool knowsOfHero = hasEverSeenPlayer || enemy->getHealthPercentage() < 1; // or has been hit by one
+    return !isBusy && knowsOfHero && actualTpTime >= timeBetweenTeleports && EnemyTimeInState() > kSettlesFor;
 }
 
-// The vampire needs ground to stand on and room on all sides, away from spikes, enemies and other vampires.
+float RunesShootingVampireStateMachine::EnemyTimeInState() const {
+    return TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor;
+}
+
 bool RunesShootingVampireStateMachine::IsFree(Vec2 spot) const {
-    const bool hasNoWallBeside = GameplayTools::CheckWallCollision(spot, kFromWalls);
-    if (!hasNoWallBeside || !GroundBelowSpot(spot)) return false;
-    const bool isCeilingTooLow = bool(Physics::Ray(spot, {0, 1}, kStature, kWalls));
-    const bool hasSpikes = bool(Physics::Ray(spot + kSpikeProbe, kDownward, kProbeLength, {"Player_Triggers"}));
-    if (isCeilingTooLow || hasSpikes) return false;
-    for (const Vec2 way : {Vec2{1, 0}, Vec2{-1, 0}, kDownward}) {
-        const bool hasEnemy = bool(Physics::Ray(spot + kEnemyProbe, way, kFromEnemies, {"Enemy"}));
-        if (hasEnemy) return false;
-    }
-    return !IsClaimedByAnother(spot);
+    return HasRoomToStand(spot) && !HasSpikesOrDoor(spot) && !HasEnemyNearby(spot) && !IsClaimedByAnother(spot);
 }
 
 bool RunesShootingVampireStateMachine::IsClaimedByAnother(Vec2 spot) const {
@@ -101,22 +115,23 @@ bool RunesShootingVampireStateMachine::IsClaimedByAnother(Vec2 spot) const {
            });
 }
 
-// The states ask this once in each frame in which the vampire might strike. Only these frames use up the grace that the
-// hero has after a teleport, so that he always gets a moment to escape.
+// The states ask this once in each frame in which the vampire might strike. After a teleport the hero has a moment of
+// grace to escape, which only these frames use up. Whoever else wants to know asks IsHeroClose.
 bool RunesShootingVampireStateMachine::PlayerInCloseRange() {
     const bool isGrace = ignoreRangeInFirstMeleeAfterTp > 0;
     if (isGrace) ignoreRangeInFirstMeleeAfterTp -= EnemyDelta();
-    return !isGrace && ElderAlienStateMachine::PlayerInCloseRange();
+    return !isGrace && IsHeroClose();
 }
 
-// The animation of its cast has come to the point at which the rune appears.
+// The animation of its cast has come to the point at which the rune appears, and the beams below it begin to spread.
 void RunesShootingVampireStateMachine::ReceiveEvent(const std::string& eventName) {
     if (eventName != "Shoot" || !player) return;
     isShooting = false;
-    const Rotation toTheRight(-90); // beams point up from their origin, and their angles count from the right
-    const Ref<SceneObject> rune = PlaceTrap(toTheRight);
-    rune->GetComponentInChildren<W03LaserExplosion>(kInactiveToo)->Object().SetActive(true);
-    World::FindInstance()->vampireRuneSpawnTimer = 0; // no vampire of the room casts until it has run again
+    const Rotation upToRight(-90); // beams are drawn pointing up, and their angles count from the right
+    const Ref<SceneObject> rune = PlaceTrap(upToRight);
+    const Ref<W03LaserExplosion> beams = rune->GetComponentInChildren<W03LaserExplosion>(kInactiveToo);
+    beams->Object().SetActive(true);
+    World::FindInstance()->vampireRuneSpawnTimer = 0; // no vampire casts before kRuneCooldown has passed again
 }
 
 void RunesShootingVampireStateMachine::StateTeleporting::OnEnter(State*) {
@@ -141,14 +156,14 @@ void RunesShootingVampireStateMachine::StateTeleporting::AppearBesideHero() {
     Shift<StateCloseAttack>();
 }
 
-// The vampire moves near the end of Teleport_In. A slow frame may miss that end, and a stun or ice may cut the
-// animation short, so any later state will do.
+// The vampire has vanished near the end of the animation Teleport_In. That moment may be missed, in a slow frame or
+// because a stun or ice cut the animation short. So any later animation will do, too.
 bool RunesShootingVampireStateMachine::StateTeleporting::HasVanished() const {
     const Animator& figure = *machine.animator;
     if (figure.IsIn("Teleport_In")) return figure.StateTime() > kMovesAt;
-    const bool hasBegunToVanish = poofParticleActive;
-    const bool isOverdue = machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor > kLongestTeleport;
-    const bool isInLaterState = figure.IsIn("Teleport_Out") || figure.IsIn("Idle");
-    return isInLaterState && (hasBegunToVanish || isOverdue);
+    const bool isBeforeOrAfter = figure.IsIn("Teleport_Out") || figure.IsIn("Idle");
+    const bool hasBegun = poofParticleActive; // else "Idle" may be the one before it
+    const bool isOverdue = machine.EnemyTimeInState() > kLongestTeleport;
+    return isBeforeOrAfter && (hasBegun || isOverdue);
 }
 COMPONENT(RunesShootingVampireStateMachine)

@@ -29,6 +29,8 @@ private:
         void AppearBesideHero();
     };
 
+    bool IsHeroClose() { return ElderAlienStateMachine::PlayerInCloseRange(); }
+    float EnemyTimeInState() const; // seconds of the enemies' clock
     bool WantsToTeleport() const;
     void TryToTeleport();
     bool IsFree(Vec2 spot) const;

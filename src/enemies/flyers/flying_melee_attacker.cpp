@@ -22,7 +22,7 @@ constexpr float kHarmlessStart = 0.3f;                   // seconds of a dash
 constexpr float kDelayByHit = 0.2f, kLeastRestByHit = 1; // seconds
 constexpr float kWings = 0.6f;                           // units around its middle
 constexpr float kLevelDash = 1;                          // units a second: a dash that climbs less flies level
-constexpr Vec3 kBehindHero{0, 0, 2};                     // aiming into the depth makes a lunge from near by slower
+constexpr Vec3 kIntoDepth{0, 0, 2};                      // makes a lunge from near by slower
 }
 
 bool FlyingMeleeAttacker::IsElite() const {
@@ -51,22 +51,27 @@ void FlyingMeleeAttacker::Start() {
     flyingObject->minimumPlayerDistance *= 1.5f;
 }
 
+// Dashes at a hero, and rests for a while. After that the flyer steers again, until a hero is in reach once more.
 void FlyingMeleeAttacker::Update() {
     if (isDashing) return Dash();
     dashCooldownLeft -= EnemyDelta();
     if (dashCooldownLeft > 0) return;
     Aiming::ChooseTarget(player);
     flyingObject->SetSteering(true);
-    const bool isInReach =
-        IsInPlay(player) && DistanceToPlayer() <= flyingObject->minimumPlayerDistance * Aiming::SightFactor(player);
-    if (!isInReach || !World::FindInstance()->CanEnemiesAttack()) return;
+    const bool mayAttack = IsHeroInReach() && World::FindInstance()->CanEnemiesAttack();
+    if (!mayAttack) return;
     const bool isWayFree = CalculateDash();
     if (isWayFree) BeginDash();
 }
 
-// Aims the dash at the hero, unless there is rock in between.
+// A flyer follows its hero up to `minimumPlayerDistance`, and dashes from there. It sees a camouflaged one later.
+bool FlyingMeleeAttacker::IsHeroInReach() const {
+    return IsInPlay(player) && DistanceToPlayer() <= flyingObject->minimumPlayerDistance * Aiming::SightFactor(player);
+}
+
+// Aims the dash at the hero. If there is rock in between, it returns false, and the dash keeps its old direction.
 bool FlyingMeleeAttacker::CalculateDash() {
-    const Vec3 target = player->playerCenter->Position() + kBehindHero;
+    const Vec3 target = player->playerCenter->Position() + kIntoDepth;
     const bool isWayFree = !CommonTools::RaycastFromTo(Position(), target, kWalls);
     if (isWayFree) AimDash(target);
     return isWayFree;
@@ -93,7 +98,8 @@ void FlyingMeleeAttacker::BeginDash() {
         Effects::Show(particleOnAttack, particleOnAttackTransform->Position(), Object().WorldRotation());
 }
 
-// While the flyer winds up, its aim follows the hero. Then it lunges along its aim until the dash is over.
+// Called in each frame of a dash. While the flyer winds up, its aim follows the hero. Then it lunges along that aim,
+// for as long as its animation Attack plays.
 void FlyingMeleeAttacker::Dash() {
     flyingObject->SetSteering(false); // a hit of ice switches it on
     FaceDash();
@@ -102,10 +108,11 @@ void FlyingMeleeAttacker::Dash() {
     const bool isHarmless = dashTimeLeft >= dashDuration - kHarmlessStart;
     if (!isHarmless) BecomeHarmfulOnce();
 
-    if (dashTimeLeft < 0) {
+    const bool isOver = dashTimeLeft < 0, isLunging = animator->IsIn("Attack");
+    if (isOver) {
         EndDash();
         dashCooldownLeft = dashCooldown;
-    } else if (animator->IsIn("Attack")) {
+    } else if (isLunging) {
         Lunge(dashingVelocity * EnemyDelta());
     } else {
         CalculateDash();
@@ -135,11 +142,13 @@ void FlyingMeleeAttacker::EndDash() {
     if (damageDealerCollider) damageDealerCollider->SetEnabled(false);
 }
 
-// A hit puts off the next dash, and breaks off one that is still winding up. An elite doesn't mind.
+// A hit puts off the next dash a little, to at least kLeastRestByHit seconds from now. It breaks off a dash that is
+// still winding up. An elite doesn't mind.
 void FlyingMeleeAttacker::OnDamage() {
-    if (!animator || IsElite()) return;
-    const float putOff = std::min(dashCooldownLeft + kDelayByHit, dashCooldown);
-    dashCooldownLeft = std::max(putOff, kLeastRestByHit);
+    const bool hasStarted = bool(animator);
+    if (!hasStarted || IsElite()) return;
+    const float longerRest = std::min(dashCooldownLeft + kDelayByHit, dashCooldown);
+    dashCooldownLeft = std::max(longerRest, kLeastRestByHit);
     const bool isLunging = animator->IsIn("Attack");
     if (!isLunging) EndDash();
 }

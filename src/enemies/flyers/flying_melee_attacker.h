@@ -53,6 +53,7 @@ protected:
     Ref<Body> body;
 
 private:
+    bool IsHeroInReach() const;
     void BeginDash();
     void Dash();
     void BecomeHarmfulOnce();

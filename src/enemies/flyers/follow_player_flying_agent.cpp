@@ -51,18 +51,20 @@ Vec2 FollowPlayerFlyingAgent::FreePointAround(Vec2 center, float radius) const {
     }
 }
 
-// Returns the velocity that the flyer would like to have, in units a second: the way to its target, so that it hurries
-// when that is far, and a push away from each neighbour. A crowd that holds together also draws it a little inward.
+// Returns not only the direction but the velocity that the flyer would like to have, in units a second. It is the way
+// to its target, so that the flyer hurries when that is far, and a push away from each neighbour. A crowd that holds
+// together also draws it a little inward.
 Vec2 FollowPlayerFlyingAgent::chooseMovementDirection(Vec2 target, Vec2 position) const {
     const Vec2 toTarget = target - position;
-    if (toTarget.Length() < kRestsWithin) return {};
+    const bool isThere = toTarget.Length() < kRestsWithin;
+    if (isThere) return {};
 
     Vec2 push, toCrowd;
     int neighbours = 0;
     for (const Ref<FlyingAgent>& other : GameMaster::gm->flyingAgentsOnLevel) {
         if (!other || other.Get() == this || !IsNeighbour(*other, position)) continue;
         const Vec2 away = position - Vec2(other->Position());
-        const float weight = 1 - away.Length() / (2 * kNeighbourhood); // from 1 down to a half
+        const float weight = 1 - away.Length() / (2 * kNeighbourhood); // 1 for the nearest, a half for the farthest
         push += away * weight;
         toCrowd -= away;
         ++neighbours;
@@ -79,13 +81,13 @@ void FollowPlayerFlyingAgent::LateUpdate() {
     SetPosition(place);
 }
 
-// The flyer's own wish and the steering of all agents both take it to its target; the steering counts less for a heavy
-// one. On its way the flyer gathers speed: `acceleration` is the share that it has, and grows from 0 to 1.
+// Adds up the velocity that the flyer would like to have and the steering of all agents, which counts less for a heavy
+// one. Far from its target the flyer has only a share of that speed: `acceleration`, which grows from 0 to 1.
 Vec2 FollowPlayerFlyingAgent::NextVelocity() {
     const Vec2 wish = chooseMovementDirection(targetPosition, Position());
     const bool isArriving = (targetPosition - Vec2(Position())).Length() < slowingDistance;
     if (isArriving) {
-        acceleration = 0; // for the next way
+        acceleration = 0; // where the next way begins
         return wish + Arrive(targetPosition) / mass;
     }
     acceleration = std::clamp(acceleration + accelerationRate * EnemyDelta(), 0.f, 1.f);

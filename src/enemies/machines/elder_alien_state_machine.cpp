@@ -11,9 +11,9 @@
 
 void ElderAlienStateMachine::Start() {
     ShootingStateMachine::Start();
-    shootingState = &AddTwice<StateShooting>(*this); // takes the place of the base's; listed twice, as in all machines
+    shootingState = &AddTwice<StateShooting>(*this); // takes the place of the base's
     trapPoolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(trapPrefab, 1);
-    animator->speed = GameMaster::EnemiesGlobalDangerFactor;
+    animator->speed = GameMaster::EnemiesGlobalDangerFactor; // and with it the pace of its attacks
 }
 
 Ref<SceneObject> ElderAlienStateMachine::PlaceTrap(Rotation turn) {
@@ -36,7 +36,8 @@ void ElderAlienStateMachine::StateShooting::OnEnter(State*) {
     machine.isShooting = true;
 }
 
-// The wait before the next attack stays as it was last set, so the animation's length sets the pace.
+// The attack lasts as long as its animation. Unlike other enemies, the alien doesn't wait for `timeToFire` after it,
+// but again as long as before it.
 void ElderAlienStateMachine::StateShooting::Update() {
     machine.RotateToPlayerDirection();
     if (!IsBackInIdle(*machine.animator)) return;

@@ -23,6 +23,7 @@ public:
         Vec2 actualSeeingPosition; // the point that it aims at
         void OnEnter(State* previousState) override;
         void Update() override;
+        void ShootNext();
         void FollowHero();
         void TurnToAim();
     };
@@ -36,4 +37,5 @@ protected:
 
 private:
     void FollowAim(Vec2 aimBefore, Vec2 aimNow);
+    void TurnGunWithinLimits(float degrees);
 };

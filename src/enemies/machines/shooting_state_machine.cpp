@@ -22,25 +22,27 @@ constexpr float kBlowEnds = 0.9f;    // of its animation
 constexpr AnimatorName kAttackClose = "AttackClose";
 }
 
+// Subclasses call this first, and then change what they do in another way.
 void ShootingStateMachine::Start() {
     enemy = GetComponent<DamageableObjectEnemy>();
     if (!flippableObject) flippableObject = GetComponent<FlippableObject>();
     if (firearm) firePoint = firearm->firePoint;
-    if (isAlwaysLookingAtPlayer) isLookingAtPlayer = true;
+    if (isAlwaysLookingAtPlayer) isLookingAtPlayer = true; // "always" is also while it sees him
     if (isAlwaysFirearmRotatable) isFirearmRotatable = true;
     if (whatToHit == LayerMask()) whatToHit = Aiming::SightLayers();
     timeToFire = Aiming::Hastened(timeToFire);
     Aiming::PrepareSign(fxSee_01, 1);
     Aiming::PrepareSign(fxSee_02, 1);
 
-    player = OrFirstHero(nullptr); // it has seen nobody yet
+    player = OrFirstHero(nullptr); // never empty, although it has seen nobody yet
     playerSeenTransform = player->playerCenter;
     AddStates();
     StateMachineComponent::Start();
 }
 
-// Subclasses add their own states afterwards, and put these in the place of the ones to shift to. All machines list
-// each state twice, because devices tell each other a boss's state by its number in such a list.
+// The machine begins with the first of these states. The others are known by what they are for: a subclass that attacks
+// in another way adds its own state later, and sets `shootingState` to that. All machines add their states with
+// AddTwice, because devices tell each other a state by its number.
 void ShootingStateMachine::AddStates() {
     AddTwice<StateInitial>(*this);
     seeingState = &AddTwice<StateIdleSeeing>(*this);
@@ -51,7 +53,7 @@ void ShootingStateMachine::AddStates() {
 
 void ShootingStateMachine::Update() {
     if (enemy->isDead || !player) return;
-    StateMachineComponent::Update(); // its states act on what it saw in the previous frame
+    StateMachineComponent::Update(); // comes first: the states act on what it saw in the previous frame
     seePlayer = SearchPlayer();
     viewDistanceModifier = Aiming::SightFactor(player);
     canAttackTimer -= Time::Delta();
@@ -95,11 +97,12 @@ void ShootingStateMachine::OnKill() {
     ShowGlint(false);
 }
 
-// Only elites go on while they are frozen.
+// In the ice the enemy waits twice as long between two shots. Only elites, bosses and machines shoot there at all.
 void ShootingStateMachine::OnChangeIsFrozen(bool isFrozen) {
-    if (!isEliteInitialized) return;
-    timeToFire *= Aiming::ChangeOfWait(eliteFrozen, isFrozen);
+    const bool hasStarted = isEliteInitialized;
+    if (!hasStarted || isFrozen == eliteFrozen) return;
     eliteFrozen = isFrozen;
+    timeToFire *= isFrozen ? 2 : 0.5f;
 }
 
 bool ShootingStateMachine::HasTarget() {
@@ -107,11 +110,12 @@ bool ShootingStateMachine::HasTarget() {
     return IsInPlay(player);
 }
 
-// Returns true when it sees a hero. A target who is in view but hidden may be given up for another one.
+// Called in each frame. Chooses `player`, the hero whom the enemy is after, and returns true when it sees him.
 bool ShootingStateMachine::SearchPlayer() {
-    if (!TakeTargetInView()) return false;
+    const bool isSomebodyInView = TakeTargetInView();
+    if (!isSomebodyInView) return false;
     const bool isSeen = SpotTarget();
-    if (!isSeen) Aiming::ChooseTarget(player);
+    if (!isSeen) Aiming::ChooseTarget(player); // this one hides, so next time it may look for his friend
     return isSeen;
 }
 
@@ -125,21 +129,22 @@ bool ShootingStateMachine::TakeTargetInView() {
     return isOtherInView;
 }
 
-// Looks at its target, along the gun first and then with the head. Keeps in `playerSeenTransform` what it sees of him.
+// Returns true when the enemy sees its target. It looks from the gun first, either from the muzzle or from behind it,
+// and then from the head, which may see him over a cover that stops shots.
 bool ShootingStateMachine::SpotTarget() {
     isSeenByHead = false;
     if (alwaysSeePlayer) {
         playerSeenTransform = player->playerCenter;
         return true;
     }
-    for (const Ref<SceneObject>& eye : {lookFromFirePoint ? firePoint : secondFirePoint, enemyHead}) {
-        if (!eye || !SpotTargetFrom(eye->Position())) continue;
-        isSeenByHead = eye == enemyHead;
-        return true;
-    }
-    return false;
+    const Ref<SceneObject>& gunSight = lookFromFirePoint ? firePoint : secondFirePoint;
+    const bool isSeenFromGun = gunSight && SpotTargetFrom(gunSight->Position());
+    if (isSeenFromGun) return true;
+    isSeenByHead = enemyHead && SpotTargetFrom(enemyHead->Position());
+    return isSeenByHead;
 }
 
+// Looks for the target's middle, his head and his feet, and remembers the first that it sees.
 bool ShootingStateMachine::SpotTargetFrom(Vec2 eye) {
     for (const Ref<SceneObject>& point : {player->playerCenter, player->playerTop, player->playerBottom}) {
         if (!point || !Aiming::Reaches(eye, point->Position() - eye, viewDistance(), whatToHit, player)) continue;
@@ -189,6 +194,8 @@ void ShootingStateMachine::RotateToPlayerDirection() {
     if (isLookingAtPlayer) HeadRotation(player->playerCenter->Position());
 }
 
+// While it sees nobody, the enemy still turns round to the nearest hero. Only with the "always" flags its gun and its
+// head follow him, too.
 void ShootingStateMachine::NotSeeingRotateToPlayerDirection() {
     const Vec2 hero = WhomItFaces()->playerCenter->Position();
     FlipToPlayer();
@@ -201,9 +208,12 @@ void ShootingStateMachine::AimFirearmAt(Vec2 place) {
     if (!flippedThisFrame) FirearmRotation(place, firearmRotationSpeed);
 }
 
+// Turns the enemy round to the hero, if it can turn. The gun, which comes next, reads from `flippedThisFrame` whether
+// it has just done so.
 void ShootingStateMachine::FlipToPlayer() {
     const bool facedRight = flippableObject->facingRight;
-    if (flipsToPlayer && (alwaysFlipsToPlayer || seePlayer)) flippableObject->FlipToPlayer(WhomItFaces());
+    const bool mayTurnRound = flipsToPlayer && (alwaysFlipsToPlayer || seePlayer);
+    if (mayTurnRound) flippableObject->FlipToPlayer(WhomItFaces());
     flippedThisFrame = flippableObject->facingRight != facedRight;
 }
 
@@ -221,9 +231,11 @@ void ShootingStateMachine::FirearmRotation(Vec2 position, int rotationSpeed) {
     FirearmRotation(position, rotationSpeed, upFirearmLimit, downFirearmLimit);
 }
 
+// Turns the gun toward `position` by one frame's step, but no further than the limits, in degrees from straight ahead.
 void ShootingStateMachine::FirearmRotation(Vec2 position, int rotationSpeed, int upLimit, int downLimit) {
-    const Rotation turn = Aiming::TurnAlong(position - secondFirePoint->Position(), flippableObject->facingRight,
-                                            float(upLimit), float(downLimit));
+    const Vec2 alongBarrel = position - secondFirePoint->Position(); // which begins there
+    const Rotation turn =
+        Aiming::TurnAlong(alongBarrel, flippableObject->facingRight, float(upLimit), float(downLimit));
     FirearmRotation(turn.Degrees(), rotationSpeed);
 }
 
@@ -310,11 +322,14 @@ void ShootingStateMachine::StateIdleSeeing::OnEnter(State* previousState) {
     machine.timeToFireNow = machine.actualTimeToFire;
 }
 
+// Follows the hero with its gun, and shoots when `timeToFireNow` is over. That began with `actualTimeToFire`.
 void ShootingStateMachine::StateIdleSeeing::Update() {
     // Hits put the shot off, but never beyond the whole wait.
     machine.timeToFireNow = std::min(machine.timeToFireNow, machine.actualTimeToFire) - Time::Delta();
+
     if (machine.PlayerInCloseRange()) return machine.Shift(*machine.closeAttackState);
     if (!machine.seePlayer) return machine.Shift(*machine.notSeeingState);
+
     machine.RotateToPlayerDirection();
     if (machine.timeToFireNow < kWarningTime) machine.warning.Sound(machine.beforeShootSound, machine.Object());
     // The wait is rounded to the nearest frame, so that a short glimpse is enough at any frame rate.
@@ -349,22 +364,27 @@ void ShootingStateMachine::StateCloseAttack::OnEnter(State*) {
     actualToCloseAttackTime = 0;
 }
 
-// Rests for `closeAttackTime`, and strikes. It goes back to its gun when the blow is over, or when the hero gets away.
+// Waits for a moment, and strikes: `alreadyAttacked` is off from the beginning of the blow until it lands. The enemy
+// goes back to shooting when the blow is over, or when the hero gets away.
 void ShootingStateMachine::StateCloseAttack::Update() {
-    const Animator& figure = *machine.animator;
-    const float blow = figure.IsIn(kAttackClose) ? figure.StateTime() : 0; // how much of it is over, from 0 to 1
-    const bool wasCutShort = !alreadyAttacked && !IsBlowUnderWay();        // by a stun, or because the room was left
-    if (wasCutShort) alreadyAttacked = true;
-    const bool isResting = alreadyAttacked && blow == 0;
-    if (isResting) actualToCloseAttackTime += Time::Delta();
-
     machine.FlipToPlayer();
     if (machine.rotatableWhileAttacking) machine.FirearmRotation(Rotation(0), kLoweringSpeed, false);
     if (!machine.PlayerInCloseRange()) return machine.Watch(machine.TimeToFire());
 
-    if (isResting && actualToCloseAttackTime >= machine.closeAttackTime) BeginBlow();
-    if (!alreadyAttacked && blow > Aiming::kBlowLands) LandBlow();
-    if (blow > kBlowEnds) machine.Watch(machine.TimeToFire());
+    const bool wasCutShort = !alreadyAttacked && !IsBlowUnderWay(); // by a stun, or because the room was left
+    if (wasCutShort) alreadyAttacked = true;
+
+    const Animator& figure = *machine.animator;
+    const float progress = figure.IsIn(kAttackClose) ? figure.StateTime() : 0; // of the blow, from 0 to 1
+    const bool isWaiting = alreadyAttacked && progress == 0;
+    if (isWaiting) return WaitToStrike();
+    if (!alreadyAttacked && progress > Aiming::kBlowLands) LandBlow();
+    if (progress > kBlowEnds) machine.Watch(machine.TimeToFire());
+}
+
+void ShootingStateMachine::StateCloseAttack::WaitToStrike() {
+    actualToCloseAttackTime += Time::Delta();
+    if (actualToCloseAttackTime >= machine.closeAttackTime) BeginBlow();
 }
 
 void ShootingStateMachine::StateCloseAttack::BeginBlow() {

@@ -117,6 +117,7 @@ public:
 
     private:
         bool IsBlowUnderWay() const;
+        void WaitToStrike();
         void BeginBlow();
         void LandBlow();
     };

@@ -21,18 +21,17 @@ float FromTop(float angle) {
     return Rotation(angle - kCannonUp).Signed();
 }
 
-// Returns by how many degrees the cannon turns toward `target`, at most `step`. It can't point lower than `limit`
-// degrees below the horizontal, so it changes sides over the top, and waits at the limit for a target that is lower.
+// Returns by how many degrees the cannon turns in this frame, from `angle` toward `target`. It turns over the top,
+// because it can't point lower than `limit` degrees below the horizontal. There it waits for a target that is lower.
 float CannonTurn(float angle, float target, float limit, float step) {
     if (target == kCannonDown) return 0; // neither side is nearer
-    const float lowest = 90 + limit;
-    const float reachableTarget = std::clamp(FromTop(target), -lowest, lowest);
-    const float way = reachableTarget - FromTop(angle);
+    const float now = FromTop(angle), wanted = FromTop(target), lowest = 90 + limit;
+    const bool isInReach = std::abs(wanted) < lowest;
+    if (isInReach) return std::copysign(step, wanted - now); // its caller stops it when it points nearly there
 
-    const bool isTargetTooLow = std::abs(FromTop(target)) >= lowest;
-    if (!isTargetTooLow) return std::copysign(step, way); // until it points nearly there
-    const bool isAtLimit = std::abs(way) <= kCannonParked;
-    return isAtLimit ? 0 : std::copysign(std::min(step, std::abs(way)), way); // a long frame must not pass the limit
+    const float wayToLimit = std::copysign(lowest, wanted) - now;
+    const bool isAtLimit = std::abs(wayToLimit) <= kCannonParked;
+    return isAtLimit ? 0 : std::clamp(wayToLimit, -step, step);
 }
 }
 
@@ -101,7 +100,9 @@ void W02TankStateMachine::Start() {
     actualtimeBetweenAttacks = timeBetweenAttacks;
     StateMachineComponent::Start();
 
-    const float facing = float(Random(0, 2) * 2 - 1);
+    // The tank looks to a random side: to the left when its parts are mirrored.
+    const bool looksRight = Random(0, 2) == 1;
+    const float facing = looksRight ? 1 : -1;
     for (const char* name : {"Part_01", "Part_02"}) {
         const Ref<SceneObject> part = CommonTools::FindInHierarchy(tankBody, name);
         part->SetLocalScale({facing, part->LocalScale().y, part->LocalScale().z});
@@ -114,7 +115,8 @@ float W02TankStateMachine::CalculateTargetAngle(Vec2 direction) {
     return Rotation(direction.Angle() + 180).Degrees();
 }
 
-// Turns the cannon by this frame's step, unless it already points nearly along `direction`, where the hero is.
+// Called in each frame. Turns the cannon toward the hero, who is in this `direction` from it. Once it points nearly
+// there, `isLookingAtPlayer` is on, and the tank may fire.
 void W02TankStateMachine::ThisFrameRotation(Vec2 direction, float rotationStep) {
     const float angle = cannon->LocalRotation().Degrees(), target = CalculateTargetAngle(direction);
     isLookingAtPlayer = std::abs(angle - target) < kCannonOnTarget;

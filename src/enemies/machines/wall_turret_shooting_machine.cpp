@@ -25,11 +25,11 @@ bool Sprays(DamageSource kind) {
 }
 }
 
+// The turret begins in the wall, and comes out for a hero.
 void WallTurretShootingMachine::Start() {
-    // Its own states take the place of the base's. The machine begins with the first that is added, and so in the wall.
-    AddTwice<StateInitial>(*this);
-    SeriesShootingMachine::Start();
-    notSeeingState = &AddTwice<StateIdleNotSeeing>(*this);
+    AddTwice<StateInitial>(*this);  // before the base's states, as a machine begins with its first
+    SeriesShootingMachine::Start(); // adds those, and sets `notSeeingState` to one of them
+    notSeeingState = &AddTwice<StateIdleNotSeeing>(*this); // takes the place of that one
 
     flipsToPlayer = alwaysFlipsToPlayer = false;
     toRotationDirection = wallSideDirection;
@@ -147,12 +147,13 @@ void WallTurretShootingMachine::Reveal() {
     if (soundReveal) soundReveal->Play();
 }
 
-// Sweeps to and fro between its two angles, faster for a while after a hit.
+// Sweeps to and fro between its two angles, faster for a while after a hit. All of the turret turns, as it is the gun.
 void WallTurretShootingMachine::Patrol() {
     FirearmRotation(actualDemandedAngle, isAlarmed ? actualAlarmedRotationSpeed : actualRotationSpeed);
     if (isFlippingAroundY) StayUpright();
-    const bool hasArrived = Object().LocalRotation() == Rotation(actualDemandedAngle);
-    if (hasArrived) actualDemandedAngle = angleLimits[actualDemandedAngle == angleLimits[0] ? 1 : 0];
+    const bool hasArrived = Object().LocalRotation() == Rotation(actualDemandedAngle); // its last step ends just there
+    const bool isAtFirstAngle = actualDemandedAngle == angleLimits[0];
+    if (hasArrived) actualDemandedAngle = angleLimits[isAtFirstAngle ? 1 : 0];
 }
 
 // The turret would be upside down once it has turned past straight up or down, so it is mirrored there.
@@ -165,15 +166,15 @@ void WallTurretShootingMachine::StayUpright() {
     Object().SetLocalScale({scale.x, -scale.y, scale.z});
 }
 
-// The turret comes out when a hero is near enough, and is ready once the animation of that has ended.
+// The turret comes out when a hero is near enough, but not in its first moments. It can fight, and be hit, once the
+// animation of that has ended.
 void WallTurretShootingMachine::StateInitial::Update() {
-    const bool hasReacted =
-        machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor > machine.reactionTimeFirst;
-    if (!isActivated && IsHeroWithinRandomRange() && hasReacted) {
+    const float timeInWall = machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor;
+    if (!isActivated && IsHeroWithinRandomRange() && timeInWall > machine.reactionTimeFirst) {
         isActivated = true;
         machine.Reveal();
     }
-    const bool isOut = machine.animator->IsIn("Idle");
+    const bool isOut = machine.animator->IsIn("Idle"); // which follows the animation "Show"
     if (!isOut) return;
     machine.Shift(machine.seePlayer ? *machine.seeingState : *machine.notSeeingState);
     if (machine.damageCollider2D) machine.damageCollider2D->SetEnabled(true);

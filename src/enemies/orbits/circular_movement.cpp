@@ -95,6 +95,7 @@ void CircularMovementSyncMessage::Process() {
     movement->moveSpeed = moveSpeed;
     if (const auto spacing = object->GetComponent<OnCircleKeepDistanceBetween>()) spacing->storedSpeed = storedSpeed;
 
+    // Its place follows from the angle, so only that has to be set right.
     const float wayOff = (position - object->Position()).Length();
     const float angleOff = std::remainder(baseAngleRadians - movement->baseAngleRadians, kFullTurn) / kDegrees;
     const bool isVisiblyOff = wayOff > kToleratedWay || std::abs(angleOff) > kToleratedAngle;

@@ -57,10 +57,11 @@ void MovingCircleFirearm::PutOnOrbit(int number, bool moveLeft) {
     projectile->GetComponent<Ammo>()->lifetime = kNeverExpires;
     const bool comesHidden = sequentialEnableBulletsGraphic;
     SetRevealed(*projectile, !comesHidden);
-    if (comesHidden && projectile->ChildCount() > 0) goingToEnableBullets = true;
+    const bool mustBeRevealed = comesHidden && projectile->ChildCount() > 0;
+    if (mustBeRevealed) goingToEnableBullets = true; // until then the gun launches nothing
     Body& body = *projectile->GetComponent<Body>();
     body.velocity = {};
-    SetAmmoElite(body);
+    SetAmmoElite(body); // marks the shots of an elite
     projectilesOnOrbit.push_back(projectile);
 }
 
@@ -99,11 +100,12 @@ void MovingCircleFirearm::StopCircling() {
         projectile->GetComponent<CircularMovement>()->SetEnabled(false);
 }
 
+// Gives up the ring: its projectiles vanish, and can be used again.
 void MovingCircleFirearm::DropRing() {
     ForgetLostProjectiles();
     for (const Ref<SceneObject>& projectile : projectilesOnOrbit) {
         if (projectile->IsDoomed()) continue;
-        ReturnToContainer(*projectile);
+        PutBelowPool(*projectile);
         projectile->SetActive(false);
     }
     projectilesOnOrbit.clear();
@@ -155,6 +157,8 @@ Vec2 MovingCircleFirearm::DirectionOf(const SceneObject& projectile) const {
     return shootingDirection;
 }
 
+// Launches the last projectile of the ring, or a random one. Unlike a whole ring, a single one always flies from its
+// own place to the target.
 void MovingCircleFirearm::LaunchOne() {
     const int count = int(projectilesOnOrbit.size());
     const auto chosen = projectilesOnOrbit.begin() + (sequentialLaunch ? count - 1 : Random(0, count));
@@ -170,18 +174,20 @@ void MovingCircleFirearm::LaunchOne() {
 // The projectile leaves the ring and flies off. As with any gun, `shootingDirection` is that of the last shot.
 void MovingCircleFirearm::Launch(SceneObject& projectile, Vec2 direction) {
     projectile.GetComponent<CircularMovement>()->SetEnabled(false);
-    ReturnToContainer(projectile);
+    PutBelowPool(projectile);
     shootingDirection = direction.Unit();
     const float speed = float(minSpeed) * GameMaster::EnemiesGlobalDangerFactor;
     projectile.GetComponent<Body>()->velocity = shootingDirection * speed;
     projectile.SetWorldRotation(Rotation(direction.Angle()));
 }
 
-void MovingCircleFirearm::ReturnToContainer(SceneObject& projectile) const {
-    const Ref<ObjectPool> pool = ObjectPool::Get();
-    if (!pool) return; // the game is ending
-    const auto line = pool->defaultPoolGroup.find(ammoListIdx);
-    if (line != pool->defaultPoolGroup.end() && projectile.Parent() != line->second->container)
-        projectile.SetParent(line->second->container);
+// Projectiles from the pool are kept below its container, also while they fly.
+void MovingCircleFirearm::PutBelowPool(SceneObject& projectile) const {
+    const Ref<ObjectPool> pools = ObjectPool::Get();
+    if (!pools) return; // the game is ending
+    const auto ownPool = pools->defaultPoolGroup.find(ammoListIdx);
+    if (ownPool == pools->defaultPoolGroup.end()) return;
+    const auto& container = ownPool->second->container;
+    if (projectile.Parent() != container) projectile.SetParent(container);
 }
 COMPONENT(MovingCircleFirearm)

@@ -40,5 +40,5 @@ private:
     void LaunchOne();
     Vec2 DirectionOf(const SceneObject& projectile) const;
     void Launch(SceneObject& projectile, Vec2 direction);
-    void ReturnToContainer(SceneObject& projectile) const;
+    void PutBelowPool(SceneObject& projectile) const;
 };

@@ -21,6 +21,7 @@ float OnCircleKeepDistanceBetween::CalculateAngularDistance(const SceneObject& d
     return 2 * std::asin(std::min(1.f, (Position() - drone2.Position()).Length() / 2 / radius)) / kDegrees;
 }
 
+// Moves the object faster or slower until it is in its place. Meanwhile `customSpeed` tells the circle's owner so.
 void OnCircleKeepDistanceBetween::Update() {
     std::optional<float> correction;
     if (!objectsOnCircle.empty()) {
@@ -28,7 +29,8 @@ void OnCircleKeepDistanceBetween::Update() {
         if (IsOneOfTwo() && !markedFirst) markedFirst = ShouldLeadPair();
         correction = Correction();
     }
-    customSpeed = correction.has_value();
+    const bool isInPlace = !correction;
+    customSpeed = !isInPlace;
     GetComponent<CircularMovement>()->moveSpeed = storedSpeed + correction.value_or(0);
 }
 
@@ -43,8 +45,8 @@ bool OnCircleKeepDistanceBetween::IsOneOfTwo() const {
     return nextIndex == previousIndex && nextIndex != index;
 }
 
-// Of the last two objects only one changes its speed: the one that was next to the object destroyed last. If both were,
-// the first to ask does it.
+// Of the last two objects only one changes its speed, and leads the pair. That is the one beside the object that was
+// destroyed last or, if both were, the first to ask.
 bool OnCircleKeepDistanceBetween::ShouldLeadPair() const {
     const auto partner = objectsOnCircle[size_t(nextIndex)]->GetComponent<OnCircleKeepDistanceBetween>();
     const bool canLead = partner && !partner->markedFirst;
@@ -68,25 +70,26 @@ std::optional<float> OnCircleKeepDistanceBetween::Correction() const {
     return CorrectionBetween(ahead, CalculateAngularDistance(*objectsOnCircle[size_t(previousIndex)]));
 }
 
-// `distance` is the angle between the last two, in degrees. The one that leads moves faster, whether it is too near or
-// too far: on a circle both bring it to its place.
-std::optional<float> OnCircleKeepDistanceBetween::CorrectionOfPair(float distance) const {
+// Of the last two, the one that leads goes round the circle faster until the angle between them is right. On a circle
+// that helps when they are too near to each other as well as when they are too far apart.
+std::optional<float> OnCircleKeepDistanceBetween::CorrectionOfPair(float degreesApart) const {
     const bool leadsPair = markedFirst;
-    const float off = std::abs(distance - demandedAngle);
-    if (!leadsPair || off <= kSpacingSlack) return {};
-    const bool movesBackward = storedSpeed < 0;
-    return (movesBackward ? -kSpeedADegree : kSpeedADegree) * off;
+    const float degreesOff = std::abs(degreesApart - demandedAngle);
+    const bool isInPlace = degreesOff <= kSpacingSlack;
+    if (!leadsPair || isInPlace) return {};
+    const float faster = kSpeedADegree * degreesOff;
+    return storedSpeed < 0 ? -faster : faster; // a negative speed leads the other way round
 }
 
-// With a gap ahead the object hurries, and when it is too near to the next one it slows down, until it is in the middle
-// between its neighbours. In the middle it isn't done yet while the gaps are wrong: the correction is then 0, and not
-// nothing. The gaps are in degrees.
+// Takes the object to the middle between its neighbours: faster while there is more room ahead, slower while there is
+// more behind. Returns nothing once it is there and has the right distance to them. Without the right distance it waits
+// in the middle for its neighbours to move, with a correction of 0. The gaps are in degrees.
 std::optional<float> OnCircleKeepDistanceBetween::CorrectionBetween(float gapAhead, float gapBehind) const {
-    const float offMiddle = gapAhead - gapBehind, tooWide = gapAhead - demandedAngle;
-    const bool hasGapAhead = offMiddle > kSpacingSlack || tooWide > kSpacingSlack;
-    if (hasGapAhead) return kSpeedADegree * std::max(offMiddle, 0.f);
-    const bool isTooNear = offMiddle < -kSpacingSlack || tooWide < -kSpacingSlack;
-    if (isTooNear) return kSpeedADegree * std::min(offMiddle, 0.f);
+    const float moreAhead = gapAhead - gapBehind, tooWide = gapAhead - demandedAngle;
+    const bool hasRoomAhead = moreAhead > kSpacingSlack || tooWide > kSpacingSlack;
+    if (hasRoomAhead) return kSpeedADegree * std::max(moreAhead, 0.f); // never slower
+    const bool isTooNear = moreAhead < -kSpacingSlack || tooWide < -kSpacingSlack;
+    if (isTooNear) return kSpeedADegree * std::min(moreAhead, 0.f); // never faster
     return {};
 }
 

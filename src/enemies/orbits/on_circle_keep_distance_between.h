@@ -31,6 +31,6 @@ private:
     bool ShouldLeadPair() const;
     // These return what to add to the speed, or nothing while the spacing is right.
     std::optional<float> Correction() const;
-    std::optional<float> CorrectionOfPair(float distance) const;
+    std::optional<float> CorrectionOfPair(float degreesApart) const;
     std::optional<float> CorrectionBetween(float gapAhead, float gapBehind) const;
 };

@@ -10,15 +10,17 @@ float ToTenths(float value) {
 }
 }
 
-// Puts its object on the nearest ground, which is below it or, with `anyWall`, on any side. Once is enough.
+// Puts its object on the nearest ground, which is below it or, with `anyWall`, on any of its four sides. Does that only
+// once, even if there is no ground.
 void AlignWithGround::Update() {
     const bool staysWhereItIs = offsetFromGround == Vec2();
     if (staysWhereItIs) return;
     RayHit nearest;
     Rotation turnOnNearest;
     float leastDistance = std::numeric_limits<float>::infinity();
-    for (int quarter = 0; quarter < (anyWall ? 4 : 1); ++quarter) {
-        const Rotation turn(90 * float(quarter));
+    const int sides = anyWall ? 4 : 1;
+    for (int side = 0; side < sides; ++side) {
+        const Rotation turn(90 * float(side)); // of the object when it stands there
         const RayHit ground = FindGround(turn);
         const float distance = (ground.point - Position()).Length();
         if (!ground || distance >= leastDistance) continue;

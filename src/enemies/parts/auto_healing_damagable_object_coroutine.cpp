@@ -3,14 +3,14 @@
 #include "combat/damageable_object_base.h"
 #include "ui/hud/health_bar.h"
 
-// A portion is due as soon as the wait after the last one is over.
+// Heals again and again. `doneHealing` is on from each portion until the next one is due.
 void AutoHealingDamagableObjectCoroutine::Update() {
     const bool isPortionDue = !doneHealing;
     if (isPortionDue && damageableObjectToBeHealed)
         StartLastingRoutine(CrystalRegenerating(healthValue, timeBetweenHeal));
 }
 
-// Heals one portion at once, and waits for `time` seconds. `doneHealing` is on until the next portion is due.
+// Gives the enemy one portion of health at once, and waits for `time` seconds. Update starts this again after that.
 Routine AutoHealingDamagableObjectCoroutine::CrystalRegenerating(int valuePerTick, float time) {
     doneHealing = true;
     DamageableObjectBase& target = *damageableObjectToBeHealed;

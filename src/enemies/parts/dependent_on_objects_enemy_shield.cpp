@@ -78,10 +78,11 @@ void DependentOnObjectsEnemyShield::PrepareShield() {
     shieldAnimator = shieldObject->GetComponentInChildren<Animator>(kInactiveToo);
     damageableObjectEnemy = GetComponentInChildren<DamageableObjectEnemy>();
     if (!damageableObjectEnemy) damageableObjectEnemy = GetComponentInParent<DamageableObjectEnemy>();
-    canPlayerStomp = damageableObjectEnemy->canPlayerStomp;
+    canPlayerStomp = damageableObjectEnemy->canPlayerStomp; // the shield changes these until it falls
     immovable = damageableObjectEnemy->isImmovable;
 }
 
+// Makes the generators. Those that circle are spread evenly over `spawnedObjectAngle` degrees.
 void DependentOnObjectsEnemyShield::SpawnObjects(int objectsToSpawn) {
     for (int i = 0; i < objectsToSpawn; ++i) {
         const Ref<SceneObject> generator =
@@ -110,16 +111,15 @@ void DependentOnObjectsEnemyShield::Update() {
     if (!basedOnRange) StoreNumberOfDrones();
     if (basedOnRange && isUp) LeadLineToGenerator();
 
-    if (isUp) {
-        if (!wasUp) Raise();
+    const bool hasJustFallen = wasUp && !isUp;
+    if (isUp && !wasUp) Raise();
+    if (hasJustFallen) Fall();
+    if (isUp)
         StayInvulnerable();
-    } else {
-        if (wasUp) Fall();
-        if (HasVanished())
-            ShieldDisable();
-        else if (!wasUp)
-            HideAtOnce(); // it still shows a frame after its fall
-    }
+    else if (HasVanished())
+        ShieldDisable();
+    else if (!hasJustFallen)
+        HideAtOnce();
 }
 
 // When the heroes leave the room, the animator of a shield that is up is reset, and would hide it.

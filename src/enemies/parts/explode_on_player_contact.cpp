@@ -35,6 +35,7 @@ void ExplodeOnPlayerContact::CountDown() {
     if (timeToExplode <= 0) Explode();
 }
 
+// Hurts all heroes in reach, and kills the bomb itself, unless it goes off because it was killed.
 void ExplodeOnPlayerContact::Explode() {
     exploded = true;
     const Ref<DamageableObjectBase> bomb = GetComponent<DamageableObjectBase>();

@@ -9,15 +9,15 @@ namespace {
 constexpr float kGone = 0.8f; // of the animation in which it hides
 }
 
-// Of several that start together, the first goes left. Each one that starts sends the next to the right, and
-// `changedDirection` marks those whose way is decided.
+// Of several that start together, the first moves left and all others right, because each one sends the next to the
+// right. `changedDirection` marks those whose way is decided.
 void MoveToWall::Start() {
     anim = GetComponentInChildren<Animator>();
     changedDirection = true;
-    const Ref<MoveToWall> next = FindUndecided();
-    if (!next) return;
-    next->moveRight = true;
-    next->changedDirection = true;
+    if (const Ref<MoveToWall> next = FindUndecided()) {
+        next->moveRight = true;
+        next->changedDirection = true;
+    }
 }
 
 Ref<MoveToWall> MoveToWall::FindUndecided() const {

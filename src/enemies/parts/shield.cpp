@@ -23,7 +23,7 @@ void Shield::Start() {
 // The shield blocks shots. A hero's piercing shot goes through at half its damage, or at all of it with a special item.
 void Shield::TriggerEntered(const Ref<Collider>& other) {
     const std::string& tag = other->Object().tag;
-    const bool stopsSuchShots = tag == "Ammo" || (tag == "EnemyAmmo" && mrScrivoShield);
+    const bool stopsSuchShots = tag == "Ammo" || (tag == "EnemyAmmo" && mrScrivoShield); // the last boss's stops all
     if (!stopsSuchShots) return;
     const Ref<Ammo> shot = other->GetComponent<Ammo>();
     if (!shot || shot->isBeingDestroyed) return;
@@ -44,12 +44,14 @@ void Shield::Block(Ammo& shot) {
     }
     const Vec3 bearer = Object().Parent() ? Object().Parent()->Position() : Position();
     shot.ShowSpark((bearer - shot.Position()).Unit());
-    ComboSystem::RefreshCombos();
-    if (shot.IsHeros() && World::FindInstance()->worldIndex == kJungle) HurtBearer(shot);
+    ComboSystem::RefreshCombos(); // as for a hit on the enemy itself
+    if (shot.IsHeros()) HurtThroughBone(shot);
     shot.DestroyMe();
 }
 
-void Shield::HurtBearer(const Ammo& shot) const {
+// Some enemies of the jungle have shields of bone, which let a part of the damage through.
+void Shield::HurtThroughBone(const Ammo& shot) const {
+    if (World::FindInstance()->worldIndex != kJungle) return;
     const auto bearer = GetComponentInParent<DamageableObjectEnemy>();
     if (!bearer || !HasTrait(bearer->damageInfo.source, Trait::BoneShield)) return;
     bearer->Hit(std::max(1, Round(kThroughBone * float(shot.hitDamage))), {}, shot.damageInfo, Position(),

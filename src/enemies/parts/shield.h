@@ -16,7 +16,7 @@ public:
 
 private:
     void Block(Ammo& shot);
-    void HurtBearer(const Ammo& shot) const;
+    void HurtThroughBone(const Ammo& shot) const;
 
     Ref<Animator> animator;
 };

@@ -18,18 +18,19 @@ constexpr float kTurnsBy = 300;                                          // degr
 constexpr int kOneWay = int(PathDefinition::MoveType::OneDirection) + 1; // as GetMoveType counts
 }
 
+// The object begins at the first point of its path, unless it has taken the place of another one on its way.
 void FollowPath::Start() {
-    const bool goesOnForAnother = replaced; // whose progress it has got
+    const bool goesOnForAnother = replaced;
     if (!Path || goesOnForAnother) return;
     _currentPoint = std::make_shared<PathDefinition::Enumerator>(Path->GetPathEnumerator());
-    _currentPoint->MoveNext(); // to the first point
+    _currentPoint->MoveNext();
     if (!CurrentPoint()) return;
     StartPoint = CurrentPoint()->Position();
-    if (hasInitialPosition)
-        _currentPoint->MoveNext(); // it stays where it stands, and heads for the second point
-    else
-        SetPosition(StartPoint);
-    if (reverse) _currentPoint->MoveNext(); // it heads for the point after that: with two points, for the other end
+    if (!hasInitialPosition) SetPosition(StartPoint);
+
+    // It heads for the first point, where it may already be. Each of these settings sends it one point further.
+    if (hasInitialPosition) _currentPoint->MoveNext();
+    if (reverse) _currentPoint->MoveNext();
 
     moveType = Path->GetMoveType();
     AdaptSpeedToRoom();
@@ -45,8 +46,9 @@ void FollowPath::AdaptSpeedToRoom() {
 
 void FollowPath::Update() {
     if (!CurrentPoint()) return;
-    const bool isAtHome = isOnTarget && Path->Points.size() == 1 && Position() == CurrentPoint()->Position();
-    if (isAtHome) return;
+    const bool hasOnlyOneGoal = Path->Points.size() == 1;
+    const bool staysThere = hasOnlyOneGoal && isOnTarget && Position() == CurrentPoint()->Position();
+    if (staysThere) return;
     const float time = EnemyDelta();
     MoveAlongPath(time * Speed);
     if (rotateOnPoint && targetRotation.IsSet())
@@ -66,6 +68,8 @@ void FollowPath::MoveAlongPath(float step) {
     }
 }
 
+// Moves toward the current point, by `step` units at most, and returns what is left of them there. With `Lerp` the step
+// is a share of the way, and nothing is left of it.
 float FollowPath::Move(float step) {
     const Vec3 goal = CurrentPoint()->Position(), way = goal - Position();
     if (Type == FollowType::Lerp) {
@@ -81,24 +85,29 @@ float FollowPath::Move(float step) {
     return 0;
 }
 
-// Near a point the object begins to turn toward the next one. It is drawn facing left. Only on a ring do objects turn
-// with their path: its last point lies where the first is, so that the second comes next.
+// Near a point the object begins to turn toward the next one.
 void FollowPath::LookAlongPath() {
-    const std::vector<Ref<SceneObject>>& points = Path->Points;
-    const int last = int(points.size()) - 1;
-    int current = last;
-    while (current >= 0 && points[size_t(current)] != CurrentPoint()) --current;
-    if (last < 1 || current < 0) return;
-    const Ref<SceneObject>& next = current == last ? points[1] : points[size_t(current + 1)];
+    const Ref<SceneObject> next = NextPointOfRing();
     if (!next) return;
-    const Vec2 awayFromNext = Position() - next->Position();
+    const Vec2 awayFromNext = Position() - next->Position(); // the object is drawn facing left
     targetRotation = Rotation(awayFromNext.Angle());
 }
 
-// The object has reached a point. It shows that, tells the client, and heads for the next one.
+// Returns the point after the current one. Only on a ring do objects turn with their path, and the last point of a ring
+// lies where the first is. So after the last one comes the second.
+Ref<SceneObject> FollowPath::NextPointOfRing() const {
+    const std::vector<Ref<SceneObject>>& points = Path->Points;
+    if (points.size() < 2) return nullptr;
+    if (points.back() == CurrentPoint()) return points[1];
+    for (size_t next = points.size() - 1; next > 0; --next)
+        if (points[next - 1] == CurrentPoint()) return points[next];
+    return nullptr;
+}
+
+// The object has reached a point. It shows that, heads for the next one, and tells the client.
 void FollowPath::Arrive() {
     const bool isAtEndOfOneWay = moveType == kOneWay && CurrentPoint() == Path->Points.back();
-    if (isAtEndOfOneWay) LeaveEnd();
+    if (isAtEndOfOneWay) LeaveEnd(); // the rest happens where it begins again
     Effects::Show(onTargetParticles, Position());
     if (onTargetSound) onTargetSound->Play(Object());
     _currentPoint->MoveNext();
@@ -118,8 +127,8 @@ void FollowPath::LeaveEnd() {
         SetPosition(StartPoint);
 }
 
-// This object takes the place of `other`, which is hidden from then on, and goes on along its path. It always does so
-// at a constant speed, and keeps its own sound.
+// Called when this object takes the place of `other`, which is hidden from then on. It goes on where that one is on its
+// path, but always at a constant speed, and with its own sound.
 void FollowPath::GetCopiedValues(const FollowPath& other) {
     Type = FollowType::MoveTowarda;
     Path = other.Path;
@@ -132,7 +141,7 @@ void FollowPath::GetCopiedValues(const FollowPath& other) {
     onTargetParticles = other.onTargetParticles;
     rotateOnPoint = other.rotateOnPoint;
 
-    // How far `other` has come. Start would begin anew, so `replaced` switches it off.
+    // How far `other` has come. With `replaced` on, Start doesn't begin anew.
     _currentPoint = other._currentPoint;
     StartPoint = other.StartPoint;
     moveType = other.moveType;

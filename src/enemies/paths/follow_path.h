@@ -45,6 +45,7 @@ private:
     void MoveAlongPath(float step);
     float Move(float step); // toward the current point; returns what is left of the step
     void LookAlongPath();
+    Ref<SceneObject> NextPointOfRing() const;
     void Arrive();
     void LeaveEnd();
 };

@@ -3,7 +3,7 @@
 #include "engine/random.h"
 
 namespace {
-constexpr int kTriesInZone = 100; // to find another point, before other zones are tried as well
+constexpr int kTriesInZone = 100; // after that the zone seems to have no other point
 }
 
 // Returns the point of the grid where `position` is or, with `randomPossiblePoint`, any of that column from there up.
@@ -19,7 +19,8 @@ Ref<SceneObject> PathPoints::GetPointInVerticalColumn(Vec2 position, bool random
     return column.at(size_t(row));
 }
 
-// Draws until it gets another point than the last one. The zone may have no other, and so it gives up on it at last.
+// Draws a zone, and points of it until one is not the last one again. A zone may have no other, so after many tries it
+// draws new zones, too.
 Ref<SceneObject> PathPoints::GetRandomPoint(const Ref<SceneObject>& lastPointTransform) const {
     const bool mustDiffer = lastPointTransform && HasOtherPointThan(lastPointTransform);
     const ZonesTransforms* zone = &RandomOf(zonesTransforms);

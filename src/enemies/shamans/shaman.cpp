@@ -58,15 +58,19 @@ void ShamansTotem::Update() {
     if (!hasAppeared) Show();
     shootingDelayTimer -= EnemyDelta();
     const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->GetClosestPlayer(Object());
-    if (IsReadyToShoot() && hero) {
-        AutoShootingCoroutine& gun = *autoShootingCoroutine;
-        gun.StartLastingRoutine(isAiming
-                                    ? gun.CircleShooting(hero->playerCenter->Position() - shootingPoint->Position())
-                                    : gun.CircleShooting());
-    }
+    if (hero && IsReadyToShoot()) FireBurst(*hero);
     if (!damageableObject) return;
     boxCollider2D->SetEnabled(Stands());
     if (!Stands() && idleParticleSystem) idleParticleSystem->Stop();
+}
+
+// Fans its shots at the hero, or fires them all round.
+void ShamansTotem::FireBurst(const PlatformerCharacter2D& hero) {
+    AutoShootingCoroutine& gun = *autoShootingCoroutine;
+    if (isAiming)
+        gun.StartLastingRoutine(gun.CircleShooting(hero.playerCenter->Position() - shootingPoint->Position()));
+    else
+        gun.StartLastingRoutine(gun.CircleShooting());
 }
 COMPONENT(ShamansTotem)
 

@@ -7,6 +7,7 @@ class AutoShootingCoroutine;
 class BoxCollider;
 class DamageableObjectBase;
 class ParticleSystem;
+class PlatformerCharacter2D;
 
 // Keeps a shaman's shield up while it stands, and fires bursts with the AutoShootingCoroutine beside it.
 class ShamansTotem : public Component, public IDisableOnFreeze, public IDisableOnStun {
@@ -30,6 +31,7 @@ public:
 
 private:
     bool IsReadyToShoot() const;
+    void FireBurst(const PlatformerCharacter2D& hero);
     void KeepOutOfRock();
 
     Ref<BoxCollider> boxCollider2D;

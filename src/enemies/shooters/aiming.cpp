@@ -92,11 +92,6 @@ float DelayOfHit(float delay, const Ref<DamageableObjectBase>& enemy) {
     return delay * std::max(1.f, 10 * float(enemy->lastDamageTakenValue) / float(std::max(1, enemy->initialHealth)));
 }
 
-float ChangeOfWait(bool wasSlow, bool isSlow) {
-    if (wasSlow == isSlow) return 1;
-    return isSlow ? 2 : 0.5f;
-}
-
 void Strike(const Hero& hero, const DamageableObjectBase& enemy, float damage, float push) {
     const Vec3 away = (hero->playerCenter->Position() - enemy.Position()).Unit();
     hero->DamagePlayer(int(damage), away * push, enemy.damageInfo);

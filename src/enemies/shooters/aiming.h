@@ -41,7 +41,6 @@ void TurnHead(SceneObject& head, float bodyX, Vec2 target, float upLimit, float 
 float Hastened(float timeToFire); // shortens the time during the "faster enemies" stream challenge
 // Longer when the hit took over a tenth of the health.
 float DelayOfHit(float delay, const Ref<DamageableObjectBase>& enemy);
-float ChangeOfWait(bool wasSlow, bool isSlow); // the factor for an enemy's time between shots: twice as long when slow
 
 // A close attack: hurts the hero and pushes it back at the speed `push`.
 void Strike(const Hero& hero, const DamageableObjectBase& enemy, float damage, float push);

@@ -37,17 +37,23 @@ void Railgun::InitShoot() {
 void Railgun::Update() {
     if (!isShooting) return;
     const bool isWarningOver = beamAnimator->IsIn("Warning") && beamAnimator->StateTime() >= kRailWarningEnds;
-    const bool isOwnerShooting = parentAnimator->State().name == "Shooting";
-    if (isWarningOver && !isOwnerShooting) {
-        if (parentAnimator->HasParameter("Shoot")) parentAnimator->SetTrigger("Shoot"); // in each frame until he does
-        if (!hasFlashed) BecomeDangerous();
-    }
+    if (isWarningOver) BeginToFire();
     if (beamAnimator->IsIn("Fire")) SwitchBeamOn();
-    if (dealDamageOnContact->IsEnabled() && dealDamageOnContact->hitPlayer) {
+
+    const bool hasHitHero = dealDamageOnContact->IsEnabled() && dealDamageOnContact->hitPlayer;
+    if (hasHitHero) {
         dealDamageOnContact->hitPlayer = false;
-        ShowHeroHit();
+        ReactToHit();
     }
     if (beamAnimator->IsEnabled() && beamAnimator->IsIn("Hidden")) EndShot();
+}
+
+// Called in each frame from the end of the warning on, until the animation of the owner's shot has begun.
+void Railgun::BeginToFire() {
+    const bool isOwnerShooting = parentAnimator->State().name == "Shooting";
+    if (isOwnerShooting) return;
+    if (parentAnimator->HasParameter("Shoot")) parentAnimator->SetTrigger("Shoot");
+    if (!hasFlashed) BecomeDangerous();
 }
 
 void Railgun::OnKill() {
@@ -62,6 +68,7 @@ void Railgun::BecomeDangerous() {
     dealDamageOnContact->damageVelocity = Direction() * kRailPush; // the first hit pushes, too
 }
 
+// Shows the flash at the muzzle: a copy of the inactive effect that stands there in the scene.
 void Railgun::Flash() {
     shootParticles = Instantiate(railGunParticlesPrefab, railGunParticlesPrefab->Position(),
                                  railGunParticlesPrefab->WorldRotation());
@@ -81,8 +88,9 @@ void Railgun::SwitchBeamOn() {
     for (const Vec2 point : GetWallCollisionPoints()) Effects::Show(laserHitParticleSystem, point);
 }
 
-// The hero who was struck is the one nearest to the beam's line.
-void Railgun::ShowHeroHit() {
+// The beam has struck a hero: the one who is nearest to its line. It shows that on him, and the next hit pushes away
+// from the gun toward him.
+void Railgun::ReactToHit() {
     const Vec2 pivot = railGunPivotTransform->Position(), along = Direction();
     const auto offLine = [&](const Ref<PlatformerCharacter2D>& hero) {
         const Vec2 way = Vec2(hero->playerCenter->Position()) - pivot;

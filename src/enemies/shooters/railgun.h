@@ -34,10 +34,11 @@ public:
 
 private:
     Vec2 Direction() const;
+    void BeginToFire();
     void BecomeDangerous();
     void Flash();
     void SwitchBeamOn();
-    void ShowHeroHit();
+    void ReactToHit();
     void EndShot();
 
     Ref<DealDamageOnContact> dealDamageOnContact;

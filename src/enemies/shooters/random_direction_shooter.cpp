@@ -25,8 +25,7 @@ void RandomDirectionShooter::Start() {
 // Tries a throw in its head. Only while the last one that it tried would hit may its ShootingObject fire. Throwers take
 // turns, because it takes long to work out where a throw ends.
 void RandomDirectionShooter::Update() {
-    CountBusyEnemy();
-    const int ownNumber = GameData::ObjectCounter, frame = GameData::UpdateCounter;
+    const int ownNumber = CountBusyEnemy(), frame = GameData::UpdateCounter;
     const bool isItsTurn = (ownNumber + frame) % kFramesPerTry == 0;
     if (!isItsTurn || !World::FindInstance()->CanEnemiesAttack() || !shootingObject->IsAnyPlayerInDistance()) return;
 
@@ -45,6 +44,8 @@ Vec2 RandomDirectionShooter::RandomThrow() const {
     return (aimed + scatter) / 2;
 }
 
+// Returns true when a throw with this velocity would end at the hero, and not right in front of the enemy. Where
+// enemies are more dangerous, their guns let shots fly along the same arc in less time.
 bool RandomDirectionShooter::WouldHit(Vec2 velocity) const {
     const Firearm& gun = *shootingObject->firearm;
     const Ref<SceneObject> hand = shootingObject->secondFiringPoint ? shootingObject->secondFiringPoint : gun.firePoint;
@@ -52,7 +53,9 @@ bool RandomDirectionShooter::WouldHit(Vec2 velocity) const {
     const float gravity = gun.ammo->GetComponent<Body>()->gravityScale * danger * danger;
     const RayHit hit =
         GameplayTools::PredictCollisionOnDirection(hand->Position(), velocity * danger, gravity, Aiming::SightLayers());
-    return hit && hit.collider->GetComponentInParent<PlatformerCharacter2D>() == shootingObject->Target() &&
-           shootingObject->Target() && (hit.point - Position()).Length() > kShortestThrow;
+    const Aiming::Hero& target = shootingObject->Target();
+    if (!hit || !target) return false;
+    const bool isTarget = hit.collider->GetComponentInParent<PlatformerCharacter2D>() == target;
+    return isTarget && (hit.point - Position()).Length() > kShortestThrow;
 }
 COMPONENT(RandomDirectionShooter)

@@ -22,7 +22,6 @@ namespace {
 constexpr float kCorridor = 0.5f;            // units: so wide a way must be free for a shot
 constexpr float kTurn = 180, kIdleTurn = 30; // degrees a second; a gun that isn't animated gets both
 constexpr float kBlindAim = 30;              // degrees up and down toward a hero who isn't seen
-constexpr float kNoLimit = 180;              // degrees
 constexpr float kLaterRotationDelay = 1;     // seconds
 constexpr float kEliteDamage = 1.5f;
 constexpr int kSigns = 3;
@@ -83,28 +82,33 @@ Aiming::Hero ShootingObject::GetPlayerInCloseRange(int closeRange) const {
     return nullptr;
 }
 
-// Once a hero is near, the enemy looks for him, counts down to its next shot, aims and fires. Each of these steps
-// relies on what the one before has found.
+// Once a hero is near, the enemy looks for him, counts down to its next shot, turns toward him and fires.
 void ShootingObject::Update() {
     CountBusyEnemy(); // RandomDirectionShooters take turns by this count
     const bool isDead = damageableObjectEnemy && damageableObjectEnemy->isDead;
     if (isDead || !IsAnyPlayerInDistance()) return;
-    if (!IsInPlay(player)) Aiming::ChooseTarget(player);
-    if (!foundPlayerCenterPoint) foundPlayerCenterPoint = player->playerCenter;
+    KeepTarget();
     BecomeEliteOnce();
     AdaptToCamouflage();
-    canAttackTimer -= Time::Delta();
-    const bool isHeldBack = !CanAttackTimer(), isTruce = !World::FindInstance()->CanEnemiesAttack();
 
-    if (isHeldBack || isTruce)
-        seePlayer = false;
-    else
+    canAttackTimer -= Time::Delta();
+    const bool mayFire = CanAttackTimer();
+    const bool mayLook = mayFire && World::FindInstance()->CanEnemiesAttack();
+    if (mayLook)
         SearchPlayer();
+    else
+        seePlayer = false;
     CountDown();
     WarnOfShot();
     if (alwaysFlipToPlayer) FlipToPlayer();
-    Aim();
-    if (!isHeldBack) Fire();
+    TurnToHero();
+    if (mayFire) Fire();
+}
+
+// A hero who is out of play is given up for another one.
+void ShootingObject::KeepTarget() {
+    if (!IsInPlay(player)) Aiming::ChooseTarget(player);
+    if (!foundPlayerCenterPoint) foundPlayerCenterPoint = player->playerCenter;
 }
 
 // A hero in camouflage is seen only from near by, and isn't shot at blindly.
@@ -133,7 +137,7 @@ void ShootingObject::BecomeEliteOnce() {
     shootDelayOnDamage = 0;
 }
 
-// Looks for its hero, and aims at him if it sees him. If it doesn't, its next look may be for another hero.
+// Looks for its hero, aims the next shot at him, and reacts to the sight of him.
 void ShootingObject::SearchPlayer() {
     const bool sawHeroBefore = seePlayer;
     seePlayer = LookForHero();
@@ -141,10 +145,13 @@ void ShootingObject::SearchPlayer() {
 
     // A shot that leaves in the middle of an animation may have to keep the direction that it had at the beginning.
     const bool mayAim = isShootingEventDriven ? keepAimingAfterShootEvent : IsFreeToAim();
-    if ((seePlayer || alwaysShoot) && mayAim) CalculateShootingDirection();
+    const bool shootsAtHim = seePlayer || alwaysShoot;
+    if (shootsAtHim && mayAim) CalculateShootingDirection();
     if (seePlayer) ReactToSight(sawHeroBefore);
 }
 
+// Returns true when it sees its hero, and sets `aimPoint` to the part of him that it sees. A gun that fires through
+// walls needs no clear line to him. A hero who isn't seen may be given up for another one, for whom it looks next time.
 bool ShootingObject::LookForHero() {
     aimPoint = PartsToAimAt().front();
     const bool isNear = (player->Position() - Position()).Length() <= ActualViewDistance();
@@ -162,14 +169,17 @@ std::array<Ref<SceneObject>, 3> ShootingObject::PartsToAimAt() const {
 }
 
 // A shot needs a way of some width, so the enemy must see the hero along both edges of that way. Failing that, it looks
-// from low down, where it may shoot below what is in between.
+// from low down, where it may shoot below what is in between. A part of him that one look has missed can't be shot at,
+// so the next look goes on with the `part` at which that one has ended.
 bool ShootingObject::LookAlongCorridor() {
-    useLowAttack = false; // else both looks would begin low down
-    size_t part = 0;      // a shot at a part that one look has missed would be blocked, so the next goes on from there
+    useLowAttack = false; // both edges begin at the ordinary muzzle
+    size_t part = 0;
     const bool isLeftEdgeFree = LookAlongEdge(-1, part);
     const bool isRightEdgeFree = LookAlongEdge(1, part);
     if (isLeftEdgeFree && isRightEdgeFree) return true;
-    useLowAttack = lowFiringPoint && LookFrom(lowFiringPoint->Position(), {}, part);
+
+    const Vec2 notShifted{};
+    useLowAttack = lowFiringPoint && FindVisiblePart(lowFiringPoint->Position(), notShifted, part);
     return useLowAttack;
 }
 
@@ -177,34 +187,43 @@ bool ShootingObject::LookAlongCorridor() {
 bool ShootingObject::LookAlongEdge(float side, size_t& part) {
     const Vec2 muzzle = Origin(), way = (Delayed(player->playerCenter) - muzzle).Unit();
     const Vec2 toTheRight{way.y, -way.x};
-    return LookFrom(muzzle, toTheRight * (side * kCorridor / 2), part);
+    return FindVisiblePart(muzzle, toTheRight * (side * kCorridor / 2), part);
 }
 
-// Looks for its hero beside the way of a shot from `muzzle`. Begins with that `part` of him, and goes on until it sees
-// one, at which it aims. If it sees none, it may look for another hero next, and only for his feet.
-bool ShootingObject::LookFrom(Vec2 muzzle, Vec2 sideways, size_t& part) {
+// Moves `part` on to the first part of its hero that can be seen from `muzzle`, and aims at it. The line of sight is
+// shifted by `sideways`. If no part is seen, the hero is given up, and the next look is for the feet of another one or,
+// by chance, of the same.
+bool ShootingObject::FindVisiblePart(Vec2 muzzle, Vec2 sideways, size_t& part) {
     const std::array parts = PartsToAimAt();
-    for (; part < parts.size(); ++part) {
+    const size_t feet = parts.size() - 1;
+    for (; part <= feet; ++part) {
         aimPoint = parts[part];
-        const Vec2 way = Delayed(aimPoint) - muzzle;
-        const RayHit hit = Physics::Ray(muzzle + sideways, way, ActualViewDistance(), whatToHit);
-        const bool isHero = hit && hit.collider->Object().layer == player->Object().layer; // a friend is no cover
-        if (isHero) return true;
+        if (SeesHeroAlong(muzzle + sideways, Delayed(aimPoint) - muzzle)) return true;
     }
-    part = parts.size() - 1;
+    part = feet;
     Aiming::ChooseTarget(player);
     return false;
 }
 
-// A hero who has just come into sight is noticed, and the enemy needs a moment before it can shoot at him. One to whom
-// it still owes a shot was only hidden for a while.
+bool ShootingObject::SeesHeroAlong(Vec2 from, Vec2 way) const {
+    const RayHit hit = Physics::Ray(from, way, ActualViewDistance(), whatToHit);
+    return hit && hit.collider->Object().layer == player->Object().layer; // a friend is no cover
+}
+
+// Called in each frame in which the enemy sees a hero. One who has just come into sight is noticed, and the enemy needs
+// a moment before it can shoot at him. One to whom it still owes a shot was only hidden for a while.
 void ShootingObject::ReactToSight(bool sawHeroBefore) {
     const bool hasJustAppeared = !sawHeroBefore && !OwesShot();
-    const bool isFirstTime = !seePlayerFirst;
     if (hasJustAppeared) timeToFireNow = std::max(reactionTime, timeToFireNow);
-    if (hasJustAppeared || isFirstTime) Notice(isFirstTime ? fxSee_01 : fxSee_02);
-    if (isFirstTime) reactionTime = reactionTimeSecond; // from now on it is on its guard
-    seePlayerFirst = true;
+
+    const bool isFirstSight = !seePlayerFirst; // of any hero
+    if (isFirstSight) {
+        seePlayerFirst = true;
+        Notice(fxSee_01);
+        reactionTime = reactionTimeSecond; // from now on it is on its guard
+    } else if (hasJustAppeared) {
+        Notice(fxSee_02);
+    }
 }
 
 void ShootingObject::Notice(const Ref<ParticleSystem>& sign) {
@@ -244,41 +263,45 @@ void ShootingObject::ShowMarker() {
 }
 
 // Turns toward the hero whom it has seen last. Without one to aim at it lowers its gun.
-void ShootingObject::Aim() {
+void ShootingObject::TurnToHero() {
     if (HasSomebodyToAimAt()) {
         TurnBodyAndHead();
-        AimGun();
+        RaiseOrLowerGun();
     } else {
         const bool hasTurnableGun = isFirearmRotatable || eventDrivenRotate;
         if (hasTurnableGun && IsBetweenSeries()) ReturnToIdlePostion();
     }
 }
 
-// A gun that its animation lets turn only at times is lowered in between, but not before the last shot of a series.
-void ShootingObject::AimGun() {
-    if (isFirearmRotatable) {
+// The gun follows the hero, except during a shot. With `eventDrivenRotate` the enemy's animation says when the gun may
+// turn, and it is lowered in between, but not before the last shot of a series.
+void ShootingObject::RaiseOrLowerGun() {
+    const bool mayTurnNow = isFirearmRotatable; // the animation's events switch it
+    if (mayTurnNow) {
         const bool isShooting = anim && anim->IsIn(kShoot);
         if (IsFreeToAim() && !isShooting) FireArmRotation();
-    } else if (eventDrivenRotate) {
-        const bool isSeriesOver = !seriesOfEvents || iShoot == 0;
-        if (isSeriesOver) ReturnToIdlePostion();
+        return;
     }
+    const bool isInSeries = seriesOfEvents && iShoot != 0;
+    if (eventDrivenRotate && !isInSeries) ReturnToIdlePostion();
 }
 
-// It goes on aiming at a hero who hides from it, but not at one who is far away to the right or above. The distance
-// keeps its sign, so to the left and below nobody is too far away.
+// It goes on aiming at a hero who hides from it, until he is too far away to the right or above. To the left and below
+// he never is: the distances have a sign on purpose.
 bool ShootingObject::HasSomebodyToAimAt() const {
     const bool hasHeroInMind = seePlayer || alwaysLookAtPlayer || OwesShot();
     if (!hasHeroInMind) return false;
     const Vec2 way = Delayed(foundPlayerCenterPoint) - Vec2(firearm->firePoint->Position());
-    return way.x < GameOptions::aspectRatioModifier * float(xViewDistance) && way.y < float(yViewDistance);
+    const bool isTooFarRight = way.x >= GameOptions::aspectRatioModifier * float(xViewDistance);
+    const bool isTooHigh = way.y >= float(yViewDistance);
+    return !isTooFarRight && !isTooHigh;
 }
 
 // The head of an enemy that is slow to turn round stays as it is until the body has turned.
 void ShootingObject::TurnBodyAndHead() {
     bool isBodyTurned = true;
     if (hasDelay)
-        isBodyTurned = TurnRoundSlowly();
+        isBodyTurned = TurnRoundAfterDelay();
     else if (MayTurnRound())
         FlipToPlayer();
     if (lookingAtPlayer && isBodyTurned) HeadRotation(enemyHead, foundPlayerCenterPoint, leftLimit, rightLimit);
@@ -291,10 +314,12 @@ bool ShootingObject::MayTurnRound() const {
     return !isShooting && !owesShotToHidden && IsFreeToAim();
 }
 
-// Turns round once the hero has been behind its back for `rotationDelay`. Returns false until then.
-bool ShootingObject::TurnRoundSlowly() {
-    flippableObject->playerCenterPoint = foundPlayerCenterPoint;
-    if (flippableObject->isFlippedToPlayer()) {
+// Turns round once the hero has been behind its back for a while, of which `rotationDelay` is what is left. Returns
+// true when it faces him.
+bool ShootingObject::TurnRoundAfterDelay() {
+    flippableObject->playerCenterPoint = foundPlayerCenterPoint; // whom the next question is about
+    const bool isFacingHero = flippableObject->isFlippedToPlayer();
+    if (isFacingHero) {
         rotationDelay = kLaterRotationDelay;
         return true;
     }
@@ -329,24 +354,23 @@ Vec2 ShootingObject::Origin() const {
 void ShootingObject::CalculateShootingDirection() {
     if (!foundPlayerCenterPoint) return;
     const float toHero = Delayed(foundPlayerCenterPoint).x - Position().x;
-    const bool isMirrored = Object().LocalScale().x < 0; // then it faces right
-    const bool isHeroBehind = isMirrored ? toHero < 0 : toHero > 0;
+    const bool facesRight = Object().LocalScale().x < 0; // figures are drawn facing left
+    const bool isHeroBehind = facesRight ? toHero < 0 : toHero > 0;
     if (eventDrivenRotate && isHeroBehind) return;
 
     const bool hasSeenPart = aimPoint && !firearm->fireThroughWalls;
     firearm->shootingDirection = Delayed(hasSeenPart ? aimPoint : foundPlayerCenterPoint) - Origin();
 }
 
-// Returns how the gun should be turned: along its next shot. While no hero is in sight, it stays like that or follows
-// the hidden one, and an enemy that keeps looking at him holds it nearly level.
+// Returns how the gun should be turned: along its next shot or, with `alwaysRotateFirearm`, toward a hero who hides. An
+// enemy that looks at him through walls holds its gun nearly level meanwhile.
 Rotation ShootingObject::GunTarget() const {
     const bool facingRight = flippableObject->facingRight;
-    if (seePlayer) return Aiming::TurnAlong(firearm->shootingDirection, facingRight);
-
-    const bool followsHidden = alwaysRotateFirearm, staysLevel = alwaysLookAtPlayer;
-    const Vec2 way = followsHidden ? Delayed(foundPlayerCenterPoint) - Origin() : firearm->shootingDirection;
-    const float limit = staysLevel ? kBlindAim : kNoLimit;
-    return Aiming::TurnAlong(way, facingRight, limit, limit);
+    const bool followsHiddenHero = !seePlayer && alwaysRotateFirearm;
+    const Vec2 way = followsHiddenHero ? Delayed(foundPlayerCenterPoint) - Origin() : firearm->shootingDirection;
+    const bool staysLevel = !seePlayer && alwaysLookAtPlayer;
+    if (staysLevel) return Aiming::TurnAlong(way, facingRight, kBlindAim, kBlindAim);
+    return Aiming::TurnAlong(way, facingRight);
 }
 
 void ShootingObject::FireArmRotation() {
@@ -360,13 +384,15 @@ void ShootingObject::ReturnToIdlePostion() {
         enemyHead->SetLocalRotation(enemyHead->LocalRotation().Toward(straightAhead, kTurn * Time::Delta()));
 }
 
-// The hand turns at `handSpeed`, in degrees a second, and the gun in it turns by itself, too. Where the hand isn't
-// animated, the gun makes both turns.
+// Turns the gun by one frame's step, and also the hand that holds it, at `handSpeed` degrees a second. Where the hand
+// isn't animated, the gun makes the hand's step, too.
 void ShootingObject::TurnGun(Rotation target, float handSpeed) {
-    const float handStep = handSpeed * Time::Delta(), ownStep = kTurn * Time::Delta();
-    const Ref<AnimatedRotation>& hand = animatedFirearmRotation;
-    if (hand) hand->targetAngle = hand->targetAngle.Toward(target, handStep);
-    const float gunStep = hand ? ownStep : ownStep + handStep;
+    const float handStep = handSpeed * Time::Delta();
+    float gunStep = kTurn * Time::Delta();
+    if (const Ref<AnimatedRotation>& hand = animatedFirearmRotation)
+        hand->targetAngle = hand->targetAngle.Toward(target, handStep);
+    else
+        gunStep += handStep;
     SceneObject& gun = firearm->Object();
     Aiming::SetTurn(gun, Object(), Aiming::TurnOf(gun, Object()).Toward(target, gunStep));
 }
@@ -396,15 +422,15 @@ void ShootingObject::FireInRhythm() {
 
 // Fires a single shot, or the next of a series, and begins the wait for the one after it.
 void ShootingObject::FireNext() {
-    if (isFirearmRotatable) AimAlongBarrel(); // the gun may not have turned to its hero yet
+    if (isFirearmRotatable) AimAlongBarrel(); // it may not have turned to its hero yet
     Shoot();
     if (shootingSeries) CountShotOfSeries();
-    const bool isInSeries = shootingSeries && iShoot != 0;
-    if (!isInSeries) fireOnceAfterNoticingPlayer = false; // that hero has had his shots
+    const bool isMoreToCome = shootingSeries && iShoot != 0; // the count begins anew after the last shot
+    if (!isMoreToCome) fireOnceAfterNoticingPlayer = false;  // that hero has had his shots
 
     // The frame's overshoot counts toward the next shot, so that the rhythm is the same at any frame rate.
     const float overshoot = std::max(timeToFireNow, -Time::Delta());
-    timeToFireNow = (isInSeries ? timeBetweenBullets : timeToFire) + overshoot;
+    timeToFireNow = (isMoreToCome ? timeBetweenBullets : timeToFire) + overshoot;
 }
 
 void ShootingObject::AimAlongBarrel() {
@@ -412,22 +438,22 @@ void ShootingObject::AimAlongBarrel() {
     firearm->shootingDirection = firearm->Object().WorldRotation() * straightAhead;
 }
 
-// Most guns fire at once. Others begin an animation, whose event "Shoot" fires them.
+// Fires the gun at once or, with `isShootingEventDriven`, begins the animation whose event "Shoot" fires it.
 void ShootingObject::Shoot() {
-    const bool hasEverLooked = bool(aimPoint);
-    if (!hasEverLooked) return; // the gun has no direction yet
+    const bool hasEverLookedForHero = bool(aimPoint);
+    if (!hasEverLookedForHero) return; // the gun has no direction yet
     if (initShootSound) initShootSound->Play(Object());
     if (anim) anim->SetTrigger(useLowAttack ? "ShootLow" : kShoot);
     if (isShootingEventDriven) {
-        const bool keepsDirectionFromNow = !keepAimingAfterShootEvent;
-        if (keepsDirectionFromNow) CalculateShootingDirection();
+        const bool isAimedOnlyNow = !keepAimingAfterShootEvent;
+        if (isAimedOnlyNow) CalculateShootingDirection();
         if (firearm->firearmAnimator) firearm->firearmAnimator->SetTrigger("Attack");
     } else {
         firearm->InitShoot();
     }
 }
 
-// Fires at once, and keeps `hasBeenStarted` on until it is time for the next shot.
+// Fires at once. FireInRhythm waits until `hasBeenStarted` is off again.
 Routine ShootingObject::AutoShooting(float interval) {
     hasBeenStarted = true;
     firearm->InitShoot();
@@ -435,7 +461,7 @@ Routine ShootingObject::AutoShooting(float interval) {
     hasBeenStarted = false;
 }
 
-// The same for a gun that is fired by an event of the animation "Shoot".
+// The same for a gun that is fired by an event of the animation "Shoot", which begins after the reaction time.
 Routine ShootingObject::Shooting(float interval) {
     hasBeenStarted = true;
     co_await Seconds(reactionTime);
@@ -444,29 +470,34 @@ Routine ShootingObject::Shooting(float interval) {
     hasBeenStarted = false;
 }
 
-// The shooting animation says when the shot leaves. With `eventDrivenRotate` the gun rests from then on, until the
-// animation lets it turn again.
+// The enemy's animation says when the shot leaves. With `eventDrivenRotate` it also says from when on the gun may turn,
+// and that ends with the shot.
 void ShootingObject::ReceiveEvent(const std::string& eventName) {
-    if (eventName == "Rotate") isFirearmRotatable = true;
-    if (eventName != "Shoot") return;
-    firearm->InitShoot();
-    if (eventDrivenRotate) isFirearmRotatable = false;
-    if (seriesOfEvents) CountShotOfSeries();
+    if (eventName == "Rotate") {
+        isFirearmRotatable = true;
+    } else if (eventName == "Shoot") {
+        firearm->InitShoot();
+        if (eventDrivenRotate) isFirearmRotatable = false;
+        if (seriesOfEvents) CountShotOfSeries();
+    }
 }
 
 void ShootingObject::OnDamage() {
     timeToFireNow += Aiming::DelayOfHit(shootDelayOnDamage, damageableObjectEnemy);
 }
 
+// While it is poisoned, the enemy waits twice as long between two shots.
 void ShootingObject::OnChangeIsPoison(bool isPoisoned) {
-    timeToFire *= Aiming::ChangeOfWait(posioned, isPoisoned);
+    if (isPoisoned == posioned) return;
     posioned = isPoisoned;
+    timeToFire *= isPoisoned ? 2 : 0.5f;
 }
 
-// Only elites go on while they are frozen.
+// In the ice the enemy waits twice as long between two shots. Only elites, bosses and machines shoot there at all.
 void ShootingObject::OnChangeIsFrozen(bool isFrozen) {
-    if (!isEliteInitialized) return;
-    timeToFire *= Aiming::ChangeOfWait(eliteFrozen, isFrozen);
+    const bool hasStarted = isEliteInitialized;
+    if (!hasStarted || isFrozen == eliteFrozen) return;
     eliteFrozen = isFrozen;
+    timeToFire *= isFrozen ? 2 : 0.5f;
 }
 COMPONENT(ShootingObject)

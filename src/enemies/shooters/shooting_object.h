@@ -105,20 +105,22 @@ private:
     // The steps of a frame.
     void BecomeEliteOnce();
     void AdaptToCamouflage();
+    void KeepTarget();
     void SearchPlayer();
     bool LookForHero();
     bool LookAlongCorridor();
     bool LookAlongEdge(float side, size_t& part);
-    bool LookFrom(Vec2 muzzle, Vec2 sideways, size_t& part);
+    bool FindVisiblePart(Vec2 muzzle, Vec2 sideways, size_t& part);
+    bool SeesHeroAlong(Vec2 from, Vec2 way) const;
     void ReactToSight(bool sawHeroBefore);
     void Notice(const Ref<ParticleSystem>& sign);
     void CountDown();
     void WarnOfShot();
     void ShowMarker();
-    void Aim();
+    void TurnToHero();
     void TurnBodyAndHead();
-    bool TurnRoundSlowly();
-    void AimGun();
+    bool TurnRoundAfterDelay();
+    void RaiseOrLowerGun();
     void TurnGun(Rotation target, float handSpeed);
     void ReturnToIdlePostion();
     void Fire();

@@ -23,6 +23,7 @@ constexpr float kFloorBelow = 5; // units
 constexpr float kComesAt = 0.8f; // of the marker's last state
 constexpr int kEffects = 8;
 constexpr int kWholeRoom = 100; // units
+constexpr int kNoID = -1;
 constexpr DamageSource kNeedRock[] = {DamageSource::Spider, DamageSource::W02SpiderBot, DamageSource::W01Spider02};
 
 bool IsTooDangerous(const SceneObject& original) {
@@ -46,15 +47,16 @@ Ref<SceneObject> WaveSystemSpawnPoint::GetEnemy(DamageSource source) {
     return Level::GetReplacementForIndex(source);
 }
 
-// Chooses among the kinds that fit this place, by their odds. The first one of this book is always among them, so that
-// somebody comes.
+// Chooses among the kinds that fit this place, by their odds. The first kind of this book is always among them, even if
+// it doesn't fit, so that somebody comes. Kinds that don't fit now are struck off for good.
 DamageSource WaveSystemSpawnPoint::RandomizeEnemy() {
     StrikeOffUnfitKinds();
     std::vector<DamageSource> kinds;
     std::vector<int> odds;
     for (const ReplacementInfo::PossibleReplacement& entry : possibleEnemiesList) {
-        const bool isOfThisBook = bool(GetEnemy(entry.source)), isFirst = kinds.empty();
-        if (!isOfThisBook || (!entry.possible && !isFirst)) continue;
+        const bool isOfThisBook = bool(GetEnemy(entry.source));
+        const bool mayCome = entry.possible || kinds.empty();
+        if (!isOfThisBook || !mayCome) continue;
         kinds.push_back(entry.source);
         odds.push_back(entry.replacementOdds);
     }
@@ -75,7 +77,7 @@ void WaveSystemSpawnPoint::StrikeOffUnfitKinds() {
 void WaveSystemSpawnPoint::FillQueues(const Points& points, int count) {
     for (int i = 0; i < count; ++i) {
         const int place = Random(0, int(points.size()));
-        Queue(points, int(points.at(size_t(place))->RandomizeEnemy()), place, -1);
+        Queue(points, int(points.at(size_t(place))->RandomizeEnemy()), place, kNoID);
     }
     TellQueues(points);
 }
@@ -105,6 +107,7 @@ void WaveSystemSpawnPoint::FillQueues(const Points& points, const std::vector<in
     for (size_t i = 0; i < kinds.size(); ++i) Queue(points, kinds[i], places[i], ids[i]);
 }
 
+// Makes an enemy and lets it wait at the point with the number `place`.
 void WaveSystemSpawnPoint::Queue(const Points& points, int kind, int place, int id) {
     const Ref<SceneObject> original = GetEnemy(DamageSource(kind));
     if (!original || place < 0 || place >= ssize(points)) // the other device may name any numbers
@@ -114,15 +117,18 @@ void WaveSystemSpawnPoint::Queue(const Points& points, int kind, int place, int 
     enemy->SetActive(false);
     enemy->SetParent(spot.Object());
     spot.queuedEnemies.push_back(enemy);
-    if (id != -1) TorvexMultiplayer::UpdateSyncedObject(*enemy->GetComponentInChildren<SyncedObject>(kInactiveToo), id);
+    if (id != kNoID)
+        TorvexMultiplayer::UpdateSyncedObject(*enemy->GetComponentInChildren<SyncedObject>(kInactiveToo), id);
 }
 
-// Ends the point's turn early. An enemy that has not come yet leaves the queue, too, because messages name the next one
-// by its place there.
+// Ends the point's turn early. An enemy that has come fights on. One that hasn't is taken out of the queue, too,
+// because messages name the next one by its place there.
 void WaveSystemSpawnPoint::Cancel() {
-    if (!IsEnabled()) return;
+    const bool hasTurn = IsEnabled();
+    if (!hasTurn) return;
     StopRoutines();
-    if (!enemySpawned) {
+    const bool isStillToCome = !enemySpawned;
+    if (isStillToCome) {
         TakeFromQueue();
         Destroy(actualEnemy);
     }
@@ -152,9 +158,11 @@ void WaveSystemSpawnPoint::Update() {
     if (!enemy || enemy->isDead) EndTurn();
 }
 
+// Makes the enemy whom the wave has chosen the `actualEnemy`. Without one the point's turn ends in the next frame.
 void WaveSystemSpawnPoint::TakeFromQueue() {
     enemySpawned = true;
-    if (chosenEnemyIdx < 0 || chosenEnemyIdx >= std::ssize(queuedEnemies)) // the other device may name any number
+    const bool isInQueue = chosenEnemyIdx >= 0 && chosenEnemyIdx < std::ssize(queuedEnemies);
+    if (!isInQueue) // the other device may name any number
         return LogWarning(Object().name, " has no enemy ", chosenEnemyIdx, " in its queue");
     actualEnemy = queuedEnemies[size_t(chosenEnemyIdx)];
     queuedEnemies.erase(queuedEnemies.begin() + chosenEnemyIdx);
@@ -184,6 +192,7 @@ void WaveSystemSpawnPoint::AddToRoom(const Ref<DamageableObjectEnemy>& enemy) {
     CurrentRoom()->threatLevel += threatLevel;
 }
 
+// The point's enemy is dead, or was cancelled. A trap counts both, because it waits for a number of enemies.
 void WaveSystemSpawnPoint::EndTurn() {
     if (sketchLevelTrap) ++sketchLevelTrap->alreadyKilledEnemies;
     actualEnemy = nullptr;

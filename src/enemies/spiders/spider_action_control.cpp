@@ -29,7 +29,7 @@ void SpiderActionControl::Update() {
         if (enemy.isElite) timeToShoot *= shootingObject->eliteTimeToFireFactor;
     }
     if (enemy.isDead) return;
-    if (isFalling) FinishFall();
+    if (isFalling) Fall();
     if (isFalling) return; // its fall isn't over yet
     if (shootingObject->SeePlayer())
         Attack();
@@ -37,18 +37,18 @@ void SpiderActionControl::Update() {
         bodyAnimator->SetBool("Open", false);
 }
 
-// Called in each frame of the fall. Shows how the bot lands once it has touched the ground. When that animation has
-// ended, the fall is over, and the bot walks on.
-void SpiderActionControl::FinishFall() {
+// Called in each frame in which the bot falls from its hatch or gets up from that. After that it walks on.
+void SpiderActionControl::Fall() {
     Animator& legs = *spiderStateMachine->animator;
-    // The ground may have come before the state Fall, under a low ceiling or in the ice.
-    if (hasTouchedGround && legs.IsIn("Fall")) {
+    const bool isLanding = hasTouchedGround && legs.IsIn("Fall"); // a low ceiling lets it touch the ground before that
+    if (isLanding) {
         hasTouchedGround = false;
         legs.SetTrigger("Land");
         Effects::Show(landParticles, Position());
     }
-    const bool isOnItsLegs = legs.GetBool("Door") && legs.IsIn("Move"); // CloseWhenFalling has set "Door"
-    if (!isOnItsLegs) return;
+    const bool hasFallBegun = legs.GetBool("Door"); // CloseWhenFalling sets that
+    const bool isOver = hasFallBegun && legs.IsIn("Move");
+    if (!isOver) return;
     isFalling = false;
     StartLastingRoutine(WalkOn());
     actualTimeToShoot = timeToShoot + afterLandingShootDelay;
@@ -60,11 +60,11 @@ Routine SpiderActionControl::WalkOn() {
     spiderStateMachine->SetEnabled(true);
 }
 
-// The bot opens its body and fires, again and again. After its fall from a hatch it stays closed for a moment: its
-// first wait is longer by that.
+// The bot opens its body and fires whenever `actualTimeToShoot` is over. A fall, frost and poison make that longer than
+// `timeToShoot`, and the bot doesn't open before the surplus has passed.
 void SpiderActionControl::Attack() {
-    const bool isStillClosedAfterFall = actualTimeToShoot >= timeToShoot;
-    if (!isStillClosedAfterFall) bodyAnimator->SetBool("Open", true);
+    const bool isSurplusOver = actualTimeToShoot < timeToShoot;
+    if (isSurplusOver) bodyAnimator->SetBool("Open", true);
     actualTimeToShoot -= EnemyDelta();
     const bool isReady = actualTimeToShoot <= 0 && bodyAnimator->IsIn("Opened");
     if (!isReady) return;
@@ -77,6 +77,7 @@ void SpiderActionControl::Collided(const Collision& collision) {
     if (isFalling && collision.other->Object().layer == 0) hasTouchedGround = true;
 }
 
+// Lets a bot that has just been made fall from its hatch, with its body closed. "Door" tells its legs of the hatch.
 Routine SpiderActionControl::CloseWhenFalling() {
     isFalling = true;
     co_await EndOfFrame();

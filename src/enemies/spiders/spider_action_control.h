@@ -26,7 +26,7 @@ public:
     void OnChangeIsPoison(bool isPoisoned) override;
 
 private:
-    void FinishFall();
+    void Fall();
     Routine WalkOn();
     void Attack();
 

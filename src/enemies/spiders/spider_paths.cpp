@@ -13,6 +13,12 @@ bool IsWalkedBySpiders(const std::string& name) {
     const auto has = [&](std::string_view part) { return name.find(part) != name.npos; };
     return has("F2d_Blockades") && !has("F2d_BlockadesBack") && !has("F2d_BlockadesShadow") && !has("(Clone)");
 }
+
+// Returns the direction to the left of an outline where it turns at `corner`: the middle between its two edges' lefts.
+Vec2 LeftOfCorner(Vec2 previous, Vec2 corner, Vec2 next) {
+    const Vec2 along = (corner - previous).Unit() + (next - corner).Unit();
+    return CommonTools::Perpendicular(along).Unit();
+}
 }
 
 Ref<SpiderPaths> SpiderPaths::OfActiveScene() {
@@ -48,17 +54,16 @@ void SpiderPaths::DrawDebugLines(const SpiderPath& loop) {
 // to its right when the rock lies outside.
 SpiderPaths::SpiderPath SpiderPaths::LoopAround(const std::vector<Vec2>& outline, bool isInside) {
     SpiderPath loop{isInside, {}};
+    const float offsetToLeft = isInside ? -kLoopOffset : kLoopOffset;
     const size_t count = outline.size();
-    Vec2 lastCorner; // of those that have a vertex
+    Vec2 lastCorner; // the one to which the loop's last vertex belongs
     for (size_t i = 0; i < count; ++i) {
-        const Vec2 corner = outline[i], previous = outline[(i + count - 1) % count], next = outline[(i + 1) % count];
-        const Vec2 along = (corner - previous).Unit() + (next - corner).Unit();
-        const Vec2 left = CommonTools::Perpendicular(along).Unit();
-        const Vec2 vertex = corner + left * (isInside ? -kLoopOffset : kLoopOffset);
+        const Vec2 previous = outline[(i + count - 1) % count], corner = outline[i], next = outline[(i + 1) % count];
+        const Vec2 vertex = corner + LeftOfCorner(previous, corner, next) * offsetToLeft;
 
-        // In a tight hollow the offset turns short edges round, and a spider would run to and fro there.
-        const bool isTurnedRound = i > 0 && (vertex - loop.vertices.back()).Dot(corner - lastCorner) <= 0;
-        if (isTurnedRound) continue;
+        // In a tight hollow the loop would run backward along a short edge, and a spider to and fro there.
+        const bool runsBackward = i > 0 && (vertex - loop.vertices.back()).Dot(corner - lastCorner) <= 0;
+        if (runsBackward) continue;
         loop.vertices.push_back(vertex);
         lastCorner = corner;
     }

@@ -308,6 +308,7 @@ struct SpiderStateMachine::StateLanding : StateOf<SpiderStateMachine> {
     }
 };
 
+// The spider begins on the nearest surface, where it lands. On a client the host may have told before how it walks on.
 void SpiderStateMachine::Start() {
     Aiming::ChooseTarget(player);
     flippableObject = GetComponent<FlippableObject>();
@@ -317,16 +318,15 @@ void SpiderStateMachine::Start() {
     initialGravity = rigidbody->gravityScale;
     spiderPaths = SpiderPaths::OfActiveScene();
 
-    // The spider begins with the first of these. They are listed twice, as in all machines: see AddTwice.
-    landing = &AddTwice<StateLanding>(*this);
+    landing = &AddTwice<StateLanding>(*this); // the machine begins with the first state
     AddTwice<StateJumping>(*this);
     wandering = &AddTwice<StateWandering>(*this);
     SnapToNearestSurface();
     ProcessStateChanges();
-    if (earlyLanding) earlyLanding(); // the host has told how the spider walks on before it was here
+    if (earlyLanding) earlyLanding();
 }
 
-// Puts the spider on the nearest surface, and lets it move on into that, so that it lands there.
+// Puts the spider on the nearest surface, and lets it land there: it moves on into the rock, and counts as touching it.
 void SpiderStateMachine::SnapToNearestSurface() {
     RayHit nearest;
     Vec2 toward;
@@ -343,12 +343,11 @@ void SpiderStateMachine::SnapToNearestSurface() {
     awaitingCollision = {nearest.collider, {}}; // a body that begins half in the rock may report no contact
 }
 
-// In the air the spider first feels where the coming step would take it, as that may be into the rock. To do so already
-// in the first frame of a leap, it changes its state here, and not only in the base's Update.
 void SpiderStateMachine::Update() {
     RetryContact();
-    ProcessStateChanges();
-    if (CurrentState() == landing) landing->FeelAhead();
+    ProcessStateChanges(); // the base does that, too, but too late for the first frame in the air
+    const bool isInAir = CurrentState() == landing;
+    if (isInAir) landing->FeelAhead(); // the coming step may take it into the rock
     StateMachineComponent::Update();
 }
 
@@ -377,13 +376,14 @@ Vec2 SpiderStateMachine::Target() const {
     return player->playerCenter->Position();
 }
 
-// Returns true when the spider sees its target. If it doesn't, it looks for another hero next time. That one is drawn
-// first, because it is his camouflage that shortens the spider's sight.
+// Returns true when the spider sees its target. If it doesn't, a random hero is its target from the next frame on. The
+// camouflage of that one, even if he is not the target yet, decides how far the spider sees.
 bool SpiderStateMachine::CanAttackPlayer() {
-    const Aiming::Hero nextTarget = SessionData::FindInstance()->GetRandomAlivePlayer();
-    if (!nextTarget) return false;
-    const bool seesTarget = SeesTargetWithin(attackPlayerDistance * Aiming::SightFactor(nextTarget));
-    if (!seesTarget) player = nextTarget;
+    const Aiming::Hero randomHero = SessionData::FindInstance()->GetRandomAlivePlayer();
+    if (!randomHero) return false;
+    const float sight = attackPlayerDistance * Aiming::SightFactor(randomHero);
+    const bool seesTarget = SeesTargetWithin(sight);
+    if (!seesTarget) player = randomHero;
     return seesTarget;
 }
 
@@ -412,7 +412,8 @@ void SpiderStateMachine::Leap(Vec2 velocity, bool facingRight) {
     Shift<StateJumping>();
 }
 
-// The host's spider has landed, and this one walks on from there. If it hasn't started yet, that is kept for its Start.
+// Called on a client when the host's spider has landed at `place`. This one walks on from there, toward the vertex
+// `targetVertex` of a loop of SpiderPaths. If it hasn't started yet, its Start calls this again.
 void SpiderStateMachine::ShiftStateWandering(int pathIndex, int targetVertex, bool facingRight, Vec2 place) {
     const bool hasStarted = wandering != nullptr;
     if (!hasStarted) {
@@ -425,7 +426,7 @@ void SpiderStateMachine::ShiftStateWandering(int pathIndex, int targetVertex, bo
     SetPosition(place);
     flippableObject->SetFacingRight(facingRight);
     Shift<StateWandering>();
-    ClearLandingAnimationState();
+    ClearLandingAnimationState(); // it may still have been in the air
 }
 
 // A hit stops the spider for a moment. Elites and spider bots don't care.

@@ -19,7 +19,8 @@ constexpr float kWallArc = 1.4137167f;                // radians to each side
 constexpr float kHeadTurn = 360;                      // degrees a second
 }
 
-// The plant comes out for a hero in its reach, or when its roots are shot. Once withdrawn, it neither hurts nor is hit.
+// The plant comes out for a hero in its reach, or when its roots are shot. Once it has withdrawn, it neither hurts nor
+// is hit, until its next state switches its colliders on again.
 void SundewStateMachine::StateHidden::Update() {
     CountBusyEnemy(); // RandomDirectionShooters take turns by this count
     machine.invisibleObject->isHidden = true;
@@ -29,7 +30,8 @@ void SundewStateMachine::StateHidden::Update() {
         machine.hitCollider->SetEnabled(false);
     }
     const bool hasPrey = machine.CanAttackPlayer() && World::FindInstance()->CanEnemiesAttack();
-    if (hasPrey || machine.rootsRecentlyAttacked) Show();
+    const bool wereRootsShot = machine.rootsRecentlyAttacked;
+    if (hasPrey || wereRootsShot) Show();
 }
 
 void SundewStateMachine::StateHidden::Show() {
@@ -48,13 +50,15 @@ void SundewStateMachine::StateHidden::OnLeave(State*) {
     if (machine.soundReveal) machine.soundReveal->Play(machine.Object());
 }
 
+// The plant begins hidden. Its kind adds the state in which it attacks.
 void SundewStateMachine::Start() {
     AddTwice<StateHidden>(*this);
     Aiming::ChooseTarget(player);
     player = OrFirstHero(player);
     hitCollider = GetComponent<Collider>();
-    isLockedDirection = direction == Direction::Right || direction == Direction::Left;
     invisibleObject = GetComponent<InvisibleObject>();
+    const bool growsOnWall = direction == Direction::Right || direction == Direction::Left;
+    isLockedDirection = growsOnWall;
     for (const Ref<Collider>& collider : {rootsCollider, damageCollider, hitCollider})
         if (collider) collider->SetEnabled(false);
     for (const Ref<Animator>& part : {headAnimator, baseAnimator, greenHeadAnimator})
@@ -66,8 +70,8 @@ bool SundewStateMachine::IsHidden() const {
     return dynamic_cast<StateHidden*>(CurrentState()) != nullptr;
 }
 
-// Reaches for its prey: measures `playerDistance`, which its attack reads, and returns true when nothing is in between.
-// Prey out of reach is given up for the nearest hero, whom it tries next time.
+// Called once in each frame. Returns true when the plant can reach its prey, and keeps in `playerDistance` how far away
+// that is, for the attack. Prey out of reach is given up for the nearest hero, whom the next call is about.
 bool SundewStateMachine::CanAttackPlayer() {
     const Vec2 head = EndOfStem(), prey = player->playerCenter->Position();
     playerDistance = (prey - head).Length();
@@ -89,16 +93,17 @@ Vec2 SundewStateMachine::EndOfStem() const {
     return rock ? rock.point - up * kHeadroom : roots + up * stem;
 }
 
-// Aims at its prey: sets `directionVector`, along which its attack pushes, and returns by how many radians the head has
-// to turn from straight ahead. A plant that faces left is mirrored, so straight ahead is then to the left.
+// Aims at the prey. Returns by how many radians the head has to turn for that, from where the plant faces, and keeps
+// the direction in `directionVector`, because the attack pushes that way.
 float SundewStateMachine::TargetRotation() {
     const Vec2 head = rotatedTransform->Position() + CommonTools::DirectionToVector3(direction);
     const Vec2 prey = Vec2(player->playerCenter->Position()) + targetOffset;
     directionVector = (prey - head).Unit();
-    const float fromRight = std::atan2(directionVector.y, directionVector.x);
-    if (flippableObject->facingRight || fromRight == 0) return fromRight;
-    const float fromLeft = fromRight - kPi;
-    return fromLeft < -kPi ? fromLeft + 2 * kPi : fromLeft;
+    const float angleFromRight = std::atan2(directionVector.y, directionVector.x);
+    if (flippableObject->facingRight || angleFromRight == 0) return angleFromRight;
+    const float angleFromLeft = angleFromRight - kPi;
+    const bool isMoreThanHalfTurn = angleFromLeft < -kPi; // the other way round is shorter
+    return isMoreThanHalfTurn ? angleFromLeft + 2 * kPi : angleFromLeft;
 }
 
 bool SundewStateMachine::IsSeeingPlayer() const {
