@@ -70,7 +70,8 @@ void UIRoot::ShowWaitingPopups() {
     if (::UIInvitedUserDiffers::shouldShow && UIInvitedUserDiffers()) UIInvitedUserDiffers()->Show();
 }
 
-// Films of the game have no interface, except in menus and pauses.
+// Films of the game have no interface, except in menus and pauses. Called in each frame: hides it when such a film
+// begins, and shows it again afterwards.
 void UIRoot::HideForRecording() {
     const Ref<GameData> profile = GameData::FindInstance();
     const bool isRecording = DeveloperTools::disableUI || (profile && profile->BuildVersion()->isTrailerBuild);

@@ -153,6 +153,7 @@ void BossUI::Update() {
     } else if (IsTaunting()) {
         ChallengeBoss(kThenFight);
     } else {
+        // Nothing else is dropped for the reading time here, because Submit never comes through while that runs.
         const bool isCancelled = GameMaster::GetButtonDown("Cancel") && !ReadingTime::IsRunning();
         const bool isRead = isCancelled || GameMaster::GetButtonDown("Submit") || DeveloperTools::automateLoading;
         if (isRead) OnClickReturnToGameButton();
@@ -178,7 +179,7 @@ void BossUI::ChallengeBoss(bool returnToGame) {
 void BossUI::ReturnToGame() {
     constexpr bool kIsHudShown = true;
     GameplayTools::InGameUI(kIsHudShown);
-    Object().SetActive(false);
+    Object().SetActive(false); // which also ends the card's pause
     MoveCameraForFight();
     for (const Ref<BossStateMachine>& boss : FindAll<BossStateMachine>()) boss->bossFightStarted = true;
     constexpr bool kHasStarted = true;

@@ -61,7 +61,7 @@ bool IsOfType(GameData::ChallengeType type, const GameData::Challenge& challenge
 }
 
 // Nobody is told that the challenge which a stream's viewers chose was won, only that it was lost.
-bool IsAnnounced(const SessionData::CompletedChallenge& outcome) {
+bool DeservesBanner(const SessionData::CompletedChallenge& outcome) {
     const bool isOfViewers = outcome.challenge->npcType == NPCType::StreamPageChallenge;
     return outcome.challengeFailed || !isOfViewers;
 }
@@ -120,7 +120,7 @@ void InGameUI::AnnounceChallenges() {
 void InGameUI::AnnounceNewestOutcome() {
     const auto& outcomes = SessionData::FindInstance()->activeChallengeRewards;
     if (outcomes.empty() || !challengeCompleteGui) return;
-    if (IsAnnounced(outcomes.back())) OpenChallengeBanner(outcomes.back());
+    if (DeservesBanner(outcomes.back())) OpenChallengeBanner(outcomes.back());
 }
 
 // The banner stays until the reward is taken, or for some seconds when there is none.

@@ -117,17 +117,20 @@ void HandOverHiding(SceneObject& from, SceneObject& to) {
     to.SetActive(false);
 }
 
-// The marks that flash around an icon belong to its widget. When a hero's icon has become another one, the marks of
-// that one's widget take over.
+// Shows a widget's mark on another widget from now on. Returns that one's mark.
+Ref<SceneObject> MoveMark(const Ref<SceneObject>& mark, SceneObject& newWidget) {
+    HandOverHiding(*mark->Parent(), newWidget);
+    const Ref<SceneObject> newMark = newWidget.FindChild(mark->name);
+    HandOver(mark, newMark);
+    return newMark;
+}
+
+// Each hero's mark flashes around his icon. It moves to the widget in which his new icon is.
 void RebindMarks(Objects& marks, const Objects& icons) {
     for (size_t hero = 0; hero < marks.size() && hero < icons.size(); ++hero) {
         if (!icons[hero]) continue;
-        const Ref<SceneObject> mark = marks[hero];
-        const Ref<SceneObject> widget = mark->Parent(), newWidget = icons[hero]->Parent();
-        if (newWidget == widget) continue;
-        HandOverHiding(*widget, *newWidget);
-        marks[hero] = newWidget->FindChild(mark->name);
-        HandOver(mark, marks[hero]);
+        const Ref<SceneObject> newWidget = icons[hero]->Parent();
+        if (marks[hero]->Parent() != newWidget) marks[hero] = MoveMark(marks[hero], *newWidget);
     }
 }
 
@@ -180,8 +183,8 @@ void InGameUI::ShowSecondHero(bool isShown) {
 void InGameUI::SetScoreUiLook(bool coop) const {
     if (!scoreText) return;
     SceneObject& panel = *scoreText->Object().Parent();
-    const bool isForTwo = panel.LocalScale().x < 0; // it is mirrored
-    if (isForTwo == coop) return;
+    const bool isMirrored = panel.LocalScale().x < 0;
+    if (isMirrored == coop) return; // it looks so already, and the steps below would undo that
 
     MoveInk(panel, coop);
     Rearrangement{coop, coopGuiScaleDown}.Shrink(panel);

@@ -195,8 +195,8 @@ void InGameUI::Update() {
     EndMultiKill();
     ShowGrenadesAndPowers();
     HideFromTrailers();
-    if (shake) GuiShake(kTestShake);
-    ShowFrameRate();
+    if (shake) GuiShake(kTestShake); // a developer's switch
+    ShowBadFrameRate();
     ShowTime();
     ShowPencilStrokes();
     AnnounceChallenges();
@@ -261,7 +261,7 @@ void InGameUI::ShowGrenadesAndPowers() const {
     }
 }
 
-// A trailer shows no boss's name and no badge for a record. Nothing brings them back, because that game is only filmed.
+// A trailer shows no boss's name and no badge for a record.
 void InGameUI::HideFromTrailers() const {
     const bool isFilmed = IsFilmedWithHud() || IsTrailerBuild();
     if (!isFilmed) return;
@@ -269,8 +269,9 @@ void InGameUI::HideFromTrailers() const {
     for (const Ref<SceneObject>& badge : comboBest) badge->SetActive(false);
 }
 
-// Shows developers the frame rate, but only while the game doesn't run smoothly.
-void InGameUI::ShowFrameRate() {
+// Shows developers the frame rate, but only while the game doesn't run smoothly. `displayedFPS` is 0 while none is
+// shown.
+void InGameUI::ShowBadFrameRate() {
     fps = QualityAdjuster::CurrentFPS;
     const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
     const bool isForDevelopers = build && build->isDevBuild && !build->isTrailerBuild;
@@ -292,24 +293,24 @@ void InGameUI::ShowTime() const {
     if (isShown) timeText->text = CalculateTime();
 }
 
-// In rooms that are drawn in pencil the HUD has pencil strokes, too. They count as particles: while these are switched
-// off, no strokes appear.
+// In rooms that are drawn in pencil the HUD has pencil strokes, too. They count as particles: while the player has
+// these switched off, no strokes appear, and those that are there stay until the heroes leave such rooms.
 void InGameUI::ShowPencilStrokes() const {
     const bool areWanted = IsInPencilRoom();
-    const bool mayNotAppear = areWanted && !HasParticles();
-    if (!mayNotAppear)
+    const bool canChange = !areWanted || HasParticles();
+    if (canChange)
         for (const Ref<SceneObject>& strokes : sketchAdd1List) strokes->SetActive(areWanted);
 
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         if (hero->playerIndex < ssize(comboSketchAdd1)) ShowPencilStrokesOfCombo(*hero);
 }
 
-// A combo's counter has pencil strokes while there is a combo. In a secret room it is scribbled and hatched besides.
-// Without particles no strokes appear.
+// During a combo its counter has pencil strokes, too, and two more kinds of them in a secret room. While the player has
+// particles switched off, no strokes appear, and those that are there stay until the combo is over.
 void InGameUI::ShowPencilStrokesOfCombo(const PlatformerCharacter2D& hero) const {
     const bool hasCombo = hero.comboSystem->actualCombo > 0;
-    const bool mayNotAppear = hasCombo && !HasParticles();
-    if (mayNotAppear) return;
+    const bool canChange = !hasCombo || HasParticles();
+    if (!canChange) return;
     const size_t i = size_t(hero.playerIndex);
     SetShown(comboSketchAdd1[i], hasCombo && IsInPencilRoom());
     SetShown(comboSketchAdd2[i], hasCombo && IsInSecretRoom());
@@ -363,8 +364,8 @@ void InGameUI::ShowMultiKills(int killedEnemies) {
     number->GetComponent<Text>()->text = std::to_string(killedEnemies);
 }
 
-// Called when a main boss dies. The heroes see their victory after `delay` seconds, if they are still on his page. He
-// pays for it at once, because he is about to drop what he has.
+// Called once when a main boss dies. First raises what he drops, because he does that now. The heroes see their victory
+// after `delay` seconds, if they are still on his page.
 Routine InGameUI::DelayedVictoryUI(float delay, Ref<SceneObject> boss) {
     const Ref<BossStateMachine> fight = boss->GetComponentInParent<BossStateMachine>(kInactiveToo);
     const bool isFlawless = fight->flawlessVictory;
@@ -391,7 +392,8 @@ void InGameUI::ShowCenter(bool visible) const {
     for (const Ref<SceneObject>& summary : comboBreak) SetOpacity(summary, opacity);
 }
 
-// Plays a cutscene. The game pauses for as long as that is on the screen, and the HUD is hidden.
+// Plays a cutscene. The game pauses for as long as that is on the screen. The HUD is hidden until the end of the
+// cutscene shows it again.
 void InGameUI::EnableObjectWithUIAnimation(const Ref<SceneObject>& cutscene) {
     if (!cutscene) return;
     cutscene->SetActive(true);

@@ -104,7 +104,8 @@ void BreakIfLong(Label& label) {
 // Returns a gun's damage a second for a hero whose only help in reloading is `reloadSpeed`, in percent. Developers
 // balance guns by that.
 int PlainDPS(const Firearm& gun, const ItemUI::Hero& hero, float reloadSpeed) {
-    // GetDPS asks what the hero has, so he is given something else meanwhile.
+    // GetDPS asks the hero's items and the profile's skill for help in reloading. Both are replaced until this function
+    // returns.
     std::vector<float>& modifiers = hero->inventory->modifiers;
     auto& skill = GameData::FindInstance()->GetPlayerParameter(Skill::ReloadSpeed).value;
     const Restorer restoresModifiers(modifiers);
@@ -208,23 +209,26 @@ ItemUI::Property& ItemUI::AddProperty(std::string_view key, float value, RowType
     }
     figure->color = color;
     PlaceNewRow(*label, *figure, isSentence);
-    return properties.emplace_back(Property{std::string(key), label, figure, value, type});
+    return properties.emplace_back(Property{std::string(key), label, figure, value, type}); // valid until the next row
 }
 
-// Places a row below those that are listed already. A label of several lines reaches above and below its place, so it
-// needs more room, which the next rows have to leave.
+// Places a row below the listed ones, before it is listed itself. Its figure stands beside the first line of the label.
 void ItemUI::PlaceNewRow(Label& label, Label& figure, bool isSentence) {
     const Vec2 size = pNamePrefab->GetRect().SizeDelta();
-    const float top = extraOffset + size.y * kRowStep * float(properties.size());
-    newNamePosition = {isSentence ? kSentenceX : kLabelX, -top, 0};
+    const float heightOfListed = extraOffset + size.y * kRowStep * float(properties.size());
+    newNamePosition = {isSentence ? kSentenceX : kLabelX, -heightOfListed, 0};
+    figure.Object().SetLocalPosition(newNamePosition + Vec3(size.x - kFigureOverlap, 0, 0));
+
+    // A label grows up and down from its middle. So it moves down by half of its further lines, and the next rows by
+    // all.
     const int furtherLines = std::max(0, label.LineCount() - 1);
     lastItemExtraOffset = size.y * float(furtherLines) * kHalfLine;
-    extraOffset += 2 * lastItemExtraOffset;
     label.Object().SetLocalPosition(newNamePosition - Vec3(0, lastItemExtraOffset, 0));
-    figure.Object().SetLocalPosition(newNamePosition + Vec3(size.x - kFigureOverlap, 0, 0));
+    extraOffset += 2 * lastItemExtraOffset;
 }
 
-// Returns where a long text is best broken into two lines.
+// Returns the space at which a long text is best broken into two lines: the one nearest to a character. 0 stands for
+// the text's beginning, when that is nearer than any space.
 size_t ItemUI::GetNearestSpaceIndex(std::string_view text, size_t toStartLookingCharacterIndex) {
     const auto distance = [&](size_t index) { return std::abs(int(index) - int(toStartLookingCharacterIndex)); };
     size_t nearest = 0;

@@ -57,7 +57,7 @@ void EquipForTrailer(const Ref<PlatformerCharacter2D>& hero, Firearm::Holding ho
     };
     const auto isArmorOrBlade = [](const SceneObject& item) {
         const ItemType type = item.GetComponent<ItemInfo>()->itemType;
-        const bool isArmor = type <= ItemType::Shoulder;
+        const bool isArmor = type <= ItemType::Shoulder; // the list of types begins with all armour
         return isArmor || type == ItemType::Melee;
     };
     GiveRandomItems(hero, kTrailerGuns, FindInCatalogue(isSuchGun));
@@ -120,7 +120,7 @@ void CustomizeHeroUI::StepYourOwnHead(bool goPrevious) {
 // Steps a row of colours forward or back.
 void CustomizeHeroUI::ChangeColor(Paint paint, bool goPrevious) {
     if (paint == Paint::Skin) {
-        const int chosenSkin = Chosen(Paint::SavedSkin).value; // Skin may be that of a special body
+        const int chosenSkin = Chosen(Paint::SavedSkin).value; // Paint::Skin may be that of a special body
         SetSkin(Stepped(chosenSkin, SkinsToChoose(), goPrevious));
     } else {
         GameData::Choice& color = Chosen(paint);
