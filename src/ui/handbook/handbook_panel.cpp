@@ -46,7 +46,7 @@ void HandbookPanel::Enabled() {
     GameMaster::gm->SetGameState(GameMaster::GameState::Handbook);
     Menu().DisplayScore();
     Menu().buttons->DeactivateAllButtons();
-    shownDevice_.reset();
+    shownDevice_.reset(); // Update then names its buttons
     isClosing_ = false;
     GetComponent<CanvasGroup>()->interactable = true;
     anim->SetTrigger("Show");
@@ -100,7 +100,7 @@ void HandbookPanel::OpenPage(Page page) {
     const size_t tab = Index(page);
     const bool hasTab = tab < tabs.size(); // the page of the heads is opened by a button on another page
     if (hasTab) RemoveMark(tab);
-    currentTabToggleNr = page;
+    currentTabToggleNr = page; // first, because the page that closes asks which one comes
     const Ref<SceneObject> pageObject = PageObject(page);
     if (!pageObject->IsActive()) TurnTo(*pageObject);
 }
@@ -168,7 +168,7 @@ void HandbookPanel::BackButtonAction() {
     GameplayTools::StoreProfileWithoutRun();
 }
 
-// The shut handbook lies on the desk again.
+// The handbook is shut and put away: it lies on the desk again.
 void HandbookPanel::Disabled() {
     if (!UIRoot::Get()) return; // the program ends
     const Ref<DeskPanel> desk = UIRoot::Get()->DeskPanel();

@@ -94,7 +94,8 @@ void BossUI::OpenCard() {
         hero->userControl->uiBlockJump = true; // the press that closes the card is no jump
 }
 
-// Fills the card: who the boss is, what he says, and how the heroes have done against him so far.
+// Fills the card: who the boss is, what he says, and how the heroes have done against him so far. `name` is the key of
+// what he says.
 void BossUI::DisplayBoss(const DamageInfo& boss, Asset<Sprite> interfaceImage, const std::string& name, int distance) {
     Introduce(boss, interfaceImage, distance);
     ShowComment(name);
@@ -111,7 +112,8 @@ void BossUI::OfferHarderFight() {
     prompts.Offer(prompts.RightButtons.at(1), taunt, *this, [this] { ChallengeBoss(kThenFight); });
 }
 
-// Shows who the boss is, and notes what his fight needs: how far away the camera is, and whether he may be challenged.
+// Shows who the boss is, and notes two things for later: how far away the camera is in his fight, and whether the
+// player may choose a harder one.
 void BossUI::Introduce(const DamageInfo& boss, Asset<Sprite> interfaceImage, int distance) {
     ShowLooks(boss, interfaceImage);
     bossName->text = LocalizedText(Join("BossFight.Name.", NameOf(boss.source)));
@@ -153,7 +155,7 @@ void BossUI::Update() {
     } else if (IsTaunting()) {
         ChallengeBoss(kThenFight);
     } else {
-        // Nothing else is dropped for the reading time here, because Submit never comes through while that runs.
+        // During the reading time GetButtonDown drops Submit by itself.
         const bool isCancelled = GameMaster::GetButtonDown("Cancel") && !ReadingTime::IsRunning();
         const bool isRead = isCancelled || GameMaster::GetButtonDown("Submit") || DeveloperTools::automateLoading;
         if (isRead) OnClickReturnToGameButton();

@@ -34,7 +34,7 @@ std::string RewardLine(const SessionData::CompletedChallenge& outcome) {
     const GameData::Challenge& challenge = *outcome.challenge;
     if (UIButtons::IsHiddenForDevelopers()) return ""; // the text names a button
     if (GameData::FindInstance()->IsOfLentWeapon(challenge)) return LocalizedText("Challenge.Weapon.Reward");
-    if (challenge.npcType == NPCType::Death) return "";
+    if (challenge.npcType == NPCType::Death) return ""; // he gives no reward
 
     std::string line = LocalizedText("Challenge.Reward");
     const std::string prize = ChallengeText(challenge, ".Reward");

@@ -40,14 +40,16 @@ struct Rearrangement {
 void RearrangeHealthBar(const SceneObject& bar, size_t hero, const Rearrangement& change) {
     for (const Ref<SceneObject>& part : bar.Children()) change.Shrink(*part);
     change.MoveWidgetOf(hero, *bar.FindChild("Armour"), kArmorShift);
-    if (hero == 0) change.Move(*bar.FindChild("Names"), kNameShift);
+    const bool isFirst = hero == 0;
+    if (isFirst) change.Move(*bar.FindChild("Names"), kNameShift);
 }
 
 void Mirror(SceneObject& part) {
     part.SetLocalScale({-part.LocalScale().x, part.LocalScale().y, 1});
 }
 
-// One hero sees the ink in the right corner, two see it between their bars.
+// One hero sees the ink in the right corner, two see it between their bars. The panel comes from the other place, and
+// moves up or down from there.
 void MoveInk(const SceneObject& panel, bool isForTwo) {
     constexpr Vec2 kLeftCorner{0, 1}, kRightCorner{1, 1};
     UiRect& place = *panel.GetComponent<UiRect>();
@@ -61,7 +63,8 @@ void MoveInk(const SceneObject& panel, bool isForTwo) {
     }
 }
 
-// A number on a mirrored panel is mirrored once more, so that it can be read.
+// Called each time a panel is mirrored, or mirrored back. Its number turns with it, and is turned once more here, so
+// that it can be read.
 void MirrorBack(const Text& number, bool isPanelMirrored) {
     Mirror(number.Object());
     const Ref<UIObjectScaler> scaler = number.GetComponent<UIObjectScaler>(); // which sets the scale, too
@@ -134,7 +137,7 @@ void RebindMarks(Objects& marks, const Objects& icons) {
     }
 }
 
-// A badge says that a hero has super grenades. It goes along to the widget of his new icon.
+// A badge says that a hero has super grenades. It moves from the widget in which his mark is to that of his new icon.
 void HandOverSuperBadges(const Objects& marks, const Objects& icons) {
     for (size_t hero = 0; hero < marks.size() && hero < icons.size(); ++hero) {
         if (!icons[hero]) continue;

@@ -66,12 +66,13 @@ bool HasParticles() {
                Index(GameOptions::GraphicQualityElementsNames::EnviroParticles)) == 1;
 }
 
-// Brings a shown number closer to the real one: a loss shows at once, a gain counts up. While
-// particles are switched off, a gain shows at once, too.
+// Called in each frame, to bring a shown number closer to the real one. A gain counts up, unless the player has effects
+// such as particles switched off. A loss shows at once.
 void CountToward(float& shown, int real, float speed) {
     const float target = float(real);
-    const bool isLoss = shown > target;
-    if (isLoss || !HasParticles())
+    const bool isGain = shown <= target;
+    const bool countsUp = isGain && HasParticles();
+    if (!countsUp)
         shown = target;
     else
         shown = Lerp(shown, target, std::min(1.f, speed * Time::UnscaledDelta()));
@@ -127,7 +128,8 @@ bool IsInPencilRoom() {
     return IsInSecretRoom() || IsInEpilogue();
 }
 
-// The ink stands in the screen's corner, or a little inside it where a TV may cut the edges off.
+// Called once, as the HUD starts: moves the ink into the screen's corner, or a little inside it where a TV may cut the
+// edges off.
 void PlaceInkPanel(const Text& ink) {
     UiRect& panel = *ink.Object().Parent()->GetComponent<UiRect>();
     const Vec2 corner{0, panel.AnchoredPosition().y};
@@ -153,7 +155,7 @@ void InGameUI::Translate() {
     if (isBannerOpen) WriteChallengeBanner();
 }
 
-// Begins without banners, and with the heroes' health.
+// Called once, before the HUD is first shown: hides all banners, and takes up the values of the run and the profile.
 void InGameUI::Start() {
     for (const Ref<SceneObject>& banner : potionInterfaceObjects) SetVisible(banner, false);
     for (const Ref<SceneObject>& banner : npcChallengesInteraceObjects) SetVisible(banner, false);
@@ -333,8 +335,8 @@ void InGameUI::CopyInkAmount() {
     setInkAmount = float(GameData::FindInstance()->ink());
 }
 
-// Called for a new run: takes away the notices of the last one's fights. Its grenades may even have killed after the
-// hero's death.
+// Called for a new run: takes away what the HUD still says about the last one's fights. Its grenades may even have
+// killed after the hero's death.
 void InGameUI::ResetInGameUI() {
     comboBreakActive.fill(true); // no combo waits for its summary any more
     for (const Ref<SceneObject>& summary : comboBreak) Dismiss(*summary);

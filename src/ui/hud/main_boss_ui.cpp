@@ -90,7 +90,8 @@ void MainBossUI::Update() {
         ListenToPlayer();
 }
 
-// Called in each frame until the boss's page is loaded. This comic page covers the screen meanwhile.
+// Called in each frame until the boss's page can be loaded, and then loads it. This comic page covers the screen
+// meanwhile.
 void MainBossUI::LoadBossPageWhenReady() {
     const bool areSkillsChosen = !SkillSelection::IsOpen(); // a friend gets the host's along with the page
     if (!areSkillsChosen) return;

@@ -109,7 +109,8 @@ void CustomizeHeroUI::ChangeCustomizable(Option option, bool goPrevious) {
     ApplyChoices(eventMenu_UpgradeHero_Look_Change);
 }
 
-// Steps through the heads that the player made. Going back ends at the first one, going on begins anew after the last.
+// Puts on the next or previous one of the heads that the player made, as a click on it does. Going back ends at the
+// first one, going on begins anew after the last.
 void CustomizeHeroUI::StepYourOwnHead(bool goPrevious) {
     if (yourOwnHeadsCount == 0) return;
     const int before = std::max(idHeadButtonSelected - 1, 0);
@@ -307,7 +308,8 @@ void CustomizeHeroUI::Disabled() {
     if (!goesOnWithHeads) OnExitFromCustomization();
 }
 
-// Called when both pages for looks are left. The profile's lists are the first hero's everywhere else.
+// Called when both pages for looks are left: the profile's lists get the first hero's look, which they have everywhere
+// else.
 void CustomizeHeroUI::OnExitFromCustomization() {
     Log("OnExitFromCustomization - ", actualySelectedHead, " pid=", actualActivePlayerIndex);
     const bool isProgramEnding = !SessionData::FindInstance();

@@ -88,7 +88,7 @@ void CustomizeHeroUI::EditLookOf(int playerIndex) {
     if (isOwnLook) RememberChosenLook();
 }
 
-// Notes the look that the lists have now, for when the hero has borrowed another one.
+// Notes the look that the lists have now. The hero gets it back when he has worn one that he may not keep.
 void CustomizeHeroUI::RememberChosenLook() {
     actualySelectedHead = Chosen(Option::Head).value;
     actualySelectedBody = Chosen(Option::Body).value;
@@ -200,7 +200,8 @@ void CustomizeHeroUI::Wear(int headNumber, int bodyNumber, bool female) {
     ApplyChoices(eventMenu_UpgradeHero_Look_Change);
 }
 
-// Every change of looks ends here: the edited hero wears what was chosen, and the open page shows him.
+// Every change of looks ends here: the edited hero wears what the profile's lists say, and an open page shows him and
+// plays the sound.
 void CustomizeHeroUI::ApplyChoices(const Ref<SoundEventEmitter>& sound) {
     CutHairOfFormerHeroine();
     DressAsChosen(*EditedHero());
