@@ -63,6 +63,13 @@ void ToughenFight(BossStateMachine& boss, float factor) {
         Toughen(*totem->GetComponent<DamageableObjectBase>(), factor);
 }
 
+// Returns whether the card is closed in this frame: with a button once it could be read, or by a run that plays itself.
+bool IsCardClosed() {
+    const bool isCancelled = GameMaster::GetButtonDown("Cancel") && !ReadingTime::IsRunning();
+    const bool isSubmitted = GameMaster::GetButtonDown("Submit"); // which heeds the reading time by itself
+    return isCancelled || isSubmitted || DeveloperTools::automateLoading;
+}
+
 // The marks of the super powers flash as the fight begins, if they can be used.
 void RemindOfSuperPowers() {
     const Ref<SessionData> session = SessionData::FindInstance();
@@ -146,20 +153,16 @@ bool BossUI::IsTaunting() const {
     return canChallengeBoss && GameMaster::GetButtonDown(kTauntAction);
 }
 
-// Waits until the player has read the card.
+// Waits until a player goes on into the fight: the host, before this card opened, or whoever reads it here.
 void BossUI::Update() {
-    const bool hasHostClosedCard = queuedReturnToGame; // before this one opened
-    if (hasHostClosedCard) {
-        queuedReturnToGame = false;
+    const bool hasHostGoneOn = queuedReturnToGame;
+    queuedReturnToGame = false;
+    if (hasHostGoneOn)
         ReturnToGame();
-    } else if (IsTaunting()) {
+    else if (IsTaunting())
         ChallengeBoss(kThenFight);
-    } else {
-        // During the reading time GetButtonDown drops Submit by itself.
-        const bool isCancelled = GameMaster::GetButtonDown("Cancel") && !ReadingTime::IsRunning();
-        const bool isRead = isCancelled || GameMaster::GetButtonDown("Submit") || DeveloperTools::automateLoading;
-        if (isRead) OnClickReturnToGameButton();
-    }
+    else if (IsCardClosed())
+        OnClickReturnToGameButton();
 }
 
 // The host closes the card for both players. A client only asks him to.

@@ -192,7 +192,8 @@ void ItemUI::ClearItemUI() {
     extraOffset = 0;
 }
 
-// Adds a row below the others. A sentence holds its value; every other label has a figure beside it.
+// Adds a row below the others. There are two kinds: a sentence with the value in it, and a label with a figure beside
+// it.
 ItemUI::Property& ItemUI::AddProperty(std::string_view key, float value, RowType type, Color color, float secondvalue) {
     const Ref<Label> label = Instantiate(pNamePrefab, column);
     const Ref<Label> figure = Instantiate(pValuePrefab, column);
@@ -208,7 +209,7 @@ ItemUI::Property& ItemUI::AddProperty(std::string_view key, float value, RowType
         figure->text = FigureText(type, value, secondvalue);
     }
     figure->color = color;
-    PlaceNewRow(*label, *figure, isSentence);
+    PlaceNewRow(*label, *figure, isSentence); // before it is listed, because the listed rows are those above it
     return properties.emplace_back(Property{std::string(key), label, figure, value, type}); // valid until the next row
 }
 

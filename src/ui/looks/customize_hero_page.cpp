@@ -303,8 +303,8 @@ void CustomizeHeroUI::Disabled() {
     if (isProgramEnding) return;
     Menu().buttons->DeactivateRightButtons();
     if (triedOn) WearRememberedLook();
-    const HandbookPanel& book = *GetComponentInParent<HandbookPanel>(kInactiveToo);
-    const bool goesOnWithHeads = book.currentTabToggleNr == HandbookPanel::Page::Heads; // of the same hero
+    const HandbookPanel::Page nextPage = GetComponentInParent<HandbookPanel>(kInactiveToo)->currentTabToggleNr;
+    const bool goesOnWithHeads = nextPage == HandbookPanel::Page::Heads; // of the same hero
     if (!goesOnWithHeads) OnExitFromCustomization();
 }
 

@@ -118,7 +118,8 @@ bool CustomizeHeroUI::CheckForNewLooks() {
 // was earned, and only tries on what is locked.
 void CustomizeHeroUI::CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNumber, bool female) {
     const bool mayBeLocked = !female; // the only preset of a heroine is there from the beginning
-    triedOn = mayBeLocked ? FindLockedPreset(bodyNumber) : nullptr;
+    const int preset = bodyNumber;    // its body has the same number; the head may be another one's
+    triedOn = mayBeLocked ? FindLockedPreset(preset) : nullptr;
     Log("CustomHeadBtnOnClickChangeHead: headNr=", headNumber, " pId=", actualActivePlayerIndex, std::boolalpha,
         " isunlocked=", !triedOn, " female=", female,
         " workshop=", headNumber >= GameData::FindInstance()->standardHeadCount);
