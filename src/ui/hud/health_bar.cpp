@@ -94,7 +94,7 @@ void HealthBar::ComeUp() {
     const bool isComingUp = healthBarTimer <= TimeToComeUp();
     if (isComingUp) return;
     const bool isUnseen = canvasGroup && canvasGroup->alpha == 0;
-    healthBarTimer = isUnseen ? 0 : TimeToComeUp();
+    healthBarTimer = isUnseen ? 0 : TimeToComeUp(); // to fade in, or to be fully shown at once
 }
 
 // Hides the bar until its value changes.

@@ -267,7 +267,8 @@ void ItemUI::AddFirearmProperties(const Item& item, const Hero& player, const It
 // Adds the damage a second. Developers also see what it is for a hero who reloads faster.
 void ItemUI::AddDPS(const Firearm& gun, const Firearm& rival, const Hero& hero) {
     const int dps = ShownDPS(gun, hero);
-    const RowType type = gun.handHolding == Firearm::kPair ? PropertyDividedForDual : PropertyInt;
+    const bool isPair = gun.handHolding == Firearm::kPair;
+    const RowType type = isPair ? PropertyDividedForDual : PropertyInt;
     const Property& row =
         AddProperty("Package.Weapon.DPS", float(dps), type, GunComparisonColor(dps, ShownDPS(rival, hero)));
     if (CheatItemsPanel::IsOpen()) row.propertyValueText->text += Join("->", PlainDPS(gun, hero, kPreviewReloadSpeed));
@@ -292,7 +293,7 @@ void ItemUI::AddMagazine(const Firearm& gun) {
 // Describes a kind of grenade. It is compared with an offered one, or else with the one that the hero carries.
 void ItemUI::AddGrenadeProperties(const Item& item, const Hero& player, const Item& offered) {
     const Granades& pouch = *player->GetComponentInChildren<Granades>(kInactiveToo);
-    const Item carried = pouch.usedGranade ? pouch.usedGranade : item;
+    const Item carried = pouch.usedGranade ? pouch.usedGranade : item; // a hero without any sees no difference
     const Item rival = offered ? offered : carried;
     const Explosion& blast = *item->GetComponent<Explosion>();
     AddProperty("Package.Granade.Damage", float(blast.GetDamage()), PropertyInt,

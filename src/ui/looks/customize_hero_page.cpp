@@ -22,7 +22,7 @@
 #include "ui/widgets/ui_buttons.h"
 
 namespace {
-constexpr int kRandomLipstick = 3;
+constexpr int kLipstickOfRandomLook = 3, kMakeupOfRandomLook = 0;
 constexpr float kFadedRow = 0.35f; // alpha of a row that does nothing for the worn head
 constexpr Prompt kRandomize{"Randomize", 3, 12}, kStepBack{"PreviousLook", 3, 13};
 
@@ -134,7 +134,7 @@ bool CustomizeHeroUI::MayRandomize() const {
     return !IsLocked() && !EditedHero()->isCustomHeadActive && !EditedHero()->customBody;
 }
 
-// Body, grenade and super power stay, because they have to be earned.
+// Gives the hero a look by chance. Body, grenade and super power stay, because they have to be earned.
 void CustomizeHeroUI::Randomize() {
     if (!MayRandomize()) return;
     for (const Option always : {Option::Hair, Option::Beard}) Chosen(always).value = Random(0, CountOf(always));
@@ -144,8 +144,8 @@ void CustomizeHeroUI::Randomize() {
     }
     SetSkin(Random(0, SkinsToChoose()));
     for (const Paint paint : {Paint::Hair, Paint::Warpaint}) Chosen(paint).value = Random(0, Chosen(paint).numElements);
-    Chosen(Paint::Lipstick).value = kRandomLipstick;
-    Chosen(Paint::Makeup).value = 0;
+    Chosen(Paint::Lipstick).value = kLipstickOfRandomLook; // this and the next are always the same
+    Chosen(Paint::Makeup).value = kMakeupOfRandomLook;
     ApplyChoices(eventMenu_UpgradeHero_Look_Randomize);
 }
 
