@@ -52,7 +52,7 @@ void ChallengeProgresUi::Start() {
     animator = GetComponentInChildren<Animator>();
 }
 
-// Shows the challenge for as long as it runs.
+// Shows the challenge for as long as it runs. In rooms where it doesn't count, the slot has a lock.
 void ChallengeProgresUi::Update() {
     if (!isActive) return;
     GameData::Challenge& challenge = *currentlyDisplayedChallenge;

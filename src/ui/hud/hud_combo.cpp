@@ -136,7 +136,7 @@ void InGameUI::ShowComboGui(int playerIndex) {
     const size_t hero = size_t(playerIndex);
     if (hero >= comboGui.size()) return;
     Animator& summaryOfLastCombo = *comboBreak[hero]->GetComponent<Animator>();
-    summaryOfLastCombo.SetTrigger("Hide"); // it stands in the same place
+    summaryOfLastCombo.SetTrigger("Hide"); // if it is still shown: it stands in the same place
     AnimatorOf(comboGui[hero]).SetBool("Visible", true);
     comboBreakActive[hero] = false; // this combo gets a summary, too, when it breaks
     AnnounceRecord(hero);

@@ -118,10 +118,11 @@ void CustomizeHeroUI::StepYourOwnHead(bool goPrevious) {
     OnYourOwnHeadBntClick(yourOwnHeadButtons.at(size_t(goPrevious ? before : after)));
 }
 
-// Steps a row of colours forward or back.
+// Steps a row of colours forward or back. The skin has two entries: `SavedSkin` is the chosen one, and `Skin` the one
+// that is worn, which differs for a special body.
 void CustomizeHeroUI::ChangeColor(Paint paint, bool goPrevious) {
     if (paint == Paint::Skin) {
-        const int chosenSkin = Chosen(Paint::SavedSkin).value; // Paint::Skin may be that of a special body
+        const int chosenSkin = Chosen(Paint::SavedSkin).value;
         SetSkin(Stepped(chosenSkin, SkinsToChoose(), goPrevious));
     } else {
         GameData::Choice& color = Chosen(paint);
