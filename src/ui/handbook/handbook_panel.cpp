@@ -53,7 +53,8 @@ void HandbookPanel::Enabled() {
     WriteCover();
     SetUpTabs();
     const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find();
-    if (looks && looks->CheckForNewLooks()) MarkLookTab();
+    const bool wereLooksEarned = looks && looks->CheckForNewLooks(); // since the handbook was last opened
+    if (wereLooksEarned) MarkLookTab();
 }
 
 // The handbook on the desk has the same cover.

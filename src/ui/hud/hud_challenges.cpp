@@ -41,8 +41,8 @@ std::string RewardLine(const SessionData::CompletedChallenge& outcome) {
     if (!prize.empty()) line += ": " + prize;
 
     const size_t winner = size_t(outcome.challengedPlayerIdx);
-    const bool namesWinner =
-        SessionData::FindInstance()->IsCoOp() && outcome.challengeReward && winner < std::size(kWinnerPrefixes);
+    const bool isForOneOfTwo = SessionData::FindInstance()->IsCoOp() && outcome.challengeReward;
+    const bool namesWinner = isForOneOfTwo && winner < std::size(kWinnerPrefixes);
     return namesWinner ? kWinnerPrefixes[winner] + line : line;
 }
 

@@ -148,10 +148,10 @@ void HandOverSuperBadges(const Objects& marks, const Objects& icons) {
 }
 }
 
-// Makes room for a second hero when he comes, and gives it back when he leaves. Parts are moved from where they are, so
-// that only happens when the number of heroes has changed.
+// Called in each frame: makes room for a second hero when he comes, and gives it back when he leaves.
 void InGameUI::ChangeUILayout(bool coop) {
-    if (coop == wasLocalCoop) return;
+    const bool hasNumberOfHeroesChanged = coop != wasLocalCoop;
+    if (!hasNumberOfHeroesChanged) return; // all parts are moved from where they are, so once is enough
     wasLocalCoop = coop;
     const Rearrangement change{coop, coopGuiScaleDown};
     for (size_t hero = 0; hero < healthBars.size(); ++hero) {

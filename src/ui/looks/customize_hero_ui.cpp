@@ -103,7 +103,7 @@ void CustomizeHeroUI::ProfileLoaded() {
     DressForGameMode();
 }
 
-// Returns whether a preset was earned since the last check.
+// Returns whether a preset was earned since this was last asked. The profile remembers how many there were then.
 bool CustomizeHeroUI::CheckForNewLooks() {
     int earned = 0;
     for (const Ref<CustomHeadBtn>& preset : headButtons)
