@@ -3,7 +3,6 @@
 #include "coop/overlays/ui_online_session_status.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/game_master.h"
-#include "ui/gameplay_tools.h"
 #include "ui/ui_root.h"
 #include "ui/widgets/puppet_view.h"
 #include "ui/widgets/ui_buttons.h"
@@ -31,12 +30,7 @@ void Cutscene::HidePrompts() {
 
 // Makes puppets of the heroes that stand still, and shows them on the screen.
 std::vector<Ref<SceneObject>> Cutscene::ShowHeroes(const SceneObject& screen, float sideShift) {
-    constexpr bool kMotionless = true, kFaceLeft = false, kSecondFacesOtherWay = false;
-    constexpr float kScale = 0.87f;
-    std::vector<Ref<SceneObject>> puppets = GameplayTools::CreatePuppets(kMotionless, sideShift, kFaceLeft, kScale,
-                                                                         kSecondFacesOtherWay, PuppetView::kCoopView);
-    PuppetView::Show(screen, puppets);
-    return puppets;
+    return PuppetView::ShowHeroes(screen, {.scale = 0.87f, .cameraShift = sideShift});
 }
 
 // Puppets that stand still all begin at the same place.
@@ -46,7 +40,8 @@ void Cutscene::SetApart(const std::vector<Ref<SceneObject>>& puppets) {
     if (areTwo && puppets[0]->LocalPosition() == puppets[1]->LocalPosition()) PuppetView::Shift(puppets[1], kGap);
 }
 
-// Called in each frame before a page is turned. Returns true, and says so, while a client still lacks the host's page.
+// Called in each frame before a page is turned. Returns whether this device is a client that still lacks the host's
+// page. Then it also tells the player for what he waits.
 bool Cutscene::WaitForHostsPage() {
     const bool lacksPage = TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
     if (!lacksPage) return false;

@@ -49,22 +49,25 @@ void DropHealthBubbles(SpawnCollectiblesOnDestroy& drops, int count) {
     }
 }
 
-// A boss who was beaten in the harder fight drops more ink, and health besides.
+// A boss who was beaten in the harder fight drops more ink, and health besides. His card says how much.
 void PayHarderFight(const SceneObject& killedBoss, SpawnCollectiblesOnDestroy& drops) {
     const Ref<BossUI> card = CardOf(killedBoss);
     if (!card) return;
-    drops.enemyBaseInk = Round(card->challengeBonusInk * float(drops.enemyBaseInk));
+    const float inkFactor = card->challengeBonusInk;
+    drops.enemyBaseInk = Round(inkFactor * float(drops.enemyBaseInk));
     const bool makesDrops = TorvexMultiplayer::IsHost(); // a client gets its host's
     if (makesDrops) DropHealthBubbles(drops, card->challengeHealtBubblesCount);
 }
 
 // Covers the screen and blocks input while it exists. As a routine's local variable it is cleaned up however the
 // routine ends.
-class Cover {
+class CoverWhileAlive {
 public:
-    explicit Cover(const Ref<SceneObject>& overlay) : overlay_(overlay), events_(EventSystem::Current()) { Set(true); }
-    ~Cover() { Set(false); }
-    Cover(const Cover&) = delete;
+    explicit CoverWhileAlive(const Ref<SceneObject>& overlay) : overlay_(overlay), events_(EventSystem::Current()) {
+        Set(true);
+    }
+    ~CoverWhileAlive() { Set(false); }
+    CoverWhileAlive(const CoverWhileAlive&) = delete;
 
 private:
     void Set(bool covered) {
@@ -93,12 +96,12 @@ void SetVisible(const SceneObject& part, bool isVisible) {
     part.GetComponent<CanvasGroup>()->alpha = isVisible ? 1 : 0;
 }
 
-// The first puppet's camera, if it has one, shows both heroes.
-void ShiftCamera(const SceneObject& puppet, float x) {
+// Places a puppet's camera, if it has one, so far to the side of the puppet.
+void SetCameraX(const SceneObject& puppet, float x) {
     const Ref<Camera> camera = puppet.GetComponentInChildren<Camera>(kInactiveToo);
     if (!camera) return;
-    const Vec3 place = camera->Object().LocalPosition();
-    camera->Object().SetLocalPosition({x, place.y, place.z});
+    const Vec3 before = camera->Object().LocalPosition();
+    camera->Object().SetLocalPosition({x, before.y, before.z});
 }
 }
 
@@ -111,17 +114,19 @@ void GameplayTools::InGameUI(bool general, bool health, bool ink) {
     for (const Ref<HealthBar>& bar : hud->healthBars) SetVisible(bar->Object(), health);
     if (hud->scoreText) SetVisible(*hud->scoreText->Object().Parent()->Parent(), ink);
 
-    // A window leaves what its reader pays with, so neither its shade nor the frame in a hero's colour may cover that.
-    const bool isWindowOpen = !general;
-    hud->GetComponentInParent<Canvas>(kInactiveToo)->order = isWindowOpen ? kAboveShade : kHudOrder;
+    // An open window hides all but what the player pays with there. The window's shade must not cover that.
+    const bool mayWindowBeOpen = !general;
+    hud->GetComponentInParent<Canvas>(kInactiveToo)->order = mayWindowBeOpen ? kAboveShade : kHudOrder;
 }
 
-// Fades the screen to a colour, calls `action`, and fades back. Does nothing while another fade runs.
+// Fades the screen to a colour, calls `action` while nothing else is seen, and fades back. While another fade runs, it
+// does nothing, and `action` isn't called: FadeOutSoonAndInvoke is for those that mustn't be lost.
 Routine GameplayTools::FadeOutAndInvokeMethod(std::function<void()> action, Color fadeColor) {
-    const Ref<Animator> fade = UIRoot::Get()->GUIFade;
     const Ref<SceneObject> overlay = FadeOverlay();
-    if (overlay->IsActiveSelf()) co_return;
-    Cover cover(overlay);
+    const bool isOtherFadeRunning = overlay->IsActiveSelf();
+    if (isOtherFadeRunning) co_return;
+    const CoverWhileAlive cover(overlay);
+    const Ref<Animator> fade = UIRoot::Get()->GUIFade;
     fade->GetComponentInChildren<Image>(kInactiveToo)->color = fadeColor;
     const auto latestEnd = Time::Now() + kLongestFade;
     const auto isOverdue = [latestEnd] { return Time::Now() > latestEnd; };
@@ -130,28 +135,31 @@ Routine GameplayTools::FadeOutAndInvokeMethod(std::function<void()> action, Colo
 
     co_await Until([=] { return isScreenCovered() || isOverdue(); });
     action();
-    co_await EndOfFrame();
-    co_await EndOfFrame();
+    co_await EndOfFrame(); // of this frame
+    co_await EndOfFrame(); // and of the next one
 
     fade->SetTrigger("Next");
     co_await Until([=] { return hasFadedBack() || isOverdue(); });
 }
 
-// Changes rooms behind a white screen, after any fade that is running now. Gives up only if that one has changed the
-// room.
+// Changes rooms behind a white screen. If another fade is running, it waits for its end, and gives up only when that
+// one has changed the room.
 Routine GameplayTools::FadeIntoOtherRoom(std::function<void()> changeRooms) {
-    // The host's next messages belong in the other room.
+    // The host's next messages are about another room. A client reads them when it is there, whichever fade leads
+    // there.
     if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->ReadOnInNextRoom();
-    const std::shared_ptr<Level> room = CurrentRoom();
+
+    const std::shared_ptr<Level> roomBefore = CurrentRoom();
     const Ref<SceneObject> overlay = FadeOverlay();
     while (overlay->IsActiveSelf()) co_await NextFrame();
-    if (CurrentRoom() != room) co_return;
+    const bool hasOtherFadeChangedRoom = CurrentRoom() != roomBefore;
+    if (hasOtherFadeChangedRoom) co_return;
 
     constexpr Color kWhite;
-    const auto changeUnlessOver = [changeRooms = std::move(changeRooms)] {
+    const auto changeUnlessRunIsLost = [changeRooms = std::move(changeRooms)] {
         if (!SessionData::FindInstance()->IsNobodyLeft()) changeRooms();
     };
-    World::FindInstance()->StartRoutine(FadeOutAndInvokeMethod(changeUnlessOver, kWhite));
+    World::FindInstance()->StartRoutine(FadeOutAndInvokeMethod(changeUnlessRunIsLost, kWhite));
 }
 
 // Calls `action` behind a black screen, after any fade that is running now.
@@ -194,7 +202,7 @@ std::vector<Ref<SceneObject>> GameplayTools::CreatePuppets(bool motionless, floa
             camera->halfHeight = areTwo ? coopOrthographicSize : kPuppetView;
         puppets.push_back(puppet);
     }
-    if (areTwo) ShiftCamera(*puppets[0], puppetRenderSideShift);
+    if (areTwo) SetCameraX(*puppets[0], puppetRenderSideShift); // this one shows both heroes
     return puppets;
 }
 

@@ -40,7 +40,7 @@ Ref<Component> UIRoot::FindPanel(std::string_view className) const {
     return FindExactly(*wanted, Object());
 }
 
-// From now on the mouse selects every button at which it points, as keys do.
+// Sets up what all screens need. From now on the mouse selects every button at which it points, as keys do.
 void UIRoot::Created() {
     instance = *this;
     for (const Ref<Button>& button : GetComponentsInChildren<Button>(kInactiveToo))
@@ -51,7 +51,7 @@ void UIRoot::Created() {
 // Every widget that the player may enlarge has its size from the beginning, also on screens that are closed.
 void UIRoot::Start() {
     for (const Ref<UIObjectScaler>& scaler : GetComponentsInChildren<UIObjectScaler>(kInactiveToo)) {
-        scaler->Awake();
+        scaler->Awake(); // on a closed screen nobody else has called it yet; a second call does nothing
         scaler->SetScale();
     }
 }
@@ -61,7 +61,7 @@ void UIRoot::Update() {
     ShowWaitingPopups();
 }
 
-// Shows what others have asked for since the last frame.
+// Shows the popups for which others have asked since the last frame.
 void UIRoot::ShowWaitingPopups() {
     if (shouldShowErrorPopup) {
         shouldShowErrorPopup = false;
@@ -70,7 +70,8 @@ void UIRoot::ShowWaitingPopups() {
     if (::UIInvitedUserDiffers::shouldShow && UIInvitedUserDiffers()) UIInvitedUserDiffers()->Show();
 }
 
-// Films of the game have no interface, except in menus and pauses.
+// Films of the game have no interface, except in menus and pauses. Called in each frame: hides it when such a film
+// begins, and shows it again afterwards.
 void UIRoot::HideForRecording() {
     const Ref<GameData> profile = GameData::FindInstance();
     const bool isRecording = DeveloperTools::disableUI || (profile && profile->BuildVersion()->isTrailerBuild);

@@ -46,14 +46,15 @@ void HandbookPanel::Enabled() {
     GameMaster::gm->SetGameState(GameMaster::GameState::Handbook);
     Menu().DisplayScore();
     Menu().buttons->DeactivateAllButtons();
-    shownDevice_.reset();
+    shownDevice_.reset(); // Update then names its buttons
     isClosing_ = false;
     GetComponent<CanvasGroup>()->interactable = true;
     anim->SetTrigger("Show");
     WriteCover();
     SetUpTabs();
     const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find();
-    if (looks && looks->CheckForNewLooks()) MarkLookTab();
+    const bool wereLooksEarned = looks && looks->CheckForNewLooks(); // since the handbook was last opened
+    if (wereLooksEarned) MarkLookTab();
 }
 
 // The handbook on the desk has the same cover.
@@ -86,26 +87,32 @@ void HandbookPanel::MarkLookTab() const {
     tab.FindChild("Txt_NewSkin")->SetActive(true);
 }
 
-// Opens the page of that number. A tab calls it when it is switched on, and also when another one switches it off. The
-// page of the heads has no tab: a button on another page calls it for that one.
+// Each tab calls this with the number of its page when it is switched on, which opens the page, and also when another
+// tab switches it off, which does nothing. Two pages have a button that calls it to open the other one.
 void HandbookPanel::tabToggleFunction(int iToggle) {
     Log("tabToggleFuction; iToggle=", iToggle, " currentTabToggle=", int(currentTabToggleNr));
-    const size_t number = size_t(iToggle);
-    const bool hasTab = number < tabs.size();
-    const bool isTabSwitchedOff = hasTab && !tabs[number]->IsOn();
-    if (isTabSwitchedOff) return;
-
-    if (hasTab) RemoveMark(number);
-    currentTabToggleNr = Page(iToggle);
-    const Ref<SceneObject> page = PageObject(currentTabToggleNr);
-    if (!page->IsActive()) TurnTo(*page);
+    const size_t tab = size_t(iToggle);
+    const bool isTabSwitchedOff = tab < tabs.size() && !tabs[tab]->IsOn();
+    if (!isTabSwitchedOff) OpenPage(Page(iToggle));
 }
 
+// Opens a page, and takes the mark for something new from its tab.
+void HandbookPanel::OpenPage(Page page) {
+    const size_t tab = Index(page);
+    const bool hasTab = tab < tabs.size(); // the page of the heads is opened by a button on another page
+    if (hasTab) RemoveMark(tab);
+    currentTabToggleNr = page; // first, because the page that closes asks which one comes
+    const Ref<SceneObject> pageObject = PageObject(page);
+    if (!pageObject->IsActive()) TurnTo(*pageObject);
+}
+
+// The player has seen what is new behind this tab.
 void HandbookPanel::RemoveMark(size_t tab) const {
     TutorialUI::SetFollowed(HintOfTab(tab));
     tabs[tab]->Object().FindChild("HighLight")->SetActive(false);
 }
 
+// Shows this page in place of the one before.
 void HandbookPanel::TurnTo(SceneObject& page) {
     for (const Ref<SceneObject>& other : contentPages->Children()) other->SetActive(false);
     page.SetActive(true);
@@ -113,17 +120,18 @@ void HandbookPanel::TurnTo(SceneObject& page) {
     PrefabReference::GetInstance()->soundTriggerMenuUpgradeHeroTab->Play(Object());
 }
 
-// Opens the tab before or after the one that is open, round and round.
+// Leafs to the tab after the one that is open, or to the one before it. After the last tab comes the first.
 void HandbookPanel::tiggerTabs(bool goPrevious) {
     if (isClosing_) return;
     const size_t count = tabs.size();
     size_t open = 0;
     while (open < count && !tabs[open]->IsOn()) ++open;
-    const size_t next = goPrevious ? open + count - 1 : open + 1;
-    tabs[next % count]->SetOn(true);
+    const size_t wanted = goPrevious ? open + count - 1 : open + 1;
+    tabs[wanted % count]->SetOn(true); // which opens its page, too
 }
 
-// Beside the tabs stand the buttons that leaf through them.
+// Names the buttons of the player's device: the one that leads back, and beside the tabs the two that leaf through
+// them.
 void HandbookPanel::ShowButtons(InputKind device) {
     shownDevice_ = device;
     Menu().ShowHowToGoBack(*this, [this] { BackButton(); });
@@ -141,7 +149,7 @@ void HandbookPanel::Update() {
     if (MainMenu::WasCancelPressed()) BackButton();
 }
 
-// With two heroes a black page comes between handbook and desk.
+// Called when the player leaves the handbook. With two heroes the screen is black while it is shut.
 void HandbookPanel::BackButton() {
     if (isClosing_) return;
     if (SessionData::FindInstance()->IsCoOp())
@@ -150,7 +158,7 @@ void HandbookPanel::BackButton() {
         BackButtonAction();
 }
 
-// Begins to shut the handbook. The desk puts it away when it is shut.
+// Shuts the handbook, and stores what was changed in it. The desk puts it away when its animation is over.
 void HandbookPanel::BackButtonAction() {
     isClosing_ = true;
     GetComponent<CanvasGroup>()->interactable = false;
@@ -161,7 +169,7 @@ void HandbookPanel::BackButtonAction() {
     GameplayTools::StoreProfileWithoutRun();
 }
 
-// The shut handbook lies on the desk again.
+// The handbook is shut and put away: it lies on the desk again.
 void HandbookPanel::Disabled() {
     if (!UIRoot::Get()) return; // the program ends
     const Ref<DeskPanel> desk = UIRoot::Get()->DeskPanel();

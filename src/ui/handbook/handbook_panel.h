@@ -38,10 +38,11 @@ private:
     void WriteCover() const;
     void SetUpTabs();
     void MarkLookTab() const; // as having something new, until the player has been there
+    void OpenPage(Page page);
     void RemoveMark(size_t tab) const;
     void TurnTo(SceneObject& page);
     void ShowButtons(InputKind device);
-    void BackButtonAction();
+    void BackButtonAction(); // shuts the handbook
 
     bool isClosing_ = false;
     std::optional<InputKind> shownDevice_;

@@ -63,6 +63,13 @@ void ToughenFight(BossStateMachine& boss, float factor) {
         Toughen(*totem->GetComponent<DamageableObjectBase>(), factor);
 }
 
+// Returns whether the card is closed in this frame: with a button once it could be read, or by a run that plays itself.
+bool IsCardClosed() {
+    const bool isCancelled = GameMaster::GetButtonDown("Cancel") && !ReadingTime::IsRunning();
+    const bool isSubmitted = GameMaster::GetButtonDown("Submit"); // which heeds the reading time by itself
+    return isCancelled || isSubmitted || DeveloperTools::automateLoading;
+}
+
 // The marks of the super powers flash as the fight begins, if they can be used.
 void RemindOfSuperPowers() {
     const Ref<SessionData> session = SessionData::FindInstance();
@@ -94,7 +101,8 @@ void BossUI::OpenCard() {
         hero->userControl->uiBlockJump = true; // the press that closes the card is no jump
 }
 
-// Fills the card: who the boss is, what he says, and how the heroes have done against him so far.
+// Fills the card: who the boss is, what he says, and how the heroes have done against him so far. `name` is the key of
+// what he says.
 void BossUI::DisplayBoss(const DamageInfo& boss, Asset<Sprite> interfaceImage, const std::string& name, int distance) {
     Introduce(boss, interfaceImage, distance);
     ShowComment(name);
@@ -111,7 +119,8 @@ void BossUI::OfferHarderFight() {
     prompts.Offer(prompts.RightButtons.at(1), taunt, *this, [this] { ChallengeBoss(kThenFight); });
 }
 
-// Shows who the boss is, and notes what his fight needs: how far away the camera is, and whether he may be challenged.
+// Shows who the boss is, and notes two things for later: how far away the camera is in his fight, and whether the
+// player may choose a harder one.
 void BossUI::Introduce(const DamageInfo& boss, Asset<Sprite> interfaceImage, int distance) {
     ShowLooks(boss, interfaceImage);
     bossName->text = LocalizedText(Join("BossFight.Name.", NameOf(boss.source)));
@@ -144,19 +153,16 @@ bool BossUI::IsTaunting() const {
     return canChallengeBoss && GameMaster::GetButtonDown(kTauntAction);
 }
 
-// Waits until the player has read the card.
+// Waits until a player goes on into the fight: the host, before this card opened, or whoever reads it here.
 void BossUI::Update() {
-    const bool hasHostClosedCard = queuedReturnToGame; // before this one opened
-    if (hasHostClosedCard) {
-        queuedReturnToGame = false;
+    const bool hasHostGoneOn = queuedReturnToGame;
+    queuedReturnToGame = false;
+    if (hasHostGoneOn)
         ReturnToGame();
-    } else if (IsTaunting()) {
+    else if (IsTaunting())
         ChallengeBoss(kThenFight);
-    } else {
-        const bool isCancelled = GameMaster::GetButtonDown("Cancel") && !ReadingTime::IsRunning();
-        const bool isRead = isCancelled || GameMaster::GetButtonDown("Submit") || DeveloperTools::automateLoading;
-        if (isRead) OnClickReturnToGameButton();
-    }
+    else if (IsCardClosed())
+        OnClickReturnToGameButton();
 }
 
 // The host closes the card for both players. A client only asks him to.
@@ -178,7 +184,7 @@ void BossUI::ChallengeBoss(bool returnToGame) {
 void BossUI::ReturnToGame() {
     constexpr bool kIsHudShown = true;
     GameplayTools::InGameUI(kIsHudShown);
-    Object().SetActive(false);
+    Object().SetActive(false); // which also ends the card's pause
     MoveCameraForFight();
     for (const Ref<BossStateMachine>& boss : FindAll<BossStateMachine>()) boss->bossFightStarted = true;
     constexpr bool kHasStarted = true;

@@ -52,12 +52,12 @@ void ChallengeProgresUi::Start() {
     animator = GetComponentInChildren<Animator>();
 }
 
-// Shows the challenge for as long as it runs.
+// Shows the challenge for as long as it runs. In rooms where it doesn't count, the slot has a lock.
 void ChallengeProgresUi::Update() {
     if (!isActive) return;
     GameData::Challenge& challenge = *currentlyDisplayedChallenge;
-    const bool countsHere =
-        ChallengeComponent::CheckIfChallengeActiveAndUnlocked() || ChallengeLife::IsLostByHit(challenge);
+    const bool countsHere = ChallengeComponent::CheckIfChallengeActiveAndUnlocked() ||
+                            ChallengeLife::IsLostByHit(challenge); // a hit counts in every room
     locked->SetActive(!countsHere);
     const bool isProgressShownByChallenge = externalProgressSource;
     if (!isProgressShownByChallenge) ShowCount(challenge);
@@ -66,7 +66,7 @@ void ChallengeProgresUi::Update() {
     if (!isActive) GiveSlotBack();
 }
 
-// The challenge is over, so the next one may take the slot.
+// Called when the challenge is over: the next one may take the slot.
 void ChallengeProgresUi::GiveSlotBack() {
     currentlyDisplayedChallenge->uiActive = false;
     currentlyDisplayedChallenge = nullptr;
@@ -103,11 +103,11 @@ void ChallengeListButton::FillTextFields() {
     rewardText->text = ChallengeText(challenge, ".Reward");
     completedText->text = LocalizedText("Challenge.Completed");
 
-    const bool isDone = challenge.hadBeenCompletedThisSession;
+    const bool wasWonInThisRun = challenge.hadBeenCompletedThisSession;
     const bool hasNumber = challenge.relatedStat != StatsNames::None;
-    completedText->Object().SetActive(isDone);
-    progresText->Object().SetActive(!isDone && hasNumber);
-    if (isDone) return;
+    completedText->Object().SetActive(wasWonInThisRun);
+    progresText->Object().SetActive(!wasWonInThisRun && hasNumber);
+    if (wasWonInThisRun) return; // it has no progress any more
     progresBarImage->Object().SetActive(hasNumber);
     RefreshProgress();
 }
@@ -119,7 +119,8 @@ void ChallengeListButton::RefreshProgress() {
 }
 COMPONENT(ChallengeListButton)
 
-// Offers the challenge once its skill is bought, and colours the lock.
+// Called whenever the page of skills is brought up to date. Once the skill that opens the challenge is bought, the
+// challenge is offered. The lock's colour says how far it is.
 void ChallengeLockButton::RefreshChallengeLock() {
     GameData::Challenge& challenge = Challenge();
     const bool isSkillBought = unlockButton && unlockButton->specificParameter().value > 0;

@@ -77,7 +77,8 @@ void HealthBar::ShowName() const {
 // Shows a new value. After the first one, a change also brings a hidden bar up.
 void HealthBar::UpdateHealth(int health, int healthMax) {
     health = std::max(0, health);
-    if (showWhenMapIsVisible && healthTxt) healthTxt->text = Join(health, "/", healthMax);
+    const bool showsNumbers = showWhenMapIsVisible && healthTxt; // the same bars that stay on the open map
+    if (showsNumbers) healthTxt->text = Join(health, "/", healthMax);
     const float fill = healthMax > 0 ? float(health) / float(healthMax) : 0;
     const float before = healthBar->fillAmount;
     const bool hasChanged = wasHealthUpdatedOnce && fill != before;
@@ -93,7 +94,7 @@ void HealthBar::ComeUp() {
     const bool isComingUp = healthBarTimer <= TimeToComeUp();
     if (isComingUp) return;
     const bool isUnseen = canvasGroup && canvasGroup->alpha == 0;
-    healthBarTimer = isUnseen ? 0 : TimeToComeUp();
+    healthBarTimer = isUnseen ? 0 : TimeToComeUp(); // to fade in, or to be fully shown at once
 }
 
 // Hides the bar until its value changes.
@@ -103,7 +104,7 @@ void HealthBar::HideHealthBar() {
     HealthRegen(false);
 }
 
-// Marks where the gauge ends while health is coming back.
+// Shows a mark at the end of the gauge while health is coming back, and hides it afterwards.
 void HealthBar::HealthRegen(bool enabled) {
     if (!healthRegen) return;
     const bool isNew = enabled && !healthRegen->IsActiveSelf();

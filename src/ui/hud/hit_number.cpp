@@ -29,7 +29,7 @@ void HitNumber::UpdateTxt() {
 void HitNumber::Enabled() {
     UpdateTxt();
     actualTime = lifeTime;
-    beside = nullptr;
+    beside = nullptr; // the number with which it was shown last time
     randX = Random(-0.5f, 0.5f);
     randSpeed = Random(3.f, 5.f);
     if (Object().Parent()) FindRoom();
@@ -43,8 +43,8 @@ void HitNumber::Raise(int more) {
     text->text = txt;
 }
 
-// Moves the number until it covers no other. The steps grow up to three times as wide. After ten of them they
-// also lead upwards.
+// Moves the number step by step to one side, which `randX` has chosen, until it covers no other. The steps grow up to
+// three times as wide. After ten of them they also lead upwards.
 void HitNumber::FindRoom() {
     for (int step = 0; step <= kMostSteps; ++step) {
         const int width = std::min(1 + step / 5, 3);

@@ -34,15 +34,15 @@ std::string RewardLine(const SessionData::CompletedChallenge& outcome) {
     const GameData::Challenge& challenge = *outcome.challenge;
     if (UIButtons::IsHiddenForDevelopers()) return ""; // the text names a button
     if (GameData::FindInstance()->IsOfLentWeapon(challenge)) return LocalizedText("Challenge.Weapon.Reward");
-    if (challenge.npcType == NPCType::Death) return "";
+    if (challenge.npcType == NPCType::Death) return ""; // he gives no reward
 
     std::string line = LocalizedText("Challenge.Reward");
     const std::string prize = ChallengeText(challenge, ".Reward");
     if (!prize.empty()) line += ": " + prize;
 
     const size_t winner = size_t(outcome.challengedPlayerIdx);
-    const bool namesWinner =
-        SessionData::FindInstance()->IsCoOp() && outcome.challengeReward && winner < std::size(kWinnerPrefixes);
+    const bool isForOneOfTwo = SessionData::FindInstance()->IsCoOp() && outcome.challengeReward;
+    const bool namesWinner = isForOneOfTwo && winner < std::size(kWinnerPrefixes);
     return namesWinner ? kWinnerPrefixes[winner] + line : line;
 }
 
@@ -61,7 +61,7 @@ bool IsOfType(GameData::ChallengeType type, const GameData::Challenge& challenge
 }
 
 // Nobody is told that the challenge which a stream's viewers chose was won, only that it was lost.
-bool IsAnnounced(const SessionData::CompletedChallenge& outcome) {
+bool DeservesBanner(const SessionData::CompletedChallenge& outcome) {
     const bool isOfViewers = outcome.challenge->npcType == NPCType::StreamPageChallenge;
     return outcome.challengeFailed || !isOfViewers;
 }
@@ -120,7 +120,7 @@ void InGameUI::AnnounceChallenges() {
 void InGameUI::AnnounceNewestOutcome() {
     const auto& outcomes = SessionData::FindInstance()->activeChallengeRewards;
     if (outcomes.empty() || !challengeCompleteGui) return;
-    if (IsAnnounced(outcomes.back())) OpenChallengeBanner(outcomes.back());
+    if (DeservesBanner(outcomes.back())) OpenChallengeBanner(outcomes.back());
 }
 
 // The banner stays until the reward is taken, or for some seconds when there is none.

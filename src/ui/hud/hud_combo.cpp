@@ -136,7 +136,7 @@ void InGameUI::ShowComboGui(int playerIndex) {
     const size_t hero = size_t(playerIndex);
     if (hero >= comboGui.size()) return;
     Animator& summaryOfLastCombo = *comboBreak[hero]->GetComponent<Animator>();
-    summaryOfLastCombo.SetTrigger("Hide"); // it stands in the same place
+    summaryOfLastCombo.SetTrigger("Hide"); // if it is still shown: it stands in the same place
     AnimatorOf(comboGui[hero]).SetBool("Visible", true);
     comboBreakActive[hero] = false; // this combo gets a summary, too, when it breaks
     AnnounceRecord(hero);
@@ -172,11 +172,12 @@ void InGameUI::HideComboGui(int playerIndex) {
     AnimatorOf(comboGui[hero]).SetBool("Visible", false);
 
     const bool hasCombo = ComboOf(hero).actualCombo > 0;
-    const bool wasSummedUp = comboBreakActive[hero];
-    if (!hasCombo && wasSummedUp) return; // it broke before
+    const bool awaitsSummary = !comboBreakActive[hero];
+    const bool brokeBefore = !hasCombo && !awaitsSummary;
+    if (brokeBefore) return;
     HideRecord(hero);
-    if (hasCombo && !wasSummedUp) SumUpCombo(hero);
-    comboBreakActive[hero] = true;
+    if (hasCombo && awaitsSummary) SumUpCombo(hero);
+    comboBreakActive[hero] = true; // no summary is awaited until the next combo
 }
 
 // Shows in place of the counter how many kills it were, and how good that is.

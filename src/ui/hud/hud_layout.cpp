@@ -40,14 +40,16 @@ struct Rearrangement {
 void RearrangeHealthBar(const SceneObject& bar, size_t hero, const Rearrangement& change) {
     for (const Ref<SceneObject>& part : bar.Children()) change.Shrink(*part);
     change.MoveWidgetOf(hero, *bar.FindChild("Armour"), kArmorShift);
-    if (hero == 0) change.Move(*bar.FindChild("Names"), kNameShift);
+    const bool isFirst = hero == 0;
+    if (isFirst) change.Move(*bar.FindChild("Names"), kNameShift);
 }
 
 void Mirror(SceneObject& part) {
     part.SetLocalScale({-part.LocalScale().x, part.LocalScale().y, 1});
 }
 
-// One hero sees the ink in the right corner, two see it between their bars.
+// One hero sees the ink in the right corner, two see it between their bars. The panel comes from the other place, and
+// moves up or down from there.
 void MoveInk(const SceneObject& panel, bool isForTwo) {
     constexpr Vec2 kLeftCorner{0, 1}, kRightCorner{1, 1};
     UiRect& place = *panel.GetComponent<UiRect>();
@@ -61,7 +63,8 @@ void MoveInk(const SceneObject& panel, bool isForTwo) {
     }
 }
 
-// A number on a mirrored panel is mirrored once more, so that it can be read.
+// Called each time a panel is mirrored, or mirrored back. Its number turns with it, and is turned once more here, so
+// that it can be read.
 void MirrorBack(const Text& number, bool isPanelMirrored) {
     Mirror(number.Object());
     const Ref<UIObjectScaler> scaler = number.GetComponent<UIObjectScaler>(); // which sets the scale, too
@@ -117,21 +120,24 @@ void HandOverHiding(SceneObject& from, SceneObject& to) {
     to.SetActive(false);
 }
 
-// The marks that flash around an icon belong to its widget. When a hero's icon has become another one, the marks of
-// that one's widget take over.
+// Shows a widget's mark on another widget from now on. Returns that one's mark.
+Ref<SceneObject> MoveMark(const Ref<SceneObject>& mark, SceneObject& newWidget) {
+    HandOverHiding(*mark->Parent(), newWidget);
+    const Ref<SceneObject> newMark = newWidget.FindChild(mark->name);
+    HandOver(mark, newMark);
+    return newMark;
+}
+
+// Each hero's mark flashes around his icon. It moves to the widget in which his new icon is.
 void RebindMarks(Objects& marks, const Objects& icons) {
     for (size_t hero = 0; hero < marks.size() && hero < icons.size(); ++hero) {
         if (!icons[hero]) continue;
-        const Ref<SceneObject> mark = marks[hero];
-        const Ref<SceneObject> widget = mark->Parent(), newWidget = icons[hero]->Parent();
-        if (newWidget == widget) continue;
-        HandOverHiding(*widget, *newWidget);
-        marks[hero] = newWidget->FindChild(mark->name);
-        HandOver(mark, marks[hero]);
+        const Ref<SceneObject> newWidget = icons[hero]->Parent();
+        if (marks[hero]->Parent() != newWidget) marks[hero] = MoveMark(marks[hero], *newWidget);
     }
 }
 
-// A badge says that a hero has super grenades. It goes along to the widget of his new icon.
+// A badge says that a hero has super grenades. It moves from the widget in which his mark is to that of his new icon.
 void HandOverSuperBadges(const Objects& marks, const Objects& icons) {
     for (size_t hero = 0; hero < marks.size() && hero < icons.size(); ++hero) {
         if (!icons[hero]) continue;
@@ -142,10 +148,10 @@ void HandOverSuperBadges(const Objects& marks, const Objects& icons) {
 }
 }
 
-// Makes room for a second hero when he comes, and gives it back when he leaves. Parts are moved from where they are, so
-// that only happens when the number of heroes has changed.
+// Called in each frame: makes room for a second hero when he comes, and gives it back when he leaves.
 void InGameUI::ChangeUILayout(bool coop) {
-    if (coop == wasLocalCoop) return;
+    const bool hasNumberOfHeroesChanged = coop != wasLocalCoop;
+    if (!hasNumberOfHeroesChanged) return; // all parts are moved from where they are, so once is enough
     wasLocalCoop = coop;
     const Rearrangement change{coop, coopGuiScaleDown};
     for (size_t hero = 0; hero < healthBars.size(); ++hero) {
@@ -180,8 +186,8 @@ void InGameUI::ShowSecondHero(bool isShown) {
 void InGameUI::SetScoreUiLook(bool coop) const {
     if (!scoreText) return;
     SceneObject& panel = *scoreText->Object().Parent();
-    const bool isForTwo = panel.LocalScale().x < 0; // it is mirrored
-    if (isForTwo == coop) return;
+    const bool isMirrored = panel.LocalScale().x < 0;
+    if (isMirrored == coop) return; // it looks so already, and the steps below would undo that
 
     MoveInk(panel, coop);
     Rearrangement{coop, coopGuiScaleDown}.Shrink(panel);

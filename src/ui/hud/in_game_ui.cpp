@@ -66,12 +66,13 @@ bool HasParticles() {
                Index(GameOptions::GraphicQualityElementsNames::EnviroParticles)) == 1;
 }
 
-// Brings a shown number closer to the real one: a loss shows at once, a gain counts up. While
-// particles are switched off, a gain shows at once, too.
+// Called in each frame, to bring a shown number closer to the real one. A gain counts up, unless the player has effects
+// such as particles switched off. A loss shows at once.
 void CountToward(float& shown, int real, float speed) {
     const float target = float(real);
-    const bool isLoss = shown > target;
-    if (isLoss || !HasParticles())
+    const bool isGain = shown <= target;
+    const bool countsUp = isGain && HasParticles();
+    if (!countsUp)
         shown = target;
     else
         shown = Lerp(shown, target, std::min(1.f, speed * Time::UnscaledDelta()));
@@ -127,7 +128,8 @@ bool IsInPencilRoom() {
     return IsInSecretRoom() || IsInEpilogue();
 }
 
-// The ink stands in the screen's corner, or a little inside it where a TV may cut the edges off.
+// Called once, as the HUD starts: moves the ink into the screen's corner, or a little inside it where a TV may cut the
+// edges off.
 void PlaceInkPanel(const Text& ink) {
     UiRect& panel = *ink.Object().Parent()->GetComponent<UiRect>();
     const Vec2 corner{0, panel.AnchoredPosition().y};
@@ -153,7 +155,7 @@ void InGameUI::Translate() {
     if (isBannerOpen) WriteChallengeBanner();
 }
 
-// Begins without banners, and with the heroes' health.
+// Called once, before the HUD is first shown: hides all banners, and takes up the values of the run and the profile.
 void InGameUI::Start() {
     for (const Ref<SceneObject>& banner : potionInterfaceObjects) SetVisible(banner, false);
     for (const Ref<SceneObject>& banner : npcChallengesInteraceObjects) SetVisible(banner, false);
@@ -195,8 +197,8 @@ void InGameUI::Update() {
     EndMultiKill();
     ShowGrenadesAndPowers();
     HideFromTrailers();
-    if (shake) GuiShake(kTestShake);
-    ShowFrameRate();
+    if (shake) GuiShake(kTestShake); // a developer's switch
+    ShowBadFrameRate();
     ShowTime();
     ShowPencilStrokes();
     AnnounceChallenges();
@@ -261,7 +263,7 @@ void InGameUI::ShowGrenadesAndPowers() const {
     }
 }
 
-// A trailer shows no boss's name and no badge for a record. Nothing brings them back, because that game is only filmed.
+// A trailer shows no boss's name and no badge for a record.
 void InGameUI::HideFromTrailers() const {
     const bool isFilmed = IsFilmedWithHud() || IsTrailerBuild();
     if (!isFilmed) return;
@@ -269,8 +271,9 @@ void InGameUI::HideFromTrailers() const {
     for (const Ref<SceneObject>& badge : comboBest) badge->SetActive(false);
 }
 
-// Shows developers the frame rate, but only while the game doesn't run smoothly.
-void InGameUI::ShowFrameRate() {
+// Shows developers the frame rate, but only while the game doesn't run smoothly. `displayedFPS` is 0 while none is
+// shown.
+void InGameUI::ShowBadFrameRate() {
     fps = QualityAdjuster::CurrentFPS;
     const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
     const bool isForDevelopers = build && build->isDevBuild && !build->isTrailerBuild;
@@ -292,24 +295,24 @@ void InGameUI::ShowTime() const {
     if (isShown) timeText->text = CalculateTime();
 }
 
-// In rooms that are drawn in pencil the HUD has pencil strokes, too. They count as particles: while these are switched
-// off, no strokes appear.
+// In rooms that are drawn in pencil the HUD has pencil strokes, too. They count as particles: while the player has
+// these switched off, no strokes appear, and those that are there stay until the heroes leave such rooms.
 void InGameUI::ShowPencilStrokes() const {
     const bool areWanted = IsInPencilRoom();
-    const bool mayNotAppear = areWanted && !HasParticles();
-    if (!mayNotAppear)
+    const bool canChange = !areWanted || HasParticles();
+    if (canChange)
         for (const Ref<SceneObject>& strokes : sketchAdd1List) strokes->SetActive(areWanted);
 
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         if (hero->playerIndex < ssize(comboSketchAdd1)) ShowPencilStrokesOfCombo(*hero);
 }
 
-// A combo's counter has pencil strokes while there is a combo. In a secret room it is scribbled and hatched besides.
-// Without particles no strokes appear.
+// During a combo its counter has pencil strokes, too, and two more kinds of them in a secret room. While the player has
+// particles switched off, no strokes appear, and those that are there stay until the combo is over.
 void InGameUI::ShowPencilStrokesOfCombo(const PlatformerCharacter2D& hero) const {
     const bool hasCombo = hero.comboSystem->actualCombo > 0;
-    const bool mayNotAppear = hasCombo && !HasParticles();
-    if (mayNotAppear) return;
+    const bool canChange = !hasCombo || HasParticles();
+    if (!canChange) return;
     const size_t i = size_t(hero.playerIndex);
     SetShown(comboSketchAdd1[i], hasCombo && IsInPencilRoom());
     SetShown(comboSketchAdd2[i], hasCombo && IsInSecretRoom());
@@ -332,8 +335,8 @@ void InGameUI::CopyInkAmount() {
     setInkAmount = float(GameData::FindInstance()->ink());
 }
 
-// Called for a new run: takes away the notices of the last one's fights. Its grenades may even have killed after the
-// hero's death.
+// Called for a new run: takes away what the HUD still says about the last one's fights. Its grenades may even have
+// killed after the hero's death.
 void InGameUI::ResetInGameUI() {
     comboBreakActive.fill(true); // no combo waits for its summary any more
     for (const Ref<SceneObject>& summary : comboBreak) Dismiss(*summary);
@@ -363,8 +366,8 @@ void InGameUI::ShowMultiKills(int killedEnemies) {
     number->GetComponent<Text>()->text = std::to_string(killedEnemies);
 }
 
-// Called when a main boss dies. The heroes see their victory after `delay` seconds, if they are still on his page. He
-// pays for it at once, because he is about to drop what he has.
+// Called once when a main boss dies. First raises what he drops, because he does that now. The heroes see their victory
+// after `delay` seconds, if they are still on his page.
 Routine InGameUI::DelayedVictoryUI(float delay, Ref<SceneObject> boss) {
     const Ref<BossStateMachine> fight = boss->GetComponentInParent<BossStateMachine>(kInactiveToo);
     const bool isFlawless = fight->flawlessVictory;
@@ -391,7 +394,8 @@ void InGameUI::ShowCenter(bool visible) const {
     for (const Ref<SceneObject>& summary : comboBreak) SetOpacity(summary, opacity);
 }
 
-// Plays a cutscene. The game pauses for as long as that is on the screen, and the HUD is hidden.
+// Plays a cutscene. The game pauses for as long as that is on the screen. The HUD is hidden until the end of the
+// cutscene shows it again.
 void InGameUI::EnableObjectWithUIAnimation(const Ref<SceneObject>& cutscene) {
     if (!cutscene) return;
     cutscene->SetActive(true);

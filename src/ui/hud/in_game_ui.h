@@ -152,7 +152,7 @@ private:
     void EndMultiKill();
     void ShowGrenadesAndPowers() const;
     void HideFromTrailers() const;
-    void ShowFrameRate();
+    void ShowBadFrameRate();
     void ShowTime() const;
     void ShowPencilStrokes() const;
     void ShowPencilStrokesOfCombo(const PlatformerCharacter2D& hero) const;

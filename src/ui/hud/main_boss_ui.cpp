@@ -43,8 +43,8 @@ void MainBossUI::Enabled() {
     puppets = Cutscene::ShowHeroes(Object(), kSideShift);
     PlaceHeroes(Object(), puppets.size() > 1);
     ShowStory();
-    const bool isBossThere = !isGoingToNextWorld;
-    if (!isBossThere) ConcealBoss();
+    const bool isBossPageLoaded = !isGoingToNextWorld;
+    if (!isBossPageLoaded) ConcealBoss();
 }
 
 // The book's cover stands for the boss until he introduces himself.
@@ -77,18 +77,21 @@ void MainBossUI::ShowStory() const {
 // The boss's page is loaded while the story is read. Then the player leads on to the two opponents, and into the fight.
 void MainBossUI::Update() {
     Cutscene::SetApart(puppets);
-    const bool isBossThere = !isGoingToNextWorld;
+    const bool isBossPageLoaded = !isGoingToNextWorld;
     const bool isStoryShown = ShowsStory(*GetComponent<Animator>());
-    if (!isBossThere && isStoryShown) return LoadBossPageWhenReady();
-
-    const bool isRunOver = isBossThere && !World::FindInstance()->HasGrid();
-    if (isRunOver) return Object().SetActive(false); // for the title
-    if (goingToClose) return BeginFightWhenGone();
-    const bool isChoosingSkills = SkillSelection::IsOpen();
-    if (!isChoosingSkills) ListenToPlayer();
+    const bool isRunOver = isBossPageLoaded && !World::FindInstance()->HasGrid();
+    if (!isBossPageLoaded && isStoryShown)
+        LoadBossPageWhenReady();
+    else if (isRunOver)
+        Object().SetActive(false); // the title comes instead of the fight
+    else if (goingToClose)
+        BeginFightWhenGone();
+    else if (!SkillSelection::IsOpen())
+        ListenToPlayer();
 }
 
-// Called in each frame until the boss's page is loaded. This comic page covers the screen meanwhile.
+// Called in each frame until the boss's page can be loaded, and then loads it. This comic page covers the screen
+// meanwhile.
 void MainBossUI::LoadBossPageWhenReady() {
     const bool areSkillsChosen = !SkillSelection::IsOpen(); // a friend gets the host's along with the page
     if (!areSkillsChosen) return;
@@ -124,14 +127,15 @@ bool MainBossUI::WantsToGoOn() const {
            DeveloperTools::automateLoading;
 }
 
-// Leads from the story to the two opponents, and from there into the fight.
+// The player leads on from the story to the two opponents, and from there into the fight. The story stays until the
+// boss's page is loaded behind it.
 void MainBossUI::GoOn() {
     Animator& page = *GetComponent<Animator>();
-    const bool isBossThere = !isGoingToNextWorld; // his page is only loaded while the story is shown
+    const bool isBossPageLoaded = !isGoingToNextWorld;
     if (ShowsOpponents(page)) {
         const bool wereTheySeen = page.StateTime() > kOpponentsSeenAt;
         if (wereTheySeen) Hide();
-    } else if (isBossThere) {
+    } else if (isBossPageLoaded) {
         page.SetTrigger("Show2");
         submit = false;
     }

@@ -60,13 +60,14 @@ Color RarityColor(ItemRarity rarity) {
     return rarity == ItemRarity::Rare ? Color{0, 1, 1, 1} : CommonTools::Rgb(255, 235, 4);
 }
 
-// Shows an item. `offered` is one that the hero may take in place of his own.
+// Shows an item, and notes in the profile that the player has seen one of its group. `offered` is one that the hero may
+// take in place of his own. Only some icons have labels for damage and armour.
 void ItemIcon::SetDisplayedObject(const Item& item, const Item& offered, const Hero& player) {
     displayedItem = item;
     ItemInfo& info = *item->GetComponent<ItemInfo>();
     if (!itemPicture) itemPicture = GetComponent<Image>();
     itemPicture->sprite = info.interfaceImage;
-    GameData::DiscoverItemGroup(info.itemGroup); // the player has seen one now
+    GameData::DiscoverItemGroup(info.itemGroup);
     ShowBadges(info);
 
     DeactivateDisplayedValue();

@@ -104,7 +104,8 @@ void BreakIfLong(Label& label) {
 // Returns a gun's damage a second for a hero whose only help in reloading is `reloadSpeed`, in percent. Developers
 // balance guns by that.
 int PlainDPS(const Firearm& gun, const ItemUI::Hero& hero, float reloadSpeed) {
-    // GetDPS asks what the hero has, so he is given something else meanwhile.
+    // GetDPS asks the hero's items and the profile's skill for help in reloading. Both are replaced until this function
+    // returns.
     std::vector<float>& modifiers = hero->inventory->modifiers;
     auto& skill = GameData::FindInstance()->GetPlayerParameter(Skill::ReloadSpeed).value;
     const Restorer restoresModifiers(modifiers);
@@ -191,7 +192,8 @@ void ItemUI::ClearItemUI() {
     extraOffset = 0;
 }
 
-// Adds a row below the others. A sentence holds its value; every other label has a figure beside it.
+// Adds a row below the others. There are two kinds: a sentence with the value in it, and a label with a figure beside
+// it.
 ItemUI::Property& ItemUI::AddProperty(std::string_view key, float value, RowType type, Color color, float secondvalue) {
     const Ref<Label> label = Instantiate(pNamePrefab, column);
     const Ref<Label> figure = Instantiate(pValuePrefab, column);
@@ -207,24 +209,27 @@ ItemUI::Property& ItemUI::AddProperty(std::string_view key, float value, RowType
         figure->text = FigureText(type, value, secondvalue);
     }
     figure->color = color;
-    PlaceNewRow(*label, *figure, isSentence);
-    return properties.emplace_back(Property{std::string(key), label, figure, value, type});
+    PlaceNewRow(*label, *figure, isSentence); // before it is listed, because the listed rows are those above it
+    return properties.emplace_back(Property{std::string(key), label, figure, value, type}); // valid until the next row
 }
 
-// Places a row below those that are listed already. A label of several lines reaches above and below its place, so it
-// needs more room, which the next rows have to leave.
+// Places a row below the listed ones, before it is listed itself. Its figure stands beside the first line of the label.
 void ItemUI::PlaceNewRow(Label& label, Label& figure, bool isSentence) {
     const Vec2 size = pNamePrefab->GetRect().SizeDelta();
-    const float top = extraOffset + size.y * kRowStep * float(properties.size());
-    newNamePosition = {isSentence ? kSentenceX : kLabelX, -top, 0};
+    const float heightOfListed = extraOffset + size.y * kRowStep * float(properties.size());
+    newNamePosition = {isSentence ? kSentenceX : kLabelX, -heightOfListed, 0};
+    figure.Object().SetLocalPosition(newNamePosition + Vec3(size.x - kFigureOverlap, 0, 0));
+
+    // A label grows up and down from its middle. So it moves down by half of its further lines, and the next rows by
+    // all.
     const int furtherLines = std::max(0, label.LineCount() - 1);
     lastItemExtraOffset = size.y * float(furtherLines) * kHalfLine;
-    extraOffset += 2 * lastItemExtraOffset;
     label.Object().SetLocalPosition(newNamePosition - Vec3(0, lastItemExtraOffset, 0));
-    figure.Object().SetLocalPosition(newNamePosition + Vec3(size.x - kFigureOverlap, 0, 0));
+    extraOffset += 2 * lastItemExtraOffset;
 }
 
-// Returns where a long text is best broken into two lines.
+// Returns the space at which a long text is best broken into two lines: the one nearest to a character. 0 stands for
+// the text's beginning, when that is nearer than any space.
 size_t ItemUI::GetNearestSpaceIndex(std::string_view text, size_t toStartLookingCharacterIndex) {
     const auto distance = [&](size_t index) { return std::abs(int(index) - int(toStartLookingCharacterIndex)); };
     size_t nearest = 0;
@@ -262,7 +267,8 @@ void ItemUI::AddFirearmProperties(const Item& item, const Hero& player, const It
 // Adds the damage a second. Developers also see what it is for a hero who reloads faster.
 void ItemUI::AddDPS(const Firearm& gun, const Firearm& rival, const Hero& hero) {
     const int dps = ShownDPS(gun, hero);
-    const RowType type = gun.handHolding == Firearm::kPair ? PropertyDividedForDual : PropertyInt;
+    const bool isPair = gun.handHolding == Firearm::kPair;
+    const RowType type = isPair ? PropertyDividedForDual : PropertyInt;
     const Property& row =
         AddProperty("Package.Weapon.DPS", float(dps), type, GunComparisonColor(dps, ShownDPS(rival, hero)));
     if (CheatItemsPanel::IsOpen()) row.propertyValueText->text += Join("->", PlainDPS(gun, hero, kPreviewReloadSpeed));
@@ -287,7 +293,7 @@ void ItemUI::AddMagazine(const Firearm& gun) {
 // Describes a kind of grenade. It is compared with an offered one, or else with the one that the hero carries.
 void ItemUI::AddGrenadeProperties(const Item& item, const Hero& player, const Item& offered) {
     const Granades& pouch = *player->GetComponentInChildren<Granades>(kInactiveToo);
-    const Item carried = pouch.usedGranade ? pouch.usedGranade : item;
+    const Item carried = pouch.usedGranade ? pouch.usedGranade : item; // a hero without any sees no difference
     const Item rival = offered ? offered : carried;
     const Explosion& blast = *item->GetComponent<Explosion>();
     AddProperty("Package.Granade.Damage", float(blast.GetDamage()), PropertyInt,

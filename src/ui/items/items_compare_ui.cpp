@@ -94,20 +94,20 @@ void WeaponsComparePanel::SlotEmpty(const Hero& player) {
     player->playerWeaponController->chosenSlot = kSlot2;
 }
 
-// The player clicks on a slot, to have its gun replaced by the offered one. He takes it in hand, and the other device
-// is told. As long as a slot is empty, it is always the one to fill.
+// The player clicks on the slot that shall get the offered gun. His hero takes the gun of that slot in hand, and the
+// other device is told of the click. An empty slot is always filled first, wherever the player clicks.
 void WeaponsComparePanel::ActiveSlotOnClick(int slotIndex) {
     const PlatformerCharacter2D* hero = ShownHero();
     const bool mayChoose = hero && hero->isLocalPlayer && IsSlot(slotIndex);
     if (!mayChoose) return;
-    const bool hasEmptySlot = empty->IsActive();
-    const int chosen = hasEmptySlot ? kSlot2 : slotIndex;
-    const bool isInHand = GunInHand(*hero)->slot == chosen;
-    if (!isInHand) {
+    const bool isSlot2Empty = empty->IsActive();
+    const int slotToFill = isSlot2Empty ? kSlot2 : slotIndex;
+    const bool isItsGunInHand = GunInHand(*hero)->slot == slotToFill;
+    if (!isItsGunInHand) {
         hero->playerWeaponController->SwapWeapon();
         WeaponsCompareSlotChangedMessage::Send(slotIndex);
     }
-    MarkAsChosen(*hero, chosen);
+    MarkAsChosen(*hero, slotToFill);
 }
 
 // A friend has clicked on a slot on his own device.

@@ -22,7 +22,7 @@
 #include "ui/widgets/ui_buttons.h"
 
 namespace {
-constexpr int kRandomLipstick = 3;
+constexpr int kLipstickOfRandomLook = 3, kMakeupOfRandomLook = 0;
 constexpr float kFadedRow = 0.35f; // alpha of a row that does nothing for the worn head
 constexpr Prompt kRandomize{"Randomize", 3, 12}, kStepBack{"PreviousLook", 3, 13};
 
@@ -57,7 +57,7 @@ void EquipForTrailer(const Ref<PlatformerCharacter2D>& hero, Firearm::Holding ho
     };
     const auto isArmorOrBlade = [](const SceneObject& item) {
         const ItemType type = item.GetComponent<ItemInfo>()->itemType;
-        const bool isArmor = type <= ItemType::Shoulder;
+        const bool isArmor = type <= ItemType::Shoulder; // the list of types begins with all armour
         return isArmor || type == ItemType::Melee;
     };
     GiveRandomItems(hero, kTrailerGuns, FindInCatalogue(isSuchGun));
@@ -109,7 +109,8 @@ void CustomizeHeroUI::ChangeCustomizable(Option option, bool goPrevious) {
     ApplyChoices(eventMenu_UpgradeHero_Look_Change);
 }
 
-// Steps through the heads that the player made. Going back ends at the first one, going on begins anew after the last.
+// Puts on the next or previous one of the heads that the player made, as a click on it does. Going back ends at the
+// first one, going on begins anew after the last.
 void CustomizeHeroUI::StepYourOwnHead(bool goPrevious) {
     if (yourOwnHeadsCount == 0) return;
     const int before = std::max(idHeadButtonSelected - 1, 0);
@@ -117,10 +118,11 @@ void CustomizeHeroUI::StepYourOwnHead(bool goPrevious) {
     OnYourOwnHeadBntClick(yourOwnHeadButtons.at(size_t(goPrevious ? before : after)));
 }
 
-// Steps a row of colours forward or back.
+// Steps a row of colours forward or back. The skin has two entries: `SavedSkin` is the chosen one, and `Skin` the one
+// that is worn, which differs for a special body.
 void CustomizeHeroUI::ChangeColor(Paint paint, bool goPrevious) {
     if (paint == Paint::Skin) {
-        const int chosenSkin = Chosen(Paint::SavedSkin).value; // Skin may be that of a special body
+        const int chosenSkin = Chosen(Paint::SavedSkin).value;
         SetSkin(Stepped(chosenSkin, SkinsToChoose(), goPrevious));
     } else {
         GameData::Choice& color = Chosen(paint);
@@ -133,7 +135,7 @@ bool CustomizeHeroUI::MayRandomize() const {
     return !IsLocked() && !EditedHero()->isCustomHeadActive && !EditedHero()->customBody;
 }
 
-// Body, grenade and super power stay, because they have to be earned.
+// Gives the hero a look by chance. Body, grenade and super power stay, because they have to be earned.
 void CustomizeHeroUI::Randomize() {
     if (!MayRandomize()) return;
     for (const Option always : {Option::Hair, Option::Beard}) Chosen(always).value = Random(0, CountOf(always));
@@ -143,8 +145,8 @@ void CustomizeHeroUI::Randomize() {
     }
     SetSkin(Random(0, SkinsToChoose()));
     for (const Paint paint : {Paint::Hair, Paint::Warpaint}) Chosen(paint).value = Random(0, Chosen(paint).numElements);
-    Chosen(Paint::Lipstick).value = kRandomLipstick;
-    Chosen(Paint::Makeup).value = 0;
+    Chosen(Paint::Lipstick).value = kLipstickOfRandomLook; // this and the next are always the same
+    Chosen(Paint::Makeup).value = kMakeupOfRandomLook;
     ApplyChoices(eventMenu_UpgradeHero_Look_Randomize);
 }
 
@@ -302,12 +304,13 @@ void CustomizeHeroUI::Disabled() {
     if (isProgramEnding) return;
     Menu().buttons->DeactivateRightButtons();
     if (triedOn) WearRememberedLook();
-    const HandbookPanel& book = *GetComponentInParent<HandbookPanel>(kInactiveToo);
-    const bool goesOnWithHeads = book.currentTabToggleNr == HandbookPanel::Page::Heads; // of the same hero
+    const HandbookPanel::Page nextPage = GetComponentInParent<HandbookPanel>(kInactiveToo)->currentTabToggleNr;
+    const bool goesOnWithHeads = nextPage == HandbookPanel::Page::Heads; // of the same hero
     if (!goesOnWithHeads) OnExitFromCustomization();
 }
 
-// Called when both pages for looks are left. The profile's lists are the first hero's everywhere else.
+// Called when both pages for looks are left: the profile's lists get the first hero's look, which they have everywhere
+// else.
 void CustomizeHeroUI::OnExitFromCustomization() {
     Log("OnExitFromCustomization - ", actualySelectedHead, " pid=", actualActivePlayerIndex);
     const bool isProgramEnding = !SessionData::FindInstance();

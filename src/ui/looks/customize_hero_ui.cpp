@@ -71,8 +71,8 @@ void CustomizeHeroUI::SetSkin(int value) {
     Chosen(Paint::SavedSkin).value = value;
 }
 
-// Copies the edited hero's look into the profile's lists, in which it is changed.
-void CustomizeHeroUI::LoadLookOfHero() const {
+// Copies the edited hero's look into the profile's lists. There it is changed, before he wears it again.
+void CustomizeHeroUI::CopyLookToProfile() const {
     const PlatformerCharacter2D& hero = *EditedHero();
     for (size_t i = 0; i < hero.playerCustomizables.size(); ++i)
         Chosen(Option(i)).value = hero.playerCustomizables[i].value;
@@ -83,12 +83,12 @@ void CustomizeHeroUI::LoadLookOfHero() const {
 // From now on this hero's look is changed: the profile's lists and the remembered look are his.
 void CustomizeHeroUI::EditLookOf(int playerIndex) {
     actualActivePlayerIndex = playerIndex;
-    LoadLookOfHero();
-    const bool isLookBorrowed = WearsLookOfMode(*EditedHero()); // his own one is remembered already
-    if (!isLookBorrowed) RememberChosenLook();
+    CopyLookToProfile();
+    const bool isOwnLook = !WearsLookOfMode(*EditedHero()); // while he wears a mode's, his own is remembered already
+    if (isOwnLook) RememberChosenLook();
 }
 
-// Notes the look that the lists have now, for when the hero has borrowed another one.
+// Notes the look that the lists have now. The hero gets it back when he has worn one that he may not keep.
 void CustomizeHeroUI::RememberChosenLook() {
     actualySelectedHead = Chosen(Option::Head).value;
     actualySelectedBody = Chosen(Option::Body).value;
@@ -103,7 +103,7 @@ void CustomizeHeroUI::ProfileLoaded() {
     DressForGameMode();
 }
 
-// Returns whether a preset was earned since the last check.
+// Returns whether a preset was earned since this was last asked. The profile remembers how many there were then.
 bool CustomizeHeroUI::CheckForNewLooks() {
     int earned = 0;
     for (const Ref<CustomHeadBtn>& preset : headButtons)
@@ -114,11 +114,12 @@ bool CustomizeHeroUI::CheckForNewLooks() {
     return hasNew;
 }
 
-// Puts on what the player clicks at: a preset, or the head of one. The hero keeps what was earned, and only tries on
-// what is locked.
+// Called when the player clicks on a preset, or on the head of one in the gallery. The hero puts it on. He keeps what
+// was earned, and only tries on what is locked.
 void CustomizeHeroUI::CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNumber, bool female) {
     const bool mayBeLocked = !female; // the only preset of a heroine is there from the beginning
-    triedOn = mayBeLocked ? FindLockedPreset(bodyNumber) : nullptr;
+    const int preset = bodyNumber;    // its body has the same number; the head may be another one's
+    triedOn = mayBeLocked ? FindLockedPreset(preset) : nullptr;
     Log("CustomHeadBtnOnClickChangeHead: headNr=", headNumber, " pId=", actualActivePlayerIndex, std::boolalpha,
         " isunlocked=", !triedOn, " female=", female,
         " workshop=", headNumber >= GameData::FindInstance()->standardHeadCount);
@@ -183,23 +184,25 @@ void CustomizeHeroUI::WearRememberedLook() {
     Wear(actualySelectedHead, actualySelectedBody, actualySelectedGender);
 }
 
-// Dresses the edited hero in a preset, or in a head of one with the body of another.
+// Dresses the edited hero in a preset, or in a head of one with the body of another. All heads that the player made
+// have the same number, the first after the standard ones. Then `idHeadButtonSelected` says which of them it is.
 void CustomizeHeroUI::Wear(int headNumber, int bodyNumber, bool female) {
-    LoadLookOfHero();
+    CopyLookToProfile(); // so that all else stays as it is
     Chosen(Option::Head).value = headNumber;
     Chosen(Option::Body).value = bodyNumber;
     Chosen(Option::Gender).value = female;
 
     const bool isStandardHead = headNumber < GameData::FindInstance()->standardHeadCount;
-    const bool isHeadPlayerMade = !isStandardHead && idHeadButtonSelected != kNotPlayerMade;
-    if (isHeadPlayerMade)
+    const bool isPlayerMadeHead = !isStandardHead && idHeadButtonSelected != kNotPlayerMade;
+    if (isPlayerMadeHead)
         PutOnYourOwnHead(*EditedHero(), idHeadButtonSelected);
     else
         TakeOffYourOwnHead(*EditedHero());
     ApplyChoices(eventMenu_UpgradeHero_Look_Change);
 }
 
-// Every change of looks ends here: the edited hero wears what was chosen, and the open page shows him.
+// Every change of looks ends here: the edited hero wears what the profile's lists say, and an open page shows him and
+// plays the sound.
 void CustomizeHeroUI::ApplyChoices(const Ref<SoundEventEmitter>& sound) {
     CutHairOfFormerHeroine();
     DressAsChosen(*EditedHero());
@@ -251,7 +254,7 @@ bool CustomizeHeroUI::IsChosen(const CustomHeadBtn& preset) const {
 
 // Reads the heads that the player made, and gives each a button. Their skins join the colours to choose from.
 void CustomizeHeroUI::FillYourOwnHeads() {
-    DisableYourOwnHeads();
+    DisableYourOwnHeads(); // those that were read before, with their skins
     const Ref<WorkshopPanel> workshop = UIRoot::Get()->WorkshopPanel();
     if (!workshop) return;
     const std::vector<Ref<YourOwnHeadBtn>> buttons = workshop->GetComponentsInChildren<YourOwnHeadBtn>(kInactiveToo);

@@ -94,7 +94,7 @@ private:
     static void SetSkin(int value);
     Ref<CustomHeadBtn> FindLockedPreset(int number) const;
     void EditLookOf(int playerIndex);
-    void LoadLookOfHero() const;
+    void CopyLookToProfile() const;
     void RememberChosenLook();
     void KeepPreset(int headNumber, int bodyNumber, bool female);
     void Wear(int headNumber, int bodyNumber, bool female);
