@@ -67,13 +67,26 @@ struct StoredHero {
             CheckRange("a stored hero's place", coordinate, -kFarthest, kFarthest);
     }
 };
+
+void RestoreHealthAndCombo(PlatformerCharacter2D& hero, const StoredHero& stored) {
+    hero.playerData.MaxHealth = stored.health.MaxHealth;
+    hero.playerData.Health = stored.health.Health;
+    hero.comboSystem->FromJsonOverrideValues(stored.combo);
+    ComboSystem::RefreshShieldIcons(hero.playerIndex);
+}
+
+// Keeps what the hero wears and holds until ResetPlayer, which follows, has taken away what he has now.
+void KeepGearForReset(PlatformerCharacter2D& hero, const StoredHero& stored) {
+    hero.inventory->readInventoryJson = stored.items;
+    hero.playerWeaponController->fromSaveChosenSlotNumber = stored.hands.chosenSlot;
+}
 }
 
 // Brings the counts for a record up to date: how many grenades the hero has, and how full his power is.
 void PlatformerCharacter2D::NoteCharges() {
     if (isBeingRestored) return; // the counts are those of a record already, and his powers have yet to take them up
     StartNewPowers();
-    for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) { // one, and the grenades
+    for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) { // he has one besides the grenades
         if (each->kind == Powers::Granades) {
             onSaveGrenades = each->availableUsages;
         } else {
@@ -149,7 +162,7 @@ std::string PlatformerCharacter2D::StoredItems(std::string_view playerString) {
     return StoredHero(playerString).items;
 }
 
-// Makes this hero the one of a stored run, who gets his items with the next ResetPlayer. If he keeps his charges, his
+// Makes this hero the one of a stored run. His items come with the next ResetPlayer. If he keeps his charges, his
 // powers stay as full as they are.
 void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view playerString, bool keepsCharges) {
     Log("RequestGameStateMessage GetPlatformerCharacterFromSave  ", Name());
@@ -159,17 +172,11 @@ void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view play
     else
         CopyCharges(stored.counters, *this);
     RestoreCharges();
-    isBeingRestored = true; // so powers that only start in his next frame take up these charges, too
+    isBeingRestored = true; // until his next frame is over: powers that only start in it take up these charges, too
 
     savedPlayerPosition = stored.position;
     PlaceHero(*this, stored.position); // before the rest, because it ends what he was doing
     CopyCounters(stored.counters, *this);
-    playerData.MaxHealth = stored.health.MaxHealth;
-    playerData.Health = stored.health.Health;
-    comboSystem->FromJsonOverrideValues(stored.combo);
-    ComboSystem::RefreshShieldIcons(playerIndex);
-
-    // ResetPlayer takes these up.
-    inventory->readInventoryJson = stored.items;
-    playerWeaponController->fromSaveChosenSlotNumber = stored.hands.chosenSlot;
+    RestoreHealthAndCombo(*this, stored);
+    KeepGearForReset(*this, stored);
 }

@@ -137,14 +137,16 @@ void PlatformerCharacter2D::Initialize() {
     StopIfThere(fxPlayerMove);
 
     ShowChosenFigure();
-    const bool isFirstTime = !hasBeenInitialized; // later the callers dress the new figure
-    if (isFirstTime) {
-        TakeFigures();
-        CreateCustomizationValuesList();
-        ApplyCustomization();
-    }
+    if (!hasBeenInitialized) DressForFirstTime(); // later the callers dress the new figure
     TakeChosenGear();
     hasBeenInitialized = true;
+}
+
+// Gives the hero the look that the profile says.
+void PlatformerCharacter2D::DressForFirstTime() {
+    TakeFigures();
+    CreateCustomizationValuesList();
+    ApplyCustomization();
 }
 
 void PlatformerCharacter2D::TakeCrosshair() {
@@ -259,13 +261,14 @@ void PlatformerCharacter2D::ForgetLastRun() {
     lastReceivedObjectPositionMessageFrame = 0; // the next friend's device counts from its own start
 }
 
-// Exchanges all weapons for the ones that the player has chosen to begin with.
+// Exchanges all weapons for the ones that the player has chosen to begin with. Copies of the old ones may be kept for
+// the next run.
 void PlatformerCharacter2D::ResetWeapons() {
     PlayerWeaponController& weapons = *playerWeaponController;
     weapons.zeroSpread();
-    weapons.fullAmmo();
+    weapons.fullAmmo(); // first, so that the copies are full
     const bool areKeptForNextRun = saveItem && !saveInventoryOnly;
-    if (areKeptForNextRun) KeepWeapons(); // copies of them, because they themselves go now
+    if (areKeptForNextRun) KeepWeapons();
     for (const Ref<Firearm>& gun : weapons.firearmsInBackpack)
         if (gun) Destroy(gun->Object());
     weapons.firearmsInBackpack.clear();

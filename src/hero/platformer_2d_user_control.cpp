@@ -207,16 +207,25 @@ void Platformer2DUserControl::ReadJump() {
     if (isHeld) playerInput.jumpInput = true; // until it has been sent: a short press must arrive too
     AgeQueuedJump(isHeld);
     NoteTimeOnFloor();
-
-    fall = DropsByCrouch();
-    if (fall)
-        jump = false;
-    else if (IsJumpPressed(isHeld) && !character->blockJumpInput)
-        JumpOrDrop();
+    JumpOrDrop(IsJumpPressed(isHeld));
     if (!isHeld) CutRiseShort();
     if (uiBlockJump) IgnorePressOfWindow(); // last, because it takes the jump back
-    jetpack = isHeld;
-    wasJumpInput = isHeld; // for the next frame
+    jetpack = isHeld;                       // the hero only needs to know that the button is held
+    wasJumpInput = isHeld;                  // for the next frame
+}
+
+// Notes whether the hero shall jump, or drop through the one-way floor on which he crouches.
+void Platformer2DUserControl::JumpOrDrop(bool isJumpPressed) {
+    fall = DropsByCrouch();
+    if (fall) {
+        jump = false;
+        return;
+    }
+    if (!isJumpPressed || character->blockJumpInput) return;
+    if (DropsByJumpButton())
+        fall = true;
+    else
+        jump = true;
 }
 
 // A friend's device only tells that the button is held, so there the first frame of that is the press.
@@ -249,14 +258,13 @@ bool Platformer2DUserControl::DropsByCrouch() const {
 }
 
 // The button for a jump lets a crouching hero drop through a one-way floor.
-void Platformer2DUserControl::JumpOrDrop() {
-    // W and Up jump, but also end a crouch. So one that ends with this press counts, too, if a drop needs the press.
-    const bool dropsByCrouch = GameOptions::FindInstance()->autoJumpDownEnabled;
-    const bool isDown = crouch || (wasCrouch && !dropsByCrouch);
-    if (isDown && character->isOnOneWayCollision)
-        fall = true;
-    else
-        jump = true;
+bool Platformer2DUserControl::DropsByJumpButton() const {
+    if (!character->isOnOneWayCollision) return false;
+    if (crouch) return true;
+    // The keys W and Up jump, but they also end a crouch. So one that ends with this press still counts, unless the
+    // player has chosen to drop without the button.
+    const bool needsButton = !GameOptions::FindInstance()->autoJumpDownEnabled;
+    return wasCrouch && needsButton;
 }
 
 // The press that has closed a window doesn't make the hero jump. The next one does.
@@ -351,7 +359,7 @@ bool Platformer2DUserControl::UseByButton(const Ref<SuperPower>& power, const ch
     return isUsed;
 }
 
-// For developers and trailers.
+// Keeps all heroes alive, for developers and trailers.
 void Platformer2DUserControl::KeepImmortalsAlive() const {
     if (!DeveloperTools::isPlayerImmortal && !IsTrailerBuild()) return;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
@@ -370,16 +378,19 @@ void Platformer2DUserControl::ProcessInput() {
     else
         ChooseDashDirection();
     RoundMovement();
-    wasDashing = character->isDashing; // for the next frame's direction
+    MoveHero();
+    if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift) ShiftTime();
+    previousMousePosition = Input::Pointer();
+}
 
+// Lets the hero run, jump, drop and dash as was read in this frame.
+void Platformer2DUserControl::MoveHero() {
+    wasDashing = character->isDashing; // for the next frame's direction
     const bool isDashInput = ReadDash();
     character->ProcessInput(horizontalMovement, crouch, jump, jetpack, fall, jumpCancel, isDashInput);
     StartOrStopDash(isDashInput); // after a jump of the same frame, which ends the last dash
     jump = false;
     jumpCancel = false; // a cut that came too late must not shorten the next jump
-
-    if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift) ShiftTime();
-    previousMousePosition = Input::Pointer();
 }
 
 // Some screens, and the story, let the heroes stand still whatever their players press.

@@ -57,6 +57,7 @@ private:
     void FindParts();
     void TakeCrosshair();
     void TakeChosenGear();
+    void DressForFirstTime();
 
     // Steps of LevelStart.
     void WakeFromMenu();

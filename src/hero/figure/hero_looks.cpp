@@ -286,14 +286,14 @@ void HeroLooks::SetYourOwnHead(const Asset<Sprite>& head, int id) {
     ApplyCustomization();
 }
 
-// Gives the hero the body of that number, and all that goes with it.
+// Gives the hero the body of that number, with its skin and, beside a friend, the colours that tell them apart.
 void HeroLooks::SwapAllGraphicsSprite(int bodyCustommizationValue) {
     customBody = IsSpecialBody(bodyCustommizationValue);
     ChooseSkinForBody();
     PutBodyOnFigures(bodyCustommizationValue);
     NoteLookWithoutItems();
     EndDashDust();
-    // Whether two heroes need colours to tell them apart depends on their bodies.
+    // The friend's colours change with these: two heroes need different ones only if both have the usual body.
     const Ref<SessionData> session = SessionData::FindInstance();
     if (session && session->IsCoOp()) session->OverrideDefaultBodyLookWithCoopColored();
 }
@@ -415,7 +415,7 @@ void HeroLooks::OverridePlayerDefaultBodyLookWithCoopColored() {
     GetDefaultPlayerItems();
     const size_t look = ChooseBodyColors();
     if (look >= defaultBodyLookList.size()) return;
-    defaultBodyLookList[look]->AssignItemByType(Hero(), Type::Body); // which shows them
+    defaultBodyLookList[look]->AssignItemByType(Hero(), Type::Body); // shows them, in place of a vest that he wears
     NoteBodyAsDefault();
     PutOnVestAgain();
 }

@@ -292,7 +292,7 @@ void HeroMovement::UpdateMovements() {
 
     wasDashing = isDashing;
     previousPosition = Position();
-    StartRoutine(MakeStep()); // which waits for the physics
+    StartRoutine(MakeStep()); // in which the physics moves him, right after this
 }
 
 // Shows on the figure, with dust, sounds and the pad how the hero moves.
@@ -321,7 +321,7 @@ Routine HeroMovement::MakeStep() {
     if (!isDead) Arrive();
 }
 
-// Sets the speed with which the physics gets the hero.
+// Sets the speed with which the physics gets the hero. EndStep takes back what is added for the step alone.
 HeroMovement::Step HeroMovement::BeginStep() {
     if (isStomping) SlowStompAboveGround();
     const bool isOnFoot = IsOnFoot();
@@ -332,25 +332,26 @@ HeroMovement::Step HeroMovement::BeginStep() {
     MoveAwayFromCorner();
     Vec2& velocity = thisRigidbody->velocity;
     fallSpeed = -velocity.y;
-    // The physics falls all the way as fast as at the step's end. With half of the pull put off, a flight is one curve.
+    // The physics first subtracts the whole pull of gravity and then moves him, so he would fall too far in each step,
+    // and the farther the longer it is. On average only half of the pull has come by then, and EndStep adds the other.
     const float pull = PullOfStep();
-    const float putOff = isOnFoot ? 0 : pull / 2;
-    velocity.y += putOff;
-    return {.isOnFoot = isOnFoot, .putOff = putOff, .expected = velocity - Vec2(0, pull)};
+    const float pullAfterwards = isOnFoot ? 0 : pull / 2;
+    velocity.y += pullAfterwards;
+    return {.isOnFoot = isOnFoot, .pullAfterwards = pullAfterwards, .expected = velocity - Vec2(0, pull)};
 }
 
-// Corrects the speed that the physics has left.
+// Takes back what BeginStep has added to the speed for the step alone, and what rock must not change.
 void HeroMovement::EndStep(const Step& step) {
     if (IsHeldUpByCorner(step.expected)) LetGoOfCorner();
     KeepSpeedAlongRock(step.expected);
     Vec2& velocity = thisRigidbody->velocity;
-    const bool wasFree = std::abs(velocity.y - step.expected.y) < kStill;
-    if (!wasFree) return;
+    const bool wasStopped = std::abs(velocity.y - step.expected.y) >= kStill; // by something above or below him
+    if (wasStopped) return;
     if (step.isOnFoot) {
         climbSpeed = footing.ClimbSpeed(step.expected.x); // without what only led him down to the ground
         velocity.y = climbSpeed;
     } else {
-        velocity.y = step.expected.y - step.putOff; // now comes the other half of the pull
+        velocity.y = step.expected.y - step.pullAfterwards;
     }
 }
 
@@ -359,7 +360,7 @@ void HeroMovement::Arrive() {
     const bool isRising = thisRigidbody->velocity.y > kStill;
     if (!isRising) ChooseFloorsToStandOn();
     UpdateGround();
-    if (isStomping && isOnGround) StompPlayer();
+    if (isStomping && isOnGround) StompPlayer(); // which ends the stomp there
     UpdateGravity();
 }
 
@@ -400,19 +401,21 @@ void HeroMovement::KeepSpeedAlongRock(Vec2 expected) {
     velocity.x = expected.x; // the frame's command holds for all of its steps
 }
 
-// Returns how fast a hero rises whom rock has turned from the `expected` velocity. An overhang would turn his run into
-// a fall, and the edge of a ledge into a throw, anew in each step: the more frames, the more.
+// Returns how fast a hero rises on whom rock has turned from the `expected` velocity. An overhang would turn his run
+// into a fall, and the edge of a ledge into a throw, anew in each step: the more frames, the more.
 float HeroMovement::RiseAlongRock(Vec2 turned, Vec2 expected) {
     const Vec2 lost = expected - turned;
     const bool ranAgainstRock = lost.x * expected.x > kStill;
     if (!ranAgainstRock) return turned.y;
 
-    const bool isThrownUpByLedge = turned.y > expected.y;
-    if (isThrownUpByLedge) return std::min(turned.y, std::max(0.f, expected.y)); // it may stop a fall, but no more
-    const bool isCeiling = lost.y >= std::abs(lost.x); // so flat that it takes more of his rise than of his run
+    // A ledge may stop his fall, but not throw him up.
+    const bool wasTurnedUp = turned.y > expected.y;
+    if (wasTurnedUp) return std::min(turned.y, std::max(0.f, expected.y));
+
+    // A steep overhang doesn't slow his rise. A flat one does, like any ceiling, and so does one that stops him.
+    const bool isFlat = lost.y >= std::abs(lost.x); // it takes more of his rise than of his run
     const bool isStopped = turned.y <= kCreepSpeed;
-    if (isCeiling || isStopped) return turned.y;
-    return expected.y; // he rises on along a steep overhang
+    return isFlat || isStopped ? turned.y : expected.y;
 }
 
 // Returns whether the hero moved sideways in the last step. Whoever is pressed against a wall still creeps a little.
@@ -538,7 +541,7 @@ void HeroMovement::NoteUsualMeasures() {
 void HeroMovement::StopMoving() {
     if (thisRigidbody) thisRigidbody->velocity = {};
     StopDash();
-    isDashingAllowed = 0;
+    isDashingAllowed = 0; // so many has he used
     isStomping = false;
     movingUpBlockedOnSmallPlatform = false;
     horizontalControl = true;
@@ -559,8 +562,10 @@ void HeroMovement::ResetMovement() {
     lastOneWayPassingHeight = kNowhere;
     Object().SetLocalRotation(Rotation(0));
     if (animParent) animParent->SetLocalRotation(Rotation(0));
-    if (playerWeaponController) // who never took part has none yet
-        playerWeaponController->timeSinceWasInCombat = playerWeaponController->timeSinceWasShooting = 999;
+    if (!playerWeaponController) return; // who never took part has none yet
+    constexpr float kLongAgo = 999;
+    playerWeaponController->timeSinceWasInCombat = kLongAgo;
+    playerWeaponController->timeSinceWasShooting = kLongAgo;
 }
 
 Vec3 HeroMovement::GetWorldPositionOnPlane(Vec3 screenPosition, float z) {

@@ -91,11 +91,14 @@ void TargetEnemies::Update() {
         Rest();
     }
     if (anim) anim->SetBool("Warning", lifeTime < kWarning);
-
     const bool isLeftAlone = sourcePlayer && !sourcePlayer->Object().IsActive();
-    if (lifeTime >= 0 && !isLeftAlone) return;
+    if (lifeTime < 0 || isLeftAlone) End();
+}
+
+// Removes a turret. A drone is only switched off, because its power launches it again.
+void TargetEnemies::End() {
     constexpr bool kWithEffects = true;
-    const bool isUsedUp = firearm->weaponType == WeaponType::Turret; // a drone is launched again
+    const bool isUsedUp = firearm->weaponType == WeaponType::Turret;
     DestroyAutoShooter(isUsedUp, kWithEffects);
 }
 
