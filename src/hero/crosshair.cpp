@@ -267,7 +267,7 @@ void Crosshair::AgeLock() {
     const float seconds = Time::UnscaledDelta();
     previouslyTargetedEnemyTimer += seconds;
     timePreviousEnemyDead += seconds;
-    // A jump needs the thumb that aims. Until it ends, the gun keeps the enemy and goes on firing at him.
+    // A jump needs the thumb that aims, on a pad as on a screen. Until it ends, the gun keeps the enemy and fires on.
     const bool isThumbJumping = player->jumpInput && IsLockFresh();
     if (isThumbJumping) {
         previouslyTargetedEnemyTimer = 0;
@@ -513,7 +513,7 @@ void Crosshair::RequestFire(bool isStickHeld) {
         FireAtTarget();
     else
         autoFireFire = MayKeepFiring();
-    autoFireCooldown -= Time::UnscaledDelta();
+    autoFireCooldown -= Time::UnscaledDelta(); // while any is left, IsNearWantedAim is content with a worse aim
 }
 
 bool Crosshair::IsHeldByThumb() const {
@@ -523,7 +523,7 @@ bool Crosshair::IsHeldByThumb() const {
 
 void Crosshair::FireAtTarget() {
     autoFireFire = true;
-    autoFireCooldown = kFireAgainTime; // so long a worse aim is good enough for the next shot
+    autoFireCooldown = kFireAgainTime; // in which a worse aim is good enough for the next shot
     previouslyFiredUponEnemy = previouslyTargetedEnemy;
     touchscreenKeepFiringTime = kKeepFiringTime;
 }
@@ -580,8 +580,9 @@ void Crosshair::FindFirePoint() {
     firePoint = player->Object().FindChild("FirePoint");
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     if (!weapons || weapons->firearms.empty()) return;
+    const bool isInUse = firePoint && firePoint->IsActive(); // it may be that of a hidden gun
     const bool holdsTwo = weapons->firearms.size() >= 2;
-    if (!firePoint || !firePoint->IsActive() || holdsTwo) firePoint = weapons->firearms[0]->firePoint;
+    if (!isInUse || holdsTwo) firePoint = weapons->firearms[0]->firePoint;
 }
 
 // Puts the crosshair of a stick ahead of the gun, or at the same distance from the hero while he doesn't fight.

@@ -110,7 +110,7 @@ void Platformer2DUserControl::AssignTouchRegion() {
 // Reads what the player wants in this frame, and lets his hero do it.
 void Platformer2DUserControl::Update() {
     if (!character->hasBeenInitialized) return; // before the first room
-    playerInput.wasProcessed = true;            // so the next message from a friend's device replaces it
+    playerInput.wasProcessed = true;            // in this frame, so the next message of a friend's device replaces it
     ReadWeaponSwap();
     if (Time::Scale() == 0) isLeftTouchRegionPressed = false; // a pause forgets where the thumb rested
     if (!character->isInControl) return;

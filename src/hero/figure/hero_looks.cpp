@@ -209,13 +209,18 @@ void HeroLooks::ApplyCustomization() {
     ApplyColorCustomization(*GameData::FindInstance());
     PutOnHead(chosen(Look::Head));
     ScaleHead();
-    TakeSparksAndLight();
+    TakeSparks();
+    PutOnLayers();
 }
 
 // The sparks of a combo shield are parts of the figure, and hidden until there is one.
-void HeroLooks::TakeSparksAndLight() {
+void HeroLooks::TakeSparks() {
     torvexSparks = CommonTools::FindAllInHierarchy(Object(), "Voltage");
     for (const Ref<SceneObject>& spark : torvexSparks) spark->SetActive(false);
+}
+
+// Puts all parts on the hero's own layer, except for his light.
+void HeroLooks::PutOnLayers() {
     GameplayTools::SetChildrenLayers(Object(), Object().layer);
     light2D = FindOn<Light2D>(Object(), "Light2D");
     if (const Ref<SceneObject> light = Object().FindChild("Light2D")) light->layer = kLightLayer;

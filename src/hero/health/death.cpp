@@ -86,16 +86,21 @@ void HeroHealth::CheckIfIsDead(const DamageInfo& info) {
         StartLastingRoutine(DealAfterWindow(Hero(), &HeroHealth::CheckIfIsDead, info));
         return;
     }
+    SaveOrKill(info);
+    if (TorvexMultiplayer::IsHost()) { // the client does the same to its copy of the hero
+        PlayerStateMessage::Send(Hero());
+        PlayerDiedMessage::Send(Hero());
+    }
+}
+
+// The hero has no health left. He dies if he has nothing that may save him.
+void HeroHealth::SaveOrKill(const DamageInfo& info) {
     HideMoves();
     const bool isSaved = TryToSave(info);
     if (isSaved)
         BackFromDead().canReceive = false; // that achievement is for who recovers without such help
     else
         PlatformerCharacterKillPlayer(info);
-    if (TorvexMultiplayer::IsHost()) { // the client does the same to its copy of the hero
-        PlayerStateMessage::Send(Hero());
-        PlayerDiedMessage::Send(Hero());
-    }
 }
 
 // A hero without health neither dashes, stomps nor aims any more.

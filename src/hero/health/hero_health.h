@@ -95,6 +95,7 @@ private:
 
     // The steps of a death.
     std::vector<std::string> deadCommentsList{"DeadTxt1", "DeadTxt2", "DeadTxt3", "DeadTxt4"};
+    void SaveOrKill(const DamageInfo& info);
     void HideMoves();
     void ShowDeath();
     bool TryToSave(const DamageInfo& info);

@@ -130,6 +130,7 @@ private:
     void JumpIfAsked(bool isPressed);
     bool MayJump() const;
     void ApplyJump();
+    float SpeedOfJump() const;
     void CountJump();
     void ShowJumpInAir();
     void CutJump();
@@ -205,6 +206,7 @@ private:
     float oneWayPassingHeight = kNowhere, lastOneWayPassingHeight = kNowhere;
     float oneWayPassingParticleCooldown = 0;
     void CheckGround();
+    void RiseThroughFloors();
     void PassFloorsAbove();
     void LiftOntoFloor();
     bool LiftOntoOneOf(std::span<const RayHit> floors, Vec2 foot, Vec2 probe);

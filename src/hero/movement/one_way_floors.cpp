@@ -34,18 +34,23 @@ bool IsRock(const RayHit& hit) {
 }
 }
 
-// All that one-way floors do to the hero in a fixed step. On his way up he passes them, and may be lifted onto one and
-// held down there. On his way down they hold him, or let him drop.
+// All that one-way floors do to the hero in a fixed step. Those above let him through. Those below hold him, or let him
+// drop, once he no longer rises.
 void HeroMovement::CheckGround() {
+    RiseThroughFloors(); // first, because it may lift him or press him down
+    const float riseSpeed = thisRigidbody->velocity.y;
+    const bool isAtRest = std::abs(riseSpeed) < kStill;
+    if (isAtRest) wasOneWayAssistUsed = false;
+    if (riseSpeed <= kStill || isOnGround) ChooseFloorsToStandOn();
+}
+
+// Lets the hero up through floors. He may be lifted onto one that he nearly reaches, and is held down on it.
+void HeroMovement::RiseThroughFloors() {
     PassFloorsAbove();
     if (!isOnGround) LiftOntoFloor(); // which also notes the floor that he passes next
     PressOntoPassedFloor();           // the one that he has passed in an earlier step
     const bool hasPassedFloor = oneWayPassingHeight != kNowhere && Feet().y > oneWayPassingHeight;
     if (hasPassedFloor && timeWasNotOnGround > kLeastFlight) FinishPassingFloor();
-
-    const float rising = thisRigidbody->velocity.y; // only now, because he may have been lifted or pressed down
-    if (std::abs(rising) < kStill) wasOneWayAssistUsed = false;
-    if (rising <= kStill || isOnGround) ChooseFloorsToStandOn();
 }
 
 // All floors above let the hero through, and so do those that it runs under without quite fitting. Not so the one that
@@ -129,8 +134,8 @@ void HeroMovement::EndPress() {
 // The hero has come up through a floor. Unless a jump of his own leads far above it, he lands there.
 void HeroMovement::FinishPassingFloor() {
     const float floorHeight = FindFloorNearFeet();
-    const bool jumpsFarAbove = lastUserJumpHeight >= oneWayPassingHeight - kOwnJump;
-    if (floorHeight != kNowhere && !jumpsFarAbove) BeginLandingOnFloor(floorHeight);
+    const bool jumpBeganNearFloor = lastUserJumpHeight >= oneWayPassingHeight - kOwnJump; // so it leads far above
+    if (floorHeight != kNowhere && !jumpBeganNearFloor) BeginLandingOnFloor(floorHeight);
     lastOneWayPassingHeight = oneWayPassingHeight; // for PressOntoPassedFloor
     oneWayPassingHeight = kNowhere;                // he may pass another one
 }

@@ -218,8 +218,7 @@ void HeroMovement::ApplyJump() {
     }
     wasWallAssistUsed = false;
     CountJump();
-    thisRigidbody->velocity.y = jumpForce * kJumpBonus * kForceStep * TimeManager::LegacyForceMultiplier *
-                                bulletTimeModifier / thisRigidbody->mass;
+    thisRigidbody->velocity.y = SpeedOfJump();
     if (soundJump) soundJump->Play();
 
     didActuallyJump = true;
@@ -228,6 +227,12 @@ void HeroMovement::ApplyJump() {
     userControl->wasJumpInput = true;
     userControl->queuedJumpTime = 0;  // the press has had its effect
     userControl->jumpCancelCount = 0; // letting go of the button may cut this jump short
+}
+
+// Returns the speed that the force of a jump gives the hero.
+float HeroMovement::SpeedOfJump() const {
+    return jumpForce * kJumpBonus * kForceStep * TimeManager::LegacyForceMultiplier * bulletTimeModifier /
+           thisRigidbody->mass;
 }
 
 void HeroMovement::CountJump() {

@@ -77,6 +77,7 @@ void StompShockwave::MoveFront(size_t which) {
         pool->GetFromPoolRepositioned(stompShockwaveParticle, front + Vec2(0, -1));
 }
 
+// Stuns everybody between the two fronts. Called in each step of the wave.
 void StompShockwave::StunEnemies() const {
     const Vec2 size{2 * actualXShift, 1};
     for (const Ref<Collider>& hit : Physics::InBox(Vec2(startPosition) + Vec2(0, 0.5f), size, kAllLayers))
