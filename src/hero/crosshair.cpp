@@ -453,7 +453,8 @@ void Crosshair::Search::DrawLineTo(Candidate& target) const {
     target.distance = (target.middle - target.from).Length();
 }
 
-// Finds out where the gun must point to hit the target: ahead of one that moves, and above it when shots fall.
+// Finds out where the gun must point to hit the target, beside the straight line: ahead of one that moves, and above it
+// when shots fall.
 void Crosshair::LeadTarget(const Search& search, Candidate& target) const {
     const float seconds = search.SecondsOfFlight(target.middle);
     const Vec2 moveOfTarget = target.isDeadLock ? Vec2() : VelocityOf(*target.enemy) * seconds;
@@ -467,8 +468,8 @@ void Crosshair::LeadTarget(const Search& search, Candidate& target) const {
 Crosshair::Outcome Crosshair::TryShot(const Search& search, const Candidate& target) const {
     const Vec2 way = target.middle - target.from;
     const RayHit hit = Physics::Ray(target.from, way, way.Length(), search.mask);
-    if (!hit || !CanShootHitObject(hit, search.hasBoss)) return Outcome::Blocked;
-    if (target.isDeadLock) return Outcome::Hurts; // nobody is left who could be safe from it
+    if (!CanShootHitObject(hit, search.hasBoss)) return Outcome::Blocked; // or it met nothing
+    if (target.isDeadLock) return Outcome::Hurts;                         // nobody is left who could be safe from it
     const bool isSafe = IsHidden(*hit.collider) || target.enemy->isInvulnerable;
     return isSafe ? Outcome::Harmless : Outcome::Hurts;
 }

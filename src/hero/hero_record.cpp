@@ -98,6 +98,7 @@ void PlatformerCharacter2D::NoteCharges() {
 }
 
 // A power is full from its start on. Those of a friend who has joined in this frame have not started by themselves yet.
+// They will do so once more, with the same result.
 void PlatformerCharacter2D::StartNewPowers() {
     for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
         const bool hasStarted = bool(each->player); // which it finds then

@@ -165,7 +165,7 @@ void PlatformerCharacter2D::TakeChosenGear() {
     SetDefaultMeleeWeapon();
     if (playerWeaponController) playerWeaponController->Initialize(); // finds the hands for the gun
     ResetDefaultWeapon();
-    ResetGrenade(); // once more, because the chosen one may have been added only now
+    ResetGrenade(); // as SetSuperPowers did, but the chosen one may have been unlocked only since then
 }
 
 // Finds what the hero consists of, and what he needs of the game around him.

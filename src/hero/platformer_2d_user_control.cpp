@@ -183,13 +183,14 @@ void Platformer2DUserControl::ChooseSlotToReplace(const UIRoot& screens) {
     const bool isForOtherHero = panel->platformerCharacter2D != character;
     if (character->isLocalPlayer && isForOtherHero) return; // he only looks on
 
-    int& slot = character->playerWeaponController->chosenSlot;
+    int& slotToReplace = character->playerWeaponController->chosenSlot;
     const bool hasRoomForBoth = panel->empty && panel->empty->IsActive(); // the window shows the empty second slot
     if (hasRoomForBoth) {
-        slot = kSecondSlot;
+        slotToReplace = kSecondSlot;
     } else {
-        slot = slot == kFirstSlot ? kSecondSlot : kFirstSlot;
-        if (character->isLocalPlayer) WeaponsCompareSlotChangedMessage::Send(slot); // a friend sees the same window
+        slotToReplace = slotToReplace == kFirstSlot ? kSecondSlot : kFirstSlot;
+        // A friend sees the same window.
+        if (character->isLocalPlayer) WeaponsCompareSlotChangedMessage::Send(slotToReplace);
     }
     for (const Ref<IRefreshableUI>& widget : screens.GetComponentsInChildren<IRefreshableUI>()) widget->RefreshUI();
 }
@@ -468,8 +469,9 @@ void Platformer2DUserControl::ChooseDashDirection() {
         if (turnsDash) hero.dashAnimator->SetTrigger("ChangeDir");
         hero.dashDirectionNow = side;
         hero.dashDirection = side; // of the next one
-    } else if (!hero.isDashing && !wasDashing) {
-        hero.dashDirection = hero.facingRight ? 1 : -1;
+    } else {
+        const bool isDashOver = !hero.isDashing && !wasDashing; // for a whole frame
+        if (isDashOver) hero.dashDirection = hero.facingRight ? 1 : -1;
     }
 }
 

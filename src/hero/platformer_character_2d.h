@@ -84,7 +84,7 @@ private:
     // Steps of Update.
     void UpdateHealth();
     void UpdatePlace();
-    void UpdateLocks();
+    void BlockHeldButtons();
     void ShowBloodOnFace();
     void ReturnWhoIsLost();
     void ReturnOutOfRock(World& world);

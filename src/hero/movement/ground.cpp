@@ -25,13 +25,12 @@ void HeroMovement::UpdateGround() {
     const bool isInsideGround = footing.gap <= -kStandingGap; // pressed into it, or running under a floor
     if (!isInsideGround) standsOn = footing.ground;
 
+    // Whoever takes off is still near the ground at first. Nothing changes until his feet are clear of it.
     const bool isTakingOff = IsTakingOff();
     const bool followsGround = isOnGround && footing.isFound && !isTakingOff; // also where it falls away
     const bool isNearGround = followsGround || IsGroundBelow();
-    if (!isNearGround)
-        isOnGround = false;
-    else if (!isTakingOff) // until he is clear of the ground, he is where he was
-        StandOnGround();
+    if (!isNearGround) isOnGround = false;
+    if (isNearGround && !isTakingOff) StandOnGround();
 }
 
 void HeroMovement::StandOnGround() {

@@ -95,7 +95,7 @@ protected:
     void PrepareDust();
     void TakeDustOfWorld();
     void StopMoving();
-    void UpdateBetweenSteps();
+    void UpdateOnceAFrame();
     void UpdateEntranceUpAssist();
     void CheckAlignWithGround();
 

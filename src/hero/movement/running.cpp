@@ -190,7 +190,7 @@ void HeroMovement::RenewJumpsAndDashes(bool isJumpPressed) {
 void HeroMovement::JumpIfAsked(bool isPressed) {
     const bool isFalling = !isOnGround && thisRigidbody->velocity.y <= 0;
     const bool isFallingFreely = isFalling && !movingUpBlockedOnSmallPlatform && !IsHelpedUpWall();
-    if (isPressed && isFallingFreely) userControl->queuedJumpTime = kJumpWaitTime;
+    if (isPressed && isFallingFreely) userControl->queuedJumpTime = kJumpWaitTime; // runs down from frame to frame
     // The wait is rounded to the nearest frame, so that it is as long at any frame rate.
     const bool isPressWaiting = userControl->queuedJumpTime > -Time::UnscaledDelta() / 2;
     const bool isAsked = isPressed || (isPressWaiting && isOnGround);
@@ -254,10 +254,10 @@ void HeroMovement::ShowJumpInAir() {
 
 // Whoever lets go of the button early jumps less high. A rise that is no jump goes on.
 void HeroMovement::CutJump() {
-    float& rising = thisRigidbody->velocity.y;
+    Vec2& velocity = thisRigidbody->velocity;
     const bool isLifted = stopAtOneWayPlatform || blockVerticalVelocityModification || wasWallAssistUsed;
     const bool isInDash = isDashing && !isStomping;
-    if (rising > 0 && !isLifted && !isInDash) rising /= 2;
+    if (velocity.y > 0 && !isLifted && !isInDash) velocity.y /= 2;
 }
 
 // Lets the hero drop through the one-way floor below him. A stomp that begins right above the floor becomes a drop;
@@ -311,7 +311,7 @@ void HeroMovement::ShowMovement(bool isMoving) {
     if (hasBegunDash) Vibrate(0.1f, 0.1f);
 }
 
-// A hero who has fallen turns round and round in the air.
+// A dead hero counts as in the air, where he turns round and round.
 void HeroMovement::SpinCorpse() {
     isOnGround = false;
     const float turn = (facingRight ? 1.f : -1.f) * kCorpseSpin * Time::FixedDelta();
@@ -593,7 +593,7 @@ float HeroMovement::SpeedToRise(float height) const {
 }
 
 // Called once a frame, for all that needn't happen in every fixed step.
-void HeroMovement::UpdateBetweenSteps() {
+void HeroMovement::UpdateOnceAFrame() {
     UpdateGravity();
     timeSinceLastJump += Time::Delta();
     timeSinceWasHit += Time::Delta();
