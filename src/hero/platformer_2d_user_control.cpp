@@ -300,7 +300,7 @@ bool Platformer2DUserControl::CanStomp() const {
 
 // Lets the hero fall at full speed, on an enemy if one stands nearly below.
 void Platformer2DUserControl::BeginStomp() {
-    timeOnOneWayCollision = 0;                        // the time of the jump before is no waiting to drop
+    timeOnOneWayCollision = 0;                        // DropsByCrouch counts anew where he lands
     character->StartStomp();                          // straight down
     character->MovePlayerToCloseEnemyWhileStomping(); // how far aside depends on the speed of the fall
     character->StompPlayer();                         // which also lands him if the floor is near

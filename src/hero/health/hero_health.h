@@ -80,7 +80,7 @@ private:
     void UseComboShield();
     void NoteHitInBossRoom();
     void TakeHit(const Hit& hit);
-    void SufferHit(const Hit& hit, int damage, int loss);
+    void SufferHit(const Hit& hit, int damageDealt, int healthLost);
     int ReduceDamage(int damage, bool isChaosDamage) const;
     void EndCombo();
     void DrinkFromBottle();

@@ -115,7 +115,7 @@ HeroMovement::Footing HeroMovement::FindRampAhead() const {
     const Vec2 nextCorner = Vec2(Position()) + Vec2(side * initColliderSize.x / 2 + running * Time::FixedDelta(), 0);
     const float height = HeightOfRamp(nextCorner, side);
     if (height == kNowhere) return {};
-    return {.isFound = true, .gap = -height}; // the ramp is above his feet, not below them
+    return {.isFound = true, .gap = -height}; // a gap is measured downward
 }
 
 // Returns how high above the feet the ramp to a low step is at the `corner` of the hero's box, or kNowhere without a

@@ -345,7 +345,7 @@ HeroMovement::Step HeroMovement::BeginStep() {
     return {.isOnFoot = isOnFoot, .pullAfterwards = pullAfterwards, .expected = velocity - Vec2(0, pull)};
 }
 
-// Takes back what BeginStep has added to the speed for the step alone, and what rock must not change.
+// Takes back what BeginStep has added to the speed for the step alone, and gives back what rock must not take.
 void HeroMovement::EndStep(const Step& step) {
     if (IsHeldUpByCorner(step.expected)) LetGoOfCorner();
     KeepSpeedAlongRock(step.expected);
