@@ -255,11 +255,9 @@ void Crosshair::ReadStick() {
 
 // When the hero turns round without aiming, the aim turns too. One that has just swung to the other side stays there.
 void Crosshair::TurnRoundWithHero() {
-    Vec2& aim = lastPadInput;
-    const Vec2 aimBefore = prevLastPadInput;
-    const bool runsTheOtherWay = player->movementInput * aim.x < 0;
-    const bool hasJustSwung = aim.x * aimBefore.x <= 0;
-    if (runsTheOtherWay && !hasJustSwung) aim.x = -aim.x;
+    const bool runsTheOtherWay = player->movementInput * lastPadInput.x < 0;
+    const bool hasJustSwung = lastPadInput.x * prevLastPadInput.x <= 0; // since the frame before
+    if (runsTheOtherWay && !hasJustSwung) lastPadInput.x = -lastPadInput.x;
 }
 
 // Counts the seconds since the locked enemy was seen, and those for which the gun still fires at him by itself.

@@ -288,7 +288,7 @@ void PlatformerCharacter2D::ReadStoredItems() {
 
 // Called when the player has chosen the other figure, which has parts and sprites of its own.
 void PlatformerCharacter2D::ReinitializeAfterGenderChange() {
-    playerDefaultsItems.clear();
+    playerDefaultsItems.clear(); // so that GetDefaultPlayerItems notes them anew
     ResetDefaultWeapon();
     Initialize();
     GetDefaultPlayerItems();

@@ -447,7 +447,8 @@ void Platformer2DUserControl::ReadDirection() {
 }
 
 // Returns to which side the player steers: -1, 0 or 1. On a touch screen that is how far the thumb has moved from where
-// it rested, and the resting place follows a thumb that goes far.
+// it rested, and the resting place follows a thumb that goes far. A stick rests at 0, and any push beyond the dead zone
+// counts.
 float Platformer2DUserControl::ReadSteering() {
     const float thumb = character->controller->RawAxis("Horizontal");
     float restingPlace = isLeftTouchRegionPressed ? touchscreenChangeDirectionPoint : 0;

@@ -122,7 +122,7 @@ void HeroLoadout::ChangeGrenades(const Ref<SceneObject>& grenades) {
     playerWeaponController->AssignNewGrenade(grenades->GetComponent<Explosion>());
 }
 
-// Keeps gun and grenades over a restart.
+// Keeps copies of the gun in hand and of the grenades over a restart.
 void HeroLoadout::KeepWeapons() {
     const auto& guns = playerWeaponController->firearms;
     const Ref<Granades> grenades = GetComponent<Granades>();

@@ -214,11 +214,11 @@ void HeroMovement::ContinueWallAssist() {
     const Vec2 side{Sign(wallAssistMovementIntent), 0};
     const bool isOverTop = !IsBesideClimbedWall(side);
     const bool hasFallenBack = isOnGround && std::abs(thisRigidbody->velocity.y) <= kStill;
-    if (isOverTop || hasFallenBack) EndWallAssist();
-    if (isOverTop) {
-        isBlockedByWallTime = 0; // no wall is before him any more
-        StopAboveLedge(side);
-    }
+    if (!isOverTop && !hasFallenBack) return;
+    EndWallAssist();
+    if (!isOverTop) return;
+    isBlockedByWallTime = 0; // no wall is before him any more
+    StopAboveLedge(side);
 }
 
 void HeroMovement::EndWallAssist() {
