@@ -20,8 +20,8 @@ struct StoredCounters {
            onSaveCharges, onSaveSuperGrenade, additionalReducedMaxHP, additionalStackedMaxHP)
 };
 
-// Copies what a hero and his record both have, in either direction.
-void CopyCounters(const auto& from, auto& to) {
+// Copies what a hero and his record both have, in either direction. How full his powers are is left to CopyCharges.
+void CopyCommonValues(const auto& from, auto& to) {
     to.teleportUsagesCounter = from.teleportUsagesCounter;
     to.isInControl = from.isInControl;
     to.isOnGround = from.isOnGround;
@@ -30,7 +30,7 @@ void CopyCounters(const auto& from, auto& to) {
     to.additionalStackedMaxHP = from.additionalStackedMaxHP;
 }
 
-// The same for how full his powers are.
+// Copies how full the hero's powers are into his record, or back.
 void CopyCharges(const auto& from, auto& to) {
     to.onSaveGrenades = from.onSaveGrenades;
     to.onSaveSuperGrenade = from.onSaveSuperGrenade;
@@ -130,7 +130,7 @@ Vec3 PlatformerCharacter2D::PlaceToGoOn() {
 std::vector<std::string> PlatformerCharacter2D::CreatePlayerJsonList() {
     NoteCharges();
     StoredCounters counters;
-    CopyCounters(*this, counters);
+    CopyCommonValues(*this, counters);
     CopyCharges(*this, counters);
     return {::ToJson(counters),
             ::ToJson(playerData),
@@ -177,7 +177,7 @@ void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view play
 
     savedPlayerPosition = stored.position;
     PlaceHero(*this, stored.position); // before the rest, because it ends what he was doing
-    CopyCounters(stored.counters, *this);
+    CopyCommonValues(stored.counters, *this);
     RestoreHealthAndCombo(*this, stored);
     KeepGearForReset(*this, stored);
 }

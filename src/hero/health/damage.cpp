@@ -51,7 +51,8 @@ bool IsScreenFading() {
     return options && options->blockInput;
 }
 
-// In a secret room nothing protects a hero: a hit throws him out. Returns whether one by this attacker doesn't.
+// In a secret room a hit throws the hero out, whatever protects him. Returns whether a hit by this attacker is an
+// exception, which changes nothing.
 bool IsHarmlessInSecretRoom(const HeroHealth& hero, DamageSource source) {
     const bool isOwnGrenade = source == DamageSource::Player;
     if (isOwnGrenade || IsLastBreath(source)) return true;

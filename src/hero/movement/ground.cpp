@@ -156,6 +156,7 @@ bool HeroMovement::IsOnFoot() const {
 // Returns how fast the hero must sink to stand right on the ground after this fixed step. Below 0 he must rise.
 float HeroMovement::SpeedDownToGround() const {
     const bool isLevel = std::abs(footing.normal.x) < kLevelNormal;
+    // On level ground he must be closer, so that every jump begins at the same height.
     const float widestGap = isLevel ? kLevelStandingGap : kStandingGap;
     const bool isCloseEnough = footing.gap <= widestGap && footing.gap >= -kStandingGap;
     if (isCloseEnough) return 0;

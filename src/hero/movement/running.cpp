@@ -126,7 +126,7 @@ void HeroMovement::ShowWalk(float forward) {
 // Sets the speed sideways, which is the sum of all that moves the hero: his player, the assists, a hit and a shot.
 void HeroMovement::Run(float move, bool isCrouched, bool isDashInput) {
     Vec2& velocity = thisRigidbody->velocity;
-    if (!horizontalControl) {
+    if (!horizontalControl) { // he keeps the speed that he has, unless he must slide off rock to drop
         if (jumpDownAssistVelocity != 0) velocity.x = jumpDownAssistVelocity;
         return;
     }
