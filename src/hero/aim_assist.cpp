@@ -29,12 +29,13 @@ float aim_assist::Score(Mode mode, const Shot& shot) {
     if (shot.isCovered) distance *= kCovered;
 
     float angle = shot.angle;
-    if (mode == Mode::Full) { // the nearest target wins, wherever the stick points, and rather the one aimed at before
+    if (mode == Mode::Full) { // so much is added that only the distance counts, and whether he was aimed at before
         const bool wasAimedAt = shot.isLock || shot.isDeadLock;
         angle += wasAimedAt ? kFullAssistForLock : kFullAssist;
     }
 
-    // For a moment the aim rests where an enemy has died, whoever else is near. A broken crate doesn't hold it.
+    // For a moment the aim rests where an enemy has died, whoever else is near: all others score worse. A broken crate
+    // doesn't hold it.
     const bool isRestingPlace = shot.isDeadLock && !shot.isBreakable;
     const float score = distance * angle;
     return isRestingPlace ? score : score + kAfterLostTarget;

@@ -149,17 +149,19 @@ void Crosshair::Update() {
         return;
     }
     const bool canAim = player->isInControl && CurrentRoom();
-    if (canAim) FollowAim();
+    if (!canAim) return;
+    ApplyDeveloperModes();
+    ShowPartsForDevice();
+    FollowAim();
+    ShowComboShields();
 }
 
 // Puts the crosshair under the mouse, or ahead of the gun, which turns with the stick.
 void Crosshair::FollowAim() {
-    ApplyDeveloperModes();
-    ShowPartsForDevice();
     const bool hasOtherGun = !firePoint || !firePoint->IsActive();
     if (hasOtherGun) FindFirePoint();
 
-    FollowStick(); // with a mouse, too, because the player may take up his pad at any time
+    AimAndFireByStick(); // with a mouse, too, because the player may take up his pad at any time
     const bool isFriends = !player->isLocalPlayer;
     if (isFriends) lastPadInput = player->userControl->playerInput.aimDirection; // the aim on his own device
     isUnderPointer_ = !player->usesPad;
@@ -167,7 +169,6 @@ void Crosshair::FollowAim() {
         FollowPointer();
     else
         UpdatePosition(lastPadInput);
-    ShowComboShields();
 }
 
 // Trailers show no hit numbers. In an automatic run nobody aims, so the hero does it like a pad with full help.
@@ -227,22 +228,21 @@ void Crosshair::ShowComboShields() {
         comboShieldDots[i]->SetActive(int(i) < player->comboShieldCounter);
 }
 
-// Turns the aim with the stick, with as much help toward enemies as the player has chosen, and asks for shots.
-void Crosshair::FollowStick() {
+// Turns the aim with the stick, with as much help toward enemies as the player has chosen. Once the aim is where it was
+// wanted, the gun may fire by itself.
+void Crosshair::AimAndFireByStick() {
     ReadStick();
     const bool isStickHeld = rawAimInput.Length() > aim_assist::kDeadZone;
     const bool isAssisted = player->usesPad && GameOptions::FindInstance()->aimAssistMode != Mode::Disabled;
     if (player->usesPad && !isStickHeld) TurnRoundWithHero();
+    AgeLock();
 
     autoFireFire = false;
-    AgeLock();
-    if (isStickHeld || isAssisted) {
-        padInput = isAssisted ? BendToEnemies(isStickHeld) : rawAimInput;
-        RequestFire(isStickHeld); // for the aim that was shown last, before it turns on
-        TurnAim(isStickHeld);
-    } else {
-        TurnWithRun();
-    }
+    const bool isAiming = isStickHeld || isAssisted;
+    if (!isAiming) return TurnWithRun();
+    padInput = isAssisted ? AimWithHelp(isStickHeld) : rawAimInput;
+    RequestFire(isStickHeld); // for the aim that was shown last, before it turns on
+    TurnAim(isStickHeld);
 }
 
 void Crosshair::ReadStick() {
@@ -255,11 +255,9 @@ void Crosshair::ReadStick() {
 
 // When the hero turns round without aiming, the aim turns too. One that has just swung to the other side stays there.
 void Crosshair::TurnRoundWithHero() {
-    Vec2& aim = lastPadInput;
-    const Vec2 aimBefore = prevLastPadInput;
-    const bool runsTheOtherWay = player->movementInput * aim.x < 0;
-    const bool hasJustSwung = aim.x * aimBefore.x <= 0;
-    if (runsTheOtherWay && !hasJustSwung) aim.x = -aim.x;
+    const bool runsTheOtherWay = player->movementInput * lastPadInput.x < 0;
+    const bool hasJustSwung = lastPadInput.x * prevLastPadInput.x <= 0; // since the frame before
+    if (runsTheOtherWay && !hasJustSwung) lastPadInput.x = -lastPadInput.x;
 }
 
 // Counts the seconds since the locked enemy was seen, and those for which the gun still fires at him by itself.
@@ -267,7 +265,7 @@ void Crosshair::AgeLock() {
     const float seconds = Time::UnscaledDelta();
     previouslyTargetedEnemyTimer += seconds;
     timePreviousEnemyDead += seconds;
-    // A jump needs the thumb that aims. Until it ends, the gun keeps the enemy and goes on firing at him.
+    // A jump needs the thumb that aims, on a pad as on a screen. Until it ends, the gun keeps the enemy and fires on.
     const bool isThumbJumping = player->jumpInput && IsLockFresh();
     if (isThumbJumping) {
         previouslyTargetedEnemyTimer = 0;
@@ -298,6 +296,8 @@ struct Crosshair::Search {
     Vec2 Chest() const { return {center.x, arm.y}; }
     Vec2 GunToward(Vec2 enemy) const;  // where a shot at him is taken to leave the gun
     Vec2 LineToward(Vec2 enemy) const; // where the line on which he is aimed at begins
+    float SecondsOfFlight(Vec2 enemy) const;
+    void DrawLineTo(Candidate& target) const;
     void MeasureShots(const Firearm& gun);
     void Offer(const Candidate& target);
 
@@ -305,8 +305,9 @@ struct Crosshair::Search {
     float bestScore = std::numeric_limits<float>::max();
 };
 
-// Returns the wanted aim: to the enemy whom the player most likely means, or else where he points himself.
-Vec2 Crosshair::BendToEnemies(bool isStickHeld) {
+// Returns the wanted aim: to the enemy whom the player most likely means, or else where he points himself. The aim
+// prefers that enemy from then on.
+Vec2 Crosshair::AimWithHelp(bool isStickHeld) {
     const Vec2 wanted = rawAimInput == Vec2() ? WayAhead() : rawAimInput;
     if (!firePoint) return wanted;
     if (!armRotation) armRotation = firePoint->GetComponentInParent<ArmRotation>();
@@ -357,20 +358,24 @@ bool Crosshair::PointsAtSomebodyNear(const Search& search) {
     return enemy && !enemy->isDead && !IsLoot(enemy->damageInfo.source);
 }
 
-// Makes this enemy the search's best target if he can be hit, and suits better than those before him.
+// Makes this enemy the search's best target if the player may mean him, and he suits better than those before him. Of
+// the dead, who may be destroyed (null) by now, only the one counts who was aimed at until a moment ago.
 void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy) {
     const bool isGone = !enemy || enemy->isDead;
     if (isGone && !HasJustLost(enemy)) return;
     Candidate target = isGone ? DescribeLostTarget(enemy) : DescribeEnemy(enemy);
     if (!IsMeant(search, target)) return;
-    PredictShot(search, target);
-    const bool mayBeAimedAt = target.isInCone || target.isFollowed;
-    if (!mayBeAimedAt) return;
+    search.DrawLineTo(target);
+    LeadTarget(search, target);
+    target.isInCone = target.angle < search.cone;
+    if (!target.isInCone && !target.isFollowed) return;
 
     const Outcome outcome = TryShot(search, target);
-    if (outcome == Outcome::Blocked) HoldFireAt(enemy);
-    target.isCovered = outcome == Outcome::Blocked || target.isDeadLock; // either way no shot can hit him
-    if (IsWorthAShot(target, outcome)) search.Offer(target);
+    if (outcome == Outcome::Blocked) {
+        target.isCovered = true;
+        HoldFireAt(enemy);
+    }
+    if (MayBeAimedAt(target, outcome)) search.Offer(target);
 }
 
 // The gun doesn't fire on by itself at an enemy who has gone behind a wall.
@@ -407,6 +412,7 @@ Crosshair::Candidate Crosshair::DescribeLostTarget(const Ref<DamageableObjectEne
     target.enemy = enemy;
     target.isLock = true;
     target.isDeadLock = true;
+    target.isCovered = true; // no shot can hit him any more
     target.isFollowed = FollowsLock();
     target.isBreakable = isLockBreakable_;
     target.middle = previouslyTargetedEnemyPosition;
@@ -433,35 +439,41 @@ Vec2 Crosshair::Search::LineToward(Vec2 enemy) const {
     return aim_assist::ChooseByDistance((enemy - center).Length(), kMiddleToGun, Chest(), GunToward(enemy));
 }
 
-// Finds out where the gun must point to hit the target: ahead of one that moves, and above it when shots fall. The
-// flight is counted from the gun, but the way from where the line to the target begins, which is steadier.
-void Crosshair::PredictShot(const Search& search, Candidate& target) const {
-    const float distanceFlown = (search.GunToward(target.middle) - target.middle).Length();
-    const float seconds = search.shotSpeed > 0 ? distanceFlown / search.shotSpeed : 0;
+// Returns how long a shot at the enemy is on its way.
+float Crosshair::Search::SecondsOfFlight(Vec2 enemy) const {
+    const float distance = (GunToward(enemy) - enemy).Length();
+    return shotSpeed > 0 ? distance / shotSpeed : 0;
+}
+
+// Notes the straight line on which the target is aimed at.
+void Crosshair::Search::DrawLineTo(Candidate& target) const {
+    target.from = LineToward(target.middle);
+    target.distance = (target.middle - target.from).Length();
+}
+
+// Finds out where the gun must point to hit the target, beside the straight line: ahead of one that moves, and above it
+// when shots fall.
+void Crosshair::LeadTarget(const Search& search, Candidate& target) const {
+    const float seconds = search.SecondsOfFlight(target.middle);
     const Vec2 moveOfTarget = target.isDeadLock ? Vec2() : VelocityOf(*target.enemy) * seconds;
     const Vec2 fallOfShot{0, 0.5f * search.shotGravity * seconds * seconds};
     target.meetingPlace = target.middle + moveOfTarget;
-
-    target.from = search.LineToward(target.middle);
-    const Vec2 way = target.middle - target.from;
-    target.distance = way.Length();
-    target.aim = way + moveOfTarget - fallOfShot;
+    target.aim = target.middle - target.from + moveOfTarget - fallOfShot;
     target.angle = aim_assist::AngleBetween(search.wanted, target.aim);
-    target.isInCone = target.angle < search.cone;
 }
 
 // Returns what a shot at the target would do now.
 Crosshair::Outcome Crosshair::TryShot(const Search& search, const Candidate& target) const {
     const Vec2 way = target.middle - target.from;
     const RayHit hit = Physics::Ray(target.from, way, way.Length(), search.mask);
-    if (!hit || !CanShootHitObject(hit, search.hasBoss)) return Outcome::Blocked;
-    if (target.isDeadLock) return Outcome::Hurts; // nobody is left who could be safe from it
+    if (!CanShootHitObject(hit, search.hasBoss)) return Outcome::Blocked; // or it met nothing
+    if (target.isDeadLock) return Outcome::Hurts;                         // nobody is left who could be safe from it
     const bool isSafe = IsHidden(*hit.collider) || target.enemy->isInvulnerable;
     return isSafe ? Outcome::Harmless : Outcome::Hurts;
 }
 
 // Returns whether the aim may go to the target, although a shot might not hurt him now.
-bool Crosshair::IsWorthAShot(const Candidate& target, Outcome outcome) const {
+bool Crosshair::MayBeAimedAt(const Candidate& target, Outcome outcome) const {
     if (target.isDeadLock) return true;
     if (outcome == Outcome::Blocked) return target.isLock && IsLockFresh(); // he may soon come out again
     return outcome == Outcome::Hurts;
@@ -478,10 +490,10 @@ Vec2 Crosshair::AimAt(const Candidate& target) const {
 void Crosshair::NoteTarget(const Candidate& target) {
     if (!target.isCovered) LockOnTo(target);
     const bool isAlive = !target.isDeadLock;
-    if (isAlive) { // if he dies before the next frame, the aim rests for a moment where the shot would have met him
-        previouslyTargetedEnemyPosition = target.meetingPlace;
-        timePreviousEnemyDead = 0;
-    }
+    if (!isAlive) return;
+    // If he dies before the next frame, the aim rests for a moment where the shot would have met him.
+    previouslyTargetedEnemyPosition = target.meetingPlace;
+    timePreviousEnemyDead = 0; // counted from the last frame in which he lived
 }
 
 // From now on the aim prefers this target, and follows it as long as the player holds the stick as he does now.
@@ -500,7 +512,7 @@ void Crosshair::RequestFire(bool isStickHeld) {
         FireAtTarget();
     else
         autoFireFire = MayKeepFiring();
-    autoFireCooldown -= Time::UnscaledDelta();
+    autoFireCooldown -= Time::UnscaledDelta(); // while any is left, IsNearWantedAim is content with a worse aim
 }
 
 bool Crosshair::IsHeldByThumb() const {
@@ -510,7 +522,7 @@ bool Crosshair::IsHeldByThumb() const {
 
 void Crosshair::FireAtTarget() {
     autoFireFire = true;
-    autoFireCooldown = kFireAgainTime; // so long a worse aim is good enough for the next shot
+    autoFireCooldown = kFireAgainTime; // in which a worse aim is good enough for the next shot
     previouslyFiredUponEnemy = previouslyTargetedEnemy;
     touchscreenKeepFiringTime = kKeepFiringTime;
 }
@@ -534,18 +546,21 @@ bool Crosshair::IsNearWantedAim(Vec2 aim) const {
     return (padInput.Unit() - aim.Unit()).Length() < tolerance;
 }
 
-// Turns the aim toward the wanted one, slower when only the help turns it. It goes there at once when it would come too
-// late: to another side, and in the rhythm mode, in which a shot must meet the beat.
+// Turns the aim toward the wanted one, slower when only the help turns it.
 void Crosshair::TurnAim(bool isStickHeld) {
     const float speed = isStickHeld ? kTurnSpeed : kIdleTurnSpeed;
-    const Vec2 wanted = padInput, turned = aim_assist::Turn(lastPadInput, wanted, speed * Time::Delta(), kTurnGrowth);
-    const bool isFarOff = (wanted - turned).Length() > 1;
-    const bool isOnOtherSide = wanted.x * turned.x < 0;
-    const bool isRhythm = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
-    const bool goesAtOnce = isStickHeld ? isFarOff || isRhythm : isOnOtherSide;
-
+    const Vec2 turned = aim_assist::Turn(lastPadInput, padInput, speed * Time::Delta(), kTurnGrowth);
     prevLastPadInput = lastPadInput; // a shot waits until the aim has been the same for two frames
-    lastPadInput = goesAtOnce ? wanted : turned;
+    lastPadInput = WouldComeTooLate(turned, isStickHeld) ? padInput : turned;
+}
+
+// Returns whether an aim that has only `turned` toward the wanted one must go there at once instead.
+bool Crosshair::WouldComeTooLate(Vec2 turned, bool isStickHeld) const {
+    const bool isOnOtherSide = padInput.x * turned.x < 0; // of the hero
+    if (!isStickHeld) return isOnOtherSide;
+    const bool isFarOff = (padInput - turned).Length() > 1;
+    const bool mustMeetBeat = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
+    return isFarOff || mustMeetBeat;
 }
 
 // Without help the aim of an idle stick goes slowly to where the hero runs, and at once when that is behind it.
@@ -564,8 +579,9 @@ void Crosshair::FindFirePoint() {
     firePoint = player->Object().FindChild("FirePoint");
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     if (!weapons || weapons->firearms.empty()) return;
+    const bool isInUse = firePoint && firePoint->IsActive(); // it may be that of a hidden gun
     const bool holdsTwo = weapons->firearms.size() >= 2;
-    if (!firePoint || !firePoint->IsActive() || holdsTwo) firePoint = weapons->firearms[0]->firePoint;
+    if (!isInUse || holdsTwo) firePoint = weapons->firearms[0]->firePoint;
 }
 
 // Puts the crosshair of a stick ahead of the gun, or at the same distance from the hero while he doesn't fight.
@@ -591,10 +607,15 @@ Vec3 Crosshair::GetWorldPositionOnPlane(Vec3 screenPosition, float z) {
     return CameraController::GetWorldPositionOnPlane(screenPosition, z);
 }
 
-// The settings call this when the player has chosen another type or colour of crosshair. Shows the parts of that type
-// in that colour, and hides those of the others.
+// The settings call this when the player has chosen another type or colour of crosshair.
 void Crosshair::OnValidate2() {
     if (ammoBar) ammoBar->color = ammoBarColor;
+    ShowChosenType();
+    FindParts(); // of this type, to show the spread with them
+}
+
+// Shows the parts of the chosen type in the chosen colour, and hides those of the others.
+void Crosshair::ShowChosenType() const {
     const bool hasCorners = crosshairType == CrosshairType::Crosshair_01;
     for (const std::string name : kRecoil) {
         ShowColored(name + kCornerSet, hasCorners, crosshairColor.WithAlpha(recoilAlpha));
@@ -602,7 +623,6 @@ void Crosshair::OnValidate2() {
     }
     const std::string_view chosenBase = kBases[Index(crosshairType)];
     for (const std::string_view base : kBases) ShowColored(base, base == chosenBase, crosshairColor);
-    FindParts(); // of this type, to show the spread with them
 }
 
 void Crosshair::ShowColored(std::string_view partName, bool isShown, Color color) const {

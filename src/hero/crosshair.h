@@ -81,20 +81,21 @@ private:
     void ShowParts();
     void FollowPointer();
     void ShowComboShields();
-    void FollowStick();
+    void AimAndFireByStick();
     void ReadStick();
     void TurnRoundWithHero();
     void AgeLock();
-    Vec2 BendToEnemies(bool isStickHeld);
+    Vec2 AimWithHelp(bool isStickHeld);
     void RequestFire(bool isStickHeld);
     bool IsHeldByThumb() const;
     void FireAtTarget();
     bool HasAimSettled() const;
     bool MayKeepFiring() const;
     void TurnAim(bool isStickHeld);
+    bool WouldComeTooLate(Vec2 turned, bool isStickHeld) const;
     void TurnWithRun();
 
-    // The steps of BendToEnemies.
+    // The steps of AimWithHelp.
     enum class Outcome { Blocked, Harmless, Hurts }; // of a shot
     Vec2 WayAhead() const;
     Search BeginSearch(const Level& room, Vec2 wanted, bool isStickHeld) const;
@@ -105,14 +106,15 @@ private:
     Candidate DescribeEnemy(const Ref<DamageableObjectEnemy>& enemy) const;
     Candidate DescribeLostTarget(const Ref<DamageableObjectEnemy>& enemy) const;
     bool IsMeant(const Search& search, const Candidate& target) const;
-    void PredictShot(const Search& search, Candidate& target) const;
+    void LeadTarget(const Search& search, Candidate& target) const;
     Outcome TryShot(const Search& search, const Candidate& target) const;
-    bool IsWorthAShot(const Candidate& target, Outcome outcome) const;
+    bool MayBeAimedAt(const Candidate& target, Outcome outcome) const;
     Vec2 AimAt(const Candidate& target) const;
     void NoteTarget(const Candidate& target);
     void LockOnTo(const Candidate& target);
 
     void FindParts();
+    void ShowChosenType() const;
     void ShowColored(std::string_view partName, bool isShown, Color color) const;
     float LightAlpha() const;
     bool IsNearWantedAim(Vec2 aim) const;

@@ -61,15 +61,15 @@ void HeroOnline::FollowFriend() {
         thisRigidbody->velocity = {};
         return;
     }
-    const float sincePosition = remotePositionUpdatedTime; // 0 when one has come since the last frame
-    const bool isOutOfTouch = sincePosition > kGuessTime;
+    const bool isOutOfTouch = remotePositionUpdatedTime > kGuessTime;
     if (isOutOfTouch) {
         Rest();
         return;
     }
+    const bool hasNewPosition = remotePositionUpdatedTime == 0; // each message sets it to 0
     remotePositionUpdatedTime += Time::Delta();
-    timeOffFloor += Time::Delta();
-    if (sincePosition == 0) FollowRemotePosition();
+    timeOffFloor += Time::Delta(); // until a position says that he is on the same floor in both games
+    if (hasNewPosition) FollowRemotePosition();
 }
 
 // Lets go of all his keys. Else he would run on, and be put back again and again.
@@ -95,7 +95,9 @@ void HeroOnline::FollowRemotePosition() {
 void HeroOnline::JumpToRemotePosition() {
     const Vec2 way = remotePosition - Position();
     timeOffFloor = 0;
-    if (isStomping && way.y > 0) StopStompPlayer(false, false); // one who is only ahead still lands
+    constexpr bool doShake = false, doShockwave = false;
+    const bool hasStompedTooFar = isStomping && way.y > 0; // one who is only behind still lands here
+    if (hasStompedTooFar) StopStompPlayer(doShake, doShockwave);
     SetPosition(remotePosition);
     if (way.Length() < kJourney) MoveFigure(-way);
     thisRigidbody->velocity = remoteMovementVector;

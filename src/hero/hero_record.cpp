@@ -20,8 +20,8 @@ struct StoredCounters {
            onSaveCharges, onSaveSuperGrenade, additionalReducedMaxHP, additionalStackedMaxHP)
 };
 
-// Copies what a hero and his record both have, in either direction.
-void CopyCounters(const auto& from, auto& to) {
+// Copies what a hero and his record both have, in either direction. How full his powers are is left to CopyCharges.
+void CopyCommonValues(const auto& from, auto& to) {
     to.teleportUsagesCounter = from.teleportUsagesCounter;
     to.isInControl = from.isInControl;
     to.isOnGround = from.isOnGround;
@@ -30,7 +30,7 @@ void CopyCounters(const auto& from, auto& to) {
     to.additionalStackedMaxHP = from.additionalStackedMaxHP;
 }
 
-// The same for how full his powers are.
+// Copies how full the hero's powers are into his record, or back.
 void CopyCharges(const auto& from, auto& to) {
     to.onSaveGrenades = from.onSaveGrenades;
     to.onSaveSuperGrenade = from.onSaveSuperGrenade;
@@ -67,13 +67,26 @@ struct StoredHero {
             CheckRange("a stored hero's place", coordinate, -kFarthest, kFarthest);
     }
 };
+
+void RestoreHealthAndCombo(PlatformerCharacter2D& hero, const StoredHero& stored) {
+    hero.playerData.MaxHealth = stored.health.MaxHealth;
+    hero.playerData.Health = stored.health.Health;
+    hero.comboSystem->FromJsonOverrideValues(stored.combo);
+    ComboSystem::RefreshShieldIcons(hero.playerIndex);
+}
+
+// Keeps what the hero wears and holds until ResetPlayer, which follows, has taken away what he has now.
+void KeepGearForReset(PlatformerCharacter2D& hero, const StoredHero& stored) {
+    hero.inventory->readInventoryJson = stored.items;
+    hero.playerWeaponController->fromSaveChosenSlotNumber = stored.hands.chosenSlot;
+}
 }
 
 // Brings the counts for a record up to date: how many grenades the hero has, and how full his power is.
 void PlatformerCharacter2D::NoteCharges() {
     if (isBeingRestored) return; // the counts are those of a record already, and his powers have yet to take them up
     StartNewPowers();
-    for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) { // one, and the grenades
+    for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) { // he has one besides the grenades
         if (each->kind == Powers::Granades) {
             onSaveGrenades = each->availableUsages;
         } else {
@@ -85,6 +98,7 @@ void PlatformerCharacter2D::NoteCharges() {
 }
 
 // A power is full from its start on. Those of a friend who has joined in this frame have not started by themselves yet.
+// They will do so once more, with the same result.
 void PlatformerCharacter2D::StartNewPowers() {
     for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
         const bool hasStarted = bool(each->player); // which it finds then
@@ -116,7 +130,7 @@ Vec3 PlatformerCharacter2D::PlaceToGoOn() {
 std::vector<std::string> PlatformerCharacter2D::CreatePlayerJsonList() {
     NoteCharges();
     StoredCounters counters;
-    CopyCounters(*this, counters);
+    CopyCommonValues(*this, counters);
     CopyCharges(*this, counters);
     return {::ToJson(counters),
             ::ToJson(playerData),
@@ -149,7 +163,7 @@ std::string PlatformerCharacter2D::StoredItems(std::string_view playerString) {
     return StoredHero(playerString).items;
 }
 
-// Makes this hero the one of a stored run, who gets his items with the next ResetPlayer. If he keeps his charges, his
+// Makes this hero the one of a stored run. His items come with the next ResetPlayer. If he keeps his charges, his
 // powers stay as full as they are.
 void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view playerString, bool keepsCharges) {
     Log("RequestGameStateMessage GetPlatformerCharacterFromSave  ", Name());
@@ -159,17 +173,11 @@ void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view play
     else
         CopyCharges(stored.counters, *this);
     RestoreCharges();
-    isBeingRestored = true; // so powers that only start in his next frame take up these charges, too
+    isBeingRestored = true; // until his next frame is over: powers that only start in it take up these charges, too
 
     savedPlayerPosition = stored.position;
     PlaceHero(*this, stored.position); // before the rest, because it ends what he was doing
-    CopyCounters(stored.counters, *this);
-    playerData.MaxHealth = stored.health.MaxHealth;
-    playerData.Health = stored.health.Health;
-    comboSystem->FromJsonOverrideValues(stored.combo);
-    ComboSystem::RefreshShieldIcons(playerIndex);
-
-    // ResetPlayer takes these up.
-    inventory->readInventoryJson = stored.items;
-    playerWeaponController->fromSaveChosenSlotNumber = stored.hands.chosenSlot;
+    CopyCommonValues(stored.counters, *this);
+    RestoreHealthAndCombo(*this, stored);
+    KeepGearForReset(*this, stored);
 }

@@ -137,14 +137,16 @@ void PlatformerCharacter2D::Initialize() {
     StopIfThere(fxPlayerMove);
 
     ShowChosenFigure();
-    const bool isFirstTime = !hasBeenInitialized; // later the callers dress the new figure
-    if (isFirstTime) {
-        TakeFigures();
-        CreateCustomizationValuesList();
-        ApplyCustomization();
-    }
+    if (!hasBeenInitialized) DressForFirstTime(); // later the callers dress the new figure
     TakeChosenGear();
     hasBeenInitialized = true;
+}
+
+// Gives the hero the look that the profile says.
+void PlatformerCharacter2D::DressForFirstTime() {
+    TakeFigures();
+    CreateCustomizationValuesList();
+    ApplyCustomization();
 }
 
 void PlatformerCharacter2D::TakeCrosshair() {
@@ -163,7 +165,7 @@ void PlatformerCharacter2D::TakeChosenGear() {
     SetDefaultMeleeWeapon();
     if (playerWeaponController) playerWeaponController->Initialize(); // finds the hands for the gun
     ResetDefaultWeapon();
-    ResetGrenade(); // once more, because the chosen one may have been added only now
+    ResetGrenade(); // as SetSuperPowers did, but the chosen one may have been unlocked only since then
 }
 
 // Finds what the hero consists of, and what he needs of the game around him.
@@ -259,13 +261,14 @@ void PlatformerCharacter2D::ForgetLastRun() {
     lastReceivedObjectPositionMessageFrame = 0; // the next friend's device counts from its own start
 }
 
-// Exchanges all weapons for the ones that the player has chosen to begin with.
+// Exchanges all weapons for the ones that the player has chosen to begin with. Copies of the old ones may be kept for
+// the next run.
 void PlatformerCharacter2D::ResetWeapons() {
     PlayerWeaponController& weapons = *playerWeaponController;
     weapons.zeroSpread();
-    weapons.fullAmmo();
+    weapons.fullAmmo(); // first, so that the copies are full
     const bool areKeptForNextRun = saveItem && !saveInventoryOnly;
-    if (areKeptForNextRun) KeepWeapons(); // copies of them, because they themselves go now
+    if (areKeptForNextRun) KeepWeapons();
     for (const Ref<Firearm>& gun : weapons.firearmsInBackpack)
         if (gun) Destroy(gun->Object());
     weapons.firearmsInBackpack.clear();
@@ -285,7 +288,7 @@ void PlatformerCharacter2D::ReadStoredItems() {
 
 // Called when the player has chosen the other figure, which has parts and sprites of its own.
 void PlatformerCharacter2D::ReinitializeAfterGenderChange() {
-    playerDefaultsItems.clear();
+    playerDefaultsItems.clear(); // so that GetDefaultPlayerItems notes them anew
     ResetDefaultWeapon();
     Initialize();
     GetDefaultPlayerItems();

@@ -110,7 +110,7 @@ void Platformer2DUserControl::AssignTouchRegion() {
 // Reads what the player wants in this frame, and lets his hero do it.
 void Platformer2DUserControl::Update() {
     if (!character->hasBeenInitialized) return; // before the first room
-    playerInput.wasProcessed = true;            // so the next message from a friend's device replaces it
+    playerInput.wasProcessed = true;            // in this frame, so the next message of a friend's device replaces it
     ReadWeaponSwap();
     if (Time::Scale() == 0) isLeftTouchRegionPressed = false; // a pause forgets where the thumb rested
     if (!character->isInControl) return;
@@ -183,13 +183,14 @@ void Platformer2DUserControl::ChooseSlotToReplace(const UIRoot& screens) {
     const bool isForOtherHero = panel->platformerCharacter2D != character;
     if (character->isLocalPlayer && isForOtherHero) return; // he only looks on
 
-    int& slot = character->playerWeaponController->chosenSlot;
+    int& slotToReplace = character->playerWeaponController->chosenSlot;
     const bool hasRoomForBoth = panel->empty && panel->empty->IsActive(); // the window shows the empty second slot
     if (hasRoomForBoth) {
-        slot = kSecondSlot;
+        slotToReplace = kSecondSlot;
     } else {
-        slot = slot == kFirstSlot ? kSecondSlot : kFirstSlot;
-        if (character->isLocalPlayer) WeaponsCompareSlotChangedMessage::Send(slot); // a friend sees the same window
+        slotToReplace = slotToReplace == kFirstSlot ? kSecondSlot : kFirstSlot;
+        // A friend sees the same window.
+        if (character->isLocalPlayer) WeaponsCompareSlotChangedMessage::Send(slotToReplace);
     }
     for (const Ref<IRefreshableUI>& widget : screens.GetComponentsInChildren<IRefreshableUI>()) widget->RefreshUI();
 }
@@ -207,16 +208,25 @@ void Platformer2DUserControl::ReadJump() {
     if (isHeld) playerInput.jumpInput = true; // until it has been sent: a short press must arrive too
     AgeQueuedJump(isHeld);
     NoteTimeOnFloor();
-
-    fall = DropsByCrouch();
-    if (fall)
-        jump = false;
-    else if (IsJumpPressed(isHeld) && !character->blockJumpInput)
-        JumpOrDrop();
+    JumpOrDrop(IsJumpPressed(isHeld));
     if (!isHeld) CutRiseShort();
     if (uiBlockJump) IgnorePressOfWindow(); // last, because it takes the jump back
-    jetpack = isHeld;
-    wasJumpInput = isHeld; // for the next frame
+    jetpack = isHeld;                       // the hero only needs to know that the button is held
+    wasJumpInput = isHeld;                  // for the next frame
+}
+
+// Notes whether the hero shall jump, or drop through the one-way floor on which he crouches.
+void Platformer2DUserControl::JumpOrDrop(bool isJumpPressed) {
+    fall = DropsByCrouch();
+    if (fall) {
+        jump = false;
+        return;
+    }
+    if (!isJumpPressed || character->blockJumpInput) return;
+    if (DropsByJumpButton())
+        fall = true;
+    else
+        jump = true;
 }
 
 // A friend's device only tells that the button is held, so there the first frame of that is the press.
@@ -249,14 +259,13 @@ bool Platformer2DUserControl::DropsByCrouch() const {
 }
 
 // The button for a jump lets a crouching hero drop through a one-way floor.
-void Platformer2DUserControl::JumpOrDrop() {
-    // W and Up jump, but also end a crouch. So one that ends with this press counts, too, if a drop needs the press.
-    const bool dropsByCrouch = GameOptions::FindInstance()->autoJumpDownEnabled;
-    const bool isDown = crouch || (wasCrouch && !dropsByCrouch);
-    if (isDown && character->isOnOneWayCollision)
-        fall = true;
-    else
-        jump = true;
+bool Platformer2DUserControl::DropsByJumpButton() const {
+    if (!character->isOnOneWayCollision) return false;
+    if (crouch) return true;
+    // The keys W and Up jump, but they also end a crouch. So one that ends with this press still counts, unless the
+    // player has chosen to drop without the button.
+    const bool needsButton = !GameOptions::FindInstance()->autoJumpDownEnabled;
+    return wasCrouch && needsButton;
 }
 
 // The press that has closed a window doesn't make the hero jump. The next one does.
@@ -291,7 +300,7 @@ bool Platformer2DUserControl::CanStomp() const {
 
 // Lets the hero fall at full speed, on an enemy if one stands nearly below.
 void Platformer2DUserControl::BeginStomp() {
-    timeOnOneWayCollision = 0;                        // the time of the jump before is no waiting to drop
+    timeOnOneWayCollision = 0;                        // DropsByCrouch counts anew where he lands
     character->StartStomp();                          // straight down
     character->MovePlayerToCloseEnemyWhileStomping(); // how far aside depends on the speed of the fall
     character->StompPlayer();                         // which also lands him if the floor is near
@@ -351,7 +360,7 @@ bool Platformer2DUserControl::UseByButton(const Ref<SuperPower>& power, const ch
     return isUsed;
 }
 
-// For developers and trailers.
+// Keeps all heroes alive, for developers and trailers.
 void Platformer2DUserControl::KeepImmortalsAlive() const {
     if (!DeveloperTools::isPlayerImmortal && !IsTrailerBuild()) return;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
@@ -370,16 +379,19 @@ void Platformer2DUserControl::ProcessInput() {
     else
         ChooseDashDirection();
     RoundMovement();
-    wasDashing = character->isDashing; // for the next frame's direction
+    MoveHero();
+    if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift) ShiftTime();
+    previousMousePosition = Input::Pointer();
+}
 
+// Lets the hero run, jump, drop and dash as was read in this frame.
+void Platformer2DUserControl::MoveHero() {
+    wasDashing = character->isDashing; // for the next frame's direction
     const bool isDashInput = ReadDash();
     character->ProcessInput(horizontalMovement, crouch, jump, jetpack, fall, jumpCancel, isDashInput);
     StartOrStopDash(isDashInput); // after a jump of the same frame, which ends the last dash
     jump = false;
     jumpCancel = false; // a cut that came too late must not shorten the next jump
-
-    if (GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift) ShiftTime();
-    previousMousePosition = Input::Pointer();
 }
 
 // Some screens, and the story, let the heroes stand still whatever their players press.
@@ -435,7 +447,8 @@ void Platformer2DUserControl::ReadDirection() {
 }
 
 // Returns to which side the player steers: -1, 0 or 1. On a touch screen that is how far the thumb has moved from where
-// it rested, and the resting place follows a thumb that goes far.
+// it rested, and the resting place follows a thumb that goes far. A stick rests at 0, and any push beyond the dead zone
+// counts.
 float Platformer2DUserControl::ReadSteering() {
     const float thumb = character->controller->RawAxis("Horizontal");
     float restingPlace = isLeftTouchRegionPressed ? touchscreenChangeDirectionPoint : 0;
@@ -457,8 +470,9 @@ void Platformer2DUserControl::ChooseDashDirection() {
         if (turnsDash) hero.dashAnimator->SetTrigger("ChangeDir");
         hero.dashDirectionNow = side;
         hero.dashDirection = side; // of the next one
-    } else if (!hero.isDashing && !wasDashing) {
-        hero.dashDirection = hero.facingRight ? 1 : -1;
+    } else {
+        const bool isDashOver = !hero.isDashing && !wasDashing; // for a whole frame
+        if (isDashOver) hero.dashDirection = hero.facingRight ? 1 : -1;
     }
 }
 

@@ -81,7 +81,8 @@ private:
     void AgeQueuedJump(bool isHeld);
     void NoteTimeOnFloor();
     bool DropsByCrouch() const;
-    void JumpOrDrop();
+    void JumpOrDrop(bool isJumpPressed);
+    bool DropsByJumpButton() const;
     void CutRiseShort();
     void IgnorePressOfWindow();
     void ReadStomp();
@@ -102,6 +103,7 @@ private:
     void NoteDevice(const Ref<Controller>& device);
     void ChooseDashDirection();
     void RoundMovement();
+    void MoveHero();
     bool ReadDash();
     void StartOrStopDash(bool isDashInput);
     bool CanDash() const;

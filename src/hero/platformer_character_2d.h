@@ -57,6 +57,7 @@ private:
     void FindParts();
     void TakeCrosshair();
     void TakeChosenGear();
+    void DressForFirstTime();
 
     // Steps of LevelStart.
     void WakeFromMenu();
@@ -83,7 +84,7 @@ private:
     // Steps of Update.
     void UpdateHealth();
     void UpdatePlace();
-    void UpdateLocks();
+    void BlockHeldButtons();
     void ShowBloodOnFace();
     void ReturnWhoIsLost();
     void ReturnOutOfRock(World& world);

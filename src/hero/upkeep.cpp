@@ -42,8 +42,8 @@ void PlatformerCharacter2D::Update() {
         Object().SetActive(false);
         return;
     }
-    UpdateBetweenSteps();
-    UpdateLocks();
+    UpdateOnceAFrame();
+    BlockHeldButtons();
     UpdateHealth();
     UpdateRecentlyConsumedInk();
     ReplaceSpritesDefault();
@@ -83,7 +83,7 @@ void PlatformerCharacter2D::ShowBloodOnFace() {
 }
 
 // What was pressed on a paused screen, or for a thing that was used, must be let go before it counts again.
-void PlatformerCharacter2D::UpdateLocks() {
+void PlatformerCharacter2D::BlockHeldButtons() {
     if (Time::IsPaused()) {
         blockJumpInput = true;
         blockReloadInput = true;

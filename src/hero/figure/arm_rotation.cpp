@@ -92,7 +92,7 @@ Vec2 ArmRotation::FindAim() const {
 // Returns the aim for a mouse at `target`. Far away it goes from the muzzle through the mouse. The muzzle would swing
 // about a mouse that is near, so there the way from the shoulder counts, and right at the hero that from his middle.
 Vec2 ArmRotation::AimAt(Vec2 target, Vec2 shoulder, Vec2 muzzle, Vec2 middle, float facing) {
-    using aim_assist::ChooseByDistance;
+    using aim_assist::ChooseByDistance; // which lets one way turn into the other little by little
     const Vec2 fromShoulder = target - shoulder, fromMuzzle = target - muzzle, fromMiddle = target - middle;
     const Vec2 ofArm = ChooseByDistance(fromShoulder.Length(), kShoulderToMuzzle, fromShoulder, fromMuzzle).Unit();
     Vec2 aim = ChooseByDistance(fromMiddle.Length(), kMiddleToArm, fromMiddle.Unit(), ofArm);

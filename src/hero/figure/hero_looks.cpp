@@ -209,13 +209,18 @@ void HeroLooks::ApplyCustomization() {
     ApplyColorCustomization(*GameData::FindInstance());
     PutOnHead(chosen(Look::Head));
     ScaleHead();
-    TakeSparksAndLight();
+    TakeSparks();
+    PutOnLayers();
 }
 
 // The sparks of a combo shield are parts of the figure, and hidden until there is one.
-void HeroLooks::TakeSparksAndLight() {
+void HeroLooks::TakeSparks() {
     torvexSparks = CommonTools::FindAllInHierarchy(Object(), "Voltage");
     for (const Ref<SceneObject>& spark : torvexSparks) spark->SetActive(false);
+}
+
+// Puts all parts on the hero's own layer, except for his light.
+void HeroLooks::PutOnLayers() {
     GameplayTools::SetChildrenLayers(Object(), Object().layer);
     light2D = FindOn<Light2D>(Object(), "Light2D");
     if (const Ref<SceneObject> light = Object().FindChild("Light2D")) light->layer = kLightLayer;
@@ -286,14 +291,14 @@ void HeroLooks::SetYourOwnHead(const Asset<Sprite>& head, int id) {
     ApplyCustomization();
 }
 
-// Gives the hero the body of that number, and all that goes with it.
+// Gives the hero the body of that number, with its skin and, beside a friend, the colours that tell them apart.
 void HeroLooks::SwapAllGraphicsSprite(int bodyCustommizationValue) {
     customBody = IsSpecialBody(bodyCustommizationValue);
     ChooseSkinForBody();
     PutBodyOnFigures(bodyCustommizationValue);
     NoteLookWithoutItems();
     EndDashDust();
-    // Whether two heroes need colours to tell them apart depends on their bodies.
+    // The friend's colours change with these: two heroes need different ones only if both have the usual body.
     const Ref<SessionData> session = SessionData::FindInstance();
     if (session && session->IsCoOp()) session->OverrideDefaultBodyLookWithCoopColored();
 }
@@ -415,7 +420,7 @@ void HeroLooks::OverridePlayerDefaultBodyLookWithCoopColored() {
     GetDefaultPlayerItems();
     const size_t look = ChooseBodyColors();
     if (look >= defaultBodyLookList.size()) return;
-    defaultBodyLookList[look]->AssignItemByType(Hero(), Type::Body); // which shows them
+    defaultBodyLookList[look]->AssignItemByType(Hero(), Type::Body); // shows them, in place of a vest that he wears
     NoteBodyAsDefault();
     PutOnVestAgain();
 }

@@ -108,7 +108,8 @@ private:
     void TakeFigure(const HeroFigure& figure);
     void ReadChosenGender();
     void FindPartsOfFigure(const SceneObject& figure);
-    void TakeSparksAndLight();
+    void TakeSparks();
+    void PutOnLayers();
     void PutOnHead(int choice);
     Ref<SceneObject> PrepareSpecialHead(int choice);
     static void DressSpecialHead(const SceneObject& head, int choice);

@@ -64,6 +64,7 @@ void HeroHealth::UpdateAuraLight() {
         if (glow) glow->startColor.a = kGlowAShield * shields;
 }
 
+// Hides and silences the aura, whatever shields the hero has.
 void HeroHealth::DisableComboAura() {
     if (soundAura) soundAura->Stop();
     SetShown(comboAuraStart, false);

@@ -51,7 +51,8 @@ bool IsScreenFading() {
     return options && options->blockInput;
 }
 
-// In a secret room nothing protects a hero: a hit throws him out. Returns whether one by this attacker doesn't.
+// In a secret room a hit throws the hero out, whatever protects him. Returns whether a hit by this attacker is an
+// exception, which changes nothing.
 bool IsHarmlessInSecretRoom(const HeroHealth& hero, DamageSource source) {
     const bool isOwnGrenade = source == DamageSource::Player;
     if (isOwnGrenade || IsLastBreath(source)) return true;
@@ -161,26 +162,25 @@ void HeroHealth::TakeHit(const Hit& hit) {
     if (isLocalPlayer) Vibrate(kWounded);
     skillInvulnerabilityTime = float(SkillLevel(Skill::TemporaryInvulnerability)) * kSafePerLevel;
 
-    const int damage = hit.isChaosDamage ? hit.damage : DamageInThisRun(hit.damage);
-    const int loss = ReduceDamage(damage, hit.isChaosDamage);
-    const int absorbed = damage - loss;
+    const int damageDealt = hit.isChaosDamage ? hit.damage : DamageInThisRun(hit.damage);
+    const int healthLost = ReduceDamage(damageDealt, hit.isChaosDamage); // what armour and items let through
     if (!hit.isChaosDamage && !IsTrailerBuild()) PlayAudioHit();
-    ShowDamageNumber(loss);
-    WearArmor(*this, absorbed);
+    ShowDamageNumber(healthLost);
+    WearArmor(*this, damageDealt - healthLost);
     ShakeScreen(hit.shake);
     EndCombo();
     ChallengeLife::BreakByHit(Hero());
     const bool hasDeathTakenHim = isDead; // for a challenge that is lost by this hit, which brings only one death
-    if (!hasDeathTakenHim) SufferHit(hit, damage, loss);
+    if (!hasDeathTakenHim) SufferHit(hit, damageDealt, healthLost);
 }
 
 // What a hit does to the body: it costs health, hurts, and may be the end.
-void HeroHealth::SufferHit(const Hit& hit, int damage, int loss) {
-    LoseHealth(loss);
+void HeroHealth::SufferHit(const Hit& hit, int damageDealt, int healthLost) {
+    LoseHealth(healthLost);
     if (!hit.isChaosDamage) ReactToHit(hit.push);
     // What a friend has left comes with his PlayerHealthMessage.
     if (TorvexMultiplayer::IsHost() && !hit.isFromOtherDevice) CheckIfIsDead(hit.info);
-    Bleed(*this, damage, hit.isChaosDamage);
+    Bleed(*this, damageDealt, hit.isChaosDamage);
     BeginReduction(*this);
     const bool hasPowerReady = !superPowers.empty() && superPowers[0] && superPowers[0]->availableUsages > 0;
     if (hasPowerReady) superPowers[0]->UpdateAnim(); // its icon on the HUD moves

@@ -66,6 +66,16 @@ Routine DealAfterWindow(Ref<PlatformerCharacter2D> hero, Blow blow, DamageInfo i
 GameData::Achievement& BackFromDead() {
     return GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead));
 }
+
+// Goes back to the room before the secret one, with a fade if its entrance is still there.
+void FadeOutOfSecretRoom() {
+    World& world = *World::FindInstance();
+    const Ref<SecretEntrance> wayBack = world.beforeSecretLevel ? world.beforeSecretLevel->secretEntrance : nullptr;
+    if (wayBack)
+        world.StartRoutine(wayBack->FadeOutAndToggleSecret());
+    else
+        world.ToggleSecretLevel();
+}
 }
 
 // Called when the hero has lost health. Without any he dies, unless something saves him. That waits for a window to
@@ -76,16 +86,21 @@ void HeroHealth::CheckIfIsDead(const DamageInfo& info) {
         StartLastingRoutine(DealAfterWindow(Hero(), &HeroHealth::CheckIfIsDead, info));
         return;
     }
+    SaveOrKill(info);
+    if (TorvexMultiplayer::IsHost()) { // the client does the same to its copy of the hero
+        PlayerStateMessage::Send(Hero());
+        PlayerDiedMessage::Send(Hero());
+    }
+}
+
+// The hero has no health left. He dies if he has nothing that may save him.
+void HeroHealth::SaveOrKill(const DamageInfo& info) {
     HideMoves();
     const bool isSaved = TryToSave(info);
     if (isSaved)
         BackFromDead().canReceive = false; // that achievement is for who recovers without such help
     else
         PlatformerCharacterKillPlayer(info);
-    if (TorvexMultiplayer::IsHost()) { // the client does the same to its copy of the hero
-        PlayerStateMessage::Send(Hero());
-        PlayerDiedMessage::Send(Hero());
-    }
 }
 
 // A hero without health neither dashes, stomps nor aims any more.
@@ -161,7 +176,7 @@ void HeroHealth::PlatformerCharacterKillPlayer(const DamageInfo& info) {
     killer.source = FindWinner(info.source);
     HeroStats::IncrementLossStat(killer.source);
     ChallengeLife::Fall(Hero());
-    GameMaster::gm->KillPlayer(Hero());
+    GameMaster::gm->KillPlayer(Hero()); // brings him down, and ends the run if nobody is left
 }
 
 // Last words and blood.
@@ -221,18 +236,12 @@ void HeroHealth::ReturnFromSketchbook(float slowdownFactor, bool damageTaken) {
     const bool friendGoesOn = !hasWon && session.alivePlayers.size() > 1;
     if (friendGoesOn) {
         constexpr bool kIsPlaying = false;
-        session.SetCoopPlayerTemporarilyActive(playerIndex, kIsPlaying);
+        session.SetCoopPlayerTemporarilyActive(playerIndex, kIsPlaying); // until his friend leaves the room, too
         return;
     }
     SlowTimeForWayOut(slowdownFactor);
     if (hasWon) HeroStats::IncrementStat(StatsNames::SecretsCompleted, 1);
-
-    World& world = *World::FindInstance();
-    const Ref<SecretEntrance> wayBack = world.beforeSecretLevel ? world.beforeSecretLevel->secretEntrance : nullptr;
-    if (wayBack)
-        world.StartRoutine(wayBack->FadeOutAndToggleSecret());
-    else
-        world.ToggleSecretLevel();
+    FadeOutOfSecretRoom();
 }
 
 void HeroHealth::SlowTimeForWayOut(float slowness) {

@@ -80,7 +80,7 @@ private:
     void UseComboShield();
     void NoteHitInBossRoom();
     void TakeHit(const Hit& hit);
-    void SufferHit(const Hit& hit, int damage, int loss);
+    void SufferHit(const Hit& hit, int damageDealt, int healthLost);
     int ReduceDamage(int damage, bool isChaosDamage) const;
     void EndCombo();
     void DrinkFromBottle();
@@ -95,6 +95,7 @@ private:
 
     // The steps of a death.
     std::vector<std::string> deadCommentsList{"DeadTxt1", "DeadTxt2", "DeadTxt3", "DeadTxt4"};
+    void SaveOrKill(const DamageInfo& info);
     void HideMoves();
     void ShowDeath();
     bool TryToSave(const DamageInfo& info);

@@ -73,7 +73,7 @@ void HeroLoadout::ResetDefaultWeapon() {
     defaultWeapon = Instantiate(chosen, Ref<SceneObject>(Object()));
     const Ref<Firearm> gun = defaultWeapon->GetComponent<Firearm>();
     gun->SetDamage(ScaledToBook(gun->damage));
-    ChangeWeaponTo(defaultWeapon);
+    ChangeWeaponTo(defaultWeapon); // which destroys what he held
     if (inventory) inventory->RecalculateModifiers();
 }
 

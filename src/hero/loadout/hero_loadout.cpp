@@ -122,7 +122,7 @@ void HeroLoadout::ChangeGrenades(const Ref<SceneObject>& grenades) {
     playerWeaponController->AssignNewGrenade(grenades->GetComponent<Explosion>());
 }
 
-// Keeps gun and grenades over a restart.
+// Keeps copies of the gun in hand and of the grenades over a restart.
 void HeroLoadout::KeepWeapons() {
     const auto& guns = playerWeaponController->firearms;
     const Ref<Granades> grenades = GetComponent<Granades>();
@@ -154,18 +154,18 @@ void HeroLoadout::ResetSuperPower() {
     SetSuperPowers(); // which gives him `power`
 }
 
-// Replaces all of the hero's powers. `power` comes with its item: when he puts that on, it calls SetSuperPower, which
-// fills the first slot. The grenades have no item, and follow in the second one.
+// Replaces all that the hero has in his two slots: first his power, which comes with its item, then the grenades.
 void HeroLoadout::SetSuperPowers() {
     superPowers.clear();
     for (const Ref<SuperPower>& old : GetComponents<SuperPower>()) DestroyNow(Ref<Component>(old));
-    EquipPowerItem(Hero(), basicSuperPowersPrefabs.at(Index(power)));
+    EquipPowerItem(Hero(), basicSuperPowersPrefabs.at(Index(power))); // the item puts the power into the first slot
     power2 = Powers::Granades;
     AddGrenades();
     // The ice blast that a hero begins with freezes for as long as ever, whatever its item says.
     if (const Ref<IceBlast> ice = GetComponent<IceBlast>()) ice->duration = IceBlast::kFreezeTime;
 }
 
+// Puts grenades into the second slot, behind the power.
 void HeroLoadout::AddGrenades() {
     const Ref<SuperPower> grenades = CreateSuperpower(Powers::Granades);
     if (hasBeenInitialized) grenades->Start(); // their number is needed before the next frame
@@ -173,7 +173,8 @@ void HeroLoadout::AddGrenades() {
     superPowers.push_back(grenades);
 }
 
-// Replaces the power in the first slot, and leaves the grenades in the second.
+// Called by the item of a power when the hero puts it on. Replaces the power in the first slot, and leaves the grenades
+// in the second.
 void HeroLoadout::SetSuperPower(Powers kind) {
     if (superPowers.empty()) superPowers.emplace_back();
     if (superPowers[0]) DestroyNow(Ref<Component>(superPowers[0]));

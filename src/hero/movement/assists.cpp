@@ -99,26 +99,30 @@ RayHit FindEdgeOfRock(Vec2 corner, float side) {
     return Physics::Ray(corner + Vec2(side * kIntoOpening, kAboveCorner), {-side, 0}, kWidestRock, kWalls);
 }
 
-// Returns how a hero who rises with the speed `rising` slides past the rock that he would hit at `corner`, to the
-// opening on that `side` of it. `delay` is the time until he may begin.
-Slide FindSlide(Vec2 feet, float rising, float delay, Vec2 corner, float side) {
-    const float wayUp = corner.y - feet.y - kHeight - kClearOfRock; // from the head to the rock
-    const float secondsToRock = wayUp / rising;
+// Returns whether a hero can get so far aside, unseen, before his head is at the rock. He is given the same time to
+// react at any frame rate, so that the same openings are in reach.
+bool CanSlide(float wayAside, float wayUp, float secondsToRock, float delay) {
     const float secondsLeft = secondsToRock - kReaction - delay;
     const bool isTooLate = wayUp <= kLeastRoom || secondsLeft <= kSoonest;
-    if (isTooLate) return {};
+    const bool goesMoreAsideThanUp = std::abs(wayUp / wayAside) <= 1;
+    const bool isTooFast = std::abs(wayAside / secondsLeft) >= kFastestSlide;
+    return !isTooLate && !goesMoreAsideThanUp && !isTooFast;
+}
 
+// Returns how a hero who rises so fast slides past the rock that his head would hit at `corner`, to the opening on that
+// `side` of it. `delay` is the time until he may begin.
+Slide FindSlide(Vec2 feet, float riseSpeed, float delay, Vec2 corner, float side) {
     const RayHit edge = FindEdgeOfRock(corner, side);
     if (!edge || edge.point.x == corner.x) return {};
     const float toEdge = edge.point.x - corner.x;
     const float direction = Sign(toEdge); // mostly `side`, but higher up the rock may begin farther back
     const float wayAside = toEdge + direction * kClearOfRock;
-    const bool goesMoreAsideThanUp = std::abs(wayUp / wayAside) <= 1;
-    const bool isTooFast = std::abs(wayAside / secondsLeft) >= kFastestSlide;
-    if (goesMoreAsideThanUp || isTooFast) return {};
+    const float wayUp = corner.y - feet.y - kHeight - kClearOfRock; // from the head to the rock
+    const float secondsToRock = wayUp / riseSpeed;
+    if (!CanSlide(wayAside, wayUp, secondsToRock, delay)) return {};
 
-    // The slide begins with the next frame.
-    const float secondsOfSlide = secondsToRock - std::min(Time::Delta(), kLongestFrame);
+    const float secondsToNextFrame = std::min(Time::Delta(), kLongestFrame); // in which the slide begins
+    const float secondsOfSlide = secondsToRock - secondsToNextFrame;
     return {.velocity = wayAside / secondsOfSlide, .target = edge.point.x + direction * kBesideEdge};
 }
 
@@ -168,7 +172,7 @@ bool HeroMovement::NeedsHelpUpWall() const {
     const bool onlyFalls = !runsOrDashes && !isRising;
     if (onlyFalls) return false;
 
-    // One step is enough only for who was thrown up and flies past, and only if that step was long.
+    // Usually a single fixed step is not enough, however long. It is for who was thrown up, because he flies past.
     const bool isThrownUp = !runsOrDashes && !didActuallyJump;
     const float longEnough = isThrownUp ? kBlockedTime : std::max(kBlockedTime, Time::FixedDelta());
     return isBlockedByWallTime > longEnough / bulletTimeModifier;
@@ -178,17 +182,18 @@ bool HeroMovement::NeedsHelpUpWall() const {
 void HeroMovement::TryWallAssist(float direction) {
     const RayHit top = FindWallTop(playerTop->Position(), Feet(), {Sign(direction), 0});
     if (!top || IsZoneAround(top.point)) return;
-    const float speedToTop = SpeedToRise(top.point.y - Feet().y + kClearOfTop);
     const bool isFromDash = isDashing || wasDashing;
     const bool isInFlight = !isOnGround && !isFromDash;
-    float& rising = thisRigidbody->velocity.y;
-    const bool getsUpByItself = isInFlight && rising >= speedToTop;
-    if (getsUpByItself) return;
-
-    if (isInFlight)
-        rising = speedToTop;
-    else // he is thrown up, however low the wall is
-        rising = std::max(rising, (isFromDash ? dashSpeed : kSpeedFromGround) * bulletTimeModifier);
+    Vec2& velocity = thisRigidbody->velocity;
+    if (isInFlight) { // he gets just as much as he lacks
+        const float speedToTop = SpeedToRise(top.point.y - Feet().y + kClearOfTop);
+        const bool getsUpByHimself = velocity.y >= speedToTop;
+        if (getsUpByHimself) return;
+        velocity.y = speedToTop;
+    } else { // he is thrown up, however low the wall is, until StopAboveLedge stops him
+        const float throwSpeed = (isFromDash ? dashSpeed : kSpeedFromGround) * bulletTimeModifier;
+        velocity.y = std::max(velocity.y, throwSpeed);
+    }
     BeginWallAssist(top.point.y, isFromDash);
 }
 
@@ -209,11 +214,11 @@ void HeroMovement::ContinueWallAssist() {
     const Vec2 side{Sign(wallAssistMovementIntent), 0};
     const bool isOverTop = !IsBesideClimbedWall(side);
     const bool hasFallenBack = isOnGround && std::abs(thisRigidbody->velocity.y) <= kStill;
-    if (isOverTop || hasFallenBack) EndWallAssist();
-    if (isOverTop) {
-        isBlockedByWallTime = 0; // no wall is before him any more
-        StopAboveLedge(side);
-    }
+    if (!isOverTop && !hasFallenBack) return;
+    EndWallAssist();
+    if (!isOverTop) return;
+    isBlockedByWallTime = 0; // no wall is before him any more
+    StopAboveLedge(side);
 }
 
 void HeroMovement::EndWallAssist() {
@@ -229,15 +234,19 @@ bool HeroMovement::IsBesideClimbedWall(Vec2 side) const {
 }
 
 // Stops the rise of a hero who was thrown up a wall, so that he steps onto the ledge and doesn't fly over it. He flies
-// on when a door or a trap is ahead.
+// on when a door or a trap is ahead, or when he has jumped there himself.
 void HeroMovement::StopAboveLedge(Vec2 side) {
     const bool wasThrownUp = wasWallAssistFromGround || wallAssistFromDash;
     const bool hasRisen = Position().y > wallAssistPositionYUsed;
-    if (!wasThrownUp || !hasRisen) return;
+    if (!wasThrownUp || !hasRisen || IsInJumpOverWall()) return;
+    if (!IsZoneAhead(playerCenter->Position(), Feet(), side)) thisRigidbody->velocity.y = 0;
+}
+
+// Returns whether the hero has just begun a jump that would have got him up the wall without help.
+bool HeroMovement::IsInJumpOverWall() const {
     const bool hasJustJumped = timeSinceLastJump <= kFreshJump;
     const bool jumpReachesTop = lastUserJumpHeight >= wallAssistTargetPositionY - kJumpFromAbove;
-    if (hasJustJumped && jumpReachesTop) return; // he would have got up by himself, and his jump goes on
-    if (!IsZoneAhead(playerCenter->Position(), Feet(), side)) thisRigidbody->velocity.y = 0;
+    return hasJustJumped && jumpReachesTop;
 }
 
 // Pushes a hero on who falls and would just miss an edge. Called in every fixed step.
@@ -313,8 +322,8 @@ void HeroMovement::UpdateEntranceUpAssist() {
         wasUpAssistVelocityUsed = true;
     }
     // A slide that began in an earlier frame goes on until the hero is where it leads.
-    const bool hasArrived = (upAssistTargetPosition - Position().x) * upAssistVelocity <= 0;
-    if (hasArrived) EndEntranceUpAssist();
+    const bool isStillOnWay = (upAssistTargetPosition - Position().x) * upAssistVelocity > 0;
+    if (!isStillOnWay) EndEntranceUpAssist();
 }
 
 // Returns how far it is, straight along his velocity, up to the height at which the hero will stop rising.
@@ -350,14 +359,15 @@ void HeroMovement::UpdateJumpDownAssist() {
 // Carries a hero who comes from the room below up through the floor, until there is something to stand on, be it beside
 // the opening. Called once a frame.
 void HeroMovement::CheckStopAtOneWayPlatform() {
-    if (!stopAtOneWayPlatform) return;
+    const bool comesFromBelow = stopAtOneWayPlatform;
+    if (!comesFromBelow) return;
     stopAtOneWayPlatformTime += Time::Delta();
     const bool takesTooLong = stopAtOneWayPlatformTime > kLongestEntry;
-    float& rising = thisRigidbody->velocity.y;
+    Vec2& velocity = thisRigidbody->velocity;
     if (IsAboveFloorOfRoom() || takesTooLong)
         EndEntryFromBelow();
     else
-        rising = std::max(kEntrySpeed, rising);
+        velocity.y = std::max(kEntrySpeed, velocity.y);
 }
 
 bool HeroMovement::IsAboveFloorOfRoom() const {
@@ -409,10 +419,11 @@ bool HeroMovement::HasRoomToStretch() const {
 void HeroMovement::UpdateCollider() {
     const bool isHeadDown = thisCollider->offset.y < initColliderOffset.y;
     const bool isUnderRock = isHeadDown && !HasRoomToStretch();
-    float feetUp = 0, headDown = 0; // units
+    const bool isCrouched = isCrouching || anim->GetBool("Crouch"); // the figure stays down until it can get up
+    float feetUp = 0, headDown = 0;                                 // units
     if (isDashing && !isUnderRock)
         feetUp = kDashLiftsFeet;
-    else if (isUnderRock || isCrouching || anim->GetBool("Crouch"))
+    else if (isUnderRock || isCrouched)
         headDown = kCrouch;
     const Vec2 less{0, feetUp + headDown}, shift{0, (feetUp - headDown) / 2};
     thisCollider->size = initColliderSize - less;
@@ -421,22 +432,26 @@ void HeroMovement::UpdateCollider() {
     playerTrigger->offset = initTriggerOffset + shift;
 }
 
-// Controls and animations may call this to get the hero over a step that is too low to be a wall. The next call ends
-// the rise, or begins another one if he has fallen back before the step.
+// Controls and animations may call this to get the hero over a low step. The next call ends the rise, or begins another
+// one if he has fallen back before the step.
 void HeroMovement::MoveUpWhileBlockedByLowGround() {
+    const bool isRising = thisRigidbody->velocity.y > kStill;
+    if (isRising || !IsBeforeLowStep()) {
+        StopMovingUpWhileBlockedByLowGround();
+        return;
+    }
+    thisRigidbody->velocity.y = kStepLift;
+    movingUpBlockedOnSmallPlatform = true;
+}
+
+// Returns whether something blocks the hero's feet that is too low to be a wall.
+bool HeroMovement::IsBeforeLowStep() const {
     const float lookAhead = singleStepJumpHeight; // as far as a step is high
     const Vec2 ahead{Sign(movementInput + (isDashing ? float(dashDirection) : 0)), 0};
     const Vec2 feet = Position(), aboveStep = feet + Vec2(0, singleStepJumpHeight);
     const bool isBlocked = bool(Physics::Ray(feet, ahead, lookAhead, kWalls));
     const bool isWall = bool(Physics::Ray(aboveStep, ahead, lookAhead, kWalls));
-    const bool isBeforeStep = isBlocked && !isWall;
-    const bool isRising = thisRigidbody->velocity.y > kStill;
-    if (isBeforeStep && !isRising) {
-        thisRigidbody->velocity.y = kStepLift;
-        movingUpBlockedOnSmallPlatform = true;
-    } else {
-        StopMovingUpWhileBlockedByLowGround();
-    }
+    return isBlocked && !isWall;
 }
 
 // Ends the rise over a step. What is left of it is shown neither as a fall nor as a landing.

@@ -30,7 +30,7 @@ void HeroMovement::TakeDustOfWorld() {
     if (isOtherBook) {
         previouslyLoadedWorld = world->worldIndex;
         ReplaceDust(fxPlayerMove, templates->playerMoveEffectPrefab);
-        dashDustTemplate = {}; // has the dust of the dash replaced, too
+        dashDustTemplate = {}; // so that RefreshPlayerSketchDebris replaces the dust of the dash, too
     }
     RefreshPlayerSketchDebris();
     if (Ref<ObjectPool> pool = ObjectPool::Get())

@@ -25,13 +25,12 @@ void HeroMovement::UpdateGround() {
     const bool isInsideGround = footing.gap <= -kStandingGap; // pressed into it, or running under a floor
     if (!isInsideGround) standsOn = footing.ground;
 
+    // Whoever takes off is still near the ground at first. Nothing changes until his feet are clear of it.
     const bool isTakingOff = IsTakingOff();
     const bool followsGround = isOnGround && footing.isFound && !isTakingOff; // also where it falls away
     const bool isNearGround = followsGround || IsGroundBelow();
-    if (!isNearGround)
-        isOnGround = false;
-    else if (!isTakingOff) // until he is clear of the ground, he is where he was
-        StandOnGround();
+    if (!isNearGround) isOnGround = false;
+    if (isNearGround && !isTakingOff) StandOnGround();
 }
 
 void HeroMovement::StandOnGround() {
@@ -106,18 +105,26 @@ HeroMovement::Footing HeroMovement::FindFootingAt(float toSide) const {
     return {};
 }
 
-// A low step is run over as if a ramp led up to it, which rises by one unit for each. Returns the part of that ramp on
-// which the hero will be after this fixed step, if there is a step ahead.
+// A low step is run over as if a ramp led up to it. Returns the part of that ramp on which the hero will be after this
+// fixed step, if there is a low step ahead.
 HeroMovement::Footing HeroMovement::FindRampAhead() const {
-    constexpr float kEvery = 0.2f; // units between two looks
     const float running = thisRigidbody->velocity.x;
     if (std::abs(running) < 1) return {};
     const float side = std::copysign(1.f, running);
     // Where the leading corner of his box will be.
     const Vec2 nextCorner = Vec2(Position()) + Vec2(side * initColliderSize.x / 2 + running * Time::FixedDelta(), 0);
+    const float height = HeightOfRamp(nextCorner, side);
+    if (height == kNowhere) return {};
+    return {.isFound = true, .gap = -height}; // a gap is measured downward
+}
+
+// Returns how high above the feet the ramp to a low step is at the `corner` of the hero's box, or kNowhere without a
+// step on that `side`. The ramp rises by one unit for each unit of the way, and ends at the top of the step.
+float HeroMovement::HeightOfRamp(Vec2 corner, float side) const {
+    constexpr float kEvery = 0.2f; // units between two looks
     float rampHeight = kNowhere;
     for (float ahead = 0; ahead < singleStepJumpHeight + kEvery; ahead += kEvery) {
-        const Vec2 aboveStep = nextCorner + Vec2(side * ahead, singleStepJumpHeight);
+        const Vec2 aboveStep = corner + Vec2(side * ahead, singleStepJumpHeight);
         const RayHit top = Physics::Ray(aboveStep, {0, -1}, singleStepJumpHeight, kWalls);
         const bool isWall = top && top.distance == 0; // it is higher than a step
         if (isWall) break;
@@ -125,10 +132,9 @@ HeroMovement::Footing HeroMovement::FindRampAhead() const {
         if (!isStep) continue;
         const float stepHeight = top.point.y - Position().y;
         const float wayToStep = std::max(0.f, ahead - kEvery);     // it may have begun right after the look before
-        rampHeight = std::max(rampHeight, stepHeight - wayToStep); // of several steps the steepest ramp counts
+        rampHeight = std::max(rampHeight, stepHeight - wayToStep); // of several ramps the highest counts
     }
-    if (rampHeight == kNowhere) return {};
-    return {.isFound = true, .gap = -rampHeight};
+    return rampHeight;
 }
 
 // Turns the speed of a hero on foot along the ground. Without this he would hop down every slope, and slide down it
@@ -136,7 +142,7 @@ HeroMovement::Footing HeroMovement::FindRampAhead() const {
 void HeroMovement::FollowGround() {
     Vec2& velocity = thisRigidbody->velocity;
     climbSpeed = footing.ClimbSpeed(velocity.x) - SpeedDownToGround();
-    velocity.y = climbSpeed + PullOfStep(); // which the physics will take away again
+    velocity.y = climbSpeed + PullOfStep(); // in this step gravity takes the same away again
 }
 
 // Returns true when the hero stands or runs on the ground, and nothing leads him away from it.
@@ -150,6 +156,7 @@ bool HeroMovement::IsOnFoot() const {
 // Returns how fast the hero must sink to stand right on the ground after this fixed step. Below 0 he must rise.
 float HeroMovement::SpeedDownToGround() const {
     const bool isLevel = std::abs(footing.normal.x) < kLevelNormal;
+    // On level ground he must be closer, so that every jump begins at the same height.
     const float widestGap = isLevel ? kLevelStandingGap : kStandingGap;
     const bool isCloseEnough = footing.gap <= widestGap && footing.gap >= -kStandingGap;
     if (isCloseEnough) return 0;

@@ -95,7 +95,7 @@ protected:
     void PrepareDust();
     void TakeDustOfWorld();
     void StopMoving();
-    void UpdateBetweenSteps();
+    void UpdateOnceAFrame();
     void UpdateEntranceUpAssist();
     void CheckAlignWithGround();
 
@@ -130,6 +130,7 @@ private:
     void JumpIfAsked(bool isPressed);
     bool MayJump() const;
     void ApplyJump();
+    float SpeedOfJump() const;
     void CountJump();
     void ShowJumpInAir();
     void CutJump();
@@ -154,8 +155,8 @@ private:
     float letGoSpeed = 0, letGoTimeLeft = 0; // of a wall's corner: units a second, and seconds
     struct Step {
         bool isOnFoot;
-        float putOff;  // the part of gravity's pull that comes only after the step
-        Vec2 expected; // the velocity after the step, if nothing is in the way
+        float pullAfterwards; // the part of gravity's pull that comes only after the step
+        Vec2 expected;        // the velocity after the step, if nothing is in the way
     };
     Routine MakeStep();
     Step BeginStep();
@@ -193,6 +194,7 @@ private:
     Footing FindFooting() const;
     Footing FindFootingAt(float toSide) const;
     Footing FindRampAhead() const;
+    float HeightOfRamp(Vec2 corner, float side) const;
     bool IsOnFoot() const;
     void FollowGround();
     float SpeedDownToGround() const;
@@ -204,15 +206,18 @@ private:
     float oneWayPassingHeight = kNowhere, lastOneWayPassingHeight = kNowhere;
     float oneWayPassingParticleCooldown = 0;
     void CheckGround();
+    void RiseThroughFloors();
     void PassFloorsAbove();
     void LiftOntoFloor();
     bool LiftOntoOneOf(std::span<const RayHit> floors, Vec2 foot, Vec2 probe);
     bool NearlyReaches(float speedToFloor) const;
     void PressOntoPassedFloor();
+    void EndPress();
     void FinishPassingFloor();
     void BeginLandingOnFloor(float floorHeight);
     float FindFloorNearFeet() const;
     void ChooseFloorsToStandOn();
+    std::span<const RayHit> FindBelow(Vec2 foot, std::span<RayHit> buffer) const;
     bool WantsThroughFloors() const;
     void DropThroughFloor();
 
@@ -276,6 +281,7 @@ private:
     void EndWallAssist();
     bool IsBesideClimbedWall(Vec2 side) const;
     void StopAboveLedge(Vec2 side);
+    bool IsInJumpOverWall() const;
     bool IsHelpedUpWall() const;
     void UpdateEdgeAssist();
     void EndEdgeAssist();
@@ -289,6 +295,7 @@ private:
     void EndEntranceUpAssist();
     Vec3 predictFallPosition(bool withAssist, float edgeAssistPredictionTime) const;
     void UpdateJumpDownAssist();
+    bool IsBeforeLowStep() const;
     void CheckStopAtOneWayPlatform();
     bool IsAboveFloorOfRoom() const;
     void EndEntryFromBelow();

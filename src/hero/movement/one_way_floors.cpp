@@ -34,18 +34,23 @@ bool IsRock(const RayHit& hit) {
 }
 }
 
-// All that one-way floors do to the hero in a fixed step. On his way up he passes them, and may be lifted onto one and
-// held down there. On his way down they hold him, or let him drop.
+// All that one-way floors do to the hero in a fixed step. Those above let him through. Those below hold him, or let him
+// drop, once he no longer rises.
 void HeroMovement::CheckGround() {
+    RiseThroughFloors(); // first, because it may lift him or press him down
+    const float riseSpeed = thisRigidbody->velocity.y;
+    const bool isAtRest = std::abs(riseSpeed) < kStill;
+    if (isAtRest) wasOneWayAssistUsed = false;
+    if (riseSpeed <= kStill || isOnGround) ChooseFloorsToStandOn();
+}
+
+// Lets the hero up through floors. He may be lifted onto one that he nearly reaches, and is held down on it.
+void HeroMovement::RiseThroughFloors() {
     PassFloorsAbove();
     if (!isOnGround) LiftOntoFloor(); // which also notes the floor that he passes next
     PressOntoPassedFloor();           // the one that he has passed in an earlier step
     const bool hasPassedFloor = oneWayPassingHeight != kNowhere && Feet().y > oneWayPassingHeight;
     if (hasPassedFloor && timeWasNotOnGround > kLeastFlight) FinishPassingFloor();
-
-    const float rising = thisRigidbody->velocity.y; // only now, because he may have been lifted or pressed down
-    if (std::abs(rising) < kStill) wasOneWayAssistUsed = false;
-    if (rising <= kStill || isOnGround) ChooseFloorsToStandOn();
 }
 
 // All floors above let the hero through, and so do those that it runs under without quite fitting. Not so the one that
@@ -65,21 +70,20 @@ void HeroMovement::PassFloorsAbove() {
 void HeroMovement::LiftOntoFloor() {
     const bool isFalling = thisRigidbody->velocity.y < 0;
     if (isFalling || wasOneWayAssistUsed) return;
-    bool hasFoundFloors = false;
+    int probesWithFloors = 0;
     for (size_t i = 0; i < groundCheckPoints.size(); ++i) {
         const Vec2 foot = groundCheckPoints[i]->Position(), probe = foot + Vec2(kSides[i], -kProbe);
         RayHit floors[10];
         const int count = Physics::RayAll(probe, {0, 1}, kFarAbove, oneWayMask, floors);
         if (count == 0) continue;
-        // A floor above the hero is found by two probes. One that only the first finds is beside him.
-        const bool areAboveHero = hasFoundFloors;
+        ++probesWithFloors;
+        const bool areAboveHero = probesWithFloors >= 2; // a floor that only one probe finds is beside him
         if (areAboveHero && LiftOntoOneOf({floors, size_t(count)}, foot, probe)) return;
-        hasFoundFloors = true;
     }
 }
 
-// Lifts the hero onto the first of these floors that he nearly reaches, and returns whether there is one. That floor
-// is the one that he passes next, or else it is the highest.
+// Lifts the hero onto the first of these floors that he nearly reaches, and returns whether there is one. Either way
+// it notes which floor he passes next: the one onto which he is lifted, or else the highest.
 bool HeroMovement::LiftOntoOneOf(std::span<const RayHit> floors, Vec2 foot, Vec2 probe) {
     const float lowestFloor = floors.front().point.y; // rock below that is in his way
     for (const RayHit& floor : floors) {
@@ -106,31 +110,34 @@ bool HeroMovement::NearlyReaches(float speedToFloor) const {
 
 // A hero who has just come up through a floor is pressed down for a moment, so that he lands on it. He may jump on.
 void HeroMovement::PressOntoPassedFloor() {
-    float& secondsLeft = oneWayPassingParticleCooldown; // in which he is pressed, and raises no more dust
-    secondsLeft -= Time::FixedDelta();
+    oneWayPassingParticleCooldown -= Time::FixedDelta();
+    const float secondsLeft = oneWayPassingParticleCooldown; // of the press, in which he also raises no more dust
     const bool isOver = secondsLeft < -kLateLanding;
     if (isOver) return;
 
     const float feet = Feet().y, floorHeight = lastOneWayPassingHeight;
-    float& rising = thisRigidbody->velocity.y;
-    const bool jumpsOn = rising >= 1 + kJumpsOn * secondsLeft;
-    const bool isBackAtFloor = feet < floorHeight; // the press has led him a little too far, and stops here
-    if (isBackAtFloor) {
-        rising = 0;
-        secondsLeft = 0;
-        lastOneWayPassingHeight = kNowhere;
-    } else if (secondsLeft > 0 && feet > floorHeight && !jumpsOn) {
-        rising -= kPress * Time::FixedDelta();
-    }
+    const bool isBackAtFloor = feet < floorHeight;
+    if (isBackAtFloor) return EndPress();
+    Vec2& velocity = thisRigidbody->velocity;
+    const bool jumpsOn = velocity.y >= 1 + kJumpsOn * secondsLeft; // too fast for who has only come up to the floor
+    const bool isPressed = secondsLeft > 0 && feet > floorHeight && !jumpsOn;
+    if (isPressed) velocity.y -= kPress * Time::FixedDelta();
+}
+
+// Stops the hero at the floor onto which he was pressed.
+void HeroMovement::EndPress() {
+    thisRigidbody->velocity.y = 0;
+    oneWayPassingParticleCooldown = 0;
+    lastOneWayPassingHeight = kNowhere;
 }
 
 // The hero has come up through a floor. Unless a jump of his own leads far above it, he lands there.
 void HeroMovement::FinishPassingFloor() {
     const float floorHeight = FindFloorNearFeet();
-    const bool jumpsFarAbove = lastUserJumpHeight >= oneWayPassingHeight - kOwnJump;
-    if (floorHeight != kNowhere && !jumpsFarAbove) BeginLandingOnFloor(floorHeight);
-    lastOneWayPassingHeight = oneWayPassingHeight;
-    oneWayPassingHeight = kNowhere;
+    const bool jumpBeganNearFloor = lastUserJumpHeight >= oneWayPassingHeight - kOwnJump; // so it leads far above
+    if (floorHeight != kNowhere && !jumpBeganNearFloor) BeginLandingOnFloor(floorHeight);
+    lastOneWayPassingHeight = oneWayPassingHeight; // for PressOntoPassedFloor
+    oneWayPassingHeight = kNowhere;                // he may pass another one
 }
 
 // From now on PressOntoPassedFloor leads the hero down to the floor. Its dust is shown at once.
@@ -139,7 +146,7 @@ void HeroMovement::BeginLandingOnFloor(float floorHeight) {
     jumpCountNow = 1; // as if he had jumped from that floor
     const bool isBeingPressed = oneWayPassingParticleCooldown >= 0;
     if (isBeingPressed) return;
-    oneWayPassingParticleCooldown = kPassPause;
+    oneWayPassingParticleCooldown = kPassPause; // the seconds of the press
     ShowEffect(fxPlayerLand, {Position().x, floorHeight + 1}, fxLandPoolIdx);
 }
 
@@ -166,19 +173,24 @@ void HeroMovement::ChooseFloorsToStandOn() {
     isOnOneWayCollision = false;
     bool isRockBelow = false;
     for (const Ref<SceneObject>& foot : groundCheckPoints) {
-        RayHit hits[10];
-        // The ray starts a little higher, because a hero who stands on a floor is exactly on its line.
-        const Vec2 from = foot->Position() + Vec3(0, kOnLine);
-        const int count = Physics::RayAll(from, {0, -1}, kOnLine + kBelow, oneWayMask | kWalls, hits);
-        const std::span below(hits, size_t(count));
+        RayHit buffer[10];
+        const std::span<const RayHit> below = FindBelow(foot->Position(), buffer);
         if (std::ranges::any_of(below, IsRock)) isRockBelow = true;
-        for (const RayHit& hit : below) {
-            if (IsRock(hit)) continue;
-            if (!isRockBelow) isOnOneWayCollision = true;
-            const bool letsHimDrop = wantsDown && !isRockBelow;
-            thisCollider->Ignore(hit.collider, letsHimDrop);
+        const bool canDrop = !isRockBelow;
+        for (const RayHit& floor : below) {
+            if (IsRock(floor)) continue;
+            if (canDrop) isOnOneWayCollision = true;
+            thisCollider->Ignore(floor.collider, canDrop && wantsDown);
         }
     }
+}
+
+// Returns the floors and the rock right below a foot, which are put into the buffer.
+std::span<const RayHit> HeroMovement::FindBelow(Vec2 foot, std::span<RayHit> buffer) const {
+    // The ray starts a little higher, because a hero who stands on a floor is exactly on its line.
+    const Vec2 from = foot + Vec2(0, kOnLine);
+    const int count = Physics::RayAll(from, {0, -1}, kOnLine + kBelow, oneWayMask | kWalls, buffer);
+    return buffer.first(size_t(count));
 }
 
 // A dash falls through floors, but one that runs along a floor stays on it for as long as it is held.

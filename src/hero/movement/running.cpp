@@ -126,7 +126,7 @@ void HeroMovement::ShowWalk(float forward) {
 // Sets the speed sideways, which is the sum of all that moves the hero: his player, the assists, a hit and a shot.
 void HeroMovement::Run(float move, bool isCrouched, bool isDashInput) {
     Vec2& velocity = thisRigidbody->velocity;
-    if (!horizontalControl) {
+    if (!horizontalControl) { // he keeps the speed that he has, unless he must slide off rock to drop
         if (jumpDownAssistVelocity != 0) velocity.x = jumpDownAssistVelocity;
         return;
     }
@@ -190,7 +190,7 @@ void HeroMovement::RenewJumpsAndDashes(bool isJumpPressed) {
 void HeroMovement::JumpIfAsked(bool isPressed) {
     const bool isFalling = !isOnGround && thisRigidbody->velocity.y <= 0;
     const bool isFallingFreely = isFalling && !movingUpBlockedOnSmallPlatform && !IsHelpedUpWall();
-    if (isPressed && isFallingFreely) userControl->queuedJumpTime = kJumpWaitTime;
+    if (isPressed && isFallingFreely) userControl->queuedJumpTime = kJumpWaitTime; // runs down from frame to frame
     // The wait is rounded to the nearest frame, so that it is as long at any frame rate.
     const bool isPressWaiting = userControl->queuedJumpTime > -Time::UnscaledDelta() / 2;
     const bool isAsked = isPressed || (isPressWaiting && isOnGround);
@@ -218,8 +218,7 @@ void HeroMovement::ApplyJump() {
     }
     wasWallAssistUsed = false;
     CountJump();
-    thisRigidbody->velocity.y = jumpForce * kJumpBonus * kForceStep * TimeManager::LegacyForceMultiplier *
-                                bulletTimeModifier / thisRigidbody->mass;
+    thisRigidbody->velocity.y = SpeedOfJump();
     if (soundJump) soundJump->Play();
 
     didActuallyJump = true;
@@ -228,6 +227,12 @@ void HeroMovement::ApplyJump() {
     userControl->wasJumpInput = true;
     userControl->queuedJumpTime = 0;  // the press has had its effect
     userControl->jumpCancelCount = 0; // letting go of the button may cut this jump short
+}
+
+// Returns the speed that the force of a jump gives the hero.
+float HeroMovement::SpeedOfJump() const {
+    return jumpForce * kJumpBonus * kForceStep * TimeManager::LegacyForceMultiplier * bulletTimeModifier /
+           thisRigidbody->mass;
 }
 
 void HeroMovement::CountJump() {
@@ -249,10 +254,10 @@ void HeroMovement::ShowJumpInAir() {
 
 // Whoever lets go of the button early jumps less high. A rise that is no jump goes on.
 void HeroMovement::CutJump() {
-    float& rising = thisRigidbody->velocity.y;
+    Vec2& velocity = thisRigidbody->velocity;
     const bool isLifted = stopAtOneWayPlatform || blockVerticalVelocityModification || wasWallAssistUsed;
     const bool isInDash = isDashing && !isStomping;
-    if (rising > 0 && !isLifted && !isInDash) rising /= 2;
+    if (velocity.y > 0 && !isLifted && !isInDash) velocity.y /= 2;
 }
 
 // Lets the hero drop through the one-way floor below him. A stomp that begins right above the floor becomes a drop;
@@ -292,7 +297,7 @@ void HeroMovement::UpdateMovements() {
 
     wasDashing = isDashing;
     previousPosition = Position();
-    StartRoutine(MakeStep()); // which waits for the physics
+    StartRoutine(MakeStep()); // in which the physics moves him, right after this
 }
 
 // Shows on the figure, with dust, sounds and the pad how the hero moves.
@@ -306,7 +311,7 @@ void HeroMovement::ShowMovement(bool isMoving) {
     if (hasBegunDash) Vibrate(0.1f, 0.1f);
 }
 
-// A hero who has fallen turns round and round in the air.
+// A dead hero counts as in the air, where he turns round and round.
 void HeroMovement::SpinCorpse() {
     isOnGround = false;
     const float turn = (facingRight ? 1.f : -1.f) * kCorpseSpin * Time::FixedDelta();
@@ -321,7 +326,7 @@ Routine HeroMovement::MakeStep() {
     if (!isDead) Arrive();
 }
 
-// Sets the speed with which the physics gets the hero.
+// Sets the speed with which the physics gets the hero. EndStep takes back what is added for the step alone.
 HeroMovement::Step HeroMovement::BeginStep() {
     if (isStomping) SlowStompAboveGround();
     const bool isOnFoot = IsOnFoot();
@@ -332,25 +337,26 @@ HeroMovement::Step HeroMovement::BeginStep() {
     MoveAwayFromCorner();
     Vec2& velocity = thisRigidbody->velocity;
     fallSpeed = -velocity.y;
-    // The physics falls all the way as fast as at the step's end. With half of the pull put off, a flight is one curve.
+    // The physics first subtracts the whole pull of gravity and then moves him, so he would fall too far in each step,
+    // and the farther the longer it is. On average only half of the pull has come by then, and EndStep adds the other.
     const float pull = PullOfStep();
-    const float putOff = isOnFoot ? 0 : pull / 2;
-    velocity.y += putOff;
-    return {.isOnFoot = isOnFoot, .putOff = putOff, .expected = velocity - Vec2(0, pull)};
+    const float pullAfterwards = isOnFoot ? 0 : pull / 2;
+    velocity.y += pullAfterwards;
+    return {.isOnFoot = isOnFoot, .pullAfterwards = pullAfterwards, .expected = velocity - Vec2(0, pull)};
 }
 
-// Corrects the speed that the physics has left.
+// Takes back what BeginStep has added to the speed for the step alone, and gives back what rock must not take.
 void HeroMovement::EndStep(const Step& step) {
     if (IsHeldUpByCorner(step.expected)) LetGoOfCorner();
     KeepSpeedAlongRock(step.expected);
     Vec2& velocity = thisRigidbody->velocity;
-    const bool wasFree = std::abs(velocity.y - step.expected.y) < kStill;
-    if (!wasFree) return;
+    const bool wasStopped = std::abs(velocity.y - step.expected.y) >= kStill; // by something above or below him
+    if (wasStopped) return;
     if (step.isOnFoot) {
         climbSpeed = footing.ClimbSpeed(step.expected.x); // without what only led him down to the ground
         velocity.y = climbSpeed;
     } else {
-        velocity.y = step.expected.y - step.putOff; // now comes the other half of the pull
+        velocity.y = step.expected.y - step.pullAfterwards;
     }
 }
 
@@ -359,7 +365,7 @@ void HeroMovement::Arrive() {
     const bool isRising = thisRigidbody->velocity.y > kStill;
     if (!isRising) ChooseFloorsToStandOn();
     UpdateGround();
-    if (isStomping && isOnGround) StompPlayer();
+    if (isStomping && isOnGround) StompPlayer(); // which ends the stomp there
     UpdateGravity();
 }
 
@@ -400,19 +406,21 @@ void HeroMovement::KeepSpeedAlongRock(Vec2 expected) {
     velocity.x = expected.x; // the frame's command holds for all of its steps
 }
 
-// Returns how fast a hero rises whom rock has turned from the `expected` velocity. An overhang would turn his run into
-// a fall, and the edge of a ledge into a throw, anew in each step: the more frames, the more.
+// Returns how fast a hero rises on whom rock has turned from the `expected` velocity. An overhang would turn his run
+// into a fall, and the edge of a ledge into a throw, anew in each step: the more frames, the more.
 float HeroMovement::RiseAlongRock(Vec2 turned, Vec2 expected) {
     const Vec2 lost = expected - turned;
     const bool ranAgainstRock = lost.x * expected.x > kStill;
     if (!ranAgainstRock) return turned.y;
 
-    const bool isThrownUpByLedge = turned.y > expected.y;
-    if (isThrownUpByLedge) return std::min(turned.y, std::max(0.f, expected.y)); // it may stop a fall, but no more
-    const bool isCeiling = lost.y >= std::abs(lost.x); // so flat that it takes more of his rise than of his run
+    // A ledge may stop his fall, but not throw him up.
+    const bool wasTurnedUp = turned.y > expected.y;
+    if (wasTurnedUp) return std::min(turned.y, std::max(0.f, expected.y));
+
+    // A steep overhang doesn't slow his rise. A flat one does, like any ceiling, and so does one that stops him.
+    const bool isFlat = lost.y >= std::abs(lost.x); // it takes more of his rise than of his run
     const bool isStopped = turned.y <= kCreepSpeed;
-    if (isCeiling || isStopped) return turned.y;
-    return expected.y; // he rises on along a steep overhang
+    return isFlat || isStopped ? turned.y : expected.y;
 }
 
 // Returns whether the hero moved sideways in the last step. Whoever is pressed against a wall still creeps a little.
@@ -538,7 +546,7 @@ void HeroMovement::NoteUsualMeasures() {
 void HeroMovement::StopMoving() {
     if (thisRigidbody) thisRigidbody->velocity = {};
     StopDash();
-    isDashingAllowed = 0;
+    isDashingAllowed = 0; // so many has he used
     isStomping = false;
     movingUpBlockedOnSmallPlatform = false;
     horizontalControl = true;
@@ -559,8 +567,10 @@ void HeroMovement::ResetMovement() {
     lastOneWayPassingHeight = kNowhere;
     Object().SetLocalRotation(Rotation(0));
     if (animParent) animParent->SetLocalRotation(Rotation(0));
-    if (playerWeaponController) // who never took part has none yet
-        playerWeaponController->timeSinceWasInCombat = playerWeaponController->timeSinceWasShooting = 999;
+    if (!playerWeaponController) return; // who never took part has none yet
+    constexpr float kLongAgo = 999;
+    playerWeaponController->timeSinceWasInCombat = kLongAgo;
+    playerWeaponController->timeSinceWasShooting = kLongAgo;
 }
 
 Vec3 HeroMovement::GetWorldPositionOnPlane(Vec3 screenPosition, float z) {
@@ -583,7 +593,7 @@ float HeroMovement::SpeedToRise(float height) const {
 }
 
 // Called once a frame, for all that needn't happen in every fixed step.
-void HeroMovement::UpdateBetweenSteps() {
+void HeroMovement::UpdateOnceAFrame() {
     UpdateGravity();
     timeSinceLastJump += Time::Delta();
     timeSinceWasHit += Time::Delta();

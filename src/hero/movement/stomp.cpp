@@ -202,7 +202,7 @@ void HeroMovement::HitFromAbove(const Ref<DamageableObjectEnemy>& enemy) {
         Bounce();
         Vibrate(0.17f);
     }
-    isDashingAllowed = 0;
+    isDashingAllowed = 0; // so many has he used: he may dash again
     if (enemy->canPlayerStomp)
         KillByStomp(*enemy);
     else

@@ -31,7 +31,7 @@ void StompShockwave::Enabled() {
     const Ref<World> world = World::FindInstance();
     const Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
     if (!world || !templates) return;
-    world->CheckIsSketchbook();
+    world->CheckIsSketchbook(); // brings isSketchbook up to date
     const Ref<PoolableObject> wave = WaveTemplate(*templates, StunsEnemies(), world->isSketchbook);
     stompShockwaveParticle = wave ? Ref<SceneObject>(wave->Object()) : nullptr;
     if (Ref<SpriteRenderer> marker = GetComponent<SpriteRenderer>()) marker->SetEnabled(false);
@@ -77,6 +77,7 @@ void StompShockwave::MoveFront(size_t which) {
         pool->GetFromPoolRepositioned(stompShockwaveParticle, front + Vec2(0, -1));
 }
 
+// Stuns everybody between the two fronts. Called in each step of the wave.
 void StompShockwave::StunEnemies() const {
     const Vec2 size{2 * actualXShift, 1};
     for (const Ref<Collider>& hit : Physics::InBox(Vec2(startPosition) + Vec2(0, 0.5f), size, kAllLayers))
@@ -86,11 +87,11 @@ void StompShockwave::StunEnemies() const {
 // Ends the wave when its time is over, so that the next stomp can start it anew.
 void StompShockwave::Update() {
     if (!hasBeenStarted) return;
-    invokeTime -= Time::Delta();
+    invokeTime -= Time::Delta(); // what is left of this wave
     if (invokeTime > 0) return;
     actualXShift = 0;
     hasBeenStarted = false;
-    invokeTime = kLife;
+    invokeTime = kLife; // of the next one
     StopRoutine(wave_);
     onGround = {true, true};
     Object().SetActive(false);

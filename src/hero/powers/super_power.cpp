@@ -129,7 +129,7 @@ void SuperPower::UsePower() {
     if (soundSuperPowerStart && kind != Powers::AutoDrone) // that one sounds where the drone is
         playedSuperpowerStart = soundSuperPowerStart->Play(Object(), true);
     --availableUsages;
-    dealtDamage = false;
+    dealtDamage = false; // DealBurst may hurt once for this use
     ApplyPower();
     HeroStats::IncrementStat(StatsNames::SuperpowerUsed, 1);
     Tell(Own(&InGameUI::superPowerAdd), "Idle");

@@ -44,14 +44,14 @@ float Elevation(Vec2 way) {
 // The gun comes to life. A drone does so anew each time that its power launches it, and the power calls this then.
 // After the first launch the engine calls it, too.
 void TargetEnemies::Start() {
-    const bool isRunning = lifeTime > 0;
+    const bool isRunning = lifeTime > 0; // since Arm has given it time
     if (isRunning) return;
     firearm = GetComponentInChildren<Firearm>(kInactiveToo);
     firearm->player = sourcePlayer;
     if (anim) anim->SetTrigger("Show");
     if (showParticleSystem) Instantiate(showParticleSystem, Position());
     if (!sourcePlayer) return;
-    Arm(); // from now on it is running
+    Arm();
     ColorGunlight();
 }
 
@@ -91,11 +91,14 @@ void TargetEnemies::Update() {
         Rest();
     }
     if (anim) anim->SetBool("Warning", lifeTime < kWarning);
-
     const bool isLeftAlone = sourcePlayer && !sourcePlayer->Object().IsActive();
-    if (lifeTime >= 0 && !isLeftAlone) return;
+    if (lifeTime < 0 || isLeftAlone) End();
+}
+
+// Removes a turret. A drone is only switched off, because its power launches it again.
+void TargetEnemies::End() {
     constexpr bool kWithEffects = true;
-    const bool isUsedUp = firearm->weaponType == WeaponType::Turret; // a drone is launched again
+    const bool isUsedUp = firearm->weaponType == WeaponType::Turret;
     DestroyAutoShooter(isUsedUp, kWithEffects);
 }
 

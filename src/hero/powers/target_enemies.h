@@ -52,6 +52,7 @@ private:
     void FlipToTarget(Vec2 place);
     void RotateToTarget(float degrees, float most);
     void Shoot();
+    void End();
     void ShowEnd() const;
 
     float timeToFireNow = 0;
