@@ -24,7 +24,7 @@
 
 namespace {
 constexpr float kStaysActive = 5;    // seconds after the last press
-constexpr float kVisitorsGone = -55; // a minute without a press
+constexpr float kVisitorsGone = -55; // what is left of that after a minute without a press
 using Leaderboard = LocalGamesService::Board;
 using Mode = GameData::GameMode;
 using Hero = Ref<PlatformerCharacter2D>;
@@ -78,11 +78,22 @@ void SetComboRecord(StatsNames record, int combo) {
     HeroStats::IncrementStat(record, combo, kReplacesValue);
 }
 
-// Easy runs count for this record, too.
+// Notes the combo if it is the longest in any mode. That record is never below the one that leaves out easy runs.
 void NoteComboOfAnyMode(GameData& data, int combo) {
-    int& best = data.heroStats[StatsNames::MaxComboAnyDifficulty];
-    best = std::max(best, data.heroStats.GetMaxCombo());
-    if (combo > best) SetComboRecord(StatsNames::MaxComboAnyDifficulty, combo);
+    int& bestOfAnyMode = data.heroStats[StatsNames::MaxComboAnyDifficulty];
+    const int bestWithoutEasyRuns = data.heroStats.GetMaxCombo();
+    bestOfAnyMode = std::max(bestOfAnyMode, bestWithoutEasyRuns);
+    if (combo > bestOfAnyMode) SetComboRecord(StatsNames::MaxComboAnyDifficulty, combo);
+}
+
+// Stores what the run has done better than any before. Each of these functions stores its record, and returns whether
+// there was one, which only the screen at the end of the run wants to know.
+void StoreRecordsOfRun(GameData& data) {
+    constexpr bool kStoresRecord = true;
+    data.BestEnemiesKilled();
+    data.BestInkCollected();
+    data.BestCombo(kStoresRecord);
+    data.BestDPS();
 }
 
 // Objects tell frames apart by the first two counters. Those that work only now and then number themselves by the
@@ -96,6 +107,16 @@ void CountFrame() {
 void Silence() {
     for (const Ref<SoundEventEmitter>& sound : FindAll<SoundEventEmitter>())
         if (sound->IsPlaying()) sound->Stop(true);
+}
+
+// Destroys all objects that outlive their scenes. Only the pool of projectiles and effects stays, and is emptied.
+void DestroyKeptObjects() {
+    const Ref<ObjectPool> pool = ObjectPool::Get();
+    for (const Ref<SceneObject>& root : Scenes::Kept().Roots()) {
+        const bool isPool = pool && root == &pool->Object();
+        if (!isPool) Destroy(root);
+    }
+    if (pool) pool->StartRoutine(pool->CleanUpCoroutine());
 }
 }
 
@@ -122,15 +143,18 @@ void GameData::CountActiveTime() {
     if (isActive) CountPlayedFrame(*this);
 }
 
-// At a fair the next visitor finds the title.
+// At a fair the next visitor finds the title: the game goes back there after a minute without a press, unless its film is
+// running. `activityCooldown` goes on falling while nobody plays.
 void GameData::LeaveWhenVisitorsAreGone() {
     const Ref<::BuildVersion> build = BuildVersion();
     const bool isAtFair = build && build->isExpoBuild;
-    if (!isAtFair || activityCooldown >= kVisitorsGone || Scenes::Active().name == "MainMenu") return;
+    const bool areVisitorsGone = activityCooldown < kVisitorsGone;
+    if (!isAtFair || !areVisitorsGone || Scenes::Active().name == "MainMenu") return;
     const Ref<MainMenu> menu = UIRoot::Get() ? UIRoot::Get()->MainMenu() : nullptr;
     const bool isFilmShown = menu && menu->GetActualPanel() == MainMenu::Panel::AttractMode;
     if (isFilmShown) return;
-    activityCooldown += 1; // the title takes a moment to come, and isn't asked for again within the next second
+    constexpr float kUntilTitleIsThere = 1; // second, in which it isn't asked for again
+    activityCooldown += kUntilTitleIsThere;
     GameMaster::gm->ForceQuitToMainMenu();
 }
 
@@ -148,19 +172,13 @@ void GameData::UpdateAchievements() {
     }
 }
 
-// Called when a run ends, to store its results: the leaderboards get what the player has done in all runs, and the
-// profile gets the records of this one.
+// Called when a run ends, to store its results. The leaderboards get what the player has done in all runs, and the
+// profile gets the records of this one. Nothing is returned, whatever the name says.
 void GameData::GetSessionStats() {
     Log("GetSessionStats() called");
     AndroidGameCenter::ReportScore(Leaderboard::TotalEnemiesKilled, heroStats.GetEnemiesKilles());
     AndroidGameCenter::ReportScore(Leaderboard::TotalInkCollected, heroStats.GetInkCollected());
-
-    // Each of these stores its record, if the run has set one.
-    constexpr bool kStoresRecord = true;
-    BestEnemiesKilled();
-    BestInkCollected();
-    BestCombo(kStoresRecord);
-    BestDPS();
+    StoreRecordsOfRun(*this);
 }
 
 bool GameData::BestEnemiesKilled() {
@@ -173,8 +191,8 @@ bool GameData::BestInkCollected() {
                    Leaderboard::InkPerSessionNew);
 }
 
-// Returns whether the run's best combo is a new record. Only the end of the run stores it. Easy runs set none;
-// the other record, over all modes, is noted in any case.
+// Returns whether the run's best combo is a new record. Easy runs set none. Only with `storesRecord` is it stored, but
+// there is a second record, over all modes, which every call keeps up to date.
 bool GameData::BestCombo(bool storesRecord) {
     const int combo = sessionData->heroStats.GetMaxCombo();
     NoteComboOfAnyMode(*this, combo);
@@ -186,7 +204,8 @@ bool GameData::BestCombo(bool storesRecord) {
     return isRecord;
 }
 
-// Returns whether the run has dealt more damage a second than any before, and stores that. Easy runs count, too.
+// Stores how much damage a second the run has dealt if that is more than in any before, and returns whether it is. Easy
+// runs count, too.
 bool GameData::BestDPS() {
     const float damagePerSecond = float(sessionData->heroStats[StatsNames::DamageDealt]) / sessionData->sessionTime;
     int& best = heroStats[StatsNames::MaxDps];
@@ -195,22 +214,18 @@ bool GameData::BestDPS() {
     return isRecord;
 }
 
-// Brings the program back to its start: everything that is kept over scenes goes, whatever it is, and the menu makes
-// all of it anew. What needs the managers to end it ends first.
+// Brings the program back to its start. First all that goes on is ended, because that needs the managers. Then these go,
+// with everything else that outlives its scene, and the menu's scene makes them anew.
 void GameData::DestroyEverythingAndLoadMainMenu() {
     constexpr bool kTakesPart = false, kOnline = false;
-    if (SessionData::FindInstance()->IsCoOp()) GameMaster::SetCoopActive(kTakesPart, {}, kOnline);
+    const bool isSecondHeroThere = SessionData::FindInstance()->IsCoOp();
+    if (isSecondHeroThere) GameMaster::SetCoopActive(kTakesPart, {}, kOnline);
     CommonElementsLoader::ResetToInitialValues();
     SoundTrigger::ResetToInitialValues();
     if (Ref<World> world = World::FindInstance()) world->Clean();
     Silence();
 
-    const Ref<ObjectPool> pool = ObjectPool::Get();
-    for (const Ref<SceneObject>& root : Scenes::Kept().Roots()) {
-        const bool isPool = pool && root == &pool->Object(); // it is only emptied
-        if (!isPool) Destroy(root);
-    }
-    if (pool) pool->StartRoutine(pool->CleanUpCoroutine());
+    DestroyKeptObjects();
     AssetBundleLoader::instance = nullptr;
     World::additiveElementsLoaded = false;
     Time::SetScale(1);
