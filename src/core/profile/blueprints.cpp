@@ -32,9 +32,9 @@ void Blueprint::Advance(BlueprintStatus status) {
     if (blueprintStatus != BlueprintStatus::isUnlocked && isFurther) SetStatus(status);
 }
 
-// Returns the status for the save file. A hero may lose with his run what he carries, so the file puts the blueprint one
-// step back: one that he has only found is to be found again. One that was built, but whose gift isn't stored yet, is to
-// be built again, so that he gets the gift.
+// Returns the status for the save file. A hero may lose with his run what he carries, so the file puts the blueprint
+// one step back: one that he has only found is to be found again. One that was built, but whose gift isn't stored yet,
+// is to be built again, so that he gets the gift.
 ProfileBlueprints::BlueprintStatus ProfileBlueprints::StatusInFile(const Blueprint& blueprint) const {
     constexpr auto kToBeFound = BlueprintStatus::isLocked, kToBeBuilt = BlueprintStatus::blueprintDelivered;
     const bool isGiftUnstored = blueprint.itemGroup == unstoredGift;

@@ -132,8 +132,8 @@ void GameData::FocusChanged(bool isFocused) {
     GameMaster::SetSoundVolume(isFocused ? GameOptions::FindInstance()->userSoundModifier : 0);
 }
 
-// Called once all managers are there: a session begins, the profile is loaded, and the game follows what it says. If one
-// of these fails, the game starts all the same.
+// Called once all managers are there: a session begins, the profile is loaded, and the game follows what it says. If
+// one of these fails, the game starts all the same.
 void GameData::Start() {
     wasStartCalled = true; // from now on the profile may be stored
     if (Ref<CommonElementsLoader> loader = FindFirst<CommonElementsLoader>()) loader->StartAll();

@@ -21,8 +21,8 @@ bool IsLookEarned(int look) {
 }
 }
 
-// Returns whether the hero may wear the head or the body that he has on, whichever `part` says. A body has the number of
-// the head that it belongs to.
+// Returns whether the hero may wear the head or the body that he has on, whichever `part` says. A body has the number
+// of the head that it belongs to.
 bool ProfileLooks::CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>& player, PlayerCustomizableType part) {
     const int look = player->playerCustomizables[Index(part)].value;
     const bool belongsToMode = look == CustomizeHeroUI::kTimeShiftLook || look == CustomizeHeroUI::kRhythmLook;

@@ -44,8 +44,8 @@ void TakeBackChoices(GameData& data) {
 }
 }
 
-// Called when the player asks for it in the options. What he has reached is forgotten first, because that decides which of
-// his choices he may keep.
+// Called when the player asks for it in the options. What he has reached is forgotten first, because that decides which
+// of his choices he may keep.
 void GameData::ResetProgress() {
     ForgetSkills(*this);
     for (Challenge& challenge : challenges) challenge.isCompleted = challenge.isUnlocked = false;

@@ -31,8 +31,9 @@ void LockUnusedChallenges(GameData& data) {
     for (size_t i = 0; i < 2; ++i) data.challenges[i].isUnlocked = data.challenges[i].isCompleted = false;
 }
 
-// The draughtswoman builds a blueprint that a hero brings her, and gives him an item of that kind. Called once the run is
-// stored, usually with that item. A run that goes on in her room still finds it with her: there she builds once more.
+// The draughtswoman builds a blueprint that a hero brings her, and gives him an item of that kind. Called once the run
+// is stored, usually with that item. A run that goes on in her room still finds it with her: there she builds once
+// more.
 void SettleUnstoredGift(GameData& data) {
     if (!data.unstoredGift) return;
     constexpr auto kIsToBeBuilt = GameData::BlueprintStatus::blueprintDelivered;
@@ -162,8 +163,8 @@ void ApplyStatistics(GameData& data) {
 
 constexpr int kHero = 0, kHeroine = 1; // the choices of a figure
 
-// Both players have a hero's figure at first. This builds that of a heroine for whoever has chosen one in the save file.
-// Without a choice the second player has her.
+// Both players have a hero's figure at first. This builds that of a heroine for whoever has chosen one in the save
+// file. Without a choice the second player has her.
 void BuildHeroines(const SessionData& session, StorageData& file) {
     const bool isFirstHeroine = file.GetIntValue("HC.Gender", kHero) != kHero;
     const bool isSecondHeroine = file.GetIntValue("HC2.Gender", kHeroine) != kHero;
@@ -212,8 +213,8 @@ int ChoiceOfNewProfile(Look type, int playerIndex) {
     return FirstLook(type, playerIndex);
 }
 
-// Chooses how a hero looks in a new profile. The profile itself notes the same choices, because his figure is built from
-// these. So he has to be built before the next hero's looks are chosen.
+// Chooses how a hero looks in a new profile. The profile itself notes the same choices, because his figure is built
+// from these. So he has to be built before the next hero's looks are chosen.
 void ChooseFirstLook(GameData& data, PlatformerCharacter2D& hero, int playerIndex) {
     for (size_t i = 0; i < hero.playerCustomizables.size(); ++i) {
         const int choice = ChoiceOfNewProfile(Look(i), playerIndex);
@@ -276,8 +277,8 @@ void GameData::LoadFromStorageModule() {
     Log("LoadFromStorageModule");
     TurnAllEffectsOn(); // before the file says what the player wants without
     StorageData file = WaitForSaveFile();
-    LoadSaveAndQuit(file); // the stored run
-    FillYourOwnHeads();    // before a hero puts one on
+    LoadSaveAndQuit(file);                        // the stored run
+    FillYourOwnHeads();                           // before a hero puts one on
     const bool isNewPlayer = !file.HasKey("Ink"); // which every profile has
     if (isNewPlayer) {
         DressForTheFirstTime(*this);
@@ -309,6 +310,6 @@ void GameData::TakeUpProfile(StorageData& file) {
 // Called once a profile is loaded: what was there before it follows the profile's language and mode.
 void GameData::AfterSaveLoaded() {
     OptionsPanel::ChangeFontsByLanguage(nullptr); // of all texts
-    GameplayTools::SetGlobalValues(); // how strong enemies are, and how fast the game runs
+    GameplayTools::SetGlobalValues();             // how strong enemies are, and how fast the game runs
     RewriteMenuPrompt();
 }

@@ -143,8 +143,8 @@ void GameData::CountActiveTime() {
     if (isActive) CountPlayedFrame(*this);
 }
 
-// At a fair the next visitor finds the title: the game goes back there after a minute without a press, unless its film is
-// running. `activityCooldown` goes on falling while nobody plays.
+// At a fair the next visitor finds the title: the game goes back there after a minute without a press, unless its film
+// is running. `activityCooldown` goes on falling while nobody plays.
 void GameData::LeaveWhenVisitorsAreGone() {
     const Ref<::BuildVersion> build = BuildVersion();
     const bool isAtFair = build && build->isExpoBuild;
@@ -214,8 +214,8 @@ bool GameData::BestDPS() {
     return isRecord;
 }
 
-// Brings the program back to its start. First all that goes on is ended, because that needs the managers. Then these go,
-// with everything else that outlives its scene, and the menu's scene makes them anew.
+// Brings the program back to its start. First all that goes on is ended, because that needs the managers. Then these
+// go, with everything else that outlives its scene, and the menu's scene makes them anew.
 void GameData::DestroyEverythingAndLoadMainMenu() {
     constexpr bool kTakesPart = false, kOnline = false;
     const bool isSecondHeroThere = SessionData::FindInstance()->IsCoOp();

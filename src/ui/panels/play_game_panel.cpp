@@ -54,7 +54,8 @@ bool BeginsWithTutorial() {
            !World::FindInstance()->worldLoadedFromSave;
 }
 
-// A player who has had all lessons may still be on their page. He leaves it, with the limits that it sets to the heroes.
+// A player who has had all lessons may still be on their page. He leaves it, with the limits that it sets to the
+// heroes.
 void LeaveFinishedLessons() {
     constexpr bool kGoesToNextPage = true;
     const int step = GameData::FindInstance()->currentTutorialStep;
@@ -113,8 +114,8 @@ void PlayGamePanel::CreatePuppets() {
     puppets = PuppetView::ShowHeroes(Object(), {.facesLeft = true, .scale = 0.87f, .cameraShift = -0.55f});
 }
 
-// Leaves everything ready for the next run. Page and desk, which may have been frozen while the rooms were loading, move
-// again.
+// Leaves everything ready for the next run. Page and desk, which may have been frozen while the rooms were loading,
+// move again.
 void PlayGamePanel::Disabled() {
     const bool isProgramEnding = !UIRoot::Get() || !UIRoot::Get()->DeskPanel();
     if (!isProgramEnding) FreezePage(false);
@@ -190,8 +191,8 @@ void PlayGamePanel::PlacePuppets() {
     if (puppets.size() > 1) PuppetView::Shift(puppets[0], 2);
 }
 
-// Called in each frame until the rooms begin to load. The first call only shows the loading bar, so that it is seen during
-// the long frame that generates the rooms. A client has to wait until the host has sent them.
+// Called in each frame until the rooms begin to load. The first call only shows the loading bar, so that it is seen
+// during the long frame that generates the rooms. A client has to wait until the host has sent them.
 void PlayGamePanel::PrepareLoading() {
     const bool isBarShown = loadingProgressImageBG->Object().IsActiveSelf();
     const bool lacksHostsPage = TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
@@ -268,8 +269,8 @@ void PlayGamePanel::FinishStartGame() {
     goingToMrScrivo = hasIntroduction; // UncoverRoomInTime shows no HUD then
 }
 
-// Called in each frame while this page leaves. Once it has had time for that, the desk and the menu go, which still cover
-// the room, and the HUD comes.
+// Called in each frame while this page leaves. Once it has had time for that, the desk and the menu go, which still
+// cover the room, and the HUD comes.
 void PlayGamePanel::UncoverRoomInTime() {
     enteringComicTime += Time::UnscaledDelta();
     const bool isUncovered = !Desk().Object().IsActive();

@@ -27,7 +27,8 @@ void UpdateContinueButton() {
     UIRoot::Get()->MainPanel()->buttons.at(0)->Object().SetActive(GameData::canContinueLastGame);
 }
 
-// Each side's first prompt is written anew by every screen. The second ones would stay.
+// Every screen has a way back and a way to select, which come first on each side. The second prompts were of the screen
+// before.
 void HidePromptsOfFormerScreen() {
     UIButtons& prompts = *Menu().buttons;
     prompts.DeactivateButton(prompts.LeftButtons.at(1));
@@ -111,8 +112,8 @@ Ref<Button> LoseProgressPanel::FirstAnswer() const {
     return Menu().formerPanel == Panel::Main && isForTwo ? noButton : yesButton;
 }
 
-// The player loses his run. If he asked for that in it, he leaves it for the title. If he asked on the title, the stored
-// run is given up for a new one.
+// The player loses his run. If he asked for that in it, he leaves it for the title. If he asked on the title, the
+// stored run is given up for a new one.
 void LoseProgressPanel::YesButton() {
     GameData::canContinueLastGame = false; // as long as a run can be continued, the title asks this question again
     const bool isFromRun = Menu().formerPanel == Panel::Pause;
@@ -140,8 +141,8 @@ void LoseProgressPanel::GoOnToNewRun() {
     Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(whereFriendJoins, Panel::Main, Object()));
 }
 
-// The run stays, and the menu goes back to the screen that asked. If a friend's invitation had led to the question, it is
-// refused with it, or the title would follow it and ask once more.
+// The run stays, and the menu goes back to the screen that asked. If a friend's invitation had led to the question, it
+// is refused with it, or the title would follow it and ask once more.
 void LoseProgressPanel::NoButton() {
     const bool isFromRun = Menu().formerPanel == Panel::Pause; // asked first, because going back changes it
     QuitPanel::NoButton();

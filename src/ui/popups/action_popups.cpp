@@ -136,8 +136,8 @@ bool PlayerActionPopup::IsWrittenByOthers() const {
 }
 
 // Shows the most important hint that is due, if any. Secret rooms have none, and the friend's hero gets his on his own
-// device. The times on which hints depend are counted here, also while the hero is dead. While the player is told how to
-// go on at all, those of the other hints stand still.
+// device. The times on which hints depend are counted here, also while the hero is dead. While the player is told how
+// to go on at all, those of the other hints stand still.
 void PlayerActionPopup::ShowWhatIsUseful() {
     const bool needsHints = player->isLocalPlayer && !World::FindInstance()->currentLevel->isSecretLevel;
     if (!needsHints) return SetPopupText("");
@@ -214,8 +214,8 @@ Ref<PlayerActionPopup> PlayerActionPopup::FindFirstHerosBubble() const {
     return isShown ? first : nullptr;
 }
 
-// Returns what the player has to know to go on: that an opening waits for his friend, or how to open the map when that is
-// new to him. Returns an empty hint if there is no such thing.
+// Returns what the player has to know to go on: that an opening waits for his friend, or how to open the map when that
+// is new to him. Returns an empty hint if there is no such thing.
 PlayerActionPopup::Hint PlayerActionPopup::FindHintToGoOn() const {
     if (timeHeld > kHeldLong) return {"", "", "Coop.WaitForFriend"};
     const bool isMapNew = GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map);
@@ -226,7 +226,7 @@ PlayerActionPopup::Hint PlayerActionPopup::FindHintToGoOn() const {
 
 // Returns a hint on something that the player seems to have forgotten, or an empty one.
 PlayerActionPopup::Hint PlayerActionPopup::FindReminder() const {
-    if (player->isNearPackage) return {}; // the sign there says what its button does
+    if (player->isNearPackage) return {};                            // the sign there says what its button does
     const bool isEnemyNear = timeSinceHadEnemyInRange < kEnemyShown; // or was a moment ago
     if (isEnemyNear && MayNeedMelee()) return {"#Melee Attack#", " ", "Tutorial.MeleeTextTitle"};
     if (IsSwapDue()) return {"", "", kSwapGuns};
@@ -234,8 +234,8 @@ PlayerActionPopup::Hint PlayerActionPopup::FindReminder() const {
     return {};
 }
 
-// Counts how long ago the hero has struck, and how long ago an enemy was in reach. It takes time to look for enemies, so
-// that is only done where the hint on melee could be shown.
+// Counts how long ago the hero has struck, and how long ago an enemy was in reach. It takes time to look for enemies,
+// so that is only done where the hint on melee could be shown.
 void PlayerActionPopup::CountForMeleeHint() {
     timeSinceLastMeleeAttack += Time::Delta();
     timeSinceHadEnemyInRange += Time::Delta();

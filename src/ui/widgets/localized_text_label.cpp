@@ -20,13 +20,12 @@ bool IsHeroFemale() {
     return hero && hero->GetMPAdjustedChosenGender() != 0;
 }
 
-// Shows pictures of buttons in place of the names of actions. Developers can hide all labels that have some, for
-// pictures of the game that suit every device.
-void ShowWithButtons(const Ref<RichText>& label, const std::string& text) {
-    CommonTools::ShowActionGlyphs(label, text, {});
+// Called for a label with pictures of buttons. Developers can hide all of these, for pictures of the game that suit
+// every device, and show them again.
+void ShowAsDevelopersWish(const RichText& label) {
     const Ref<GameData> profile = GameData::FindInstance();
     const bool isForDevelopers = profile && profile->BuildVersion()->GetIsNotPublicBuild();
-    if (isForDevelopers) label->Object().SetActive(!DeveloperTools::hidePlatformDependantUI);
+    if (isForDevelopers) label.Object().SetActive(!DeveloperTools::hidePlatformDependantUI);
 }
 
 // Returns "he" or "she" of "he/she". Whatever comes after a second stroke is left out.
@@ -37,21 +36,34 @@ std::string WordForHero(std::string_view choice) {
     return std::string(hers.substr(0, hers.find('/')));
 }
 
-// Converts to upper case, independent of the locale.
+constexpr size_t kConversionFailed = size_t(-1);
+
+// Returns the text with one character for each letter, whatever its language.
+std::wstring ToLetters(const std::string& text) {
+    std::wstring letters(text.size(), L'\0');
+    const size_t count = std::mbstowcs(letters.data(), text.c_str(), letters.size());
+    if (count != kConversionFailed) letters.resize(count);
+    return letters;
+}
+
+// The opposite of ToLetters.
+std::string ToText(const std::wstring& letters) {
+    constexpr size_t kMostBytes = 4; // of a letter
+    std::string text(letters.size() * kMostBytes + 1, '\0');
+    const size_t count = std::wcstombs(text.data(), letters.c_str(), text.size());
+    if (count != kConversionFailed) text.resize(count);
+    return text;
+}
+
+// Converts to upper case. For that the thread needs a locale that knows the letters of all languages, and gets its own
+// back afterwards.
 std::string UpperCase(const std::string& text) {
     static const locale_t everyLetter = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
-    locale_t before = uselocale(everyLetter);
-
-    std::wstring letters(text.size(), L'\0'); // in which each letter has one character, whatever its language
-    const size_t letterCount = std::mbstowcs(letters.data(), text.c_str(), letters.size());
-    letters.resize(std::min(letterCount, letters.size())); // a broken text has a huge count
+    const locale_t localeBefore = uselocale(everyLetter);
+    std::wstring letters = ToLetters(text);
     for (wchar_t& letter : letters) letter = wchar_t(std::towupper(wint_t(letter)));
-
-    constexpr size_t kMostBytes = 4; // of a letter
-    std::string upper(letters.size() * kMostBytes + 1, '\0');
-    const size_t byteCount = std::wcstombs(upper.data(), letters.c_str(), upper.size());
-    upper.resize(std::min(byteCount, upper.size()));
-    uselocale(before);
+    std::string upper = ToText(letters);
+    uselocale(localeBefore);
     return upper;
 }
 }
@@ -86,10 +98,12 @@ void LocalizedTextLabel::Write(const std::string& text) {
         textObject->text = text;
     else if (worldTextObject)
         worldTextObject->text = text;
-    else if (canvasTextObject && replaceActionKeysWithIcon)
-        ShowWithButtons(canvasTextObject, text);
-    else if (canvasTextObject)
+    else if (canvasTextObject && replaceActionKeysWithIcon) {
+        CommonTools::ShowActionGlyphs(canvasTextObject, text, {});
+        ShowAsDevelopersWish(*canvasTextObject);
+    } else if (canvasTextObject) {
         canvasTextObject->text = text;
+    }
 }
 
 std::string LocalizedTextLabel::AdjustGender(std::string text) {
