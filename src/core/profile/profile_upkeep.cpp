@@ -58,7 +58,7 @@ bool SetBest(GameData& data, StatsNames record, int reached, Leaderboard board) 
     return true;
 }
 
-// Adds this frame to the clocks that only run while somebody plays.
+// Adds this frame to the clocks that only run while somebody plays. Most of them follow the speed of the game.
 void CountPlayedFrame(GameData& data) {
     const float passed = Time::Delta();
     data.totalGameTime += passed; // fights and pages are timed by it
@@ -96,8 +96,8 @@ void StoreRecordsOfRun(GameData& data) {
     data.BestDPS();
 }
 
-// Objects tell frames apart by the first two counters. Those that work only now and then number themselves by the
-// third, so that they take turns.
+// Numbers the frames, so that a sound, say, starts only once in each. `ObjectCounter` numbers the enemies within a
+// frame: each of them raises it, and by its number those whose work takes long take turns.
 void CountFrame() {
     ++GameData::UpdateCounter;
     ++SoundEventEmitter::UpdateCounter;
@@ -207,7 +207,8 @@ bool GameData::BestCombo(bool storesRecord) {
 // Stores how much damage a second the run has dealt if that is more than in any before, and returns whether it is. Easy
 // runs count, too.
 bool GameData::BestDPS() {
-    const float damagePerSecond = float(sessionData->heroStats[StatsNames::DamageDealt]) / sessionData->sessionTime;
+    const float seconds = sessionData->sessionTime; // at least 1
+    const float damagePerSecond = float(sessionData->heroStats[StatsNames::DamageDealt]) / seconds;
     int& best = heroStats[StatsNames::MaxDps];
     const bool isRecord = damagePerSecond > float(best);
     if (isRecord) best = Round(damagePerSecond);

@@ -117,8 +117,8 @@ void PlayGamePanel::CreatePuppets() {
 // Leaves everything ready for the next run. Page and desk, which may have been frozen while the rooms were loading,
 // move again.
 void PlayGamePanel::Disabled() {
-    const bool isProgramEnding = !UIRoot::Get() || !UIRoot::Get()->DeskPanel();
-    if (!isProgramEnding) FreezePage(false);
+    const bool isDeskThere = UIRoot::Get() && UIRoot::Get()->DeskPanel(); // not when the program ends
+    if (isDeskThere) FreezePage(false);
     isAlreadyStarting = false;
     isAlreadyFinishing = false;
     continueClicked = false;
@@ -217,7 +217,8 @@ void PlayGamePanel::LoadRooms() {
     UpdateLoadingBar();
 }
 
-// Begins a new run behind this page, without menu and HUD. It is paused until the player continues.
+// Begins a new run behind this page, without menu and HUD. It is paused until the player continues. A friend's device
+// hears what the first hero looks like.
 void PlayGamePanel::InitStartGame() {
     LeaveFinishedLessons();
     constexpr bool kCleanSession = true;

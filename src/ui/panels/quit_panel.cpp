@@ -27,8 +27,7 @@ void UpdateContinueButton() {
     UIRoot::Get()->MainPanel()->buttons.at(0)->Object().SetActive(GameData::canContinueLastGame);
 }
 
-// Every screen has a way back and a way to select, which come first on each side. The second prompts were of the screen
-// before.
+// This screen has one prompt on each side. A screen that was open before it may have left a second one.
 void HidePromptsOfFormerScreen() {
     UIButtons& prompts = *Menu().buttons;
     prompts.DeactivateButton(prompts.LeftButtons.at(1));
@@ -112,8 +111,8 @@ Ref<Button> LoseProgressPanel::FirstAnswer() const {
     return Menu().formerPanel == Panel::Main && isForTwo ? noButton : yesButton;
 }
 
-// The player loses his run. If he asked for that in it, he leaves it for the title. If he asked on the title, the
-// stored run is given up for a new one.
+// The player agrees to lose his run. From within the run this leads to the title. On the title the stored run is given
+// up, and a new one begins.
 void LoseProgressPanel::YesButton() {
     GameData::canContinueLastGame = false; // as long as a run can be continued, the title asks this question again
     const bool isFromRun = Menu().formerPanel == Panel::Pause;

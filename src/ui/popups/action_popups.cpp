@@ -261,8 +261,8 @@ void PlayerActionPopup::CountTimeInOpening() {
 }
 
 // Returns whether the player seems to have forgotten his melee weapon, because he hasn't struck for long. The more he
-// has killed with it, the longer he may do without, and after kPractice kills he is never reminded. Nobody is in a
-// boss's room.
+// has killed with it, the longer he may do without, and after kPractice kills he is never reminded. In a boss's room
+// nobody is.
 bool PlayerActionPopup::MayNeedMelee() const {
     const int kills = GameData::FindInstance()->heroStats[StatsNames::MeleeKills];
     const bool isPractised = kills > kPractice;
