@@ -81,6 +81,8 @@ void ProfileBlueprints::DiscoverItemGroup(ItemGroup itemGroup) {
         blueprint->itemDiscoverdStatus = ItemDiscoverStatus::itemDiscovered;
 }
 
+// Returns whether a blueprint of this book is still to be found. One that a hero carries or has delivered doesn't
+// count.
 bool ProfileBlueprints::HasSomethingToUnlock(int worldIndex) {
     return std::ranges::any_of(Blueprints(), [&](const Blueprint& one) {
         return one.worldAssigment == worldIndex && one.blueprintStatus == BlueprintStatus::isLocked;

@@ -50,7 +50,8 @@ void CountLooks(ProfileLooks& looks) {
     CustomizeHeroUI::initialSkinColorsCount = skinCount;
 }
 
-// The world counts each room that the heroes walk into. This one the program was started in.
+// The statistics have the area of all rooms that the heroes have walked into. A developer can start the program in a
+// room, which then is counted here.
 void CountStartingRoom() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (room && room->isEditorStartingLevel)

@@ -20,7 +20,8 @@ void ForgetSkills(GameData& data) {
     data.ShareWeapons(); // the other modes lose the weapons that were unlocked, too
 }
 
-// The easier modes and those of a single comic share ink, and partly levels. All of it is where the easy mode has its.
+// Normal has the same counters as the easy mode, and the modes of a single comic have its ink, so these are forgotten
+// with them.
 void ForgetSharedInkAndLevels(GameData& data) {
     constexpr size_t kEasy = Index(GameData::GameMode::Easy);
     *data.playerHeroLevelByMode[kEasy] = 0;

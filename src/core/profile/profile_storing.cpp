@@ -172,6 +172,8 @@ void BuildHeroines(const SessionData& session, StorageData& file) {
     if (isSecondHeroine) session.players.at(1)->ReinitializeAfterGenderChange();
 }
 
+// Called when the head is gone that the player had made for his hero. It may have brought a skin colour, which is
+// numbered after the game's own and goes with it.
 void PutOnUsualHead(PlatformerCharacter2D& hero) {
     hero.GetPlayerCustomizable(Look::Head).value = 0;
     hero.isCustomHeadActive = false;
@@ -263,8 +265,8 @@ void RewriteMenuPrompt() {
     if (isMenuShown) menu->buttons->SetSideButton(menu->buttons->RightButtons.at(0), Prompt::Select);
 }
 
-// Returns what the save file holds; nothing when there is none.
-StorageData WaitForSaveFile() {
+// Reads the save file, waits until that is done, and returns what it holds; nothing when there is none.
+StorageData ReadSaveFile() {
     StorageModule& storage = StorageModule::Get();
     storage.LoadData();
     storage.Finish();
@@ -276,7 +278,7 @@ StorageData WaitForSaveFile() {
 void GameData::LoadFromStorageModule() {
     Log("LoadFromStorageModule");
     TurnAllEffectsOn(); // before the file says what the player wants without
-    StorageData file = WaitForSaveFile();
+    StorageData file = ReadSaveFile();
     LoadSaveAndQuit(file);                        // the stored run
     FillYourOwnHeads();                           // before a hero puts one on
     const bool isNewPlayer = !file.HasKey("Ink"); // which every profile has

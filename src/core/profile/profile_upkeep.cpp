@@ -133,6 +133,7 @@ void GameData::Update() {
 }
 
 // Time counts as played until some seconds after the last press, and only while the game is looked at.
+// `activityCooldown` falls on below zero, from which LeaveWhenVisitorsAreGone sees how long nobody has played.
 void GameData::CountActiveTime() {
     const Vec2 pointer = Input::Pointer();
     const bool hasPointerMoved = !(pointer == previousMousePosition);

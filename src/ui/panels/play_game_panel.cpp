@@ -241,7 +241,8 @@ void PlayGamePanel::AwaitPlayer() {
         LeaveForRoom();
 }
 
-// The page comes to life again, and tells how to go on.
+// Tells the player how to continue. The drawings on the page, which stood still while the rooms were loading, move
+// again.
 void PlayGamePanel::ShowContinuePrompt() {
     UIButtons& prompts = *Menu().buttons;
     prompts.Object().SetActive(true);

@@ -66,9 +66,9 @@ void QuitPanel::Update() {
 void QuitPanel::YesButton() {
     const bool isFromTitle = Menu().formerPanel == Panel::Main;
     if (isFromTitle) return Engine::Quit();
-    constexpr bool kWithRun = true, kOnLoadingRoom = false;
+    constexpr bool kWithRun = true, kKeepsChallenges = false;
     if (saveBeforeQuit)
-        GameData::FindInstance()->Store(kWithRun, kOnLoadingRoom);
+        GameData::FindInstance()->Store(kWithRun, kKeepsChallenges);
     else
         GameData::canContinueLastGame = false;
     QuitToMenu();

@@ -191,9 +191,9 @@ Vec3 PlayerActionPopup::WayAroundFirstBubble(const Rect& bubble, float mayRise, 
 // Returns how far the bubble stands beside its hero. That is only near the picture's sides, which would cut it off.
 float PlayerActionPopup::WayIntoView(const Rect& bubble, const Camera& camera) const {
     const float farthest = std::max(0.f, camera.HalfView(Position().z).x - bubble.width / 2);
-    const float herosWay = player->Position().x - camera.Position().x; // from the picture's middle
-    const float bubblesWay = std::clamp(herosWay, -farthest, farthest);
-    return bubblesWay - herosWay;
+    const float herosPlace = player->Position().x - camera.Position().x; // from the picture's middle
+    const float bubblesPlace = std::clamp(herosPlace, -farthest, farthest);
+    return bubblesPlace - herosPlace;
 }
 
 // Returns how high above its hero the bubble may stand. There its upper edge touches the HUD.

@@ -35,7 +35,7 @@ void UIEvent::Update() {
     if (GameMaster::GetButtonDown("Submit")) OnClickSubmit();
 }
 
-// One of the players has read the notice, so the game goes on for both.
+// One of the players has read the notice, so it closes for both. The game goes on by itself once it is hidden.
 void UIEvent::OnClickSubmit() {
     if (submitted) return; // the other player was faster
     submitted = true;

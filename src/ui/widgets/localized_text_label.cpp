@@ -81,15 +81,16 @@ void LocalizedTextLabel::Enabled() {
     if (hasGenderText) UpdateText(); // somebody else may play by now
 }
 
-// Shows the key's text as the fields ask for it.
+// Shows the key's text as the fields ask for it. If it depends on whether a hero or a heroine plays, `hasGenderText`
+// becomes true, and the text is written anew whenever the label is shown.
 void LocalizedTextLabel::UpdateText() {
-    std::string text = AdjustGender(Texts::Get(localizedKey), hasGenderText); // which notes whether it has any
+    std::string text = AdjustGender(Texts::Get(localizedKey), hasGenderText);
     if (replaceValue) CommonTools::ReplaceAll(text, "[#V]", std::to_string(value));
     if (changeToUppercase) text = UpperCase(text);
     Write(text);
 }
 
-// Shows the text on the first label that there is.
+// Shows the text on the first label that there is. Only a RichText can have pictures of buttons in it.
 void LocalizedTextLabel::Write(const std::string& text) {
     if (!textObject) textObject = GetComponent<Text>();
     if (!worldTextObject) worldTextObject = GetComponent<WorldText>();
@@ -111,7 +112,8 @@ std::string LocalizedTextLabel::AdjustGender(std::string text) {
     return AdjustGender(std::move(text), hasChoice);
 }
 
-// Puts the right word in place of each [he/she]. `found` becomes true if there is any.
+// Puts the right word in place of each [he/she]. Any other bracket stays, and may have such a choice inside. `found`
+// becomes true if there is any.
 std::string LocalizedTextLabel::AdjustGender(std::string text, bool& found) {
     for (size_t start = 0; start < text.size(); ++start) {
         if (text[start] != '[') continue;

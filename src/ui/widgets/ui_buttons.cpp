@@ -59,8 +59,8 @@ Ref<PlatformerCharacter2D> UIButtons::WhoSteers() {
     return isWindowOfOne ? session.players.at(size_t(playersWhoSteer[0])) : WhoPressedLast(session);
 }
 
-// Returns what kind of device the player has in his hands who uses the menus now. Of two players on one device each has
-// his own, and a player alone may use whatever is plugged in.
+// Returns what kind of device the player has in his hands who uses the menus now. Two players on one device have one
+// each.
 InputKind UIButtons::DeviceInUse() {
     if (SessionData::FindInstance()->isLocalCoOp()) return DeviceOf(*WhoSteers()->controller);
     if (GameOptions::FindInstance()->isUsingPad) return InputKind::Pad;
