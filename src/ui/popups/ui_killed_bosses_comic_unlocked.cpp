@@ -94,7 +94,8 @@ void UIKilledBossesComicUnlocked::Update() {
         OnSubmit();
 }
 
-// Goes back to the desk, or after a win on to the end of the book.
+// Closes the page. After a win the end of the book follows. On the desk the first comic lies on top then, which is
+// always open, and not the locked one.
 void UIKilledBossesComicUnlocked::OnSubmit() {
     if (IsAboveDesk()) {
         DeskPanel& desk = *UIRoot::Get()->DeskPanel();
