@@ -32,12 +32,15 @@ void Blueprint::Advance(BlueprintStatus status) {
     if (blueprintStatus != BlueprintStatus::isUnlocked && isFurther) SetStatus(status);
 }
 
-// Returns what the save file says of a blueprint. The run may be lost, so what only the run has isn't written as won.
+// Returns the status for the save file. A hero may lose with his run what he carries, so the file puts the blueprint
+// one step back: one that he has only found is to be found again. One that was built, but whose gift isn't stored yet,
+// is to be built again, so that he gets the gift.
 ProfileBlueprints::BlueprintStatus ProfileBlueprints::StatusInFile(const Blueprint& blueprint) const {
+    constexpr auto kToBeFound = BlueprintStatus::isLocked, kToBeBuilt = BlueprintStatus::blueprintDelivered;
     const bool isGiftUnstored = blueprint.itemGroup == unstoredGift;
-    if (isGiftUnstored) return BlueprintStatus::blueprintDelivered; // the next run can unlock it again, with its gift
+    if (isGiftUnstored) return kToBeBuilt;
     const bool isCarriedByHero = blueprint.blueprintStatus == BlueprintStatus::hasBlueprint;
-    if (isCarriedByHero) return BlueprintStatus::isLocked;
+    if (isCarriedByHero) return kToBeFound;
     return blueprint.blueprintStatus;
 }
 
@@ -78,6 +81,8 @@ void ProfileBlueprints::DiscoverItemGroup(ItemGroup itemGroup) {
         blueprint->itemDiscoverdStatus = ItemDiscoverStatus::itemDiscovered;
 }
 
+// Returns whether a blueprint of this book is still to be found. One that a hero carries or has delivered doesn't
+// count.
 bool ProfileBlueprints::HasSomethingToUnlock(int worldIndex) {
     return std::ranges::any_of(Blueprints(), [&](const Blueprint& one) {
         return one.worldAssigment == worldIndex && one.blueprintStatus == BlueprintStatus::isLocked;
@@ -101,7 +106,7 @@ bool ProfileBlueprints::CheckIfAllWeaponsHadBeenSeen() const {
     return std::ranges::count_if(collectedItemsIndexList, IsFirearmRecord) >= kEnough;
 }
 
-// Counts how many items of each group can be found in the worlds.
+// Counts how many items of each group can be found in the worlds. Called once, when the profile is created.
 void ProfileBlueprints::CountItemGroups() {
     for (const TemplateListWrapper& group : InteractableItem::Catalogue())
         for (const Ref<SceneObject>& item : group.list) {

@@ -20,11 +20,12 @@ bool IsOneOf(const ProfileChallenges& data, std::span<const Type> group,
 }
 }
 
-// What was won stays won. Challenges that someone gives during a run have to be given anew in the next one.
+// What was won stays won. A challenge can be given once more to who has won it before, and then `isCompletedLocally`
+// has kept that win until now. Challenges that someone gives during a run have to be given anew in the next one.
 void ProfileChallenges::EndChallengesOfRun() {
     for (Challenge& challenge : challenges) {
-        // It had been won already when somebody gave it once more.
-        if (challenge.isCompletedLocally) challenge.isCompleted = true;
+        const bool wasWonBefore = challenge.isCompletedLocally;
+        if (wasWonBefore) challenge.isCompleted = true;
         challenge.isCompletedLocally = false;
         challenge.hadBeenCompletedThisSession = false;
         if (challenge.isSessionBased) challenge.isUnlocked = false;

@@ -38,18 +38,20 @@ void Try(const char* whatIfNot, const std::function<void()>& step) {
     }
 }
 
-// Notes how many heads and colours the game has of its own, before those come that players have made.
+// Notes how many heads and colours the game has of its own. Heads that players make come after these, with further skin
+// colours, and the screen on which looks are chosen has to tell them apart.
 void CountLooks(ProfileLooks& looks) {
     using enum ProfileLooks::PlayerColorType;
     looks.standardHeadCount = looks.playerCustomizables[Index(ProfileLooks::PlayerCustomizableType::Head)].numElements;
     for (size_t i = 0; i < looks.colorsLists.size(); ++i)
         looks.playerCustomColors.at(i).numElements = int(looks.colorsLists[i].colors.size());
-    const int skins = looks.playerCustomColors[Index(Skin)].numElements;
-    looks.playerCustomColors[Index(SavedSkin)].numElements = skins; // the usual skin of who wears a special body
-    CustomizeHeroUI::initialSkinColorsCount = skins;
+    const int skinCount = looks.playerCustomColors[Index(Skin)].numElements;
+    looks.playerCustomColors[Index(SavedSkin)].numElements = skinCount; // the usual skin of who wears a special body
+    CustomizeHeroUI::initialSkinColorsCount = skinCount;
 }
 
-// The world counts each room that the heroes walk into. This one the program was started in.
+// The statistics have the area of all rooms that the heroes have walked into. A developer can start the program in a
+// room, which then is counted here.
 void CountStartingRoom() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (room && room->isEditorStartingLevel)
@@ -76,6 +78,18 @@ bool HasBeatenSecondBook(const HeroStats& stats) {
                                         DamageSource::W02BossMain03};
     return std::ranges::any_of(kBosses, [&](DamageSource boss) { return stats.winCount.at(Index(boss)) > 0; });
 }
+
+// Lets the game follow the profile, whether that was loaded or is a new one. Each step is taken even if another fails.
+void FollowProfile(GameData& data) {
+    SetRulesOfPages(data);
+    if (data.BuildVersion()->isTrailerBuild || data.BuildVersion()->isDevBuild) data.isDeveloperPlaying = true;
+    // The player may have gone to another window while this was loading.
+    if (GameOptions::FindInstance()) data.FocusChanged(QualityAdjuster::hasFocus);
+    Try("The points of a removed skill could not be returned",
+        [&] { data.ReturnPointsFromRemovedSkill(GameData::PlayerParameterType::ComboRegen); });
+    Try("The loaded profile could not be applied everywhere", GameData::AfterSaveLoaded);
+    Try("The first hero's looks could not be taken over", [&] { TakeOverLooksOfFirstHero(data); });
+}
 }
 
 // The save file and the texts find these records by their names.
@@ -99,7 +113,7 @@ Ref<::BuildVersion> GameData::BuildVersion() {
 
 // Makes the profile of a new player. Start loads what the save file has.
 void GameData::Created() {
-    if (!instance) instance = this;
+    if (!instance) instance = this; // else somebody has looked for it before
     KeepAcrossScenes(Object());
     if (!sessionData) sessionData = SessionData::FindInstance();
     Texts::SetLanguage(SystemLanguageCode(BuildVersion()->isVelmoroBuild));
@@ -119,9 +133,10 @@ void GameData::FocusChanged(bool isFocused) {
     GameMaster::SetSoundVolume(isFocused ? GameOptions::FindInstance()->userSoundModifier : 0);
 }
 
-// Called once all managers are there: the scene begins, the profile is loaded, and the game follows what it says.
+// Called once all managers are there: a session begins, the profile is loaded, and the game follows what it says. If
+// one of these fails, the game starts all the same.
 void GameData::Start() {
-    wasStartCalled = true;
+    wasStartCalled = true; // from now on the profile may be stored
     if (Ref<CommonElementsLoader> loader = FindFirst<CommonElementsLoader>()) loader->StartAll();
     Try("Critical failure: Save could be lost", [&] {
         sessionData->newSession();
@@ -130,15 +145,7 @@ void GameData::Start() {
 
     if (Preferences::AreUnread()) StorageModule::Tell("SaveFile.SettingsNotRead"); // worse news take its place
     Try("The profile could not be loaded", [&] { LoadFromStorageModule(); });
-
-    SetRulesOfPages(*this);
-    if (BuildVersion()->isTrailerBuild || BuildVersion()->isDevBuild) isDeveloperPlaying = true;
-    // The player may have gone to another window while this was loading.
-    if (GameOptions::FindInstance()) FocusChanged(QualityAdjuster::hasFocus);
-    Try("The points of a removed skill could not be returned",
-        [&] { ReturnPointsFromRemovedSkill(PlayerParameterType::ComboRegen); });
-    Try("The loaded profile could not be applied everywhere", AfterSaveLoaded);
-    Try("The first hero's looks could not be taken over", [&] { TakeOverLooksOfFirstHero(*this); });
+    FollowProfile(*this);
 }
 
 void GameData::Destroyed() {
@@ -159,13 +166,13 @@ bool GameData::IsModeUnlocked(GameMode mode) const {
     return lastStoryVariantIdx >= StoryVariant::W02FirstPageIntroStory && !IsEpilogueUnderWay(lastStoryVariantIdx);
 }
 
-// Older save files don't say in which mode the game was completed. Whoever has beaten the second book in one counts as
-// having done so in the mode that he plays now, which opens further modes.
+// Called for an older save file, which doesn't say in which mode the game was completed. Whoever has beaten the second
+// book counts as having completed the mode that he plays now. That opens further modes, and a hint leads him to them.
 void GameData::CheckInitializeGameCompleted() {
-    const bool isUnknown = highestDifficultyCompleted == -1;
-    if (!isUnknown || !HasBeatenSecondBook(heroStats)) return;
+    const bool isModeUnknown = highestDifficultyCompleted == -1;
+    if (!isModeUnknown || !HasBeatenSecondBook(heroStats)) return;
     highestDifficultyCompleted = int(gameMode);
-    TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited, false); // a hint leads him to them
+    TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited, false);
 }
 
 void GameData::InitalizeStoryFragments() {

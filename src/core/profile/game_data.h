@@ -152,7 +152,7 @@ public:
     void Destroyed() override;
 
 private:
-    void StoreProfile(StorageData file, bool keepsChallenges);
+    void StoreProfile(StorageData file);
     void TakeUpProfile(StorageData& file);
     void CheckInitializeGameCompleted();
     void InitalizeStoryFragments();

@@ -9,8 +9,8 @@
 #include "ui/ui_root.h"
 
 namespace {
-// The buttons on which looks are chosen know what each takes. Without their screen nobody can say, and nothing is taken
-// off by mistake.
+// Each look has a button on the screen where it is chosen, and that button knows how it is earned. Without the screens
+// nobody can say, and nothing is taken off by mistake.
 bool IsLookEarned(int look) {
     const Ref<UIRoot> screens = UIRoot::Get();
     if (!screens) return true;
@@ -21,7 +21,8 @@ bool IsLookEarned(int look) {
 }
 }
 
-// Returns whether the hero may wear the head or the body that he has on.
+// Returns whether the hero may wear the head or the body that he has on, whichever `part` says. A body has the number
+// of the head that it belongs to.
 bool ProfileLooks::CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>& player, PlayerCustomizableType part) {
     const int look = player->playerCustomizables[Index(part)].value;
     const bool belongsToMode = look == CustomizeHeroUI::kTimeShiftLook || look == CustomizeHeroUI::kRhythmLook;

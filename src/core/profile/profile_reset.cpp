@@ -15,7 +15,13 @@ void TakeGearAway(PlatformerCharacter2D& hero) {
     for (const auto choice : {Weapon, Grenade, SuperPower, Melee}) hero.playerCustomizables[Index(choice)].value = 0;
 }
 
-// The easier modes and those of a single comic share ink, and partly levels. All of it is where the easy mode has its.
+void ForgetSkills(GameData& data) {
+    for (GameData::PlayerParameter& skill : data.defaultPlayerParameters) skill.value = 0;
+    data.ShareWeapons(); // the other modes lose the weapons that were unlocked, too
+}
+
+// Normal has the same counters as the easy mode, and the modes of a single comic have its ink, so these are forgotten
+// with them.
 void ForgetSharedInkAndLevels(GameData& data) {
     constexpr size_t kEasy = Index(GameData::GameMode::Easy);
     *data.playerHeroLevelByMode[kEasy] = 0;
@@ -29,12 +35,20 @@ void ForgetStatistics(HeroStats& stats) {
     std::ranges::fill(stats.lossCount, 0);
     stats.timePlayed = 0;
 }
+
+// Called once everything is forgotten. A mode or a look that isn't open any more gives way to the usual one. The mode
+// comes first, because its own hero may have hidden a look that the player had chosen.
+void TakeBackChoices(GameData& data) {
+    if (!data.IsModeUnlocked(data.gameMode)) data.gameMode = GameData::GameMode::Normal;
+    ChangeDifficultyPanel::SetCustomHeadAccordingToGameMode();
+    data.TakeOffWhatIsNotEarned();
+}
 }
 
-// First everything is forgotten, and then what the player has chosen is corrected where he no longer has a right to it.
+// Called when the player asks for it in the options. What he has reached is forgotten first, because that decides which
+// of his choices he may keep.
 void GameData::ResetProgress() {
-    for (PlayerParameter& skill : defaultPlayerParameters) skill.value = 0;
-    ShareWeapons(); // the other modes lose them, too
+    ForgetSkills(*this);
     for (Challenge& challenge : challenges) challenge.isCompleted = challenge.isUnlocked = false;
     ForgetStatistics(heroStats);
     contextualTutorialsStatus.fill(false);
@@ -47,8 +61,6 @@ void GameData::ResetProgress() {
     CleanJsons(); // the stored run
     lastWills = {};
 
-    if (!IsModeUnlocked(gameMode)) gameMode = GameMode::Normal;
-    ChangeDifficultyPanel::SetCustomHeadAccordingToGameMode();
-    TakeOffWhatIsNotEarned(); // also of the look that a mode's own hero had hidden
+    TakeBackChoices(*this);
     if (Hud()) Hud()->ResetHighestComboShown();
 }

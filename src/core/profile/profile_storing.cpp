@@ -31,35 +31,41 @@ void LockUnusedChallenges(GameData& data) {
     for (size_t i = 0; i < 2; ++i) data.challenges[i].isUnlocked = data.challenges[i].isCompleted = false;
 }
 
-// The draughtswoman gives an item with each blueprint that she has built. It is stored with the run by now. Only where
-// the run goes on in her room she still has it, and is to build the blueprint again.
+// The draughtswoman builds a blueprint that a hero brings her, and gives him an item of that kind. Called once the run
+// is stored, usually with that item. A run that goes on in her room still finds it with her: there she builds once
+// more.
 void SettleUnstoredGift(GameData& data) {
     if (!data.unstoredGift) return;
-    const bool doesSheHaveIt = CurrentRoom()->hasNPC == NPCType::InkmasterUnlocker;
-    if (doesSheHaveIt)
-        GameData::GetBlueprint(*data.unstoredGift)->SetStatus(GameData::BlueprintStatus::blueprintDelivered);
+    constexpr auto kIsToBeBuilt = GameData::BlueprintStatus::blueprintDelivered;
+    const bool goesOnInHerRoom = CurrentRoom()->hasNPC == NPCType::InkmasterUnlocker;
+    if (goesOnInHerRoom) GameData::GetBlueprint(*data.unstoredGift)->SetStatus(kIsToBeBuilt);
     data.unstoredGift.reset();
 }
 
-// Writes the run as it is now, so that it can go on from here. What came to the heroes from outside the run is stored
-// with them, and must not come to them once more in another one.
-void StoreRunAsItIs(GameData& data, StorageData& file) {
-    constexpr bool kWithoutSecondHero = false;
-    data.StoreSaveAndQuit(file, kWithoutSecondHero);
-    const bool isAmongLessons = World::FindInstance()->isTutorial; // such a run isn't continued after them
-    if (isAmongLessons) return;
+// Called once the run is stored. What the heroes got from last wills, or for a blueprint, is stored with them now, and
+// must not come to them once more in another run.
+void StrikeOffStoredGifts(GameData& data) {
     for (const Ref<PlatformerCharacter2D>& hero : data.sessionData->activePlayers) GameplayTools::UseUpLastWill(*hero);
     SettleUnstoredGift(data);
 }
 
-// On the title, and in a run that another device hosts, the run that is stored stays as it is.
+// Puts the run that is played here into the file, as it is now. On the title, and in a run that another device hosts,
+// the run that was stored before is put there again.
 void StoreRun(GameData& data, StorageData& file) {
-    Collectible::Deliver(); // what still flies to the heroes is theirs
     const bool isRunPlayedHere = !CommonElementsLoader::isMainMenu && !TorvexMultiplayer::HasJoined();
-    if (isRunPlayedHere)
-        StoreRunAsItIs(data, file);
-    else
-        data.StoreSaveAndQuitJsons(file);
+    if (!isRunPlayedHere) return data.StoreSaveAndQuitJsons(file);
+    constexpr bool kWithoutSecondHero = false;
+    data.StoreSaveAndQuit(file, kWithoutSecondHero);
+    const bool isAmongLessons = World::FindInstance()->isTutorial; // such a run isn't continued after them
+    if (!isAmongLessons) StrikeOffStoredGifts(data);
+}
+
+// Called before the profile is stored by heroes who stop playing: their challenges are over.
+void EndChallenges(GameData& data) {
+    const bool isProfileLoaded = data.wasStartCalled;
+    if (!isProfileLoaded) return;
+    data.EndChallengesOfRun();
+    LockUnusedChallenges(data);
 }
 
 // Returns whether all of it could be stored. A failure is logged, and must not stop whoever stores.
@@ -73,34 +79,34 @@ bool StoreAllKeys(GameData& data, StorageData& file) {
 }
 }
 
-// Writes the save file. `withRun` stores the run, which can then be continued from here; without it none can.
-// `keepsChallenges` says that the heroes play on at once, and their challenges with them.
+// Writes the save file anew. `withRun` puts the run into it, which can then be continued from here. Without that the
+// file has no run any more. `keepsChallenges` says that the heroes play on at once, and their challenges with them.
 void GameData::Store(bool withRun, bool keepsChallenges) {
     StorageData file;
-    if (withRun)
+    if (withRun) {
+        Collectible::Deliver(); // what still flies to the heroes is stored with them
         StoreRun(*this, file);
-    else
+    } else {
         unstoredGift.reset(); // it was for this run, which is over
-    StoreProfile(std::move(file), keepsChallenges);
-}
-
-// Writes the profile while a run is under way or waits in the menu.
-void GameData::StoreKeepingRun() {
-    const bool isRunUnderWay = !CommonElementsLoader::isMainMenu;
-    StorageData file;
-    StoreSaveAndQuitJsons(file);
-    StoreProfile(std::move(file), isRunUnderWay); // whose challenges go on
-}
-
-// Adds the profile to the file, which has the run already, and has it written. Unless the heroes play on, the profile
-// is stored as it is after their challenges.
-void GameData::StoreProfile(StorageData file, bool keepsChallenges) {
-    const bool isLoaded = wasStartCalled;
-    if (!isLoaded) return; // an empty profile would replace the player's
-    if (!keepsChallenges) {
-        EndChallengesOfRun();
-        LockUnusedChallenges(*this);
     }
+    if (!keepsChallenges) EndChallenges(*this);
+    StoreProfile(std::move(file));
+}
+
+// Writes the save file with the profile as it is now, and with the run as it was when it was stored last.
+void GameData::StoreKeepingRun() {
+    StorageData file;
+    StoreSaveAndQuitJsons(file); // the texts of that run
+    const bool isRunUnderWay = !CommonElementsLoader::isMainMenu;
+    if (!isRunUnderWay) EndChallenges(*this);
+    StoreProfile(std::move(file));
+}
+
+// Adds the profile to the file, which may have a run already, and has it written. Before the profile is loaded there is
+// only an empty one, which must not replace the player's.
+void GameData::StoreProfile(StorageData file) {
+    const bool isLoaded = wasStartCalled;
+    if (!isLoaded) return;
     if (!StoreAllKeys(*this, file)) {
         StorageModule::Tell("SaveFile.NotWritten"); // the old file is better than an incomplete one
         return;
@@ -119,27 +125,16 @@ int PointsSpentOnSkills(const GameData& data) {
     return points;
 }
 
-// What a skill costs, and whose level is meant, depends on the mode. For as long as this exists, that is the easy one.
-class EasyModeForNow {
-public:
-    explicit EasyModeForNow(GameData& data) : data_(data), chosenMode_(data.gameMode) { data.gameMode = Mode::Easy; }
-    ~EasyModeForNow() { data_.gameMode = chosenMode_; }
-    EasyModeForNow(const EasyModeForNow&) = delete;
-    EasyModeForNow& operator=(const EasyModeForNow&) = delete;
-
-private:
-    GameData& data_;
-    Mode chosenMode_;
-};
-
-// Each hero level has brought a point, so the file needn't say how many are left. The skills in it were bought in the
-// easier modes.
+// Finds out how many points the player has left to buy skills: each hero level has brought one, and the loaded skills
+// have cost some. They were bought at the prices of the easy mode, which hold only while that is the current mode.
 void CountPointsLeft(GameData& data) {
-    const EasyModeForNow easyMode(data);
+    const Mode chosenMode = data.gameMode;
+    data.gameMode = Mode::Easy;
     const int pointsWon = *data.playerHeroLevelByMode[Index(Mode::Easy)];
-    int& pointsLeft = *data.actualSkillPointCounterByMode[Index(Mode::Easy)];
-    pointsLeft = std::max(0, pointsWon - PointsSpentOnSkills(data));
-    data.CheckInitializeHeroLevel();
+    const int pointsSpent = PointsSpentOnSkills(data);
+    *data.actualSkillPointCounterByMode[Index(Mode::Easy)] = std::max(0, pointsWon - pointsSpent);
+    data.CheckInitializeHeroLevel(); // a profile may have skills but no level
+    data.gameMode = chosenMode;
 }
 
 // The end of a run turns its ink into hero levels. This does so if the program was killed before that.
@@ -148,11 +143,11 @@ void SpendInkOfLastRun(GameData& data) {
     if (isLastRunOver) data.InstantlyCalculateAllSkillPoints();
 }
 
-// Does what follows from the loaded skills: they decide how many points are left to buy others, and which weapons there
-// are in the other modes.
-void ApplySkills(GameData& data) {
+// Brings hero levels, points and skills up to date after loading. The ink comes last, because the levels that it buys
+// bring further points.
+void UpdateLevelsAndSkills(GameData& data) {
     CountPointsLeft(data);
-    data.ShareWeapons();
+    data.ShareWeapons(); // with the other modes
     SpendInkOfLastRun(data);
 }
 
@@ -166,17 +161,19 @@ void ApplyStatistics(GameData& data) {
     }
 }
 
-// Builds the figures of heroines, and takes from all heroes what they may not wear. As long as nobody has chosen, the
-// first is a hero and the second a heroine.
-void ApplyLooks(GameData& data, StorageData& file) {
-    PlatformerCharacter2D &first = *data.sessionData->players.at(0), &second = *data.sessionData->players.at(1);
-    const bool isFirstHeroine = file.GetIntValue("HC.Gender", 0) != 0;
-    const bool isSecondHeroine = file.GetIntValue("HC2.Gender", 1) != 0;
-    if (isFirstHeroine) first.ReinitializeAfterGenderChange();
-    if (isSecondHeroine) second.ReinitializeAfterGenderChange();
-    data.TakeOffWhatIsNotEarned();
+constexpr int kHero = 0, kHeroine = 1; // the choices of a figure
+
+// Both players have a hero's figure at first. This builds that of a heroine for whoever has chosen one in the save
+// file. Without a choice the second player has her.
+void BuildHeroines(const SessionData& session, StorageData& file) {
+    const bool isFirstHeroine = file.GetIntValue("HC.Gender", kHero) != kHero;
+    const bool isSecondHeroine = file.GetIntValue("HC2.Gender", kHeroine) != kHero;
+    if (isFirstHeroine) session.players.at(0)->ReinitializeAfterGenderChange();
+    if (isSecondHeroine) session.players.at(1)->ReinitializeAfterGenderChange();
 }
 
+// Called when the head is gone that the player had made for his hero. It may have brought a skin colour, which is
+// numbered after the game's own and goes with it.
 void PutOnUsualHead(PlatformerCharacter2D& hero) {
     hero.GetPlayerCustomizable(Look::Head).value = 0;
     hero.isCustomHeadActive = false;
@@ -187,16 +184,17 @@ void PutOnUsualHead(PlatformerCharacter2D& hero) {
     hero.ApplyCustomization();
 }
 
-// Players can make heads of their own, and remove them again while a hero still wears one.
+// Puts on the heads that players have made themselves, as the loaded looks say. A player may have removed the head's
+// files since then, and his hero gets the usual one.
 void ApplyPlayerMadeHeads(GameData& data) {
     const Ref<CustomizeHeroUI> screen = CustomizeHeroUI::Find();
     if (!screen) return;
     for (const Ref<PlatformerCharacter2D>& hero : data.sessionData->players) {
-        const bool isHeadThere = hero->yourOwnIdx != -1;
-        const bool woreOne = hero->GetPlayerCustomizable(Look::Head).value >= data.standardHeadCount;
-        if (isHeadThere)
-            screen->PutOnYourOwnHead(*hero, hero->yourOwnIdx);
-        else if (woreOne)
+        const int playerMadeHead = hero->yourOwnIdx; // -1 if there is none for him
+        const bool worePlayerMadeHead = hero->GetPlayerCustomizable(Look::Head).value >= data.standardHeadCount;
+        if (playerMadeHead != -1)
+            screen->PutOnYourOwnHead(*hero, playerMadeHead);
+        else if (worePlayerMadeHead)
             PutOnUsualHead(*hero);
     }
     screen->ProfileLoaded();
@@ -213,12 +211,12 @@ void ApplySettings() {
 
 // Returns the choice that a hero has in a new profile: the first is a hero, the second a heroine.
 int ChoiceOfNewProfile(Look type, int playerIndex) {
-    constexpr int kHero = 0, kHeroine = 1;
     if (type == Look::Gender) return playerIndex == 0 ? kHero : kHeroine;
     return FirstLook(type, playerIndex);
 }
 
-// The profile has the same choices meanwhile, because a figure that hasn't been built yet is built from these.
+// Chooses how a hero looks in a new profile. The profile itself notes the same choices, because his figure is built
+// from these. So he has to be built before the next hero's looks are chosen.
 void ChooseFirstLook(GameData& data, PlatformerCharacter2D& hero, int playerIndex) {
     for (size_t i = 0; i < hero.playerCustomizables.size(); ++i) {
         const int choice = ChoiceOfNewProfile(Look(i), playerIndex);
@@ -232,23 +230,43 @@ void ChooseFirstLook(GameData& data, PlatformerCharacter2D& hero, int playerInde
     }
 }
 
-// Gives a new player's heroes their first looks. If he has made heads for another profile, his hero gets the first one.
+// Gives a new player's heroes their first looks, one after the other: both are built from what the profile has chosen
+// last.
 void DressForTheFirstTime(GameData& data) {
     PlatformerCharacter2D &hero = *data.sessionData->players.at(0), &heroine = *data.sessionData->players.at(1);
     ChooseFirstLook(data, hero, 0);
     hero.ApplyCustomization();
+
     ChooseFirstLook(data, heroine, 1);
     heroine.ReinitializeAfterGenderChange(); // builds a heroine's figure
     heroine.ApplyCustomization();
+}
 
+// A new player may have made heads for another profile. His hero gets the first one, as if he had clicked at it.
+void PutOnFirstPlayerMadeHead(const GameData& data) {
     const Ref<CustomizeHeroUI> screen = CustomizeHeroUI::Find();
     if (!screen) return;
     screen->ProfileLoaded();
     if (data.hasYourOwnHeads) screen->OnYourOwnHeadBntClick(screen->yourOwnHeadButtons.at(0));
 }
 
-// Returns what the save file holds; nothing when there is none.
-StorageData WaitForSaveFile() {
+// The save file has only those qualities that the player has chosen. The game begins with all effects, and leaves some
+// out when it turns out to be slow.
+void TurnAllEffectsOn() {
+    constexpr int kOn = 1;
+    std::ranges::fill(GameOptions::FindInstance()->graphicQualities, kOn);
+}
+
+// The menu may be shown already, with a prompt in the language that was chosen before.
+void RewriteMenuPrompt() {
+    const Ref<UIRoot> screens = UIRoot::Get();
+    const Ref<MainMenu> menu = screens ? screens->MainMenu() : nullptr;
+    const bool isMenuShown = menu && menu->Object().IsActive();
+    if (isMenuShown) menu->buttons->SetSideButton(menu->buttons->RightButtons.at(0), Prompt::Select);
+}
+
+// Reads the save file, waits until that is done, and returns what it holds; nothing when there is none.
+StorageData ReadSaveFile() {
     StorageModule& storage = StorageModule::Get();
     storage.LoadData();
     storage.Finish();
@@ -259,39 +277,41 @@ StorageData WaitForSaveFile() {
 // Reads the save file: the stored run and the profile. A new player has neither.
 void GameData::LoadFromStorageModule() {
     Log("LoadFromStorageModule");
-    constexpr int kOn = 1; // also for what the game chooses by itself, which isn't in the file
-    std::ranges::fill(GameOptions::FindInstance()->graphicQualities, kOn);
-    StorageData file = WaitForSaveFile();
-    LoadSaveAndQuit(file);
-    FillYourOwnHeads();                           // a hero may wear one of them
+    TurnAllEffectsOn(); // before the file says what the player wants without
+    StorageData file = ReadSaveFile();
+    LoadSaveAndQuit(file);                        // the stored run
+    FillYourOwnHeads();                           // before a hero puts one on
     const bool isNewPlayer = !file.HasKey("Ink"); // which every profile has
-    if (isNewPlayer)
+    if (isNewPlayer) {
         DressForTheFirstTime(*this);
-    else
+        PutOnFirstPlayerMadeHead(*this);
+    } else {
         TakeUpProfile(file);
+    }
 }
 
-// Reads all values of the profile, and then lets the heroes, the screens and the settings follow from them.
+// Reads all values of the profile, and then lets the heroes, the screens and the settings follow from them. Each of
+// these steps is guarded, so that one failure doesn't skip the others.
 void GameData::TakeUpProfile(StorageData& file) {
     Log("Load from storage");
     LoadKeys(*this, file);
-    LockUnusedChallenges(*this);
-    // Each step is guarded, so that one failure does not skip the others.
-    Guard(this, "applying the loaded skills", [&] { ApplySkills(*this); });
+    LockUnusedChallenges(*this); // whatever the file says of them
+    Guard(this, "applying the loaded skills", [&] { UpdateLevelsAndSkills(*this); });
     Guard(this, "applying the loaded statistics", [&] { ApplyStatistics(*this); });
-    Guard(this, "applying the loaded looks", [&] { ApplyLooks(*this, file); });
+    Guard(this, "applying the loaded looks", [&] {
+        BuildHeroines(*sessionData, file);
+        TakeOffWhatIsNotEarned();
+    });
     Guard(this, "applying the player's own heads", [&] { ApplyPlayerMadeHeads(*this); });
     Guard(this, "applying the loaded settings", [] { ApplySettings(); });
-    if (!file.HasKey("HighestDifficultyCompleted")) CheckInitializeGameCompleted();
+    const bool isOlderFile = !file.HasKey("HighestDifficultyCompleted");
+    if (isOlderFile) CheckInitializeGameCompleted(); // finds out which modes are open
     InitalizeStoryFragments();
 }
 
-// Lets what is on the screen already follow the loaded language, and the enemies the loaded mode.
+// Called once a profile is loaded: what was there before it follows the profile's language and mode.
 void GameData::AfterSaveLoaded() {
     OptionsPanel::ChangeFontsByLanguage(nullptr); // of all texts
-    GameplayTools::SetGlobalValues();
-    const Ref<UIRoot> screens = UIRoot::Get();
-    const Ref<MainMenu> menu = screens ? screens->MainMenu() : nullptr;
-    const bool isMenuShown = menu && menu->Object().IsActive();
-    if (isMenuShown) menu->buttons->SetSideButton(menu->buttons->RightButtons.at(0), Prompt::Select);
+    GameplayTools::SetGlobalValues();             // how strong enemies are, and how fast the game runs
+    RewriteMenuPrompt();
 }

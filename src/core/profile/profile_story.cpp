@@ -12,8 +12,8 @@ bool HasBeatenBossesOf(const GameData& data, int book) {
 }
 }
 
-// Collects nothing: it returns whether others are to note the items that the player is offered. They do so while he is
-// new to the game, so that he is shown other items next time.
+// Returns whether the player is new to the game. As long as he is, the items that he is offered are noted, so that he
+// is shown others next time. Whoever notes them asks here first.
 bool GameData::CollectItemsInfo() {
     constexpr int kDeathsOfNewPlayer = 9, kPortalsOfNewPlayer = 14; // at most
     const bool hasPlayedMuch =

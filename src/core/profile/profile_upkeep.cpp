@@ -24,7 +24,7 @@
 
 namespace {
 constexpr float kStaysActive = 5;    // seconds after the last press
-constexpr float kVisitorsGone = -55; // a minute without a press
+constexpr float kVisitorsGone = -55; // what is left of that after a minute without a press
 using Leaderboard = LocalGamesService::Board;
 using Mode = GameData::GameMode;
 using Hero = Ref<PlatformerCharacter2D>;
@@ -58,7 +58,7 @@ bool SetBest(GameData& data, StatsNames record, int reached, Leaderboard board) 
     return true;
 }
 
-// Adds this frame to the clocks that only run while somebody plays.
+// Adds this frame to the clocks that only run while somebody plays. Most of them follow the speed of the game.
 void CountPlayedFrame(GameData& data) {
     const float passed = Time::Delta();
     data.totalGameTime += passed; // fights and pages are timed by it
@@ -78,15 +78,26 @@ void SetComboRecord(StatsNames record, int combo) {
     HeroStats::IncrementStat(record, combo, kReplacesValue);
 }
 
-// Easy runs count for this record, too.
+// Notes the combo if it is the longest in any mode. That record is never below the one that leaves out easy runs.
 void NoteComboOfAnyMode(GameData& data, int combo) {
-    int& best = data.heroStats[StatsNames::MaxComboAnyDifficulty];
-    best = std::max(best, data.heroStats.GetMaxCombo());
-    if (combo > best) SetComboRecord(StatsNames::MaxComboAnyDifficulty, combo);
+    int& bestOfAnyMode = data.heroStats[StatsNames::MaxComboAnyDifficulty];
+    const int bestWithoutEasyRuns = data.heroStats.GetMaxCombo();
+    bestOfAnyMode = std::max(bestOfAnyMode, bestWithoutEasyRuns);
+    if (combo > bestOfAnyMode) SetComboRecord(StatsNames::MaxComboAnyDifficulty, combo);
 }
 
-// Objects tell frames apart by the first two counters. Those that work only now and then number themselves by the
-// third, so that they take turns.
+// Stores what the run has done better than any before. Each of these functions stores its record, and returns whether
+// there was one, which only the screen at the end of the run wants to know.
+void StoreRecordsOfRun(GameData& data) {
+    constexpr bool kStoresRecord = true;
+    data.BestEnemiesKilled();
+    data.BestInkCollected();
+    data.BestCombo(kStoresRecord);
+    data.BestDPS();
+}
+
+// Numbers the frames, so that a sound, say, starts only once in each. `ObjectCounter` numbers the enemies within a
+// frame: each of them raises it, and by its number those whose work takes long take turns.
 void CountFrame() {
     ++GameData::UpdateCounter;
     ++SoundEventEmitter::UpdateCounter;
@@ -96,6 +107,16 @@ void CountFrame() {
 void Silence() {
     for (const Ref<SoundEventEmitter>& sound : FindAll<SoundEventEmitter>())
         if (sound->IsPlaying()) sound->Stop(true);
+}
+
+// Destroys all objects that outlive their scenes. Only the pool of projectiles and effects stays, and is emptied.
+void DestroyKeptObjects() {
+    const Ref<ObjectPool> pool = ObjectPool::Get();
+    for (const Ref<SceneObject>& root : Scenes::Kept().Roots()) {
+        const bool isPool = pool && root == &pool->Object();
+        if (!isPool) Destroy(root);
+    }
+    if (pool) pool->StartRoutine(pool->CleanUpCoroutine());
 }
 }
 
@@ -112,6 +133,7 @@ void GameData::Update() {
 }
 
 // Time counts as played until some seconds after the last press, and only while the game is looked at.
+// `activityCooldown` falls on below zero, from which LeaveWhenVisitorsAreGone sees how long nobody has played.
 void GameData::CountActiveTime() {
     const Vec2 pointer = Input::Pointer();
     const bool hasPointerMoved = !(pointer == previousMousePosition);
@@ -122,15 +144,18 @@ void GameData::CountActiveTime() {
     if (isActive) CountPlayedFrame(*this);
 }
 
-// At a fair the next visitor finds the title.
+// At a fair the next visitor finds the title: the game goes back there after a minute without a press, unless its film
+// is running. `activityCooldown` goes on falling while nobody plays.
 void GameData::LeaveWhenVisitorsAreGone() {
     const Ref<::BuildVersion> build = BuildVersion();
     const bool isAtFair = build && build->isExpoBuild;
-    if (!isAtFair || activityCooldown >= kVisitorsGone || Scenes::Active().name == "MainMenu") return;
+    const bool areVisitorsGone = activityCooldown < kVisitorsGone;
+    if (!isAtFair || !areVisitorsGone || Scenes::Active().name == "MainMenu") return;
     const Ref<MainMenu> menu = UIRoot::Get() ? UIRoot::Get()->MainMenu() : nullptr;
     const bool isFilmShown = menu && menu->GetActualPanel() == MainMenu::Panel::AttractMode;
     if (isFilmShown) return;
-    activityCooldown += 1; // the title takes a moment to come, and isn't asked for again within the next second
+    constexpr float kUntilTitleIsThere = 1; // second, in which it isn't asked for again
+    activityCooldown += kUntilTitleIsThere;
     GameMaster::gm->ForceQuitToMainMenu();
 }
 
@@ -148,19 +173,13 @@ void GameData::UpdateAchievements() {
     }
 }
 
-// Called when a run ends, to store its results: the leaderboards get what the player has done in all runs, and the
-// profile gets the records of this one.
+// Called when a run ends, to store its results. The leaderboards get what the player has done in all runs, and the
+// profile gets the records of this one. Nothing is returned, whatever the name says.
 void GameData::GetSessionStats() {
     Log("GetSessionStats() called");
     AndroidGameCenter::ReportScore(Leaderboard::TotalEnemiesKilled, heroStats.GetEnemiesKilles());
     AndroidGameCenter::ReportScore(Leaderboard::TotalInkCollected, heroStats.GetInkCollected());
-
-    // Each of these stores its record, if the run has set one.
-    constexpr bool kStoresRecord = true;
-    BestEnemiesKilled();
-    BestInkCollected();
-    BestCombo(kStoresRecord);
-    BestDPS();
+    StoreRecordsOfRun(*this);
 }
 
 bool GameData::BestEnemiesKilled() {
@@ -173,8 +192,8 @@ bool GameData::BestInkCollected() {
                    Leaderboard::InkPerSessionNew);
 }
 
-// Returns whether the run's best combo is a new record. Only the end of the run stores it. Easy runs set none;
-// the other record, over all modes, is noted in any case.
+// Returns whether the run's best combo is a new record. Easy runs set none. Only with `storesRecord` is it stored, but
+// there is a second record, over all modes, which every call keeps up to date.
 bool GameData::BestCombo(bool storesRecord) {
     const int combo = sessionData->heroStats.GetMaxCombo();
     NoteComboOfAnyMode(*this, combo);
@@ -186,31 +205,29 @@ bool GameData::BestCombo(bool storesRecord) {
     return isRecord;
 }
 
-// Returns whether the run has dealt more damage a second than any before, and stores that. Easy runs count, too.
+// Stores how much damage a second the run has dealt if that is more than in any before, and returns whether it is. Easy
+// runs count, too.
 bool GameData::BestDPS() {
-    const float damagePerSecond = float(sessionData->heroStats[StatsNames::DamageDealt]) / sessionData->sessionTime;
+    const float seconds = sessionData->sessionTime; // at least 1
+    const float damagePerSecond = float(sessionData->heroStats[StatsNames::DamageDealt]) / seconds;
     int& best = heroStats[StatsNames::MaxDps];
     const bool isRecord = damagePerSecond > float(best);
     if (isRecord) best = Round(damagePerSecond);
     return isRecord;
 }
 
-// Brings the program back to its start: everything that is kept over scenes goes, whatever it is, and the menu makes
-// all of it anew. What needs the managers to end it ends first.
+// Brings the program back to its start. First all that goes on is ended, because that needs the managers. Then these
+// go, with everything else that outlives its scene, and the menu's scene makes them anew.
 void GameData::DestroyEverythingAndLoadMainMenu() {
     constexpr bool kTakesPart = false, kOnline = false;
-    if (SessionData::FindInstance()->IsCoOp()) GameMaster::SetCoopActive(kTakesPart, {}, kOnline);
+    const bool isSecondHeroThere = SessionData::FindInstance()->IsCoOp();
+    if (isSecondHeroThere) GameMaster::SetCoopActive(kTakesPart, {}, kOnline);
     CommonElementsLoader::ResetToInitialValues();
     SoundTrigger::ResetToInitialValues();
     if (Ref<World> world = World::FindInstance()) world->Clean();
     Silence();
 
-    const Ref<ObjectPool> pool = ObjectPool::Get();
-    for (const Ref<SceneObject>& root : Scenes::Kept().Roots()) {
-        const bool isPool = pool && root == &pool->Object(); // it is only emptied
-        if (!isPool) Destroy(root);
-    }
-    if (pool) pool->StartRoutine(pool->CleanUpCoroutine());
+    DestroyKeptObjects();
     AssetBundleLoader::instance = nullptr;
     World::additiveElementsLoaded = false;
     Time::SetScale(1);

@@ -44,8 +44,8 @@ size_t ModeWithHeroLevel(Mode mode) {
 }
 }
 
-// Ink is one purse for all modes but the two hard ones, and a client holds its host's. Level and skill points are
-// shared by Easy and Normal only.
+// Modes that share ink, hero level or skill points hold the same counter, so that a change in one counts in the others.
+// The easier modes and those of a single comic share ink. Level and points are shared by Easy and Normal only.
 ProfileSkills::ProfileSkills() {
     for (ByMode<IntRef>* counts : {&inkByMode, &playerHeroLevelByMode, &actualSkillPointCounterByMode})
         for (IntRef& count : *counts) count = std::make_shared<int>(0);

@@ -54,6 +54,15 @@ bool BeginsWithTutorial() {
            !World::FindInstance()->worldLoadedFromSave;
 }
 
+// A player who has had all lessons may still be on their page. He leaves it, with the limits that it sets to the
+// heroes.
+void LeaveFinishedLessons() {
+    constexpr bool kGoesToNextPage = true;
+    const int step = GameData::FindInstance()->currentTutorialStep;
+    const bool areLessonsOver = step == int(TutorialUI::LinearTutorialStep::NumSteps);
+    if (areLessonsOver) Tutorial::SkipTutorial(kGoesToNextPage); // does nothing on any other page
+}
+
 // The title becomes the menu's screen again, and stays hidden until the run is over.
 void PutMenuAway() {
     constexpr bool kSecondPlayerLeaves = false;
@@ -98,41 +107,48 @@ void PlayGamePanel::WriteStory() const {
     }
 }
 
+// Makes pictures of the heroes who play, to stand on the page. The second hero himself is only there while he plays.
 void PlayGamePanel::CreatePuppets() {
     const SessionData& session = *SessionData::FindInstance();
-    session.players.at(1)->Object().SetActive(session.IsCoOp()); // he is hidden while he doesn't play
+    session.players.at(1)->Object().SetActive(session.IsCoOp());
     puppets = PuppetView::ShowHeroes(Object(), {.facesLeft = true, .scale = 0.87f, .cameraShift = -0.55f});
 }
 
-// Whatever was frozen while the rooms were loading moves again.
+// Leaves everything ready for the next run. Page and desk, which may have been frozen while the rooms were loading,
+// move again.
 void PlayGamePanel::Disabled() {
-    if (UIRoot::Get() && UIRoot::Get()->DeskPanel()) FreezePage(false);
-    isAlreadyStarting = isAlreadyFinishing = continueClicked = false;
+    const bool isDeskThere = UIRoot::Get() && UIRoot::Get()->DeskPanel(); // not when the program ends
+    if (isDeskThere) FreezePage(false);
+    isAlreadyStarting = false;
+    isAlreadyFinishing = false;
+    continueClicked = false;
     PuppetView::DestroyAll(puppets);
 }
 
-// The page comes, the rooms are loaded behind it, the player says when he has read it, and then it leaves.
+// The page comes into view with the heroes on it. Then the run begins behind it: its rooms are loaded, the player
+// continues when he has read the page, and the page leaves. If the run is given up meanwhile, the title comes back.
 void PlayGamePanel::Update() {
-    const bool isComing = anim->IsIn("Start") && anim->StateTime() > kPuppetsPlacedAt;
-    if (isComing && !initialized) ShowHeroes();
+    const bool areHeroesShown = initialized;
+    const bool isInView = anim->IsIn("Start") && anim->StateTime() > kPuppetsPlacedAt;
+    if (isInView && !areHeroesShown) ShowHeroes();
     if (GameMaster::GetButtonDown("Submit")) continueClicked = true;
 
-    const bool isLoadingOrLoaded = isAlreadyStarting;
-    const bool isRunOver = isLoadingOrLoaded && !World::FindInstance()->HasGrid(); // before it has begun
-    if (isRunOver) return MakeWayForTitle();
-    if (isLoadingOrLoaded)
+    const bool hasRunBegun = isAlreadyStarting;
+    const bool isRunGivenUp = hasRunBegun && !World::FindInstance()->HasGrid();
+    if (isRunGivenUp) return CloseWithDesk();
+    if (hasRunBegun)
         GoOnTowardsRoom();
     else if (HasCome())
-        StartLoading();
-    if (anim->IsIn("Hidden")) HideIfDone();
+        PrepareLoading();
+    if (anim->IsIn("Hidden")) SwitchOffWhenDone();
     BlockJump();
 }
 
-// The page is in view, so the heroes take their places on it.
+// The page comes into view: the heroes take their places on it, and the menu's tune ends.
 void PlayGamePanel::ShowHeroes() {
     initialized = true;
     PlacePuppets();
-    GameMaster::gm->musicManager->menuStatus = MusicManager::MenuStatus::None; // the menu's tune ends
+    GameMaster::gm->musicManager->menuStatus = MusicManager::MenuStatus::None;
 }
 
 bool PlayGamePanel::HasCome() const {
@@ -146,26 +162,26 @@ void PlayGamePanel::BlockJump() {
     hero.userControl->uiBlockJump = true;
 }
 
-// There is no page to play any more, and the title is on its way.
-void PlayGamePanel::MakeWayForTitle() {
+// Called when the run is over before it was played. The title is on its way.
+void PlayGamePanel::CloseWithDesk() {
     Desk().Object().SetActive(false);
     Object().SetActive(false);
 }
 
-// Called in each frame while the rooms are loading, and after that until this page is gone. Once they are loaded, it
-// waits for the player. AwaitPlayer sets `isAlreadyFinishing` when he continues.
+// Called in each frame from the moment in which the rooms begin to load until this page is gone. Once they are loaded,
+// the player may continue, which sets `isAlreadyFinishing`. From then on the page leaves.
 void PlayGamePanel::GoOnTowardsRoom() {
-    const bool waitsForPlayer = World::FindInstance()->isDoneLoading && !isAlreadyFinishing;
-    if (waitsForPlayer) AwaitPlayer();
-    if (isAlreadyFinishing) EnterComic();
+    const bool mayContinue = World::FindInstance()->isDoneLoading && !isAlreadyFinishing;
+    if (mayContinue) AwaitPlayer();
+    if (isAlreadyFinishing) UncoverRoomInTime();
     UpdateLoadingBar();
 }
 
-// Called while this page has left the screen. The room can be seen once the desk behind it is gone, too. A layout may
-// also ask by `goingToHide` that the page goes at once, and leaves the desk in view.
-void PlayGamePanel::HideIfDone() {
+// Called in each frame in which the page is out of the picture. It is still needed until the desk behind it is gone,
+// too. Only a page whose layout sets `goingToHide` goes at once, and leaves the desk in view with new puppets.
+void PlayGamePanel::SwitchOffWhenDone() {
     const bool isRoomUncovered = isAlreadyFinishing && !Desk().Object().IsActive();
-    if (goingToHide) Desk().isPuppetActual = false; // it makes new puppets
+    if (goingToHide) Desk().isPuppetActual = false; // so the desk makes new ones
     if (isRoomUncovered || goingToHide) Object().SetActive(false);
     goingToHide = false;
 }
@@ -175,9 +191,9 @@ void PlayGamePanel::PlacePuppets() {
     if (puppets.size() > 1) PuppetView::Shift(puppets[0], 2);
 }
 
-// Called in each frame until the rooms are loading. The bar is shown a frame ahead, so that it is seen during the long
-// frame that generates the page. A client has to wait for the host's page.
-void PlayGamePanel::StartLoading() {
+// Called in each frame until the rooms begin to load. The first call only shows the loading bar, so that it is seen
+// during the long frame that generates the rooms. A client has to wait until the host has sent them.
+void PlayGamePanel::PrepareLoading() {
     const bool isBarShown = loadingProgressImageBG->Object().IsActiveSelf();
     const bool lacksHostsPage = TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
     if (!isBarShown)
@@ -188,7 +204,7 @@ void PlayGamePanel::StartLoading() {
         LoadRooms();
 }
 
-// The run begins behind this page, which stands still until its rooms are loaded.
+// Begins the run, whose rooms the world then loads frame by frame. This page stands still meanwhile.
 void PlayGamePanel::LoadRooms() {
     World::FindInstance()->needToLoadLevels = true;
     isAlreadyStarting = true;
@@ -201,12 +217,11 @@ void PlayGamePanel::LoadRooms() {
     UpdateLoadingBar();
 }
 
-// Begins the run behind this page. Play is paused until the player continues.
+// Begins a new run behind this page, without menu and HUD. It is paused until the player continues. A friend's device
+// hears what the first hero looks like.
 void PlayGamePanel::InitStartGame() {
-    const bool areLessonsOver =
-        GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::NumSteps);
-    constexpr bool kGoesToNextPage = true, kCleanSession = true;
-    if (areLessonsOver) Tutorial::SkipTutorial(kGoesToNextPage); // does nothing unless their page is still there
+    LeaveFinishedLessons();
+    constexpr bool kCleanSession = true;
     GameplayTools::RestartGame(comicNumber, kCleanSession);
     if (TorvexMultiplayer::IsHost()) PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
     GameplayTools::InGameUI(false);
@@ -214,16 +229,20 @@ void PlayGamePanel::InitStartGame() {
     GameMaster::gm->Pause(Object());
 }
 
-// The rooms are loaded. The player is told how to go on, and this page leaves when he does. A friend who is still
-// loading is waited for here, or the room would begin behind the notice about him.
+// Called in each frame once the rooms are loaded. The first call shows the player how to continue, and this page leaves
+// when he does. A friend who is still loading is waited for here, or the room would begin behind the notice about him.
 void PlayGamePanel::AwaitPlayer() {
     const bool isPromptShown = Menu().buttons->RightButtons.at(0)->IsActive();
-    if (!isPromptShown && !DeveloperTools::hidePlatformDependantUI) return ShowContinuePrompt();
+    const bool areAllPromptsHidden = DeveloperTools::hidePlatformDependantUI; // for pictures of the game
     const bool isFriendReady = !TorvexMultiplayer::Get()->isAwaitingForClientLoading;
-    if (continueClicked && isFriendReady) GoToRoom();
+    if (!isPromptShown && !areAllPromptsHidden)
+        ShowContinuePrompt();
+    else if (continueClicked && isFriendReady)
+        LeaveForRoom();
 }
 
-// The page comes to life again, and tells how to go on.
+// Tells the player how to continue. The drawings on the page, which stood still while the rooms were loading, move
+// again.
 void PlayGamePanel::ShowContinuePrompt() {
     UIButtons& prompts = *Menu().buttons;
     prompts.Object().SetActive(true);
@@ -231,31 +250,34 @@ void PlayGamePanel::ShowContinuePrompt() {
     gfx_->SetEnabled(true);
 }
 
-// The player continues: this page begins to leave, and play begins behind it.
-void PlayGamePanel::GoToRoom() {
+// The player continues: this page begins to leave, and play begins behind it. The list of online games tells so, too.
+void PlayGamePanel::LeaveForRoom() {
     isAlreadyFinishing = true;
     enteringComicTime = 0;
     anim->SetEnabled(true); // it was frozen while the rooms were loading
     anim->SetTrigger("Next");
     anim->ResetTrigger("Start"); // which would bring the page back
     FinishStartGame();
-    TorvexMultiplayer::Get()->UpdateLobbyStatus(); // the list of online games tells how far this one is
+    TorvexMultiplayer::Get()->UpdateLobbyStatus();
 }
 
-// Play begins, in a first run with the tutorial's introduction.
+// Play begins. A first run has an introduction before it, which pauses the run anew for as long as it is read.
 void PlayGamePanel::FinishStartGame() {
     Menu().buttons->DeactivateAllButtons();
     ShowHeroesAsInPlay();
     GameMaster::gm->UnPause(Object());
-    goingToMrScrivo = BeginsWithTutorial();
-    if (goingToMrScrivo) UIRoot::Get()->introPanelTutorial->SetActive(true); // pauses again, or no click would reach it
+    const bool hasIntroduction = BeginsWithTutorial();
+    if (hasIntroduction) UIRoot::Get()->introPanelTutorial->SetActive(true);
+    goingToMrScrivo = hasIntroduction; // UncoverRoomInTime shows no HUD then
 }
 
-// Uncovers the room, once this page has had time to leave, by putting away what still lies behind it.
-void PlayGamePanel::EnterComic() {
+// Called in each frame while this page leaves. Once it has had time for that, the desk and the menu go, which still
+// cover the room, and the HUD comes.
+void PlayGamePanel::UncoverRoomInTime() {
     enteringComicTime += Time::UnscaledDelta();
     const bool isUncovered = !Desk().Object().IsActive();
-    if (isUncovered || enteringComicTime <= kEnteringTime) return;
+    const bool hasPageLeft = enteringComicTime > kEnteringTime;
+    if (isUncovered || !hasPageLeft) return;
     Desk().anim->SetEnabled(true); // it was frozen while the rooms were loading
     Desk().Object().SetActive(false);
     Menu().Object().SetActive(false);

@@ -27,6 +27,13 @@ void UpdateContinueButton() {
     UIRoot::Get()->MainPanel()->buttons.at(0)->Object().SetActive(GameData::canContinueLastGame);
 }
 
+// This screen has one prompt on each side. A screen that was open before it may have left a second one.
+void HidePromptsOfFormerScreen() {
+    UIButtons& prompts = *Menu().buttons;
+    prompts.DeactivateButton(prompts.LeftButtons.at(1));
+    prompts.DeactivateButton(prompts.RightButtons.at(1));
+}
+
 void ForgetInvitation() {
     LobbiesListPanel::connectToLobby = 0;
     LobbiesListPanel::sessionHandle.clear();
@@ -36,9 +43,7 @@ void ForgetInvitation() {
 // Asks whether to leave: the program, if the title was open before, or else the run.
 void QuitPanel::Enabled() {
     disableBack = false;
-    UIButtons& prompts = *Menu().buttons;
-    prompts.DeactivateButton(prompts.LeftButtons.at(1));
-    prompts.DeactivateButton(prompts.RightButtons.at(1));
+    HidePromptsOfFormerScreen();
     Menu().ShowHowToGoBack(*this, [this] { NoButton(); });
 
     const bool isFromTitle = Menu().formerPanel == Panel::Main;
@@ -61,9 +66,9 @@ void QuitPanel::Update() {
 void QuitPanel::YesButton() {
     const bool isFromTitle = Menu().formerPanel == Panel::Main;
     if (isFromTitle) return Engine::Quit();
-    constexpr bool kWithRun = true, kOnLoadingRoom = false;
+    constexpr bool kWithRun = true, kKeepsChallenges = false;
     if (saveBeforeQuit)
-        GameData::FindInstance()->Store(kWithRun, kOnLoadingRoom);
+        GameData::FindInstance()->Store(kWithRun, kKeepsChallenges);
     else
         GameData::canContinueLastGame = false;
     QuitToMenu();
@@ -106,31 +111,40 @@ Ref<Button> LoseProgressPanel::FirstAnswer() const {
     return Menu().formerPanel == Panel::Main && isForTwo ? noButton : yesButton;
 }
 
-// From a run this leads to the title. On the title the stored run is given up, and the new one begins.
+// The player agrees to lose his run. From within the run this leads to the title. On the title the stored run is given
+// up, and a new one begins.
 void LoseProgressPanel::YesButton() {
-    GameData::canContinueLastGame = false; // first: as long as it is true, the title asks this question
+    GameData::canContinueLastGame = false; // as long as a run can be continued, the title asks this question again
     const bool isFromRun = Menu().formerPanel == Panel::Pause;
-    if (isFromRun) return QuitToMenu();
-    GameData::FindInstance()->continuingLastGame = false;
+    if (isFromRun)
+        QuitToMenu();
+    else
+        GiveUpForNewRun();
+}
+
+void LoseProgressPanel::GiveUpForNewRun() {
+    GameData::FindInstance()->continuingLastGame = false; // the next run is a new one
     GameplayTools::GiveUpStoredRun();
-    BeginNewRun();
+    GoOnToNewRun();
     Object().SetActive(false);
     UpdateContinueButton();
 }
 
-// The title has noted for whom the new run is, and goes on as it would have without the question.
-void LoseProgressPanel::BeginNewRun() {
+// Goes on from the title as it would have without the question. The player had chosen there whether he plays alone, or
+// with a friend, who has to join first.
+void LoseProgressPanel::GoOnToNewRun() {
     using Mode = GameMaster::MultiplayerMode;
-    const Mode mode = GameMaster::gm->multiplayerMode;
-    if (mode == Mode::Singleplayer) return UIRoot::Get()->MainPanel()->PlayButton();
-    const Panel whereFriendJoins = mode == Mode::LocalCoop ? Panel::AddPlayer : Panel::LobbiesList;
+    const Mode chosenMode = GameMaster::gm->multiplayerMode;
+    if (chosenMode == Mode::Singleplayer) return UIRoot::Get()->MainPanel()->PlayButton();
+    const Panel whereFriendJoins = chosenMode == Mode::LocalCoop ? Panel::AddPlayer : Panel::LobbiesList;
     Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(whereFriendJoins, Panel::Main, Object()));
 }
 
-// The run stays, and the menu goes back to the screen that asked.
+// The run stays, and the menu goes back to the screen that asked. If a friend's invitation had led to the question, it
+// is refused with it, or the title would follow it and ask once more.
 void LoseProgressPanel::NoButton() {
-    const bool isFromRun = Menu().formerPanel == Panel::Pause;
+    const bool isFromRun = Menu().formerPanel == Panel::Pause; // asked first, because going back changes it
     QuitPanel::NoButton();
     if (!isFromRun) UpdateContinueButton();
-    ForgetInvitation(); // or the title would follow it, and ask the same question again
+    ForgetInvitation();
 }

@@ -40,5 +40,6 @@ protected:
     Ref<Button> FirstAnswer() const override;
 
 private:
-    void BeginNewRun();
+    void GiveUpForNewRun();
+    void GoOnToNewRun();
 };

@@ -30,7 +30,7 @@ private:
     void StartWith(const Ref<InputPlayer>& player);
 
     Ref<Image> backgroundImage;
-    bool isLoading = false;
+    bool hasPlayerPressed = false; // only the profile is still missing
 };
 COMPONENT(UIPressStart)
 
@@ -64,27 +64,32 @@ void UIPressStart::ShowHowToStart() {
     pressStartObject->GetComponentInChildren<RichText>()->text = text;
 }
 
-// Waits for a press, and after that for the profile.
+// Waits for a press. The profile is loaded at the program's start, and so it is usually there one frame after that.
 void UIPressStart::Update() {
-    if (isLoading) return OnFinishLoadingProfile(bool(GameData::FindInstance()));
+    if (hasPlayerPressed) {
+        const bool isProfileThere = bool(GameData::FindInstance());
+        OnFinishLoadingProfile(isProfileThere);
+        return;
+    }
     ShowHowToStart();
     GameplayTools::InGameUI(false);
     if (const Ref<InputPlayer> player = FindJoiningPlayer()) StartWith(player);
 }
 
-// This player leads through the menus, and steers the first hero.
+// This player leads through the menus, and steers the first hero. For as long as his profile is missing, the screen
+// says that it is being loaded.
 void UIPressStart::StartWith(const Ref<InputPlayer>& player) {
-    isLoading = true;
+    hasPlayerPressed = true;
     GameMaster::gm->controllerPlayer = player;
     SessionData::FindInstance()->player->controller = player;
     pressStartObject->SetActive(false);
     loadingProfileObject->SetActive(true);
-    Renderer::SkipFirstPicture(); // the profile is usually there in the next frame
+    Renderer::SkipFirstPicture(); // usually the profile is there in the next frame, and nobody need read that
 }
 
 // Leads to the title, or asks for another press while there is no profile.
 void UIPressStart::OnFinishLoadingProfile(bool success) {
-    isLoading = false;
+    hasPlayerPressed = false;
     loadingProfileObject->SetActive(false);
     if (!success) return pressStartObject->SetActive(true);
     if (backgroundImage) backgroundImage->SetEnabled(false);

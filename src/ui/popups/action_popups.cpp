@@ -39,6 +39,7 @@ constexpr float kForgets = 4;    // times as fast
 constexpr float kSwapShown = 10; // seconds for each new gun
 constexpr int kTravelled = 4;    // times after which the map is known
 constexpr std::string_view kQuickMap = "#Quick View Map#";
+constexpr std::string_view kSwapGuns = "ControlMapper.ChangeSlot"; // the text of that hint
 
 // Shows the hint, and writes its text only when it is new. An empty one hides the bubble.
 void ShowHint(const Ref<SceneObject>& bubble, const Ref<RichText>& label, const std::string& text, std::string& written,
@@ -58,13 +59,15 @@ Rect Moved(const Rect& rect, Vec3 way) {
 // Returns the way on which a bubble gives way to another one: upward, or toward `middle` where it may not rise so far.
 Vec2 WayAround(const Rect& other, const Rect& bubble, float mayRise, float middle) {
     const Vec2 fromOther = bubble.Center() - other.Center();
-    const Vec2 needed = Vec2(bubble.width + other.width, bubble.height + other.height) / 2 + Vec2(kBeside, kTail);
-    const bool isClear = std::abs(fromOther.x) >= needed.x || std::abs(fromOther.y) >= needed.y;
+    const Vec2 halfOfBoth = Vec2(bubble.width + other.width, bubble.height + other.height) / 2;
+    const Vec2 clearance = halfOfBoth + Vec2(kBeside, kTail); // between their centres, in one of both directions
+    const bool isClear = std::abs(fromOther.x) >= clearance.x || std::abs(fromOther.y) >= clearance.y;
     if (isClear) return {};
-    const float up = needed.y - fromOther.y;
-    if (up <= mayRise) return {0, up};
-    const bool isMiddleToTheRight = other.Center().x < middle;
-    return {(isMiddleToTheRight ? needed.x : -needed.x) - fromOther.x, 0};
+    const float wayUp = clearance.y - fromOther.y;
+    if (wayUp <= mayRise) return {0, wayUp};
+    const bool isMiddleToTheRight = other.Center().x < middle; // where there is more room
+    const float besideOther = isMiddleToTheRight ? clearance.x : -clearance.x;
+    return {besideOther - fromOther.x, 0};
 }
 
 bool CanTravelNow() {
@@ -93,7 +96,8 @@ void ActionPopUp::EnablePopUp(const Ref<PlatformerCharacter2D>& hero, const std:
     if (hero->isLocalPlayer) SetPopupText(hero, text);
 }
 
-// Shows the text with the buttons of this hero's device. An empty text hides the bubble.
+// Shows the text with the buttons of this hero's device, or of the local hero's if `hero` is empty. An empty text hides
+// the bubble. `textToShowSet` is what was written last, so that the same text isn't written anew in each frame.
 void ActionPopUp::SetPopupText(Ref<PlatformerCharacter2D> hero, const std::string& text) {
     if (!actionPopUp) return;
     if (!hero) hero = TorvexMultiplayer::GetLocalPlayer();
@@ -115,14 +119,14 @@ void PlayerActionPopup::SetPopupText(const std::string& text) {
 }
 
 // Moves the bubble with its hero, and shows what is useful right now. That is decided late in the frame, because the
-// hero may have gone into another room in it.
+// hero may have gone into another room in it. In the tutorial its lessons write into the bubble instead.
 void PlayerActionPopup::LateUpdate() {
-    if (DeveloperTools::hidePlatformDependantUI) Object().SetActive(false);
+    if (DeveloperTools::hidePlatformDependantUI) Object().SetActive(false); // which also ends these calls
     Object().SetLocalPosition(PlaceOfBubble());
     if (CommonElementsLoader::isMainMenu)
         SetPopupText("");
     else if (!IsWrittenByOthers())
-        ShowHintOfRoom();
+        ShowWhatIsUseful();
 }
 
 // The lessons of the tutorial write into the bubble themselves.
@@ -131,15 +135,22 @@ bool PlayerActionPopup::IsWrittenByOthers() const {
     return world.isTutorial || !world.currentLevel || GameData::FindInstance()->BuildVersion()->isTrailerBuild;
 }
 
-// Secret rooms have no hints, and the friend's hero gets his on his own device.
-void PlayerActionPopup::ShowHintOfRoom() {
+// Shows the most important hint that is due, if any. Secret rooms have none, and the friend's hero gets his on his own
+// device. The times on which hints depend are counted here, also while the hero is dead. While the player is told how
+// to go on at all, those of the other hints stand still.
+void PlayerActionPopup::ShowWhatIsUseful() {
     const bool needsHints = player->isLocalPlayer && !World::FindInstance()->currentLevel->isSecretLevel;
     if (!needsHints) return SetPopupText("");
-    const std::string& hint = TextOf(ChooseHint()); // also for a dead hero, because the times of the hints go on
-    if (player->isDead)
-        SetPopupText("");
-    else
-        SetPopupText(hint);
+    constexpr Hint kNone;
+    CountTimeInOpening();
+    Hint hint = FindHintToGoOn();
+    if (hint == kNone) {
+        CountForMeleeHint();
+        hint = FindReminder();
+    }
+    if (hint.key == kSwapGuns) showingChangeWeaponTipTimer += Time::UnscaledDelta(); // after some seconds it was read
+    if (player->isDead) hint = kNone;
+    SetPopupText(TextOf(hint));
 }
 
 // A hint stays for seconds, so its text is kept instead of being put together anew in each frame.
@@ -154,17 +165,19 @@ const std::string& PlayerActionPopup::TextOf(const Hint& hint) {
 }
 
 // Returns where the bubble stands, as seen from its hero. It is above his marker, if he has one, but never beyond the
-// picture's side or behind the HUD.
+// picture's side, behind the HUD or on the other hero's bubble.
 Vec3 PlayerActionPopup::PlaceOfBubble() const {
     const Vec3 usual = SessionData::FindInstance()->IsCoOp() ? kAboveMarker : Vec3();
     const Ref<Camera> camera = Camera::Main();
     if (!camera) return usual;
-    const Rect bubble = canvasObject->GetComponent<UiRect>()->Bounds(); // where it is now, in the world
-    const float highest = HighestPlace(bubble, *camera);
-    const Vec3 place(WayIntoView(bubble, *camera), std::min(usual.y, highest));
+    const Rect bubbleNow = canvasObject->GetComponent<UiRect>()->Bounds(); // in the world, as the last frame left it
+    const float highest = HighestPlace(bubbleNow, *camera);
+    const Vec3 place(WayIntoView(bubbleNow, *camera), std::min(usual.y, highest));
 
-    const Vec3 wayThere = Object().Parent()->Position() + place - Position();
-    return place + WayAroundFirstBubble(Moved(bubble, wayThere), highest - place.y, camera->Position().x);
+    const Vec3 placeInWorld = Object().Parent()->Position() + place;
+    const Rect bubbleThere = Moved(bubbleNow, placeInWorld - Position());
+    const float mayRise = highest - place.y;
+    return place + WayAroundFirstBubble(bubbleThere, mayRise, camera->Position().x);
 }
 
 // Returns how far a bubble has to move so that it doesn't lie on that of the first hero. `middle` is the picture's.
@@ -178,16 +191,17 @@ Vec3 PlayerActionPopup::WayAroundFirstBubble(const Rect& bubble, float mayRise, 
 // Returns how far the bubble stands beside its hero. That is only near the picture's sides, which would cut it off.
 float PlayerActionPopup::WayIntoView(const Rect& bubble, const Camera& camera) const {
     const float farthest = std::max(0.f, camera.HalfView(Position().z).x - bubble.width / 2);
-    const float herosWay = player->Position().x - camera.Position().x; // from the picture's middle
-    const float bubblesWay = std::clamp(herosWay, -farthest, farthest);
-    return bubblesWay - herosWay;
+    const float herosPlace = player->Position().x - camera.Position().x; // from the picture's middle
+    const float bubblesPlace = std::clamp(herosPlace, -farthest, farthest);
+    return bubblesPlace - herosPlace;
 }
 
-// Returns how high above its hero the bubble may stand before it reaches the HUD.
+// Returns how high above its hero the bubble may stand. There its upper edge touches the HUD.
 float PlayerActionPopup::HighestPlace(const Rect& bubble, const Camera& camera) const {
     const float edgeOfHud = camera.Position().y + kBelowHud * camera.HalfView(Position().z).y;
-    const float height = bubble.Max().y - Position().y;
-    return edgeOfHud - height - Object().Parent()->Position().y;
+    const float fromPlaceToUpperEdge = bubble.Max().y - Position().y;
+    const float heightOfHero = Object().Parent()->Position().y;
+    return edgeOfHud - fromPlaceToUpperEdge - heightOfHero;
 }
 
 // With two heroes on this device the second one's bubble gives way to the first one's. Returns none if it needn't.
@@ -200,35 +214,33 @@ Ref<PlayerActionPopup> PlayerActionPopup::FindFirstHerosBubble() const {
     return isShown ? first : nullptr;
 }
 
-// Returns the most important hint of those that are due, or an empty one. Called in each frame, because it also counts
-// the time that the hints depend on. While a more important one is shown, that of the others stands still.
-PlayerActionPopup::Hint PlayerActionPopup::ChooseHint() {
-    CountWait();
+// Returns what the player has to know to go on: that an opening waits for his friend, or how to open the map when that
+// is new to him. Returns an empty hint if there is no such thing.
+PlayerActionPopup::Hint PlayerActionPopup::FindHintToGoOn() const {
     if (timeHeld > kHeldLong) return {"", "", "Coop.WaitForFriend"};
     const bool isMapNew = GameData::FindInstance()->currentTutorialStep == int(TutorialUI::LinearTutorialStep::Map);
-    if (isMapNew) {
-        const bool isOnlyWhileHeld = MapButton() == kQuickMap;
-        return {MapButton(), " ", isOnlyWhileHeld ? "Tutorial.HoldForMap" : "Tutorial.MapTitle"};
-    }
+    if (!isMapNew) return {};
+    const bool isOnlyWhileHeld = MapButton() == kQuickMap;
+    return {MapButton(), " ", isOnlyWhileHeld ? "Tutorial.HoldForMap" : "Tutorial.MapTitle"};
+}
 
-    CountTimeWithoutMelee();
-    if (player->isNearPackage) return {}; // the sign there says what its button does
-    const bool isEnemyNear = timeSinceHadEnemyInRange < kEnemyShown;
+// Returns a hint on something that the player seems to have forgotten, or an empty one.
+PlayerActionPopup::Hint PlayerActionPopup::FindReminder() const {
+    if (player->isNearPackage) return {};                            // the sign there says what its button does
+    const bool isEnemyNear = timeSinceHadEnemyInRange < kEnemyShown; // or was a moment ago
     if (isEnemyNear && MayNeedMelee()) return {"#Melee Attack#", " ", "Tutorial.MeleeTextTitle"};
-    if (IsSwapDue()) {
-        showingChangeWeaponTipTimer += Time::UnscaledDelta(); // after some seconds it has been read
-        return {"", "", "ControlMapper.ChangeSlot"};
-    }
+    if (IsSwapDue()) return {"", "", kSwapGuns};
     if (IsFastTravelDue()) return {MapButton(), "\n", "WorldMap.FastTravelTitle"};
     return {};
 }
 
-// An enemy who steps out of reach for a moment doesn't end the hint.
-void PlayerActionPopup::CountTimeWithoutMelee() {
+// Counts how long ago the hero has struck, and how long ago an enemy was in reach. It takes time to look for enemies,
+// so that is only done where the hint on melee could be shown.
+void PlayerActionPopup::CountForMeleeHint() {
     timeSinceLastMeleeAttack += Time::Delta();
     timeSinceHadEnemyInRange += Time::Delta();
-    const bool matters = !player->isNearPackage && MayNeedMelee(); // it takes time to look for enemies
-    if (matters && IsEnemyInReach()) timeSinceHadEnemyInRange = 0;
+    const bool couldBeShown = !player->isNearPackage && MayNeedMelee();
+    if (couldBeShown && IsEnemyInReach()) timeSinceHadEnemyInRange = 0;
 }
 
 // On a pad the map has a quicker button, which shows it only while it is held.
@@ -239,21 +251,25 @@ std::string_view PlayerActionPopup::MapButton() const {
     return isQuick ? kQuickMap : "#Show Map#";
 }
 
-// Two leave a room together, so an opening holds back whoever comes first. In one above him he may jump again and
-// again, so the time runs down only slowly.
-void PlayerActionPopup::CountWait() {
-    const bool isInOpening = player->wantsToLeaveLevel || player->wantedToLeaveLevel;
+// Counts how long an opening has held the hero back: two leave a room together, and he has come first. At an opening
+// above him he jumps again and again, so between his jumps the time runs down instead of beginning anew.
+void PlayerActionPopup::CountTimeInOpening() {
+    const bool isInOpening = player->wantsToLeaveLevel || player->wantedToLeaveLevel; // in this frame or the last
     const bool isHeld = isInOpening && SessionData::FindInstance()->GetOtherAlivePlayer(player);
     const float change = isHeld ? Time::Delta() : -kForgets * Time::Delta();
     timeHeld = std::clamp(timeHeld + change, 0.f, 2 * kHeldLong);
 }
 
-// Returns whether the player seems to have forgotten his melee weapon. The more he has used it, the longer that takes.
+// Returns whether the player seems to have forgotten his melee weapon, because he hasn't struck for long. The more he
+// has killed with it, the longer he may do without, and after kPractice kills he is never reminded. In a boss's room
+// nobody is.
 bool PlayerActionPopup::MayNeedMelee() const {
     const int kills = GameData::FindInstance()->heroStats[StatsNames::MeleeKills];
-    if (!player->meleeWeapon || kills > kPractice) return false;
-    const bool hasUsedIt = timeSinceLastMeleeAttack <= kMeleePausePerKill * float(kills) + kMeleePause;
-    return !hasUsedIt && !World::FindInstance()->currentLevel->HasBoss();
+    const bool isPractised = kills > kPractice;
+    if (!player->meleeWeapon || isPractised) return false;
+    const float usualPause = kMeleePausePerKill * float(kills) + kMeleePause;
+    const bool hasPausedLong = timeSinceLastMeleeAttack > usualPause;
+    return hasPausedLong && !World::FindInstance()->currentLevel->HasBoss();
 }
 
 // Returns whether a strike could hit an enemy somewhere near.
@@ -270,12 +286,15 @@ bool PlayerActionPopup::IsEnemyInReach() {
     return false;
 }
 
-// Returns whether a second gun is still to be explained.
+// Returns whether the player is still to be told how to swap his guns. That waits for a quiet moment, in which he could
+// also open the map, and ends after some seconds.
 bool PlayerActionPopup::IsSwapDue() const {
     const World& world = *World::FindInstance();
-    const bool isFreeToLook = world.worldMap && world.worldMap->canShowMap && !world.currentLevel->HasBoss();
-    if (!isFreeToLook || player->playerWeaponController->firearmsInBackpack.empty()) return false;
-    return !TutorialUI::WasFollowed(TutorialUI::Hint::WeaponChanged) && showingChangeWeaponTipTimer < kSwapShown;
+    const bool isQuiet = world.worldMap && world.worldMap->canShowMap && !world.currentLevel->HasBoss();
+    if (!isQuiet) return false;
+    const bool hasSecondGun = !player->playerWeaponController->firearmsInBackpack.empty();
+    const bool wasShownLong = showingChangeWeaponTipTimer >= kSwapShown;
+    return hasSecondGun && !wasShownLong && !TutorialUI::WasFollowed(TutorialUI::Hint::WeaponChanged);
 }
 
 // In a dead end with nothing left to do, the map leads on faster than the way back. Players who have travelled by it a

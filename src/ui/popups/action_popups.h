@@ -53,12 +53,13 @@ private:
     Vec3 WayAroundFirstBubble(const Rect& bubble, float mayRise, float middle) const;
     Ref<PlayerActionPopup> FindFirstHerosBubble() const;
     bool IsWrittenByOthers() const;
-    void ShowHintOfRoom();
-    Hint ChooseHint();
+    void ShowWhatIsUseful();
+    Hint FindHintToGoOn() const;
+    Hint FindReminder() const;
     const std::string& TextOf(const Hint& hint);
     std::string_view MapButton() const;
-    void CountWait();
-    void CountTimeWithoutMelee();
+    void CountTimeInOpening();
+    void CountForMeleeHint();
     bool MayNeedMelee() const;
     bool IsEnemyInReach();
     bool IsSwapDue() const;

@@ -55,14 +55,16 @@ void Popup::HoldInput() {
     BlockScreensBehind(true);
 }
 
-// Pauses the run until the message is closed, on a friend's device, too.
+// Pauses the run for as long as this message is seen, on a friend's device, too. A film may have stopped the time
+// without a pause. It also lets it go on by itself, and is left alone.
 void Popup::PauseRun() {
     if (CommonElementsLoader::isMainMenu) return;
-    const bool isFilmStanding = Time::Scale() == 0 && !GameMaster::gm->IsPausedByAny();
-    if (isFilmStanding) return;
+    const bool hasFilmStoppedTime = Time::Scale() == 0 && !GameMaster::gm->IsPausedByAny();
+    if (hasFilmStoppedTime) return;
+    constexpr bool kPaused = true;
     GameMaster::gm->Pause(Object());
-    GamePauseMessage::Send(true);
-    isPaused_ = true;
+    GamePauseMessage::Send(kPaused);
+    hasPausedRun_ = true;
 }
 
 // The answer is read after the screens behind have had their turn, so that none of them sees the closing press.
@@ -82,10 +84,11 @@ void Popup::Cancel() {
     if (cancelButton->Object().IsActive()) cancelButton->Click();
 }
 
-// A run that this message has paused goes on by itself, because it stands still only while the message can be seen.
+// Hides the message. If it has paused the run, GameMaster ends that pause as soon as it sees the message gone, and
+// tells the friend's device. The press that closes the message is no jump then.
 void Popup::close() {
-    if (isPaused_) TorvexMultiplayer::GetLocalPlayer()->blockJumpInput = true; // the press that closes it is no jump
-    isPaused_ = false;
+    if (hasPausedRun_) TorvexMultiplayer::GetLocalPlayer()->blockJumpInput = true;
+    hasPausedRun_ = false;
     Object().SetActive(false);
 }
 

@@ -29,5 +29,5 @@ protected:
 
 private:
     static inline int holders_ = 0;
-    bool holdsInput_ = false, isPaused_ = false;
+    bool holdsInput_ = false, hasPausedRun_ = false;
 };

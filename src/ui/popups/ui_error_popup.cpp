@@ -30,7 +30,8 @@ void UIErrorPopup::Enable(ErrorType type) {
     UIRoot::Get()->shouldShowErrorPopup = true;
 }
 
-// Opens the popup. It says what has failed, and the game stands still until the player has answered.
+// Called by UIRoot to open the popup. It says what has failed, and the game stands still until the player has answered.
+// If his profile couldn't be loaded, nothing is stored until then, because that would put a new one in its place.
 void UIErrorPopup::SetActiveTrue() {
     Object().SetActive(true);
     const ErrorKeys& keys = kKeysByError[Index(errorType)];
@@ -38,8 +39,8 @@ void UIErrorPopup::SetActiveTrue() {
     ShowAnswers(keys.accept, keys.decline);
     HoldInput();
     PauseRun();
-    const bool isProfileLost = errorType != ErrorType::SaveFail;
-    StorageModule::Get().storageDisabled = isProfileLost; // a new one takes its place only if the player says so
+    const bool hasLoadingFailed = errorType != ErrorType::SaveFail;
+    StorageModule::Get().storageDisabled = hasLoadingFailed;
 }
 
 // Called for the answer that is "Retry", or "Continue" for a profile that is lost for good.

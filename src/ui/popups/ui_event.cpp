@@ -16,11 +16,12 @@
 
 COMPONENT(UIEvent)
 
-// Tells what the secret room asks of the heroes: to fight, or else to get past its traps.
+// Opens the notice when the heroes have come into a secret room. Play waits while it tells what the room asks of them:
+// to fight, or else to get past its traps. A room in which they fight has a SketchLevelTrap, which sends the enemies.
 void UIEvent::Enabled() {
     GameplayTools::InGameUI(false);
     GameMaster::gm->Pause(Object());
-    const bool hasEnemies = bool(FindFirstIn<SketchLevelTrap>(Scenes::Active())); // this trap sends waves of them
+    const bool hasEnemies = bool(FindFirstIn<SketchLevelTrap>(Scenes::Active()));
     const auto& pictures = hasEnemies ? withEnemiesSecretSprites : withoutEnemiesSecretSprites;
     image->sprite = pictures.at(size_t(World::FindInstance()->worldIndex));
     const std::string key = hasEnemies ? "UIEvent.Header.Enemies" : "UIEvent.Header.Traps";
@@ -34,7 +35,7 @@ void UIEvent::Update() {
     if (GameMaster::GetButtonDown("Submit")) OnClickSubmit();
 }
 
-// One of the players has read the notice, so the game goes on for both.
+// One of the players has read the notice, so it closes for both. The game goes on by itself once it is hidden.
 void UIEvent::OnClickSubmit() {
     if (submitted) return; // the other player was faster
     submitted = true;

@@ -54,9 +54,11 @@ void UIKilledBossesComicUnlocked::OpenAfterWin() {
     GetComponent<ReadingTime>()->SetEnabled(true);
 }
 
-// Shows picture and name of one of the book's main bosses, or a lock until he is beaten.
+// Shows picture and name of one of the book's main bosses, or a lock until he is beaten. If the heroes have just beaten
+// him for the first time, the picture comes in with a show.
 void UIKilledBossesComicUnlocked::ShowBoss(int slot) const {
-    const DamageSource boss = DamageInfo::GetMainBossDamageSource(world + 1, slot + 1); // both count from 1
+    const int bookFromOne = world + 1, bossFromOne = slot + 1;
+    const DamageSource boss = DamageInfo::GetMainBossDamageSource(bookFromOne, bossFromOne);
     const std::vector<int>& wins = GameData::FindInstance()->heroStats.winCount;
     const Ref<SceneObject> portrait = Portrait::Find(boss, world);
     const bool isBeaten = portrait && Index(boss) < wins.size() && wins[Index(boss)] > 0;
@@ -68,13 +70,14 @@ void UIKilledBossesComicUnlocked::ShowBoss(int slot) const {
 
     panel.FindChild("Boss")->GetComponent<FigureImage>()->figures = {portrait};
     panel.FindChild("Name")->GetComponentInChildren<Text>()->text = Portrait::NameOf(*portrait);
-    const auto numberOfBoss = world * ssize(bossImagesList) + slot; // through all books
-    const bool hasJustDied = killedBoss == numberOfBoss;
-    if (hasJustDied) panel.GetComponent<Animator>()->SetTrigger("Show");
+    const auto numberThroughAllBooks = world * ssize(bossImagesList) + slot; // as `killedBoss` has it
+    const bool wasJustBeaten = killedBoss == numberThroughAllBooks;
+    if (wasJustBeaten) panel.GetComponent<Animator>()->SetTrigger("Show");
 }
 
-// Returns which text explains how the next book opens. In the modes of a single comic one that other modes have opened
-// still needs a win over one of its own main bosses there.
+// Returns which text explains how books open. In a run that is the next one. On the desk it is the locked one that the
+// player has asked for: he has to beat the main bosses of the book before it. In the modes of a single comic that isn't
+// enough, and he also has to beat one of its own in another mode.
 const char* UIKilledBossesComicUnlocked::InfoKey() const {
     const bool isInRun = !CommonElementsLoader::isMainMenu;
     if (isInRun) return "ComicUnlocked.Info";
@@ -91,7 +94,8 @@ void UIKilledBossesComicUnlocked::Update() {
         OnSubmit();
 }
 
-// Goes back to the desk, or after a win on to the end of the book.
+// Closes the page. After a win the end of the book follows. On the desk the first comic lies on top then, which is
+// always open, and not the locked one.
 void UIKilledBossesComicUnlocked::OnSubmit() {
     if (IsAboveDesk()) {
         DeskPanel& desk = *UIRoot::Get()->DeskPanel();

@@ -20,8 +20,9 @@ void WarningPopup::Show(std::string text, float time) {
     if (!locked) ShowAnswers("", "");
 }
 
-// Shows a notice that stays until it is answered or closed. A failed save can be tried again or given up, a failed load
-// only accepted. Any other notice has no answer: whoever shows it also closes it.
+// Shows a notice that stays until it is answered or closed. It may be about a failed save, which can be tried again or
+// given up, or else about a failed load, which can only be accepted. Any other notice has no answer: whoever shows it
+// also closes it.
 void WarningPopup::ShowLocked(std::string text, bool savefail, bool loadfail) {
     Object().SetActive(true);
     message->text = std::move(text);

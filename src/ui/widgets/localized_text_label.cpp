@@ -20,13 +20,12 @@ bool IsHeroFemale() {
     return hero && hero->GetMPAdjustedChosenGender() != 0;
 }
 
-// Shows pictures of buttons in place of the names of actions. Developers can hide all labels that have some, for
-// pictures of the game that suit every device.
-void ShowWithButtons(const Ref<RichText>& label, const std::string& text) {
-    CommonTools::ShowActionGlyphs(label, text, {});
+// Called for a label with pictures of buttons. Developers can hide all of these, for pictures of the game that suit
+// every device, and show them again.
+void ShowAsDevelopersWish(const RichText& label) {
     const Ref<GameData> profile = GameData::FindInstance();
     const bool isForDevelopers = profile && profile->BuildVersion()->GetIsNotPublicBuild();
-    if (isForDevelopers) label->Object().SetActive(!DeveloperTools::hidePlatformDependantUI);
+    if (isForDevelopers) label.Object().SetActive(!DeveloperTools::hidePlatformDependantUI);
 }
 
 // Returns "he" or "she" of "he/she". Whatever comes after a second stroke is left out.
@@ -37,21 +36,34 @@ std::string WordForHero(std::string_view choice) {
     return std::string(hers.substr(0, hers.find('/')));
 }
 
-// Converts to upper case, independent of the locale.
+constexpr size_t kConversionFailed = size_t(-1);
+
+// Returns the text with one character for each letter, whatever its language.
+std::wstring ToLetters(const std::string& text) {
+    std::wstring letters(text.size(), L'\0');
+    const size_t count = std::mbstowcs(letters.data(), text.c_str(), letters.size());
+    if (count != kConversionFailed) letters.resize(count);
+    return letters;
+}
+
+// The opposite of ToLetters.
+std::string ToText(const std::wstring& letters) {
+    constexpr size_t kMostBytes = 4; // of a letter
+    std::string text(letters.size() * kMostBytes + 1, '\0');
+    const size_t count = std::wcstombs(text.data(), letters.c_str(), text.size());
+    if (count != kConversionFailed) text.resize(count);
+    return text;
+}
+
+// Converts to upper case. For that the thread needs a locale that knows the letters of all languages, and gets its own
+// back afterwards.
 std::string UpperCase(const std::string& text) {
     static const locale_t everyLetter = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
-    locale_t before = uselocale(everyLetter);
-
-    std::wstring letters(text.size(), L'\0'); // in which each letter has one character, whatever its language
-    const size_t letterCount = std::mbstowcs(letters.data(), text.c_str(), letters.size());
-    letters.resize(std::min(letterCount, letters.size())); // a broken text has a huge count
+    const locale_t localeBefore = uselocale(everyLetter);
+    std::wstring letters = ToLetters(text);
     for (wchar_t& letter : letters) letter = wchar_t(std::towupper(wint_t(letter)));
-
-    constexpr size_t kMostBytes = 4; // of a letter
-    std::string upper(letters.size() * kMostBytes + 1, '\0');
-    const size_t byteCount = std::wcstombs(upper.data(), letters.c_str(), upper.size());
-    upper.resize(std::min(byteCount, upper.size()));
-    uselocale(before);
+    std::string upper = ToText(letters);
+    uselocale(localeBefore);
     return upper;
 }
 }
@@ -69,15 +81,16 @@ void LocalizedTextLabel::Enabled() {
     if (hasGenderText) UpdateText(); // somebody else may play by now
 }
 
-// Shows the key's text as the fields ask for it.
+// Shows the key's text as the fields ask for it. If it depends on whether a hero or a heroine plays, `hasGenderText`
+// becomes true, and the text is written anew whenever the label is shown.
 void LocalizedTextLabel::UpdateText() {
-    std::string text = AdjustGender(Texts::Get(localizedKey), hasGenderText); // which notes whether it has any
+    std::string text = AdjustGender(Texts::Get(localizedKey), hasGenderText);
     if (replaceValue) CommonTools::ReplaceAll(text, "[#V]", std::to_string(value));
     if (changeToUppercase) text = UpperCase(text);
     Write(text);
 }
 
-// Shows the text on the first label that there is.
+// Shows the text on the first label that there is. Only a RichText can have pictures of buttons in it.
 void LocalizedTextLabel::Write(const std::string& text) {
     if (!textObject) textObject = GetComponent<Text>();
     if (!worldTextObject) worldTextObject = GetComponent<WorldText>();
@@ -86,10 +99,12 @@ void LocalizedTextLabel::Write(const std::string& text) {
         textObject->text = text;
     else if (worldTextObject)
         worldTextObject->text = text;
-    else if (canvasTextObject && replaceActionKeysWithIcon)
-        ShowWithButtons(canvasTextObject, text);
-    else if (canvasTextObject)
+    else if (canvasTextObject && replaceActionKeysWithIcon) {
+        CommonTools::ShowActionGlyphs(canvasTextObject, text, {});
+        ShowAsDevelopersWish(*canvasTextObject);
+    } else if (canvasTextObject) {
         canvasTextObject->text = text;
+    }
 }
 
 std::string LocalizedTextLabel::AdjustGender(std::string text) {
@@ -97,7 +112,8 @@ std::string LocalizedTextLabel::AdjustGender(std::string text) {
     return AdjustGender(std::move(text), hasChoice);
 }
 
-// Puts the right word in place of each [he/she]. `found` becomes true if there is any.
+// Puts the right word in place of each [he/she]. Any other bracket stays, and may have such a choice inside. `found`
+// becomes true if there is any.
 std::string LocalizedTextLabel::AdjustGender(std::string text, bool& found) {
     for (size_t start = 0; start < text.size(); ++start) {
         if (text[start] != '[') continue;

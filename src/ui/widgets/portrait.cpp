@@ -8,18 +8,22 @@
 
 COMPONENT(Portrait)
 
-// Returns the portrait of who or what can kill a hero. One that is made for this book goes before one for all books.
+// Returns the portrait of who or what can kill a hero. It has his name, or a Portrait component that lists him. Such a
+// component may also keep the portrait to one book, and in that it goes before one for all books.
 Ref<SceneObject> Portrait::Find(DamageSource source, int worldIndex) {
-    Ref<SceneObject> ofAnyBook;
+    constexpr int kAllBooks = 0;
+    const int bookFromOne = worldIndex + 1;
+    Ref<SceneObject> forAllBooks;
     for (const Ref<SceneObject>& portrait : PrefabReference::GetPrefab("Portraits")->Children()) {
-        const Ref<Portrait> uses = portrait->GetComponent<Portrait>(); // only one that stands for others has it
-        const bool standsForHim = uses && std::ranges::count(uses->sources, source) > 0;
-        if (portrait->name != ::NameOf(source) && !standsForHim) continue;
-        const int book = uses ? uses->book : 0; // from 1; 0 is any
-        if (book == worldIndex + 1) return portrait;
-        if (book == 0) ofAnyBook = portrait;
+        const Ref<Portrait> uses = portrait->GetComponent<Portrait>();
+        const bool isListed = uses && std::ranges::count(uses->sources, source) > 0;
+        const bool showsHim = isListed || portrait->name == ::NameOf(source);
+        if (!showsHim) continue;
+        const int book = uses ? uses->book : kAllBooks;
+        if (book == bookFromOne) return portrait;
+        if (book == kAllBooks) forAllBooks = portrait;
     }
-    return ofAnyBook;
+    return forAllBooks;
 }
 
 // A boss has the name that its health bar shows.

@@ -59,7 +59,8 @@ Ref<PlatformerCharacter2D> UIButtons::WhoSteers() {
     return isWindowOfOne ? session.players.at(size_t(playersWhoSteer[0])) : WhoPressedLast(session);
 }
 
-// Returns what kind of device that player has in his hands.
+// Returns what kind of device the player has in his hands who uses the menus now. Two players on one device have one
+// each.
 InputKind UIButtons::DeviceInUse() {
     if (SessionData::FindInstance()->isLocalCoOp()) return DeviceOf(*WhoSteers()->controller);
     if (GameOptions::FindInstance()->isUsingPad) return InputKind::Pad;
@@ -182,12 +183,13 @@ void UIButtons::Update() {
 }
 
 // Lays the prompts out for fingers, or back for any other device. For fingers they are larger, and those above each
-// other stand farther apart.
+// other stand farther apart: the second one rises by a step, the third by two. All this is changed from what it is now,
+// so it must happen only once, which `mobileView` sees to.
 void UIButtons::LayOut(bool forFingers) {
     const bool isLaidOut = forFingers == mobileView;
     if (isLaidOut) return;
     mobileView = forFingers;
-    const float step = forFingers ? kFingerStep : -kFingerStep; // from where they stand now
+    const float step = forFingers ? kFingerStep : -kFingerStep;
     const float scale = forFingers ? kFingerScale : 1 / kFingerScale;
     const float lowest = LeftButtons.at(0)->LocalPosition().y;
     for (const auto* side : {&LeftButtons, &RightButtons})

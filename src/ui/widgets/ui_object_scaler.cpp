@@ -7,15 +7,16 @@
 
 COMPONENT(UIObjectScaler)
 
-// Notes how the element was laid out, the first time that it is called.
+// Notes how large the element was laid out, the first time that it is called. NotePlaceBeforeFirstUse does the same for
+// its place.
 void UIObjectScaler::Awake() {
     if (awaken) return;
     awaken = true;
     originalScale = Object().LocalScale();
-    originalPosition = Object().LocalPosition();
 }
 
-// The layout has placed an element at the lower edge only now.
+// By now the element has been scaled for the first time. One at the lower edge gets its place from the layout only
+// after that, so its place is noted once more.
 void UIObjectScaler::Start() {
     const Ref<UiRect> rect = GetComponent<UiRect>();
     const bool isAtLowerEdge = rect && std::abs(rect->AnchorMin().y) < 0.0001f;
@@ -27,21 +28,23 @@ void UIObjectScaler::Update() {
     if (options && options->uiScalingModifier != actualScalingValue) SetScale();
 }
 
-// Scales the element as the player wants it now, and moves it so that it stays clear of its neighbours.
+// Makes the element as large as the player wants it now. His setting counts the steps from its original size to the
+// largest. On the same way the element moves by its offsets, so that it stays clear of its neighbours.
 void UIObjectScaler::SetScale() {
     NotePlaceBeforeFirstUse();
     const Ref<GameOptions> options = GameOptions::FindInstance();
     if (!options) return;
     actualScalingValue = options->uiScalingModifier;
-    const float part = float(actualScalingValue) / float(sliderSteps); // of the way to the largest size
-    actualScale = originalScale + (maxScale - originalScale) * part;
+    const float partOfWay = float(actualScalingValue) / float(sliderSteps);
+    actualScale = originalScale + (maxScale - originalScale) * partOfWay;
     if (negativeScale) actualScale.x = -actualScale.x; // mirrored
     Object().SetLocalScale(actualScale);
     const bool isMovedToo = maxXOffset != 0 || maxYOffset != 0; // else its place may be the player's own choice
-    if (isMovedToo) Object().SetLocalPosition(originalPosition + Vec3(maxXOffset, maxYOffset) * part);
+    if (isMovedToo) Object().SetLocalPosition(originalPosition + Vec3(maxXOffset, maxYOffset) * partOfWay);
 }
 
-// Between Awake and its first use the element may have been moved to where it belongs.
+// Notes where the element stands, the first time that it is scaled. Until then it may have been moved to where it
+// belongs.
 void UIObjectScaler::NotePlaceBeforeFirstUse() {
     if (firstUsePositionSave) return;
     firstUsePositionSave = true;
