@@ -88,7 +88,9 @@ class Fight : public Errand {
         const Level& room = *CurrentRoom();
         target_ = NearestOf(room.enemiesOnLevel, bot);
         if (!target_ && room.HasBoss()) target_ = NearestOf(ActiveEnemies(), bot); // helpers, some of whom shield him
-        if (!target_ && room.isHalfSketchActive) target_ = MonsterOutOfBox();
+        // An elite who dies beside the monster takes the pencil away, but the room stays shut.
+        const bool mayHoldMonster = room.isHalfSketchActive || room.hasBlockedEnterances;
+        if (!target_ && mayHoldMonster) target_ = MonsterOutOfBox();
         if (const Ref<DamageableObjectEnemy> totem = StandingTotem()) target_ = totem;
         tactic_ = 0;
         patience_ = 1;
