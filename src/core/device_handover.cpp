@@ -41,7 +41,7 @@ void PassKeyboardAndMouse(const InputPlayer& from, InputPlayer& to) {
 // Each step needs what the ones before it have found.
 void DeviceHandover::Update() {
     GiveOutNewPads();
-    HelpWhoLostPad();
+    WatchPads();
     TakeUpSpareDevice();
     LendKeys();
 }
@@ -64,7 +64,7 @@ void DeviceHandover::GiveOutNewPads() {
         if (isBackWithOwner)
             NoteReturnOfPad(pad, *owner);
         else
-            GiveToWhoLacksOne(pad);
+            GiveOut(pad);
     }
 }
 
@@ -75,8 +75,9 @@ void DeviceHandover::NoteReturnOfPad(const Ref<Controller>& pad, const Hero& own
     if (last.isMissed) last = {.device = pad, .isPad = true, .isMissed = false};
 }
 
-void DeviceHandover::GiveToWhoLacksOne(const Ref<Controller>& pad) {
-    newestPad_ = pad; // somebody else may turn out to need it more: see ReplaceLostPad
+// A new pad is for the first player who has no device, or who may use every pad. If there is none, nobody gets it.
+void DeviceHandover::GiveOut(const Ref<Controller>& pad) {
+    newestPad_ = pad; // somebody else may turn out to need it more: see TakeBackReconnectedPad
     newestPadCame_ = Time::Now();
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
         if (!MayGetNewPad(hero)) continue;
@@ -93,28 +94,24 @@ bool DeviceHandover::MayGetNewPad(const Hero& hero) const {
     return isAloneHere || !GameMaster::HasDevice(*hero);
 }
 
-// A player whose pad is unplugged in the middle of play gets another one if possible, and is told.
-void DeviceHandover::HelpWhoLostPad() {
-    const SessionData& session = *SessionData::FindInstance();
-    for (const Hero& hero : session.players) {
+// Finds out in each frame with which device each player plays, and who has lost the pad in his hands.
+void DeviceHandover::WatchPads() {
+    for (const Hero& hero : SessionData::FindInstance()->players) {
         if (!hero->isLocalPlayer || !hero->controller) continue;
         LastPlayed& last = LastPlayedBy(hero);
-        const bool hasLostPad = last.isPad && !last.device; // since it was noted in the frame before
+        const bool hasLostPad = last.IsPadGone(); // asked first, because another device is noted now
         NoteLastPlayed(hero);
         if (HasFoundAnother(*hero->controller)) last.isMissed = false;
-        if (!hasLostPad) continue;
-        last.isMissed = true;
-        ReplaceLostPad(hero);
-        EventSystem::LetBothSteer(); // or nobody could leave a screen that belongs to him
-        if (session.TakesPart(hero) && !CommonElementsLoader::isMainMenu) UIGamepadDisconnected::Show();
+        if (hasLostPad) HelpWhoLostPad(hero);
     }
 }
 
-// Notes with which device this player plays. Only a press counts, because a mouse can be nudged.
+// Notes the device that the player has pressed last; a mouse that is only moved doesn't count. If he doesn't hold that
+// one any more, it is the one before it.
 void DeviceHandover::NoteLastPlayed(const Hero& hero) {
     const InputPlayer& hands = *hero->controller;
     LastPlayed& last = LastPlayedBy(hero);
-    // A friend who misses his own device tries those that are there, so that press may be his.
+    // A friend who has lost his own device tries those that are there, so that press may be his.
     const bool mayFriendHavePressed = LastPlayedBy(FriendOf(hero)).isMissed;
     const bool hasPlayed = hands.WasAnyPressed() && !mayFriendHavePressed;
     const bool isDeviceGone = !hands.Has(last.device);
@@ -122,9 +119,18 @@ void DeviceHandover::NoteLastPlayed(const Hero& hero) {
     last.isPad = last.device && last.device->type == ControllerType::Joystick;
 }
 
-// A pad that is put on its cable comes as a new one before the old one goes, and the friend may have got it. Then its
-// owner takes it back.
-void DeviceHandover::ReplaceLostPad(const Hero& hero) const {
+// A player's pad was unplugged in the middle of play. He is told, and can take up another device.
+void DeviceHandover::HelpWhoLostPad(const Hero& hero) {
+    LastPlayedBy(hero).isMissed = true;
+    TakeBackReconnectedPad(hero);
+    EventSystem::LetBothSteer(); // or nobody could leave a screen that belongs to him
+    const bool isPlaying = SessionData::FindInstance()->TakesPart(hero) && !CommonElementsLoader::isMainMenu;
+    if (isPlaying) UIGamepadDisconnected::Show();
+}
+
+// A pad that is put on its cable comes as a new one just before the old one goes, and the friend may have got it. Then
+// its owner takes it back, unless the friend has nothing else.
+void DeviceHandover::TakeBackReconnectedPad(const Hero& hero) const {
     const InputPlayer& friendsHands = *FriendOf(hero)->controller;
     const bool hasFriendEnough =
         friendsHands.HasKeyboard() || friendsHands.Controllers(ControllerType::Joystick).size() > 1;
@@ -152,8 +158,7 @@ bool DeviceHandover::NeedsFriendsDevice(const Hero& hero) {
     return LastPlayedBy(hero).isMissed && (isFriendOut || !GameMaster::HasDevice(*hero));
 }
 
-// All devices of a player who is out of the game are spare. What he misses when he is back he can take up in the same
-// way.
+// A friend may take the devices with which their owner doesn't play. If the owner is out of the game, these are all.
 bool DeviceHandover::IsSpare(const Ref<Controller>& device, const Hero& owner) {
     if (!owner->controller->Has(device)) return false;
     const Ref<Controller>& played = LastPlayedBy(owner).device;
@@ -173,7 +178,8 @@ void DeviceHandover::TakeFromFriend(const Ref<Controller>& device, const Hero& h
     if (!GameMaster::HasDevice(*friendsHero)) LastPlayedBy(friendsHero).isMissed = true;
 }
 
-// While a player is dead or set aside, a friend without a device plays with his keyboard and mouse.
+// While a player is dead, or waits until his friend has played alone, a friend without a device plays with his keyboard
+// and mouse.
 void DeviceHandover::LendKeys() {
     const SessionData& session = *SessionData::FindInstance();
     if (!session.isLocalCoOp()) {
@@ -181,7 +187,7 @@ void DeviceHandover::LendKeys() {
         return;
     }
     if (lender_) {
-        TakeBackLentKeys();
+        TakeBackKeysIfNeeded();
         return;
     }
     for (const Hero& hero : session.alivePlayers) {
@@ -194,10 +200,11 @@ void DeviceHandover::LendKeys() {
 }
 
 // The lender has his keys back once he plays again, or once his friend has a pad.
-void DeviceHandover::TakeBackLentKeys() {
+void DeviceHandover::TakeBackKeysIfNeeded() {
     const Hero& borrower = FriendOf(lender_);
     const bool hasPadNow = borrower->controller->Has(ControllerType::Joystick);
-    if (!IsListedAsAlive(lender_) && !hasPadNow) return;
-    PassKeyboardAndMouse(*borrower->controller, *lender_->controller);
-    lender_ = nullptr;
+    if (IsListedAsAlive(lender_) || hasPadNow) {
+        PassKeyboardAndMouse(*borrower->controller, *lender_->controller);
+        lender_ = nullptr;
+    }
 }

@@ -19,16 +19,19 @@ private:
         Ref<Controller> device; // empty once it is unplugged
         bool isPad = false;     // also when it is gone
         bool isMissed = false;  // it is gone, and its player hasn't taken up another one
+
+        bool IsPadGone() const { return isPad && !device; }
     };
 
     void GiveOutNewPads();
     void NoteReturnOfPad(const Ref<Controller>& pad, const Hero& owner);
-    void GiveToWhoLacksOne(const Ref<Controller>& pad);
+    void GiveOut(const Ref<Controller>& pad);
     bool MayGetNewPad(const Hero& hero) const;
 
-    void HelpWhoLostPad();
+    void WatchPads();
     void NoteLastPlayed(const Hero& hero);
-    void ReplaceLostPad(const Hero& hero) const;
+    void HelpWhoLostPad(const Hero& hero);
+    void TakeBackReconnectedPad(const Hero& hero) const;
 
     void TakeUpSpareDevice();
     bool NeedsFriendsDevice(const Hero& hero);
@@ -36,7 +39,7 @@ private:
     void TakeFromFriend(const Ref<Controller>& device, const Hero& hero);
 
     void LendKeys();
-    void TakeBackLentKeys();
+    void TakeBackKeysIfNeeded();
 
     LastPlayed& LastPlayedBy(const Hero& hero);
 

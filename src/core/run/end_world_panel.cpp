@@ -33,23 +33,29 @@ constexpr float kCoverSeenAt = 0.9f, kNextBookPlaysAt = 0.5f; // parts of the an
 constexpr float kHeroesToSide = -0.55f, kHeroesSize = 600;
 constexpr Vec2 kHeroesPlace{64, 0};
 
-// Main bosses are counted through all books, from 0.
+// `bossNumber` counts main bosses through all books, from 0.
 Ref<SceneObject> PortraitOfMainBoss(int bossNumber) {
     const int book = bossNumber / kMainBossesInABook;
-    const int numberInBook = bossNumber % kMainBossesInABook + 1;
-    return Portrait::Find(DamageInfo::GetMainBossDamageSource(book + 1, numberInBook), book);
+    const int bookFromOne = book + 1, bossFromOne = bossNumber % kMainBossesInABook + 1;
+    const DamageSource boss = DamageInfo::GetMainBossDamageSource(bookFromOne, bossFromOne);
+    return Portrait::Find(boss, book);
 }
 
-// The title's scene opens below the panel, which is still to be seen.
-void LeaveRunForTitle() {
-    GameData::FindInstance()->GetSessionStats();
-    GameplayTools::CleanGame();
-    SessionData::FindInstance()->player->ResetPlayer(kAsNew);
+void OpenTitle() {
     Scenes::Load("MainMenu");
     MainMenu& menu = *UIRoot::Get()->MainMenu();
     menu.Object().SetActive(true);
     constexpr bool kFriendLeaves = true; // one on the same device
     menu.GoToMainMenu(kFriendLeaves);
+}
+
+// The run is over, and the title opens below the panel, which is still to be seen. The records are stored first, because
+// CleanGame forgets the run.
+void LeaveRunForTitle() {
+    GameData::FindInstance()->GetSessionStats(); // which stores them
+    GameplayTools::CleanGame();
+    SessionData::FindInstance()->player->ResetPlayer(kAsNew);
+    OpenTitle();
 }
 
 void HideHud() {
@@ -67,7 +73,7 @@ void TurnAround(const std::vector<Ref<SceneObject>>& puppets) {
 }
 }
 
-// The run ends here, because there is no further book.
+// Called when there is no further book. The run ends, and the title opens with a panel of thanks on top.
 void EndWorldPanel::ShowThankYouForPLaying() {
     LeaveRunForTitle();
     if (const Ref<Component> thanks = UIRoot::Get()->FindPanel("ThankYouForPlayingPanel"))
@@ -137,7 +143,8 @@ void EndWorldPanel::WaitAtEnding() {
     GameplayTools::InGameUI(false);
 }
 
-// In each frame in which the cover of the next book is shown. Whoever plays a single comic has no next book.
+// In each frame in which the cover of the next book is shown, until somebody presses a key. Whoever plays a single comic
+// has no next book, and comes to the last page of his run at once.
 void EndWorldPanel::WaitAtCover() {
     const bool isCoverThere = animator->IsIn("NextComic");
     if (!isCoverThere) return;
@@ -149,12 +156,14 @@ void EndWorldPanel::WaitAtCover() {
     if (wasCoverSeen && IsPressed(submit)) OpenNextComic();
 }
 
+// The last page sums up the run, as after game over.
 void EndWorldPanel::GoToLastPage() {
     Cutscene::HidePrompts();
     UIRoot::Get()->endGameGameoverPanel->Object().SetActive(true);
-    Object().SetActive(false);
+    Object().SetActive(false); // which also ends its pause
 }
 
+// The cover opens, and the heroes look into the book.
 void EndWorldPanel::OpenNextComic() {
     constexpr bool kIsEpilogue = false;
     submit = false;
@@ -166,53 +175,27 @@ void EndWorldPanel::OpenNextComic() {
     PuppetView::PlaceBeforeBook(Object(), puppets, kIsEpilogue);
 }
 
-// In each frame from the opening of the next book to the beginning of play in it. First the book opens, then its rooms
-// are loaded behind its first page, and at last that page vanishes.
+// In each frame from the opening of the next book to the beginning of play in it: the book opens, its rooms are loaded
+// behind its first page, and that page vanishes.
 void EndWorldPanel::WaitAtFirstPage() {
     const bool isPageThere = animator->IsIn("NextComic02") && !animator->InTransition() && animator->StateTime() >= 1;
     const bool isPageVanishing = animator->IsIn("End") || animator->IsIn("Hidden");
     const bool hasLoadingBegun = nextWorldInitialized;
-    if (isPageThere && hasLoadingBegun) {
+    if (isPageThere && !hasLoadingBegun)
+        StartNextWorldOnceReady();
+    else if (isPageThere)
         FollowLoading();
-    } else if (isPageThere) {
-        const bool isWaitingForHost = Cutscene::WaitForHostsPage();
-        if (!isWaitingForHost) StartNextWorld();
-    } else if (isPageVanishing && animator->StateTime() > kNextBookPlaysAt) {
-        GameMaster::gm->UnPause(Object());
-        activePage = Page::Closing;
-    }
+    else if (isPageVanishing && animator->StateTime() > kNextBookPlaysAt)
+        ReturnToPlay();
 }
 
-// Called in each frame in which the first page of the next book is shown: its rooms are loaded, and then somebody has
-// to press a key. The bar is shown until they are loaded.
-void EndWorldPanel::FollowLoading() {
-    const World& world = *World::FindInstance();
-    const bool hasFailed = !world.HasGrid(); // then the title is on its way
-    const bool hasJustLoaded = world.isDoneLoading && loadingProgressImageBG->Object().IsActiveSelf();
-    if (hasFailed) {
-        Object().SetActive(false);
-    } else if (!world.isDoneLoading) {
-        loadingProgressImage->fillAmount = world.GetLoadingProgress();
-        continueClicked = false; // a click counts once there is something to go on to
-    } else if (hasJustLoaded) {
-        ShowLoadingBar(false);
-        MoveDrawings(true);
-    } else if (!isGoingToNextWorld) {
-        OfferNextWorld();
-    }
+// A client has to wait until its host has sent the next book.
+void EndWorldPanel::StartNextWorldOnceReady() {
+    const bool isWaitingForHost = Cutscene::WaitForHostsPage(); // which also tells the player
+    if (!isWaitingForHost) StartNextWorld();
 }
 
-// The next book is loaded, and waits until somebody wants to go on.
-void EndWorldPanel::OfferNextWorld() {
-    Cutscene::OfferToContinue(*this, [this] { ClickContinue(); });
-    if (!IsPressed(continueClicked)) return;
-    animator->SetEnabled(true);
-    animator->SetTrigger("Hide");
-    isGoingToNextWorld = true;
-    Cutscene::HidePrompts();
-}
-
-// The drawings stand still while the rooms are loaded.
+// The rooms of the next book are loaded from here on. Meanwhile the panel and its drawings stand still.
 void EndWorldPanel::StartNextWorld() {
     ShowLoadingBar(true);
     isGoingToNextWorld = false;
@@ -223,7 +206,46 @@ void EndWorldPanel::StartNextWorld() {
     nextWorldInitialized = true;
 }
 
-// In each frame in which the panel fades out over the room, or over the title if the run ends with this book.
+// Called in each frame once the rooms are being loaded. The bar shows how far they are, and vanishes when they are there.
+// From the next frame on the player can go on.
+void EndWorldPanel::FollowLoading() {
+    const World& world = *World::FindInstance();
+    const bool hasFailed = !world.HasGrid();
+    if (hasFailed) {
+        Object().SetActive(false); // the title is on its way
+        return;
+    }
+    if (!world.isDoneLoading) {
+        loadingProgressImage->fillAmount = world.GetLoadingProgress();
+        continueClicked = false; // a click counts once there is something to go on to
+        return;
+    }
+    const bool isBarShown = loadingProgressImageBG->Object().IsActiveSelf();
+    if (isBarShown) {
+        ShowLoadingBar(false);
+        MoveDrawings(true);
+    } else if (!isGoingToNextWorld) {
+        GoToNextWorldWhenAsked();
+    }
+}
+
+// The next book is loaded. Once somebody presses a key, its first page vanishes.
+void EndWorldPanel::GoToNextWorldWhenAsked() {
+    Cutscene::OfferToContinue(*this, [this] { ClickContinue(); });
+    if (!IsPressed(continueClicked)) return;
+    isGoingToNextWorld = true;
+    animator->SetEnabled(true); // it has stood still since the rooms were being loaded
+    animator->SetTrigger("Hide");
+    Cutscene::HidePrompts();
+}
+
+// Play begins while the panel still fades out.
+void EndWorldPanel::ReturnToPlay() {
+    GameMaster::gm->UnPause(Object());
+    activePage = Page::Closing;
+}
+
+// In each frame in which the panel fades out: over the room, or over the title if the run ends with this book.
 void EndWorldPanel::Close() {
     if (isGoingToMainMenu) {
         isGoingToMainMenu = false; // only once, while the panel goes on fading

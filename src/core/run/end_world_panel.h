@@ -45,9 +45,11 @@ private:
     void GoToLastPage();
     void OpenNextComic();
     void WaitAtFirstPage();
+    void StartNextWorldOnceReady();
     void StartNextWorld();
     void FollowLoading();
-    void OfferNextWorld();
+    void GoToNextWorldWhenAsked();
+    void ReturnToPlay();
     void Close();
     bool IsPressed(bool wasClicked) const;
     void ShowLoadingBar(bool isShown) const;

@@ -58,15 +58,20 @@ void SetShownWithCrosshair(PlatformerCharacter2D& hero, bool isShown) {
     if (hero.crosshair) hero.crosshair->Object().SetActive(isShown);
 }
 
-// Restores a hero exactly as he was written down, but not where he stood.
+// A hero who is read from his record gets his items only in the next frame. Returns their text, so that he can have them
+// at once, and not a second time.
+std::string TakeWaitingItems(Inventory& inventory) {
+    const std::string items = inventory.readInventoryJson;
+    inventory.readInventoryJson.clear();
+    return items;
+}
+
+// Restores a hero exactly as he was written down, but not where he stood. He is complete in this frame, because the run
+// may be sent to a friend in it. An error is only logged: the hero then plays with what he has got so far.
 void TakeUpRecord(PlatformerCharacter2D& hero, const std::string& record) {
     Guard(&hero, "restoring a hero", [&] {
         hero.GetPlatformerCharacterFromSave(record);
-        // That leaves the items waiting for the next frame, but the run may be sent to a friend in this one. So they
-        // are taken from there, and given to the hero once he has been reset.
-        std::string& waitingItems = hero.inventory->readInventoryJson;
-        const std::string items = waitingItems;
-        waitingItems.clear();
+        const std::string items = TakeWaitingItems(*hero.inventory);
         hero.ResetPlayer(kAsHeWas);
         Inventory::GetInventoryValuesFromJsonString(items, hero);
     });
@@ -78,6 +83,19 @@ void StartInRoom(PlatformerCharacter2D& hero) {
     if (hero.userControl) hero.userControl->LevelStart();
     hero.playerWeaponController->LevelStart();
     if (hero.headRotation) hero.headRotation->LevelStart();
+}
+
+void EnterRoomBeside(const PlatformerCharacter2D& partner, PlatformerCharacter2D& hero) {
+    StartInRoom(hero);
+    AppearBeside(partner, hero);
+    SetShownWithCrosshair(hero, !hero.isDead);
+}
+
+// Whoever leaves lets go of the map, and his combo ends.
+void StopPlaying(const Hero& hero) {
+    const Ref<World> world = World::FindInstance();
+    if (world && world->worldMap) world->worldMap->LetGo(hero);
+    hero->comboSystem->ResetCombo();
 }
 
 // The second hero is new in the run, or comes back into it as he left.
@@ -98,11 +116,12 @@ bool HasChallengeForOne(const PlatformerCharacter2D& hero) {
 }
 }
 
-// The rest of the game reads from two lists who takes part, and who of them is in play. They are written anew after
-// each change. Much of the game asks for somebody in play, so when nobody is, that list keeps the last one who fell.
+// Called after each change of `presence_` or of who is dead. The rest of the game reads from two lists who takes part
+// (`activePlayers`), and who of them is in play (`alivePlayers`). Much of it needs somebody in play, so that list is never
+// empty: when nobody is, it keeps the last one who fell.
 void SessionData::UpdateLists() {
     isCoOpPlayerTemporarilyDisabled = std::ranges::count(presence_, Presence::SetAside) > 0;
-    const Hero wasInPlay = alivePlayers.empty() ? nullptr : alivePlayers[0];
+    const Hero lastInPlay = alivePlayers.empty() ? nullptr : alivePlayers[0];
     std::vector<Hero> takePart, inPlay;
     for (size_t i = 0; i < players.size(); ++i) {
         const Hero& hero = players[i];
@@ -112,7 +131,7 @@ void SessionData::UpdateLists() {
         const bool isInPlay = presence == Presence::Playing && !hero->isDead;
         if (isInPlay) inPlay.push_back(hero);
     }
-    if (inPlay.empty()) inPlay = {TakesPart(wasInPlay) ? wasInPlay : takePart.at(0)};
+    if (inPlay.empty()) inPlay = {TakesPart(lastInPlay) ? lastInPlay : takePart.at(0)};
     activePlayers = takePart;
     alivePlayers = inPlay;
 }
@@ -143,22 +162,22 @@ void SessionData::BeginTogether() {
     UpdateLists();
 }
 
-// The second hero comes into the run, as he left if he was there before. He takes part and has his things before he
-// enters the room, because that reads him.
+// The second hero comes into the run. First he takes part, then he gets his things, and then he enters the room, which
+// needs both.
 void SessionData::Join() {
     const Hero hero = players.at(1), partner = players.at(0);
     presence_[1] = Presence::Playing;
     hero->Object().SetActive(true);
     hero->isDead = false;
     UpdateLists();
+
     EquipWhoJoins(*this, *hero);
-    if (hero->isDead && MayLiveAgain(*hero)) Revive(hero);      // he had fallen before he left
+    const bool hadFallenBeforeHeLeft = hero->isDead; // who was there before comes back as he left
+    if (hadFallenBeforeHeLeft && MayLiveAgain(*hero)) Revive(hero);
     hero->speedChallengeActive = partner->speedChallengeActive; // a race is lost when one of them isn't in it
 
-    StartInRoom(*hero);
-    AppearBeside(*partner, *hero);
-    SetShownWithCrosshair(*hero, !hero->isDead);
-    ChallengeLife::Return(*hero);
+    EnterRoomBeside(*partner, *hero);
+    ChallengeLife::Return(*hero); // he goes on with those that he had
     OverrideDefaultBodyLookWithCoopColored();
     // He waits until his partner has done what nobody may help him with.
     if (HasChallengeForOne(*partner)) SetCoopPlayerTemporarilyActive(hero->playerIndex, kIsSetAside);
@@ -171,30 +190,34 @@ bool SessionData::MayLiveAgain(const PlatformerCharacter2D& hero) const {
     return hasPageTurnedSinceFriendLeft || isSomebodyElse;
 }
 
-// The second hero leaves the run. How he leaves is noted while he still has everything. What the first hero needs of it
-// passes to him, and the rest goes.
+// The second hero leaves the run. He is written down while he still has everything, and gives his things away once he
+// takes no part any more.
 void SessionData::Leave() {
     if (!IsCoOp()) return;
     const Hero hero = players.at(1), partner = players.at(0);
-    const bool wasLost = IsNobodyLeft();
-    const Ref<World> world = World::FindInstance();
-    if (world && world->worldMap) world->worldMap->LetGo(hero);
-    hero->comboSystem->ResetCombo();
+    const bool wasRunLostBefore = IsNobodyLeft();
+    StopPlaying(hero);
     NoteHowFriendLeaves(*hero);
 
     presence_[1] = Presence::Away;
     BringBackWhoIsSetAside(); // the first hero, if he was waiting for this one
     UpdateLists();
+
+    GiveThingsAway(hero, partner);
+    if (hero->fxPlayerDead) hero->fxPlayerDead->Stop();
+    SetShownWithCrosshair(*hero, false);
+    OverrideDefaultBodyLookWithCoopColored();
+    // If the first hero is dead, nobody is left now: the run is lost, or he is revived.
+    if (!wasRunLostBefore) TorvexMultiplayer::Get()->HandleOnlyAlivePlayerDisconnect();
+}
+
+// Whoever leaves passes on what his friend needs of his things, and loses the rest.
+void SessionData::GiveThingsAway(const Hero& hero, const Hero& partner) {
     ChallengeLife::Leave(*hero);
     PassRewards(hero, partner);
     if (hero->playerHitOnBossLevel) partner->playerHitOnBossLevel = true; // a victory isn't flawless without him either
     constexpr bool kLeaveBlessings = false;
     hero->inventory->Clear(kLeaveBlessings);
-
-    if (hero->fxPlayerDead) hero->fxPlayerDead->Stop();
-    SetShownWithCrosshair(*hero, false);
-    OverrideDefaultBodyLookWithCoopColored();
-    if (!wasLost) TorvexMultiplayer::Get()->HandleOnlyAlivePlayerDisconnect(); // who stays may be dead
 }
 
 // The friend can come back as he leaves now, also after the game was closed.
@@ -226,7 +249,8 @@ void SessionData::SetCoopPlayerTemporarilyActive(int playerIndex, bool active) {
     hero->upperBodyAnimator->Rebind(); // ends a blow that he was in the middle of
     hero->playerWeaponController->isAttackingMelee = false;
     if (active) hero->fxPlayerDead->Stop();
-    if (!hero->isLocalPlayer) SetMultiplayerClientCoopPlayerTemporarilyActive(playerIndex, active);
+    const bool isPlayedByFriendOnline = !hero->isLocalPlayer;
+    if (isPlayedByFriendOnline) SetMultiplayerClientCoopPlayerTemporarilyActive(playerIndex, active); // tells his device
 }
 
 void SessionData::BringBackWhoIsSetAside() {
@@ -235,17 +259,18 @@ void SessionData::BringBackWhoIsSetAside() {
             SetCoopPlayerTemporarilyActive(hero->playerIndex, kIsBack);
 }
 
-// A hero dies. He still takes part, and the next page brings him back.
+// A hero dies. Who has lost a challenge of Death's may have had health left. He still takes part, and the next page
+// brings him back.
 void SessionData::Fall(const Hero& hero) {
     hero->isDead = true;
-    hero->playerData.Health = std::min(0, hero->playerData.Health); // Death takes a life whole
+    hero->playerData.Health = std::min(0, hero->playerData.Health);
     hero->timeIsDead = 0;
-    BringBackWhoIsSetAside();
+    BringBackWhoIsSetAside(); // his friend, who has been waiting for him
     UpdateLists();
     if (!IsNobodyLeft()) PassRewards(hero, alivePlayers[0]);
 }
 
-// A dead hero lives again, with as much health as his friend has.
+// A dead hero lives again, with as much health as his friend has. Callers then put him where he belongs.
 void SessionData::Revive(const Hero& hero) {
     hero->isDead = false;
     hero->thisCollider->SetEnabled(true);
@@ -255,9 +280,9 @@ void SessionData::Revive(const Hero& hero) {
     const Hero& partner = players.at(size_t(1 - hero->playerIndex));
     const int health = std::min(partner->playerData.Health, hero->playerData.MaxHealth);
     constexpr bool kFullHealth = false, kWithBlessings = false;
-    hero->ResurrectPlayer(health, kFullHealth, kWithBlessings);
+    hero->ResurrectPlayer(health, kFullHealth, kWithBlessings); // gives him the health, and a moment of safety
     hero->isInControl = true;
-    PlaceHero(*hero, {}); // for now: he is put where he belongs after this
+    PlaceHero(*hero, {}); // which ends what he was doing
     hero->fxPlayerDead->Stop();
     if (hero->comicCloud) { // what he was saying
         hero->comicCloud->SetActive(false);

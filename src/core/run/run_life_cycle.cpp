@@ -48,25 +48,7 @@ constexpr StatsNames kOfPage[] = {StatsNames::OnPageEnemiesKilled, StatsNames::O
                                   StatsNames::OnPageEnemiesMet, StatsNames::OnPagePortalsOpened,
                                   StatsNames::OnPagePlacedPortals};
 
-// The ways in which a run begins. A client reads its host's page like a stored one on all of them, so steps that
-// concern the page ask for `continuingLastGame`.
-enum class Beginning {
-    New,                // with nothing but the profile
-    Stored,             // goes on in the room that was left last
-    StoredBetweenBooks, // goes on where the heroes were on their way into another book
-    OutOfEpilogue,      // like a new one, but Death's portal takes no skills
-    BackToEpilogue      // the heroes take their run along
-};
-
 using Hero = Ref<PlatformerCharacter2D>;
-
-// Whoever asks for a new run goes on with the stored one, if that is to be continued.
-Beginning HowItBegins(Beginning asked) {
-    const bool continuesStoredRun = asked == Beginning::New && IsContinuing();
-    if (!continuesStoredRun) return asked;
-    const bool isBetweenBooks = SessionData::FindInstance()->comicToBegin >= 0;
-    return isBetweenBooks ? Beginning::StoredBetweenBooks : Beginning::Stored;
-}
 
 // Takes away what a hero has learnt, for the modes that start every run from nothing. He still knows his weapons.
 void LoseSkills(GameData& data) {
@@ -136,7 +118,8 @@ void SecureInkOfRewards() {
             reward->BringInkHome();
 }
 
-// The run ends, and what the heroes have won in it must not be lost. Doing this twice changes nothing.
+// The run ends, and what the heroes have won in it must not be lost. Whoever leaves an online session calls this twice,
+// which changes nothing: rewards are paid once, and a will replaces the same one.
 void SecureWinnings(GameplayTools::RunEnd how) {
     Collectible::Deliver(); // first, because the rest counts what the heroes have
     const bool endsForGood = how != GameplayTools::RunEnd::SavedForLater;
@@ -144,13 +127,13 @@ void SecureWinnings(GameplayTools::RunEnd how) {
         SecureInkOfRewards();
         GameplayTools::WriteLastWills();
     }
-    GameplayTools::CompleteGameIfWon();
+    GameplayTools::CompleteGameIfWon(); // who has won may leave before the last page, which would do this
 }
 
 // Death's portal ends the run like game over does, and all but the profile stays behind.
-void LeaveEpilogueForGood() {
+void EndRunOfEpilogue() {
     SecureWinnings(GameplayTools::RunEnd::Over);
-    GameData::FindInstance()->GetSessionStats();
+    GameData::FindInstance()->GetSessionStats(); // stores the run's records
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) hero->comboSystem->ResetCombo();
 }
 
@@ -170,14 +153,11 @@ void BeginLessonsAgainIfAskedFor() {
     TutorialUI::SetProgress(TutorialUI::LinearTutorialStep::Initial);
 }
 
-// Stores the profile with the run that the heroes go on with. Before a new run it is stored without any.
-void StoreBeforeRun(int worldIndex, Beginning asked) {
+// Stores the profile before another run begins. The save file keeps a stored run only if that is the one that begins.
+void StoreProfileBeforeRun() {
     if (IsContinuing()) {
         GameData::FindInstance()->StoreKeepingRun();
-    } else if (asked == Beginning::BackToEpilogue) {
-        LeaveRoomForBook(worldIndex);
     } else {
-        if (asked == Beginning::New) BeginLessonsAgainIfAskedFor();
         GameData::CleanJsons();
         GameplayTools::StoreProfileWithoutRun();
     }
@@ -226,28 +206,19 @@ void ResetCameras() {
     if (master.mainCamera) master.mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0);
 }
 
-// Everybody who takes part begins the run, or goes on with it.
-void GatherHeroes(Beginning asked) {
-    SessionData& session = *SessionData::FindInstance();
-    if (asked == Beginning::BackToEpilogue)
-        session.BringBackWhoIsSetAside(); // and the page that turns brings back who is dead
-    else
-        session.BeginTogether();
-    if (TorvexMultiplayer::IsHost()) GameplayTools::SetLocalPlayerID();
-}
-
 // The epilogue is drawn in pencil, with sprites of its own and without dynamic lights.
 void AdaptPictureToBook() {
     World::FindInstance()->CheckIsSketchbook();
     GameOptions::UpdateDynamicLightsQualityValue();
 }
 
-// The slow motion in which a run may have ended is over, and there is nothing to play until the next page has come.
-void AwaitPage() {
-    World::FindInstance()->isDoneLoading = false;
+// Leaves the state in which the heroes have played until now, before anything of the next page is there.
+void PrepareForNextPage() {
+    if (TorvexMultiplayer::IsHost()) GameplayTools::SetLocalPlayerID();
+    World::FindInstance()->isDoneLoading = false; // the next page is still to be loaded
     GameMaster& master = *GameMaster::gm;
-    master.inGameUi = UIRoot::Get()->InGameUI();
-    master.timeManager->ResetTime();
+    master.inGameUi = UIRoot::Get()->InGameUI(); // it shows the page that turns
+    master.timeManager->ResetTime();             // a run may have ended in slow motion
 }
 
 void ResetMusic() {
@@ -257,34 +228,75 @@ void ResetMusic() {
     AmbientPlayer::NextAmbient(); // a stored run brings its own
 }
 
-// Begins a run, or goes on with one in another book. Whoever continues a stored run asks for a new one, too. First the
-// run before it is stored, then the session begins, and then the book.
-void BeginRun(int worldIndex, Beginning asked) {
-    using enum Beginning;
-    if (TorvexMultiplayer::IsClient()) GameData::FindInstance()->continuingLastGame = true; // it gets its host's run
-    GatherHeroes(asked);
-    AwaitPage();
-    if (asked == OutOfEpilogue) LeaveEpilogueForGood();
-    StoreBeforeRun(worldIndex, asked);
+// A client has no page of its own. It reads its host's like that of a stored run.
+void ExpectHostsPage() {
+    if (TorvexMultiplayer::IsClient()) GameData::FindInstance()->continuingLastGame = true;
+}
 
+// The next run has its own music, rules, values and picture. If a stored one goes on, its values are read here.
+void BeginSession() {
     ResetMusic();
     GameplayTools::SetGlobalValues();
-    if (asked != BackToEpilogue) SessionData::FindInstance()->newSession(); // it reads the stored run, if that goes on
+    SessionData::FindInstance()->newSession();
     ResetCameras();
+}
 
-    const Beginning beginning = HowItBegins(asked);
-    if (beginning == New && IsHardOrHarder()) LoseSkills(*GameData::FindInstance());
-    if (beginning == StoredBetweenBooks)
+// A player wants to play: a new run begins in this book, or the stored one goes on where it was.
+void BeginRun(int book) {
+    SessionData& session = *SessionData::FindInstance();
+    ExpectHostsPage();
+    session.BeginTogether();
+    PrepareForNextPage();
+    if (!IsContinuing()) BeginLessonsAgainIfAskedFor();
+    StoreProfileBeforeRun();
+    BeginSession();
+
+    const bool isStoredRun = IsContinuing(); // one that can't be played has been refused by now, and a new one begins
+    if (!isStoredRun && IsHardOrHarder()) LoseSkills(*GameData::FindInstance());
+    const bool isBetweenBooks = isStoredRun && session.comicToBegin >= 0;
+    if (isBetweenBooks) {
         GoOnBetweenBooks();
-    else
-        OpenBook(worldIndex);
-    const bool haveTheirThings = beginning == BackToEpilogue || beginning == StoredBetweenBooks;
-    if (!haveTheirThings) EquipHeroesForRun();
+    } else {
+        OpenBook(book);
+        EquipHeroesForRun();
+    }
     AdaptPictureToBook();
 }
 
-// Shows the turning page that leads into a room, from the moment in which the new page lies open. There is no page
-// before it to sum up.
+// The heroes go through Death's portal, out of the epilogue into this book. A new run begins there, but it takes no
+// skills from them.
+void BeginRunOutOfEpilogue(int book) {
+    ExpectHostsPage();
+    SessionData::FindInstance()->BeginTogether();
+    PrepareForNextPage();
+    EndRunOfEpilogue();
+    StoreProfileBeforeRun();
+    BeginSession();
+    OpenBook(book);
+    EquipHeroesForRun();
+    AdaptPictureToBook();
+}
+
+// The heroes go back into the epilogue, out of which they came by Death's portal. Their run goes on there, with all that
+// they have.
+void TakeRunToEpilogue(int epilogue) {
+    ExpectHostsPage();
+    SessionData::FindInstance()->BringBackWhoIsSetAside(); // the page that turns brings back who is dead
+    PrepareForNextPage();
+    if (IsContinuing())
+        GameData::FindInstance()->StoreKeepingRun(); // on a client, whose host stores the run
+    else
+        LeaveRoomForBook(epilogue);
+
+    ResetMusic();
+    GameplayTools::SetGlobalValues();
+    ResetCameras();
+    OpenBook(epilogue);
+    AdaptPictureToBook();
+}
+
+// Lets a run begin behind the page that turns between two rooms. There is no former page whose results it could show, so
+// it starts at the moment in which the new page lies open.
 void ShowFirstPage() {
     const Ref<InGameUI> hud = GameMaster::gm->inGameUi;
     const Ref<SceneObject>& cutscene = hud->openNextPageCutscene;
@@ -339,7 +351,7 @@ void ResetAchievementsOfRun(GameData& data) {
 void NoteResults() {
     GameData& data = *GameData::FindInstance();
     data.InstantlyCalculateAllSkillPoints();
-    data.GetSessionStats();
+    data.GetSessionStats(); // which stores the records
 }
 
 // Lessons that were left at the map begin with the first one next time.
@@ -391,31 +403,37 @@ int RollFirstRoom(int book) {
 
 // Begins a new run, or without `cleanSession` takes the present one into the epilogue.
 void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
-    BeginRun(worldIndex, cleanSession ? Beginning::New : Beginning::BackToEpilogue);
+    if (cleanSession)
+        BeginRun(worldIndex);
+    else
+        TakeRunToEpilogue(worldIndex);
 }
 
-// Begins a run behind a turning page. With `cleanSession` a player has asked for it. Without, the heroes go through
-// Death's portal: out of the epilogue into the book that is given, or back into the epilogue.
+// Leads into another run or book, behind a turning page. With `cleanSession` a player has asked for a new run. Without,
+// the heroes go through Death's portal, or back to where it stands.
 void GameplayTools::RestartGameCutScene(int worldIndex, bool cleanSession) {
     const World& world = *World::FindInstance();
+    const bool areInEpilogue = world.worldIndex == kEpilogue;
     if (cleanSession) {
-        const int chosenBook = world.startingWorldIndex; // or the one in which the last run began
-        BeginRun(worldIndex == kEpilogue ? kEpilogue : chosenBook, Beginning::New);
-    } else if (world.worldIndex == kEpilogue) {
-        BeginRun(worldIndex, Beginning::OutOfEpilogue);
+        // Only the epilogue can be asked for here. Any other run begins in the book in which the last one began.
+        const int book = worldIndex == kEpilogue ? kEpilogue : world.startingWorldIndex;
+        BeginRun(book);
+    } else if (areInEpilogue) {
+        BeginRunOutOfEpilogue(worldIndex);
     } else {
-        BeginRun(worldIndex, Beginning::BackToEpilogue);
+        TakeRunToEpilogue(worldIndex);
     }
     ShowFirstPage();
 }
 
-// Clears away all that belongs to the run that is over. Play stops before the things go that it uses.
+// Clears away all that belongs to the run that is over. Play stops first, because it uses what goes after that. The same
+// heroes stay, and wait for the next run.
 void GameplayTools::CleanGame() {
     StopPlay();
     if (const Ref<World> world = World::FindInstance()) CleanWorld(*world);
     CloseBossScreens();
     SessionData& session = *SessionData::FindInstance();
-    session.newSession();   // which also takes from the heroes what they carried
+    session.newSession();   // which forgets what the former one has counted, and what the heroes carried
     Tutorial::LiftLimits(); // or they would count in a friend's game, too
     for (const Hero& hero : session.activePlayers) CleanHero(*hero);
     DestroyAllWith<TextCloud>();
@@ -423,16 +441,16 @@ void GameplayTools::CleanGame() {
     ResetAchievementsOfRun(*GameData::FindInstance());
 }
 
-// Every way in which a run ends passes here, but for Death's portal. What the run has brought is noted first, because
-// CleanGame forgets the run.
+// Every way in which a run ends passes here, but for Death's portal. First the profile gets what the run has brought,
+// because CleanGame then forgets the run.
 void GameplayTools::EndRun(RunEnd how) {
-    SecureWinnings(how);
-    const bool wereDeathsCounted = how == RunEnd::Over; // each as the hero fell
     const bool endsForGood = how != RunEnd::SavedForLater;
+    SecureWinnings(how);
     if (endsForGood) NoteResults();
-    if (!wereDeathsCounted) CheckEpilogueDeaths();
+    const bool haveHeroesFallen = how == RunEnd::Over; // then each death was counted as it happened
+    if (!haveHeroesFallen) CheckEpilogueDeaths();      // whoever leaves the epilogue counts as dead there, too
     BeginBrokenOffLessonsAnew();
-    if (endsForGood && TorvexMultiplayer::IsHost()) GameData::CleanJsons();
+    if (endsForGood && TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // nobody can continue it
 
     GameMaster::gm->musicManager->Reset();
     CleanGame();
@@ -458,11 +476,11 @@ int GameplayTools::FindBookToBegin() {
     return isInEpilogue ? kEpilogue : World::FindInstance()->startingWorldIndex;
 }
 
-// Leaves a run in the middle, for the title. A run that isn't given up has been stored already, to be continued.
-// `destroyEverything` also makes all anew that the program keeps from scene to scene.
+// Leaves a run in the middle, for the title. Either the player gives it up, or it has been stored just before and can be
+// continued. `destroyEverything` also begins the program anew, with all that it keeps from scene to scene.
 void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool isGivenUp) {
     const RunEnd how = isGivenUp ? RunEnd::GivenUp : RunEnd::SavedForLater;
-    if (!isGivenUp) ForgetCountsOfPage();
+    if (how == RunEnd::SavedForLater) ForgetCountsOfPage();
     GameMaster::ReportSession("PlayerQuit");
     if (IsPlayedOnline()) LeaveOnlineSession(how);
     EndRun(how);
@@ -471,10 +489,10 @@ void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool isGivenUp) 
 
     if (destroyEverything) {
         GameData::DestroyEverythingAndLoadMainMenu();
-        return;
+    } else {
+        if (how == RunEnd::GivenUp) StoreProfileWithoutRun();
+        Scenes::Load("MainMenu");
     }
-    if (isGivenUp) StoreProfileWithoutRun();
-    Scenes::Load("MainMenu");
 }
 
 // The run is over. If it was in the save file, it isn't any more, and challenges that were under way are given up.
@@ -484,6 +502,7 @@ void GameplayTools::StoreProfileWithoutRun() {
 }
 
 // Sets how strong enemies are, and how fast the game runs. Only the easy mode differs, as far as its player wishes.
+// Its "reduction" of damage is the part that is left, and 0 is full speed.
 void GameplayTools::SetGlobalValues() {
     GameMaster& master = *GameMaster::gm;
     master.enemiesGlobalDamage = 1;
@@ -491,7 +510,7 @@ void GameplayTools::SetGlobalValues() {
     master.enemiesHealingValue = 1;
     master.globalTimeSpeedValue = 0;
     if (GameData::FindInstance()->gameMode != GameData::GameMode::Easy) return;
-    if (TorvexMultiplayer::IsHost()) {
+    if (TorvexMultiplayer::IsHost()) { // also whoever plays offline
         master.enemiesGlobalDamage = master.easyDamageReduction;
         master.enemiesGlobalHealth = master.easyEnemiesGlobalHealth;
         master.enemiesHealingValue = master.easyHealingValue;
@@ -509,8 +528,8 @@ void GameplayTools::SetLocalPlayerID() {
     SessionData::FindInstance()->players.at(0)->playerInfo.playerId = 1;
 }
 
-// Counts a death in the epilogue, where heroes who die often get more help. The first deaths don't count, until the
-// author has beaten them once.
+// Called for each death, and counts it if the heroes are in the epilogue, where those who die often get more help. The
+// first ones don't count, until the author has beaten the heroes once.
 void GameplayTools::CheckEpilogueDeaths() {
     const bool isInEpilogue = World::FindInstance() && IsInEpilogue();
     if (!isInEpilogue) return;

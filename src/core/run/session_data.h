@@ -144,6 +144,7 @@ private:
 
     void UpdateLists(); // activePlayers and alivePlayers, after any change of who takes part
     void NoteHowFriendLeaves(PlatformerCharacter2D& hero);
+    void GiveThingsAway(const Ref<PlatformerCharacter2D>& hero, const Ref<PlatformerCharacter2D>& partner);
     bool MayLiveAgain(const PlatformerCharacter2D& hero) const;
     void PassRewards(const Ref<PlatformerCharacter2D>& from, const Ref<PlatformerCharacter2D>& to);
 
