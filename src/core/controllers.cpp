@@ -21,7 +21,8 @@ InputPlayer* HandsOf(const Hero& hero) {
     return hero && hero->controller ? hero->controller.Get() : nullptr;
 }
 
-// The controls on a touch screen act only for the player who has the map of their buttons. So the map goes with them.
+// The controls on a touch screen (`Custom`) act only for the player who has the map of their buttons. So the map goes
+// with them.
 void MoveTouchControls(InputPlayer& from, InputPlayer& to) {
     for (const Ref<Controller>& touch : Input::Controllers(ControllerType::Custom)) {
         const std::vector<ControlMap> maps = from.Maps(touch->type);
@@ -58,8 +59,9 @@ void HandOverPad(const Ref<Controller>& pad, InputPlayer& hands) {
     hands.AwaitRelease(); // that press was meant for a menu
 }
 
-// Until the second player joined with this pad, it was the first one's, and so were the buttons that were set with it.
-void PassButtonsOf(const Ref<Controller>& pad) {
+// The second player has joined with this pad, which was the first one's. The buttons that were chosen for it stay with
+// it.
+void LetSecondKeepButtonsOf(const Ref<Controller>& pad) {
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
     InputPlayer *first = HandsOf(heroes.at(0)), *second = HandsOf(heroes.at(1));
     if (first && second) second->TakeButtonsOf(pad, *first);
@@ -113,8 +115,9 @@ void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controlle
     GameOptions::FindInstance()->isUsingPad = false;
 }
 
-// Called when the second hero is to take part or not, and when he stays but plays with another device. Then the devices
-// here are given out anew. `player2Controller` is the one that his player has joined with; online he has it elsewhere.
+// Lets the second hero join or leave, and then gives the devices here out anew. Also called when he stays, but is
+// played with another device. `player2Controller` is what his player has joined with: empty for keyboard and mouse, and
+// for a friend online, who has his device elsewhere.
 void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Controller, bool online) {
     SessionData& session = *SessionData::FindInstance();
     const bool joins = active && !session.IsCoOp();
@@ -124,9 +127,9 @@ void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Contro
 
     const bool doBothPlayHere = active && !online;
     if (doBothPlayHere) {
-        session.isOnlineSession = false; // his friend's line may have dropped before he joined here
+        session.isOnlineSession = false; // a friend online may have played before, whose line has dropped
         AssignPlayer2Controller(player2Controller);
-        if (joins) PassButtonsOf(player2Controller);
+        if (joins) LetSecondKeepButtonsOf(player2Controller);
     } else {
         const bool isClient = online && TorvexMultiplayer::IsClient();
         const int heroPlayedHere = isClient ? 1 : 0;

@@ -24,9 +24,10 @@ public:
 
 private:
     void BeginLoading();
-    void GoOnWhenAsked();
+    void DiveWhenAsked();
+    void FollowDive();
     void BeginDive();
-    void FollowDive(float progress);
+    void BeginPlay();
     void MoveDrawings(bool isMoving) const;
 
     float doneLoadingTime = 0; // real seconds
@@ -54,7 +55,7 @@ void ContinueDiveInRoom() {
 // player presses a key, and the picture dives into the first room.
 void DisableAfterAnimation::Update() {
     const bool isKeyPressed = Input::WasAnythingPressed() && !DevicePopup::IsMenuCovered();
-    if (isKeyPressed || DeveloperTools::automateLoading) waitingForKeyPress = false;
+    if (isKeyPressed || DeveloperTools::automateLoading) waitingForKeyPress = false; // also before the rooms are loaded
 
     const Animator& animator = *GetComponent<Animator>();
     const World& world = *World::FindInstance();
@@ -65,11 +66,11 @@ void DisableAfterAnimation::Update() {
     } else if (world.isDoneLoading) {
         const bool hasRested = doneLoadingTime > kRestAfterLoading;
         doneLoadingTime += Time::UnscaledDelta();
-        if (hasRested) GoOnWhenAsked();
+        if (hasRested) DiveWhenAsked();
     }
 }
 
-// The rooms are loaded behind a picture that stands still.
+// The rooms are loaded behind a picture that stands still. Somebody has to press a key before it goes on.
 void DisableAfterAnimation::BeginLoading() {
     World::FindInstance()->canStartLoading = true; // the world waits for this
     doneLoadingTime = 0;
@@ -77,18 +78,31 @@ void DisableAfterAnimation::BeginLoading() {
     waitingForKeyPress = true;
 }
 
-// Called in each frame once the rooms are loaded. Somebody has to press a key before the picture dives into the page.
-void DisableAfterAnimation::GoOnWhenAsked() {
-    if (waitingForKeyPress) {
+// Called in each frame once the rooms are loaded. Offers to go on, until somebody has pressed a key. Then the picture
+// dives into the page.
+void DisableAfterAnimation::DiveWhenAsked() {
+    if (waitingForKeyPress)
         Cutscene::OfferToContinue(*this, [this] { ClickContinue(); });
-        return;
-    }
+    else
+        FollowDive();
+}
+
+// Leads through the dive, from its beginning to its end. The HUD comes back when it is over.
+void DisableAfterAnimation::FollowDive() {
     const Animator& animator = *GetComponent<Animator>();
     if (animator.InTransition()) return;
-    if (animator.IsIn(kNewPageShown))
+    if (animator.IsIn(kNewPageShown)) {
         BeginDive();
-    else if (animator.IsIn(kDiveIntoPage))
-        FollowDive(animator.StateTime());
+    } else if (animator.IsIn(kDiveIntoPage)) {
+        const float progress = animator.StateTime(); // 1 when the dive is over
+        const bool isGameHeldStill = GameMaster::gm->IsPausedBy(Object());
+        if (isGameHeldStill && progress >= kPlayBeginsAt) {
+            BeginPlay();
+        } else if (progress >= 1) {
+            GameplayTools::InGameUI(true);
+            Object().SetActive(false);
+        }
+    }
 }
 
 void DisableAfterAnimation::BeginDive() {
@@ -97,16 +111,10 @@ void DisableAfterAnimation::BeginDive() {
     Cutscene::HidePrompts();
 }
 
-// Play begins before the dive into the page is over. `progress` is the part of the dive that is done.
-void DisableAfterAnimation::FollowDive(float progress) {
-    const bool hasPlayBegun = !GameMaster::gm->IsPausedBy(Object());
-    if (!hasPlayBegun && progress >= kPlayBeginsAt) {
-        GameMaster::gm->UnPause(Object());
-        ContinueDiveInRoom();
-    } else if (progress >= 1) {
-        GameplayTools::InGameUI(true);
-        Object().SetActive(false);
-    }
+// Play begins before the dive into the page is over. Until now the turning page has held the game still.
+void DisableAfterAnimation::BeginPlay() {
+    GameMaster::gm->UnPause(Object());
+    ContinueDiveInRoom();
 }
 
 void DisableAfterAnimation::MoveDrawings(bool isMoving) const {

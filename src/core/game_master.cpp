@@ -52,7 +52,8 @@ constexpr std::string_view kLasting[] = {"Events",  "MainMenu",          "InGame
                                          "Prompts", "SaveNotice",        "Fade",
                                          "Npcs",    "AchievementNotice", "UIOnlineSessionNotification"};
 
-// The game runs at up to 60 frames a second, as long as the player's settings aren't loaded.
+// Until the player's settings are loaded, the game runs at up to 60 frames a second. The options get that value, too,
+// which the settings then replace.
 void SetStandardFrameRate() {
     const int framesPerSecond = std::min(60, Renderer::RefreshRate());
     constexpr int kThirty = 1, kSixty = 2; // what the setting says for frames a second; 50 count as 60
@@ -61,26 +62,31 @@ void SetStandardFrameRate() {
     Renderer::SetFrameLimit(framesPerSecond);
 }
 
-// Some builds are made for a fair, or for a country where other icons are shown beside prices.
-void AdaptToBuild(GameMaster& master) {
-    const Ref<BuildVersion> build = FindFirst<BuildVersion>(Inactive::Include);
-    if (!build) return;
-    if (build->isExpoBuild) master.RandomizeName();
+// One build is for a country where another icon is shown beside some prices.
+void UsePriceIconOfCountry(GameMaster& master) {
     std::vector<Asset<Sprite>>& icons = master.priceIconSprites;
-    if (!build->isVelmoroBuild || icons.size() <= 2) return;
+    if (icons.size() <= 2) return;
     icons[1] = master.priceIconSpriteJapan;
     icons[2] = master.priceIconSpriteJapan;
 }
 
-// Stops a hero for a pause, and keeps the speed with which he goes on after it.
-void HoldStill(PlatformerCharacter2D& hero, bool wasPaused) {
+// Some builds are made for a fair, or for one country.
+void AdaptToBuild(GameMaster& master) {
+    const Ref<BuildVersion> build = FindFirst<BuildVersion>(Inactive::Include);
+    if (!build) return;
+    if (build->isExpoBuild) master.RandomizeName();
+    if (build->isVelmoroBuild) UsePriceIconOfCountry(master);
+}
+
+// Stops a hero for a pause, and keeps the velocity with which he goes on after it. When the game was paused already, it
+// has stopped him before, and has kept the right one.
+void HoldStill(PlatformerCharacter2D& hero, bool wasPausedAlready) {
     hero.isInControl = false;
     if (!hero.thisRigidbody) return;
     const Vec2 velocity = hero.thisRigidbody->velocity;
     hero.thisRigidbody->velocity = {};
-    // In a second pause on top of another one he stands already, and the speed from before the first one counts.
-    const bool stoodAlready = wasPaused && velocity == Vec2();
-    if (!stoodAlready) hero.velocityWhenPaused = velocity;
+    const bool wasStoppedBefore = wasPausedAlready && velocity == Vec2();
+    if (!wasStoppedBefore) hero.velocityWhenPaused = velocity;
 }
 
 void LetGoOn(PlatformerCharacter2D& hero) {
@@ -94,26 +100,50 @@ void ChooseVsync() {
     Renderer::SetVsync(ScreenSettings::wantsVsync && canWaitForScreen);
 }
 
-// During play the menus get no input, and the touch controls are shown. While the player arranges these, both are on: a
-// finger can only leave that by its Back prompt.
-void SwitchInput(const GameMaster& master) {
-    const bool isPlaying = master.isGamePlay();
-    const bool isArrangingControls = master.androidInput && master.androidInput->editMode;
-    if (isPlaying && !isArrangingControls && master.inputEventSystem) master.inputEventSystem->SetActive(false);
-    if (master.androidInput) master.androidInput->Object().SetActive(isPlaying);
+// The controls on a touch screen are shown during play, and in the menu in which the player arranges them.
+void ShowTouchControls(const GameMaster& master) {
+    if (master.androidInput) master.androidInput->Object().SetActive(master.isGamePlay());
 }
 
-// Ends the standstill: first for the heroes, then for the time, and then for whoever has waited for it.
+// During play the menus get no input. The next pause gives it back to them.
+void SilenceMenusDuringPlay(const GameMaster& master) {
+    const bool isArrangingControls = master.androidInput && master.androidInput->editMode; // in a menu
+    const bool isPlaying = master.isGamePlay() && !isArrangingControls;
+    if (isPlaying && master.inputEventSystem) master.inputEventSystem->SetActive(false);
+}
+
+// The game goes on at the speed that it had before the pause. That is unknown after two pauses, one on top of the
+// other, because the second has noted the standstill of the first: then it is full speed.
+void RestoreSpeed(GameMaster& master) {
+    const bool isSpeedKnown = master.tempTimeScale != 0;
+    Time::SetScale(isSpeedKnown ? master.tempTimeScale : 1);
+    master.timeManager->SetEnabled(true);
+}
+
+// Ends the standstill, here and on the other device.
 void GoOn(GameMaster& master, const SessionData& session) {
     // The press that has closed a window is none of the game's, whatever that button does there.
     for (const Ref<InputPlayer>& player : Input::Players()) player->AwaitReleaseOf({"Submit", "Cancel"});
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) LetGoOn(*hero);
-    const bool isSpeedUnknown = master.tempTimeScale == 0; // a second pause has noted the standstill of the first
-    Time::SetScale(isSpeedUnknown ? 1 : master.tempTimeScale);
-    master.timeManager->SetEnabled(true);
-    EventSystem::LetBothSteer();
+    RestoreSpeed(master);
+    EventSystem::LetBothSteer(); // the window may have belonged to one player
     if (Ref<GameOptions> options = GameOptions::FindInstance()) options->isRemotePause = false;
-    GamePauseMessage::Send(false);
+    constexpr bool kIsPaused = false;
+    GamePauseMessage::Send(kIsPaused);
+}
+
+// Windows of shops, chests and persons are shown by a part that must stay on itself.
+void CloseWindowsOfNpcs(const SceneObject& holder) {
+    for (const Ref<SceneObject>& window : holder.Children()) window->SetActive(false);
+}
+
+// Returns to the title, whatever the player has had open there.
+void ShowFirstScreenOfTitle() {
+    UIRoot& screens = *UIRoot::Get();
+    screens.MainMenu()->Object().SetActive(true);
+    screens.MainMenu()->GoToPanel(MainMenu::Panel::Main);
+    if (screens.onlineSessionStatusUi) screens.onlineSessionStatusUi->Object().SetActive(false);
+    if (screens.MainPanel()) screens.MainPanel()->didGoToAttractMode = false;
 }
 
 // Returns the hero whose player holds the device; none when it is nobody's.
@@ -159,7 +189,8 @@ void GameMaster::Start() {
 void GameMaster::Update() {
     QualityAdjuster::CountFPS();
     ChooseVsync();
-    SwitchInput(*this);
+    SilenceMenusDuringPlay(*this);
+    ShowTouchControls(*this);
     FadeOutVibrations();
     Ammo::globalOnHitAmmoSoundLimitTimer -= Time::Delta(); // all projectiles share it
     buttonOnSelectTimer -= Time::UnscaledDelta();
@@ -190,10 +221,10 @@ void GameMaster::SetGameState(GameState targetGameState) {
 void GameMaster::Pause(const Ref<SceneObject>& holder) {
     if (!IsPausedBy(*holder)) pausedBy.push_back(holder);
     timeManager->SetEnabled(false);
-    const bool wasPaused = Time::Scale() == 0; // one window may open the next
-    tempTimeScale = Time::Scale();             // for the end of the pause
+    tempTimeScale = Time::Scale();                    // for the end of the pause
+    const bool wasPausedAlready = tempTimeScale == 0; // one window may open the next
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-        HoldStill(*hero, wasPaused);
+        HoldStill(*hero, wasPausedAlready);
     Time::SetScale(0);
     if (inputEventSystem) inputEventSystem->SetActive(true);
 }
@@ -229,14 +260,12 @@ void GameMaster::LevelStart() {
     World::FindInstance()->SetupLevel();
 }
 
-// Closes all windows and screens, before the game goes to the title by itself.
+// Closes all windows and screens but the title's own, before the game goes to the title by itself.
 void GameMaster::DeactivateUI() {
     UIRoot& root = *UIRoot::Get();
     root.MainMenu()->SetCurrentPanel(MainMenu::Panel::None); // or an open pause menu could never be opened again
     for (const Ref<SceneObject>& part : root.Object().Children()) {
-        const bool holdsWindows = part->name == "Npcs"; // and stays on itself
-        if (holdsWindows)
-            for (const Ref<SceneObject>& window : part->Children()) window->SetActive(false);
+        if (part->name == "Npcs") CloseWindowsOfNpcs(*part);
         const bool staysOn = std::ranges::count(kLasting, part->name) > 0;
         if (staysOn || !part->IsActiveSelf()) continue;
         Log("Deactivating ", part->name);
@@ -250,21 +279,18 @@ void GameMaster::DeactivateUI() {
 // Leaves the run without asking anybody, as when an online session was lost. It can be continued from the last change
 // of rooms.
 void GameMaster::ForceQuitToMainMenu() {
-    const bool wasClient = TorvexMultiplayer::HasJoined();
+    const bool wasClient = TorvexMultiplayer::HasJoined(); // asked before the lobby is left
     if (MultiplayerLobby* lobby = TorvexMultiplayer::Lobby()) lobby->LeaveLobby();
-    UIRoot& screens = *UIRoot::Get();
     DeactivateUI();
     GameData::FindInstance()->continuingLastGame = false; // a client may have been about to read its host's next page
-    constexpr bool kDestroysEverything = false, kIsGivenUp = false;
-    GameplayTools::QuitGameAndGotoMenu(kDestroysEverything, kIsGivenUp);
+
+    constexpr bool kBeginProgramAnew = false, kIsGivenUp = false;
+    GameplayTools::QuitGameAndGotoMenu(kBeginProgramAnew, kIsGivenUp);
     if (wasClient) {
         GameData::CleanJsons();                  // the run is the host's
-        GameplayTools::StoreProfileWithoutRun(); // what he has earned is his
+        GameplayTools::StoreProfileWithoutRun(); // what this player has earned is his own
     }
-    screens.MainMenu()->Object().SetActive(true);
-    screens.MainMenu()->GoToPanel(MainMenu::Panel::Main);
-    if (screens.onlineSessionStatusUi) screens.onlineSessionStatusUi->Object().SetActive(false);
-    if (screens.MainPanel()) screens.MainPanel()->didGoToAttractMode = false;
+    ShowFirstScreenOfTitle();
 }
 
 // Returns how much more fire, poison, drones and turrets do in this book than in the first.
@@ -273,8 +299,8 @@ float GameMaster::worldScaledDamage() const {
     return book == kJungle ? 1 : worldDamageScaling * float(book);
 }
 
-// Returns how much more damage a weapon does that is found in this book. The epilogue's are as strong as the third
-// book's.
+// Returns the factor by which a hero's weapon is stronger that is found in this book, and not in the first. The
+// epilogue's are as strong as those of the third book, the hive.
 float GameMaster::playerWorldScaledDamage() const {
     const Ref<World> world = World::FindInstance(); // none in the menus
     const int book = world ? std::min(world->worldIndex, kHive) : kJungle;

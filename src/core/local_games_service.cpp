@@ -128,7 +128,7 @@ void LocalGamesService::SaveIfChanged() {
     const bool isStillWriting = wasBegun && writing_.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
     if (isStillWriting) return;
     if (wasBegun) NoteHowWritingWent();
-    if (hasChanged_ && MayTouchFiles()) BeginWriting();
+    if (hasChanged_ && MayTouchFiles()) WriteUnlessUnread();
 }
 
 void LocalGamesService::NoteHowWritingWent() {
@@ -136,22 +136,24 @@ void LocalGamesService::NoteHowWritingWent() {
     if (hasFailed_) LogWarning("Could not write ", Path());
 }
 
-void LocalGamesService::BeginWriting() {
+// Has another thread write the file, but not over one that can't be read. Then this counts as a failure, and is tried
+// again like any other.
+void LocalGamesService::WriteUnlessUnread() {
     hasChanged_ = false;
-    if (!CanBeRead()) { // what can't be read must not be overwritten
+    if (!CanBeRead()) {
         hasFailed_ = true;
         return;
     }
     writing_ = std::async(std::launch::async, [path = Path(), text = ToJson(file_)] { return WriteFile(path, text); });
 }
 
-// Waits until all is written, before the program ends.
+// Waits until all is written, before the program ends. What couldn't be written before is tried once more.
 void LocalGamesService::Finish() {
     if (hasFailed_) hasChanged_ = true; // a full disk may have space again
     SaveIfChanged();
     while (writing_.valid()) {
         writing_.wait();
-        SaveIfChanged();
+        SaveIfChanged(); // takes note that this is done, and writes what has changed meanwhile
     }
 }
 
@@ -165,8 +167,9 @@ bool LocalGamesService::IsUnlocked(const std::string& achievementId) const {
     return std::ranges::count(file_.achievements, achievementId) > 0;
 }
 
-// Enters a score if it is the player's best. `formerScoreOfRun` is what the same run has entered before, if anything:
-// that row is replaced.
+// Enters a score if it is the player's best. On a board of totals it replaces the player's only row. On a board of
+// single runs it gets a row of its own, unless the player's best one is of the same run: `formerScoreOfRun` is the
+// score that this run has entered before, if any.
 void LocalGamesService::Report(Board board, const Score& reached, int formerScoreOfRun) {
     std::vector<Score>& scores = file_.boards.at(Index(board)).scores;
     const auto best = std::ranges::find(scores, reached.username, &Score::username); // the best ones come first

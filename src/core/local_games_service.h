@@ -48,7 +48,7 @@ private:
     void TakeUp(File stored);
     void AddAll(const File& won);
     void NoteHowWritingWent();
-    void BeginWriting();
+    void WriteUnlessUnread();
 
     File file_;
     bool hasChanged_ = false, hasFailed_ = false;

@@ -94,7 +94,8 @@ void TimeManager::FixedUpdate() {
     Time::SetScale(ScaleWithoutSpecialMode(*this));
 }
 
-// Sets the length of a physics step and the game speed, both for the next frame.
+// Sets the length of a physics step and the game speed, both for the next frame. This comes after the physics steps of
+// this frame, and replaces the speed that they have set.
 void TimeManager::Update() {
     ChooseFixedDelta();
     CountDownMiniPause();
@@ -109,15 +110,17 @@ void TimeManager::ChooseFixedDelta() {
     Time::SetFixedDelta(std::clamp(step, shortest, kLongestStep));
 }
 
-// The game speed follows a pause one frame later. The pause is counted from then on, or its first frame would be lost.
+// Ends a pause that MiniPause has begun once its time is over. The game speed follows it one frame later, and only from
+// then on it is counted, or its first frame would be lost.
 void TimeManager::CountDownMiniPause() {
     const bool hasSpeedFollowed = Time::Scale() <= miniPauseTimeModifier;
-    const bool isPausing = miniPauseLeft_ > 0 && hasSpeedFollowed;
-    if (!isPausing) return;
+    const bool doesGamePause = miniPauseLeft_ > 0 && hasSpeedFollowed;
+    if (!doesGamePause) return;
     miniPauseLeft_ -= Time::UnscaledDelta();
     const bool isOver = miniPauseLeft_ <= kSliver; // which rounding may leave
-    if (!isOver) return;
-    miniPauseTimeModifier = 1;
-    miniPauseLeft_ = 0;
+    if (isOver) {
+        miniPauseTimeModifier = 1;
+        miniPauseLeft_ = 0;
+    }
 }
 COMPONENT(TimeManager, Order{order::kManager})

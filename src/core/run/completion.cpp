@@ -14,9 +14,10 @@
 bool SessionData::IsWon() const {
     if (isLastBossBeaten) return true;
     if (!GameData::FindInstance()->IsSingleComicMode()) return false;
-    const int book = World::FindInstance()->worldIndex + 1;
+    const int bookFromOne = World::FindInstance()->worldIndex + 1;
+    const std::vector<int>& winsInRun = heroStats.winCount;
     return std::ranges::any_of(AllBosses(), [&](DamageSource boss) {
-        return DamageInfo::IsWorldMainBoss(book, boss) && heroStats.winCount.at(Index(boss)) > 0;
+        return DamageInfo::IsWorldMainBoss(bookFromOne, boss) && winsInRun.at(Index(boss)) > 0;
     });
 }
 
@@ -70,9 +71,9 @@ void GameplayTools::CompleteGame() {
     else
         RecordComicCompleted(data);
     if (AreAllModesCompleted(data)) MeetCondition(data, Feat::GameCompletedAllModes);
-    data.UpdateAchievements(); // before the run is cleared away
-    if (TorvexMultiplayer::IsClient()) return;
-    WriteLastWills(); // a run that is won is over, too
+    data.UpdateAchievements();                 // which awards those whose conditions are met now
+    if (TorvexMultiplayer::IsClient()) return; // wills and the stored run are the host's
+    WriteLastWills();                          // a run that is won is over, too
     GameData::CleanJsons();
 }
 

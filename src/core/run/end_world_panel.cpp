@@ -49,8 +49,8 @@ void OpenTitle() {
     menu.GoToMainMenu(kFriendLeaves);
 }
 
-// The run is over, and the title opens below the panel, which is still to be seen. The records are stored first, because
-// CleanGame forgets the run.
+// The run is over, and the title opens below the panel, which is still to be seen. The records are stored first,
+// because CleanGame forgets the run.
 void LeaveRunForTitle() {
     GameData::FindInstance()->GetSessionStats(); // which stores them
     GameplayTools::CleanGame();
@@ -143,8 +143,8 @@ void EndWorldPanel::WaitAtEnding() {
     GameplayTools::InGameUI(false);
 }
 
-// In each frame in which the cover of the next book is shown, until somebody presses a key. Whoever plays a single comic
-// has no next book, and comes to the last page of his run at once.
+// In each frame in which the cover of the next book is shown, until somebody presses a key. Whoever plays a single
+// comic has no next book, and comes to the last page of his run at once.
 void EndWorldPanel::WaitAtCover() {
     const bool isCoverThere = animator->IsIn("NextComic");
     if (!isCoverThere) return;
@@ -206,8 +206,8 @@ void EndWorldPanel::StartNextWorld() {
     nextWorldInitialized = true;
 }
 
-// Called in each frame once the rooms are being loaded. The bar shows how far they are, and vanishes when they are there.
-// From the next frame on the player can go on.
+// Called in each frame once the rooms are being loaded. The bar shows how far they are, and vanishes when they are
+// there. From the next frame on the player can go on.
 void EndWorldPanel::FollowLoading() {
     const World& world = *World::FindInstance();
     const bool hasFailed = !world.HasGrid();

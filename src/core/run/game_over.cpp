@@ -110,15 +110,16 @@ void RumbleFor(const PlatformerCharacter2D& player) {
         player.vibrationsManager->Vibrate(kRumble, kRumbleTime, kNoDelay, kIsFading);
 }
 
-// All of it is stored before the player reads that he has lost, because he may close the game first.
+// Brings what the lost run changes into the profile, and stores that without the run. This happens before the player
+// reads that he has lost, because he may close the game first.
 void RecordLostRun(const PlatformerCharacter2D& lastToFall) {
     GameData& data = *GameData::FindInstance();
-    const bool hasLostToAuthor = HasTrait(lastToFall.killer.source, Trait::FinalBoss);
+    const bool hasLostToAuthor = HasTrait(lastToFall.killer.source, Trait::FinalBoss); // he is the last boss
     if (hasLostToAuthor && TorvexMultiplayer::IsHost())
         data.ReachStory(GameData::StoryVariant::EpilogueMainBossFightLost);
     GameplayTools::CheckEpilogueDeaths();
     GameData::CleanJsons();
-    GameplayTools::WriteLastWills();
+    GameplayTools::WriteLastWills(); // from what the heroes wear
     ++data.heroStats[StatsNames::Deaths];
     GameplayTools::StoreProfileWithoutRun();
 }
@@ -146,7 +147,7 @@ void GameMaster::KillPlayer(const Hero& player) {
 // The run is lost, and `player` is the hero who died last. The screen opens a moment later. What the run has brought is
 // stored at once, because somebody may end the program before that.
 void GameMaster::GoToGameOverScreen(const Hero& player) {
-    Collectible::Deliver(); // what still flies to the heroes counts, too
+    Collectible::Deliver(); // first, because what still flies to the heroes counts, too
     for (const Hero& hero : SessionData::FindInstance()->players) DestroyFirearmsInBackpack(hero);
     if (Ref<GameOverPanel> panel = UIRoot::Get() ? UIRoot::Get()->GameOverPanel() : nullptr) {
         panel->player = player;
@@ -180,7 +181,7 @@ void GameMaster::DestroyFirearmsInBackpack(const Hero& player) {
     guns.clear();
 }
 
-// Silences the heroes' guns. Some roar for as long as they fire.
+// Silences the guns of all heroes who take part. Some roar for as long as they fire.
 void GameMaster::StopPlayingPlayerShootingSound() {
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
         const auto& guns = hero->playerWeaponController->firearms;

@@ -71,14 +71,14 @@ void SessionData::SetMaxHPInHeroStats() {
     heroStats[StatsNames::MaxHealth] = player->playerData.MaxHealth;
 }
 
-// Called when the hero's maximum may have changed. Whoever knows by how much says it. Others pass 0, and the maximum is
-// computed from all that gives health.
+// Called when the most health that a hero can have may have changed. Whoever knows by how much says it. Others pass 0,
+// and the maximum is computed from all that gives health.
 void SessionData::ModifyHP(const Hero& hero, int additionalHp) {
-    const bool isChangeKnown = additionalHp != 0;
-    if (isChangeKnown)
-        ChangeMaximum(hero->playerData, additionalHp);
-    else
+    constexpr int kUnknown = 0;
+    if (additionalHp == kUnknown)
         ComputeMaximum(*hero);
+    else
+        ChangeMaximum(hero->playerData, additionalHp);
     ShowInHealthBar(hero);
     const bool isPlaying = Hud() && hero->comboSystem;
     if (isPlaying) TellOtherDevice(hero);

@@ -40,17 +40,22 @@ std::optional<std::string> ItemsKeptByWill(const std::string& items) {
     return kept;
 }
 
-// Keeps a hero's items for his next run, if he has a will among them. What an earlier will still holds for another mode
-// goes on waiting.
+// Returns the items of the first list that aren't in the second. Both are texts.
+std::string ItemsMissingIn(const std::string& items, const std::string& others) {
+    const std::vector<std::string> otherItems = CommonTools::Split(others, kBetweenItems);
+    std::string missing;
+    for (const std::string& item : CommonTools::Split(items, kBetweenItems))
+        if (std::ranges::count(otherItems, item) == 0) missing += item + kBetweenItems;
+    return missing;
+}
+
+// Keeps a hero's items for his next run, if he has a will among them. An earlier will may still hold items that this
+// run's mode excludes. These go on waiting, and nothing is kept twice when the same will is written again.
 void WriteWill(size_t heroIndex, const std::string& items) {
     const std::optional<std::string> kept = ItemsKeptByWill(items);
     if (!kept) return;
-    const std::vector<std::string> keptEntries = CommonTools::Split(*kept, kBetweenItems);
     std::string& will = GameData::FindInstance()->lastWills.at(heroIndex);
-    std::string stillWaiting;
-    for (const std::string& entry : CommonTools::Split(will, kBetweenItems))
-        if (std::ranges::count(keptEntries, entry) == 0) stillWaiting += entry + kBetweenItems;
-    will = *kept + stillWaiting;
+    will = *kept + ItemsMissingIn(will, *kept);
 }
 
 void RemoveWhatModeExcludes(Inventory& inventory) {
@@ -77,7 +82,7 @@ void GameplayTools::WriteStoredLastWills() {
 }
 
 // Gives a hero who begins a run what his last will has kept. It is to serve him from the first page on, with all the
-// health and the teleports that the items bring.
+// health and the teleports that the items bring. The will is used up only once the run is stored: see UseUpLastWill.
 void GameplayTools::ReadLastWill(PlatformerCharacter2D& hero) {
     const GameData& data = *GameData::FindInstance();
     const bool isNewRunHere = !TorvexMultiplayer::IsClient() && !data.continuingLastGame;

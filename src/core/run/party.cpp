@@ -58,8 +58,8 @@ void SetShownWithCrosshair(PlatformerCharacter2D& hero, bool isShown) {
     if (hero.crosshair) hero.crosshair->Object().SetActive(isShown);
 }
 
-// A hero who is read from his record gets his items only in the next frame. Returns their text, so that he can have them
-// at once, and not a second time.
+// A hero who is read from his record gets his items only in the next frame. Returns their text, so that he can have
+// them at once, and not a second time.
 std::string TakeWaitingItems(Inventory& inventory) {
     const std::string items = inventory.readInventoryJson;
     inventory.readInventoryJson.clear();
@@ -117,8 +117,8 @@ bool HasChallengeForOne(const PlatformerCharacter2D& hero) {
 }
 
 // Called after each change of `presence_` or of who is dead. The rest of the game reads from two lists who takes part
-// (`activePlayers`), and who of them is in play (`alivePlayers`). Much of it needs somebody in play, so that list is never
-// empty: when nobody is, it keeps the last one who fell.
+// (`activePlayers`), and who of them is in play (`alivePlayers`). Much of it needs somebody in play, so that list is
+// never empty: when nobody is, it keeps the last one who fell.
 void SessionData::UpdateLists() {
     isCoOpPlayerTemporarilyDisabled = std::ranges::count(presence_, Presence::SetAside) > 0;
     const Hero lastInPlay = alivePlayers.empty() ? nullptr : alivePlayers[0];
@@ -250,7 +250,8 @@ void SessionData::SetCoopPlayerTemporarilyActive(int playerIndex, bool active) {
     hero->playerWeaponController->isAttackingMelee = false;
     if (active) hero->fxPlayerDead->Stop();
     const bool isPlayedByFriendOnline = !hero->isLocalPlayer;
-    if (isPlayedByFriendOnline) SetMultiplayerClientCoopPlayerTemporarilyActive(playerIndex, active); // tells his device
+    if (isPlayedByFriendOnline)
+        SetMultiplayerClientCoopPlayerTemporarilyActive(playerIndex, active); // tells his device
 }
 
 void SessionData::BringBackWhoIsSetAside() {

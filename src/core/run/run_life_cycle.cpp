@@ -277,8 +277,8 @@ void BeginRunOutOfEpilogue(int book) {
     AdaptPictureToBook();
 }
 
-// The heroes go back into the epilogue, out of which they came by Death's portal. Their run goes on there, with all that
-// they have.
+// The heroes go back into the epilogue, out of which they came by Death's portal. Their run goes on there, with all
+// that they have.
 void TakeRunToEpilogue(int epilogue) {
     ExpectHostsPage();
     SessionData::FindInstance()->BringBackWhoIsSetAside(); // the page that turns brings back who is dead
@@ -295,8 +295,8 @@ void TakeRunToEpilogue(int epilogue) {
     AdaptPictureToBook();
 }
 
-// Lets a run begin behind the page that turns between two rooms. There is no former page whose results it could show, so
-// it starts at the moment in which the new page lies open.
+// Lets a run begin behind the page that turns between two rooms. There is no former page whose results it could show,
+// so it starts at the moment in which the new page lies open.
 void ShowFirstPage() {
     const Ref<InGameUI> hud = GameMaster::gm->inGameUi;
     const Ref<SceneObject>& cutscene = hud->openNextPageCutscene;
@@ -426,8 +426,8 @@ void GameplayTools::RestartGameCutScene(int worldIndex, bool cleanSession) {
     ShowFirstPage();
 }
 
-// Clears away all that belongs to the run that is over. Play stops first, because it uses what goes after that. The same
-// heroes stay, and wait for the next run.
+// Clears away all that belongs to the run that is over. Play stops first, because it uses what goes after that. The
+// same heroes stay, and wait for the next run.
 void GameplayTools::CleanGame() {
     StopPlay();
     if (const Ref<World> world = World::FindInstance()) CleanWorld(*world);
@@ -476,8 +476,8 @@ int GameplayTools::FindBookToBegin() {
     return isInEpilogue ? kEpilogue : World::FindInstance()->startingWorldIndex;
 }
 
-// Leaves a run in the middle, for the title. Either the player gives it up, or it has been stored just before and can be
-// continued. `destroyEverything` also begins the program anew, with all that it keeps from scene to scene.
+// Leaves a run in the middle, for the title. Either the player gives it up, or it has been stored just before and can
+// be continued. `destroyEverything` also begins the program anew, with all that it keeps from scene to scene.
 void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool isGivenUp) {
     const RunEnd how = isGivenUp ? RunEnd::GivenUp : RunEnd::SavedForLater;
     if (how == RunEnd::SavedForLater) ForgetCountsOfPage();

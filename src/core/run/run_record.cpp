@@ -112,7 +112,7 @@ void TakeLevelsOfSkills(GameData::ParameterList& skills, const GameData::Paramet
 void TakeHostsHero(GameData& data, const ProfileOfRun& host) {
     constexpr GameData::GameMode kClient = GameData::GameMode::OnlineMultiplayerClient;
     GameData::ParameterList& skills = data.playerParametersByMode(kClient);
-    skills = data.playerParametersByMode(host.gameMode); // what a level is worth there
+    skills = data.playerParametersByMode(host.gameMode); // for what a level is worth in that mode
     TakeLevelsOfSkills(skills, host.currentlySelectedModePlayerParameters);
     *data.playerHeroLevelByMode[Index(kClient)] = host.playerHeroLevelByMode[Index(host.gameMode)];
     *data.inkByMode[Index(kClient)] = host.inkByMode[Index(host.gameMode)];
@@ -140,7 +140,7 @@ void FollowHost(GameData& data, const ProfileOfRun& host) {
     TakeHostsChallenges(data, host);
 }
 
-// A blueprint that was handed in since the run was stored stays so.
+// The run goes on with the blueprints that it had. Only one that was handed in since it was stored stays so.
 void RestoreBlueprints(GameData& data, const ProfileOfRun& stored) {
     using enum GameData::BlueprintStatus;
     for (size_t i = 0; i < data.blueprintsStatusList.size(); ++i) { // Read has put them into the same order
@@ -166,20 +166,24 @@ void RestoreStatistics(GameData& data, const ProfileOfRun& stored) {
     }
 }
 
-// A challenge that was won since the run was stored stays won. If it was under way then, it is so again, for the reward
-// that the run hasn't got yet.
+// The challenge was won since the run was stored, and stays won. If it is under way again in that run, the heroes can
+// still win its reward there. So it is only marked, and counts as completed when the run ends, however it goes on.
+void KeepWon(GameData::Challenge& challenge, const GameData& data) {
+    const bool isUnderWayAgain = challenge.CanBeCompleted() && !data.IsOfLentWeapon(challenge);
+    if (isUnderWayAgain)
+        challenge.isCompletedLocally = true;
+    else
+        challenge.isCompleted = true;
+}
+
+// The run goes on with its challenges as they were.
 void RestoreChallenges(GameData& data, const ProfileOfRun& stored) {
     for (size_t i = 0; i < data.challenges.size(); ++i) {
         GameData::Challenge& challenge = data.challenges[i];
         const bool wasWonSince = challenge.isCompleted || challenge.isCompletedLocally;
         challenge = stored.challenges[i];
         challenge.uiActive = false;
-        if (!wasWonSince) continue;
-        const bool isUnderWayAgain = challenge.CanBeCompleted() && !data.IsOfLentWeapon(challenge);
-        if (isUnderWayAgain)
-            challenge.isCompletedLocally = true; // it counts as completed when the run ends, however it goes on
-        else
-            challenge.isCompleted = true;
+        if (wasWonSince) KeepWon(challenge, data);
     }
 }
 
@@ -256,7 +260,8 @@ Json ReadRecord(std::string_view text, std::string_view initial) {
     return record;
 }
 
-// Puts the run into the save file, as it is now. Without one the texts go there as they are.
+// Puts the run into the save file, as it is now, so that it can be continued. If there is none to write down, or that
+// fails, the texts of the run that was stored last go there again.
 void GameData::StoreSaveAndQuit(StorageData& storageData, bool skipPlayer2) {
     const Ref<World> world = World::FindInstance();
     const bool isRunUnderWay = sessionData && sessionData->player && world && world->HasGrid();
@@ -269,7 +274,8 @@ void GameData::StoreSaveAndQuitJsons(StorageData& storageData) const {
     for (auto [key, text] : kRunTexts) storageData.StoreZippedValue(key, this->*text);
 }
 
-// Takes the stored run out of the save file, also out of one in which the texts aren't packed.
+// Reads the stored run from the save file, when the profile is loaded. The texts are packed there. If one of them can't
+// be unpacked, all are taken as they stand.
 void GameData::LoadSaveAndQuit(StorageData& storageData) {
     try {
         for (auto [key, text] : kRunTexts) this->*text = StorageModule::Unzip(storageData.GetStringValue(key, ""));

@@ -210,19 +210,18 @@ void SessionData::SaveChallengeRewardValues() {
 
 // Returns the session's part of a stored run.
 std::string SessionData::ToJson(SessionData& run) {
+    run.SaveChallengeRewardValues(); // into `activeChallengeRewards`, which are stored below
     StoredSession stored;
-    RunValues& values = stored;
-    values = run; // the session has these, too
+    static_cast<RunValues&>(stored) = run; // all that the run counts
     stored.isOnlineSession = run.isOnlineSession;
     stored.isForTwo = run.isLocalCoOp();
-    run.SaveChallengeRewardValues(); // into the outcomes
     for (const CompletedChallenge& outcome : run.activeChallengeRewards)
         stored.activeChallengeRewards.push_back(RecordOf(outcome));
     stored.lastItemsSeenInPackagesNames = run.lastItemsSeenInPackagesNames;
     stored.ItemTypeGenerationChances = run.ItemTypeGenerationChances;
     stored.ItemRarityGenerationChances = run.ItemRarityGenerationChances;
 
-    // The run may be continued without the friend who plays now. For it he has then left at this moment.
+    // Whoever continues the run may be alone. Then the friend who plays now has left it at this moment.
     if (run.IsCoOp()) {
         stored.friendWhoLeft = run.players.at(1)->playerInfo.userName;
         stored.hasPageTurnedSinceFriendLeft = false;
@@ -250,30 +249,31 @@ void SessionData::CheckRecord(std::string_view jsonSessionData, std::string_view
     }
 }
 
-// Nobody goes on with this stored run. The profile gets what it has earned, as if it had ended by itself.
+// Nobody goes on with this stored run. The profile gets what it has earned, as if it had ended by itself. For that the
+// session takes the values of the stored run, until this function returns.
 void SessionData::NoteResultsOf(const std::string& jsonSessionData) {
-    constexpr bool kIsGold = false;
     StoredSession stored = StoredSession::Read(jsonSessionData);
-    const ValuesOfOtherRun storedRun(*this, stored); // the calls below take them for the run that ends
+    const ValuesOfOtherRun valuesOfStoredRun(*this, stored);
+
+    constexpr bool kIsGold = false;
     for (const StoredOutcome& outcome : stored.activeChallengeRewards)
         if (outcome.ink > 0) player->ConsumeInk(outcome.ink, kIsGold); // won, but not taken yet
-    GameData::FindInstance()->GetSessionStats();
+    GameData::FindInstance()->GetSessionStats();                       // stores the records
     GameplayTools::CompleteGameIfWon(); // the program may have been killed before it told how the story ends
 }
 
-// Takes over the session's part of a run that goes on. Its values come after the rewards, and replace whatever these
-// have counted as they appeared.
+// Takes over the session's part of a run that goes on: first the rewards that wait for the heroes, and then all that
+// the run has counted, which replaces what the rewards have counted as they appeared.
 void SessionData::OverrideValuesFromSave(const std::string& jsonSessionData) {
     const StoredSession stored = StoredSession::Read(jsonSessionData);
     for (const StoredOutcome& outcome : stored.activeChallengeRewards) RestoreOutcome(*this, outcome);
-    RunValues& values = *this;
-    values = stored;
+    static_cast<RunValues&>(*this) = stored;
     CapStatistics(heroStats);
     if (TorvexMultiplayer::IsClient()) BeginCountingFeats(*this);
 
     AmbientPlayer::ambientIndex = stored.ambientIndex;
     if (Hud()) Hud()->ResetHighestComboShown();
-    FillChallengeListFromJson(GameData::FindInstance()->jsonSavedChallengesList); // the stored run has them apart
+    FillChallengeListFromJson(GameData::FindInstance()->jsonSavedChallengesList); // a text of its own in a stored run
 }
 
 // The run was stored while a friend played. Whoever continues it is alone.
@@ -285,8 +285,8 @@ void SessionData::NoteFriendLeft(std::string& jsonSessionData) {
     jsonSessionData = ::ToJson(stored);
 }
 
-// Brings back the challenges that were under way when the run was stored. Those of a friend who is away end at once:
-// whoever is left pays for nobody else's bargain.
+// Gives the heroes the challenges back that were under way when the run was stored. Those of a friend who is away end
+// at once: whoever is left pays for nobody else's bargain.
 void SessionData::FillChallengeListFromJson(std::string_view json) {
     for (const std::string& text : DeveloperTools::JsonGetListValues(json)) {
         const StoredChallenge stored(text);

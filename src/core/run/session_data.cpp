@@ -41,14 +41,17 @@ bool IsRunStored() {
     return GameData::canContinueLastGame;
 }
 
-// Does now what screens would have done that nobody will see: a run's last page turns its ink into levels and notes its
-// records, and whoever leaves the choice of looks takes off what he has only tried on.
-void FinishScreens() {
-    if (!IsRunStored()) { // a stored run goes on, so its last page is still to come
-        GameData& data = *GameData::FindInstance();
-        data.InstantlyCalculateAllSkillPoints();
-        data.GetSessionStats();
-    }
+// The program ends before the run's last page, which would turn its ink into levels and store its records. So that is
+// done now. A stored run goes on another time, and its last page is still to come.
+void SettleRun() {
+    if (IsRunStored()) return;
+    GameData& data = *GameData::FindInstance();
+    data.InstantlyCalculateAllSkillPoints();
+    data.GetSessionStats(); // which stores the records
+}
+
+// Somebody may be choosing his looks, and wear what he has only tried on.
+void TakeOffBorrowedLook() {
     if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
 }
 
@@ -78,7 +81,7 @@ void SessionData::Destroyed() {
     if (instance == this) instance = nullptr;
 }
 
-// A run begins, and nothing is left of the former one. If the stored run goes on, its values are taken up at once.
+// Begins another run: nothing is left of the former one. If the stored run goes on, its values replace the new ones.
 void SessionData::newSession() {
     ForgetFormerRun();
     Ref<GameData> data = GameData::FindInstance();
@@ -220,7 +223,11 @@ void SessionData::Quitting() {
         Collectible::Deliver();
         GameplayTools::CompleteGameIfWon();
     });
-    if (UIRoot::Get()) Guard(this, "the end of the screens", [] { FinishScreens(); });
+    if (UIRoot::Get())
+        Guard(this, "the end of the screens", [] {
+            SettleRun();
+            TakeOffBorrowedLook();
+        });
     if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->EndCurrentSession(); // which gives the profile back
     GameData::FindInstance()->StoreKeepingRun(); // closing the window must not cost more than killing the program
 
