@@ -75,7 +75,7 @@ void DeviceHandover::NoteReturnOfPad(const Ref<Controller>& pad, const Hero& own
     if (last.isMissed) last = {.device = pad, .isPad = true, .isMissed = false};
 }
 
-// A new pad is for the first player who has no device, or who may use every pad. If there is none, nobody gets it.
+// Gives a new pad to the first player who may have it, if there is one.
 void DeviceHandover::GiveOut(const Ref<Controller>& pad) {
     newestPad_ = pad; // somebody else may turn out to need it more: see TakeBackReconnectedPad
     newestPadCame_ = Time::Now();
@@ -144,7 +144,8 @@ void DeviceHandover::TakeUpSpareDevice() {
     const std::optional<Input::PressedElement> pressed = Input::FindPressedElement();
     if (!pressed || !session.isLocalCoOp()) return;
     for (const Hero& hero : session.activePlayers) {
-        if (hero == lender_ || !NeedsFriendsDevice(hero)) continue;
+        const bool getsKeysBack = hero == lender_; // so he needs no other device
+        if (getsKeysBack || !NeedsFriendsDevice(hero)) continue;
         if (!IsSpare(pressed->controller, FriendOf(hero))) continue;
         TakeFromFriend(pressed->controller, hero);
         return;
@@ -169,12 +170,12 @@ bool DeviceHandover::IsSpare(const Ref<Controller>& device, const Hero& owner) {
 // The hero's player plays with the device from now on. His friend may be left with nothing, and miss one now.
 void DeviceHandover::TakeFromFriend(const Ref<Controller>& device, const Hero& hero) {
     const Hero& friendsHero = FriendOf(hero);
-    const bool isPad = !IsKeyboardOrMouse(device);
-    if (isPad)
-        hero->controller->Add(device, kTakeFromOthers);
-    else
+    const bool areKeys = IsKeyboardOrMouse(device); // which only go together
+    if (areKeys)
         PassKeyboardAndMouse(*friendsHero->controller, *hero->controller);
-    LastPlayedBy(hero) = {.device = device, .isPad = isPad, .isMissed = false};
+    else
+        hero->controller->Add(device, kTakeFromOthers);
+    LastPlayedBy(hero) = {.device = device, .isPad = !areKeys, .isMissed = false};
     if (!GameMaster::HasDevice(*friendsHero)) LastPlayedBy(friendsHero).isMissed = true;
 }
 

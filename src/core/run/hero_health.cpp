@@ -120,7 +120,7 @@ void SessionData::AddHP(const Hero& hero, int hp, bool showHealAmount) {
 void SessionData::ReduceHP(const Hero& hero, int hp) {
     if (hero->isDead) return;
     hero->LoseHealth(hp);
-    if (TorvexMultiplayer::IsHost())
+    if (TorvexMultiplayer::IsHost())       // also whoever plays offline
         hero->CheckIfIsDead(DamageInfo()); // by no enemy
     else if (hero->isLocalPlayer)
         PlayerHealthMessage::Send(*hero); // the host says whether he is dead

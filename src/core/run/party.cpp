@@ -91,6 +91,12 @@ void EnterRoomBeside(const PlatformerCharacter2D& partner, PlatformerCharacter2D
     SetShownWithCrosshair(hero, !hero.isDead);
 }
 
+// Ends the blow that a hero is in the middle of.
+void EndBlow(PlatformerCharacter2D& hero) {
+    hero.upperBodyAnimator->Rebind();
+    hero.playerWeaponController->isAttackingMelee = false;
+}
+
 // Whoever leaves lets go of the map, and his combo ends.
 void StopPlaying(const Hero& hero) {
     const Ref<World> world = World::FindInstance();
@@ -231,8 +237,8 @@ void SessionData::NoteHowFriendLeaves(PlatformerCharacter2D& hero) {
     if (isRunUnderWay) NoteFriendLeft(GameData::FindInstance()->jsonSavedSession);
 }
 
-// Sets a hero aside while his friend plays alone, or brings him back when `active` is true. It may be asked for by the
-// other device, so nothing happens where that makes no sense.
+// Sets a hero aside, which means that he waits out of sight while his friend plays alone. Or brings him back, when
+// `active` is true. The other device may ask for it, so nothing happens where that makes no sense.
 void SessionData::SetCoopPlayerTemporarilyActive(int playerIndex, bool active) {
     const bool isKnown = playerIndex >= 0 && playerIndex < ssize(players);
     if (!isKnown) return;
@@ -246,8 +252,7 @@ void SessionData::SetCoopPlayerTemporarilyActive(int playerIndex, bool active) {
     presence = wanted;
     UpdateLists();
     SetShownWithCrosshair(*hero, active);
-    hero->upperBodyAnimator->Rebind(); // ends a blow that he was in the middle of
-    hero->playerWeaponController->isAttackingMelee = false;
+    EndBlow(*hero);
     if (active) hero->fxPlayerDead->Stop();
     const bool isPlayedByFriendOnline = !hero->isLocalPlayer;
     if (isPlayedByFriendOnline)
@@ -300,7 +305,7 @@ void SessionData::PassRewards(const Hero& from, const Hero& to) {
         const bool isAtBox = std::ranges::count(box->playersInRange, from) > 0;
         if (isAtBox) box->PassTo(to);
     }
-    from->blockUseInput = false;
+    from->blockUseInput = false; // a reward that waited to be opened had taken his use button
 }
 
 void SessionData::SetMultiplayerClientCoopPlayerTemporarilyActive(int playerIdx, bool active) {

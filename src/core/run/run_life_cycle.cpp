@@ -63,8 +63,8 @@ void LoseSkills(GameData& data) {
     }
 }
 
-// Gives the hero the things that were kept for him from the run before: what he wears, and maybe also his weapons in
-// place of those that he would start with.
+// Gives the hero the things that were kept for him from the run before. These are what he wears, and unless
+// `saveInventoryOnly` is set, also his weapons in place of those that he would start with.
 void GiveSavedItems(PlatformerCharacter2D& hero) {
     const std::vector<Ref<InventoryItem>> items = std::move(hero.savedInventoryItems);
     hero.savedInventoryItems.clear();
@@ -175,7 +175,7 @@ void GoOnBetweenBooks() {
     world.NextComic();
 }
 
-// Begins a book on its first page. A stored run replaces that by the page that it has reached.
+// Begins a book on its first page. If a stored run goes on, GoToNextWorld reads the page that it had reached instead.
 void OpenBook(int worldIndex) {
     World& world = *World::FindInstance();
     world.worldIndex = worldIndex;
@@ -295,8 +295,8 @@ void TakeRunToEpilogue(int epilogue) {
     AdaptPictureToBook();
 }
 
-// Lets a run begin behind the page that turns between two rooms. There is no former page whose results it could show,
-// so it starts at the moment in which the new page lies open.
+// Lets play begin behind the turning page that also leads from one page to the next. Here there is no former page whose
+// results it could show, so it starts at the moment in which the new one lies open.
 void ShowFirstPage() {
     const Ref<InGameUI> hud = GameMaster::gm->inGameUi;
     const Ref<SceneObject>& cutscene = hud->openNextPageCutscene;

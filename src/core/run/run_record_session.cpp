@@ -124,7 +124,7 @@ void BeginCountingFeats(RunValues& run) {
          {EnemiesKilled, InkCollected, InkDropped, MaxCombo, DamageDealt, MeleeKills, FlawlessVictories, AirKills})
         run.heroStats[feat] = 0;
     run.onBoards = {};
-    run.sessionTime = 1;
+    run.sessionTime = 1; // second: never 0, because the damage a second is divided by it
 }
 
 // For as long as this exists, the session has the values of another run. Whatever reads the session is then about that.
@@ -156,21 +156,25 @@ void RestoreReward(const Ref<PlatformerCharacter2D>& winner, const StoredOutcome
     reward->inkReward = stored.ink;
 }
 
-// Brings back how a challenge has ended, with the reward if nobody has taken it yet.
+// Those of lent weapons and of Death bring nothing but a notice that they are won.
+bool CanBringReward(const StoredOutcome& stored) {
+    const bool isOfLentWeapon = GameData::FindInstance()->IsOfLentWeapon(ChallengeNamed(stored.challenge.name));
+    return !isOfLentWeapon && stored.challenge.npcType != NPCType::Death;
+}
+
+// Brings back how a challenge has ended: with the reward that nobody has taken yet, or with a notice.
 void RestoreOutcome(SessionData& session, const StoredOutcome& stored) {
     GameData::Challenge& challenge = ChallengeNamed(stored.challenge.name);
     const int owner = stored.challengedPlayerIdx;
-    // Some challenges bring nothing but a notice that they are won.
-    const bool bringsNoReward =
-        GameData::FindInstance()->IsOfLentWeapon(challenge) || stored.challenge.npcType == NPCType::Death;
-    if (stored.challengeFailed || bringsNoReward) {
+    const bool hasReward = !stored.challengeFailed && CanBringReward(stored);
+    if (hasReward) {
+        const bool goesOnAlone = !session.IsCoOp();
+        const int winner = goesOnAlone ? 0 : owner; // whoever is left gets the friend's rewards, too
+        RestoreReward(session.players.at(size_t(winner)), stored, challenge);
+    } else {
         const Ref<InteractableItem> noReward;
         session.activeChallengeRewards.emplace_back(&challenge, noReward, owner, stored.challengeFailed);
-        return;
     }
-    const bool goesOnAlone = !session.IsCoOp();
-    const int winner = goesOnAlone ? 0 : owner; // whoever is left gets the friend's rewards, too
-    RestoreReward(session.players.at(size_t(winner)), stored, challenge);
 }
 
 StoredOutcome RecordOf(const SessionData::CompletedChallenge& outcome) {
