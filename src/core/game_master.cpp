@@ -112,9 +112,9 @@ void SilenceMenusDuringPlay(const GameMaster& master) {
     if (isPlaying && master.inputEventSystem) master.inputEventSystem->SetActive(false);
 }
 
-// The game goes on at the speed that it had before the pause. That is unknown after two pauses, one on top of the
-// other, because the second has noted the standstill of the first: then it is full speed.
-void RestoreSpeed(GameMaster& master) {
+// Time goes on at the speed that it had before the pause. That is unknown after two pauses, one on top of the other,
+// because the second has noted the standstill of the first: then it is full speed.
+void LetTimeGoOn(GameMaster& master) {
     const bool isSpeedKnown = master.tempTimeScale != 0;
     Time::SetScale(isSpeedKnown ? master.tempTimeScale : 1);
     master.timeManager->SetEnabled(true);
@@ -125,14 +125,14 @@ void GoOn(GameMaster& master, const SessionData& session) {
     // The press that has closed a window is none of the game's, whatever that button does there.
     for (const Ref<InputPlayer>& player : Input::Players()) player->AwaitReleaseOf({"Submit", "Cancel"});
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) LetGoOn(*hero);
-    RestoreSpeed(master);
+    LetTimeGoOn(master);
     EventSystem::LetBothSteer(); // the window may have belonged to one player
     if (Ref<GameOptions> options = GameOptions::FindInstance()) options->isRemotePause = false;
     constexpr bool kIsPaused = false;
     GamePauseMessage::Send(kIsPaused);
 }
 
-// Windows of shops, chests and persons are shown by a part that must stay on itself.
+// The windows of shops, chests and persons hang below this part of the interface, which must stay on itself.
 void CloseWindowsOfNpcs(const SceneObject& holder) {
     for (const Ref<SceneObject>& window : holder.Children()) window->SetActive(false);
 }
@@ -166,11 +166,9 @@ void GameMaster::Created() {
     if (const Ref<SceneObject> camera = FindObject("GuiCamera")) guiCamera = camera->GetComponent<GuiCamera>();
     character = FindFirst<PlatformerCharacter2D>();
 
-    coopBossHealthModifier = 1.5f;
     PersistentDataPath = folders::Saves();
     initializePlatformModules();
     SetStandardFrameRate();
-    playerName = "Player";
     AdaptToBuild(*this);
     Log("playerName = ", playerName);
 }

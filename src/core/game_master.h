@@ -49,7 +49,7 @@ public:
     float globalTimeSpeedValue = 0; // how much slower the game runs: 0 is full speed
     float easyEnemiesGlobalHealth = 0.7f, easyDamageReduction = 0.7f, easyHealingValue = 2,
           easyGlobalGameSpeedValue = 0;
-    float worldDamageScaling = 2, coopBossHealthModifier = 2;
+    float worldDamageScaling = 2, coopBossHealthModifier = 1.5f;
 
     Ref<Component> moveBackgroundAccordingToLevelHeight;
     Asset<Material> flashedMaterial; // the material of the hit flash
