@@ -165,14 +165,14 @@ void EndWorldPanel::GoToLastPage() {
 
 // The cover opens, and the heroes look into the book.
 void EndWorldPanel::OpenNextComic() {
-    constexpr bool kIsEpilogue = false;
+    constexpr bool kStandAsBeforeEpilogue = false; // they stand at the same place before every book
     submit = false;
     activePage = Page::Loading;
     animator->SetTrigger("Next_02");
     Cutscene::HidePrompts();
     TurnAround(puppets);
     SetShown(loadingTipPanel, true);
-    PuppetView::PlaceBeforeBook(Object(), puppets, kIsEpilogue);
+    PuppetView::PlaceBeforeBook(Object(), puppets, kStandAsBeforeEpilogue);
 }
 
 // In each frame from the opening of the next book to the beginning of play in it: the book opens, its rooms are loaded

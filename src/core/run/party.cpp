@@ -123,11 +123,8 @@ bool HasChallengeForOne(const PlatformerCharacter2D& hero) {
 }
 
 // Called after each change of `presence_` or of who is dead. The rest of the game reads from two lists who takes part
-// (`activePlayers`), and who of them is in play (`alivePlayers`). Much of it needs somebody in play, so that list is
-// never empty: when nobody is, it keeps the last one who fell.
+// (`activePlayers`), and who of them is in play (`alivePlayers`).
 void SessionData::UpdateLists() {
-    isCoOpPlayerTemporarilyDisabled = std::ranges::count(presence_, Presence::SetAside) > 0;
-    const Hero lastInPlay = alivePlayers.empty() ? nullptr : alivePlayers[0];
     std::vector<Hero> takePart, inPlay;
     for (size_t i = 0; i < players.size(); ++i) {
         const Hero& hero = players[i];
@@ -137,9 +134,14 @@ void SessionData::UpdateLists() {
         const bool isInPlay = presence == Presence::Playing && !hero->isDead;
         if (isInPlay) inPlay.push_back(hero);
     }
-    if (inPlay.empty()) inPlay = {TakesPart(lastInPlay) ? lastInPlay : takePart.at(0)};
+    // Much of the game needs somebody in that list. So when nobody is in play, it keeps who was there last.
+    if (inPlay.empty()) {
+        const Hero last = alivePlayers.empty() ? nullptr : alivePlayers[0];
+        inPlay.push_back(TakesPart(last) ? last : takePart.at(0));
+    }
     activePlayers = takePart;
     alivePlayers = inPlay;
+    isCoOpPlayerTemporarilyDisabled = std::ranges::count(presence_, Presence::SetAside) > 0;
 }
 
 bool SessionData::TakesPart(const Hero& hero) const {

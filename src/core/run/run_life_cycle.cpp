@@ -476,8 +476,8 @@ int GameplayTools::FindBookToBegin() {
     return isInEpilogue ? kEpilogue : World::FindInstance()->startingWorldIndex;
 }
 
-// Leaves a run in the middle, for the title. Either the player gives it up, or it has been stored just before and can
-// be continued. `destroyEverything` also begins the program anew, with all that it keeps from scene to scene.
+// Leaves a run in the middle, for the title. Either it is given up, or it has been stored already and can be continued.
+// `destroyEverything` also begins the program anew, with all that it keeps from scene to scene.
 void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool isGivenUp) {
     const RunEnd how = isGivenUp ? RunEnd::GivenUp : RunEnd::SavedForLater;
     if (how == RunEnd::SavedForLater) ForgetCountsOfPage();
