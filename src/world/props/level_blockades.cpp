@@ -77,12 +77,14 @@ void WallUp(TerrainPath& path, std::vector<int>& cornersOfOpenings) {
     if (const auto picture = path.GetComponent<TerrainRenderer>()) UpdateLighting(*picture);
 }
 
-// A floor that can be jumped through throws a shadow if it is drawn.
+// Asks whether this is a floor that can be jumped through, and is seen. Floors that were made while the game runs don't
+// count.
 bool IsVisibleOneWayFloor(const TerrainPath& path) {
+    const bool isOneWayFloor = NameHas(path.Name(), "OneWay");
+    const bool wasMadeInGame = NameHas(path.Name(), "(Clone)"); // as each copy of a template is called
     const Ref<TerrainRenderer> picture = path.GetComponent<TerrainRenderer>();
     const bool isDrawn = picture && picture->IsEnabled();
-    const bool isOneWayFloor = NameHas(path.Name(), "OneWay") && !NameHas(path.Name(), "(Clone)");
-    return isOneWayFloor && isDrawn;
+    return isOneWayFloor && !wasMadeInGame && isDrawn;
 }
 
 // Draws the shadows that rock and floors throw on the rock behind them.
@@ -119,8 +121,9 @@ Ref<FlightMap> CreateEmptyFlightMap() {
 Ref<FlightMap> MakeFlightMap(const Scene& scene) {
     const Ref<FlightMap> map = CreateEmptyFlightMap();
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(scene)) {
-        const bool isIsland = IsSolidRock(*path) && path->Name() != kOutline;
-        if (path->Name() == kOutline) map->outline = path->Outline();
+        const bool isOutline = path->Name() == kOutline;
+        const bool isIsland = IsSolidRock(*path) && !isOutline;
+        if (isOutline) map->outline = path->Outline(); // of several the last one counts
         if (isIsland) map->obstacles.push_back(path->Outline());
     }
     map->Generate();
@@ -209,7 +212,8 @@ void ColorRoom(Level& room) {
 }
 
 // The second half of a room's set-up, once its layout is chosen: first its rock, which is what "blockades" are, then
-// all that goes by the rock's final shape, and at last the enemies.
+// all that goes by the rock's final shape, and at last the enemies. Lessons and benchmarks keep theirs as they were
+// drawn.
 void Level::ProcessBlockades() {
     ShapeRock(*this);
     ColorRoom(*this);
@@ -227,7 +231,7 @@ void Level::ProcessBlockades() {
 void Level::FindLowestCollider() {
     lowestColliderYPosition = std::numeric_limits<float>::max();
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
-        const bool isSolid = path->Object().layer == 0 && path->IsEnabled();
+        const bool isSolid = path->Object().layer == 0 && path->IsEnabled(); // nothing but solid rock is on layer 0
         if (!isSolid) continue;
         for (const Vec2 corner : path->vertices)
             lowestColliderYPosition = std::min(lowestColliderYPosition, path->Position().y + corner.y);
@@ -241,7 +245,7 @@ void Level::CreateAIMap() {
 }
 
 // Puts a box on every edge of the rock. It tells shots whether they kick up grass, which grows on level ground, or chip
-// the rock. The boxes of a kind share an object.
+// the rock. Each piece of rock has one object for all boxes of grass, and one for those of rock.
 void Level::GenerateCollisionRegions() {
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
         if (!IsSolidRock(*path)) continue;

@@ -43,15 +43,15 @@ BorderLook BorderOf(const Level& room, const World& world) {
             SpotsForSize(world.comicBorderEntrancesPositionsList, room.gridSize)};
 }
 
-// Returns the border of that name, which is drawn before the heroes from now on; none if the room's scene has no such
-// one.
-Ref<SceneObject> BringBorderToFront(std::string_view name) {
+// Returns the current room's border of that name; none if its scene has no such one.
+Ref<SceneObject> FindBorder(std::string_view name) {
     for (const Ref<SceneObject>& root : Scenes::Active().Roots())
-        if (const Ref<SceneObject> border = root->FindChild(name)) {
-            GameplayTools::SetChildrenLayers(border, kForegroundLayer);
-            return border;
-        }
+        if (const Ref<SceneObject> border = root->FindChild(name)) return border;
     return nullptr;
+}
+
+void DrawBeforeHeroes(const Ref<SceneObject>& border) {
+    if (border) GameplayTools::SetChildrenLayers(border, kForegroundLayer);
 }
 
 // An opening that was used before the run was stored shows its piece again.
@@ -82,12 +82,12 @@ Ref<LevelEntrance> FindOpeningOf(const SceneObject& piece, const std::vector<Ref
     return isOfOtherCell ? nullptr : nearest;
 }
 
-// Gives the piece to its opening. That may lie a little off its cell's middle, so the piece slides along the border to
-// meet it.
-void Link(SceneObject& piece, const std::vector<Ref<LevelEntrance>>& entrances) {
+// Gives the piece to the opening that it stands for, which shows it once heroes have gone through. An opening may lie a
+// little off its cell's middle, so the piece slides along the border to meet it.
+void GiveToItsOpening(SceneObject& piece, const std::vector<Ref<LevelEntrance>>& entrances) {
     const Ref<LevelEntrance> entrance = FindOpeningOf(piece, entrances);
     if (!entrance) return;
-    entrance->entranceAdd = piece; // the opening shows it once it has been used
+    entrance->entranceAdd = piece;
     Vec3 place = piece.Position();
     const bool isInWall = entrance->direction == Direction::Left || entrance->direction == Direction::Right;
     if (isInWall)
@@ -109,7 +109,7 @@ void PlacePiece(const Ref<SceneObject>& original, const Ref<SceneObject>& border
     // The first panel of a page has no neighbours to its left and above.
     const float angle = Rotation(spot.z).Degrees();
     const bool isRightOrBelow = angle == 0 || angle == 270;
-    if (room.getBorders() != kPageStart || isRightOrBelow) Link(piece, entrances);
+    if (room.getBorders() != kPageStart || isRightOrBelow) GiveToItsOpening(piece, entrances);
 }
 
 // Fits the corner of the page into the border, which has been moved outward.
@@ -120,12 +120,16 @@ void PlaceCorner(const Ref<SceneObject>& original, const Ref<SceneObject>& borde
 
 // The room's scene has a border for the epilogue and one for the other books.
 void Level::SetComicBorderTransform() {
-    if (IsInEpilogue()) epilogueBorderTransform = BringBorderToFront("F2D_SketchBorder");
-    comicBorderTransform = BringBorderToFront("F2D_ComicBorder");
+    if (IsInEpilogue()) {
+        epilogueBorderTransform = FindBorder("F2D_SketchBorder");
+        DrawBeforeHeroes(epilogueBorderTransform);
+    }
+    comicBorderTransform = FindBorder("F2D_ComicBorder");
+    DrawBeforeHeroes(comicBorderTransform);
 }
 
 // Puts a piece into the border for each opening, which is hidden until heroes have gone through there. The last room of
-// a page also gets the corner of the page.
+// a page also gets the corner of the page, whose spot is in the same list.
 void Level::PlaceComicBorderDecorations() {
     if (isMainBossLevel) return;
     const World& world = *World::FindInstance();

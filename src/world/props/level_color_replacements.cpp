@@ -2,15 +2,23 @@
 
 #include "world/world.h"
 
-// Gives these looks to the World. Those in pencil are kept for the whole book, and those in colour for a page.
+namespace {
+// Takes the place of the looks in pencil of the book before, and is kept for all pages of this one.
+void ServeForBook(LevelColorReplacements& looksInPencil, World& world) {
+    const Ref<LevelColorReplacements> ofBookBefore = world.sketchMaterialReplacements;
+    if (ofBookBefore) Destroy(ofBookBefore->Object());
+    KeepAcrossScenes(looksInPencil.Object());
+    world.sketchMaterialReplacements = looksInPencil;
+}
+}
+
+// Gives the World these looks of terrain as soon as they are loaded: those in colour serve for a page, and those in
+// pencil for a whole book.
 void LevelColorReplacements::Created() {
     World& world = *World::FindInstance();
-    if (!isSketchReplacement) {
+    if (isSketchReplacement)
+        ServeForBook(*this, world);
+    else
         world.levelColorReplacements = *this;
-        return;
-    }
-    if (world.sketchMaterialReplacements) Destroy(world.sketchMaterialReplacements->Object()); // of the book before
-    KeepAcrossScenes(Object());
-    world.sketchMaterialReplacements = *this;
 }
 COMPONENT(LevelColorReplacements)

@@ -47,15 +47,15 @@ bool HasValidChoice(const ChooseVariant& chooser) {
     return true;
 }
 
-// Asks whether things to smash may be put into what the chooser shows. If that holds further choosers, it is up to
-// those, and where rock is chosen nobody knows the ground.
-bool HasRoomForThings(const ChooseVariant& chooser) {
+// Asks whether things to smash may be put into the layout that the chooser shows. If there are further choosers below
+// it, it is up to those, and where rock is chosen nobody knows the ground.
+bool MayHoldDestructibles(const ChooseVariant& chooser) {
     if (!HasValidChoice(chooser)) return false;
-    const bool holdsChoosers = bool(CommonTools::GetComponentInHierarchy<ChooseVariant>(chooser.Object()));
-    const bool holdsRock = bool(chooser.GetComponentInChildren<TerrainPath>(kInactiveToo));
+    const bool hasChoosersBelow = bool(CommonTools::GetComponentInHierarchy<ChooseVariant>(chooser.Object()));
+    const bool hasRockBelow = bool(chooser.GetComponentInChildren<TerrainPath>(kInactiveToo));
     const Ref<SceneObject>& chosen = chooser.variants[size_t(chooser.chosenVariant)];
     const bool isShown = chosen && chosen->IsActive();
-    return isShown && !holdsChoosers && !holdsRock;
+    return isShown && !hasChoosersBelow && !hasRockBelow;
 }
 
 // Rolls whether things to smash may come into that layout. An empty one is never passed over.
@@ -98,10 +98,10 @@ void PutThingBeside(Vec3 enemy, int aside, const Ref<SceneObject>& parent, std::
     taken.push_back(place);
 }
 
-// Rolls whether the basic enemies of that layout get things to smash, and puts them there: a pair, of which each
-// chooses its own enemy, or a single one.
+// Puts things to smash beside the basic enemies of that layout, if it has any and the roll is lucky: one on each side,
+// for which it chooses an enemy each, or a single one. `taken` are the places of all that the room has got so far.
 void PutThingsInto(const ChooseVariant& layout, int pairChance, std::vector<Vec3>& taken) {
-    constexpr int kToTheLeft = -1, kWhereItStands = 0, kToTheRight = 1;
+    constexpr int kToTheLeft = -1, kToTheRight = 1;
     const Ref<SceneObject> parent = layout.Object();
     const std::vector<Vec3> enemies = PlacesOf(*parent, DamageInfo::IsBasicEnemy);
     if (enemies.empty() || !Rolls(kEnemyChance)) return;
@@ -111,8 +111,8 @@ void PutThingsInto(const ChooseVariant& layout, int pairChance, std::vector<Vec3
         PutThingBeside(RandomOf(enemies), kToTheRight, parent, taken);
     } else {
         const Vec3 enemy = RandomOf(enemies);
-        const int aside = Random(kToTheLeft, kWhereItStands + 1);
-        PutThingBeside(enemy, aside, parent, taken);
+        const bool isToTheLeft = Random(0, 2) == 0; // else it comes where the enemy stands
+        PutThingBeside(enemy, isToTheLeft ? kToTheLeft : 0, parent, taken);
     }
 }
 
@@ -133,8 +133,8 @@ void MakeSpikesHurt(SceneObject& strip, const std::vector<Vec2>& line, int world
     trigger->damageInfo.source = kSpikeSources[std::clamp(worldIndex, 0, 3)];
 }
 
-// Returns the choosers of which `branch` may be a variant. A chooser's variants are below it, or beside it in a list of
-// its own. Which of several it is can't be seen from here.
+// Returns the choosers of which `branch` may be a variant. A chooser has its variants below it, or beside it in a list
+// of its own. Of several choosers beside each other, only each one itself knows whether the branch is in its list.
 std::vector<Ref<ChooseVariant>> ChoosersOf(const Ref<SceneObject>& branch) {
     const Ref<SceneObject> parent = branch->Parent();
     if (const Ref<ChooseVariant> chooser = parent->GetComponent<ChooseVariant>()) return {chooser};
@@ -168,9 +168,9 @@ bool IsPool(Component& part) {
     return As<ReplacePrefab>(&part) && NameHasAny(part.Name(), {"W02_AcidPool_01", "W02_FirePool_01"});
 }
 
-// Returns the number that decides which traps are missing. It is kept with the room's choices of variants, so that a
-// stored run has the same traps.
-int SeedOfTraps(Level& room) {
+// Returns the number that decides which traps are missing. The first call rolls it, and keeps it with the room's
+// choices of variants, so that a stored run has the same traps. Later calls roll a number in vain.
+int FindOrRollSeedOfTraps(Level& room) {
     const int newSeed = Random(0, 1 << 20);
     const auto [kept, isNew] = room.chosenVariants.try_emplace("Traps", newSeed);
     return kept->second;
@@ -194,18 +194,18 @@ void Level::CreateDestructibles() {
     const int pairChance = isJungle ? kJunglePairChance : kPairChance;
     std::vector<Vec3> taken;
     for (const Ref<ChooseVariant>& chooser : FindAllIn<ChooseVariant>(*loadedScene)) {
-        if (!HasRoomForThings(*chooser)) continue;
+        if (!MayHoldDestructibles(*chooser)) continue;
         if (RollsDestructibles(*chooser)) PutThingsInto(*chooser, pairChance, taken);
     }
 }
 
-// Lets the spikes hurt that the room was drawn with. They are a kind of terrain, and known by its name.
+// The room was drawn with its spikes, which are a kind of terrain. This lets them hurt.
 void Level::CreateSpikes() {
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
         SceneObject& strip = path->Object();
+        const bool isOfSpikes = NameHas(strip.name, "F2D_Spikes");
         const bool hurtsAlready = bool(strip.GetComponent<CheckPlayerTrigger>());
-        if (NameHas(strip.name, "F2D_Spikes") && !hurtsAlready)
-            MakeSpikesHurt(strip, path->vertices, World::FindInstance()->worldIndex);
+        if (isOfSpikes && !hurtsAlready) MakeSpikesHurt(strip, path->vertices, World::FindInstance()->worldIndex);
     }
 }
 
@@ -214,8 +214,8 @@ void Level::CreateSpikes() {
 void Level::ActivateObjectVariant(const Component& chosenObject) {
     for (Ref<SceneObject> branch = chosenObject.Object(); branch->Parent(); branch = branch->Parent())
         for (const Ref<ChooseVariant>& chooser : ChoosersOf(branch)) {
-            chooser->CheckAutogenerateVariants();
-            chooser->SetVariant(branch); // which changes nothing if the branch isn't one of its variants
+            chooser->CheckAutogenerateVariants(); // fills its list of variants, if that is to be done yet
+            chooser->SetVariant(branch);          // which changes nothing if the branch isn't in that list
             chooser->Apply();
         }
 }
@@ -230,8 +230,8 @@ void Level::GenerateSketchTrapSpawnPoints() {
     if (usable < kFewestTrapPoints) sketchTrapSpawnPointsPositions = TrapPointsAbove(*enemies, IsRealEnemy);
 }
 
-// A room keeps one explosive barrel. The others are destroyed, and leave the list of who may be swapped, which is also
-// what this returns.
+// A room keeps one explosive barrel. The others are destroyed, and leave the list of who may be swapped. Returns that
+// same list.
 std::vector<Ref<Component>>& Level::DeleteDoubleBarrels(std::vector<Ref<Component>>& candidates) {
     bool hasBarrel = false;
     for (const Ref<Component>& candidate : candidates) {
@@ -244,15 +244,15 @@ std::vector<Ref<Component>>& Level::DeleteDoubleBarrels(std::vector<Ref<Componen
     return candidates;
 }
 
-// Makes a room easier by leaving out some of its traps, as removeTrapsPercentage says, and all pools of acid and fire.
-// Secret rooms, those of the General and those with 0 percent stay as they were drawn.
+// Makes a room easier: each trap has the chance of removeTrapsPercentage to be left out, and if that isn't 0, all pools
+// of acid and fire are. Secret rooms and those of the General stay as they were drawn.
 void Level::RemoveTraps() {
     const bool isRoomOfGeneral = hasNPC == NPCType::General;
     if (isRoomOfGeneral) removeTrapsPercentage = 0; // which still holds once he has gone
     const bool staysAsDrawn = isSecretLevel || removeTrapsPercentage == 0;
     if (staysAsDrawn) return;
 
-    const int seed = SeedOfTraps(*this);
+    const int seed = FindOrRollSeedOfTraps(*this);
     for (const Ref<Component>& part : FindAllIn<Component>(Scenes::Active())) {
         const bool isMissingTrap = IsTrap(*part) && IsLeftOut(part->Position(), seed, removeTrapsPercentage);
         if (isMissingTrap || IsPool(*part)) part->Object().SetActive(false);
@@ -279,9 +279,10 @@ void Level::ChooseEpilogueVariants() {
         chooser->ChooseAccordingToEpilogueVariant();
 }
 
-// Called when the room is in ink again. Shows what its pencil had hidden.
+// Called when the room is in ink again. Shows what was hidden while it was in pencil, and begins a new list of that.
 void Level::SketchbookObjectEnable() {
-    const std::vector<Ref<SceneObject>> hidden = std::move(sketchBookDisabledGameObjects);
+    constexpr bool kShown = true;
+    const std::vector<Ref<SceneObject>> hiddenInPencil = std::move(sketchBookDisabledGameObjects);
     sketchBookDisabledGameObjects.clear();
-    ShowAll(hidden, true);
+    ShowAll(hiddenInPencil, kShown);
 }

@@ -24,8 +24,8 @@ void TellClient(Setting setting) {
     ChangeLevelSettingMessage::Send(setting, Round(cell.x), Round(cell.y));
 }
 
-// Lets a client set the room up in the same way: one who plays now is told at once, and one who comes later gets the
-// room's list of all such decisions.
+// Lets a client set the current room up in the same way: one who plays now is told at once, and one who comes later
+// gets the room's list of all such decisions.
 void ShareWithClient(Setting setting) {
     TellClient(setting);
     std::vector<int>& decisions = CurrentRoom()->toForceGameplaySettingType;
@@ -107,10 +107,9 @@ void LevelSettings::Start() {
     room.isSketchPossible = isSketchVersionPossible;
     halfSketchGraphic = Object().FindChild("__SKETCH_V01"); // pencil that creeps in from the edges
     ShowAll(storyEventEnableGroup, false);                  // until the story is told here
-    ChangeGp();
+    ChangeGp();                                             // decides on an event, and may bring the General for it
     for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active(), Inactive::Include))
         item->levelSettings = *this;
-    // Asked after ChangeGp, which may have brought the General here.
     if (IsRoomOfPeace(room)) ClearForPeace(room);
 }
 
@@ -145,10 +144,10 @@ void LevelSettings::DecideEvents(Level& room) {
 // has a challenge wants to try that out, won or not.
 void LevelSettings::DecideChallenge(Level& room) {
     const bool isTriedOut = room.isEditorStartingLevel && challenge != GameData::ChallengeType::None;
-    if (isTriedOut) BringGeneral(room);
     const bool isWon = GameData::FindInstance()->challenges[Index(challenge)].isCompleted;
     const bool isOfferedHere = room.hasNPC == NPCType::General && !isWon;
     const bool takesPlace = isTriedOut || isOfferedHere;
+    if (isTriedOut) BringGeneral(room);
     ShareWithClient(takesPlace ? Setting::Challenge : Setting::NoChallenge);
     SetGeneralGameplayVariant(takesPlace);
 }
@@ -190,8 +189,8 @@ void LevelSettings::SetStoryGameplayVariant(bool active) {
     SwitchEvent(*this, active, storyEventEnableGroup, storyEventDisableGroup);
 }
 
-// Destroys all that runs along a path, such as saws, because it would get in the way of an event. Lifts stay, and what
-// belongs to a challenge.
+// Destroys the saws and whatever else runs along a path, because it would get in the way of an event. Lifts stay, and
+// what belongs to a challenge.
 void LevelSettings::ForceDisableSaws() {
     const Ref<Scene> scene = CurrentRoom()->loadedScene;
     if (!scene) return;
@@ -209,13 +208,14 @@ void LevelSettings::SetDisableGameplays() {
     CurrentRoom()->disableGameplays = true;
 }
 
-// Called once it is decided that the room is a sketch trap. Makes the trap, which is hidden and waits for its moment.
+// Called once it is decided that the room is a sketch trap. Makes the trap, which stays hidden until its moment comes.
+// The epilogue has no template for it.
 void LevelSettings::SetSketchTrapActive() {
     if (trapCreated) return;
     trapCreated = true;
-    SetDisableGameplays();
+    SetDisableGameplays(); // the trap is the room's event
     const int book = World::FindInstance()->worldIndex;
-    if (book >= kEpilogue) return; // which has no template for it
+    if (book >= kEpilogue) return;
     sketchLevelTrap = Instantiate(Templates::Find(Join("W0", book + 1, "_SketchLevelTrap")), Object());
     StartLastingRoutine(TrapPlayerInSketch());
 }

@@ -55,14 +55,14 @@ bool shadows::IsCastingShadowDirection(Vec2 direction, bool reverse) {
     return (direction.x >= 0 && direction.y >= 0) != reverse;
 }
 
-// Draws the shadow of one rock or floor, called `blockades`, on the rock that is seen behind it.
-void shadows::GenerateShadows(const TerrainPath& blockades, const TerrainPath& background) {
-    const bool isIsland = blockades.fill == TerrainFill::Closed;
-    const Vec2 offset = ShadowOffset(blockades);
-    for (std::vector<Vec2>& stretch : FindCastingStretches(blockades.vertices, isIsland)) {
-        for (Vec2& corner : stretch) corner = corner + offset + Vec2(blockades.Position());
+// Draws the shadow of a piece of rock, or of a floor, on the rock that is seen behind it.
+void shadows::GenerateShadows(const TerrainPath& caster, const TerrainPath& backRock) {
+    const bool isIsland = caster.fill == TerrainFill::Closed;
+    const Vec2 offset = ShadowOffset(caster);
+    for (std::vector<Vec2>& stretch : FindCastingStretches(caster.vertices, isIsland)) {
+        for (Vec2& corner : stretch) corner = corner + offset + Vec2(caster.Position());
         if (isIsland) std::ranges::reverse(stretch); // like that of the walls, it then has the rock on its left
-        CreateShadowsAlongPath(stretch, blockades, background);
+        CreateShadowsAlongPath(stretch, caster, backRock);
     }
 }
 

@@ -8,7 +8,7 @@ class TerrainPath;
 
 // The shadows that a room's rock and floors throw on the rock behind them. The light comes from the upper left.
 namespace shadows {
-void GenerateShadows(const TerrainPath& blockades, const TerrainPath& background);
+void GenerateShadows(const TerrainPath& caster, const TerrainPath& backRock);
 
 // Its steps.
 bool IsCastingShadowDirection(Vec2 direction, bool reverse);

@@ -23,9 +23,8 @@ Clearance::Clearance(const RoomShape& shape) {
     for (const Box& spikes : shape.spikes) AddSpikes(spikes);
 }
 
-// Adds the rock outside of the room's walls, which goes on as far as one can fall or fly. Where the walls are crossed
-// from below, rock ends at the first crossing and begins again at the next. So an endless depth goes before these
-// heights, and an endless height behind them.
+// Adds the rock outside of the room's walls. From below, it begins at an endless depth and ends at the first crossing
+// with the walls, where the room's air begins. It begins again at the next crossing, and goes on to an endless height.
 void Clearance::AddRockAround(const std::vector<Vec2>& walls) {
     HeightsBySlice crossings = FindCrossings(walls);
     for (std::vector<float>& heights : crossings) heights.insert(heights.end(), {-kEndless, kEndless});

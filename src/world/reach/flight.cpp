@@ -93,13 +93,15 @@ const Clearance::Span* Flight::GapBeside(int side) const {
     return clearance_.GapAt(column + side, feet.y + kSlidesUp);
 }
 
-// Called when a wall ends the way to that side. As in the game, a hero who jumps against it just below its top gets
-// enough speed to come up there. In a flight with extra assists he may have hardly any speed left.
+// Called when a wall ends the way to that side. The feet stop in the last free column. As in the game, a hero who jumps
+// against the wall just below its top gets enough speed to come up there. In a flight with extra assists he may have
+// hardly any speed left.
 void Flight::MeetWall(int side) {
     feet.x = clearance_.Middle(column);
     const float slowestJump = isHelped_ ? 0 : kClimbsFrom;
     const bool isJumping = upwardSpeed > slowestJump;
-    const std::optional<float> top = isJumping ? TopOfWall(side) : std::nullopt;
+    if (!isJumping) return;
+    const std::optional<float> top = TopOfWall(side);
     const bool isLifted = top && IsLiftedOnto(*top);
     if (!isLifted) return;
     upwardSpeed = SpeedToRise(*top + kOverTop - feet.y);
@@ -127,22 +129,31 @@ std::optional<float> Flight::TopOfWall(int side) const {
 
 // Lets gravity pull for a moment. Floors and ceilings stop the hero.
 void Flight::MoveUpOrDown() {
-    const float ground = GroundBelow(); // as seen from where the move begins
+    const float ground = GroundBelow(); // asked before the move, which could end below it
     feet.y += (upwardSpeed - kGravity * kStep / 2) * kStep;
     upwardSpeed -= kGravity * kStep;
     isSupported = feet.y <= ground;
     if (!isSupported) hasFlown = true;
 
-    const bool hasHitCeiling = feet.y > gap_->high;
-    const float speedOffCeiling = isHelped_ ? -kHelpedBump : 0;
-    if (hasHitCeiling) upwardSpeed = std::min(speedOffCeiling, upwardSpeed);
-    feet.y = std::clamp(feet.y, ground, std::max(ground, gap_->high));
+    KeepBelowCeiling();
+    feet.y = std::max(feet.y, ground);
+    if (isSupported || IsSetDownAbove(ground)) upwardSpeed = 0;
+}
 
-    // On the way up he may have come through a floor, which is the ground from now on. If he has little speed left, he
-    // is set down on it.
+// Ends the way up at the ceiling. In a flight with extra assists the hero even comes off it with some speed.
+void Flight::KeepBelowCeiling() {
+    const bool hasHitCeiling = feet.y > gap_->high;
+    if (!hasHitCeiling) return;
+    feet.y = gap_->high;
+    const float speedOffCeiling = isHelped_ ? -kHelpedBump : 0;
+    upwardSpeed = std::min(speedOffCeiling, upwardSpeed);
+}
+
+// On the way up the hero may have come through a floor, which is his ground from now on. Asks whether he is set down on
+// it, because he has little speed left.
+bool Flight::IsSetDownAbove(float groundBefore) const {
     const bool isRisingSlowly = upwardSpeed > 0 && upwardSpeed < kSetDownBelow;
-    const bool isSetDown = isRisingSlowly && GroundBelow() > ground;
-    if (isSupported || isSetDown) upwardSpeed = 0;
+    return isRisingSlowly && GroundBelow() > groundBefore;
 }
 
 // Returns the height at which the feet come to rest here. In a flight with extra assists, a hero who comes down is also

@@ -43,6 +43,8 @@ private:
     std::optional<float> TopOfWall(int side) const;
     bool IsLiftedOnto(float top) const;
     void MoveUpOrDown();
+    void KeepBelowCeiling();
+    bool IsSetDownAbove(float groundBefore) const;
     float GroundBelow() const;
     float HighestEdgeBeside() const;
 

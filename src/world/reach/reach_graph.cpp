@@ -86,7 +86,7 @@ void ReachGraph::FindSpots() {
 // Connects neighbouring spots by walks, and so finds the ledges, too.
 void ReachGraph::FindWalks() {
     for (int spot = 0; spot < int(spots_.size()); ++spot) { // from left to right, as JoinLedgeOnLeft needs it
-        const int left = NextSpotOnFoot((*this)[spot], -1), right = NextSpotOnFoot((*this)[spot], 1);
+        const int left = NextSpotOnFoot(spots_[spot], -1), right = NextSpotOnFoot(spots_[spot], 1);
         if (left != kNone) AddWalk(spot, left);
         if (right != kNone) AddWalk(spot, right);
         if (left != kNone) JoinLedgeOnLeft(spot, left);

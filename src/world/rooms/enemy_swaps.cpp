@@ -19,7 +19,7 @@ constexpr TurretKinds kTurrets[] = {
     {W02WallTurretMoving, W02AcidWallTurretMoving, W02RocketWallTurretMoving},
 };
 
-// Returns how likely each of kStockKinds is on that page.
+// Returns how likely each of kStockKinds is on that page. Those of other books have 0.
 std::vector<int> OddsOfStockKinds(int worldIndex, int page) {
     const int column = std::clamp(page, 0, 2); // the boss's page is like the one before
     std::vector<int> odds;
@@ -33,8 +33,8 @@ bool MayWaitInDoor(DamageSource kind) {
     return kind != W02SpiderBot;
 }
 
-// Returns one of the book's stock kinds, by chance. In a book without any the room keeps `drawn`, the enemy that it was
-// drawn with.
+// Returns one of the book's stock kinds, by chance. A kind that can't wait in a door is rolled again there, but not for
+// ever. In a book without stock kinds the room keeps `drawn`, the kind that it was drawn with.
 DamageSource RollStockKind(DamageSource drawn, int worldIndex, int page, bool isInDoor) {
     const std::vector<int> odds = OddsOfStockKinds(worldIndex, page);
     int picked = GameplayTools::ChooseFromOddsTable(odds);

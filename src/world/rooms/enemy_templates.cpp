@@ -15,8 +15,8 @@ bool AreEnemiesInPencil() {
 }
 }
 
-// Returns the template of that kind. Enemies are found by name, in pencil if the room is drawn so; things that stand in
-// the places of enemies are in the book's registry.
+// Returns the template of that kind of enemy; none if it has no template. Enemies are found by name, in pencil if the
+// current room is drawn so. Things that stand in the places of enemies are in the book's registry.
 Ref<SceneObject> Level::GetReplacementForIndex(DamageSource replacementIndex) {
     using enum DamageSource;
     switch (replacementIndex) {

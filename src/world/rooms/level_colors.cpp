@@ -67,11 +67,11 @@ void Dress(TerrainPath& path, const Asset<TerrainMaterial>& inside, const Asset<
     const Ref<TerrainRenderer> picture = path.GetComponent<TerrainRenderer>();
     const bool staysAsDrawn = !inside && !edges;
     if (!picture || staysAsDrawn) return;
-    TerrainLook& ownLook = *picture;
-    TerrainLook newLook = edges ? TerrainLook(*edges) : ownLook;
-    newLook.fill = inside ? inside->fill : ownLook.fill;
-    ownLook = newLook;
-    picture->terrainMaterial = {}; // terrain that has a material doesn't show its own look
+    TerrainLook& lookOfTerrain = *picture;
+    const auto oldInside = lookOfTerrain.fill;
+    if (edges) lookOfTerrain = *edges; // which brings an inside along
+    lookOfTerrain.fill = inside ? inside->fill : oldInside;
+    picture->terrainMaterial = {}; // else the terrain would show that in place of its own look
     path.Rebuild();
 }
 
@@ -107,9 +107,11 @@ bool IsBackgroundPlain() {
 
 // Returns the colour of leaves, which stay white in pencil.
 Color LeavesColor(const SpriteRenderer& leaves, const Level& room) {
+    constexpr Color kWhite;
     const int page = World::FindInstance()->worldSubIndex;
     const bool isInPencil = room.isSecretLevel || room.isStoryLevel || room.isSketchActive;
-    if (isInPencil || page > kMainBossPage) return {};
+    const bool hasPageColor = page <= kMainBossPage;
+    if (isInPencil || !hasPageColor) return kWhite;
     const bool isFar = leaves.Position().z == kFarLeavesDepth;
     return isFar ? kFarLeaves[page] : kNearLeaves[page];
 }
@@ -151,10 +153,9 @@ void HideInPencil(SceneObject& terrain) {
 // it.
 void GivePencilLook(SceneObject& terrain, const Asset<TerrainMaterial>& pencil) {
     Ref<TerrainSketchMaterialReplacement> switcher = terrain.GetComponent<TerrainSketchMaterialReplacement>();
-    const bool hasOwnLook = bool(switcher);
-    if (!hasOwnLook) {
-        switcher = terrain.AddComponent<TerrainSketchMaterialReplacement>();
-        switcher->materials.push_back(pencil); // behind the look in ink, which it has noted by itself
+    if (!switcher) {
+        switcher = terrain.AddComponent<TerrainSketchMaterialReplacement>(); // notes the look in ink as its first one
+        switcher->materials.push_back(pencil);
     }
     switcher->RefreshMaterials();
 }
@@ -203,11 +204,11 @@ void ColorRockBehind(TerrainPath& path) {
     if (looks && isBehindRoom) Dress(path, looks->backgroundFillMaterial, looks->backgroundEdgeMaterial);
 }
 
-// Draws ground and rock in pencil for good, in rooms that are always so.
+// Draws a room in pencil for good. Its ground and rock turn at once, and RoomInPencil does the rest once that has
+// started.
 void DrawGroundInPencil(const Scene& scene) {
     const Ref<LevelColorReplacements> looks = PencilLooksOfBook();
     if (!looks) return;
-    // All that isn't terrain follows once it has started.
     if (const Ref<SceneObject> geometry = scene.Root("__LevelGeometry")) geometry->AddComponent<RoomInPencil>();
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(scene)) {
         const Ref<TerrainRenderer> picture = path->GetComponent<TerrainRenderer>();
@@ -236,8 +237,8 @@ void Level::UpdateWorldMapBackgroundColor() {
     if (map && map->backgroundImage) PaintBackground(map->backgroundImage->color, kBehindMap, Color());
 }
 
-// Prepares ground and rock for the moments in which the room turns into pencil and back while it is played. It also
-// gives them the light that the player's options ask for.
+// Prepares ground and rock for the moments in which the room turns into pencil and back while it is played: each piece
+// gets its look in pencil, or is hidden then. All of them also get the light that the player's options ask for.
 void Level::AddSketchLevelColor() {
     const Ref<LevelColorReplacements> looks = PencilLooksOfBook();
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
@@ -257,7 +258,7 @@ void Level::EnableDarkness() {
     const Ref<SceneObject> data = loadedScene->Root("__LevelData");
     const Ref<SceneObject> backdrop = data ? data->FindChild("BGR_DARK") : nullptr;
     if (!backdrop) return;
-    backdrop->AddComponent<SketchbookDisableObject>(); // a room in pencil is never dark
+    backdrop->AddComponent<SketchbookDisableObject>(); // hides it in pencil, where a room is never dark
     backdrop->SetActive(true);
     constexpr bool kPartOfName = true;
     const Ref<SceneObject> props = CommonTools::FindInHierarchy(backdrop, "Neutrals", kPartOfName);
@@ -266,8 +267,8 @@ void Level::EnableDarkness() {
         if (NameHas(prop->name, "Wood")) prop->SetLocalPosition(Vec3(prop->LocalPosition(), kDarkWoodDepth));
 }
 
-// Lets the room's lamps shine on a picture, or not, as the player's options say. For that it gets the material that
-// takes light, or the default one.
+// Lets the room's lamps shine on a picture, or not, as the player's options say. For that the picture gets either the
+// material that takes light, or the default one.
 void Level::ReplaceSpritesDefault(SpriteRenderer& spriteRenderer) {
     constexpr int kOn = 1;
     if (!TakesLight(spriteRenderer)) return;

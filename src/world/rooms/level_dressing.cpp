@@ -60,8 +60,8 @@ template <class Kind> Ref<Component> ShowOneOf(Spots spots) {
     return nullptr;
 }
 
-// Called when no spot could be shown. Each attempt has changed the room's layouts, so a package that stayed hidden may
-// show now. If none does, the room goes without.
+// Called when no spot could be shown. Each attempt has made the room choose other layouts, so a package that stayed
+// hidden may show now. If none does, the room goes without one.
 void TryPackagesAgain(const Scene& scene, Inactive inactive) {
     Spots packages;
     AddSpots<Package>(packages, scene, inactive);
@@ -131,15 +131,10 @@ Ref<Component> FindOrPutBoss(const Ref<Component>& spot, DamageSource boss) {
     return registered ? PutBossInto(*place, registered) : PutOwnBossInto(*place);
 }
 
-// For a room that can't show its boss on any spot. Without him it would stay shut for ever, so he comes in its middle.
-// If he has no template, the room goes without a boss.
-void PlaceBossInMiddle(Level& room) {
-    if (const Ref<SceneObject> original = RegisteredBoss(room.chosenBoss)) {
-        CreateBoss(original, room.description.center, nullptr);
-    } else {
-        room.chosenBoss = DamageSource::NotSet;
-        room.removedColliderVerts.clear(); // so that its openings aren't barred
-    }
+// The room no longer has a boss. So its openings aren't barred either, which they would be until he is dead.
+void GoWithoutBoss(Level& room) {
+    room.chosenBoss = DamageSource::NotSet;
+    room.removedColliderVerts.clear();
 }
 
 // Returns the template of whoever is met, or of his chest; null for those who have none. The registries keep each as
@@ -148,7 +143,7 @@ Thing* BookPackage(const PrefabReference& all, NPCType npc) {
     using enum NPCType;
     switch (npc) {
     case Inkmaster:
-    case Vlad: return all.packageShop.Owner();
+    case Vlad: return all.packageShop.Owner(); // the same shop, but Vlad takes health as payment
     case Doc: return all.packageDoc.Owner();
     case Armorer: return all.packageArmorer.Owner();
     case Gunlord: return all.packageGunlord.Owner();
@@ -182,14 +177,16 @@ Thing* EpiloguePackage(NPCType npc) {
 }
 }
 
-// Finds the template of whoever is met in a room.
+// Returns the template of whoever is met in a room; none for those who have no template. He, or his chest, comes in
+// place of the ordinary package that the room was drawn with.
 Ref<InteractableItem> Level::GetReplacedPackage(NPCType npc) {
     const bool isEpilogue = World::FindInstance()->worldIndex >= kEpilogue;
     Thing* original = isEpilogue ? EpiloguePackage(npc) : BookPackage(*PrefabReference::GetInstance(), npc);
     return dynamic_cast<InteractableItem*>(original);
 }
 
-// Shows the room's package on one of the spots that were drawn for it.
+// Shows the room's package on one of the spots that were drawn for it. Where only a proxy marks the spot, the package
+// is made there.
 void Level::PlacePackages(Inactive inactive) {
     const Ref<Component> spot = ShowOneOf<PackageProxy>(FindPackageSpots(*loadedScene, inactive));
     if (!spot) {
@@ -211,7 +208,8 @@ void Level::RemovePackages() {
     LogWarning("No package available in level ", loadedScene->name);
 }
 
-// Shows the chosen boss on one of his spots.
+// Shows the chosen boss on one of his spots. Where that is only a place for him, he is made first, and stays there
+// hidden if the spot can't be shown. When no spot can be, he comes in the middle of the room.
 void Level::PlaceBoss() {
     const bool isDrawnWithIt = // only the last boss has such a room
         chosenBoss == DamageSource::W04FinalBoss && FindFirstIn<BossStateMachine>(*loadedScene, Inactive::Include);
@@ -223,7 +221,10 @@ void Level::PlaceBoss() {
         if (TryToShow(*boss)) return;
     }
     LogError("No boss available in level ", loadedScene->name);
-    PlaceBossInMiddle(*this);
+    if (const Ref<SceneObject> original = RegisteredBoss(chosenBoss))
+        CreateBoss(original, description.center, nullptr);
+    else
+        GoWithoutBoss(*this);
 }
 
 // Hides the way to the secret room where an opening was walled up.

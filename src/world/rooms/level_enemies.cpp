@@ -103,14 +103,14 @@ std::optional<DamageSource> RollKind(const SwapCandidate& candidate) {
     return table->replacementDamageSources.at(picked);
 }
 
-// Asks whether nobody is swapped for this kind, so that a candidate that has rolled it stays as it was drawn. Only in a
-// door, where each enemy is made anew, may an ordinary soldier come.
-bool IsNeverSwappedIn(DamageSource kind, bool isInDoor) {
+// Asks whether that kind only comes where it was drawn. A candidate that has rolled such a kind stays as it is.
+// Ordinary soldiers are of that sort, too, except in doors, where each enemy is made anew.
+bool OnlyComesWhereDrawn(DamageSource kind, bool isInDoor) {
     using enum DamageSource;
-    constexpr DamageSource kNever[] = {W02ExplosiveBarrel, W02AcidSolider,     W02WallTurret,
-                                       W02WallTurretLeft,  W02WallTurretRight, W04Demon01};
+    constexpr DamageSource kWhereDrawn[] = {W02ExplosiveBarrel, W02AcidSolider,     W02WallTurret,
+                                            W02WallTurretLeft,  W02WallTurretRight, W04Demon01};
     if (kind == W02Soldier01) return !isInDoor;
-    return std::ranges::count(kNever, kind) != 0;
+    return std::ranges::count(kWhereDrawn, kind) != 0;
 }
 
 // The room no longer keeps the state of an enemy who leaves it.
@@ -122,25 +122,27 @@ void ForgetPersistentObjects(Level& room, const SceneObject& leaving) {
     }
 }
 
-// Lets the room keep the state of what was made in place of the object `replacedID`, under the numbers that follow. The
-// content builder keeps the numbers of a scene's objects far enough apart for this.
+// Lets the room keep the state of what was made in place of the object `replacedID`, under the numbers that follow.
+// They are free: the content builder keeps the numbers of a scene's objects far enough apart. A number that has a
+// status already got it in an earlier set-up, and that status goes on.
 void NumberPersistentObjects(Level& room, const SceneObject& made, int replacedID) {
     std::vector<PersistentObject::Status>& statuses = room.levelStatus.value();
     int id = replacedID;
     for (const Ref<PersistentObject>& kept : made.GetComponentsInChildren<PersistentObject>(kInactiveToo)) {
         ++id;
         kept->SceneUniqueObjectID = id;
-        const bool isKnown = std::ranges::count(statuses, id, &PersistentObject::Status::SceneUniqueObjectID) != 0;
-        if (!isKnown) statuses.push_back(kept->GetStatus());
+        const bool hasStatus = std::ranges::count(statuses, id, &PersistentObject::Status::SceneUniqueObjectID) != 0;
+        if (!hasStatus) statuses.push_back(kept->GetStatus());
         room.persistentObjects[id] = kept;
     }
 }
 
-// Returns the template of what comes in the candidate's place; none when the candidate stays. Somebody has to be made
-// for a mere place in any case, and in a door.
+// Returns the template of who comes in the candidate's place; none when the candidate stays. He does if he is of that
+// kind already, unless he waits in a door, where each enemy is made anew. He also does if the kind has no template.
 Ref<SceneObject> TemplateOfSuccessor(const SwapCandidate& candidate, DamageSource kind) {
     const Ref<SceneObject> original = Level::GetReplacementForIndex(kind);
-    if (candidate.place) return original ? original : candidate.place->replacedEnemyPrefab;
+    const bool isMerePlace = bool(candidate.place); // for which somebody has to be made in any case
+    if (isMerePlace) return original ? original : candidate.place->replacedEnemyPrefab;
     const bool isOfThatKind = kind == candidate.Kind();
     const bool stays = isOfThatKind && !candidate.isInDoor;
     return stays ? nullptr : original;
@@ -155,7 +157,7 @@ int ThreatAfterSwap(const Level& room, const SwapCandidate& candidate, DamageSou
     return coming ? threatOfOthers + coming->threatLevel : threatOfOthers;
 }
 
-// Returns where a wall turret aims and moves, for its successor; nothing for others.
+// Returns where a wall turret aims and moves, as the numbers that its successor will take over; none for other enemies.
 std::vector<float> AimOf(const SwapCandidate& candidate) {
     const DamageSource kind = candidate.Kind();
     if (!DamageInfo::IsWallTurret(kind)) return {};
@@ -204,7 +206,8 @@ Ref<SceneObject> MakeSuccessor(Level& room, const SwapCandidate& candidate, cons
     return made;
 }
 
-// Puts the kind that is noted into the candidate's place, unless the room would become too dangerous.
+// Makes an enemy of the kind that is noted in the candidate's place, and adds it to the note. The candidate stays if
+// the room would become too dangerous.
 void SwapEnemy(Level& room, const SwapCandidate& candidate, Level::ReplacedEnemy& note) {
     const DamageSource kind = note.replacementIndex;
     const Ref<SceneObject> original = TemplateOfSuccessor(candidate, kind);
@@ -221,11 +224,11 @@ void SwapEnemy(Level& room, const SwapCandidate& candidate, Level::ReplacedEnemy
 void RollSwap(Level& room, const SwapCandidate& candidate) {
     Level::ReplacedEnemy& note = room.replacedEnemies.emplace_back();
     const Ref<PersistentObject> identity = candidate.Find<PersistentObject>();
-    if (!identity) return; // no later set-up would know it again
+    if (!identity) return; // it stays, and its note stays empty: no later set-up would know it again
     const std::optional<DamageSource> rolled = RollKind(candidate);
     note.objectID = identity->SceneUniqueObjectID;
     note.replacementIndex = rolled.value_or(candidate.Kind());
-    const bool stays = !rolled || IsNeverSwappedIn(*rolled, candidate.isInDoor);
+    const bool stays = !rolled || OnlyComesWhereDrawn(*rolled, candidate.isInDoor);
     if (!stays) SwapEnemy(room, candidate, note);
 }
 
@@ -238,17 +241,20 @@ void RepeatSwap(Level& room, const SwapCandidate& candidate) {
     if (note != room.replacedEnemies.end()) SwapEnemy(room, candidate, *note);
 }
 
-// Gives the room other enemies than it was drawn with. A later set-up repeats the choices of the first one.
+// Gives the room other enemies than it was drawn with. The first set-up rolls them, and notes each choice in the room.
+// A later one finds these notes, and repeats the choices.
 void SwapEnemies(Level& room) {
+    const bool isFirstSetup = room.replacedEnemies.empty();
     const int worldIndex = World::FindInstance()->worldIndex;
-    const bool isFirstSetup = room.replacedEnemies.empty(); // which leaves a note of each candidate
     std::vector<Ref<Component>> candidates = FindSwapCandidates(*room.loadedScene, worldIndex);
-    if (worldIndex == kFactory || worldIndex == kHive) Level::DeleteDoubleBarrels(candidates);
+    const bool hasBarrels = worldIndex == kFactory || worldIndex == kHive;
+    if (hasBarrels) Level::DeleteDoubleBarrels(candidates);
     for (const Ref<Component>& found : candidates) {
-        if (!found) continue; // it was a part of somebody who has been swapped
+        const bool isGone = !found; // destroyed with somebody who has been swapped, of whom it was a part
+        if (isGone) continue;
         const SwapCandidate candidate(*found);
-        const bool mayBeSwapped = candidate.enemy && candidate.Kind() != DamageSource::Sundew02;
-        if (!mayBeSwapped) continue;
+        const bool staysAsDrawn = !candidate.enemy || candidate.Kind() == DamageSource::Sundew02;
+        if (staysAsDrawn) continue;
         if (isFirstSetup)
             RollSwap(room, candidate);
         else
@@ -321,18 +327,19 @@ void AddToEnemiesInRoom(int count) {
 }
 }
 
-// Called once the room's layout and rock are settled. Decides which enemies and traps the heroes meet there: first
-// those of a new room, in place of which a stored run then puts its own.
+// The last step of a room's set-up decides what the heroes have to fear there: its enemies, their gear, and which of
+// the traps are left out.
 void Level::ReplaceEnemies() {
     KeepOneShieldDrone(*loadedScene);
     SwapEnemies(*this);
     const bool withAlienGear = MayAliensHaveGear(*this);
-    if (withAlienGear) { // none for those who only come when the remaining places are filled
+    if (withAlienGear) { // before the remaining places are filled: who comes there gets none
         const EnemyList enemies = FindAllIn<DamageableObjectEnemy>(*loadedScene);
         GenerateW03Teleports(enemies);
         GenerateW03Shields(enemies);
     }
     FillPlacesOfEnemies(*this);
+    // Most of those above make way for the enemies of a stored run. Some, such as a boss, can't be made from a record.
     if (restoredEnemies) RestoreStoredEnemies(*this, withAlienGear);
     RemoveTraps();
 }
@@ -349,8 +356,8 @@ void Level::GenerateW03Teleports(const EnemyList& enemiesAfterReplacements) {
     }
 }
 
-// Hides the enemy in a teleport until a hero comes near. It works like a door of the factory, which lets out whoever is
-// inside. With `assignParent` the enemy becomes a part of it.
+// Hides the enemy in a teleport until a hero comes near. A teleport is a door like those of the factory, which lets out
+// whoever is inside. With `assignParent`, as in a stored run, the enemy becomes a part of it.
 void Level::CreateTeleport(const Ref<DamageableObjectEnemy>& enemy, bool assignParent) {
     const Ref<SceneObject> teleport = Instantiate(Templates::Find("W03_Teleport"), enemy->Position());
     const Ref<W02Door> door = teleport->GetComponent<W02Door>();
@@ -362,14 +369,17 @@ void Level::CreateTeleport(const Ref<DamageableObjectEnemy>& enemy, bool assignP
     enemy->Object().SetActive(false);
 }
 
-// Gives some aliens shields, but none in a room that has a shield drone already.
+// Gives some aliens shields, but none in a room that has a shield drone already. Those of a stored run get theirs back
+// from their records.
 void Level::GenerateW03Shields(const EnemyList& enemiesAfterReplacements) {
     const bool hasShieldDrone = std::ranges::any_of(enemiesAfterReplacements, IsShieldDrone);
     if (restoredEnemies || hasShieldDrone) return;
     EnemyList aliens;
     std::ranges::copy_if(enemiesAfterReplacements, std::back_inserter(aliens), IsAlien);
-    const int mostForSize = Round(2 * std::sqrt(gridSize.x * gridSize.y));
-    const int shields = Random(0, std::min(int(aliens.size()), mostForSize)); // always fewer than that
+    const float cells = gridSize.x * gridSize.y;
+    const int limitForSize = Round(2 * std::sqrt(cells)); // a room of four cells has twice that of a single one
+    const int limit = std::min(int(aliens.size()), limitForSize);
+    const int shields = Random(0, limit); // always fewer than the limit
     for (int i = 0; i < shields; ++i) {
         const Ref<DamageableObjectEnemy> chosen = RandomOf(aliens);
         std::erase(aliens, chosen);
@@ -391,8 +401,8 @@ void Level::CreateShieldOnEnemy(const Ref<DamageableObjectEnemy>& enemy, int num
     enemy->numberOfShieldDrone = drones; // for a stored run
 }
 
-// Lists those whom the heroes have to beat here. Called when the room is set up, and each time that the heroes come in:
-// only then are they also added to the number on the HUD, which has been at 0 since the heroes left the last room.
+// Lists those whom the heroes have to beat here. Called when the room is set up, and once whenever the heroes come in.
+// Then the HUD also counts them: its number has been at 0 since the heroes left the last room.
 void Level::GenerateEnemiesList() {
     enemiesOnLevel.clear();
     ListEnemiesInDoors(*this);
@@ -423,7 +433,7 @@ void ForgetMeeting(DamageableObjectEnemy& enemy) {
         HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);
 }
 
-// The room has turned into pencil, and its enemies do so, too.
+// Called when the room has turned into pencil. Each living enemy who has a twin in pencil makes way for that.
 void Level::ReplaceSketchEnemies() {
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*loadedScene)) {
         const bool isAlive = enemy && !enemy->isDead; // it may have gone with another one

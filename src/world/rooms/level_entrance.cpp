@@ -29,8 +29,8 @@
 #include "world/world_map.h"
 
 namespace {
-// Limits of a hero who waits to leave, in units and units a second.
-constexpr float kHeldBelowCeiling = 1.5f, kSlowestRise = 10, kFastestFall = 10;
+// Limits of a hero who waits to leave, in units and units a second upward.
+constexpr float kHeldBelowCeiling = 1.5f, kSlowestRise = 10, kFastestFall = -10;
 constexpr float kThroughWallReach = 12; // another opening of the same wall is further away
 constexpr float kLeavingReach = 15;
 constexpr float kArriving = 0.1f, kLooksRound = 1.5f; // seconds in the room
@@ -106,8 +106,8 @@ Vec2 OntoFloorAbove(Vec2 place) {
 }
 }
 
-// The first step of a room's set-up opens or walls up each of its openings. Those that become wall list their corners,
-// which are removed from the rock and from the rock behind it later on.
+// The first step of a room's set-up: each opening opens or walls itself up. Those that become wall add their corners to
+// the two lists, by which a later step cuts them out of the rock and of the rock behind it.
 void Level::ProcessEntrances() {
     removedEntranceVerts.clear();
     removedEntranceBackgroundVerts.clear();
@@ -171,7 +171,8 @@ void LevelEntrance::KeepEnemiesInside() const {
     }
 }
 
-// Opens this opening or walls it up. Called once, while the room is set up.
+// Opens this opening or walls it up, as the page needs it. Called once, while the room is set up. Whoever tries the
+// room out may have set `testClosed` or `testOpen`, and reads in the log that these are on.
 void LevelEntrance::CheckIfDisabled() {
     Level& room = *CurrentRoom();
     if (StaysOpen(room))
@@ -183,7 +184,7 @@ void LevelEntrance::CheckIfDisabled() {
 }
 
 // Asks whether this is a way out. The page needs only some of a room's openings, but whoever tries the room out can
-// close or open each of them.
+// close or open each one that its description lists.
 bool LevelEntrance::StaysOpen(const Level& room) const {
     // Beside the story room, the way down is shut and gone from the room's description, so that nobody misses the
     // story.
@@ -191,22 +192,23 @@ bool LevelEntrance::StaysOpen(const Level& room) const {
     if (isBesideStory && direction == Direction::Down) return false;
 
     const int index = room.EntranceAt(Position());
-    const bool isUnknown = index < 0 && !isBesideStory;
-    if (isUnknown) {
+    const bool isListed = index >= 0;
+    if (!isListed && !isBesideStory) {
         LogError("Entrance not found! ", Object().Path(), " of ", room.description.name, " is walled up");
         return false;
     }
     if (testClosed) return false;
     if (testOpen) return true;
-    return !room.IsEntranceClosed(index);
+    const bool isClosedByPage = isListed && room.IsEntranceClosed(index);
+    return !isClosedByPage;
 }
 
 // Shows what was drawn for the open way in place of the wall.
 void LevelEntrance::Open(Level& room) {
     RemoveDressing(DressingOfWall());
     ShowAll(DressingOfOpenWay(), true);
-    // Nobody gets through before the room's boss is dead, or before the lesson about the map has been learned. Without
-    // its corners in the rock's collider, the opening is drawn, but solid.
+    // Nobody gets through before the room's boss is dead, or before the lesson about the map has been learned. Until
+    // then the rock's collider leaves out the corners that are listed here: the opening is drawn, but solid.
     const bool isBarredAtFirst = room.HasBoss() || IsLessonAboutMapDue(room);
     if (isBarredAtFirst) ListForRemoval(EntranceVerts, room.removedColliderVerts);
 }
@@ -214,17 +216,17 @@ void LevelEntrance::Open(Level& room) {
 // Walls the opening up. The way to the secret room may be hidden in that wall, and a swarm of bats may hang there.
 void LevelEntrance::CloseEntrance() {
     Level& room = *CurrentRoom();
-    isDisabled = true;
+    isDisabled = true; // from now on this is a wall
     ListForRemoval(EntranceVerts, room.removedEntranceVerts);
     ListForRemoval(EntranceBackgroundVerts, room.removedEntranceBackgroundVerts);
     const bool hidesSecret = IsPlaceOfSecret(room);
     if (hidesSecret) {
         room.CreateSecretEntrance(*this);
-        hasSecretEntranceEnabled = true;
+        hasSecretEntranceEnabled = true; // so that DressWall leaves it in sight
     }
     SendBats();
     Object().SetActive(false);
-    DressWall(); // which leaves a secret entrance in sight
+    DressWall();
 }
 
 // A room has one secret entrance at most: in its left wall in the page's first column, elsewhere in its right one.
@@ -241,14 +243,13 @@ void LevelEntrance::SendBats() const {
     if (swarm) Instantiate(swarm, Vec3(Position(), kBatsDepth));
 }
 
-// Shows what was drawn for the wall in place of the opening. Before a secret entrance only those pieces are shown that
-// are named after an entrance: the others would hide it.
+// Shows what was drawn for the wall in place of the opening. If the way to the secret room is here, only those pieces
+// are shown that have "Entrance_" or "entrance_" in their names: the others would hide it.
 void LevelEntrance::DressWall() {
-    constexpr std::string_view kEntrance = "ntrance_"; // with a capital or a small letter before it
     RemoveDressing(DressingOfOpenWay());
     for (const Ref<SceneObject>& piece : DressingOfWall()) {
         if (!piece) continue;
-        const bool wouldHideSecret = hasSecretEntranceEnabled && !NameHas(piece->name, kEntrance);
+        const bool wouldHideSecret = hasSecretEntranceEnabled && !NameHas(piece->name, "ntrance_");
         piece->SetActive(!wouldHideSecret);
     }
 }
@@ -291,13 +292,15 @@ void LevelEntrance::Start() {
 
 // Puts light into the opening, and more into the one through which the heroes leave the page.
 void LevelEntrance::CreateLights(const Level& room) {
-    World::FindInstance()->CheckIsSketchbook(); // LightOfPage goes by what this finds out
+    World::FindInstance()
+        ->CheckIsSketchbook(); // notes whether the room is in pencil, where LightOfPage has other lights
     if (const Ref<SceneObject> original = LightOfPage(*this)) {
         const Ref<SceneObject> light = Instantiate(original, Position(), original->LocalRotation(), Object());
         light->VisitBelow<SpriteRenderer>([](SpriteRenderer& picture) { Level::ReplaceSpritesDefault(picture); });
     }
     constexpr float kRightEdge = 1;
-    const bool leadsToNextPage = room.getBorders().x == kRightEdge && direction == Direction::Right;
+    const bool isAtRightEdgeOfPage = room.getBorders().x == kRightEdge;
+    const bool leadsToNextPage = isAtRightEdgeOfPage && direction == Direction::Right;
     if (leadsToNextPage) LightWayToNextPage();
 }
 
@@ -328,30 +331,31 @@ void LevelEntrance::MarkBoss() {
     SetShown(bossMarker_, isShown);
 }
 
-// Watches the opening in each frame that the heroes spend in the room. They go through once all of them want to.
+// Watches the opening in each frame that the heroes spend in the room. They go through once all of them want to, and
+// once the room behind is loaded.
 void LevelEntrance::Update() {
     const bool hasAwaitedRoomArrived = loadedLevel && loadedLevel->loadedScene;
-    if (hasAwaitedRoomArrived) {
-        StopWaiting();
-        if (TorvexMultiplayer::IsClient()) {
-            EnterEntrance(); // the host has gone ahead into that room
-            return;
-        }
+    if (hasAwaitedRoomArrived) StopWaiting();
+    const bool followsHost = hasAwaitedRoomArrived && TorvexMultiplayer::IsClient();
+    if (followsHost) { // into the room where he is already; on the host itself the heroes are asked again below
+        EnterEntrance();
+        return;
     }
 
-    if (TorvexMultiplayer::IsHost()) KeepEnemiesInside();
+    if (TorvexMultiplayer::IsHost()) KeepEnemiesInside(); // a client's enemies go where the host's are
     MarkBoss();
     const Wishes wishes = HoldHeroes();
     if (direction == Direction::Up) HelpJumps();
     if (wishes.someoneLeaves)
         LeaveTogether(wishes);
     else if (hasAnnounced_)
-        TakeBackAnnouncement();
+        TakeBackAnnouncement(); // they have changed their minds
     const bool wasUsed = numWasUsed > 0;
     if (wasUsed) PlaceAndEnableEntranceAdd(); // its mark in the panel's border
 }
 
-// Holds whoever goes through the opening until his friend comes, too. Returns what all heroes want in this frame.
+// Holds whoever goes through the opening until his friend comes, too. Returns what all heroes want in this frame. A
+// hero who waits to leave keeps his combo, and others can ask him whether he does.
 LevelEntrance::Wishes LevelEntrance::HoldHeroes() {
     Wishes wishes;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
@@ -360,32 +364,35 @@ LevelEntrance::Wishes LevelEntrance::HoldHeroes() {
         if (isHeld) HoldBack(*hero);
         const bool isLeaving = isHeld && IsPushingOut(*hero);
         if (isLeaving) {
-            hero->wantsToLeaveLevel = true;     // which he forgets after each frame
-            hero->comboSystem->ExtendedTimer(); // his combo waits with him
+            hero->wantsToLeaveLevel = true; // which he forgets after each frame
+            hero->comboSystem->ExtendedTimer();
             NoteLeaving(*hero, wishes);
         } else {
-            isOldPush_[size_t(hero->playerIndex)] = false;
+            isOldPush_[size_t(hero->playerIndex)] = false; // he has let go, so his next push is a new one
             NoteStaying(*hero, wishes);
         }
     }
     return wishes;
 }
 
-// Notes that a hero pushes out of the room. But after a journey by map he may still hold a key from before, which now
-// happens to point out. That doesn't count until he lets go, or has had time to look round.
+// Notes that a hero pushes out of the room, unless he has done so since he arrived. After a journey by map he may still
+// hold a key from before, which now happens to point out. Such an old push doesn't count until he lets go, which
+// HoldHeroes notes, or until he has had time to look round.
 void LevelEntrance::NoteLeaving(const PlatformerCharacter2D& hero, Wishes& wishes) {
     const float timeHere = World::FindInstance()->levelTimer;
     const bool isArriving = timeHere < kArriving, hasLookedRound = timeHere >= kLooksRound;
-    bool& isOldPush = isOldPush_[size_t(hero.playerIndex)]; // HoldHeroes clears it when he lets go
+    bool& isOldPush = isOldPush_[size_t(hero.playerIndex)];
     if (isArriving) isOldPush = true;
     if (hasLookedRound) isOldPush = false;
     if (!isOldPush) wishes.someoneLeaves = true;
 }
 
-// Notes what a hero does who doesn't leave. One who only stands in the opening goes along with his friend.
+// Notes what a hero does who doesn't leave. One who only stands in the opening has nothing against it, and goes along
+// with his friend.
 void LevelEntrance::NoteStaying(const PlatformerCharacter2D& hero, Wishes& wishes) const {
-    if (hero.IsSilent()) return; // nobody waits for a friend whose line is broken
-    const bool turnsBack = hero.movementInput * DirectionToVector(direction).x < 0;
+    if (hero.IsSilent()) return;                      // nobody waits for a friend whose line is broken
+    const float out = DirectionToVector(direction).x; // 0 in a ceiling or a floor, where nobody can turn back
+    const bool turnsBack = hero.movementInput * out < 0;
     const bool isInOpening = IsBehind(hero.Position());
     if (turnsBack)
         wishes.someoneTurnsBack = true;
@@ -435,7 +442,7 @@ void LevelEntrance::HoldBack(PlatformerCharacter2D& hero) const {
         hero.isStomping = false;
     } else if (direction == Direction::Down) {
         hero.SetPosition(AtDepth(hero.Position(), 0));
-        rising = std::max(rising, -kFastestFall);
+        rising = std::max(rising, kFastestFall);
         hero.jumpCountNow = 0; // as if he stood there: he may only have fallen in
     } else {
         hero.SetPosition(AtDepth(hero.Position(), -extraXOffset)); // nor does a blow or recoil get him further
@@ -463,11 +470,12 @@ void LevelEntrance::HelpJump(PlatformerCharacter2D& hero) const {
     rising = std::max(rising, kJumpHelpSpeed);
 }
 
-// Asks whether both heroes leave the room, because one of them does. Whoever stands close to his friend goes along, but
-// not against his will: two who pull both ways would go to and fro.
+// Called while somebody leaves the room. Asks whether everybody does. Whoever stands close to his friend goes along,
+// but not against his will: two who pull both ways would go to and fro.
 bool LevelEntrance::DoAllGo(const Wishes& wishes) {
     if (wishes.someoneTurnsBack) return false;
     if (!wishes.someoneStays) return true;
+    // One leaves and one stays, so there are two heroes.
     const std::vector<Ref<PlatformerCharacter2D>>& heroes = SessionData::FindInstance()->players;
     return (heroes.at(0)->Position() - heroes.at(1)->Position()).Length() < kTogether;
 }
@@ -478,7 +486,7 @@ void LevelEntrance::LeaveTogether(const Wishes& wishes) {
     if (TorvexMultiplayer::IsClient()) return; // the host says when both go
     const bool isWaitingForRoom = bool(loadedLevel);
     if (isWaitingForRoom) return;
-    const bool isAnnounced = World::FindInstance()->worldMap->willGoToNextLevel; // see AnnounceLeaving
+    const bool isAnnounced = World::FindInstance()->worldMap->willGoToNextLevel; // set by AnnounceLeaving
     if (isAnnounced) {
         TakeBackAnnouncement();
         EnterEntrance();

@@ -47,9 +47,9 @@ std::optional<int> ReadTwoDigits(std::string_view name, size_t beforeEnd) {
     return areDigits ? std::optional(number) : std::nullopt;
 }
 
-// Rooms of one family look alike. "W01_Room_12_03_01" is of family 1203; a room with another kind of name gets a random
-// one.
-int FamilyOf(std::string_view name) {
+// Rooms of one family look alike. "W01_Room_12_03_01" is of family 1203. A room with another kind of name gets a random
+// family, which it hardly ever shares.
+int ReadOrRollFamily(std::string_view name) {
     const std::optional<int> size = ReadTwoDigits(name, 8), family = ReadTwoDigits(name, 5);
     if (size && family) return 100 * *size + *family;
     return Random(0, kUnnamedFamilies);
@@ -59,8 +59,9 @@ int AllOrNone(int percent) {
     return Rolls(percent) ? 100 : 0;
 }
 
-// Returns each trap's chance to be left out of a new room. Online, a room keeps all of its traps or none, so that both
-// devices need no word about each one.
+// Returns each trap's chance to be left out of a new room, in percent. Most modes roll once for the whole room, which
+// then keeps all of its traps or none. Those called "evenly" leave each trap to chance, but not online, where both
+// devices would need a word about each one.
 int RollTrapRemoval() {
     using enum GameData::TrapRemovalMode;
     const Ref<GameData> data = GameData::FindInstance();
@@ -126,7 +127,7 @@ Level::Level(LevelDescription roomDescription, Vec2 worldPosition, Vec2 cell)
     numAttemptsToMatchEntrance.resize(entrances);
     entrancesCastOntoGridPositions.resize(entrances);
     for (int i = 0; i < int(entrances); ++i) CastEntranceOntoGrid(i);
-    levelFamily = FamilyOf(description.name);
+    levelFamily = ReadOrRollFamily(description.name);
 }
 
 // Returns which edges of the page the room touches. On each axis 1 stands for the right or upper edge, -1 for the left
@@ -169,18 +170,21 @@ bool Level::FindMatchingEntrance(int entrance, const Level& otherLevel) const {
     return EntranceLeadsToLevel(entrance, otherLevel) && FindOpeningThatMeets(*this, entrance, otherLevel) >= 0;
 }
 
-// Asks the same, and notes where on the page the other opening is; at the origin if there is none.
+// Finds the opening of the other room into which this one leads, and notes where on the page that is. Returns false,
+// and notes the origin, if this one leads elsewhere or against a wall.
 bool Level::FindMatchingEntrance(int entrance, const Level& otherLevel, Vec2& matchingEntranceWorldPosition) const {
     matchingEntranceWorldPosition = {};
-    if (!FindMatchingEntrance(entrance, otherLevel)) return false;
+    if (!EntranceLeadsToLevel(entrance, otherLevel)) return false;
     const int other = FindOpeningThatMeets(*this, entrance, otherLevel);
+    const bool meetsWall = other < 0;
+    if (meetsWall) return false;
     matchingEntranceWorldPosition = otherLevel.position + otherLevel.description.entrancesPositions.at(other);
     return true;
 }
 
-// Asks whether the generator may put this room beside the other one: no opening of this one may lead against a wall
-// there. With `checkLevelFamily` rooms that look alike don't go together either. Each wall that is met counts against
-// its opening, and one that has failed too often is given up.
+// One attempt of the generator to put this room beside the other one. It fails if an opening of this room leads against
+// a wall there and, with `checkLevelFamily`, if both look alike. An opening that has met a wall too often is walled up
+// itself, so that a later attempt succeeds.
 bool Level::AlignsWith(const Level& other, bool checkLevelFamily) {
     const bool lookAlike = levelFamily == other.levelFamily;
     if (checkLevelFamily && lookAlike) return false;

@@ -164,14 +164,15 @@ void SetCurrency(PackageShop& shop, NPCType owner) {
     shop.shopType = takesGold ? GoldenInk : Health;
 }
 
-// Makes a person from his template where the ordinary package stood, and removes that.
+// Makes a person from his template where the ordinary package stood, and removes that. The person is ready to trade, or
+// to give his challenge if the player hasn't won it yet.
 Ref<InteractableItem> ReplacePackage(const Ref<Package>& ordinary, const Ref<InteractableItem>& original, NPCType npc) {
     const Ref<InteractableItem> person =
         Instantiate(original, ordinary->Position(), Rotation(0), ordinary->Object().Parent());
     if (const Ref<PackageShop> shop = person->GetComponent<PackageShop>()) SetCurrency(*shop, npc);
     const Ref<PackageLoadoutWeapon> masterOfWeapons = person->GetComponent<PackageLoadoutWeapon>();
     if (masterOfWeapons && HasChallengeToOffer(npc)) masterOfWeapons->isChallenge = true;
-    ordinary->Object().SetActive(false);
+    ordinary->Object().SetActive(false); // at once: Destroy only acts at the end of the frame
     Destroy(ordinary->Object());
     return person;
 }
@@ -188,16 +189,17 @@ Ref<InteractableItem> FindGeneral(const Scene& scene) {
 }
 
 // Returns the person who is met in the room; none if nobody is. All but the General have a template, and are made from
-// it: in place of the room's ordinary package or, in the first room of a page, at a point of their own.
+// it: in place of the room's ordinary package or, in the first room of a page, at a point of their own. The General
+// stands in the room already.
 Ref<InteractableItem> BringOrFindPerson(const Level& room, const Ref<Package>& ordinary) {
-    const World& world = *World::FindInstance();
     const Ref<InteractableItem> original = Level::GetReplacedPackage(room.hasNPC);
-    if (!original) return FindGeneral(*room.loadedScene);
-    if (ordinary) return ReplacePackage(ordinary, original, room.hasNPC);
+    if (original && ordinary) return ReplacePackage(ordinary, original, room.hasNPC);
 
+    const World& world = *World::FindInstance();
     const bool isFirstOfPage = &room == world.initialLvl.get() && !world.isTutorial;
-    const Ref<InteractableItem> atHisPoint = isFirstOfPage ? PutPersonAtHisPoint(*room.loadedScene, original) : nullptr;
-    return atHisPoint ? atHisPoint : FindGeneral(*room.loadedScene);
+    if (original && isFirstOfPage)
+        if (const Ref<InteractableItem> person = PutPersonAtHisPoint(*room.loadedScene, original)) return person;
+    return FindGeneral(*room.loadedScene);
 }
 
 // Brings whoever is met in the room. In a stored run he goes on as the heroes left him.
@@ -231,8 +233,9 @@ void AlignLogoWithBorder(const Level& room, const World& world) {
         logo->SetPosition(logo->Position() - Vec3(room.entranceAddOffset, 0));
 }
 
-// Chooses the room's layout, and so who fights in it and how dangerous they may become. Returns the package in whose
-// place somebody is met; none where nobody is.
+// Chooses the room's layout, and so who fights in it. The room then also knows how dangerous its enemies are together,
+// and how dangerous later steps may make them. Returns the package in whose place somebody is met; none where nobody
+// is.
 Ref<Package> ChooseLayoutFor(Level& room, LayoutSearch& layouts) {
     const World& world = *World::FindInstance();
     const EnemyBudget budget = RollBudget(room, world);
@@ -319,7 +322,8 @@ void Level::StartLoading() {
     loadingProgress = Scenes::AddInBackground(description.name);
 }
 
-// Furnishes the room once its scene is loaded, whether it is new or from a stored run, where it gets what it had.
+// Furnishes a room once its scene is loaded: a layout with enemies, whoever is met there, things to smash and spikes. A
+// room of a stored run gets what it had.
 void Level::RestoreSceneState() {
     LayoutSearch layouts(*this);
     const Ref<Package> package = ChooseLayoutFor(*this, layouts);
@@ -328,8 +332,9 @@ void Level::RestoreSceneState() {
 
     const bool isFirstSetup = !levelStatus;
     if (isFirstSetup) {
-        levelStatus = StatusesIn(*loadedScene);
-        // The trap's places come from all layouts, while these are there. A client has got them from its host.
+        levelStatus = StatusesIn(*loadedScene); // of all that has come by now
+        // The trap's places come from all layouts, so they are chosen before the others go. A client has got them from
+        // its host.
         const bool needsTrapPlaces = isSketchTrapLevel && sketchTrapSpawnPointsPositions.empty();
         if (needsTrapPlaces) GenerateSketchTrapSpawnPoints();
         layouts.DestroyUnchosen();
@@ -359,8 +364,8 @@ void Level::LevelStart() {
     if (wasVisited && !hasLaserKind && TorvexMultiplayer::IsHost()) ChooseLaserTraps(*this);
 }
 
-// Called when the heroes leave. The room sleeps until they come back, and its objects keep their state by themselves,
-// except for their speed.
+// Called when the heroes leave. The room sleeps until they come back. Its objects keep their state by themselves,
+// except for their speed, and those that are used up are cleared away.
 void Level::StoreSceneState() {
     for (const Ref<Body>& body : FindAllIn<Body>(*loadedScene)) StoreVelocity(*body);
     if (wasVisited) DestroyLeftovers(*loadedScene);
@@ -376,13 +381,13 @@ void Level::TryToAssignPendingObjectIDs() {
     for (const ObjectIDPendingAssignment& announced : objectIDsPendingAssignment) {
         const bool isAssigned = syncedObjectsByID.contains(announced.objectID); // the object came with its number
         if (isAssigned) continue;
-        std::vector<Ref<SyncedObject>>& candidates = tempCandidateSyncedObjects;
-        candidates = MadeFrom(announced.prefabID, withoutID);
-        if (candidates.empty()) {
+        tempCandidateSyncedObjects = MadeFrom(announced.prefabID, withoutID);
+        const bool hasItsObjectCome = !tempCandidateSyncedObjects.empty();
+        if (!hasItsObjectCome) {
             stillPending.push_back(announced);
             continue;
         }
-        const Ref<SyncedObject> nearest = NearestTo(announced.objectPosition, candidates);
+        const Ref<SyncedObject> nearest = NearestTo(announced.objectPosition, tempCandidateSyncedObjects);
         TorvexMultiplayer::UpdateSyncedObject(*nearest, announced.objectID);
         std::erase(withoutID, nearest);
     }

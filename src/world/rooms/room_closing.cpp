@@ -83,6 +83,15 @@ const char* TemplateOfBlockade(const RoomClosing& closing) {
     return isInPencil ? "ScrivoShieldLine_" : "DoorBlocker_";
 }
 
+// The map's screen has the lesson as a child. While the game ends, the map may be gone already.
+void HideLessonAboutMap() {
+    const bool hasMap = World::instance && World::instance->worldMap;
+    if (!hasMap) return;
+    const Ref<SceneObject> screenOfMap = World::instance->worldMap->Object().Parent();
+    const Ref<SceneObject> lesson = screenOfMap ? screenOfMap->FindChild("Tutorial") : nullptr;
+    if (lesson) lesson->SetActive(false);
+}
+
 // Two heroes who come from below are lifted away from the entrance there, as far as the rock leaves room.
 float LiftInEpilogue(Vec3 place) {
     const RayHit rock = Physics::Ray(place, {0, 1}, kEpilogueLift + kHeadroom, kWalls);
@@ -112,7 +121,7 @@ void RoomClosing::Update() {
     if (isStoryRoom) return;
     const bool isFirstFrame = !hasBlockedEntrance;
     if (isFirstFrame) {
-        hasBlockedEntrance = true;
+        hasBlockedEntrance = true; // this is done, even if the room stays open
         // A stored run may go on in a room of the epilogue that has no enemies left. That one stays open.
         const bool staysOpen = epilogueBlockade && WasClearedInStoredRun(*world.currentLevel);
         if (!staysOpen) Close();
@@ -126,15 +135,16 @@ bool RoomClosing::CatchesHeroes(const Level& room) const {
 }
 
 // Puts a blockade into each open entrance. A room that catches the heroes also puts them inside, at the entrance that
-// is closest to them.
+// is closest to them. In any other room only those come back in who stand in an opening.
 void RoomClosing::Close() {
     const World& world = *World::FindInstance();
     Level& room = *world.currentLevel;
     const bool catches = CatchesHeroes(room);
     levelEntrances = FindAllIn<LevelEntrance>(Scenes::Active());
-    closestEntrance = nullptr;
+    closestEntrance = nullptr; // NoteIfClosest finds it, with its blockade
     for (const Ref<LevelEntrance>& entrance : levelEntrances) {
-        if (entrance->isDisabled) continue;
+        const bool isWall = entrance->isDisabled;
+        if (isWall) continue;
         const Ref<SceneObject> blockade = Block(*entrance);
         room.hasBlockedEnterances = !catches; // whoever catches the heroes says when they may go
         if (catches) NoteIfClosest(*entrance, blockade);
@@ -143,7 +153,7 @@ void RoomClosing::Close() {
     const bool haveComeBack = world.currentLevel == world.beforeStoryLevel;
     const bool putsInside = closestEntrance && !haveComeBack;
     if (putsInside) PlacePlayer(*closestEntrance, closestBlockade->Position());
-    EnsurePlayersInside(); // a room that doesn't catch them may have heroes in its openings
+    EnsurePlayersInside();
 }
 
 // Keeps this entrance and its blockade, unless one that is closer to the first hero is known already.
@@ -157,8 +167,8 @@ void RoomClosing::NoteIfClosest(LevelEntrance& entrance, const Ref<SceneObject>&
     closestBlockade = blockade;
 }
 
-// Puts a blockade into the entrance, and gives it to those who open it again. In the ceiling, in the floor and behind
-// gates it moves on to where the entrance's corridor opens into the room.
+// Puts a blockade into the entrance, and gives it to those who open it again. Returns it. Pencil lines in a wall stand
+// in the entrance itself, and all others where its corridor opens into the room.
 Ref<SceneObject> RoomClosing::Block(LevelEntrance& entrance) {
     const std::string name = TemplateOfBlockade(*this) + NameOf(entrance.direction);
     const Ref<SceneObject> blockade = Instantiate(PrefabReference::GetPrefab(name), entrance.Position());
@@ -175,8 +185,8 @@ Ref<SceneObject> RoomClosing::Block(LevelEntrance& entrance) {
     return blockade;
 }
 
-// Tells a blockade for whose death it waits, so that it opens by itself: that of the enemy who closed the room. But a
-// boss keeps the room shut until his reward is taken.
+// If an enemy has closed the room, this links the blockade to him, and it opens by itself when he dies. But a boss
+// keeps the room shut until his reward is taken.
 void RoomClosing::NameFighter(BlockadeWall& wall) const {
     const Ref<DamageableObjectEnemy> enemy = GetComponent<DamageableObjectEnemy>();
     const bool opensWhenHeFalls = enemy && !enemy->isBoss;
@@ -233,14 +243,10 @@ void RoomClosing::OpenWhenClear() {
     hasBlockedEntrance = false;
 }
 
-// One kind of closing keeps new players in the room until they have learned to use the map. So every closing that ends
-// hides that lesson, which most never showed.
+// A room may be closed until new players have learned to use the map. That lesson, if it is shown, ends with the
+// closing.
 void RoomClosing::Destroyed() {
-    const bool isGameEnding = !World::instance || !World::instance->worldMap;
-    if (isGameEnding) return;
-    const Ref<SceneObject> screenOfMap = World::instance->worldMap->Object().Parent();
-    const Ref<SceneObject> lesson = screenOfMap ? screenOfMap->FindChild("Tutorial") : nullptr;
-    if (lesson) lesson->SetActive(false);
+    HideLessonAboutMap();
 }
 COMPONENT(RoomClosing)
 

@@ -18,9 +18,9 @@ using MovingEnemies = std::vector<Level::MovingEnemyPosition>;
 
 constexpr float kSameMovingEnemy = 4, kAtItsDoor = 2.6f; // units
 
-// Asks whether such enemies move along a path or a wall. They are put back by where that is, not by where they have got
-// to.
-bool IsMovingEnemy(DamageSource kind) {
+// Asks whether such enemies belong to a path or a wall. When a stored run goes on, they are put back there, and not to
+// where they had got to.
+bool BelongsToPathOrWall(DamageSource kind) {
     using enum DamageSource;
     constexpr DamageSource kOthers[] = {W02Tank, W03ShieldDrone, Sundew01, Sundew03, Sundew04, Sundew05, SundewGreen};
     return DamageInfo::IsMovingTurret(kind) || std::ranges::count(kOthers, kind);
@@ -64,18 +64,23 @@ bool GivesWayToRecord(const DamageableObjectEnemy& enemy, const Level& room) {
     return !isUnbeatenMonster;
 }
 
-// Removes the enemies that the room was drawn with, and returns where the moving ones had their path or their wall. In
-// a fight with a boss nobody is removed, because the boss can't be made from a record.
-MovingEnemies RemoveDrawnEnemies(const Level& room) {
+// Returns the whole object that was made from the enemy's template. The enemy itself may be a part deep inside it.
+SceneObject& WholeObjectOf(const DamageableObjectEnemy& enemy) {
+    const Ref<PrefabInfo> origin = enemy.GetComponentInParent<PrefabInfo>();
+    return origin ? origin->Object() : enemy.Object();
+}
+
+// The enemies that the room was drawn with make way for those of the record. Only in a fight with a boss they all stay,
+// because he can't be made from a record. Returns where the moving ones have their path or their wall.
+MovingEnemies MakeWayForRecord(const Level& room) {
     MovingEnemies moving;
     const bool isFightWithBoss = room.HasBoss() && !room.enemiesStringsList.empty();
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*room.loadedScene)) {
         const bool isGone = !enemy; // destroyed with another one, of whom it was a part
         if (isGone || !GivesWayToRecord(*enemy, room)) continue;
         const DamageSource kind = enemy->damageInfo.source;
-        const Ref<PrefabInfo> origin = enemy->GetComponentInParent<PrefabInfo>();
-        SceneObject& whole = origin ? origin->Object() : enemy->Object();
-        if (IsMovingEnemy(kind)) moving.push_back({kind, enemy->initialPosition, whole.WorldRotation()});
+        SceneObject& whole = WholeObjectOf(*enemy);
+        if (BelongsToPathOrWall(kind)) moving.push_back({kind, enemy->initialPosition, whole.WorldRotation()});
         if (!isFightWithBoss) RemoveWithItsParts(*enemy, whole);
     }
     return moving;
@@ -89,20 +94,27 @@ void RestorePath(const SceneObject& made, const std::vector<Vec3>& stored) {
     for (size_t i = 0; i < count; ++i) path->Points[i]->SetPosition(stored[i]);
 }
 
-// If the enemy moves along a path or a wall, this puts it back to where the room was drawn with it. It is recognised by
-// its kind, and by its place. If several were drawn so near, the last one counts.
-void PutBackOnPath(SceneObject& made, const DamageableObjectEnemy& stored, const MovingEnemies& moving) {
-    const Vec3 storedPlace = made.Position();
+// Returns where the room was drawn with a moving enemy of that kind, near that place; null if it wasn't. If several
+// were drawn so near, the last one counts.
+const Level::MovingEnemyPosition* FindDrawnNear(Vec3 place, DamageSource kind, const MovingEnemies& moving) {
+    const Level::MovingEnemyPosition* found = nullptr;
     for (const Level::MovingEnemyPosition& drawn : moving) {
-        const bool isSameKind = drawn.source == stored.damageInfo.source;
-        const bool isSamePlace = (drawn.position - storedPlace).Length() < kSameMovingEnemy;
-        if (!isSameKind || !isSamePlace) continue;
-        made.SetPosition(drawn.position);
-        made.SetWorldRotation(drawn.rotation);
-        RestorePath(made, stored.movingEnemyPathPositions);
-        if (const Ref<W02TankStateMachine> tank = made.GetComponentInChildren<W02TankStateMachine>())
-            tank->isMoving = stored.isMovingTank;
+        const bool isNear = (drawn.position - place).Length() < kSameMovingEnemy;
+        if (drawn.source == kind && isNear) found = &drawn;
     }
+    return found;
+}
+
+// An enemy that moves along a path or a wall goes on there as it did when the run was stored. Others stay where they
+// are.
+void PutBackOnPath(SceneObject& made, const DamageableObjectEnemy& stored, const MovingEnemies& moving) {
+    const Level::MovingEnemyPosition* drawn = FindDrawnNear(made.Position(), stored.damageInfo.source, moving);
+    if (!drawn) return;
+    made.SetPosition(drawn->position);
+    made.SetWorldRotation(drawn->rotation);
+    RestorePath(made, stored.movingEnemyPathPositions);
+    if (const Ref<W02TankStateMachine> tank = made.GetComponentInChildren<W02TankStateMachine>())
+        tank->isMoving = stored.isMovingTank;
 }
 
 // Hides an enemy that was made anew behind the empty door at which it was made.
@@ -200,8 +212,8 @@ void RestoreEnemy(Level& room, std::string& text, const MovingEnemies& moving, E
 // pencil are never made anew: they stay if the record has them, too.
 void RestoreStoredEnemies(Level& room, bool withAlienGear) {
     EmptyDoors(room);
-    const MovingEnemies moving = RemoveDrawnEnemies(room);
-    EnemyList monstersWithoutRecord = FindLastingMonsters(room); // all of them, until RestoreEnemy takes some off
+    const MovingEnemies moving = MakeWayForRecord(room);
+    EnemyList monstersWithoutRecord = FindLastingMonsters(room); // RestoreEnemy takes those off that have a record
     const bool hasEnemiesLeft = !room.allEnemiesOnLvlDead;
     if (hasEnemiesLeft) Log("lvl replace enemies  ", room.description.name);
     for (std::string& record : room.enemiesStringsList) {

@@ -73,7 +73,8 @@ void ChooseUIImageByWorld::RefreshImage() {
     if (hasPicture) image->sprite = RandomOf(possibleImages[book].sprites);
 }
 
-// Returns the comic book whose object is shown. After the last book the first one follows.
+// Returns the comic book whose object is shown: that of the run, the next one, or the one that is left. Where the
+// epilogue has an object, too, `sketchBookPossible` is on.
 int ChooseGameobjectByWorld::ChooseGameObject() const {
     using enum ChooseUIImageByWorld::Origin;
     const int played = World::FindInstance()->worldIndex;

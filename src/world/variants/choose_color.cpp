@@ -75,7 +75,7 @@ void ChooseColor::SetColorSaveAlpha(Color color) {
     SetColor(color);
 }
 
-// Gives the ground the colour of that name, unless the room is a sketch.
+// Gives the ground the page's colour of that name. In a sketch it gets the colour of a drawing in pencil instead.
 void ChooseTerrainColor::SetColor(const std::string& key) {
     TerrainRenderer& terrain = *GetComponent<TerrainRenderer>();
     terrain.color = IsSketchRoom() ? ColorInSketch(terrain) : PageColor(key);

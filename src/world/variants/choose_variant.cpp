@@ -65,7 +65,7 @@ int HardestMark(const SceneObject& variant) {
 
 // Judges a layout by the enemies in it. A coin is tossed for each one that would be in too many rooms, and may rule the
 // layout out. So the same layout is judged differently each time.
-Rating Rate(const SceneObject& variant, int worldIndex) {
+Rating RollRating(const SceneObject& variant, int worldIndex) {
     Rating rating;
     int hardestTier = kNoTier;
     bool isRuledOut = false;
@@ -77,7 +77,7 @@ Rating Rate(const SceneObject& variant, int worldIndex) {
     });
     if (RulesOutHatches(variant, worldIndex)) isRuledOut = true;
     rating.firstPage = isRuledOut ? kNever : FirstPageOfTier(hardestTier);
-    rating.markedTier = HardestMark(variant);
+    rating.markedTier = HardestMark(variant); // whoever drew the room may have called the layout easy or hard himself
     return rating;
 }
 
@@ -104,11 +104,11 @@ int WeightByBook(const SceneObject& variant, const Rating& rating, int worldInde
     return isOfSomePage ? kWeightByPage[rating.firstPage] : 1;
 }
 
-// Returns how likely a layout is on this page; 0 for one that can't be chosen.
-int WeightOf(const Ref<SceneObject>& variant, const World& world) {
-    // A chooser inside the layout weighs its own enemies.
-    const bool holdsChooser = bool(CommonTools::GetComponentInHierarchy<ChooseVariant>(variant));
-    const Rating rating = holdsChooser ? Rating() : Rate(*variant, world.worldIndex);
+// Returns how likely a layout is on this page; 0 for one that can't be chosen. Coins are tossed for that.
+int RollWeight(const Ref<SceneObject>& variant, const World& world) {
+    // A chooser below the layout weighs its own enemies.
+    const bool hasChooserBelow = bool(CommonTools::GetComponentInHierarchy<ChooseVariant>(variant));
+    const Rating rating = hasChooserBelow ? Rating() : RollRating(*variant, world.worldIndex);
     const bool isTooHard = rating.firstPage > world.worldSubIndex;
     const bool isTriedOut = world.currentLevel->isEditorStartingLevel; // then harder ones may come, too
     if (isTooHard && !isTriedOut) return 0;
@@ -126,7 +126,7 @@ int DrawVariant(const ChooseVariant& chooser) {
             Log("Element None in ", chooser.Name());
             return kNoVariant;
         }
-        weights.push_back(WeightOf(variant, world));
+        weights.push_back(RollWeight(variant, world));
     }
     const int drawn = GameplayTools::ChooseFromOddsTable(weights);
     const bool fitsNone = drawn == -1;
@@ -134,8 +134,9 @@ int DrawVariant(const ChooseVariant& chooser) {
 }
 }
 
-// Called before anything is chosen. A chooser without a list of variants takes its children for them, and a name of its
-// own, with its number: the room stores the choice by that name, and many such choosers are called the same.
+// Makes a chooser ready that was drawn without a list of variants: its children become the variants. It also adds its
+// number to its name, because the room stores each choice by name, and many such choosers are called the same. So this
+// is called before each choice, and does nothing when the list is there.
 void ChooseVariant::CheckAutogenerateVariants() {
     const bool isListMissing = autoGenerateVariants && variants.empty();
     if (!isListMissing) return;
@@ -144,15 +145,16 @@ void ChooseVariant::CheckAutogenerateVariants() {
     Object().name = originalName + std::to_string(GetComponent<PersistentObject>()->SceneUniqueObjectID);
 }
 
-// Hides all variants and forgets the choice. Called before each attempt to find a layout for the room.
+// Hides all variants and forgets the choice. Called before each attempt to find a layout for the room. The room forgets
+// the choice, too, but not while it is restored from a stored run: then the same is to be chosen again.
 void ChooseVariant::Reset() {
     chosenVariant = kNoVariant;
     chosenDifficulty = -1;
     ShowAll(variants, false);
-    if (!IsContinuing()) CurrentRoom()->chosenVariants.erase(Name()); // a stored run is to choose the same again
+    if (!IsContinuing()) CurrentRoom()->chosenVariants.erase(Name());
 }
 
-// Chooses a variant, unless that is done, and shows it. What a stored run had chosen counts more than anything else.
+// Chooses a variant, unless that is done, and shows it. What a stored run had chosen counts more than any other choice.
 void ChooseVariant::SetAndApply() {
     CheckAutogenerateVariants();
     if (variants.empty()) return;
@@ -162,28 +164,31 @@ void ChooseVariant::SetAndApply() {
         chosenVariant = testVariant;
     else if (isUndecided)
         ChooseProperVariant();
-    if (const std::optional<int> stored = StoredChoice(Name())) chosenVariant = *stored;
+    chosenVariant = StoredChoice(Name()).value_or(chosenVariant);
     const bool isNoneChosen = size_t(chosenVariant) >= variants.size(); // as in a room without enemies
     if (isNoneChosen) ShowAll(variants, false);
     Apply();
 }
 
-// Chooses a variant by chance, or none in a room without enemies.
+// Chooses a variant that suits the room: by chance, but none in a room without enemies, and in a benchmark the same
+// each time.
 void ChooseVariant::ChooseProperVariant() {
     const Level& room = *CurrentRoom();
     // Whoever starts the game in a room wants to see it furnished, though it is the first of its page.
     const bool staysEmpty = room.forceNoEnemies && !room.isEditorStartingLevel;
     if (staysEmpty) {
         chosenVariant = kNoVariant;
-    } else if (room.isBenchmarkLevel) { // a benchmark shows the same each time
-        chosenVariant = variants.size() >= 2 ? 1 : 0;
+    } else if (room.isBenchmarkLevel) {
+        const bool hasSecond = variants.size() >= 2;
+        chosenVariant = hasSecond ? 1 : 0;
         ++benchmarkCounter;
     } else {
         chosenVariant = DrawVariant(*this);
     }
 }
 
-// Shows the variant that is chosen, if any, and notes the choice in the room. A stored run keeps the one that it had.
+// Shows the variant that is chosen, and notes the choice in the room. A stored run keeps the one that it had. Without a
+// choice nothing changes.
 void ChooseVariant::Apply() {
     CheckAutogenerateVariants();
     if (chosenVariant == kNoVariant || variants.empty()) return;

@@ -57,19 +57,23 @@ void ReplacePrefab::LateUpdate() {
 }
 
 // Hides this object, and lets its twin with that look go on in its place. The first change of look makes the twin from
-// `prefab`; without such a template this object stays. From then on the two take turns.
+// `prefab`; without such a template this object stays. From then on the two take turns: each knows the other one as its
+// `replacedObject`.
 void ReplacePrefab::Swap(const Ref<SceneObject>& prefab, Look look) {
-    const bool hasTwin = bool(replacedObject);
-    if (!hasTwin && !prefab) return;
-    if (!hasTwin) newObject = Instantiate(prefab, Position());
-    const Ref<SceneObject> twin = hasTwin ? replacedObject : newObject;
+    Ref<SceneObject> twin = replacedObject;
+    const bool isFirstChange = !twin;
+    if (isFirstChange) {
+        if (!prefab) return;
+        newObject = Instantiate(prefab, Position());
+        twin = newObject;
+    }
     twin->SetActive(true);
     twin->SetPosition(Position());
 
-    ReplacePrefab& twinsPart = *twin->GetComponent<ReplacePrefab>();
-    twinsPart.NoteLook(look);
-    const bool staysForGood = !hasTwin && look == Look::Dark; // a dark room never turns bright
-    if (!staysForGood) twinsPart.replacedObject = Object();
+    ReplacePrefab& partOfTwin = *twin->GetComponent<ReplacePrefab>();
+    partOfTwin.NoteLook(look);
+    const bool isForGood = isFirstChange && look == Look::Dark; // a dark room never turns bright
+    if (!isForGood) partOfTwin.replacedObject = Object();
     CopyBehaviour(twin); // which may depend on the look
     Object().SetActive(false);
     ReplaceShaders();
@@ -130,7 +134,8 @@ private:
     }
 };
 
-// Lets the other one, which takes this one's place, go on along the same path.
+// The other one takes this one's place, and goes on along the same path. A platform also takes over its sign and its
+// enemy.
 void ReplaceFollowPathObject::CopyBehaviour(const Ref<SceneObject>& other) {
     other->SetPosition(Position());
     if (const Ref<FollowPath> way = GetComponent<FollowPath>()) {
@@ -174,7 +179,7 @@ void ReplaceDirectionSaw::Start() {
 }
 
 // In its first frame a saw that has found no rock looks once more, because the rock may be rebuilt after the start.
-// Then it stays as it is, which is also called `replaced`.
+// Then it stays as it is. `replaced` means that all this is done, whether another saw has come or not.
 void ReplaceDirectionSaw::Update() {
     if (replaced) return;
     TakeMounting();
@@ -190,8 +195,8 @@ void ReplaceDirectionSaw::TakeMounting() {
     const RockAround rock(Position());
     const bool isInAir = rock.Sides() == 0, isInsideRock = rock.Sides() == 4;
     if (isInAir) return;
-    const Ref<SceneObject> successor = isInsideRock ? nullptr : FittingSaw(*this, rock);
-    if (successor) LightAll(*Instantiate(successor, Position()));
+    const Ref<SceneObject> original = isInsideRock ? nullptr : FittingSaw(*this, rock);
+    if (original) LightAll(*Instantiate(original, Position()));
     Destroy(Object());
     replaced = true;
 }

@@ -5,8 +5,8 @@
 #include "core/start/build_version.h"
 #include "world/world.h"
 
-// Returns the page from which on enemies of that tier come; a tier is the number of a page. Developers also meet the
-// enemies that are still being worked on.
+// Returns the page from which on enemies of that tier come, which is the tier's own number. Enemies that are still
+// being worked on have numbers beyond a book's three pages of rooms; only developers meet them there.
 int FirstPageOfTier(int tier) {
     using enum DamageableObjectEnemy::Tier;
     const bool isUnfinished = tier >= int(DevTier1) && tier <= int(DevTier3);
