@@ -47,8 +47,8 @@ bool HasValidChoice(const ChooseVariant& chooser) {
     return true;
 }
 
-// Asks whether things to smash may be put into the layout that the chooser shows. If there are further choosers below
-// it, it is up to those, and where rock is chosen nobody knows the ground.
+// Asks whether things to smash may be put into the layout that the chooser shows. Where it has further choosers below
+// it, those are asked instead, and where rock is chosen nobody knows the ground.
 bool MayHoldDestructibles(const ChooseVariant& chooser) {
     if (!HasValidChoice(chooser)) return false;
     const bool hasChoosersBelow = bool(CommonTools::GetComponentInHierarchy<ChooseVariant>(chooser.Object()));

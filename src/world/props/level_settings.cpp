@@ -127,15 +127,15 @@ void LevelSettings::ChangeGp() {
         DecideEvents(room);
 }
 
-// Decides whether the room has a challenge, a piece of the story or a sketch trap, which then takes the place of the
-// enemies with which it was drawn. Most rooms have none.
+// Decides whether the room has a challenge, a piece of the story or a sketch trap. Such an event takes the place of the
+// enemies with which the room was drawn. Most rooms have none.
 void LevelSettings::DecideEvents(Level& room) {
     DecideChallenge(room);
     DecideStory(room);
     DecideSketchTrap(room);
 
-    // An event marks its room with disableGameplays, also in a stored run. There the event is over, unless it is a
-    // sketch trap that is yet to come.
+    // A stored run may overrule this. Each event marks its room with disableGameplays, and is over when the run goes
+    // on, except for a sketch trap, which is yet to come.
     const bool hasHadEvent = World::FindInstance()->worldLoadedFromSave && room.disableGameplays;
     if (hasHadEvent && !room.isSketchTrapLevel) RestoreFinishedEvent(room);
 }

@@ -60,7 +60,7 @@ void ReachGraph::FindLeaps(int from) {
     for (const Leap& leap : kLeaps)
         for (float side : {-1.f, 1.f}) {
             if (!IsWorthTrying(leap, from, side)) continue;
-            Scout(from, leap, side);
+            AimAtGroundBelow(from, leap, side);
             AimAtSpotsInAir(from, leap, side);
         }
 }
@@ -85,7 +85,7 @@ bool ReachGraph::HasRoomBelow(const Spot& spot) const {
     return gap && spot.feet.y - gap->low > hero_measures::kDropRoom;
 }
 
-// Asks whether the ground goes on to that side.
+// Asks whether a hero can walk on to that side. All walks have been found before the first leap is tried.
 bool ReachGraph::CanWalk(const Spot& spot, float side) const {
     return std::ranges::any_of(spot.moves, [&](const Move& move) {
         const float way = (*this)[move.to].feet.x - spot.feet.x;
@@ -93,9 +93,9 @@ bool ReachGraph::CanWalk(const Spot& spot, float side) const {
     });
 }
 
-// Finds the spots to which such a leap could lead on that side, and tries each. For that a scout flies as far as the
-// leap goes: whatever spot he has below him is one.
-void ReachGraph::Scout(int from, Leap leap, float side) {
+// Tries to reach the spots on the ground to which such a leap could lead on that side. To find them, a scout flies as
+// far as the leap goes: each spot over which he passes is tried.
+void ReachGraph::AimAtGroundBelow(int from, Leap leap, float side) {
     const Vec2 start = (*this)[from].feet;
     leap.targetX = start.x + side * kFarAway;
     const bool hasDash = leap.dashAt != Leap::kNever;
@@ -122,16 +122,18 @@ void ReachGraph::AimAtSpotsInAir(int from, const Leap& leap, float side) {
     }
 }
 
-// Asks whether a leap from one spot to the other would be of no use: the hero gets there without it.
+// Asks whether a leap from one spot to the other would be of no use, because the hero gets there on foot, on a lift, or
+// by a move that has been found already.
 bool ReachGraph::IsNeedless(int from, int to) const {
     const Spot &start = (*this)[from], &goal = (*this)[to];
-    const bool canWalk = start.ledge == goal.ledge;
+    const bool canWalk = start.ledge == goal.ledge; // within a ledge he can walk both ways
     const bool canRide = start.lift != kNone && start.lift == goal.lift;
     if (canWalk || canRide) return true;
     return std::ranges::any_of(start.moves, [&](const Move& known) { return IsAsGoodAsLeap(known, to); });
 }
 
-// Asks whether a move that has been found does as well as any leap from the same spot to `to` could.
+// Asks whether a move that has been found does as well as any leap from the same spot to `to` could. It needn't be as
+// fast, but must lead close to there, and be as safe and as easy.
 bool ReachGraph::IsAsGoodAsLeap(const Move& known, int to) const {
     const Spot &start = (*this)[known.from], &end = (*this)[known.to], &goal = (*this)[to];
     const bool endsNearby = end.ledge == goal.ledge && std::abs(end.feet.x - goal.feet.x) < kLandingsApart;
@@ -141,7 +143,8 @@ bool ReachGraph::IsAsGoodAsLeap(const Move& known, int to) const {
     return isAsSafe && isAsEasy;
 }
 
-// Adds the leap to the moves from that spot, if it leads to the ledge of the other one also when it is flown badly.
+// Adds the leap to the moves from that spot, if it leads to the ledge of the other one, also when it is flown badly.
+// The move ends where the hero comes down if all goes as planned.
 void ReachGraph::TryLeap(int from, Leap leap, int to) {
     if (IsNeedless(from, to)) return;
     const Vec2 start = (*this)[from].feet;
@@ -189,7 +192,7 @@ ReachGraph::Landing ReachGraph::Fly(Flight flight, int goal) const {
         const Vec2 feetBefore = flight.feet;
         const bool wasOnGround = flight.HasLanded();
         for (const RoomShape::Opening& opening : shape_.openings)
-            if (opening.side == RoomShape::Side::Up) flight.PullInto(opening);
+            if (opening.side == RoomShape::Side::Up) flight.PullInto(opening); // gives speed to the next step
         flight.Step();
 
         // He has only grazed an edge, where a real hero may stay. So nobody knows how this leap ends.

@@ -49,8 +49,8 @@ bool TryToShow(const Component& spot) {
     return spot.Object().IsActive();
 }
 
-// Tries the spots in random order, and returns the first one that can be shown; none if all stay hidden. `Kind` is what
-// nobody should have drawn twice.
+// Tries the spots in random order, and returns the first one that can be shown; none if all stay hidden. Each attempt
+// makes the room choose other layouts. `Kind` only matters for the log, which tells of two of them side by side.
 template <class Kind> Ref<Component> ShowOneOf(Spots spots) {
     while (!spots.empty()) {
         const Ref<Component> spot = DrawSpot(spots);

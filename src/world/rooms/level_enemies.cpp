@@ -219,8 +219,8 @@ void SwapEnemy(Level& room, const SwapCandidate& candidate, Level::ReplacedEnemy
     NumberPersistentObjects(room, *note.replacement, note.objectID);
 }
 
-// Rolls what a candidate is to become, and swaps it. Later set-ups of the room repeat that from a note. Even a
-// candidate that stays adds one, because a room without notes counts as never set up.
+// Rolls what a candidate is to become, and swaps it. The room gets a note of that, by which a later set-up repeats it.
+// Even a candidate that stays adds one, because a room without notes counts as never set up.
 void RollSwap(Level& room, const SwapCandidate& candidate) {
     Level::ReplacedEnemy& note = room.replacedEnemies.emplace_back();
     const Ref<PersistentObject> identity = candidate.Find<PersistentObject>();

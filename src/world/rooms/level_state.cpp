@@ -289,8 +289,8 @@ Ref<SyncedObject> NearestTo(Vec2 place, const std::vector<Ref<SyncedObject>>& ob
     });
 }
 
-// Asks whether an object of the scene is of no more use when the heroes leave: an effect, or what has been switched off
-// since it was used up.
+// Asks whether an object of the scene is of no more use when the heroes leave: an effect, or what is switched off
+// because it is used up. What the player's options may still show is kept.
 bool IsLeftover(const SceneObject& root) {
     if (root.GetComponent<ParticleSystem>()) return true;
     const bool waitsForOptions = NameHasAny(root.name, {"Foreground", "ControlMapper"});
@@ -353,15 +353,13 @@ void Level::ApplyStatus() {
     }
 }
 
-// Called each time that the heroes have come in. `wasVisited` is true by then, even if this is the first time.
+// Called each time that the heroes have come in.
 void Level::LevelStart() {
     const World& world = *World::FindInstance();
-    if (World::IsInRoom()) {
-        if (world.worldIndex == kEpilogue) ChooseEpilogueVariants();
-        CreateAIMap();
-    }
+    if (world.worldIndex == kEpilogue) ChooseEpilogueVariants();
+    CreateAIMap();
     const bool hasLaserKind = hadLaserVariantChosen || world.worldLoadedFromSave; // a stored run brings it along
-    if (wasVisited && !hasLaserKind && TorvexMultiplayer::IsHost()) ChooseLaserTraps(*this);
+    if (!hasLaserKind && TorvexMultiplayer::IsHost()) ChooseLaserTraps(*this);
 }
 
 // Called when the heroes leave. The room sleeps until they come back. Its objects keep their state by themselves,

@@ -12,12 +12,12 @@
 #include "world/world.h"
 
 namespace {
-// Asks whether the run skips the remaining books and goes on in the epilogue, because the story has got there.
+// Asks whether the run skips the remaining books and goes on in the epilogue. It does so while the story is told there.
+// Once the story is over, only a run that began in the epilogue does. Hard modes always lead through all books.
 bool SkipsToEpilogue(GameData::StoryVariant story) {
     using enum GameData::StoryVariant;
-    if (IsHardOrHarder()) return false; // these modes lead through all books
+    if (IsHardOrHarder()) return false;
     const bool isStoryOver = story == EpilogueMainBoss;
-    // From then on a run leads through all books, too, unless it began in the epilogue.
     if (isStoryOver) return World::FindInstance()->startingWorldIndex == kEpilogue;
     return story >= EpilogueEntered; // steps of the story are listed in the order in which they are told
 }
@@ -80,9 +80,9 @@ int ChooseGameobjectByWorld::ChooseGameObject() const {
     const int played = World::FindInstance()->worldIndex;
     if (comicOrigin == Actual) return played;
     if (comicOrigin == Last) return RemainingBook(played);
-    const bool isEpilogueAmongObjects = sketchBookPossible;
-    const int next = isEpilogueAmongObjects ? NextBook() : played + 1;
-    const int lastBook = isEpilogueAmongObjects ? kEpilogue : kHive;
+    const bool hasEpilogue = sketchBookPossible;
+    const int next = hasEpilogue ? NextBook() : played + 1;
+    const int lastBook = hasEpilogue ? kEpilogue : kHive;
     return next <= lastBook ? next : kJungle; // after the last book they begin anew
 }
 

@@ -20,16 +20,11 @@ void ChooseGeometrySimple::Apply() {
     if (testClosed) chosenVariant = kClosed;
     CurrentRoom()->chosenVariants[Name()] = chosenVariant;
 
-    // Two names that are easily taken for each other.
-    const std::vector<Ref<SceneObject>>&dressingOfWall = DisableIfActive, &dressingOfNiche = DisableIfInactive;
-    if (chosenVariant == kClosed) {
-        RemoveCorners(removedVerts);
-        ShowAll(dressingOfNiche, false);
-        ShowAll(dressingOfWall, true);
-    } else {
-        ShowAll(dressingOfWall, false);
-        ShowAll(dressingOfNiche, true);
-    }
+    const bool isClosed = chosenVariant == kClosed;
+    if (isClosed) RemoveCorners(removedVerts);
+    // Of what was drawn there, `DisableIfActive` belongs to the wall, and `DisableIfInactive` to the open niche.
+    ShowAll(isClosed ? DisableIfInactive : DisableIfActive, false);
+    ShowAll(isClosed ? DisableIfActive : DisableIfInactive, true);
 }
 
 // Gives the room one of the shapes, by chance. `variantsVertices` are the corners that each shape lacks. A continued

@@ -77,7 +77,7 @@ Rating RollRating(const SceneObject& variant, int worldIndex) {
     });
     if (RulesOutHatches(variant, worldIndex)) isRuledOut = true;
     rating.firstPage = isRuledOut ? kNever : FirstPageOfTier(hardestTier);
-    rating.markedTier = HardestMark(variant); // whoever drew the room may have called the layout easy or hard himself
+    rating.markedTier = HardestMark(variant);
     return rating;
 }
 
