@@ -45,7 +45,8 @@ Flight::Flight(const Clearance& clearance, Vec2 from, const Leap& leap, float ju
     }
 }
 
-// Flies on for a moment. The leap's plan says what the player presses meanwhile.
+// Flies on for a moment. The leap's plan says when the player presses what. For what he doesn't press at all, it has a
+// time that never comes.
 void Flight::Step() {
     const float now = time + kStep / 2; // the middle of this step
     const bool letsGo = now > leap_.releaseAt && !isReleased_;
@@ -108,12 +109,12 @@ void Flight::MeetWall(int side) {
     hasClimbed = true;
 }
 
-// Asks whether a hero who jumps against a wall is lifted onto its top: only if his jump alone wouldn't get him there.
-// In a flight with extra assists that doesn't matter once he has let go of the jump button.
+// Asks whether a hero who jumps against a wall is lifted onto its top. Who gets there by his jump alone isn't. But in a
+// flight with extra assists everybody is who has let go of the jump button.
 bool Flight::IsLiftedOnto(float top) const {
+    if (isHelped_ && isReleased_) return true;
     const bool getsUpAlone = top < feet.y + Rise(upwardSpeed);
-    const bool isLiftedAnyway = isHelped_ && isReleased_;
-    return !getsUpAlone || isLiftedAnyway;
+    return !getsUpAlone;
 }
 
 // Returns the height of the wall's top; none if that is out of reach, or too narrow to stand on.

@@ -327,8 +327,8 @@ void AddToEnemiesInRoom(int count) {
 }
 }
 
-// The last step of a room's set-up decides what the heroes have to fear there: its enemies, their gear, and which of
-// the traps are left out.
+// Called once the room's layout and rock are settled. Decides what the heroes have to fear there: its enemies, their
+// gear, and which of the traps are left out.
 void Level::ReplaceEnemies() {
     KeepOneShieldDrone(*loadedScene);
     SwapEnemies(*this);
@@ -397,8 +397,8 @@ void Level::CreateShieldOnEnemy(const Ref<DamageableObjectEnemy>& enemy, int num
     const int drones = numberOfDrones == kDronesByChance ? Random(1, most + 1) : std::min(numberOfDrones, most);
     shield->basedOnRange = false; // its own drones keep it up, and no generator that stands in the room
     shield->spawnObjects = true;
-    shield->maxObjectsToSpawnCount = drones;
-    enemy->numberOfShieldDrone = drones; // for a stored run
+    shield->maxObjectsToSpawnCount = drones; // it makes exactly so many
+    enemy->numberOfShieldDrone = drones;     // for a stored run
 }
 
 // Lists those whom the heroes have to beat here. Called when the room is set up, and once whenever the heroes come in.

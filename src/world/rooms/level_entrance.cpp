@@ -292,8 +292,7 @@ void LevelEntrance::Start() {
 
 // Puts light into the opening, and more into the one through which the heroes leave the page.
 void LevelEntrance::CreateLights(const Level& room) {
-    World::FindInstance()
-        ->CheckIsSketchbook(); // notes whether the room is in pencil, where LightOfPage has other lights
+    World::FindInstance()->CheckIsSketchbook(); // notes whether the room is in pencil, which has its own lights
     if (const Ref<SceneObject> original = LightOfPage(*this)) {
         const Ref<SceneObject> light = Instantiate(original, Position(), original->LocalRotation(), Object());
         light->VisitBelow<SpriteRenderer>([](SpriteRenderer& picture) { Level::ReplaceSpritesDefault(picture); });
