@@ -97,6 +97,18 @@ float LiftInEpilogue(Vec3 place) {
     const RayHit rock = Physics::Ray(place, {0, 1}, kEpilogueLift + kHeadroom, kWalls);
     return rock ? std::max(rock.distance - kHeadroom, 0.f) : kEpilogueLift;
 }
+
+// Returns where the hero comes to be when he is put inside a blockade on that side of the room. Two who come from below
+// stand side by side.
+Vec3 PlaceJustInside(const RoomClosing& closing, const PlatformerCharacter2D& hero, Direction side,
+                     Vec3 blockadePosition) {
+    Vec3 place = blockadePosition + BlockadeWall::StepInside(side);
+    const bool areTwoFromBelow = side == Direction::Down && SessionData::FindInstance()->IsCoOp();
+    if (!areTwoFromBelow) return place;
+    place.x += hero.playerIndex == 0 ? -1 : 1;
+    if (closing.epilogueBlockade) place.y += LiftInEpilogue(place);
+    return place;
+}
 }
 
 void FlashWhite(Vec2 place) {
@@ -212,16 +224,10 @@ void RoomClosing::PlacePlayer(const LevelEntrance& entrance, Vec3 blockadePositi
     }
 }
 
-// Puts the hero just inside a blockade on that side of the room. Two who come from below stand side by side.
+// Puts the hero just inside a blockade on that side of the room.
 void RoomClosing::PutInside(PlatformerCharacter2D& hero, Direction side, Vec3 blockadePosition) const {
-    Vec3 place = blockadePosition + BlockadeWall::StepInside(side);
-    if (side == Direction::Down) {
-        hero.jumpCountNow = 1; // as if he had jumped up there
-        const bool areTwo = SessionData::FindInstance()->IsCoOp();
-        if (areTwo) place.x += hero.playerIndex == 0 ? -1 : 1;
-        if (areTwo && epilogueBlockade) place.y += LiftInEpilogue(place);
-    }
-    PlaceHero(hero, place);
+    if (side == Direction::Down) hero.jumpCountNow = 1; // as if he had jumped up there
+    PlaceHero(hero, PlaceJustInside(*this, hero, side, blockadePosition));
     hero.alignWithGround = side != Direction::Up;
 }
 
