@@ -17,13 +17,13 @@ bool HasFightOfItsOwn(const Level& room) {
 }
 }
 
-// Says whether challenges count in the heroes' room. In special rooms they rest: their time stands still, and no kill
-// adds to them.
+// Says whether challenges of any kind count in the heroes' room. In special rooms they rest: their time stands still,
+// and no kill adds to them.
 bool ChallengeComponent::CheckIfChallengeActiveAndUnlocked() {
     const std::shared_ptr<Level>& room = World::FindInstance()->currentLevel;
     if (!room) return false;
-    const bool isOffThePage = room->isSecretLevel || room->isStoryLevel;
-    return !isOffThePage && !HasFightOfItsOwn(*room);
+    const bool isOutsidePage = room->isSecretLevel || room->isStoryLevel;
+    return !isOutsidePage && !HasFightOfItsOwn(*room);
 }
 
 // The hero has taken the challenge, or a stored run goes on in which he had it.
@@ -40,7 +40,8 @@ void ChallengeComponent::Start() {
 
 // Shows the challenge on the HUD. One that was only for a page is lost when the page is turned.
 void ChallengeComponent::Update() {
-    // While other challenges take all places of the HUD, this one waits for a free one. Then it keeps that.
+    // While other challenges take all places of the HUD, this one waits for a free one. Then it gets the same each
+    // time.
     if (const Ref<InGameUI> hud = Hud()) inGameProgresUi = hud->StartChallengeUI(*chosenChallenge);
     const World& world = *World::FindInstance();
     const bool hasPageTurned = startingWorldSubIdx != world.worldSubIndex || startingWorldIdx != world.worldIndex;
@@ -48,9 +49,10 @@ void ChallengeComponent::Update() {
 }
 
 void ChallengeComponent::ChallengeFailed() {
-    if (toBeRemoved) return; // it has failed before
+    const bool hasFailedBefore = toBeRemoved;
+    if (hasFailedBefore) return;
     toBeRemoved = true;
-    ChallengeLife::Lose(*this);
+    ChallengeLife::Lose(*this); // which removes it; a client has to wait for the host's word
 }
 
 void ChallengeComponent::Remove() {
@@ -68,10 +70,11 @@ void TimedChallengeComponent::Start() {
     actualTime = initialTime;
 }
 
-// Counts the time down, shows it, and loses the challenge when it is over.
+// Counts the time down, shows it, and loses the challenge when it is over. Some challenges of this class have no time
+// limit.
 void TimedChallengeComponent::Update() {
     ChallengeComponent::Update();
-    const bool isLost = toBeRemoved; // with the page, or the host has yet to say so
+    const bool isLost = toBeRemoved; // just now with the page, or earlier and the host has yet to say so
     const bool hasTimeLimit = !isNotTimed;
     if (isLost || !hasTimeLimit) return;
     if (CheckIfChallengeActiveAndUnlocked()) actualTime -= Time::Delta();

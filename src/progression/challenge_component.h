@@ -71,7 +71,7 @@ public:
 
     virtual void ChooseEnemyOnEnterLevel() {}            // on the first visit of each room
     virtual bool CanStillBeMet() const { return false; } // after a target was shot: here it was the only one
-    void MarkTargetEnemy(const Enemy& tTargetEnemy);     // one that is marked already stays as it is
+    void MarkTargetEnemy(const Enemy& enemy);            // one that is marked already stays as it is
     void ChooseAndMarkTargetEnemy();
     static Enemy ChoosePreferedEnemy(const std::vector<Enemy>& enemies); // may find none
 

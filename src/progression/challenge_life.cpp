@@ -27,13 +27,13 @@ std::vector<Running> TakenBy(const PlatformerCharacter2D& hero, const Record& re
     return taken;
 }
 
-// Undoes what Unlock has done once no hero has the challenge any more: it can't be won now, and a win from before
-// counts again.
+// A hero has the challenge no longer. If nobody else has it, it can't be won any more. Whoever had won it before has
+// still won it: isCompletedLocally has kept that since Unlock.
 void LockUnlessTaken(Record& record) {
     const bool isTaken = bool(ChallengeLife::OwnerOf(record));
     if (isTaken) return;
     record.isUnlocked = false;
-    const bool wasWonBefore = record.isCompletedLocally; // Unlock has kept that there
+    const bool wasWonBefore = record.isCompletedLocally;
     if (wasWonBefore) record.isCompleted = true;
     record.isCompletedLocally = false;
 }
@@ -61,6 +61,7 @@ void UnlockWeapon(Skill skill) {
     Profile().ShareWeapons();
 }
 
+// The record may promise a box, and whoever has given the challenge a reward to choose.
 void PayReward(const ChallengeComponent& won, const Ref<PlatformerCharacter2D>& hero) {
     if (won.chosenChallenge->packageReward)
         GameplayTools::GenerateChallengeRewardPackage(hero, won.legandaryReward, won.chosenChallenge);
@@ -68,11 +69,13 @@ void PayReward(const ChallengeComponent& won, const Ref<PlatformerCharacter2D>& 
         GameplayTools::GenerateChallengeReward(hero, won.legandaryReward, won.goldReward, won.chosenChallenge);
 }
 
-// The challenge is won, and ends for all heroes who have it. Both devices do the same.
+// The challenge is won, and ends for all heroes who have it: they win it together, and each gets the reward. Both
+// devices do the same.
 void ApplyWin(Record& record, const Ref<PlatformerCharacter2D>& winner) {
     record.isCompleted = record.hadBeenCompletedThisSession = true;
+    // A reward says by itself that the challenge is won. Death gives none, and neither does a lent weapon.
     const bool hasReward = !Profile().IsOfLentWeapon(record) && record.npcType != NPCType::Death;
-    if (!hasReward) AnnounceOutcome(record, winner, Outcome::Won); // a reward announces itself
+    if (!hasReward) AnnounceOutcome(record, winner, Outcome::Won);
     UnlockWeapon(record.relatedParameterType);
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
         for (const Running& won : TakenBy(*hero, record)) {
@@ -81,12 +84,14 @@ void ApplyWin(Record& record, const Ref<PlatformerCharacter2D>& winner) {
         }
 }
 
-// Each player pays with his own ink: a client with what he has earned in this game.
+// Each player pays on his own device and with his own ink: a client with what he has earned in this game.
 void PayInk(const PlatformerCharacter2D& hero, float percent) {
     if (!hero.isLocalPlayer) return;
     const bool isHost = TorvexMultiplayer::IsHost();
     int& ink = isHost ? Profile().ink() : Profile().inkGainedWhileCoopClient;
-    ink -= int(percent * float(ink) / 100);
+    const int price = int(percent * float(ink) / 100);
+    ink -= price;
+    // The host's message always tells of both, gold and ink.
     if (isHost) ResourcesStateMessage::Send(SessionData::FindInstance()->goldenInk, ink);
 }
 
@@ -117,11 +122,6 @@ Ref<PlatformerCharacter2D> WinnerOf(const Record& record, const Ref<PlatformerCh
     return owner ? owner : whoMetIt;
 }
 
-// The client may say that its own hero has lost a challenge. The host then lets him lose it on both devices.
-void LoseForClient(const PlatformerCharacter2D& hero, const Record& record) {
-    for (const Running& running : TakenBy(hero, record)) running->ChallengeFailed();
-}
-
 // Asks both heroes, also one who is away.
 bool HasAnyHeroTaken(const Record& record) {
     return std::ranges::any_of(SessionData::FindInstance()->players,
@@ -143,8 +143,8 @@ int ChallengeLife::CountOf(const Record& record) {
     return 0;
 }
 
-// Lets the challenge be won, also by who has won it before. Until it ends, isCompletedLocally keeps the win from
-// before.
+// Lets the challenge be won, once more if it was won before. A record can't be won and open at the same time, so
+// isCompletedLocally keeps the win from before until the challenge ends.
 void ChallengeLife::Unlock(Record& record) {
     record.isUnlocked = true;
     const bool wasWonBefore = record.isCompleted;
@@ -152,15 +152,15 @@ void ChallengeLife::Unlock(Record& record) {
     record.isCompleted = false;
 }
 
-// A hero takes the challenge, from now on or once more.
+// Prepares the challenge's record for a hero who takes it, perhaps once more. The caller then adds it to him.
 void ChallengeLife::Open(Record& record, const Hero& hero) {
     for (const Running& before : TakenBy(hero, record)) before->Remove(); // or it would pay, or kill, twice
     record.hadBeenCompletedThisSession = false;
     Unlock(record);
 }
 
-// Something has happened that challenges may count. An enemy may fall to another weapon on each device, so the host
-// counts for both.
+// The hero has done something that challenges may count, also his friend's. An enemy may fall to another weapon on each
+// device, so the host counts for both.
 void ChallengeLife::Count(StatsNames stat, int value, bool onlyHighestCounts, const Ref<Hero>& hero) {
     if (TorvexMultiplayer::IsClient()) return;
     for (Record& record : Profile().challenges) {
@@ -184,25 +184,26 @@ void ChallengeLife::Win(Record& record, const Ref<Hero>& hero) {
     ApplyWin(record, winner);
 }
 
-// A friend's device tells of its own hero, whose combo it knows best, and waits for the host's word.
+// The hero has lost the challenge, which the host decides for both devices. A client only tells it that its own hero
+// has lost, and waits for the host's word. About the other hero it says nothing.
 void ChallengeLife::Lose(ChallengeComponent& running) {
     const Ref<Hero> hero = running.GetComponent<Hero>();
     const bool isHost = TorvexMultiplayer::IsHost();
+    const bool mayTell = isHost || hero->isLocalPlayer;
     constexpr bool kWasMet = false;
-    if (isHost || hero->isLocalPlayer)
-        HeroStatsChallengeMessage::Send(kWasMet, *running.chosenChallenge, hero->playerIndex);
+    if (mayTell) HeroStatsChallengeMessage::Send(kWasMet, *running.chosenChallenge, hero->playerIndex);
     if (isHost) ApplyLoss(running);
 }
 
-// The other device says how a challenge has ended. The host decides that. A client only tells it that its own hero has
-// lost.
+// The other device says how a challenge has ended. A client does as the host says. The host only believes its client
+// that its own hero has lost, and then lets him lose on both devices.
 void HeroStatsChallengeMessage::Process() {
     Record& record = Profile().challenges.at(size_t(challengeIdx));
     const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->players.at(size_t(playerIndex));
     if (TorvexMultiplayer::IsHost()) {
-        const bool mayClientSaySo = !success && !hero->isLocalPlayer;
-        if (!mayClientSaySo) return LogWarning("The client decides about a challenge of the host");
-        LoseForClient(*hero, record);
+        const bool hasClientsHeroLost = !success && !hero->isLocalPlayer;
+        if (!hasClientsHeroLost) return LogWarning("The client decides about a challenge of the host");
+        for (const Running& lost : TakenBy(*hero, record)) lost->ChallengeFailed();
     } else if (success) {
         ApplyWin(record, hero);
     } else {
@@ -231,13 +232,13 @@ bool ChallengeLife::IsLostByHit(const Record& record) {
     return std::ranges::any_of(kLostByHit, [&](auto type) { return &record == &Profile().challenges[Index(type)]; });
 }
 
-// A hero has died, and loses his challenges except those of the weapons that he was lent.
+// A hero has died, and loses his challenges. He keeps those of the weapons that he was lent.
 void ChallengeLife::Fall(const Hero& hero) {
     for (const Running& running : hero.GetComponents<ChallengeComponent>()) {
         const Record& record = *running->chosenChallenge;
         if (Profile().IsOfLentWeapon(record)) continue;
         if (record.npcType == NPCType::Death)
-            End(*running); // to lose Death's costs ink and a life, and he has just given his
+            End(*running); // without being lost: that would cost ink and his life, which he has just given
         else
             running->ChallengeFailed();
     }
@@ -248,7 +249,7 @@ void ChallengeLife::Leave(const Hero& hero) {
     for (const Running& running : hero.GetComponents<ChallengeComponent>()) {
         Record& record = *running->chosenChallenge;
         if (Profile().IsOfLentWeapon(record))
-            LockUnlessTaken(record); // it rests until he is back with the weapon
+            LockUnlessTaken(record); // he keeps it, but it rests until he is back with the weapon
         else
             End(*running);
     }
@@ -263,8 +264,8 @@ void ChallengeLife::GiveLentGunAway(const Hero& hero) {
         if (Profile().IsWeaponChallenge(running->chosenChallenge)) ApplyLoss(*running);
 }
 
-// A run that an older version stored says which weapons are lent, but not to whom. The first hero gets the challenges
-// of those that nobody has.
+// Each lent weapon brings a challenge. A run that an older version stored says which weapons are lent, but not to whom.
+// So the first hero gets the challenges that nobody has.
 void ChallengeLife::TakeUpLentWeapons() {
     const SessionData& session = *SessionData::FindInstance();
     for (Record& record : Profile().challenges) {

@@ -35,19 +35,22 @@ bool IsTaken(InteractableItem& rewardOrBox) {
     return reward && reward->isTaken;
 }
 
-// Returns the rewards that can still be opened. Messages name a reward by its place among them, which is the same on
-// both devices. Its place among the outcomes is not: each device removes those that are over at its own time.
-std::vector<Ref<InteractableItem>> ListedRewards() {
+// Returns the rewards from which nothing has been chosen yet. Messages name a reward by its place among them, which is
+// the same on both devices. Its place among the outcomes is not: each device removes those that are over at its own
+// time.
+std::vector<Ref<InteractableItem>> OpenableRewards() {
     std::vector<Ref<InteractableItem>> rewards;
     for (const SessionData::CompletedChallenge& outcome : Outcomes())
         if (outcome.challengeReward && !IsTaken(*outcome.challengeReward)) rewards.push_back(outcome.challengeReward);
     return rewards;
 }
 
-void TellOfOpening(const ChallengeReward& reward) {
-    const auto rewards = ListedRewards();
+// A client asks its host by this to open the reward, and the host tells its client by the same that it is open.
+void SendOpening(const ChallengeReward& reward) {
+    constexpr int kNotThere = -1; // the other device ignores that, with a warning
+    const auto rewards = OpenableRewards();
     const auto found = std::ranges::find(rewards, &reward, [](const auto& each) { return each.Get(); });
-    const int place = found == rewards.end() ? -1 : int(found - rewards.begin());
+    const int place = found == rewards.end() ? kNotThere : int(found - rewards.begin());
     RewardOpenMessage::Send(reward.player->playerIndex, place, reward.Amounts());
 }
 
@@ -73,55 +76,56 @@ bool MayClientOpenRewardOf(const PlatformerCharacter2D& hero) {
     return !isHostsHero;
 }
 
-// A window opens for one hero, and covers the view of the other one's player, too. So that hero is safe for a moment.
-void ProtectOtherHero(int playerIndex) {
-    SessionData::FindInstance()->players.at(size_t(1 - playerIndex))->AddHideMapInvulnerability();
+// Returns the reward that the other device means, or none.
+Ref<InteractableItem> FindReward(int place) {
+    const auto rewards = OpenableRewards();
+    const bool isThere = place >= 0 && place < int(rewards.size());
+    if (isThere) return rewards[size_t(place)];
+    LogWarning("There is no reward ", place, " to open");
+    return nullptr;
 }
 
-// Gives the reward that the message names to the hero who opens it. Returns none when there is no such reward.
-Ref<InteractableItem> HandOverReward(const RewardOpenMessage& message) {
-    const auto rewards = ListedRewards();
-    const size_t place = size_t(message.rewardOnListIdx);
-    if (place >= rewards.size()) {
-        LogWarning("There is no reward ", message.rewardOnListIdx, " to open");
-        return nullptr;
-    }
-    const Ref<InteractableItem> reward = rewards[place];
-    reward->player = SessionData::FindInstance()->players.at(size_t(message.playerIndex));
-    ProtectOtherHero(message.playerIndex);
-    return reward;
+// The reward belongs to the hero who opens it. Its window covers the view of the other player, too, so his hero is safe
+// for a moment.
+void HandOver(InteractableItem& reward, int playerIndex) {
+    const auto& heroes = SessionData::FindInstance()->players;
+    reward.player = heroes.at(size_t(playerIndex));
+    const int otherIndex = 1 - playerIndex;
+    heroes.at(size_t(otherIndex))->AddHideMapInvulnerability();
 }
 
 // A client asks this host to open a reward for its hero. A box isn't opened by this: it has messages of its own.
 void OpenRewardForClient(const RewardOpenMessage& asked) {
     const PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(asked.playerIndex));
     if (!MayClientOpenRewardOf(hero)) return;
-    const Ref<InteractableItem> item = HandOverReward(asked);
-    ChallengeReward* reward = item ? As<ChallengeReward>(item.Get()) : nullptr;
+    const Ref<InteractableItem> item = FindReward(asked.rewardOnListIdx);
+    if (!item) return;
+    HandOver(*item, asked.playerIndex);
+    ChallengeReward* reward = As<ChallengeReward>(item.Get());
     if (reward) reward->OpenReward(); // which rolls what it offers
 }
 
 // The host has opened a reward, and it opens here with the same amounts.
 void OpenRewardLikeHost(const RewardOpenMessage& opened) {
-    const Ref<InteractableItem> item = HandOverReward(opened);
+    const Ref<InteractableItem> item = FindReward(opened.rewardOnListIdx);
     if (!item) return;
+    HandOver(*item, opened.playerIndex);
     InteractableItemUI::FinishClosing(); // or the last window would be in the way
     ChallengeReward* reward = As<ChallengeReward>(item.Get());
     if (reward) reward->OpenReward(opened.amounts);
 }
 }
 
-// The reward waits for its hero's button until it has paid out, or he is dead.
+// A hero carries his reward until it is paid, or he is dead.
 void ChallengeReward::Update() {
-    if (unlocked) ListenForUse();
-    const bool isOver = alreadyDropped || player->isDead;
+    if (unlocked) OpenWhenAsked();
+    const bool isPaid = alreadyDropped;
+    if (isPaid || player->isDead) return Finish();
+
     const bool wasChosenInSecretRoom = secretEnd;
-    if (isOver) {
-        Finish();
-    } else if (wasChosenInSecretRoom) {
-        CloseSecretPackage();
-        DropOutsideSecret(); // as soon as the heroes are back, and then the reward is over
-    }
+    if (!wasChosenInSecretRoom) return;
+    CloseSecretPackage();
+    DropOutsideSecret(); // does nothing until the heroes are back
 }
 
 // The reward is paid, or its hero is dead.
@@ -129,7 +133,7 @@ void ChallengeReward::Finish() {
     BringInkHome();
     RemoveFromOutcomes();
     CloseSecretPackage();
-    player->blockUseInput = false;
+    player->blockUseInput = false; // if he carries another reward, that blocks it again
     Destroy(Object());
 }
 
@@ -141,27 +145,28 @@ void ChallengeReward::RemoveFromOutcomes() const {
 
 // Ink that was won is never lost, even if the hero dies before he opens the reward.
 void ChallengeReward::BringInkHome() {
-    if (!ink || alreadyDropped) return;
+    const bool paysInk = ink, isPaid = alreadyDropped;
+    if (!paysInk || isPaid) return;
     alreadyDropped = true;
     constexpr bool kIsGolden = false;
-    player->ConsumeInk(inkReward, kIsGolden);
+    player->ConsumeInk(inkReward, kIsGolden); // he gets it as if he had picked it up
 }
 
 void ChallengeReward::DropOutsideSecret() {
     if (secretEnd && !alreadyDropped && !CurrentRoom()->isSecretLevel) Drop(secretRewardToDropType);
 }
 
-// Whoever carries a reward opens it wherever he is. Until then his use button does nothing else.
-void ChallengeReward::ListenForUse() {
+// Whoever carries a reward opens it with the use button, wherever he is. Until then that button does nothing else.
+void ChallengeReward::OpenWhenAsked() {
     player->blockUseInput = true;
     AndroidInput::OfferUseButton(true);
-    const bool isPaid = spawnCollectibles || alreadyDropped; // the first is set when the payout begins
+    const bool isPaid = alreadyDropped;
     const bool canBeOpened = IsLastWon() && !isPaid && MayHeroesOpen();
     if (!canBeOpened || !AsksForReward(*player)) return;
     if (TorvexMultiplayer::IsHost())
         OpenReward();
     else
-        TellOfOpening(*this); // the host opens it on both devices
+        SendOpening(*this); // the host opens it on both devices
 }
 
 // A reward is carried: nobody stands at it, and its end takes nobody away from a box.
@@ -186,6 +191,7 @@ int ChallengeReward::GetActiveRewardIdx() const {
     return entry == Outcomes().end() ? -1 : int(entry - Outcomes().begin());
 }
 
+// All rewards share one window. It shows this one when it opens next.
 void ChallengeReward::ChooseUI() {
     const Ref<ChallengeRewardUI> window = UIRoot::Get()->challengeRewardUi;
     ui = window;
@@ -211,12 +217,13 @@ std::string ChallengeReward::Amounts() const {
 
 // Opens the window in which the hero gets his reward. A client shows the amounts that its host has rolled.
 void ChallengeReward::OpenReward(const std::string& amounts) {
-    if (spawnCollectibles || IsRewardWindowOpen()) return;
-    SetAmounts(amounts);
+    const bool hasPayoutBegun = bool(spawnCollectibles);
+    if (hasPayoutBegun || IsRewardWindowOpen()) return;
+    SetAmounts(amounts); // first of all, because the window shows them
     AssignUIControl(player);
     ChooseUI();
     OpenUi();
-    if (TorvexMultiplayer::IsHost()) TellOfOpening(*this);
+    if (TorvexMultiplayer::IsHost()) SendOpening(*this);
 }
 
 void ChallengeReward::Drop(SecretRewardToDropType type) {
@@ -227,7 +234,7 @@ void ChallengeReward::Drop(SecretRewardToDropType type) {
     }
 }
 
-// The reward is paid out now: what it drops comes out of its hero.
+// The reward is paid out now. Returns what drops it, which is set to do so where the hero is, and for him.
 SpawnCollectiblesOnDestroy& ChallengeReward::BeginDrop() {
     alreadyDropped = true;
     spawnCollectibles = GetComponent<SpawnCollectiblesOnDestroy>();
@@ -236,10 +243,10 @@ SpawnCollectiblesOnDestroy& ChallengeReward::BeginDrop() {
     return *spawnCollectibles;
 }
 
-Ref<Collectible> ChallengeReward::DropHeart(int health) const {
-    const Ref<Collectible> heart = spawnCollectibles->InstantiateCollectible(spawnCollectibles->healthCollectible);
+Ref<Collectible> ChallengeReward::DropHeart(SpawnCollectiblesOnDestroy& drops, int health) const {
+    const Ref<Collectible> heart = drops.InstantiateCollectible(drops.healthCollectible);
     heart->SetHealthAmmount(health, kRewardHeartSize);
-    heart->extraLifeTime += ItemValue(player, Modifier::HealerExtendedLifeTime);
+    heart->extraLifeTime += ItemValue(player, Modifier::HealerExtendedLifeTime); // some items let hearts lie longer
     return heart;
 }
 
@@ -253,24 +260,23 @@ void ChallengeReward::DropGold(bool instantCollect) {
 }
 
 void ChallengeReward::DropHealth() {
-    BeginDrop();
+    SpawnCollectiblesOnDestroy& drops = BeginDrop();
     if (TorvexMultiplayer::IsClient()) return; // the host's heart comes by a message
-    const Ref<Collectible> heart = DropHeart(healthReward);
+    const Ref<Collectible> heart = DropHeart(drops, healthReward);
     heart->autoCollection = true;
     heart->overwrittenAutoCollectingPlayer = player;
 }
 
-// Drops as much ink as was promised, in the way in which a beaten enemy drops his.
+// Drops as much ink as was promised, in the way in which a beaten enemy drops his, and a small heart beside it.
 void ChallengeReward::DropInk() {
     SpawnCollectiblesOnDestroy& drops = BeginDrop();
     drops.isCustomInkDrop = true;
     drops.externalInkAmmount = inkReward;
     drops.OnDestroyCustom(); // as if an enemy had been destroyed here
-    if (TorvexMultiplayer::IsHost()) DropHeart(kHealthBesideInk);
+    if (TorvexMultiplayer::IsHost()) DropHeart(drops, kHealthBesideInk);
 }
 
-// The hero has chosen a box. It takes the place of this reward: its window opens as soon as that of the reward is
-// closed.
+// The hero has chosen a box. Its window opens as soon as that of the reward is closed, and the reward ends with that.
 Routine ChallengeReward::PackageReward() {
     const NPCType giver = challenge ? challenge->npcType : NPCType::None;
     const Ref<Package> box = GameplayTools::CreateRewardPackage(player, legandaryReward, giver);
@@ -281,7 +287,7 @@ Routine ChallengeReward::PackageReward() {
 
     Hud()->ForceHideChallangeCompleteGui();
     co_await EndOfFrame();
-    alreadyDropped = true; // nothing else is paid, and Update removes this reward
+    alreadyDropped = true; // the box was the payment, and Update removes a reward that is paid
     GameMaster::SetCursorVisible(!player->usesPad);
 }
 COMPONENT(ChallengeReward)

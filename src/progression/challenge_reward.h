@@ -49,12 +49,12 @@ public:
     void Disabled() override;
 
 private:
-    void ListenForUse();
+    void OpenWhenAsked();
     void RemoveFromOutcomes() const;
     void Finish();
     void CloseSecretPackage() const;
     SpawnCollectiblesOnDestroy& BeginDrop();
-    Ref<class Collectible> DropHeart(int health) const;
+    Ref<class Collectible> DropHeart(SpawnCollectiblesOnDestroy& drops, int health) const;
 };
 
 // Offers gold, health or a box; or it hands over ink.
@@ -91,6 +91,6 @@ private:
     void ShowOrigin() const;
     void ShowGiver(NPCType giver, const std::string& titleKey, const std::string& task) const;
     void RefreshButtons() const;
-    bool Take(int action); // false when the reward does not offer that, or not any more
+    bool AcceptChoice(int action); // false when the reward does not offer that, or not any more
     void Choose(ChallengeReward::SecretRewardToDropType type, int action);
 };

@@ -69,8 +69,9 @@ void ChallengeRewardUI::Update() {
     InteractableItemUI::Update();
 }
 
-// The player has chosen, and the window closes. Returns false if that isn't offered, or something was chosen before.
-bool ChallengeRewardUI::Take(int action) {
+// The player has chosen a reward. If it is on offer and the first that he has chosen, the window closes, and the caller
+// has to pay it. Otherwise this returns false, and nothing happens.
+bool ChallengeRewardUI::AcceptChoice(int action) {
     const bool isInkOffered = reward == Reward::Ink; // then there is nothing else to choose
     const bool isInkChosen = action == kInkAction;
     if (IsClosing() || isInkChosen != isInkOffered) return false;
@@ -83,8 +84,8 @@ bool ChallengeRewardUI::Take(int action) {
 
 // The hero gets what was chosen. If he won it in a secret room, it drops when the heroes are out of there.
 void ChallengeRewardUI::Choose(ChallengeReward::SecretRewardToDropType type, int action) {
-    const bool wasTaken = Take(action);
-    if (!wasTaken) return;
+    const bool isAccepted = AcceptChoice(action);
+    if (!isAccepted) return;
     if (challengeReward->secretReward) {
         challengeReward->secretEnd = true;
         challengeReward->secretRewardToDropType = type;
@@ -94,8 +95,8 @@ void ChallengeRewardUI::Choose(ChallengeReward::SecretRewardToDropType type, int
 }
 
 void ChallengeRewardUI::PackageReward() {
-    const bool wasTaken = Take(kPackageAction);
-    if (wasTaken) challengeReward->StartLastingRoutine(challengeReward->PackageReward());
+    const bool isAccepted = AcceptChoice(kPackageAction);
+    if (isAccepted) challengeReward->StartLastingRoutine(challengeReward->PackageReward());
 }
 
 // The other player has chosen a reward in his copy of the window, and his choice is repeated here.

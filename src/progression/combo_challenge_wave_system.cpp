@@ -35,7 +35,8 @@ void CollectFlyingInk() {
     HeroStats::IncrementStat(StatsNames::InkCollectedDuringChallenge, data.ink() - inkBefore);
 }
 
-// Takes back the ink that was collected in the fight, from both purses: a client brings home only the second one.
+// Takes back the ink that was collected in the fight. It was added to the player's ink, and once more to what a client
+// takes home.
 void TakeInkOfFight() {
     GameData& data = *GameData::FindInstance();
     const int collected = SessionData::FindInstance()->heroStats[StatsNames::InkCollectedDuringChallenge];
@@ -52,19 +53,21 @@ void ComboChallengeWaveSystem::Start() {
         WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPointsList, PackageGeneral::kAttempts * numberOfEnemies);
 }
 
+// An attempt begins.
 void ComboChallengeWaveSystem::Enabled() {
     challengeActive = true;
     wasComboChallengeActive = false;
     CurrentRoom()->threatLevel = 0;
     HeroStats::CleanStatValue(StatsNames::InkCollectedDuringChallenge);
-    WaveSystemSpawnPoint::TellQueues(waveSystemSpawnPointsList);
+    WaveSystemSpawnPoint::TellQueues(waveSystemSpawnPointsList); // the client makes the same enemies
 }
 
 // Enemies come in waves until the challenger's combo has ended, or he has left.
 void ComboChallengeWaveSystem::Update() {
-    const bool hasComboEnded = wasComboChallengeActive && !comboSystem->comboChallengeActive;
+    if (!challengeActive) return;                         // the attempt has been decided
+    const bool wasComboRunning = wasComboChallengeActive; // in the last frame
     wasComboChallengeActive = comboSystem->comboChallengeActive;
-    if (!challengeActive) return;
+    const bool hasComboEnded = wasComboRunning && !comboSystem->comboChallengeActive;
 
     const bool isChallengerHere = startingPackageGeneral->player->isLocalPlayer;
     const bool isNextWaveDue = TorvexMultiplayer::IsHost() && numberOfEnemies > 0 && CheckEnabledWavePoints();
@@ -147,17 +150,18 @@ void ComboChallengeWaveSystem::GoOnAfterFailure() {
     Object().SetActive(false);
 }
 
-// Enemies that still wait in the queues stay for the next attempt.
+// Takes away what the lost attempt has left behind. Enemies that still wait at the spawn points stay for the next one.
 void ComboChallengeWaveSystem::ClearRoom() const {
     Level& room = *CurrentRoom();
     room.RemoveAmmo();
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active())) {
         std::erase(room.enemiesOnLevel, enemy);
         if (!enemy) continue;
-        ForgetMeeting(*enemy); // who came after the hit that lost the arena was counted for the page
+        ForgetMeeting(*enemy); // or the page would wait until he is beaten
         DestroyEnemyNow(*enemy);
     }
-    for (const Ref<WaveSystemSpawnPoint>& point : waveSystemSpawnPointsList) point->Cancel();
+    for (const Ref<WaveSystemSpawnPoint>& point : waveSystemSpawnPointsList)
+        point->Cancel(); // who was about to come doesn't
     SketchLevelTrap::RemoveBlood();
 }
 COMPONENT(ComboChallengeWaveSystem)

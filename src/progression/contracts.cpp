@@ -111,13 +111,14 @@ auto ContractKillChallengeComponent::ChoosePreferedEnemy(const std::vector<Enemy
     return nullptr;
 }
 
-// From now on the contract is on this enemy, on both devices.
-void ContractKillChallengeComponent::MarkTargetEnemy(const Enemy& tTargetEnemy) {
-    if (!tTargetEnemy || tTargetEnemy->ninjaContractMarker) return;
-    if (TorvexMultiplayer::IsHost()) MarkNinjaContractTargetMessage::Send(*tTargetEnemy);
-    tTargetEnemy->ninjaContractMarker = CreateMarkerAbove(*tTargetEnemy);
-    tTargetEnemy->isNinjaContractTarget = true;
-    targetEnemy = tTargetEnemy;
+// From now on the contract is on this enemy, on both devices. It may be on others, too.
+void ContractKillChallengeComponent::MarkTargetEnemy(const Enemy& enemy) {
+    const bool isMarked = enemy && enemy->ninjaContractMarker;
+    if (!enemy || isMarked) return;
+    if (TorvexMultiplayer::IsHost()) MarkNinjaContractTargetMessage::Send(*enemy);
+    enemy->ninjaContractMarker = CreateMarkerAbove(*enemy);
+    enemy->isNinjaContractTarget = true;
+    targetEnemy = enemy;
     gotTarget = true;
 }
 
@@ -150,11 +151,12 @@ bool ContractManyEnemiesChallengeComponent::CanStillBeMet() const {
     });
 }
 
-// The heroes see a room for the first time. Its common enemies become targets, and with some luck others do, too.
+// The heroes see a room for the first time. All its common enemies become targets. Others do with some luck, as long as
+// the contract lacks targets.
 void ContractManyEnemiesChallengeComponent::ChooseEnemyOnEnterLevel() {
     const Level& room = *CurrentRoom();
     if (TorvexMultiplayer::IsClient() || !SuitsContract(room) || room.enemiesOnLevel.empty()) return;
-    enemiesLeftToKill = MissingTargets(); // each enemy that is marked below lowers it by one
+    enemiesLeftToKill = MissingTargets(); // who have yet to be marked; each who is marked below lowers it by one
     if (enemiesLeftToKill < 1) return;
 
     RaiseChanceWhenBehind();
@@ -164,7 +166,8 @@ void ContractManyEnemiesChallengeComponent::ChooseEnemyOnEnterLevel() {
     if (isStillMissingTargets && Rolls(actualEnemyChance)) MarkFurtherEnemies(mostFurtherTargets);
 }
 
-// Targets become more likely while the page is explored faster than they turn up.
+// While the page is explored faster than targets turn up, each new room makes them more likely, for the rest of the
+// page.
 void ContractManyEnemiesChallengeComponent::RaiseChanceWhenBehind() {
     const int areaVisited = SessionData::FindInstance()->heroStats[StatsNames::OnPageAreaVisited];
     areaExplored = float(areaVisited) / float(World::FindInstance()->loadedWorldArea);
@@ -184,10 +187,10 @@ void ContractManyEnemiesChallengeComponent::MarkCommonEnemies() {
 // Each try may fail, because nobody who is left in the room suits the contract.
 void ContractManyEnemiesChallengeComponent::MarkFurtherEnemies(int most) {
     for (int i = 0; i < most && enemiesLeftToKill > 0; ++i) {
-        targetEnemy = nullptr;
-        ChooseAndMarkTargetEnemy();
-        const bool wasSomebodyFound = bool(targetEnemy);
-        if (wasSomebodyFound) --enemiesLeftToKill;
+        targetEnemy = ChoosePreferedEnemy(EnemiesHere());
+        if (!targetEnemy) continue;
+        MarkTargetEnemy(targetEnemy);
+        --enemiesLeftToKill;
     }
 }
 
@@ -202,7 +205,8 @@ void MarkNinjaContractTargetMessage::Send(const DamageableObjectEnemy& enemy) {
     if (!enemy.isDead) SendValues(enemy.objectID);
 }
 
-// The host has chosen this enemy as a target, and the same contract is on him here.
+// The host has chosen this enemy as a target, and the same contract is on him here. No two contracts run at a time, so
+// only one hero has it.
 void MarkNinjaContractTargetMessage::Process() {
     const Ref<SyncedObject> found = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     DamageableObjectEnemy* enemy = found ? As<DamageableObjectEnemy>(found.Get()) : nullptr;

@@ -54,7 +54,7 @@ Ref<Package> GameplayTools::CreateRewardPackage(const Ref<PlatformerCharacter2D>
     box->challengeRewardPackage = true;
     box->rewardNpcType = giver;
     box->player = hero;
-    box->playersInRange.push_back(hero);
+    box->playersInRange.push_back(hero); // only who is near a box can open it
     return box;
 }
 
@@ -71,8 +71,8 @@ GameData::Challenge* GameplayTools::GetChallengeByName(std::string_view name) {
     return found == all.end() ? nullptr : &*found;
 }
 
-// Returns the number by which messages name a challenge: its place in the profile's list. A record that isn't in the
-// list passes for the first.
+// Messages name a challenge by its place in the profile's list, which is what this returns. Types have the same order.
+// A record that isn't in the list passes for the first, which is no challenge.
 int GameplayTools::GetChallengeType(const GameData::Challenge* challenge) {
     const auto& records = GameData::FindInstance()->challenges;
     const auto found = std::ranges::find_if(records, [&](const auto& record) { return &record == challenge; });

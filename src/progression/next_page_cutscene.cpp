@@ -39,7 +39,8 @@ void NextPageCutscene::SetMapRenderTexture() {
     map01->texture = map02->texture = World::FindInstance()->worldMap->mapRenderCamera->oldRenderTexture;
 }
 
-// The page begins to turn. The new one loads only once its picture is in place.
+// The page begins to turn. The new one loads only once its picture is in place, which DisableAfterAnimation tells the
+// world.
 void NextPageCutscene::Enabled() {
     World::FindInstance()->canStartLoading = false;
     ShowPages();

@@ -36,7 +36,7 @@ void SpeedChallengeMarker::Update() {
 void SpeedChallengeMarker::TriggerEntered(const Ref<Collider>& other) {
     if (!IsHeroTrigger(*other) || !Object().IsActive()) return;
     Effects::Show(endParticle, Position());
-    HeroStats::IncrementStat(Stat(), 1);
+    HeroStats::IncrementStat(StatOfMarkersReached(), 1);
     if (IsChallengerLocal()) {
         if (isLastMarker)
             ChallengeComplete();
@@ -46,7 +46,7 @@ void SpeedChallengeMarker::TriggerEntered(const Ref<Collider>& other) {
     SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Challenge_PointScored", 1);
 }
 
-// The marker is reached, and the next one takes its place.
+// The marker is reached. It hands the race on to the next one, which appears.
 void SpeedChallengeMarker::NextMarker() {
     const bool isGoal = !nextMarker; // here the heroes may be ahead of the device that tells of it
     if (isGoal) return;
@@ -58,39 +58,43 @@ void SpeedChallengeMarker::NextMarker() {
     if (IsChallengerLocal()) SpeedChallengeNextMessage::Send();
 }
 
-// Ends the attempt, and returns whether this is its first outcome. No other one counts.
-bool SpeedChallengeMarker::Decide() {
+// Nothing that happens from now on changes the outcome of the attempt.
+void SpeedChallengeMarker::CloseAttempt() {
     Object().SetActive(false);
-    const bool isFirstOutcome = startingPackage->isUndecided;
     startingPackage->isUndecided = false;
-    return isFirstOutcome;
 }
 
+// The last marker was reached in time. Only the attempt's first outcome counts.
 void SpeedChallengeMarker::ChallengeComplete() {
-    const bool isFirstOutcome = Decide();
+    const bool isFirstOutcome = startingPackage->isUndecided;
+    CloseAttempt();
     if (!isFirstOutcome) return;
     constexpr bool kWasMet = true;
     if (IsChallengerLocal()) SpeedChallengeEndMessage::Send(kWasMet, startingPackage->numAttempts);
     GameplayTools::ChallengeComplete(*startingPackage, Object(), PackageGeneral::kInkReward);
-    HeroStats::CleanStatValue(Stat());
+    HeroStats::CleanStatValue(StatOfMarkersReached());
 }
 
+// Time is up, or the challenger has left. Only the attempt's first outcome counts.
 void SpeedChallengeMarker::ChallengeFailed() {
-    if (Decide()) Lose();
+    const bool isFirstOutcome = startingPackage->isUndecided;
+    CloseAttempt();
+    if (isFirstOutcome) ApplyLoss();
 }
 
-void SpeedChallengeMarker::Lose() const {
+// What follows when an attempt was closed as a failure.
+void SpeedChallengeMarker::ApplyLoss() {
     constexpr bool kWasMet = false;
     if (IsChallengerLocal()) SpeedChallengeEndMessage::Send(kWasMet, startingPackage->numAttempts);
     GameplayTools::ChallengeFailed(*startingPackage, challenge);
-    HeroStats::CleanStatValue(Stat());
+    HeroStats::CleanStatValue(StatOfMarkersReached());
 }
 
 bool SpeedChallengeMarker::IsChallengerLocal() const {
     return startingPackage->player->isLocalPlayer;
 }
 
-StatsNames SpeedChallengeMarker::Stat() const {
+StatsNames SpeedChallengeMarker::StatOfMarkersReached() const {
     return GameData::FindInstance()->challenges.at(Index(challenge)).relatedStat;
 }
 COMPONENT(SpeedChallengeMarker)
@@ -123,8 +127,11 @@ public:
         SetRacing(false);
     }
 
+    // The heroes are safe until the screen is black. Then they are put back to the start.
     void ChallengeFailed() override {
-        if (!Decide()) return;
+        const bool isFirstOutcome = startingPackage->isUndecided;
+        CloseAttempt();
+        if (!isFirstOutcome) return;
         for (const Ref<PlatformerCharacter2D>& hero : Heroes()) hero->isInvulnerable = true;
         SetRacing(false);
         GameplayTools::FadeOutSoonAndInvoke([self = Ref<SpeedChallengeWithTrapsMarker>(this)] {
@@ -143,8 +150,9 @@ private:
         for (const Ref<PlatformerCharacter2D>& hero : Heroes()) hero->speedChallengeActive = isRacing;
     }
 
-    void ChallengeFailedInvokeMethod() const {
-        Lose();
+    // The screen is black.
+    void ChallengeFailedInvokeMethod() {
+        ApplyLoss();
         SetShown(startDoorBlocker, true);
         for (const Ref<PlatformerCharacter2D>& hero : Heroes()) {
             hero->isInvulnerable = false;
@@ -186,13 +194,6 @@ const Ref<SpeedChallengeMarker>& GoalOf(const std::vector<Ref<SpeedChallengeMark
     const auto goal = std::ranges::find_if(race, [](const auto& marker) { return marker->isLastMarker; });
     return goal == race.end() ? race.front() : *goal;
 }
-
-// A marker that the heroes haven't reached here doesn't know yet whose race it is, and can't end it before.
-SpeedChallengeMarker& TakeOver(PackageGeneral& general, SpeedChallengeMarker& marker) {
-    marker.startingPackage = general;
-    marker.challenge = general.chosenChallengeType;
-    return marker;
-}
 }
 
 // The race has ended on the challenger's device, and ends in the same way here, however far the heroes have got.
@@ -204,8 +205,13 @@ void SpeedChallengeEndMessage::Process() {
 
     general->numAttempts = std::clamp(attempts, 1, PackageGeneral::kAttempts);
     for (const Ref<SpeedChallengeMarker>& marker : race) marker->Object().SetActive(false);
+
+    SpeedChallengeMarker& last = success ? *GoalOf(race) : *race.front(); // any marker can end a lost race
+    // The heroes may not have reached it here, and then it hasn't been told yet whose race it is.
+    last.startingPackage = general;
+    last.challenge = general->chosenChallengeType;
     if (success)
-        TakeOver(*general, *GoalOf(race)).ChallengeComplete();
+        last.ChallengeComplete();
     else
-        TakeOver(*general, *race.front()).ChallengeFailed(); // any marker can end a lost race
+        last.ChallengeFailed();
 }

@@ -30,10 +30,10 @@ public:
     void TriggerEntered(const Ref<Collider>& other) override;
 
 protected:
-    bool Decide(); // true only for the attempt's first outcome
-    void Lose() const;
+    void CloseAttempt();
+    void ApplyLoss();
 
 private:
     bool IsChallengerLocal() const;
-    StatsNames Stat() const;
+    StatsNames StatOfMarkersReached() const;
 };

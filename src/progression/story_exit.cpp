@@ -38,14 +38,16 @@ void StoryExit::Close() {
     animator->SetTrigger("Hide");
 }
 
-// The heroes come into the exit's room. If they left it to read a letter, they are back now, and the exit has served.
+// The heroes come into the exit's room. If they went through the exit to read a letter, they are back now, and can't
+// use it again.
 void StoryExit::Enabled() {
     InteractableItem::Enabled();
-    const bool areBackFromLetter = epilogueBossPortalAlreadyOpened;
-    epilogueBossPortalAlreadyOpened = false;
+    const bool areBackFromLetter = epilogueBossPortalAlreadyOpened; // PrepareWayToStory has set that
     if (areBackFromLetter) wasVisited = true;
+    epilogueBossPortalAlreadyOpened = false;
 }
 
+// The heroes leave the exit's room. When they come back, they can use the exit again, except in the epilogue.
 void StoryExit::Disabled() {
     InteractableItem::Disabled();
     wasVisited = false;
@@ -53,12 +55,13 @@ void StoryExit::Disabled() {
 
 // The exit is there for the heroes until they have gone through. Then it may crumble.
 void StoryExit::Update() {
-    const bool isOffered = showGUI && !wasVisited;
-    if (isOffered) {
+    const bool isHeroNear = showGUI;
+    if (isHeroNear && !wasVisited) {
         ShowToHero();
         if (CanOpenInteractableItem()) Use();
     }
-    if (HasServed() && !isGoingToBeDestroyed) Crumble();
+    const bool isCrumbling = isGoingToBeDestroyed;
+    if (HasServed() && !isCrumbling) Crumble();
 }
 
 void StoryExit::ShowToHero() const {
@@ -69,12 +72,13 @@ void StoryExit::ShowToHero() const {
 // Only the epilogue's exits close behind the heroes, once these are back from reading the letter.
 bool StoryExit::HasServed() const {
     const World& world = *World::FindInstance();
-    const bool isLeadingToLetter = epilogueBossPortalAlreadyOpened; // the heroes take a moment to get there
+    const bool areHeroesOnTheirWay = epilogueBossPortalAlreadyOpened; // from here to the letter
     const bool areHeroesAtLetter = world.currentLevel == world.storyLevel;
-    return IsInEpilogue() && wasVisited && !isLeadingToLetter && !areHeroesAtLetter;
+    return IsInEpilogue() && wasVisited && !areHeroesOnTheirWay && !areHeroesAtLetter;
 }
 
-// The heroes go through: into the story room, or back out of it.
+// A hero has used the exit, and all heroes go through: into the story room, or back out of it. Both devices prepare
+// that, and then the host leads the way.
 void StoryExit::OpenPackage() {
     if (wasVisited) return; // the client has asked while the host went
     wasVisited = true;
@@ -84,21 +88,22 @@ void StoryExit::OpenPackage() {
         PrepareWayToStory();
     else
         PrepareWayBack();
-    if (TorvexMultiplayer::IsHost()) SendHeroesThrough(leadsToStory); // a client's go when the host says so
+    if (TorvexMultiplayer::IsHost()) SendHeroesThrough(leadsToStory);
 }
 
 void StoryExit::PrepareWayToStory() {
     World& world = *World::FindInstance();
-    world.beforeStoryLevel = world.currentLevel;
-    world.currentLevel->hasNPC = NPCType::None; // MrScrivo's way is found, and his room an ordinary one from now on
-    ReleaseRoom();
+    world.beforeStoryLevel = world.currentLevel; // where the way back leads
+    world.currentLevel->hasNPC = NPCType::None;  // the way is found, and its room an ordinary one from now on
+    ReleaseHeroesFrom(world.currentLevel);
     epilogueBossPortalAlreadyOpened = IsInEpilogue(); // until the heroes are back
     SwitchLookOf(world.storyLevel);
 }
 
 void StoryExit::PrepareWayBack() {
-    ReleaseRoom();
-    SwitchLookOf(World::FindInstance()->beforeStoryLevel);
+    const std::shared_ptr<Level>& destination = World::FindInstance()->beforeStoryLevel;
+    ReleaseHeroesFrom(destination);
+    SwitchLookOf(destination);
 }
 
 void StoryExit::SendHeroesThrough(bool leadsToStory) {
@@ -109,11 +114,12 @@ void StoryExit::SendHeroesThrough(bool leadsToStory) {
         GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
 }
 
-// Nothing holds the heroes any longer in the room from which they go to the story.
-void StoryExit::ReleaseRoom() {
-    if (IsInEpilogue()) return OpenRoom(); // the fight with its boss had closed it
-    const std::shared_ptr<Level>& room = World::FindInstance()->beforeStoryLevel;
-    if (room) room->hasBlockedEnterances = false;
+// Nothing holds the heroes any longer in the room from which the exit leads to the story.
+void StoryExit::ReleaseHeroesFrom(const std::shared_ptr<Level>& room) {
+    if (IsInEpilogue())
+        OpenRoom(); // the fight with its boss had closed it
+    else if (room)
+        room->hasBlockedEnterances = false;
 }
 
 void StoryExit::Crumble() {

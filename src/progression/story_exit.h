@@ -9,8 +9,8 @@ public:
     FIELDS(animator, rocksAnimator)
     NEEDS("animator parameters: Hide", "rocksAnimator states: ActionIdle", "rocksAnimator parameters: Visible")
 
-    bool wasVisited = false; // since its room was entered
-    bool epilogueBossPortalAlreadyOpened = false;
+    bool wasVisited = false;                      // since its room was entered
+    bool epilogueBossPortalAlreadyOpened = false; // the heroes are away, reading the boss's letter
 
     std::string GetPopupText() override;
     void OpenPackage() override; // the heroes go through
@@ -25,7 +25,7 @@ private:
     void PrepareWayToStory();
     void PrepareWayBack();
     void SendHeroesThrough(bool leadsToStory);
-    void ReleaseRoom();
+    void ReleaseHeroesFrom(const std::shared_ptr<Level>& room);
     bool HasServed() const;
     void Crumble();
 };

@@ -15,26 +15,28 @@ constexpr float kArrowButtonScale = 1.3f;
 constexpr std::pair<int, DamageSource> kLetterPages[] = {
     {10, DamageSource::W04VampireBoss}, {11, DamageSource::W04DemonBoss}, {12, DamageSource::W04VikingBoss}};
 
-// Returns the last page that can be read. Each step of the story opens one more: the lessons, step -1, have page 0, so
-// a step's page is one above its own number.
+// Returns the last page that can be read. Page 0 is about the lessons, and each further step of the story opens the
+// next page.
 int LastPageSeen() {
-    const GameData::StoryVariant step = GameData::FindInstance()->lastStoryVariantIdx;
-    // Having all letters opens no page, because each of them has opened its own.
-    if (step == GameData::StoryVariant::EpilogueAllLetterCollected) return int(step);
-    return std::min(int(step) + 1, kLastStoryPage); // the last two steps share a page
+    const GameData::StoryVariant newestStep = GameData::FindInstance()->lastStoryVariantIdx;
+    const int pageOfStep = int(newestStep) + 1; // the lessons are step -1
+    const bool opensNoPage = newestStep == GameData::StoryVariant::EpilogueAllLetterCollected; // each letter has one
+    if (opensNoPage) return pageOfStep - 1;
+    return std::min(pageOfStep, kLastStoryPage); // the last two steps share a page
 }
 
-bool IsUnreadLetter(int page) {
-    return std::ranges::any_of(kLetterPages, [page](const auto& letter) {
-        return letter.first == page && GameData::FindInstance()->heroStats.winCount.at(Index(letter.second)) == 0;
-    });
+// Some pages are letters, and the player gets each by beating the boss who wrote it.
+bool IsMissingLetter(int page) {
+    for (const auto& [letterPage, writer] : kLetterPages)
+        if (letterPage == page) return GameData::FindInstance()->heroStats.winCount.at(Index(writer)) == 0;
+    return false;
 }
 
 // Letters that are missing leave no gap in the numbers.
 int NumberOf(int page) {
     int number = 0;
     for (int counted = 0; counted <= page; ++counted)
-        if (!IsUnreadLetter(counted)) ++number;
+        if (!IsMissingLetter(counted)) ++number;
     return number;
 }
 }
@@ -45,7 +47,7 @@ void StoryHandbookPanel::Enabled() {
     const bool isFirstTime = currentlyDisplayedStory < 0;
     if (isFirstTime) currentlyDisplayedStory = int(GameData::FindInstance()->lastStoryVariantIdx);
     currentlyDisplayedStory = std::clamp(currentlyDisplayedStory, 0, LastPageSeen());
-    while (IsUnreadLetter(currentlyDisplayedStory)) --currentlyDisplayedStory;
+    while (IsMissingLetter(currentlyDisplayedStory)) --currentlyDisplayedStory;
     Display();
 }
 
@@ -60,16 +62,17 @@ void StoryHandbookPanel::Update() {
 // A letter that has not been won is skipped, also when several follow each other.
 void StoryHandbookPanel::Turn(int step) {
     int page = currentlyDisplayedStory + step;
-    while (IsUnreadLetter(page)) page += step;
+    while (IsMissingLetter(page)) page += step;
     if (page >= 0 && page <= LastPageSeen()) currentlyDisplayedStory = page;
     Display();
 }
 
+// Shows the page. On most pages a tablet tells that step of the story.
 void StoryHandbookPanel::Display() {
     const int page = currentlyDisplayedStory;
     for (size_t i = 0; i < storyFragmentsGroups.size(); ++i) storyFragmentsGroups[i]->SetActive(int(i) == page);
     tablet->Object().SetActive(page > 0 && page != kPageWithoutTablet);
-    tablet->EnableStoryFragment(page - 1);
+    tablet->EnableStoryFragment(page - 1); // it has none for the lessons on page 0
     frame->SetActive(std::ranges::count(kPagesWithoutFrame, page) == 0);
     arrowL->SetActive(page > 0);
     arrowR->SetActive(page < LastPageSeen());

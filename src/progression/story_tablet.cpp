@@ -33,9 +33,11 @@ void StoryTablet::EnableStoryFragment(int storyFragmentIdx) {
     for (int i = 0; i <= last; ++i) SetShown(storyFragments[size_t(i)], i == shown);
 }
 
+// The player sees the tablet: a boss's letter, or the story as far as he has got. Only then he gets on by what he has
+// read.
 void StoryTablet::Enabled() {
-    const auto story = GameData::FindInstance()->GetCurrentStoryVariantIdx();
-    EnableStoryFragment(int(epilogueLetter ? epilogueLetterStoryFragment : story));
+    const GameData::StoryVariant currentStory = GameData::FindInstance()->GetCurrentStoryVariantIdx();
+    EnableStoryFragment(int(epilogueLetter ? epilogueLetterStoryFragment : currentStory));
     AdvanceStory();
 }
 

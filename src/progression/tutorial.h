@@ -69,16 +69,19 @@ private:
     void WatchTask();
     void KeepTaskPossible() const;
     bool IsTaskDone() const;
+    bool HaveHeroesFoughtAsTaught() const;
     void WatchInk();
-    void FinishLesson() const;
     void TaskDone();
-    void FinishSingleRoom() const;
+    bool AreHeroesLeaving() const;
+    void FinishLesson();
+    void LeadIntoBook();
+    void FinishSingleRoom();
 
     Ref<TutorialUI> tutorialUI;       // none until the heroes have come into the room
     std::vector<Ref<Tutorial>> zones; // of the room
     float resetTimer = 0;             // seconds
     int initialInkValue = -1;         // -1 until the ink is watched
-    float timer = 0;                  // seconds that the ink has been lying
+    float secondsInkLies = 0;         // since its enemies were beaten
     // As the hints were written: how many heroes have a pad, and whether down alone drops through a platform.
     std::pair<int, bool> hintedControls;
     size_t taughtPupils = 0; // who have got this lesson's abilities

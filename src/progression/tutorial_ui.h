@@ -44,7 +44,7 @@ public:
                            const Asset<Sprite>& videoStaticImage);
     void ShowWindow() const { canvas->SetActive(true); }
     void HideWindow() const;
-    void DisableTutorial() const; // for good; stores the profile
+    void DisableTutorial(); // for good; stores the profile
 
     void Created() override;
     void Enabled() override;
@@ -60,7 +60,7 @@ private:
     void UpdateTexts();
     bool AreTextsOutdated() const;
     void UpdateMapLesson();
-    void WaitForMapLesson();
+    void BeginMapLessonWhenReady();
     void LeaveScreen();
     void BeginMapLesson();
     void ProccedTutorialAndOpenRoom();

@@ -90,8 +90,8 @@ void AchievementsPanel::Update() {
     const Ref<SceneObject> selected = events ? events->Selected() : nullptr;
     const Ref<AchievementInfo> slot = selected ? selected->GetComponent<AchievementInfo>() : nullptr;
     if (slot && slot != described_) Describe(slot);
-    constexpr bool kRefreshHighlight = true;
-    CommonTools::ActivateDefaultButtonIfNeeded(achievements.front()->Object(), !kRefreshHighlight);
+    constexpr bool kSelectsAnew = false; // what the player has selected stays
+    CommonTools::ActivateDefaultButtonIfNeeded(achievements.front()->Object(), kSelectsAnew);
 }
 
 void AchievementsPanel::Describe(const Ref<AchievementInfo>& slot) {
@@ -119,13 +119,14 @@ void AchievementPopup::Update() {
     Object().Children().at(0)->SetActive(!isWaiting);
     animator->SetEnabled(!isWaiting);
     if (isWaiting) return;
-    Fade();
+    AdvanceClock();
     const bool hasFadedOut = !isVisible && currTimeVisibile == 0;
     if (hasFadedOut) ShowNext();
 }
 
-// The notice's clock rises while it is visible, and then runs back to 0 while it fades out.
-void AchievementPopup::Fade() {
+// The notice's clock rises while it is visible, and then runs back to 0 while it fades out. Its colours follow the
+// clock.
+void AchievementPopup::AdvanceClock() {
     const float clockSpeed = isVisible ? 1 : -kFadeOutSpeed;
     currTimeVisibile = std::clamp(currTimeVisibile + clockSpeed * Time::UnscaledDelta(), 0.f, TIME_DISPLAYED);
     if (currTimeVisibile == TIME_DISPLAYED) isVisible = false;

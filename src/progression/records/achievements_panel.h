@@ -66,7 +66,7 @@ public:
     void Update() override;
 
 private:
-    void Fade();
+    void AdvanceClock();
     void ShowNext();
     void ApplyColors() const;
 };

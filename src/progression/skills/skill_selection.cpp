@@ -22,20 +22,23 @@ namespace {
 constexpr float kFadeSpeed = 3;      // a second
 constexpr float kReadingTime = 1.2f; // seconds, for each offer
 
-// The game-over page shows ink becoming hero levels. That also works while it is closed.
-GameOverPanel& Conversion() {
+// It can turn ink into hero levels also while it is closed.
+GameOverPanel& GameOverPage() {
     return *UIRoot::Get()->GameOverPanel();
 }
 
 // A point counts once its level has been shown.
 int SkillPointsLeft() {
-    return GameData::FindInstance()->actualSkillPointCounter() - Conversion().levelsToShow;
+    return GameData::FindInstance()->actualSkillPointCounter() - GameOverPage().levelsToShow;
 }
 
+// The hard mode offers any skill that has a level left, except the weapons with which a run begins. They have a group
+// of their own in the handbook.
 bool MayBeOffered(const SkillboxButton& box) {
     constexpr bool kStrictOnly = true;
     const bool isOfLoadout = box.Object().Parent()->name == "04_LoadoutSkills";
-    return !isOfLoadout && !box.specificParameter().CheckMaxValue() && box.CheckRequirement(kStrictOnly);
+    const bool isComplete = box.specificParameter().CheckMaxValue();
+    return !isOfLoadout && !isComplete && box.CheckRequirement(kStrictOnly);
 }
 }
 
@@ -45,8 +48,8 @@ bool SkillSelection::IsOpen() {
 
 // A page of the run is done, and its ink becomes skill points.
 void SkillSelection::Enabled() {
-    SessionData::FindInstance()->player->ResetRecentlyConsumedInk(); // ink that is still being counted belongs to it
-    Conversion().InitializeInkCalculations();
+    SessionData::FindInstance()->player->ResetRecentlyConsumedInk(); // which pays the ink of his last combo
+    GameOverPage().InitializeInkCalculations();
     GetComponent<CanvasGroup>()->alpha = 1;
     card->Clear();
     UpdateChosenSkills();
@@ -60,7 +63,7 @@ void SkillSelection::Update() {
     if (SkillPointsLeft() > 0 && createdSkillButtons.empty()) GenerateSkillButtons();
     const bool hasOffers = !createdSkillButtons.empty();
     Object().FindChild("SkillGroup")->SetActive(hasOffers);
-    const bool isStillPouring = Conversion().levelsToShow > 0;
+    const bool isStillPouring = GameOverPage().levelsToShow > 0;
     if (hasOffers)
         OfferToBuy();
     else if (!isStillPouring)
@@ -73,14 +76,14 @@ void SkillSelection::FadeAway() {
     if (opacity <= 0) Object().SetActive(false);
 }
 
-// Turns a little more ink into skill points, and shows how far that is. The game-over page can do that already, so it
-// does it here too, unseen, and its bar and its number are shown on this page.
-void SkillSelection::PourInk() const {
+// Turns a little more ink into skill points, and shows how far that is. The page at the end of a run does the same. So
+// it does the work here, too, while it is closed, and this page copies what it would show.
+void SkillSelection::PourInk() {
     constexpr bool kWithSounds = true;
-    GameOverPanel& conversion = Conversion();
-    conversion.UpdateLevelUpProgress(kWithSounds);
-    levelBar->fillAmount = conversion.heroLevelProgressBar->fillAmount;
-    inkText->text = conversion.inkValueText->text;
+    GameOverPanel& closedPage = GameOverPage();
+    closedPage.UpdateLevelUpProgress(kWithSounds);
+    levelBar->fillAmount = closedPage.heroLevelProgressBar->fillAmount;
+    inkText->text = closedPage.inkValueText->text;
     skillPointsText->text = Join(SkillPointsLeft());
 }
 
@@ -157,6 +160,6 @@ void SkillSelection::UpdateChosenSkills() const {
 void SkillSelection::Disabled() {
     DestroySkillButtons();
     Cutscene::HidePrompts();
-    if (UIRoot::Get() && UIRoot::Get()->GameOverPanel()) Conversion().StopPouring(); // the bar may still be filling
+    if (UIRoot::Get() && UIRoot::Get()->GameOverPanel()) GameOverPage().StopPouring(); // the bar may still be filling
 }
 COMPONENT(SkillSelection)

@@ -23,7 +23,7 @@ public:
     void Disabled() override;
 
 private:
-    void PourInk() const;
+    void PourInk();
     void GenerateSkillButtons();
     Ref<SkillboxButton> CreateOffer(const SkillboxButton& box, const Ref<SceneObject>& place) const;
     void DestroySkillButtons();

@@ -7,18 +7,19 @@
 #include "ui/widgets/shown_number.h"
 
 namespace {
-constexpr float kHealthOfNewHero = 100, kArmorOfNewHero = 8, kSafeSecondsALevel = 0.2f;
+constexpr float kHealthOfNewHero = 100, kArmorOfNewHero = 8, kArmorALevel = 2, kSafeSecondsALevel = 0.2f;
 constexpr int kGrenadesOfNewHero = 3, kSlowestRegeneration = 4;
 
 std::string Word(std::string_view key) {
     return LocalizedText(Join("PlayerParameter.", key));
 }
 
-// Returns the number in the skill's own sentence.
-float Figure(const GameData::PlayerParameter& skill, Skill type, int level) {
+// Some skills are described by a sentence with a number. Returns that number, as it is at the level: what the hero then
+// has in all, not what the skill adds.
+float NumberInSentence(const GameData::PlayerParameter& skill, Skill type, int level) {
     switch (type) {
     case Skill::HealthPoints: return kHealthOfNewHero + skill.percentIncreasePerUpgrade * float(level);
-    case Skill::ArmorDurability: return kArmorOfNewHero + 2 * float(level);
+    case Skill::ArmorDurability: return kArmorOfNewHero + kArmorALevel * float(level);
     case Skill::ComboRegen: return float(kSlowestRegeneration - level);
     case Skill::TemporaryInvulnerability: return kSafeSecondsALevel * float(level);
     default: return float(level);
@@ -36,7 +37,7 @@ float GainPerLevel(const GameData::PlayerParameter& skill, Skill type) {
 // The skill's own sentence has a place for the number, which is shown with one decimal at most.
 std::string SentenceAt(const GameData::PlayerParameter& skill, Skill type, int level) {
     std::string sentence = Word(skill.name + ".Value");
-    const double number = std::round(10 * double(Figure(skill, type, level))) / 10;
+    const double number = std::round(10 * double(NumberInSentence(skill, type, level))) / 10;
     CommonTools::ReplaceAll(sentence, "#V1", ShownNumber(number));
     return sentence;
 }

@@ -32,7 +32,7 @@ GameData& Profile() {
     return *GameData::FindInstance();
 }
 
-bool IsHard() {
+bool IsHardMode() {
     return Profile().gameMode == GameData::GameMode::Hard;
 }
 
@@ -51,14 +51,19 @@ void JoltSkillPoints() {
 
 enum class Deal { Buying, Selling };
 
+// ModifyHP also computes anew how much health the hero can have. Here that is all it does.
+void UpdateMaxHealth(const Ref<PlatformerCharacter2D>& hero) {
+    constexpr int kNothingAdded = 0;
+    SessionData::FindInstance()->ModifyHP(hero, kNothingAdded);
+}
+
 // The skill decides how much health the heroes can have. Whoever buys a level also gets its health at once, and needn't
 // heal it.
 void ApplyHealthSkill(Deal deal) {
-    constexpr int kNothingAdded = 0; // so that ModifyHP only computes the maximum anew
     const int healthOfLevel = int(Profile().GetPlayerParameter(Skill::HealthPoints).percentIncreasePerUpgrade);
     SessionData& session = *SessionData::FindInstance();
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
-        session.ModifyHP(hero, kNothingAdded);
+        UpdateMaxHealth(hero);
         if (deal == Deal::Buying) session.AddHP(hero, healthOfLevel);
     }
 }
@@ -135,7 +140,7 @@ bool SkillboxButton::IsGateOpen() const {
 }
 
 bool SkillboxButton::IsAvailable() const {
-    return IsHard() ? isInstantiated : CheckRequirement(false);
+    return IsHardMode() ? isInstantiated : CheckRequirement(false);
 }
 
 bool SkillboxButton::IsMastered() const {
@@ -148,7 +153,7 @@ bool SkillboxButton::MayBeUpgraded() const {
 
 // What was won instead of bought isn't for sale.
 bool SkillboxButton::MayBeSold() const {
-    return specificParameter().GetSkillPointsUsedToUpgradeValue() > 0 && !IsHard();
+    return specificParameter().GetSkillPointsUsedToUpgradeValue() > 0 && !IsHardMode();
 }
 
 // The player wants the skill's next level, and gets it or hears why not.
@@ -171,7 +176,7 @@ void SkillboxButton::Buy() {
     BuyLevel(buttonParameter);
 
     UpgradeHeroUI& tree = *UIRoot::Get()->UpgradeHeroUI();
-    tree.playerUpgradedHero = true;
+    tree.playerUpgradedHero = true; // so the handbook names a new edition next time
     const bool isOfferOfHardMode = isInstantiated;
     if (isOfferOfHardMode)
         CloseOffers();
@@ -205,12 +210,13 @@ void SkillboxButton::RefreshButton() {
     ShowLevel();
     const bool isDescribed = card && card->described == this;
     if (isDescribed) ShowDesription();
-    NoteAvailability();
+    FlashWhenUnlocked();
 }
 
-// The price, and the colour of the border, say whether the player can afford the next level.
+// The colours of price and border say whether the player can afford the next level. In the hard mode, where he chooses
+// among three offers, boxes show no price.
 void SkillboxButton::ShowPrice() const {
-    const bool isForSale = MayBeUpgraded() && !IsHard();
+    const bool isForSale = MayBeUpgraded() && !IsHardMode();
     progessText->Object().Parent()->SetActive(isForSale || IsMastered());
     if (IsMastered()) {
         progessText->text = "MAX";
@@ -227,19 +233,22 @@ void SkillboxButton::ShowPrice() const {
         borderImage->color = kPlainBorder;
 }
 
-// A bar shows how much of the skill is bought, unless it has only one level or is complete.
+// A bar shows how much of the skill is bought, unless it has only one level or is complete. A skill that the player
+// can't begin yet has no bar either.
 void SkillboxButton::ShowLevel() const {
     const GameData::PlayerParameter& skill = specificParameter();
     const bool hasFurtherLevels = skill.maxValue > 1 && !IsMastered();
-    const bool isWithinReach = IsAvailable() && (IsGateOpen() || skill.value > 0);
+    const bool isBegun = skill.value > 0;
+    const bool isWithinReach = IsAvailable() && (IsGateOpen() || isBegun);
     progressBar->Object().Parent()->SetActive(hasFurtherLevels && isWithinReach);
     progressBar->fillAmount = CountsAsBought(buttonParameter) ? float(skill.value) / float(skill.maxValue) : 0;
 }
 
-// The box flashes when the skills that it needs have just been bought.
-void SkillboxButton::NoteAvailability() {
-    const bool hasJustOpened = wasRequirementLockedLastFrame && IsAvailable();
+// The box flashes when what it needs has been won or bought since its last refresh.
+void SkillboxButton::FlashWhenUnlocked() {
+    const bool wasLocked = wasRequirementLockedLastFrame;
     wasRequirementLockedLastFrame = !IsAvailable();
+    const bool hasJustOpened = wasLocked && IsAvailable();
     if (!hasJustOpened || !Object().IsActive()) return;
     animator->SetTrigger("CanBuy");
     PlayOpeningSound();
@@ -274,32 +283,45 @@ void SkillboxButton::ShowDesription() {
     if (card->costInfoText) ShowWhatItTakes();
 }
 
-// The card's last line says what the next level costs. Whatever else is needed first stands there instead.
+// Says on the card what the next level takes: a challenge that has to be won, another skill that has to be bought, or
+// only points.
 void SkillboxButton::ShowWhatItTakes() const {
-    const GameData::PlayerParameter& skill = specificParameter();
-    const int price = skill.GetCurrentUpgradeCost();
-    card->costInfoText->text = skill.CheckMaxValue() ? "" : Join(LocalizedText("PlayerParameter.Cost"), ": ", price);
-    card->costInfoText->color = Profile().actualSkillPointCounter() < price ? kTooDear : CommonTools::uiDarkGreen;
-
-    if (!IsAvailable() && !IsHard()) ShowMissingSkill();
     const Ref<ChallengeLockButton> lock = GetComponentInChildren<ChallengeLockButton>();
-    if (lock && !lock->Challenge().isCompleted) lock->ChallengeDescription(*card);
+    const bool isChallengeMissing = lock && !lock->Challenge().isCompleted;
+    if (isChallengeMissing) return lock->ChallengeDescription(*card); // which fills the whole card
+    const UnlockRequirement* missing = FindMissingSkill();
+    if (missing)
+        ShowMissingSkill(missing->requiredParameter);
+    else
+        ShowCost();
 }
 
 // No points buy a skill before those on which it builds. The card has room for one of them, the last that is missing.
-void SkillboxButton::ShowMissingSkill() const {
+auto SkillboxButton::FindMissingSkill() const -> const UnlockRequirement* {
+    if (IsHardMode()) return nullptr; // it offers skills in any order
     const UnlockRequirement* missing = nullptr;
     for (const UnlockRequirement& needed : requirements)
         if (SkillLevel(needed.requiredParameter) < needed.requiredValue) missing = &needed;
-    if (!missing) return;
-    const std::string& name = Profile().GetPlayerParameter(missing->requiredParameter).name;
+    return missing;
+}
+
+void SkillboxButton::ShowMissingSkill(Skill missing) const {
+    const std::string& name = Profile().GetPlayerParameter(missing).name;
     card->costInfoText->text =
         Join(LocalizedText("PlayerParameter.Needs"), ": ", LocalizedText("PlayerParameter." + name));
     card->costInfoText->color = kTooDear;
 }
 
-// The skill's page is opened. If its lock has gone since the player saw it last, it springs open before his eyes (see
-// SpringOpen). On his first visit it is simply there or not.
+void SkillboxButton::ShowCost() const {
+    const GameData::PlayerParameter& skill = specificParameter();
+    const int price = skill.GetCurrentUpgradeCost();
+    const bool isAffordable = Profile().actualSkillPointCounter() >= price;
+    card->costInfoText->text = skill.CheckMaxValue() ? "" : Join(LocalizedText("PlayerParameter.Cost"), ": ", price);
+    card->costInfoText->color = isAffordable ? CommonTools::uiDarkGreen : kTooDear;
+}
+
+// The skill's page is opened. On the player's first visit a lock is simply there or not. Later it may spring open
+// before his eyes (see HasYetToSpringOpen).
 void SkillboxButton::Enabled() {
     const bool isFirstVisit = !hadBeenSeenLockedLastTime.has_value();
     if (isFirstVisit) hadBeenSeenLockedLastTime = !IsGateOpen();
@@ -308,28 +330,31 @@ void SkillboxButton::Enabled() {
     RefreshButton();
 }
 
-// A locked skill stays selectable once it has a level, so that this can be sold.
+// Keeps the lock up to date, and lets the player deal in the skill. A locked one stays selectable once it has a level,
+// so that this can be sold.
 void SkillboxButton::Update() {
     timeActive += Time::UnscaledDelta();
-    if (IsGateOpen() && timeActive > kUnlocksAfter) SpringOpen();
+    if (HasYetToSpringOpen() && timeActive > kUnlocksAfter) SpringOpen();
     lockedImage->SetActive(IsLocked());
+    const bool isOfferOfHardMode = isInstantiated;
     const bool mayBeDealtIn = UpgradeHeroUI::SellsSkills() && (!IsLocked() || MayBeSold());
-    interactable = isInstantiated || mayBeDealtIn;
+    interactable = isOfferOfHardMode || mayBeDealtIn;
     Selectable::Update();
     if (IsInteractable() && AsksToSell()) DowngradeParameter();
 }
 
-// The hero has reached the level that the skill needs. Its lock, if the player has seen one, opens before his eyes.
+// The hero has reached the level that the skill needs, but the player has only seen it locked.
+bool SkillboxButton::HasYetToSpringOpen() const {
+    return IsGateOpen() && *hadBeenSeenLockedLastTime;
+}
+
 void SkillboxButton::SpringOpen() {
-    const bool hasSeenLock = *hadBeenSeenLockedLastTime;
-    if (!hasSeenLock) return;
     hadBeenSeenLockedLastTime = false;
     animator->SetTrigger("Unlock");
 }
 
 bool SkillboxButton::IsLocked() const {
-    const bool hasYetToSpringOpen = *hadBeenSeenLockedLastTime;
-    return !IsHard() && (!IsGateOpen() || hasYetToSpringOpen);
+    return !IsHardMode() && (!IsGateOpen() || HasYetToSpringOpen());
 }
 
 bool SkillboxButton::AsksToSell() const {

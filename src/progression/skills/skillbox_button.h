@@ -74,13 +74,16 @@ private:
     void CloseOffers() const;
     void ShowPrice() const;
     void ShowLevel() const;
-    void NoteAvailability();
+    void FlashWhenUnlocked();
     bool IsLocked() const;
+    bool HasYetToSpringOpen() const;
     void SpringOpen();
     bool AsksToSell() const;
     void RefreshProgressBar() const;
     void ShowWhatItTakes() const;
-    void ShowMissingSkill() const;
+    const UnlockRequirement* FindMissingSkill() const;
+    void ShowMissingSkill(GameData::PlayerParameterType missing) const;
+    void ShowCost() const;
 
     bool wasRequirementLockedLastFrame = false;
     std::optional<bool> hadBeenSeenLockedLastTime; // by the hero's level; unset until it is first shown

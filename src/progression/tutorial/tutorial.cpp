@@ -56,7 +56,7 @@ const std::vector<Ref<Hero>>& Pupils() {
     return SessionData::FindInstance()->activePlayers;
 }
 
-bool HasHappened(StatsNames stat) {
+bool HasHappenedInRun(StatsNames stat) {
     return SessionData::FindInstance()->heroStats[stat] > 0;
 }
 
@@ -132,12 +132,6 @@ void LimitMoves(PlatformerCharacter2D& hero, const Tutorial::Abilities& allowed)
     ShowSword(hero, allowed.melee);
 }
 
-// The heroes go on to the first page of the book, where the window explains the map.
-void AnnounceMapLesson(TutorialUI& window) {
-    window.FillInTextBoxAnim("Tutorial.Map", "", "Tutorial.MapTitle", window.tutorialMapImage);
-    window.ShowWindow();
-}
-
 // Urns and gold can be broken too, but no task waits for that.
 std::vector<Ref<DamageableObjectEnemy>> LivingEnemiesOfRoom() {
     std::vector<Ref<DamageableObjectEnemy>> found = FindAllIn<DamageableObjectEnemy>(Scenes::Active());
@@ -150,13 +144,14 @@ bool Tutorial::blockingRightSide(TutorialStep tutorialStep) {
     return !std::ranges::count(std::array{Step::Any, Step::Map, Step::Start, Step::Dash}, tutorialStep);
 }
 
-// From now on the heroes can do what is allowed, and nothing else.
+// Gives the heroes the abilities that are allowed, and takes all others away.
 void Tutorial::EnablePlayerPower(const Abilities& allowed) {
     for (const Ref<Hero>& hero : Pupils()) {
         AllowGrenades(*hero, allowed.grenades);
         AllowSuperPower(*hero, allowed.superPower);
     }
-    // A friend who has left counts too, or would come back later with a lesson's limits.
+    // What limits a hero's moves stays on him when he leaves. So a friend who has left is told too, or he would come
+    // back later with an old lesson's limits.
     for (const Ref<Hero>& hero : SessionData::FindInstance()->players) {
         const bool hasEverPlayed = hero->hasBeenInitialized;
         if (hasEverPlayed) LimitMoves(*hero, allowed);
@@ -179,7 +174,7 @@ void Tutorial::SkipTutorial(bool goToNextWorld) {
     if (goToNextWorld) world.GoToNextWorld();
 }
 
-// The heroes may have to begin the page at this line.
+// Called when the page begins. One of its lessons may be the place where the heroes start, and puts them there.
 void Tutorial::CheckMovePlayerHere() const {
     if (!movePlayerHere) return;
     for (const Ref<Hero>& hero : Pupils()) {
@@ -199,7 +194,7 @@ void Tutorial::Start() {
     tutorialUI = UIRoot::Get()->TutorialUI();
     tutorialUI->Object().SetActive(true);
     resetTimer = timeToReset;
-    // A friend online keeps his own progress: he may have finished the tutorial long ago.
+    // The lessons are under way. A friend online keeps his own progress: he may have finished them long ago.
     if (TorvexMultiplayer::IsHost()) TutorialUI::SetProgress(Progress::Initial);
     ShutExits();
     GameData::FindInstance()->wasTutorialInCurrentSession = true;
@@ -234,11 +229,12 @@ void Tutorial::GiveAbilities() const {
     if (step == Step::Superpower) TellSlots(&InGameUI::superPowerAdd, "New");
 }
 
-// A lesson begins when the heroes cross its line in the room, and is over when they have done its task.
+// The heroes can do what the lesson is about as soon as they are in its room, and may do its task at once. Its text is
+// shown when they cross its line.
 void Tutorial::Update() {
     TeachNewPupils();
-    const bool stampsLessonAsDone = isDoneIndicator && IsCrossed(); // some lines are there for nothing else
-    if (stampsLessonAsDone) {
+    const bool isOnlyStamp = isDoneIndicator; // such a line has no text, and stamps the lesson before it as done
+    if (isOnlyStamp && IsCrossed()) {
         tutorialUI->doneAnimator->SetBool("Visible", true);
         return Object().SetActive(false);
     }
@@ -248,7 +244,8 @@ void Tutorial::Update() {
     WatchTask();
 }
 
-// Gives the lesson's abilities to all when it begins, and again when a friend joins in the middle of it.
+// Gives the lesson's abilities to all heroes when they have come into its room, and again when a friend joins them
+// there.
 void Tutorial::TeachNewPupils() {
     const size_t pupils = Pupils().size();
     const bool hasSomebodyCome = pupils > taughtPupils;
@@ -278,15 +275,15 @@ bool Tutorial::HasCrossed(const Hero& hero) const {
     return beyond.y >= 0 && isUnhurt;
 }
 
-// The heroes have crossed the line. It stays silent if they have been further on already. A checkpoint ends the lessons
-// of all lines before it.
+// The heroes have crossed the line. It stays silent if they have been further on already, which is to the right. A
+// checkpoint ends the lessons to its left.
 void Tutorial::TryToActivate() {
-    const auto isBefore = [this](const Tutorial& other) { return other.Position().x < Position().x; };
+    const auto isToTheLeft = [this](const Tutorial& other) { return other.Position().x < Position().x; };
+    const bool haveBeenFurther =
+        std::ranges::any_of(zones, [&](const auto& other) { return other->isActive && !isToTheLeft(*other); });
     if (isCheckpoint)
         for (const Ref<Tutorial>& other : zones)
-            if (isBefore(*other)) other->isActive = false;
-    const bool haveBeenFurther =
-        std::ranges::any_of(zones, [&](const auto& other) { return other->isActive && !isBefore(*other); });
+            if (isToTheLeft(*other)) other->isActive = false;
     if (!haveBeenFurther) Activate();
 }
 
@@ -312,8 +309,9 @@ void Tutorial::UpdatePlayerActionPopupText() const {
 
 // Returns the button on the hero's device, and then the words about it. Either may be missing, or both.
 std::string Tutorial::HintFor(const Hero& hero) const {
-    const bool teachesNothing = popupText.empty();
-    if (teachesNothing) return "";
+    const bool endsLesson = popupText.empty(); // such a line only closes the window
+    if (endsLesson) return "";
+    // An option lets heroes drop through a platform by pressing down alone. Without it they must also press jump.
     const bool isAboutDropping = popupText == "Tutorial.Drop";
     const bool needsJumpToo = isAboutDropping && !GameOptions::FindInstance()->autoJumpDownEnabled;
 
@@ -341,13 +339,16 @@ void Tutorial::HealWhenHurt() {
     }
 }
 
-// Notices when the heroes have done what the lesson asks for.
+// Ends the lesson when the heroes have done what it asks for.
 void Tutorial::WatchTask() {
     KeepTaskPossible();
-    if (step == Step::Ink && isActive) WatchInk();
-    if (taskDone || !IsTaskDone()) return;
-    if (step == Step::Superpower) EnablePlayerPower(kEverything);
-    TaskDone();
+    if (step == Step::Ink) {
+        if (isActive) WatchInk();
+    } else if (!taskDone && IsTaskDone()) {
+        const bool isLastAbility = step == Step::Superpower; // the heroes have learnt them all one by one
+        if (isLastAbility) EnablePlayerPower(kEverything);
+        TaskDone();
+    }
 }
 
 void Tutorial::KeepTaskPossible() const {
@@ -356,91 +357,113 @@ void Tutorial::KeepTaskPossible() const {
         for (const Ref<Hero>& hero : Pupils()) GiveOneUsage(*hero->GetComponent<Granades>());
 }
 
-// Answers for the tasks that a hero does in a moment. WatchInk decides about the ink, which takes a while.
+// Says whether the heroes have done what the lesson asks for. A lesson without a task has nothing to finish.
 bool Tutorial::IsTaskDone() const {
     const auto anyPupil = [](auto does) { return std::ranges::any_of(Pupils(), does); };
-    if (step == Step::Dash) return anyPupil([](const auto& hero) { return hero->isDashing && hero->isOnGround; });
-    if (step == Step::AirDash) return anyPupil([](const auto& hero) { return hero->isDashing && !hero->isOnGround; });
-    if (step == Step::Combo) return std::ranges::all_of(enemies, IsBeaten);
+    switch (step) {
+    case Step::Dash: return anyPupil([](const auto& hero) { return hero->isDashing && hero->isOnGround; });
+    case Step::AirDash: return anyPupil([](const auto& hero) { return hero->isDashing && !hero->isOnGround; });
+    case Step::Combo: return std::ranges::all_of(enemies, IsBeaten);
+    default: return blockadeWall && HaveHeroesFoughtAsTaught(); // this task is there to open the wall
+    }
+}
 
-    const bool isWayShut = bool(blockadeWall);
-    if (!isWayShut) return false; // the other tasks are there to open it
+// The heroes must have used the weapon that the lesson is about. If all enemies have died in some other way, that will
+// do, or the heroes would be shut in.
+bool Tutorial::HaveHeroesFoughtAsTaught() const {
     const bool isOneBeaten = std::ranges::any_of(enemies, IsBeaten);
-    // Enemies who have all died in some other way must not leave the heroes shut in.
     const bool isNobodyLeftToKill = !enemies.empty() && std::ranges::all_of(enemies, IsBeaten);
     switch (step) {
     case Step::Shooting: return isOneBeaten;
-    case Step::Superpower: return HasHappened(StatsNames::SuperpowerUsed);
-    case Step::Grenades: return isNobodyLeftToKill || HasHappened(StatsNames::KillsWithGrenades);
-    case Step::Stomp: return isNobodyLeftToKill || HasHappened(StatsNames::StompKills);
-    case Step::Melee: return isNobodyLeftToKill || (isOneBeaten && HasHappened(StatsNames::MeleeKills));
+    case Step::Superpower: return HasHappenedInRun(StatsNames::SuperpowerUsed);
+    case Step::Grenades: return isNobodyLeftToKill || HasHappenedInRun(StatsNames::KillsWithGrenades);
+    case Step::Stomp: return isNobodyLeftToKill || HasHappenedInRun(StatsNames::StompKills);
+    case Step::Melee: return isNobodyLeftToKill || (isOneBeaten && HasHappenedInRun(StatsNames::MeleeKills));
     default: return false;
     }
 }
 
-// The heroes have to collect the ink of the enemies whom they have beaten. When they leave it lying, an arrow shows it.
+// The heroes have to beat the enemies and collect their ink. When they leave it lying, an arrow shows it. The lesson
+// also ends when the ink has dried up.
 void Tutorial::WatchInk() {
     const int ink = GameData::FindInstance()->ink();
-    const bool isFirstLook = initialInkValue < 0;
-    if (isFirstLook) initialInkValue = ink;
+    const bool isLessonBeginning = initialInkValue < 0;
+    if (isLessonBeginning) initialInkValue = ink;
     const bool areEnemiesBeaten = std::ranges::all_of(enemies, IsBeaten);
     if (taskDone || !areEnemiesBeaten) return;
 
     const bool isCollected = ink > initialInkValue + kInkToBeat;
-    const bool hasDriedUp = timer > kInkIsGoneAfter;
-    const bool isOver = isCollected || hasDriedUp;
-    if (isOver) TaskDone();
-    timer += Time::Delta(); // how long the ink has been lying
-    const bool isLeftLying = !isOver && timer > kArrowAfter;
-    if (arrow) arrow->SetActive(isLeftLying);
+    const bool hasDriedUp = secondsInkLies > kInkIsGoneAfter;
+    if (isCollected || hasDriedUp) {
+        TaskDone();
+        if (arrow) arrow->SetActive(false);
+    } else {
+        secondsInkLies += Time::Delta();
+        if (arrow) arrow->SetActive(secondsInkLies > kArrowAfter);
+    }
 }
 
-// Opens the way on, and stamps the lesson as done.
+// The heroes have done the lesson's task. The way on opens, and the window is stamped as done.
 void Tutorial::TaskDone() {
     const Ref<BlockadeWall> wall = blockadeWall;
     blockadeWall = nullptr;
     if (wall) DeactivateWall(*wall);
     taskDone = true;
-    const bool haveHeroesRunOn = tutorialUI->previousTextSet != popupText; // the window shows another lesson
-    if (haveHeroesRunOn) return;
+    const bool isInWindow = tutorialUI->previousTextSet == popupText; // or the heroes have run on to another lesson
+    if (!isInWindow) return;
     tutorialUI->doneAnimator->SetBool("Visible", true);
     for (const Ref<Hero>& hero : SessionData::FindInstance()->alivePlayers) ShowHint(*hero, "");
 }
 
-// The heroes leave the lesson's room. But this is also called when the room falls asleep before they have come, and
-// when it goes with the run or the program.
+// The lesson's room falls asleep or is gone.
 void Tutorial::Disabled() {
+    if (AreHeroesLeaving()) FinishLesson();
+}
+
+// Tells the heroes' own leaving from the other reasons for which a room is switched off.
+bool Tutorial::AreHeroesLeaving() const {
     const bool haveHeroesComeHere = bool(tutorialUI); // Start, which finds it, waits for them
+    if (!haveHeroesComeHere) return false;
     const bool isProgramEnding = !UIRoot::Get() || !World::FindInstance() || !SessionData::FindInstance();
-    if (!haveHeroesComeHere || isProgramEnding) return;
-    const bool hasRunTakenHeroes = std::ranges::count(Pupils(), nullptr) > 0;
-    if (!hasRunTakenHeroes) FinishLesson();
+    if (isProgramEnding) return false;
+    const bool isRunEnding = std::ranges::count(Pupils(), nullptr) > 0; // it has destroyed its heroes
+    return !isRunEnding;
 }
 
-// Some lessons leave something behind for the next room.
-void Tutorial::FinishLesson() const {
-    if (step == Step::Map && TutorialUI::Progress() == Progress::Map) {
-        RefillGrenades();
-        for (const Ref<Hero>& hero : Pupils()) GiveOneUsage(*hero->superPowers.at(0));
-        AnnounceMapLesson(*tutorialUI);
-        World::additiveElementsLoaded = false; // the book has its own
+// The heroes leave the lesson's room, and get what they need for the next one.
+void Tutorial::FinishLesson() {
+    switch (step) {
+    case Step::Map:
+        if (TutorialUI::Progress() == Progress::Map) LeadIntoBook();
+        break;
+    case Step::Stomp: RefillGrenades(); break;
+    case Step::Grenades: StopPointingAtGrenades(); break;
+    case Step::Melee:
+        if (GameData::FindInstance()->singleTutorialLevelGenerated) FinishSingleRoom();
+        break;
+    default: break;
     }
-    if (step == Step::Stomp) RefillGrenades();
-    if (step == Step::Grenades) StopPointingAtGrenades();
-    if (step == Step::Melee && GameData::FindInstance()->singleTutorialLevelGenerated) FinishSingleRoom();
 }
 
-// The heroes leave a tutorial that has only one room. No other lesson follows, but only who has learnt this one is
-// through, and goes on as in any run.
-void Tutorial::FinishSingleRoom() const {
+// The heroes go on to the first page of the book, with grenades and super power. There the window explains the map.
+void Tutorial::LeadIntoBook() {
+    RefillGrenades();
+    for (const Ref<Hero>& hero : Pupils()) GiveOneUsage(*hero->superPowers.at(0));
+    tutorialUI->FillInTextBoxAnim("Tutorial.Map", "", "Tutorial.MapTitle", tutorialUI->tutorialMapImage);
+    tutorialUI->ShowWindow();
+    World::additiveElementsLoaded = false; // so that the book's shared scenes are loaded instead of the tutorial's
+}
+
+// The heroes leave a tutorial that has only one room, so no other lesson follows. But it counts as completed, and the
+// run goes on like any other, only if they have done the room's task.
+void Tutorial::FinishSingleRoom() {
     TutorialUI::SetProgress(Progress::NumSteps);
-    const bool wasLearnt = taskDone;
-    if (!wasLearnt) return;
+    if (!taskDone) return;
     GameData& profile = *GameData::FindInstance();
     profile.singleTutorialLevelGenerated = false;
     profile.wasTutorialCompleted = true;
     World::FindInstance()->isTutorial = false;
-    World::additiveElementsLoaded = false; // the next page has its own
+    World::additiveElementsLoaded = false; // so that the next page's shared scenes are loaded
     LiftLimits();
     tutorialUI->HideWindow();
 }

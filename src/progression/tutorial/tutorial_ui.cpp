@@ -28,8 +28,8 @@
 namespace {
 constexpr float kLingers = 2; // seconds after the last lesson, in which the window leaves
 
-// Some texts have variants that name the buttons of a device, or what an option has changed. Returns the one that
-// suits.
+// Some texts have variants that name the buttons of a device. Others have one for who must press jump, too, to drop
+// through a platform; that one serves all devices. Returns the key of the text that suits.
 std::string KeyForDevice(const std::string& key, InputKind device) {
     const GameOptions& options = *GameOptions::FindInstance();
     const bool needsJumpToDrop = !options.autoJumpDownEnabled; // down alone doesn't drop through a platform
@@ -114,10 +114,10 @@ void TutorialUI::HideWindow() const {
 
 // The lessons are over for good, which the profile remembers. What was stored of the run would lead back to them, so
 // that goes. The run itself goes on.
-void TutorialUI::DisableTutorial() const {
+void TutorialUI::DisableTutorial() {
     HideWindow();
     SetProgress(LinearTutorialStep::NumSteps);
-    GameData::CleanJsons();
+    GameData::CleanJsons(); // the stored run
     GameData::FindInstance()->StoreKeepingRun();
 }
 
@@ -125,13 +125,14 @@ void TutorialUI::DisableTutorial() const {
 // which is about the map.
 void TutorialUI::Update() {
     if (CommonElementsLoader::isMainMenu) return Object().SetActive(false); // the run was given up
-    const bool isTextWaiting = !queued.languageKey.empty();
+    const bool isTextWaiting =
+        !queued.languageKey.empty(); // until the window has closed, so that nobody sees it change
     if (isTextWaiting && thisAnimator->IsLive() && thisAnimator->IsIn("Hidden")) FillInTextBox();
     if (AreTextsOutdated()) UpdateTexts();
 
-    const bool areHeroesInLessons = World::FindInstance()->isTutorial;
-    if (areHeroesInLessons)
-        isShowingTutorial = false; // it is about the map lesson alone, during which the run may have been restarted
+    const bool areHeroesInLessonRooms = World::FindInstance()->isTutorial;
+    if (areHeroesInLessonRooms)
+        isShowingTutorial = false; // the map lesson isn't on, even if the run was restarted during it
     else
         UpdateMapLesson();
 }
@@ -171,22 +172,23 @@ void TutorialUI::UpdateTexts() {
     title->text = LocalizedText(displayed.titleKey);
 }
 
-// The map lesson begins with the book's first page, and ends when a player opens the map.
+// The map lesson begins with the book's first page, and ends when a player opens the map. No lesson follows.
 void TutorialUI::UpdateMapLesson() {
-    const LinearTutorialStep progress = Progress();
-    const bool isMapLessonUp = isShowingTutorial;
-    if (isMapLessonUp) {
-        const bool isDone = progress == LinearTutorialStep::Map && World::FindInstance()->worldMap->IsShown();
-        if (isDone) ProccedTutorialAndOpenRoom();
-    } else if (progress == LinearTutorialStep::NumSteps) {
+    const bool isMapLessonOn = isShowingTutorial;
+    const bool areAllLessonsOver = Progress() == LinearTutorialStep::NumSteps;
+    if (isMapLessonOn) {
+        const bool isMapLessonNext = Progress() == LinearTutorialStep::Map;
+        if (isMapLessonNext && World::FindInstance()->worldMap->IsShown()) ProccedTutorialAndOpenRoom();
+    } else if (areAllLessonsOver) {
         LeaveScreen();
     } else {
-        WaitForMapLesson();
+        BeginMapLessonWhenReady();
     }
 }
 
-void TutorialUI::WaitForMapLesson() {
-    timeSinceTutorialWasActive += Time::Delta();
+// The heroes are on their way to the book's first page, or have just come there.
+void TutorialUI::BeginMapLessonWhenReady() {
+    timeSinceTutorialWasActive += Time::Delta(); // LeaveScreen wants to know it
     // The room's openings are known, and the player sees the gates shut, only when the page has been turned.
     const bool hasPageTurned = World::FindInstance()->isDoneLoading && !Time::IsPaused();
     const bool isMapLessonNext = Progress() == LinearTutorialStep::Map;
@@ -210,7 +212,7 @@ void TutorialUI::LeaveScreen() {
 void TutorialUI::BeginMapLesson() {
     const std::string logoName = "StartPage_Logo_" + WorldPrefix(World::FindInstance()->worldIndex);
     const Ref<SceneObject> logo = Scenes::Active().Root(logoName);
-    if (!logo) return;
+    if (!logo) return; // the next frame tries again
     const Ref<RoomClosing> gates = logo->AddComponent<RoomClosing>();
     gates->Update(); // at once, because a key that is held already must find gates to open
     ShowWindow();
@@ -218,13 +220,14 @@ void TutorialUI::BeginMapLesson() {
     timeSinceTutorialWasActive = 0;
 }
 
+// A player has opened the map, which is all that its lesson asks for.
 void TutorialUI::ProccedTutorialAndOpenRoom() {
     for (const Ref<BlockadeWall>& gate : FindAllIn<BlockadeWall>(Scenes::Active())) gate->DestroyBlockade();
     BlockadeWall::OpenRoomIfNoneStands();
     DeactivateStep();
 }
 
-// The last lesson is over, and the tutorial with it.
+// Ends the map lesson, and with it the whole tutorial, because no other lesson follows.
 void TutorialUI::DeactivateStep() {
     isShowingTutorial = false;
     ReportFinishedLesson(); // it names the lesson, which the profile forgets with the next line
