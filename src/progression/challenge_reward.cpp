@@ -281,11 +281,10 @@ Routine ChallengeReward::PackageReward() {
     const NPCType giver = challenge ? challenge->npcType : NPCType::None;
     const Ref<Package> box = GameplayTools::CreateRewardPackage(player, legandaryReward, giver);
     GameMaster::gm->Pause(box->Object()); // nothing happens to the hero between the two windows
-    while (IsRewardWindowOpen()) co_await NextFrame();
-    while (!box->wasStartCalled) co_await NextFrame();   // it has nothing to offer before
+    while (IsRewardWindowOpen() || !box->wasStartCalled) co_await NextFrame(); // before its start the box is empty
     if (TorvexMultiplayer::IsHost()) box->OpenPackage(); // a client's box opens by the host's message
 
-    Hud()->ForceHideChallangeCompleteGui();
+    Hud()->ForceHideChallangeCompleteGui(); // which has announced the reward
     co_await EndOfFrame();
     alreadyDropped = true; // the box was the payment, and Update removes a reward that is paid
     GameMaster::SetCursorVisible(!player->usesPad);

@@ -15,10 +15,12 @@ namespace {
 constexpr DamageSource kLetterWriters[] = {DamageSource::W04VampireBoss, DamageSource::W04DemonBoss,
                                            DamageSource::W04VikingBoss};
 
+// The player has beaten all who write letters, and his own story has come to them. Who hasn't got that far may have
+// beaten them as a client, in somebody else's story.
 bool HasAllLetters(const GameData& profile) {
-    // Who hasn't got that far may have beaten the bosses as a client, in somebody else's story.
-    const bool getsLetters = profile.GetCurrentStoryVariantIdx() > GameData::StoryVariant::EpilogueMainBossFightLost;
-    return getsLetters && std::ranges::all_of(kLetterWriters, [&](DamageSource boss) {
+    const GameData::StoryVariant lastStepWithoutLetter = GameData::StoryVariant::EpilogueMainBossFightLost;
+    const bool hasLetter = profile.GetCurrentStoryVariantIdx() > lastStepWithoutLetter;
+    return hasLetter && std::ranges::all_of(kLetterWriters, [&](DamageSource boss) {
                return profile.heroStats.winCount.at(Index(boss)) > 0;
            });
 }

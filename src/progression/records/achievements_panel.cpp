@@ -116,7 +116,7 @@ void AchievementPopup::Add(const std::string& id) {
 // The notices wait, hidden, while the player reads a page on which they would lie.
 void AchievementPopup::Update() {
     const bool isWaiting = IsPageShown();
-    Object().Children().at(0)->SetActive(!isWaiting);
+    Notice().SetActive(!isWaiting);
     animator->SetEnabled(!isWaiting);
     if (isWaiting) return;
     AdvanceClock();
@@ -147,9 +147,15 @@ void AchievementPopup::ApplyColors() const {
     achievementName->color = achievementLabel->color = kPopupOrange * image->color;
 }
 
+// The part that is hidden while the notices wait. Their own object has to stay active, to know when it may show them.
+SceneObject& AchievementPopup::Notice() const {
+    return *Object().Children().at(0);
+}
+
+// The notice begins invisible. AdvanceClock then lets it appear.
 void AchievementPopup::Show(const std::string& id) {
     Log("Showing achievement ", id);
-    Object().Children().at(0)->SetLocalPosition(SessionData::FindInstance()->IsCoOp() ? kPlaceInCoop : Vec3());
+    Notice().SetLocalPosition(SessionData::FindInstance()->IsCoOp() ? kPlaceInCoop : Vec3());
     const Ref<AchievementInfo> slot = UIRoot::Get()->AchievementsPanel()->GetInfoById(id);
     if (!slot) return;
     ApplyColors();

@@ -68,5 +68,6 @@ public:
 private:
     void AdvanceClock();
     void ShowNext();
+    SceneObject& Notice() const;
     void ApplyColors() const;
 };

@@ -101,10 +101,14 @@ void PlayOpeningSound() {
 
 // Takes the points from the profile, and counts them as spent there and in this run. A refund is negative.
 void SpendSkillPoints(int points) {
-    Profile().actualSkillPointCounter() = CappedSum(Profile().actualSkillPointCounter(), -points);
-    for (HeroStats* stats : {&Profile().heroStats, &SessionData::FindInstance()->heroStats})
-        if (!stats->statsValues.empty())
-            (*stats)[StatsNames::UsedSkillPoints] = CappedSum((*stats)[StatsNames::UsedSkillPoints], points);
+    int& pointsLeft = Profile().actualSkillPointCounter();
+    pointsLeft = CappedSum(pointsLeft, -points);
+    for (HeroStats* stats : {&Profile().heroStats, &SessionData::FindInstance()->heroStats}) {
+        const bool areCounted = !stats->statsValues.empty(); // those of a run aren't before it has begun
+        if (!areCounted) continue;
+        int& pointsSpent = (*stats)[StatsNames::UsedSkillPoints];
+        pointsSpent = CappedSum(pointsSpent, points);
+    }
 }
 
 void SkillCard::Clear() {

@@ -150,8 +150,7 @@ void Tutorial::EnablePlayerPower(const Abilities& allowed) {
         AllowGrenades(*hero, allowed.grenades);
         AllowSuperPower(*hero, allowed.superPower);
     }
-    // What limits a hero's moves stays on him when he leaves. So a friend who has left is told too, or he would come
-    // back later with an old lesson's limits.
+    // A friend who has left counts here too, or he would come back after the lessons with their limits on his moves.
     for (const Ref<Hero>& hero : SessionData::FindInstance()->players) {
         const bool hasEverPlayed = hero->hasBeenInitialized;
         if (hasEverPlayed) LimitMoves(*hero, allowed);
