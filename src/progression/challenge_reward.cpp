@@ -118,7 +118,8 @@ void OpenRewardLikeHost(const RewardOpenMessage& opened) {
 
 // A hero carries his reward until it is paid, or he is dead.
 void ChallengeReward::Update() {
-    if (unlocked) OpenWhenAsked();
+    const bool isWon = unlocked;
+    if (isWon) OpenWhenAsked();
     const bool isPaid = alreadyDropped;
     if (isPaid || player->isDead) return Finish();
 

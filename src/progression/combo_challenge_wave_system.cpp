@@ -64,11 +64,11 @@ void ComboChallengeWaveSystem::Enabled() {
 
 // Enemies come in waves until the challenger's combo has ended, or he has left.
 void ComboChallengeWaveSystem::Update() {
-    if (!challengeActive) return;                         // the attempt has been decided
-    const bool wasComboRunning = wasComboChallengeActive; // in the last frame
-    wasComboChallengeActive = comboSystem->comboChallengeActive;
-    const bool hasComboEnded = wasComboRunning && !comboSystem->comboChallengeActive;
+    if (!challengeActive) return; // the attempt has been decided
 
+    const bool wasComboRunningLastFrame = wasComboChallengeActive;
+    wasComboChallengeActive = comboSystem->comboChallengeActive;
+    const bool hasComboEnded = wasComboRunningLastFrame && !comboSystem->comboChallengeActive;
     const bool isChallengerHere = startingPackageGeneral->player->isLocalPlayer;
     const bool isNextWaveDue = TorvexMultiplayer::IsHost() && numberOfEnemies > 0 && CheckEnabledWavePoints();
     if (hasComboEnded && isChallengerHere)
@@ -160,8 +160,7 @@ void ComboChallengeWaveSystem::ClearRoom() const {
         ForgetMeeting(*enemy); // or the page would wait until he is beaten
         DestroyEnemyNow(*enemy);
     }
-    for (const Ref<WaveSystemSpawnPoint>& point : waveSystemSpawnPointsList)
-        point->Cancel(); // who was about to come doesn't
+    for (const Ref<WaveSystemSpawnPoint>& point : waveSystemSpawnPointsList) point->Cancel(); // nobody else comes
     SketchLevelTrap::RemoveBlood();
 }
 COMPONENT(ComboChallengeWaveSystem)

@@ -113,8 +113,7 @@ auto ContractKillChallengeComponent::ChoosePreferedEnemy(const std::vector<Enemy
 
 // From now on the contract is on this enemy, on both devices. It may be on others, too.
 void ContractKillChallengeComponent::MarkTargetEnemy(const Enemy& enemy) {
-    const bool isMarked = enemy && enemy->ninjaContractMarker;
-    if (!enemy || isMarked) return;
+    if (!enemy || enemy->ninjaContractMarker) return; // nobody suited, or he is marked already
     if (TorvexMultiplayer::IsHost()) MarkNinjaContractTargetMessage::Send(*enemy);
     enemy->ninjaContractMarker = CreateMarkerAbove(*enemy);
     enemy->isNinjaContractTarget = true;
@@ -166,8 +165,7 @@ void ContractManyEnemiesChallengeComponent::ChooseEnemyOnEnterLevel() {
     if (isStillMissingTargets && Rolls(actualEnemyChance)) MarkFurtherEnemies(mostFurtherTargets);
 }
 
-// While the page is explored faster than targets turn up, each new room makes them more likely, for the rest of the
-// page.
+// While the page is explored faster than targets turn up, each new room makes them more likely. That never falls again.
 void ContractManyEnemiesChallengeComponent::RaiseChanceWhenBehind() {
     const int areaVisited = SessionData::FindInstance()->heroStats[StatsNames::OnPageAreaVisited];
     areaExplored = float(areaVisited) / float(World::FindInstance()->loadedWorldArea);

@@ -25,6 +25,14 @@ GameData::Challenge* OrStreamChallenge(GameData::Challenge* challenge) {
 void AddOutcome(GameData::Challenge* challenge, const Ref<InteractableItem>& reward, int playerIndex) {
     SessionData::FindInstance()->activeChallengeRewards.emplace_back(challenge, reward, playerIndex, false);
 }
+
+// He has stepped aside for an attempt. Now he stands there as before, and can be asked again.
+void BringBackGeneral(PackageGeneral& general) {
+    general.Object().SetActive(true);
+    general.activeAnimator->ResetTrigger("Hide");
+    general.activeAnimator->CrossFade("OpenIdle", 0);
+    general.started = false;
+}
 }
 
 Ref<ChallengeReward> GameplayTools::GenerateChallengeReward(const Ref<PlatformerCharacter2D>& player,
@@ -99,16 +107,12 @@ void GameplayTools::ChallengeComplete(PackageGeneral& startingPackage, const Ref
 
 // The General offers his challenge again, unless that was the last attempt.
 void GameplayTools::ChallengeFailed(PackageGeneral& startingPackage, GameData::ChallengeType challengeType) {
-    ChallengeLife::Break(*startingPackage.player, {challengeType});
+    ChallengeLife::Break(*startingPackage.player, {challengeType}); // the next attempt gives it to him anew
     const bool mayTryAgain = startingPackage.numAttempts < PackageGeneral::kAttempts;
-    if (mayTryAgain) {
-        startingPackage.Object().SetActive(true);
-        startingPackage.activeAnimator->ResetTrigger("Hide");
-        startingPackage.activeAnimator->CrossFade("OpenIdle", 0);
-        startingPackage.started = false;
-    } else {
+    if (mayTryAgain)
+        BringBackGeneral(startingPackage);
+    else
         CurrentRoom()->hasPackage = false;
-    }
     EndChallenge(startingPackage);
     SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_Challenge_Fail", 1);
 }

@@ -57,8 +57,9 @@ void NextPageCutscene::Enabled() {
 // Shows the finished page with its summary, if there is one, and the new one.
 void NextPageCutscene::ShowPages() const {
     const World& world = *World::FindInstance();
-    const bool hasFinishedPage = !skipPrevPage;
-    map01->Object().SetActive(hasFinishedPage);
+    const bool hasFinishedPage = !skipPrevPage; // there is none when a run begins
+    SceneObject& finishedPage = map01->Object();
+    finishedPage.SetActive(hasFinishedPage);
     pageStatsBox->Object().SetActive(hasFinishedPage && !world.isTutorial);
 
     const bool areLessonsNext = !hasFinishedPage && world.isTutorial;

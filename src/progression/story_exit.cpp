@@ -109,7 +109,8 @@ void StoryExit::PrepareWayBack() {
 void StoryExit::SendHeroesThrough(bool leadsToStory) {
     InteractableItemUsedMessage::Send(player->playerIndex, *this);
     if (leadsToStory && IsInEpilogue()) CountLettersAsRead();
-    // This room falls asleep meanwhile, so the routine is the world's.
+    // This room falls asleep meanwhile, so the routine is the world's. ToggleStoryLevel leads there, or back from
+    // there.
     World::FindInstance()->StartRoutine(
         GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
 }

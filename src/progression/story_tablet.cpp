@@ -26,7 +26,8 @@ bool HasAllLetters(const GameData& profile) {
 }
 }
 
-// Shows only this fragment of the story. The end of the story has the last one.
+// Shows only this fragment of the story. The end of the story has the last one. For a step without a fragment nothing
+// changes.
 void StoryTablet::EnableStoryFragment(int storyFragmentIdx) {
     const int last = int(storyFragments.size()) - 1;
     const bool isEndOfStory = storyFragmentIdx == int(GameData::StoryVariant::EpilogueMainBoss);

@@ -63,7 +63,7 @@ void UpgradeHeroUI::SellLevel(Skill skill) {
     };
     for (const Ref<SkillboxButton>& box : Boxes()) {
         const bool mustGoToo = std::ranges::any_of(box->requirements, needsLostLevel);
-        while (mustGoToo && box->specificParameter().value > 0) SellLevel(box->buttonParameter);
+        while (mustGoToo && box->specificParameter().value > 0) SellLevel(box->buttonParameter); // level by level
     }
 }
 

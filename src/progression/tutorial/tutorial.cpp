@@ -356,14 +356,15 @@ void Tutorial::KeepTaskPossible() const {
         for (const Ref<Hero>& hero : Pupils()) GiveOneUsage(*hero->GetComponent<Granades>());
 }
 
-// Says whether the heroes have done what the lesson asks for. A lesson without a task has nothing to finish.
+// Says whether the heroes have done what the lesson asks for. Some lessons ask for nothing, and about the one with ink
+// WatchInk decides.
 bool Tutorial::IsTaskDone() const {
     const auto anyPupil = [](auto does) { return std::ranges::any_of(Pupils(), does); };
     switch (step) {
     case Step::Dash: return anyPupil([](const auto& hero) { return hero->isDashing && hero->isOnGround; });
     case Step::AirDash: return anyPupil([](const auto& hero) { return hero->isDashing && !hero->isOnGround; });
     case Step::Combo: return std::ranges::all_of(enemies, IsBeaten);
-    default: return blockadeWall && HaveHeroesFoughtAsTaught(); // this task is there to open the wall
+    default: return blockadeWall && HaveHeroesFoughtAsTaught(); // the other tasks are there to open it
     }
 }
 

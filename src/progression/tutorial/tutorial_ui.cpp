@@ -125,8 +125,8 @@ void TutorialUI::DisableTutorial() {
 // which is about the map.
 void TutorialUI::Update() {
     if (CommonElementsLoader::isMainMenu) return Object().SetActive(false); // the run was given up
-    const bool isTextWaiting =
-        !queued.languageKey.empty(); // until the window has closed, so that nobody sees it change
+    // New texts wait until the window has closed, so that nobody sees them change.
+    const bool isTextWaiting = !queued.languageKey.empty();
     if (isTextWaiting && thisAnimator->IsLive() && thisAnimator->IsIn("Hidden")) FillInTextBox();
     if (AreTextsOutdated()) UpdateTexts();
 
@@ -177,8 +177,8 @@ void TutorialUI::UpdateMapLesson() {
     const bool isMapLessonOn = isShowingTutorial;
     const bool areAllLessonsOver = Progress() == LinearTutorialStep::NumSteps;
     if (isMapLessonOn) {
-        const bool isMapLessonNext = Progress() == LinearTutorialStep::Map;
-        if (isMapLessonNext && World::FindInstance()->worldMap->IsShown()) ProccedTutorialAndOpenRoom();
+        const bool isDone = Progress() == LinearTutorialStep::Map && World::FindInstance()->worldMap->IsShown();
+        if (isDone) ProccedTutorialAndOpenRoom();
     } else if (areAllLessonsOver) {
         LeaveScreen();
     } else {
