@@ -281,7 +281,8 @@ void ChallengeReward::DropInk() {
 Routine ChallengeReward::PackageReward() {
     const NPCType giver = challenge ? challenge->npcType : NPCType::None;
     const Ref<Package> box = GameplayTools::CreateRewardPackage(player, legandaryReward, giver);
-    GameMaster::gm->Pause(box->Object()); // nothing happens to the hero between the two windows
+    // The game stands still between the two windows, too. Each of them holds it while it is open.
+    GameMaster::gm->Pause(box->Object());
     while (IsRewardWindowOpen() || !box->wasStartCalled) co_await NextFrame(); // before its start the box is empty
     if (TorvexMultiplayer::IsHost()) box->OpenPackage(); // a client's box opens by the host's message
 
