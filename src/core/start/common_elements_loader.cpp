@@ -439,8 +439,8 @@ void CommonElementsLoader::LoadWhatPageShares() {
     previouslyLoadedWorld = worldIndex; // not before LoadWorldAdditive has compared the two
 }
 
-// Adds the scenes that the rooms of a page share: the page's own, and that of its book with the book's templates, unless
-// it is still there from the page before.
+// Adds the scenes that the rooms of a page share: the page's own, and that of its book with the book's templates,
+// unless it is still there from the page before.
 void CommonElementsLoader::LoadWorldAdditive(int worldIndex, int worldSubIndex) {
     const bool isBook = worldIndex >= kJungle && worldIndex <= kEpilogue;
     if (!isBook) return;
@@ -472,8 +472,8 @@ void CommonElementsLoader::Restart() {
     if (IsInEpilogue()) CloseEpilogueRoom(world);
 }
 
-// Shuts the room in which this loader is, and darkens its background. It opens when all enemies are dead, and isn't shut
-// again when the heroes come back.
+// Shuts the room in which this loader is, and darkens its background. It opens when all enemies are dead, and isn't
+// shut again when the heroes come back.
 void CommonElementsLoader::CloseEpilogueRoom(const World& world) {
     const Level* room = world.currentLevel.get();
     if (!room || StaysOpenInEpilogue(*room, world)) return;
