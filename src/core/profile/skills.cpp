@@ -92,8 +92,8 @@ void ProfileSkills::ShareWeapons() {
             playerParametersByMode(Mode(mode))[Index(weapon)].value = defaultPlayerParameters[Index(weapon)].value;
 }
 
-// Called for a loaded profile, which may have skills but no hero level. It gets as many levels as all its skills would
-// cost points in the current mode, since each level brings one.
+// A profile may have skills but no hero level. It then gets as many levels as all its skills cost points in the current
+// mode, since each level brings one.
 void ProfileSkills::CheckInitializeHeroLevel() {
     int& level = playerHeroLevel();
     if (level != 0) return;
