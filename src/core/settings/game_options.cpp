@@ -156,7 +156,7 @@ Color GameOptions::GetCrosshairColor() const {
 }
 
 // Notes whether the player wants to see no blood, and shows or hides all of it at once. Runs of the rhythm mode never
-// show any, so this is called again with the same choice as one begins.
+// show any, so this is called again as one begins or ends.
 void GameOptions::SetNoBloodMode(bool wantsNoBlood) {
     const bool isRhythmRun =
         GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased && !CommonElementsLoader::isMainMenu;
