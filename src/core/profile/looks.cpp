@@ -31,7 +31,8 @@ bool ProfileLooks::CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>&
     return belongsToMode || isPlayerMade || IsLookEarned(look);
 }
 
-// A hero whose head or body isn't earned gets the usual one, and so does the profile's own choice.
+// A hero whose head or body isn't earned gets the usual one. The profile's choice changes with it, because figures are
+// built from that.
 void ProfileLooks::TakeOffWhatIsNotEarned() {
     constexpr int kUsualLook = 0;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {

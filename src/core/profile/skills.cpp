@@ -111,14 +111,16 @@ int ProfileSkills::PriceOfHeroLevel(int after) const {
 // a run ends; the page that shows the ink pouring only plays what has happened here.
 int ProfileSkills::InstantlyCalculateAllSkillPoints() {
     const GameMode playedMode = GameMode(ModeSlot());
-    const size_t mode = ModeWithHeroLevel(playedMode);
+    const size_t mode = ModeWithHeroLevel(playedMode); // the modes of a single comic buy levels of the easy one
     int& inkLeft = *inkByMode[mode];
     int& level = *playerHeroLevelByMode[mode];
     int& points = *actualSkillPointCounterByMode[mode];
     const int levelBefore = level;
 
-    int price = PriceOfHeroLevel(level);
-    while (price > 0 && inkLeft >= price) {
+    while (true) {
+        const int price = PriceOfHeroLevel(level);
+        const bool canBuy = price > 0 && inkLeft >= price;
+        if (!canBuy) return level - levelBefore;
         // Beyond the list of prices all levels cost the same, and a player may have ink for very many. So they are
         // bought at once.
         const bool isPriceFinal = level >= ssize(heroLevelCostList);
@@ -127,9 +129,7 @@ int ProfileSkills::InstantlyCalculateAllSkillPoints() {
         level = CappedSum(level, bought);
         points = CappedSum(points, bought);
         HeroStats::IncrementStat(StatsNames::InkUsedForUpgrades, bought * price);
-        price = PriceOfHeroLevel(level);
     }
-    return level - levelBefore;
 }
 
 // Returns the skill points that the next level costs in the current game mode: always one in the hard mode and at

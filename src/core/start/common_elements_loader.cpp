@@ -199,7 +199,10 @@ void BeginMenu() {
     master.timeManager->ResetTime();
 }
 
-void HideFarTerrain() {
+// The last two pages of a book share a scene. In the jungle its far terrain isn't shown behind the main boss.
+void HideFarTerrainBehindMainBoss(const World& world) {
+    const bool isMainBossOfJungle = world.worldIndex == kJungle && world.worldSubIndex == kMainBossPage;
+    if (!isMainBossOfJungle) return;
     if (Ref<SceneObject> terrain = FindObject(kFarTerrainGroup)) terrain->SetActive(false);
 }
 
@@ -299,8 +302,8 @@ void CommonElementsLoader::LoadManagersInBackground() {
     asyncPersistentElementsLoad->whenFailed = [] { Engine::Quit(); }; // the game can't run without them
 }
 
-// Leads from the loading screen to the title. Called in each frame until that is done; in any other scene there is
-// nothing to load, and the first frame is the last.
+// Called in each frame while the program's first title is loading, to lead from the loading screen to it. Scenes that
+// open later have nothing to load, so this loader is switched off in their first frame.
 void CommonElementsLoader::Update() {
     LoadPersistentElements();
     loadingTime += Time::Delta();
@@ -458,17 +461,17 @@ void CommonElementsLoader::LoadWorldAdditive(int worldIndex, int worldSubIndex) 
 void CommonElementsLoader::Restart() {
     wasStartCalled = true; // so that StartAll doesn't do it again
     World& world = *World::FindInstance();
-    if (world.currentLevel && World::IsInRoom()) BeginRoom(world);
+    const bool isInRoom = world.currentLevel && World::IsInRoom();
+    if (isInRoom) BeginRoom(world);
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
         if (hero) BeginForHero(*hero);
     if (IsInMenu())
         BeginMenu();
     else
-        GameMaster::gm->musicManager->menuStatus = MusicManager::MenuStatus::None;
+        GameMaster::gm->musicManager->menuStatus = MusicManager::MenuStatus::None; // the menu's music ends
     if (GameMaster::mainCamera) GameMaster::mainCamera->LevelStart();
 
-    const bool isMainBossOfJungle = world.worldIndex == kJungle && world.worldSubIndex == kMainBossPage;
-    if (isMainBossOfJungle) HideFarTerrain();
+    HideFarTerrainBehindMainBoss(world);
     if (IsInEpilogue()) CloseEpilogueRoom(world);
 }
 
