@@ -136,7 +136,7 @@ void GameData::Created() {
 void GameData::FocusChanged(bool isFocused) {
     hasFocus = isFocused;
     Ref<GameMaster> master = GameMaster::gm;
-    if (!master || !master->musicManager) return; // they are still loading
+    if (!master || !master->musicManager) return;
     const bool isMusicHeard = isFocused || GameOptions::keepMusicWhileMinimized;
     master->musicManager->globalMusicVolume = isMusicHeard ? 1 : 0;
     GameMaster::SetSoundVolume(isFocused ? GameOptions::FindInstance()->userSoundModifier : 0);

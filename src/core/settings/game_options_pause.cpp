@@ -167,9 +167,9 @@ void GameOptions::OnlinePauseIfNeeded() {
     const bool hasPaused = hub->isOtherPlayerPaused;
     const bool isLoading = hub->remotePlayerGameState == GameState::LoadingWorld;
     const bool hasToContinue = hub->remotePlayerGameState == GameState::AwaitingForContinue;
-    const bool hasThisPlayerToContinue = GameMaster::gm->GetGameState() == GameState::AwaitingForContinue;
-    const bool isOnlyFriendToContinue = hasToContinue && !hasThisPlayerToContinue;
-    const bool isWaitedFor = hasPaused || isLoading || isOnlyFriendToContinue;
+    const bool hasOnlyHeToContinue =
+        hasToContinue && GameMaster::gm->GetGameState() != GameState::AwaitingForContinue; // and not this player, too
+    const bool isWaitedFor = hasPaused || isLoading || hasOnlyHeToContinue;
     if (isWaitedFor) PauseGame(hasPaused, isLoading, hasToContinue); // each reason ends for itself
 }
 
