@@ -32,9 +32,9 @@ void Blueprint::Advance(BlueprintStatus status) {
     if (blueprintStatus != BlueprintStatus::isUnlocked && isFurther) SetStatus(status);
 }
 
-// Returns the status for the save file. A hero may lose with his run what he carries, so the file puts the blueprint
-// one step back: one that he has only found is to be found again. One that was built, but whose gift isn't stored yet,
-// is to be built again, so that he gets the gift.
+// Returns the status for the save file, which may be a step back. A blueprint that a hero still carries is lost with
+// his run, and has to be found again. One that was built comes with an item as a gift. If the game ends before a run is
+// stored with that (`unstoredGift`), it has to be built again, so that he gets the gift.
 ProfileBlueprints::BlueprintStatus ProfileBlueprints::StatusInFile(const Blueprint& blueprint) const {
     constexpr auto kToBeFound = BlueprintStatus::isLocked, kToBeBuilt = BlueprintStatus::blueprintDelivered;
     const bool isGiftUnstored = blueprint.itemGroup == unstoredGift;
@@ -106,13 +106,14 @@ bool ProfileBlueprints::CheckIfAllWeaponsHadBeenSeen() const {
     return std::ranges::count_if(collectedItemsIndexList, IsFirearmRecord) >= kEnough;
 }
 
-// Counts how many items of each group can be found in the worlds. Called once, when the profile is created.
+// Counts how many items of each group can be found in the books. Called only once, when the profile is created, because
+// it adds to counts that begin at 0.
 void ProfileBlueprints::CountItemGroups() {
     for (const TemplateListWrapper& group : InteractableItem::Catalogue())
         for (const Ref<SceneObject>& item : group.list) {
             const Ref<ItemInfo> info = item->GetComponent<ItemInfo>();
-            const bool isInNoWorld = info->editorOnly || info->worldAssignment > kEpilogue;
-            if (isInNoWorld) continue;
+            const bool isInNoBook = info->editorOnly || info->worldAssignment > kEpilogue; // which is the last one
+            if (isInNoBook) continue;
             for (BlueprintCollectionStatus& blueprint : blueprintsStatusList)
                 if (blueprint.itemGroup == info->itemGroup) ++blueprint.itemGroupCount;
         }

@@ -20,8 +20,9 @@ bool IsOneOf(const ProfileChallenges& data, std::span<const Type> group,
 }
 }
 
-// What was won stays won. A challenge can be given once more to who has won it before, and then `isCompletedLocally`
-// has kept that win until now. Challenges that someone gives during a run have to be given anew in the next one.
+// Called when a run ends. What was won stays won: a challenge can be given once more to who has won it before, and then
+// `isCompletedLocally` has kept that win until now. Session-based ones are locked, until somebody gives them in another
+// run.
 void ProfileChallenges::EndChallengesOfRun() {
     for (Challenge& challenge : challenges) {
         const bool wasWonBefore = challenge.isCompletedLocally;

@@ -38,15 +38,17 @@ void Try(const char* whatIfNot, const std::function<void()>& step) {
     }
 }
 
-// Notes how many heads and colours the game has of its own. Heads that players make come after these, with further skin
-// colours, and the screen on which looks are chosen has to tell them apart.
-void CountLooks(ProfileLooks& looks) {
+// Notes how many heads and colours the game has of its own. Called before the heads are read that players have made:
+// these come after the game's own, with further skin colours, and the screen on which looks are chosen tells them
+// apart.
+void NoteNumbersOfOwnLooks(ProfileLooks& looks) {
     using enum ProfileLooks::PlayerColorType;
     looks.standardHeadCount = looks.playerCustomizables[Index(ProfileLooks::PlayerCustomizableType::Head)].numElements;
     for (size_t i = 0; i < looks.colorsLists.size(); ++i)
         looks.playerCustomColors.at(i).numElements = int(looks.colorsLists[i].colors.size());
     const int skinCount = looks.playerCustomColors[Index(Skin)].numElements;
-    looks.playerCustomColors[Index(SavedSkin)].numElements = skinCount; // the usual skin of who wears a special body
+    // Special bodies have a skin of their own. SavedSkin is the usual one, for when the hero takes such a body off.
+    looks.playerCustomColors[Index(SavedSkin)].numElements = skinCount;
     CustomizeHeroUI::initialSkinColorsCount = skinCount;
 }
 
@@ -65,7 +67,8 @@ void TakeOverLooksOfFirstHero(GameData& data) {
         data.playerCustomizables[i].value = first.playerCustomizables[i].value;
 }
 
-// Traps are thinned out in the same way for everybody. For bosses the save file may name another rule.
+// Says how pages are filled: without 87% of the traps that their rooms could have, and with any bosses, unless the save
+// file names another rule for these.
 void SetRulesOfPages(GameData& data) {
     data.trapRemovalMode = GameData::TrapRemovalMode::Remove87Evenly;
     if (data.bossRandomizationMode == GameData::BossRandomizationMode::Unknown)
@@ -79,10 +82,12 @@ bool HasBeatenSecondBook(const HeroStats& stats) {
     return std::ranges::any_of(kBosses, [&](DamageSource boss) { return stats.winCount.at(Index(boss)) > 0; });
 }
 
-// Lets the game follow the profile, whether that was loaded or is a new one. Each step is taken even if another fails.
-void FollowProfile(GameData& data) {
+// Called once the profile is there, loaded or new. Completes it, and lets the rest of the game follow what it says.
+// Where a step may fail, the next ones are taken all the same.
+void ApplyProfile(GameData& data) {
     SetRulesOfPages(data);
-    if (data.BuildVersion()->isTrailerBuild || data.BuildVersion()->isDevBuild) data.isDeveloperPlaying = true;
+    const BuildVersion& build = *data.BuildVersion();
+    if (build.isTrailerBuild || build.isDevBuild) data.isDeveloperPlaying = true;
     // The player may have gone to another window while this was loading.
     if (GameOptions::FindInstance()) data.FocusChanged(QualityAdjuster::hasFocus);
     Try("The points of a removed skill could not be returned",
@@ -111,41 +116,46 @@ Ref<::BuildVersion> GameData::BuildVersion() {
     return buildVersion_;
 }
 
-// Makes the profile of a new player. Start loads what the save file has.
+// Makes the profile of a new player, in the language of his system. Start then loads what the save file has.
 void GameData::Created() {
-    if (!instance) instance = this; // else somebody has looked for it before
+    if (!instance) instance = this; // unless FindInstance was called before, and has found it already
     KeepAcrossScenes(Object());
     if (!sessionData) sessionData = SessionData::FindInstance();
-    Texts::SetLanguage(SystemLanguageCode(BuildVersion()->isVelmoroBuild));
+    const bool isPartnerEdition = BuildVersion()->isVelmoroBuild; // which has texts of its own
+    Texts::SetLanguage(SystemLanguageCode(isPartnerEdition));
+
     MakeParametersOfModes();
     heroStats.Initialize();
-    CountLooks(*this);
+    NoteNumbersOfOwnLooks(*this);
     ResetBlueprints();
     CountItemGroups();
 }
 
-// Nobody is disturbed by a game that isn't looked at.
+// Called when the player goes to another window, or comes back. Meanwhile the game is silent, but he may have chosen to
+// keep the music.
 void GameData::FocusChanged(bool isFocused) {
     hasFocus = isFocused;
     Ref<GameMaster> master = GameMaster::gm;
     if (!master || !master->musicManager) return;
-    master->musicManager->globalMusicVolume = isFocused || GameOptions::keepMusicWhileMinimized ? 1 : 0;
+    const bool isMusicHeard = isFocused || GameOptions::keepMusicWhileMinimized;
+    master->musicManager->globalMusicVolume = isMusicHeard ? 1 : 0;
     GameMaster::SetSoundVolume(isFocused ? GameOptions::FindInstance()->userSoundModifier : 0);
 }
 
 // Called once all managers are there: a session begins, the profile is loaded, and the game follows what it says. If
 // one of these fails, the game starts all the same.
 void GameData::Start() {
-    wasStartCalled = true; // from now on the profile may be stored
+    wasStartCalled = true; // from now on the profile may be stored, except over a save file that can't be read
     if (Ref<CommonElementsLoader> loader = FindFirst<CommonElementsLoader>()) loader->StartAll();
     Try("Critical failure: Save could be lost", [&] {
         sessionData->newSession();
         CountStartingRoom();
     });
 
-    if (Preferences::AreUnread()) StorageModule::Tell("SaveFile.SettingsNotRead"); // worse news take its place
+    // Only one warning is shown. One about the save file is worse, and replaces this.
+    if (Preferences::AreUnread()) StorageModule::Tell("SaveFile.SettingsNotRead");
     Try("The profile could not be loaded", [&] { LoadFromStorageModule(); });
-    FollowProfile(*this);
+    ApplyProfile(*this);
 }
 
 void GameData::Destroyed() {
@@ -172,7 +182,8 @@ void GameData::CheckInitializeGameCompleted() {
     const bool isModeUnknown = highestDifficultyCompleted == -1;
     if (!isModeUnknown || !HasBeatenSecondBook(heroStats)) return;
     highestDifficultyCompleted = int(gameMode);
-    TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited, false);
+    constexpr bool kFollowed = false; // so the hint is shown, even if he has followed it before
+    TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited, kFollowed);
 }
 
 void GameData::InitalizeStoryFragments() {

@@ -38,7 +38,9 @@ std::pair<int, int> CountBeaten(bool (*isOne)(DamageSource)) {
     return {all, beaten};
 }
 
-void WinChallengesAgainst(DamageSource enemy, const Ref<PlatformerCharacter2D>& player) {
+// Called for each victory over an enemy. Challenges to beat so many of them are won when these are reached, in this run
+// or in all, as the challenge says.
+void WinChallengesIfBeatenEnough(DamageSource enemy, const Ref<PlatformerCharacter2D>& player) {
     const auto wins = [&](const HeroStats& stats) { return stats.winCount.at(Index(enemy)); };
     for (GameData::Challenge& challenge : GameData::FindInstance()->challenges) {
         if (challenge.relatedEnemy != enemy || !challenge.CanBeCompleted()) continue;
@@ -46,12 +48,15 @@ void WinChallengesAgainst(DamageSource enemy, const Ref<PlatformerCharacter2D>& 
     }
 }
 
+// Called when a mini-boss is beaten. One achievement is for some different ones, and its content says how many. The
+// other one is for all of them.
 void MeetMiniBossAchievements() {
     using enum GameData::AchievementName;
     GameData& profile = *GameData::FindInstance();
     const int beaten = CountBeaten(DamageInfo::IsMiniBossSource).second;
     profile.MeetAchievement(KillNumberOfMiniBosses, beaten);
-    if (beaten >= DamageInfo::numberOfMiniBosses) profile.achievements[Index(KillAllMiniBosses)].conditionMet = true;
+    const bool areAllBeaten = beaten >= DamageInfo::numberOfMiniBosses;
+    if (areAllBeaten) profile.achievements[Index(KillAllMiniBosses)].conditionMet = true;
 }
 }
 
@@ -129,12 +134,15 @@ void HeroStats::CleanStatValue(StatsNames stat) {
     ChangeBoth([&](HeroStats& stats) { stats[stat] = 0; });
 }
 
-// Called when a statistic has changed: its new value may win challenges and meet achievements.
+// Called when a statistic has changed. Wins the challenges and meets the achievements for which its new value is
+// enough.
 void HeroStats::CheckChallengesAchievements(StatsNames stat, const Ref<PlatformerCharacter2D>& player) {
     const auto value = [&](const HeroStats& stats) { return stats[stat]; };
     for (GameData::Challenge& challenge : GameData::FindInstance()->challenges) {
         if (challenge.relatedStat != stat || !challenge.CanBeCompleted()) continue;
-        if (ChallengeLife::OwnerOf(challenge)) continue; // a hero has taken it, and his deeds are counted there
+        // For one that a hero has taken, only what he does from then on counts. ChallengeLife::Count sees to that.
+        const bool isTaken = bool(ChallengeLife::OwnerOf(challenge));
+        if (isTaken) continue;
         if (HasReached(challenge.requiredValue, challenge.isSessionBased, value)) ChallengeLife::Win(challenge, player);
     }
     for (GameData::Achievement& achievement : GameData::FindInstance()->achievements) {
@@ -150,7 +158,7 @@ void HeroStats::CompleteChallenge(int index, const Ref<PlatformerCharacter2D>& c
 // Counts a victory over an enemy, which may win challenges and meet achievements.
 void HeroStats::IncrementWinStat(DamageSource enemy, const Ref<PlatformerCharacter2D>& player) {
     ChangeBoth([&](HeroStats& stats) { ++stats.winCount.at(Index(enemy)); });
-    WinChallengesAgainst(enemy, player);
+    WinChallengesIfBeatenEnough(enemy, player);
     if (DamageInfo::IsMiniBossSource(enemy)) MeetMiniBossAchievements();
 }
 

@@ -14,7 +14,7 @@ namespace {
 bool IsLookEarned(int look) {
     const Ref<UIRoot> screens = UIRoot::Get();
     if (!screens) return true;
-    bool isEarned = false;
+    bool isEarned = false; // a look without a button can't be
     for (const Ref<CustomHeadBtn>& button : screens->GetComponentsInChildren<CustomHeadBtn>(kInactiveToo))
         if (button->headNumber == look) isEarned = button->IsEarned();
     return isEarned;
@@ -22,7 +22,8 @@ bool IsLookEarned(int look) {
 }
 
 // Returns whether the hero may wear the head or the body that he has on, whichever `part` says. A body has the number
-// of the head that it belongs to.
+// of the head that it belongs to. The look of a game mode's own hero is never refused: the screen on which looks are
+// chosen takes that off when the mode changes.
 bool ProfileLooks::CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>& player, PlayerCustomizableType part) {
     const int look = player->playerCustomizables[Index(part)].value;
     const bool belongsToMode = look == CustomizeHeroUI::kTimeShiftLook || look == CustomizeHeroUI::kRhythmLook;
@@ -30,7 +31,8 @@ bool ProfileLooks::CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>&
     return belongsToMode || isPlayerMade || IsLookEarned(look);
 }
 
-// A hero whose head or body isn't earned gets the usual one, and so does the profile's own choice.
+// A hero whose head or body isn't earned gets the usual one. The profile's choice changes with it, because figures are
+// built from that.
 void ProfileLooks::TakeOffWhatIsNotEarned() {
     constexpr int kUsualLook = 0;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {

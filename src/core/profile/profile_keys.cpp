@@ -144,14 +144,7 @@ private:
         LooksOf(second, 1, "2");
         Key("HeadScaleP1", first.headScale, 1, kHeadScale);
         Key("HeadScaleP2", second.headScale, 1, kHeadScale);
-        if (isLoading_) TakeOverChoicesOf(first);
-    }
-
-    void TakeOverChoicesOf(const PlatformerCharacter2D& hero) {
-        for (size_t i = 0; i < data_.playerCustomizables.size(); ++i)
-            data_.playerCustomizables[i].value = hero.playerCustomizables[i].value;
-        for (size_t i = 0; i < data_.playerCustomColors.size(); ++i)
-            data_.playerCustomColors[i].value = hero.playerCustomColors[i].value;
+        if (isLoading_) CopyLooksToProfile(first, data_);
     }
 
     // The file gets the look that the player chose. The hero may wear a borrowed one, such as that of a game mode; then
@@ -415,4 +408,12 @@ int FirstLook(Look type, int playerIndex) {
 
 int FirstColor(ColorType type) {
     return type == ColorType::Hair ? 2 : type == ColorType::Warpaint ? 1 : 0;
+}
+
+// The profile's choices become those of this hero.
+void CopyLooksToProfile(const PlatformerCharacter2D& hero, GameData& data) {
+    for (size_t i = 0; i < data.playerCustomizables.size(); ++i)
+        data.playerCustomizables[i].value = hero.playerCustomizables[i].value;
+    for (size_t i = 0; i < data.playerCustomColors.size(); ++i)
+        data.playerCustomColors[i].value = hero.playerCustomColors[i].value;
 }

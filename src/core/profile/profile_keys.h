@@ -16,3 +16,5 @@ constexpr const char* kQualityKeys[] = {"VisualQualityBackground", "VisualQualit
 // These return the default look and colour of a hero.
 int FirstLook(GameData::PlayerCustomizableType type, int playerIndex);
 int FirstColor(GameData::PlayerColorType type);
+
+void CopyLooksToProfile(const PlatformerCharacter2D& hero, GameData& data);

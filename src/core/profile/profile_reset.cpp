@@ -20,8 +20,8 @@ void ForgetSkills(GameData& data) {
     data.ShareWeapons(); // the other modes lose the weapons that were unlocked, too
 }
 
-// Normal has the same counters as the easy mode, and the modes of a single comic have its ink, so these are forgotten
-// with them.
+// Forgets the ink, levels and points of the easy mode. Normal has the same counters, and the modes of a single comic
+// have the same ink, so they lose theirs with it. The harder modes keep what they have.
 void ForgetSharedInkAndLevels(GameData& data) {
     constexpr size_t kEasy = Index(GameData::GameMode::Easy);
     *data.playerHeroLevelByMode[kEasy] = 0;
@@ -36,17 +36,17 @@ void ForgetStatistics(HeroStats& stats) {
     stats.timePlayed = 0;
 }
 
-// Called once everything is forgotten. A mode or a look that isn't open any more gives way to the usual one. The mode
-// comes first, because its own hero may have hidden a look that the player had chosen.
-void TakeBackChoices(GameData& data) {
+// Called once everything is forgotten. A mode or a look that isn't open any more gives way to the usual one.
+void ReplaceClosedChoices(GameData& data) {
     if (!data.IsModeUnlocked(data.gameMode)) data.gameMode = GameData::GameMode::Normal;
+    // A mode may have a hero of its own. Without it the player's own look is back, which may not be earned any more.
     ChangeDifficultyPanel::SetCustomHeadAccordingToGameMode();
     data.TakeOffWhatIsNotEarned();
 }
 }
 
 // Called when the player asks for it in the options. What he has reached is forgotten first, because that decides which
-// of his choices he may keep.
+// of his choices he may keep. Modes that he has opened by completing others stay open.
 void GameData::ResetProgress() {
     ForgetSkills(*this);
     for (Challenge& challenge : challenges) challenge.isCompleted = challenge.isUnlocked = false;
@@ -58,9 +58,9 @@ void GameData::ResetProgress() {
     ResetBlueprints();
     lastStoryVariantIdx = StoryVariant::Tutorial;
     InitalizeStoryFragments();
-    CleanJsons(); // the stored run
-    lastWills = {};
+    CleanJsons();   // the stored run
+    lastWills = {}; // what fallen heroes have left to the next ones
 
-    TakeBackChoices(*this);
+    ReplaceClosedChoices(*this);
     if (Hud()) Hud()->ResetHighestComboShown();
 }

@@ -31,14 +31,14 @@ void LockUnusedChallenges(GameData& data) {
     for (size_t i = 0; i < 2; ++i) data.challenges[i].isUnlocked = data.challenges[i].isCompleted = false;
 }
 
-// The draughtswoman builds a blueprint that a hero brings her, and gives him an item of that kind. Called once the run
-// is stored, usually with that item. A run that goes on in her room still finds it with her: there she builds once
-// more.
+// The draughtswoman builds the blueprint that a hero brings her, and gives him an item of that kind. `unstoredGift`
+// says which until the run is stored, and this is called then. Usually the hero has the item in the stored run. But one
+// that goes on in her room begins there with her, so the blueprint goes back to her, and she builds it again.
 void SettleUnstoredGift(GameData& data) {
     if (!data.unstoredGift) return;
     constexpr auto kIsToBeBuilt = GameData::BlueprintStatus::blueprintDelivered;
-    const bool goesOnInHerRoom = CurrentRoom()->hasNPC == NPCType::InkmasterUnlocker;
-    if (goesOnInHerRoom) GameData::GetBlueprint(*data.unstoredGift)->SetStatus(kIsToBeBuilt);
+    const bool buildsAgain = CurrentRoom()->hasNPC == NPCType::InkmasterUnlocker;
+    if (buildsAgain) GameData::GetBlueprint(*data.unstoredGift)->SetStatus(kIsToBeBuilt);
     data.unstoredGift.reset();
 }
 
@@ -49,21 +49,26 @@ void StrikeOffStoredGifts(GameData& data) {
     SettleUnstoredGift(data);
 }
 
-// Puts the run that is played here into the file, as it is now. On the title, and in a run that another device hosts,
-// the run that was stored before is put there again.
-void StoreRun(GameData& data, StorageData& file) {
-    const bool isRunPlayedHere = !CommonElementsLoader::isMainMenu && !TorvexMultiplayer::HasJoined();
-    if (!isRunPlayedHere) return data.StoreSaveAndQuitJsons(file);
+bool IsOwnRunUnderWay() {
+    return !CommonElementsLoader::isMainMenu && !TorvexMultiplayer::HasJoined();
+}
+
+// Puts the run that is played here into the file, as it is now. Nobody quits, whatever the called function's name says.
+void StoreOwnRun(GameData& data, StorageData& file) {
     constexpr bool kWithoutSecondHero = false;
     data.StoreSaveAndQuit(file, kWithoutSecondHero);
     const bool isAmongLessons = World::FindInstance()->isTutorial; // such a run isn't continued after them
     if (!isAmongLessons) StrikeOffStoredGifts(data);
 }
 
-// Called before the profile is stored by heroes who stop playing: their challenges are over.
-void EndChallenges(GameData& data) {
-    const bool isProfileLoaded = data.wasStartCalled;
-    if (!isProfileLoaded) return;
+// The profile's Start loads it. Before that it is an empty one.
+bool IsProfileThere(const GameData& data) {
+    return data.wasStartCalled;
+}
+
+// Called before the profile is stored by heroes who stop playing.
+void GiveUpChallenges(GameData& data) {
+    if (!IsProfileThere(data)) return;
     data.EndChallengesOfRun();
     LockUnusedChallenges(data);
 }
@@ -80,43 +85,51 @@ bool StoreAllKeys(GameData& data, StorageData& file) {
 }
 
 // Writes the save file anew. `withRun` puts the run into it, which can then be continued from here. Without that the
-// file has no run any more. `keepsChallenges` says that the heroes play on at once, and their challenges with them.
+// file has no run any more. `keepsChallenges` says that the heroes play on at once, and their challenges with them. The
+// profile comes last, because both the run and the challenges change it as they are stored or end.
 void GameData::Store(bool withRun, bool keepsChallenges) {
     StorageData file;
     if (withRun) {
         Collectible::Deliver(); // what still flies to the heroes is stored with them
-        StoreRun(*this, file);
+        if (IsOwnRunUnderWay())
+            StoreOwnRun(*this, file);
+        else
+            StoreSaveAndQuitJsons(file); // the run that was stored last; none on a client, whose run is its host's
     } else {
         unstoredGift.reset(); // it was for this run, which is over
     }
-    if (!keepsChallenges) EndChallenges(*this);
+    if (!keepsChallenges) GiveUpChallenges(*this);
     StoreProfile(std::move(file));
 }
 
-// Writes the save file with the profile as it is now, and with the run as it was when it was stored last.
+// Writes the save file with the profile as it is now, and with the run as it was when it was stored last. Called for a
+// changed setting, say, and also in the middle of a run: then its challenges go on.
 void GameData::StoreKeepingRun() {
     StorageData file;
     StoreSaveAndQuitJsons(file); // the texts of that run
-    const bool isRunUnderWay = !CommonElementsLoader::isMainMenu;
-    if (!isRunUnderWay) EndChallenges(*this);
+    const bool isOnTitle = CommonElementsLoader::isMainMenu;
+    if (isOnTitle) GiveUpChallenges(*this);
     StoreProfile(std::move(file));
 }
 
-// Adds the profile to the file, which may have a run already, and has it written. Before the profile is loaded there is
-// only an empty one, which must not replace the player's.
+// Adds the profile to the file, which may have a run already, and has it written. An empty profile must not replace the
+// player's, nor an incomplete one. At a fair, nothing that a visitor reaches is kept.
 void GameData::StoreProfile(StorageData file) {
-    const bool isLoaded = wasStartCalled;
-    if (!isLoaded) return;
-    if (!StoreAllKeys(*this, file)) {
-        StorageModule::Tell("SaveFile.NotWritten"); // the old file is better than an incomplete one
+    if (!IsProfileThere(*this)) return;
+    const bool isComplete = StoreAllKeys(*this, file);
+    if (!isComplete) {
+        StorageModule::Tell("SaveFile.NotWritten");
         return;
     }
-    if (!BuildVersion()->isExpoBuild) StorageModule::Get().SaveData(std::move(file));
+    const bool isAtFair = BuildVersion()->isExpoBuild;
+    if (isAtFair) return;
+    StorageModule::Get().SaveData(std::move(file));
     StoreToPlayerPrefs();
 }
 
 // Steps that follow from the loaded values.
 namespace {
+// Returns what the skills have cost at the prices of the current game mode. Weapons are unlocked without points.
 int PointsSpentOnSkills(const GameData& data) {
     int points = 0;
     for (size_t i = 0; i < data.defaultPlayerParameters.size(); ++i)
@@ -126,15 +139,12 @@ int PointsSpentOnSkills(const GameData& data) {
 }
 
 // Finds out how many points the player has left to buy skills: each hero level has brought one, and the loaded skills
-// have cost some. They were bought at the prices of the easy mode, which hold only while that is the current mode.
+// have cost some.
 void CountPointsLeft(GameData& data) {
-    const Mode chosenMode = data.gameMode;
-    data.gameMode = Mode::Easy;
-    const int pointsWon = *data.playerHeroLevelByMode[Index(Mode::Easy)];
+    constexpr size_t kEasy = Index(Mode::Easy);
+    const int pointsWon = *data.playerHeroLevelByMode[kEasy];
     const int pointsSpent = PointsSpentOnSkills(data);
-    *data.actualSkillPointCounterByMode[Index(Mode::Easy)] = std::max(0, pointsWon - pointsSpent);
-    data.CheckInitializeHeroLevel(); // a profile may have skills but no level
-    data.gameMode = chosenMode;
+    *data.actualSkillPointCounterByMode[kEasy] = std::max(0, pointsWon - pointsSpent);
 }
 
 // The end of a run turns its ink into hero levels. This does so if the program was killed before that.
@@ -146,25 +156,34 @@ void SpendInkOfLastRun(GameData& data) {
 // Brings hero levels, points and skills up to date after loading. The ink comes last, because the levels that it buys
 // bring further points.
 void UpdateLevelsAndSkills(GameData& data) {
+    // The loaded skills were bought in the easy mode. Its prices hold only while it is the current one.
+    const Mode chosenMode = data.gameMode;
+    data.gameMode = Mode::Easy;
     CountPointsLeft(data);
+    data.CheckInitializeHeroLevel(); // a profile may have skills but no level
+    data.gameMode = chosenMode;
+
     data.ShareWeapons(); // with the other modes
     SpendInkOfLastRun(data);
 }
 
-// The record over all modes includes the one that leaves out easy runs. The HUD shows the loaded figures at once.
-void ApplyStatistics(GameData& data) {
-    int& bestOfAnyMode = data.heroStats[StatsNames::MaxComboAnyDifficulty];
-    bestOfAnyMode = std::max(bestOfAnyMode, data.heroStats.GetMaxCombo());
-    if (const Ref<InGameUI> hud = GameMaster::gm->inGameUi) {
-        hud->ResetHighestComboShown();
-        hud->CopyInkAmount();
-    }
+// There are two records for the best combo: one leaves out easy runs, and the other, over all modes, is never below it.
+void RaiseComboOfAnyMode(HeroStats& stats) {
+    int& bestOfAnyMode = stats[StatsNames::MaxComboAnyDifficulty];
+    bestOfAnyMode = std::max(bestOfAnyMode, stats.GetMaxCombo());
+}
+
+void ShowLoadedFigures() {
+    const Ref<InGameUI> hud = GameMaster::gm->inGameUi;
+    if (!hud) return;
+    hud->ResetHighestComboShown();
+    hud->CopyInkAmount();
 }
 
 constexpr int kHero = 0, kHeroine = 1; // the choices of a figure
 
-// Both players have a hero's figure at first. This builds that of a heroine for whoever has chosen one in the save
-// file. Without a choice the second player has her.
+// Both players have a hero's figure at first. Whoever has chosen a heroine in the save file gets hers, built from the
+// looks that are loaded by now. Without a choice the second player has her.
 void BuildHeroines(const SessionData& session, StorageData& file) {
     const bool isFirstHeroine = file.GetIntValue("HC.Gender", kHero) != kHero;
     const bool isSecondHeroine = file.GetIntValue("HC2.Gender", kHeroine) != kHero;
@@ -172,8 +191,8 @@ void BuildHeroines(const SessionData& session, StorageData& file) {
     if (isSecondHeroine) session.players.at(1)->ReinitializeAfterGenderChange();
 }
 
-// Called when the head is gone that the player had made for his hero. It may have brought a skin colour, which is
-// numbered after the game's own and goes with it.
+// Called when the head is gone that the player had made for his hero. It may have brought a skin colour, which goes
+// with it: such colours are numbered after the game's own.
 void PutOnUsualHead(PlatformerCharacter2D& hero) {
     hero.GetPlayerCustomizable(Look::Head).value = 0;
     hero.isCustomHeadActive = false;
@@ -186,18 +205,16 @@ void PutOnUsualHead(PlatformerCharacter2D& hero) {
 
 // Puts on the heads that players have made themselves, as the loaded looks say. A player may have removed the head's
 // files since then, and his hero gets the usual one.
-void ApplyPlayerMadeHeads(GameData& data) {
-    const Ref<CustomizeHeroUI> screen = CustomizeHeroUI::Find();
-    if (!screen) return;
+void ApplyPlayerMadeHeads(const CustomizeHeroUI& screen, GameData& data) {
     for (const Ref<PlatformerCharacter2D>& hero : data.sessionData->players) {
-        const int playerMadeHead = hero->yourOwnIdx; // -1 if there is none for him
+        const int foundHead = hero->yourOwnIdx;
+        const bool isFound = foundHead != -1;
         const bool worePlayerMadeHead = hero->GetPlayerCustomizable(Look::Head).value >= data.standardHeadCount;
-        if (playerMadeHead != -1)
-            screen->PutOnYourOwnHead(*hero, playerMadeHead);
+        if (isFound)
+            screen.PutOnYourOwnHead(*hero, foundHead);
         else if (worePlayerMadeHead)
             PutOnUsualHead(*hero);
     }
-    screen->ProfileLoaded();
 }
 
 // Lets sound, blood, frame rate and touch controls follow the loaded settings.
@@ -215,39 +232,25 @@ int ChoiceOfNewProfile(Look type, int playerIndex) {
     return FirstLook(type, playerIndex);
 }
 
-// Chooses how a hero looks in a new profile. The profile itself notes the same choices, because his figure is built
-// from these. So he has to be built before the next hero's looks are chosen.
-void ChooseFirstLook(GameData& data, PlatformerCharacter2D& hero, int playerIndex) {
-    for (size_t i = 0; i < hero.playerCustomizables.size(); ++i) {
-        const int choice = ChoiceOfNewProfile(Look(i), playerIndex);
-        hero.playerCustomizables[i].value = choice;
-        data.playerCustomizables[i].value = choice;
-    }
-    for (size_t i = 0; i < hero.playerCustomColors.size(); ++i) {
-        const int choice = FirstColor(GameData::PlayerColorType(i));
-        hero.playerCustomColors[i].value = choice;
-        data.playerCustomColors[i].value = choice;
-    }
+void ChooseFirstLook(PlatformerCharacter2D& hero, int playerIndex) {
+    for (size_t i = 0; i < hero.playerCustomizables.size(); ++i)
+        hero.playerCustomizables[i].value = ChoiceOfNewProfile(Look(i), playerIndex);
+    for (size_t i = 0; i < hero.playerCustomColors.size(); ++i)
+        hero.playerCustomColors[i].value = FirstColor(GameData::PlayerColorType(i));
 }
 
-// Gives a new player's heroes their first looks, one after the other: both are built from what the profile has chosen
-// last.
+// Gives a new player's heroes their first looks. A figure is built from the profile's choices, so these are first the
+// hero's, and then the heroine's.
 void DressForTheFirstTime(GameData& data) {
     PlatformerCharacter2D &hero = *data.sessionData->players.at(0), &heroine = *data.sessionData->players.at(1);
-    ChooseFirstLook(data, hero, 0);
+    ChooseFirstLook(hero, 0);
+    CopyLooksToProfile(hero, data);
     hero.ApplyCustomization();
 
-    ChooseFirstLook(data, heroine, 1);
-    heroine.ReinitializeAfterGenderChange(); // builds a heroine's figure
+    ChooseFirstLook(heroine, 1);
+    CopyLooksToProfile(heroine, data);
+    heroine.ReinitializeAfterGenderChange(); // replaces the hero's figure that she had so far
     heroine.ApplyCustomization();
-}
-
-// A new player may have made heads for another profile. His hero gets the first one, as if he had clicked at it.
-void PutOnFirstPlayerMadeHead(const GameData& data) {
-    const Ref<CustomizeHeroUI> screen = CustomizeHeroUI::Find();
-    if (!screen) return;
-    screen->ProfileLoaded();
-    if (data.hasYourOwnHeads) screen->OnYourOwnHeadBntClick(screen->yourOwnHeadButtons.at(0));
 }
 
 // The save file has only those qualities that the player has chosen. The game begins with all effects, and leaves some
@@ -265,7 +268,8 @@ void RewriteMenuPrompt() {
     if (isMenuShown) menu->buttons->SetSideButton(menu->buttons->RightButtons.at(0), Prompt::Select);
 }
 
-// Reads the save file, waits until that is done, and returns what it holds; nothing when there is none.
+// Reads the save file, waits until that is done, and returns what it holds; nothing when there is none. If there is one
+// that can't be used, the StorageModule tells the player, and keeps that file.
 StorageData ReadSaveFile() {
     StorageModule& storage = StorageModule::Get();
     storage.LoadData();
@@ -279,30 +283,46 @@ void GameData::LoadFromStorageModule() {
     Log("LoadFromStorageModule");
     TurnAllEffectsOn(); // before the file says what the player wants without
     StorageData file = ReadSaveFile();
-    LoadSaveAndQuit(file);                        // the stored run
-    FillYourOwnHeads();                           // before a hero puts one on
-    const bool isNewPlayer = !file.HasKey("Ink"); // which every profile has
-    if (isNewPlayer) {
-        DressForTheFirstTime(*this);
-        PutOnFirstPlayerMadeHead(*this);
-    } else {
+    LoadSaveAndQuit(file);                      // takes the stored run out of it
+    FillYourOwnHeads();                         // the heroes may put one on now
+    const bool hasProfile = file.HasKey("Ink"); // a key that every profile has
+    if (hasProfile)
         TakeUpProfile(file);
-    }
+    else
+        BeginNewProfile();
 }
 
-// Reads all values of the profile, and then lets the heroes, the screens and the settings follow from them. Each of
-// these steps is guarded, so that one failure doesn't skip the others.
+// A new player's profile has its first values already, so only the heroes' looks are left to choose. He may have made
+// heads for another profile. Then his hero gets the first one, as if he had clicked at it.
+void GameData::BeginNewProfile() {
+    DressForTheFirstTime(*this);
+    const Ref<CustomizeHeroUI> screen = CustomizeHeroUI::Find();
+    if (!screen) return;
+    screen->ProfileLoaded();
+    if (hasYourOwnHeads) screen->OnYourOwnHeadBntClick(screen->yourOwnHeadButtons.at(0));
+}
+
+// Reads all values of the profile, and then lets the heroes, the screens and the settings follow from them. A step that
+// may fail is guarded, so that the others are taken all the same.
 void GameData::TakeUpProfile(StorageData& file) {
     Log("Load from storage");
     LoadKeys(*this, file);
     LockUnusedChallenges(*this); // whatever the file says of them
     Guard(this, "applying the loaded skills", [&] { UpdateLevelsAndSkills(*this); });
-    Guard(this, "applying the loaded statistics", [&] { ApplyStatistics(*this); });
+    Guard(this, "applying the loaded statistics", [&] {
+        RaiseComboOfAnyMode(heroStats);
+        ShowLoadedFigures(); // with the ink that the hero levels have left
+    });
     Guard(this, "applying the loaded looks", [&] {
         BuildHeroines(*sessionData, file);
         TakeOffWhatIsNotEarned();
     });
-    Guard(this, "applying the player's own heads", [&] { ApplyPlayerMadeHeads(*this); });
+    Guard(this, "applying the player's own heads", [&] { // on the figures that are built by now
+        const Ref<CustomizeHeroUI> screen = CustomizeHeroUI::Find();
+        if (!screen) return;
+        ApplyPlayerMadeHeads(*screen, *this);
+        screen->ProfileLoaded();
+    });
     Guard(this, "applying the loaded settings", [] { ApplySettings(); });
     const bool isOlderFile = !file.HasKey("HighestDifficultyCompleted");
     if (isOlderFile) CheckInitializeGameCompleted(); // finds out which modes are open

@@ -12,14 +12,14 @@ bool HasBeatenBossesOf(const GameData& data, int book) {
 }
 }
 
-// Returns whether the player is new to the game. As long as he is, the items that he is offered are noted, so that he
-// is shown others next time. Whoever notes them asks here first.
+// Returns whether the player is so new to the game that the items which he is offered are noted, to show him others
+// next time. `collectItemsInfo` keeps the latest answer.
 bool GameData::CollectItemsInfo() {
     constexpr int kDeathsOfNewPlayer = 9, kPortalsOfNewPlayer = 14; // at most
     const bool hasPlayedMuch =
         heroStats.GetDeaths() > kDeathsOfNewPlayer || heroStats.GetPortalsOpened() > kPortalsOfNewPlayer;
     const bool isNewToItems = !hasPlayedMuch && !CheckIfAllWeaponsHadBeenSeen();
-    collectItemsInfo = isNewToItems; // the latest answer
+    collectItemsInfo = isNewToItems;
     return isNewToItems;
 }
 
@@ -28,12 +28,13 @@ GameData::StoryVariant GameData::GetCurrentStoryVariantIdx() const {
     return StoryVariant(TorvexMultiplayer::Get()->hostStoryVariantIdx);
 }
 
-// The story has come to this step, and never goes back. A client notes that for its host's story.
+// The story has come to this step, and never goes back. A client notes that for its host's story, and everybody else
+// for his own, also offline.
 void GameData::ReachStory(StoryVariant step) {
     StoryVariant& story =
         TorvexMultiplayer::IsHost() ? lastStoryVariantIdx : TorvexMultiplayer::Get()->hostStoryVariantIdx;
     story = std::max(story, step);
-    InitalizeStoryFragments();
+    InitalizeStoryFragments(); // those up to this step count as told
 }
 
 int GameData::GetCurrentDeathsInEpilogue() const {

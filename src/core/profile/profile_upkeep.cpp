@@ -23,8 +23,7 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kStaysActive = 5;    // seconds after the last press
-constexpr float kVisitorsGone = -55; // what is left of that after a minute without a press
+constexpr float kStaysActive = 5; // seconds after the last press
 using Leaderboard = LocalGamesService::Board;
 using Mode = GameData::GameMode;
 using Hero = Ref<PlatformerCharacter2D>;
@@ -41,38 +40,46 @@ bool IsAnybodyPressing() {
                                [](const Hero& hero) { return hero->controller && hero->controller->IsAnyHeld(); });
 }
 
-// Enters a result of this run on a board, in place of the one that the run has there already.
-void ReportOfRun(const GameData& data, Leaderboard board, int reached) {
-    int& reported = data.sessionData->onBoards.at(Index(board));
-    AndroidGameCenter::ReportScore(board, reached, reported);
-    reported = reached;
+// Enters a result of this run on a leaderboard. The run may be there already with an earlier one, which it replaces.
+void EnterOnBoard(const GameData& data, Leaderboard board, int reached) {
+    int& enteredBefore = data.sessionData->onBoards.at(Index(board));
+    AndroidGameCenter::ReportScore(board, reached, enteredBefore);
+    enteredBefore = reached;
 }
 
-// Returns whether the run has reached a new record, and stores it then. Easy runs set none.
-bool SetBest(GameData& data, StatsNames record, int reached, Leaderboard board) {
-    int& best = data.heroStats[record];
-    const bool isRecord = reached > best && data.gameMode != Mode::Easy;
-    if (!isRecord) return false;
-    best = reached;
-    ReportOfRun(data, board, reached);
+// Easy runs set no records.
+bool IsRecord(const GameData& data, StatsNames record, int reached) {
+    return reached > data.heroStats[record] && data.gameMode != Mode::Easy;
+}
+
+// Stores what the run has reached if it is a new record, and returns whether it is.
+bool StoreIfRecord(GameData& data, StatsNames record, int reached, Leaderboard board) {
+    if (!IsRecord(data, record, reached)) return false;
+    data.heroStats[record] = reached;
+    EnterOnBoard(data, board, reached);
     return true;
 }
 
-// Adds this frame to the clocks that only run while somebody plays. Most of them follow the speed of the game.
-void CountPlayedFrame(GameData& data) {
-    const float passed = Time::Delta();
-    data.totalGameTime += passed; // fights and pages are timed by it
-    data.expoCurrentPlayTime += Time::UnscaledDelta();
-    if (SessionData* run = data.sessionData.Get()) {
-        run->sessionTime += passed;                                      // for the damage a second
-        run->sessionRuntime += passed * run->player->bulletTimeModifier; // for the run's clock on the HUD
-    }
+bool IsInRoomOfPage() {
     const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isInRoom = room && room->loadedScene == &Scenes::Active() && Scenes::Active().name != "MainMenu";
-    if (isInRoom) data.heroStats.timePlayed += passed; // for the statistics in the handbook
+    return room && room->loadedScene == &Scenes::Active() && Scenes::Active().name != "MainMenu";
 }
 
-// Notes a record for combos, which may also win a challenge or an achievement.
+// Called in each frame in which somebody plays. Adds its length to every clock that counts such time.
+void AdvancePlayClocks(GameData& data) {
+    const float passed = Time::Delta();
+    data.totalGameTime += passed;                              // times fights and pages
+    if (IsInRoomOfPage()) data.heroStats.timePlayed += passed; // shown in the handbook
+    data.expoCurrentPlayTime += Time::UnscaledDelta();
+
+    SessionData* run = data.sessionData.Get();
+    if (!run) return;
+    run->sessionTime += passed; // for the damage a second
+    // The HUD's clock follows the hero, who keeps his pace while bullet time slows the world.
+    run->sessionRuntime += passed * run->player->bulletTimeModifier;
+}
+
+// Notes a record for combos. It is set as a statistic, because these may also win challenges and achievements.
 void SetComboRecord(StatsNames record, int combo) {
     constexpr bool kReplacesValue = true; // instead of adding to it
     HeroStats::IncrementStat(record, combo, kReplacesValue);
@@ -86,8 +93,8 @@ void NoteComboOfAnyMode(GameData& data, int combo) {
     if (combo > bestOfAnyMode) SetComboRecord(StatsNames::MaxComboAnyDifficulty, combo);
 }
 
-// Stores what the run has done better than any before. Each of these functions stores its record, and returns whether
-// there was one, which only the screen at the end of the run wants to know.
+// Stores what the run has done better than any before. Each of these functions stores its record if there is a new one.
+// They also return whether there is, but that matters only to the screens which show it.
 void StoreRecordsOfRun(GameData& data) {
     constexpr bool kStoresRecord = true;
     data.BestEnemiesKilled();
@@ -96,11 +103,15 @@ void StoreRecordsOfRun(GameData& data) {
     data.BestDPS();
 }
 
-// Numbers the frames, so that a sound, say, starts only once in each. `ObjectCounter` numbers the enemies within a
-// frame: each of them raises it, and by its number those whose work takes long take turns.
-void CountFrame() {
+// Gives the new frame a number, by which others see whether they have done something in it already. The engine's sounds
+// can't ask the profile, and have a number of their own.
+void NumberFrame() {
     ++GameData::UpdateCounter;
     ++SoundEventEmitter::UpdateCounter;
+}
+
+// Busy enemies number themselves in each frame, and take turns by that.
+void NumberEnemiesAnew() {
     GameData::ObjectCounter = 0;
 }
 
@@ -118,11 +129,18 @@ void DestroyKeptObjects() {
     }
     if (pool) pool->StartRoutine(pool->CleanUpCoroutine());
 }
+
+void SendSecondHeroAway() {
+    constexpr bool kTakesPart = false, kOnline = false;
+    const bool isSecondHeroThere = SessionData::FindInstance()->IsCoOp();
+    if (isSecondHeroThere) GameMaster::SetCoopActive(kTakesPart, {}, kOnline);
+}
 }
 
 // What the profile does in each frame, in the menu, too.
 void GameData::Update() {
-    CountFrame();
+    NumberFrame();
+    NumberEnemiesAnew();
     if (resetValues) { // the player has asked for it in the options
         ResetProgress();
         resetValues = false;
@@ -132,30 +150,33 @@ void GameData::Update() {
     UpdateAchievements();
 }
 
-// Time counts as played until some seconds after the last press, and only while the game is looked at.
-// `activityCooldown` falls on below zero, from which LeaveWhenVisitorsAreGone sees how long nobody has played.
+// Time counts as played until some seconds after the last press, and only while the game is looked at. Without a press
+// `activityCooldown` falls on below zero, and so also tells how long nobody has played.
 void GameData::CountActiveTime() {
     const Vec2 pointer = Input::Pointer();
     const bool hasPointerMoved = !(pointer == previousMousePosition);
     previousMousePosition = pointer;
     if (hasPointerMoved || IsAnybodyPressing()) activityCooldown = kStaysActive;
-    activityCooldown -= Time::IsPaused() ? Time::UnscaledDelta() : Time::Delta();
+
+    const float passed = Time::IsPaused() ? Time::UnscaledDelta() : Time::Delta(); // which is 0 in a pause
+    activityCooldown -= passed;
     const bool isActive = activityCooldown >= 0 && hasFocus;
-    if (isActive) CountPlayedFrame(*this);
+    if (isActive) AdvancePlayClocks(*this);
 }
 
 // At a fair the next visitor finds the title: the game goes back there after a minute without a press, unless its film
-// is running. `activityCooldown` goes on falling while nobody plays.
+// is running.
 void GameData::LeaveWhenVisitorsAreGone() {
     const Ref<::BuildVersion> build = BuildVersion();
     const bool isAtFair = build && build->isExpoBuild;
-    const bool areVisitorsGone = activityCooldown < kVisitorsGone;
+    constexpr float kAfterMinute = kStaysActive - 60; // what a minute without a press leaves of activityCooldown
+    const bool areVisitorsGone = activityCooldown < kAfterMinute;
     if (!isAtFair || !areVisitorsGone || Scenes::Active().name == "MainMenu") return;
+
     const Ref<MainMenu> menu = UIRoot::Get() ? UIRoot::Get()->MainMenu() : nullptr;
     const bool isFilmShown = menu && menu->GetActualPanel() == MainMenu::Panel::AttractMode;
     if (isFilmShown) return;
-    constexpr float kUntilTitleIsThere = 1; // second, in which it isn't asked for again
-    activityCooldown += kUntilTitleIsThere;
+    activityCooldown += 1; // the title takes some frames to open, and isn't asked for again within this second
     GameMaster::gm->ForceQuitToMainMenu();
 }
 
@@ -183,24 +204,24 @@ void GameData::GetSessionStats() {
 }
 
 bool GameData::BestEnemiesKilled() {
-    return SetBest(*this, StatsNames::MaxEnemiesKilled, sessionData->heroStats.GetEnemiesKilles(),
-                   Leaderboard::EnemiesKilledSessionNew);
+    return StoreIfRecord(*this, StatsNames::MaxEnemiesKilled, sessionData->heroStats.GetEnemiesKilles(),
+                         Leaderboard::EnemiesKilledSessionNew);
 }
 
 bool GameData::BestInkCollected() {
-    return SetBest(*this, StatsNames::MaxInkCollected, sessionData->heroStats.GetInkCollected(),
-                   Leaderboard::InkPerSessionNew);
+    return StoreIfRecord(*this, StatsNames::MaxInkCollected, sessionData->heroStats.GetInkCollected(),
+                         Leaderboard::InkPerSessionNew);
 }
 
-// Returns whether the run's best combo is a new record. Easy runs set none. Only with `storesRecord` is it stored, but
-// there is a second record, over all modes, which every call keeps up to date.
+// Returns whether the run's best combo is a new record, and stores it then if `storesRecord` says so. There is a second
+// record, which counts easy runs, too: that one is brought up to date at every call.
 bool GameData::BestCombo(bool storesRecord) {
     const int combo = sessionData->heroStats.GetMaxCombo();
     NoteComboOfAnyMode(*this, combo);
-    const bool isRecord = combo > heroStats.GetMaxCombo() && gameMode != Mode::Easy;
+    const bool isRecord = IsRecord(*this, StatsNames::MaxCombo, combo);
     if (isRecord && storesRecord) {
         SetComboRecord(StatsNames::MaxCombo, combo);
-        ReportOfRun(*this, Leaderboard::HighestComboNew, combo);
+        EnterOnBoard(*this, Leaderboard::HighestComboNew, combo);
     }
     return isRecord;
 }
@@ -208,7 +229,7 @@ bool GameData::BestCombo(bool storesRecord) {
 // Stores how much damage a second the run has dealt if that is more than in any before, and returns whether it is. Easy
 // runs count, too.
 bool GameData::BestDPS() {
-    const float seconds = sessionData->sessionTime; // at least 1
+    const float seconds = sessionData->sessionTime; // which begins at 1
     const float damagePerSecond = float(sessionData->heroStats[StatsNames::DamageDealt]) / seconds;
     int& best = heroStats[StatsNames::MaxDps];
     const bool isRecord = damagePerSecond > float(best);
@@ -216,18 +237,17 @@ bool GameData::BestDPS() {
     return isRecord;
 }
 
-// Brings the program back to its start. First all that goes on is ended, because that needs the managers. Then these
-// go, with everything else that outlives its scene, and the menu's scene makes them anew.
+// Brings the program back to its start: everything that outlives its scene goes, the managers and this profile among
+// it, and the menu makes all of it anew. What still goes on ends first, because that needs the managers.
 void GameData::DestroyEverythingAndLoadMainMenu() {
-    constexpr bool kTakesPart = false, kOnline = false;
-    const bool isSecondHeroThere = SessionData::FindInstance()->IsCoOp();
-    if (isSecondHeroThere) GameMaster::SetCoopActive(kTakesPart, {}, kOnline);
+    SendSecondHeroAway();
     CommonElementsLoader::ResetToInitialValues();
     SoundTrigger::ResetToInitialValues();
     if (Ref<World> world = World::FindInstance()) world->Clean();
     Silence();
-
     DestroyKeptObjects();
+
+    // The menu would believe that its files are open, and the next page that its scenes are there.
     AssetBundleLoader::instance = nullptr;
     World::additiveElementsLoaded = false;
     Time::SetScale(1);

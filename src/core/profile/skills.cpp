@@ -57,7 +57,8 @@ ProfileSkills::ProfileSkills() {
     actualSkillPointCounterByMode[kNormal] = actualSkillPointCounterByMode[kEasy];
 }
 
-// Makes the skills of the modes that have their own: nothing is learnt yet but what some modes give from the beginning.
+// Makes the skills of the modes that have their own, which are all but Easy and Normal. Nothing is learnt yet but what
+// some modes give from the beginning.
 void ProfileSkills::MakeParametersOfModes() {
     for (ParameterList& list : ownParameters_) {
         list = defaultPlayerParameters;
@@ -91,8 +92,8 @@ void ProfileSkills::ShareWeapons() {
             playerParametersByMode(Mode(mode))[Index(weapon)].value = defaultPlayerParameters[Index(weapon)].value;
 }
 
-// A profile may have skills but no hero level. It gets as many levels as the skills have cost points, since each level
-// brings one.
+// A profile may have skills but no hero level. It then gets as many levels as all its skills cost points in the current
+// mode, since each level brings one.
 void ProfileSkills::CheckInitializeHeroLevel() {
     int& level = playerHeroLevel();
     if (level != 0) return;
@@ -106,31 +107,33 @@ int ProfileSkills::PriceOfHeroLevel(int after) const {
     return heroLevelCostList.at(std::min(size_t(place), heroLevelCostList.size() - 1));
 }
 
-// Buys as many hero levels as the ink pays for, each with its skill point, and returns how many that were.
+// Buys as many hero levels as the ink pays for, each with its skill point, and returns how many that were. Called when
+// a run ends; the page that shows the ink pouring only plays what has happened here.
 int ProfileSkills::InstantlyCalculateAllSkillPoints() {
-    const size_t mode = ModeWithHeroLevel(GameMode(ModeSlot()));
+    const GameMode playedMode = GameMode(ModeSlot());
+    const size_t mode = ModeWithHeroLevel(playedMode); // the modes of a single comic buy levels of the easy one
     int& inkLeft = *inkByMode[mode];
     int& level = *playerHeroLevelByMode[mode];
     int& points = *actualSkillPointCounterByMode[mode];
     const int levelBefore = level;
 
-    int price = PriceOfHeroLevel(level);
-    while (price > 0 && inkLeft >= price) {
-        // Beyond the list all levels cost the same, and a player may have ink for very many. So they are bought at
-        // once.
-        const bool isBeyondList = level >= ssize(heroLevelCostList);
-        const int bought = isBeyondList ? inkLeft / price : 1;
+    while (true) {
+        const int price = PriceOfHeroLevel(level);
+        const bool canBuy = price > 0 && inkLeft >= price;
+        if (!canBuy) return level - levelBefore;
+        // Beyond the list of prices all levels cost the same, and a player may have ink for very many. So they are
+        // bought at once.
+        const bool isPriceFinal = level >= ssize(heroLevelCostList);
+        const int bought = isPriceFinal ? inkLeft / price : 1;
         inkLeft -= bought * price;
         level = CappedSum(level, bought);
         points = CappedSum(points, bought);
         HeroStats::IncrementStat(StatsNames::InkUsedForUpgrades, bought * price);
-        price = PriceOfHeroLevel(level);
     }
-    return level - levelBefore;
 }
 
-// Returns the skill points that the next level costs. The price rises by `costUpgradeValue` after every
-// `costUpgradeFrequency` levels, or never when that is 0.
+// Returns the skill points that the next level costs in the current game mode: always one in the hard mode and at
+// fairs. Else the price rises by `costUpgradeValue` after every `costUpgradeFrequency` levels, or never when that is 0.
 int ProfileSkills::PlayerParameter::GetUpgradeCost(int fromLevel) const {
     const Ref<GameData> data = GameData::FindInstance();
     const bool isPriceFixed = data->gameMode == GameMode::Hard || data->BuildVersion()->isExpoBuild;

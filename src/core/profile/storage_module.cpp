@@ -193,7 +193,7 @@ SaveFile ReadSaveFile(const std::string& file) {
 }
 
 // Somebody may be able to mend it.
-void KeepDamaged(const std::string& file) {
+void SetDamagedAside(const std::string& file) {
     SetAside(file);
     LogError("The save file ", file, " is damaged. It is kept as ", file, ".damaged.");
 }
@@ -204,26 +204,26 @@ bool HasDamagedBeside(const std::string& path) {
     return std::filesystem::exists(path + ".damaged", ignored);
 }
 
-// Returns the save file, or its backup when it is missing or damaged, and tells the player of any trouble. The backup
-// doesn't replace a file that only can't be read now: that one has the newest progress.
+// Returns the save file, or its backup when it is missing or damaged, and tells the player of any trouble. A damaged
+// file is set aside, and so counts as missing. The backup doesn't replace a file that only can't be read now: that one
+// has the newest progress.
 SaveFile ReadSaveFileOrBackup(const std::string& path) {
     using enum SaveFile::State;
     bool isAnyDamaged = false;
     for (const std::string& file : {path, BackupOf(path)}) {
         SaveFile found = ReadSaveFile(file);
-        switch (found.state) {
-        case Missing: break;
-        case Whole:
+        if (found.state == Whole) {
             if (isAnyDamaged) StorageModule::Tell("SaveFile.Restored");
             return found;
-        case Unreadable:
+        }
+        if (found.state == Unreadable) {
             LogError("The save file ", file, " can't be read.");
             StorageModule::Tell("SaveFile.NotRead");
             return found;
-        case Damaged:
+        }
+        if (found.state == Damaged) {
             isAnyDamaged = true;
-            KeepDamaged(file);
-            break;
+            SetDamagedAside(file);
         }
     }
     if (isAnyDamaged || HasDamagedBeside(path)) StorageModule::Tell("SaveFile.Lost");
@@ -254,15 +254,16 @@ StorageModule& StorageModule::Get() {
 }
 
 // Returns at once. The data waits for the worker thread, which writes it. A worker that still has something to do takes
-// this, too; else a new one begins.
+// this, too; else a new one begins. Nothing is written over a file that couldn't be read.
 void StorageModule::SaveData(StorageData data) {
     const auto text = [](bool flag) { return flag ? "True" : "False"; };
     Log("SaveDataCall --- storageDisabled=", text(storageDisabled), " isSaving=", text(isSaving_),
         " isLoading=", text(isLoading_));
     if (storageDisabled || isUnread_) return;
-    std::lock_guard lock(mutex_);
+    std::lock_guard lock(mutex_); // a worker can't end between the next two lines, and leave the data unwritten
     next_ = std::move(data);
     if (IsWorking()) return;
+
     isSaving_ = true;
     Finish(); // the last worker ends by itself: it has nothing left to write, and won't ask for this lock again
     worker_ = std::thread([this, path = Path()] { WriteAllWaiting(path); });
@@ -302,17 +303,18 @@ void StorageModule::Load(const std::string& path) {
 }
 
 void StorageModule::WriteAllWaiting(const std::string& path) {
-    while (std::optional<StorageData> data = TakeNext())
+    while (std::optional<StorageData> data = TakeNextOrEndWork())
         if (!path.empty()) Guard(nullptr, "writing the save file", [&] { WriteSaveFile(path, *data); });
 }
 
-// Returns what the worker has to write next. When there is nothing, the worker ends. The flags say so before the lock
-// opens, so that data which comes in later starts a new one.
-std::optional<StorageData> StorageModule::TakeNext() {
+// Called by the worker, which has finished loading, or what it wrote last. Returns what it has to write next. When
+// there is nothing, it ends. The flags say so before the lock opens, so that SaveData starts a new worker for later
+// data.
+std::optional<StorageData> StorageModule::TakeNextOrEndWork() {
     std::lock_guard lock(mutex_);
     std::optional<StorageData> next = std::move(next_);
     next_.reset();
-    isLoading_ = false; // the worker loads before it writes
+    isLoading_ = false;
     isSaving_ = next.has_value();
     return next;
 }

@@ -76,7 +76,7 @@ private:
     // These run on the worker thread.
     void Load(const std::string& path);
     void WriteAllWaiting(const std::string& path);
-    std::optional<StorageData> TakeNext();
+    std::optional<StorageData> TakeNextOrEndWork();
 
     std::mutex mutex_; // guards `next_` and changes of the flags
     std::optional<StorageData> next_;

@@ -25,7 +25,7 @@ void GameData::ReturnPointsFromRemovedSkill(PlayerParameterType playerParameter)
 
 // Returns the chance in percent that this hero hits critically, and notes it for the statistics pages.
 int GameData::CalculateBaseCriticalChance(const Ref<PlatformerCharacter2D>& player) {
-    constexpr int kOfLevel = 5, kOfComboLevel = 3; // percent
+    constexpr int kOfLevel = 5, kOfComboLevel = 3; // percent, the latter for each combo shield that the hero has
     const Inventory& items = *player->inventory;
     const int level = GetPlayerParameter(PlayerParameterType::CriticalChance).value;
     const int comboLevel = GetPlayerParameter(PlayerParameterType::ComboCriticalChance).value;
@@ -33,9 +33,9 @@ int GameData::CalculateBaseCriticalChance(const Ref<PlatformerCharacter2D>& play
 
     const float ofHero = items[Modifier::CriticalChance] + kOfLevel * float(level) +
                          items[Modifier::LowHpCritcalChanceBonus] * missingHealth / 100;
-    const int ofCombo = kOfComboLevel * comboLevel * player->comboShieldCounter;
-    const int ofStream = int(items[Modifier::StreamBonusCritical]);
-    const int chance = std::min(100, int(ofHero) + ofCombo + ofStream);
+    const int ofComboShields = kOfComboLevel * comboLevel * player->comboShieldCounter;
+    const int ofStreamVote = int(items[Modifier::StreamBonusCritical]); // a bonus that a stream's viewers have chosen
+    const int chance = std::min(100, int(ofHero) + ofComboShields + ofStreamVote);
     NoteStatistic(StatsNames::CrticalChance, chance);
     return chance;
 }
@@ -53,7 +53,7 @@ float GameData::CalculateBaseCriticalDamage(const Ref<PlatformerCharacter2D>& pl
     return factor;
 }
 
-// Returns how many grenades the hero can carry at most, and notes it for the statistics pages.
+// Returns how many grenades the hero can carry at most, not how many he has, and notes it for the statistics pages.
 int GameData::GetCarriedGranades(const Ref<PlatformerCharacter2D>& player) {
     const int most = player->GetComponent<Granades>()->GetMaxCarriedGrenades();
     NoteStatistic(StatsNames::CarriedGrenades, most);

@@ -82,14 +82,14 @@ void GameOptions::Update() {
 // As long as he does nothing that tells, the answer stays.
 void GameOptions::CheckUsedController() {
     InputPlayer& player = Input::Player(0);
-    const bool isPadInput = std::ranges::any_of(player.Controllers(), IsPadUsed);
-    const bool hasBegunWithPad = isPadInput && !wasPadInput;
-    wasPadInput = isPadInput;
-    const bool wasPadLast = IsPad(player.LastActive());
+    const bool isPadPressed = std::ranges::any_of(player.Controllers(), IsPadUsed);
+    const bool hasTakenUpPad = isPadPressed && !wasPadInput; // not while he holds a button on it
+    wasPadInput = isPadPressed;
 
-    if (hasBegunWithPad && wasPadLast)
+    const bool wasPadUsedLast = IsPad(player.LastActive());
+    if (hasTakenUpPad && wasPadUsedLast)
         isUsingPad = true;
-    else if (!wasPadLast || IsKeyboardOrMouseUsed())
+    else if (!wasPadUsedLast || IsKeyboardOrMouseUsed())
         isUsingPad = false;
 }
 
@@ -121,18 +121,19 @@ void GameOptions::UpdateDynamicLightsQualityValue() {
 }
 
 void GameOptions::SetCrosshairType() {
-    ShowCrosshairs(crosshairType);
+    StyleCrosshairs(crosshairType);
 }
 
-// Takes over a whole crosshair from the options or the save file, which number its types from 1.
+// Takes over the crosshair that the save file has: its type, counted there from 1, and also its size and colour.
 void GameOptions::SetCrosshairType(int type, float size, float colorR, float colorG, float colorB) {
     sizeOfCrosshair = size;
     chosenCrosshairColor = {colorR, colorG, colorB, 1};
-    ShowCrosshairs(type - 1);
+    const int typeFromZero = type - 1;
+    StyleCrosshairs(typeFromZero);
 }
 
 // Gives the heroes' crosshairs the chosen size and colour, and this type, counted from 0.
-void GameOptions::ShowCrosshairs(int type) const {
+void GameOptions::StyleCrosshairs(int type) const {
     constexpr int kLastType = int(Crosshair::CrosshairType::Crosshair_03);
     const float scale = 2 * sizeOfCrosshair; // the crosshair is drawn for the setting 0.5, which is shown as 100%
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) { // the second may join later
@@ -154,14 +155,16 @@ Color GameOptions::GetCrosshairColor() const {
     return MainHero()->crosshair->crosshairColor;
 }
 
-// Notes the player's choice, and shows or hides all blood at once. Runs of the rhythm mode never show any.
-void GameOptions::SetNoBloodMode(bool value) {
+// Notes whether the player wants to see no blood, and shows or hides all of it at once. Runs of the rhythm mode never
+// show any, so this is called again as one begins or ends.
+void GameOptions::SetNoBloodMode(bool wantsNoBlood) {
     const bool isRhythmRun =
         GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased && !CommonElementsLoader::isMainMenu;
-    noBloodModeUserSetting = value;
-    noBloodMode = value || isRhythmRun;
+    noBloodModeUserSetting = wantsNoBlood;
+    noBloodMode = wantsNoBlood || isRhythmRun;
+    const bool isBloodShown = !noBloodMode;
     for (const Ref<DisableOnNoBlood>& bloody : FindAll<DisableOnNoBlood>(Inactive::Include))
-        bloody->Object().SetActive(!noBloodMode);
+        bloody->Object().SetActive(isBloodShown);
     if (const std::shared_ptr<Level> room = CurrentRoom()) room->CreateBloodStains(); // none without blood
 }
 

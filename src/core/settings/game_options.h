@@ -52,7 +52,7 @@ public:
     static Ref<GameOptions> FindInstance();
 
     bool canOpenPauseMenu() const;
-    void PauseGame(bool isRemotePause, bool isLoadingPause, bool isAwaitingForContinuePause);
+    void PauseGame(bool hasFriendPaused, bool isFriendLoading, bool hasFriendToContinue);
     void OnlinePauseIfNeeded();
     void OpenStatsPanel();
     void CheckUsedController();
@@ -87,7 +87,7 @@ private:
     void PauseForWhoIsAway();
     void EndPausesOfPeer();
     void OpenCheatsIfAsked();
-    void ShowCrosshairs(int type) const;
+    void StyleCrosshairs(int type) const;
 
     float peersWindowTime_ = 0; // seconds that it has been open
     bool isPlayerAway_ = false; // and the game still goes on

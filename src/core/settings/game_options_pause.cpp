@@ -49,12 +49,12 @@ bool WasPressedByAnyHero(const char* action) {
     });
 }
 
-// The menu opens on a page of its own. Another one may still be open below it, such as the list of games when the
-// friend's run began behind that: its way back would lead to the title.
-void OpenMenu(MainMenu& menu, Panel panel) {
-    for (const Ref<SceneObject>& screen : menu.screens->Children()) screen->SetActive(false);
+// Opens the menu on its pause page alone. Another page may still be open from before the run, such as the list of
+// online games, and its way back would lead to the title.
+void OpenPausePage(MainMenu& menu) {
+    for (const Ref<SceneObject>& page : menu.screens->Children()) page->SetActive(false);
     menu.Object().SetActive(true);
-    menu.GoToPanel(panel);
+    menu.GoToPanel(Panel::Pause);
 }
 
 // Tells this player who is waited for.
@@ -75,7 +75,7 @@ void PauseWithNotice(const char* key) {
 void PauseWithMenu() {
     MainMenu& menu = *UIRoot::Get()->MainMenu();
     GameMaster::gm->Pause(menu.Object());
-    OpenMenu(menu, Panel::Pause);
+    OpenPausePage(menu);
     HideWait();
     GamePauseMessage::Send(true);
 }
@@ -93,9 +93,10 @@ void PauseForThisPlayer(GameOptions& options) {
     options.PauseGame(kWaitsForFriend, kWaitsForFriend, kWaitsForFriend);
 }
 
-void EndPause(bool& reason) {
+// One reason to wait for the friend is gone. The pause is held by the notice, and ends as that is hidden.
+void DropReasonToWait(bool& reason) {
     reason = false;
-    HideWait(); // the game goes on without its notice
+    HideWait();
 }
 
 bool IsMapOpen(const World& world) {
@@ -121,7 +122,8 @@ bool IsScreenTaken(const UIRoot& screens) {
 }
 }
 
-// The game can pause while it is played and nothing else holds it still or covers it.
+// Returns whether the game can pause now, with the menu or to wait for a friend: while it is played, and nothing else
+// holds it still or covers it.
 bool GameOptions::canOpenPauseMenu() const {
     const Ref<UIRoot> screens = UIRoot::Get();
     const Ref<MainMenu> menu = screens ? screens->MainMenu() : nullptr;
@@ -137,16 +139,17 @@ bool GameOptions::canOpenPauseMenu() const {
     return !IsMapOpen(world) && !IsPageLoading(world) && !IsScreenTaken(*screens);
 }
 
-// Holds the game still if it can pause now. Each argument is a reason to wait for the friend: he has paused, he is
-// loading, or he has yet to press Continue. Without any it is this player who pauses, and he gets the menu.
-void GameOptions::PauseGame(bool isRemotePause_, bool isLoadingPause_, bool isAwaitingForContinuePause_) {
+// Holds the game still if it can pause now. Each argument is a reason to wait for the friend. Without any it is this
+// player who pauses, and he gets the menu.
+void GameOptions::PauseGame(bool hasFriendPaused, bool isFriendLoading, bool hasFriendToContinue) {
     if (!canOpenPauseMenu()) return;
     UIRoot::Get()->PauseMenuPanel()->shouldAnimateLogo = true;
-    isRemotePause = isRemotePause_;
-    isLoadingPause = isLoadingPause_;
-    isAwaitingForContinuePause = isAwaitingForContinuePause_;
+    // The reasons are kept until EndPausesOfPeer finds them gone.
+    isRemotePause = hasFriendPaused;
+    isLoadingPause = isFriendLoading;
+    isAwaitingForContinuePause = hasFriendToContinue;
 
-    const bool isFriendWaitedFor = isRemotePause || isLoadingPause || isAwaitingForContinuePause;
+    const bool isFriendWaitedFor = hasFriendPaused || isFriendLoading || hasFriendToContinue;
     if (isFriendWaitedFor)
         PauseWithNotice(WhyFriendIsWaitedFor(*this));
     else
@@ -164,39 +167,45 @@ void GameOptions::OnlinePauseIfNeeded() {
     const bool hasPaused = hub->isOtherPlayerPaused;
     const bool isLoading = hub->remotePlayerGameState == GameState::LoadingWorld;
     const bool hasToContinue = hub->remotePlayerGameState == GameState::AwaitingForContinue;
-    const bool haveBothToContinue = hasToContinue && GameMaster::gm->GetGameState() == GameState::AwaitingForContinue;
-    const bool isWaitedFor = hasPaused || isLoading || (hasToContinue && !haveBothToContinue);
-    if (isWaitedFor) PauseGame(hasPaused, isLoading, hasToContinue);
+    const bool hasOnlyHeToContinue =
+        hasToContinue && GameMaster::gm->GetGameState() != GameState::AwaitingForContinue; // and not this player, too
+    const bool isWaitedFor = hasPaused || isLoading || hasOnlyHeToContinue;
+    if (isWaitedFor) PauseGame(hasPaused, isLoading, hasToContinue); // each reason ends for itself
 }
 
-// Pauses the game, and shows the statistics in place of the pause menu.
+// Pauses the game, which opens the menu on its pause page, and turns to the page with the statistics. From there the
+// way back leads into the game.
 void GameOptions::OpenStatsPanel() {
     const Ref<UIRoot> screens = UIRoot::Get();
     if (!canOpenPauseMenu() || !screens->StatsPanel()) return;
     PauseForThisPlayer(*this);
     screens->PauseMenuPanel()->Object().SetActive(false);
-    screens->MainMenu()->SetFormerPanel(Panel::None); // leaving the statistics leads back to the game
+    constexpr Panel kGame = Panel::None;
+    screens->MainMenu()->SetFormerPanel(kGame);
     screens->MainMenu()->GoToPanel(Panel::Stats);
 }
 
-// A player who has left a window open and gone away must not hold the other one for ever. The notice offers a way out.
+// A window that a friend has opened holds this player's game still, too. The friend may have gone away from it, so
+// after a while a notice offers a way out. It goes when the window closes.
 void GameOptions::WatchPeersWindow() {
     const Ref<InteractableItemUI> window = IsPlayedOnline() ? InteractableItemUI::Shown() : nullptr;
     const bool isFriendAtWindow = window && !window->IsOurs();
-
-    const bool isNoticeShown = peersWindowTime_ > kLongestPurchase;
+    const bool tookTooLongBefore = peersWindowTime_ > kLongestPurchase;
     if (isFriendAtWindow)
         peersWindowTime_ += Time::UnscaledDelta();
     else
         peersWindowTime_ = 0;
     const bool takesTooLong = peersWindowTime_ > kLongestPurchase;
 
-    if (takesTooLong && !isNoticeShown) ShowWait("OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue");
-    if (isNoticeShown && !takesTooLong) HideWait();
+    const bool isNoticeDue = takesTooLong && !tookTooLongBefore;
+    const bool isNoticeOver = tookTooLongBefore && !takesTooLong;
+    if (isNoticeDue) ShowWait("OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue");
+    if (isNoticeOver) HideWait();
 }
 
-// Pauses for whoever asks for it or is missing, and goes on once a friend is back. Only one pause can begin: this
-// player comes first, and gets the menu instead of a notice that his friend is waited for.
+// Pauses for whoever asks for it or is missing, and goes on once a friend is back. Once a pause has begun, the later
+// steps can't begin another. So this player comes first, and gets the menu instead of a notice that his friend is
+// waited for.
 void GameOptions::UpdatePauses() {
     const bool isPauseAskedFor = WasPressedByAnyHero("Pause") || Input::WasPressed(Key::Escape) || steamOverlayPause;
     if (isPauseAskedFor) PauseForThisPlayer(*this);
@@ -205,10 +214,10 @@ void GameOptions::UpdatePauses() {
     WatchPeersWindow();
     PauseForWhoIsAway();
     const bool areStatsAskedFor = WasPressedByAnyHero("Hero Stats") || steamOverlayPause;
-    if (areStatsAskedFor) OpenStatsPanel(); // unless a pause has begun
+    if (areStatsAskedFor) OpenStatsPanel();
 }
 
-// Ends each pause whose reason is gone. Without a friend online no reason is left.
+// Drops each reason to wait for the friend that is gone, and ends the pause. Without a friend online no reason is left.
 void GameOptions::EndPausesOfPeer() {
     const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
     const bool isOnline = hub && hub->isOnlineMultiplayer;
@@ -218,9 +227,9 @@ void GameOptions::EndPausesOfPeer() {
         isOnline && (hub->remotePlayerGameState == GameState::LoadingWorld || hub->isAwaitingForClientLoading);
     const bool hasToContinue = isOnline && hub->remotePlayerGameState == GameState::AwaitingForContinue;
 
-    if (isRemotePause && !hasPaused) EndPause(isRemotePause);
-    if (isLoadingPause && !isLoading) EndPause(isLoadingPause);
-    if (isAwaitingForContinuePause && !hasToContinue) EndPause(isAwaitingForContinuePause);
+    if (isRemotePause && !hasPaused) DropReasonToWait(isRemotePause);
+    if (isLoadingPause && !isLoading) DropReasonToWait(isLoadingPause);
+    if (isAwaitingForContinuePause && !hasToContinue) DropReasonToWait(isAwaitingForContinuePause);
 }
 
 void GameOptions::FocusChanged(bool hasFocus) {

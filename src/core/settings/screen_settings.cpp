@@ -46,12 +46,13 @@ void ScreenSettings::SizeFirstWindow() {
     if (Renderer::Window()) SetScreen(StoredSize(), WasFullScreen());
 }
 
-// Returns the sizes that the player can choose from: those of his screen, and the usual ones that fit on it.
+// Returns all sizes that the player can choose from, the smallest first: those that his screen names, without the
+// smallest one, which is too small to read, and the usual ones that fit on the screen.
 std::vector<ScreenSize> ScreenSettings::GetSystemResolution() {
     std::vector<ScreenSize> sizes = Renderer::ScreenSizes(); // the largest first
     const ScreenSize largest = sizes.front();
-    const bool hasChoice = sizes.size() > 1;
-    if (hasChoice) sizes.pop_back(); // the smallest one is too small to read
+    const bool hasSmallerOnes = sizes.size() > 1;
+    if (hasSmallerOnes) sizes.pop_back();
     for (const ScreenSize& usual : kUsualSizes)
         if (usual.width <= largest.width && usual.height <= largest.height) sizes.push_back(usual);
     ListEachOnce(sizes);

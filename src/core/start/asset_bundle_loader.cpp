@@ -31,12 +31,13 @@ std::string Folder() {
     return folders::Content() + "/AssetBundles/";
 }
 
+// Opens the bundles that the loading screen shows, and begins to read the logo's pictures.
 void OpenBundlesOfLogo() {
     using Loader = AssetBundleLoader;
-    FitPicturesToWindow(); // before the first of them is read
+    FitPicturesToWindow(); // says in which size they are read
     for (const Loader::BundleInfo& bundle : Loader::GenerateBundleInfos(Loader::BundleType::Loading, IsScreenLow()))
         Bundles::Open(Folder() + bundle.name);
-    Atlases::Load("loadingatlases.splash"); // the logo's letters come before it, and are read when they are drawn
+    Atlases::Load("loadingatlases.splash");
 }
 
 // The places in `atlasBundles`: first what all worlds share, then for each world its pictures and its sketches. The
@@ -95,14 +96,15 @@ std::vector<AssetBundleLoader::BundleInfo> AssetBundleLoader::GenerateBundleInfo
 }
 
 // Called when the program starts. The bundles that the logo needs are opened at once, and the others are listed for
-// later. While the game is made, its content can also lie loose in a folder: all of that is open at once.
+// later. While the game is made, its content can also lie loose in a folder: all of that is open at once, and the lists
+// stay empty.
 void AssetBundleLoader::Initialize(const Ref<BuildVersion>& buildVersion) {
     instance = *this;
     KeepAcrossScenes(Object());
     const bool isContentLoose = buildVersion && buildVersion->editorDisableAssetBundles;
     if (isContentLoose) {
         Bundles::OpenFolder(Folder());
-        initialLoadingProgress = 1;
+        initialLoadingProgress = 1; // nothing is left to load
         return;
     }
     OpenBundlesOfLogo();
@@ -114,8 +116,10 @@ void AssetBundleLoader::Initialize(const Ref<BuildVersion>& buildVersion) {
 
 // Reads what the title and the heroes need. With `async` that takes many frames, in which the loading screen goes on.
 Routine AssetBundleLoader::LoadInitialAssets(bool async) {
-    const float steps = float(playerBundles.size() + 2); // the first one is done already, the last one follows these
-    float done = 1;
+    constexpr size_t kLogo = 1;  // step, which is done: its bundles are open
+    constexpr size_t kTitle = 1; // step, which comes last
+    const float steps = float(kLogo + playerBundles.size() + kTitle);
+    float done = kLogo;
     initialLoadingProgress = done / steps;
     for (BundleInfo& bundle : playerBundles) {
         bundle.Load();
@@ -152,13 +156,14 @@ void AssetBundleLoader::LoadShared() {
     if (!atlasBundles.empty() && !atlasBundles[kShared].isLoaded) atlasBundles[kShared].Load();
 }
 
-// Replaces the pictures and rooms of the former book by those of this one.
+// Replaces the pictures and rooms of the former book by those of this one. The rooms are there at once. The pictures
+// are read in the background, and CanDrawWorld says when they are there.
 void AssetBundleLoader::SetCurrentWorld(int worldIndex) {
     const bool isContentLoose = sceneBundles.empty(); // then all of it is open
     if (isContentLoose || worldIndex == currentlyLoadedWorld) return;
     if (currentlyLoadedWorld != -1) CloseCurrentWorld();
     currentlyLoadedWorld = worldIndex;
-    ChooseSizeOfPictures();
+    ChooseSizeOfPictures(); // while no book is open, because that names other files
     LoadShared();
     Atlases::Load("core");
     for (BundleInfo* bundle : AtlasesOf(worldIndex)) bundle->Load();

@@ -11,10 +11,11 @@ bool BuildVersion::GetIsNotPublicBuild() const {
     return (isDevBuild || runsInEditor) && !IsForTrailers();
 }
 
+// Called in every scene from which the game can start, since each has such an object. Copies what others ask for to
+// where they find it without this object.
 void BuildVersion::Created() {
     if (runsInEditor) isDevBuild = true;
-    if (!runsInEditor && FirstTime(buildName)) Log("Build ", buildName); // every room has one of these
-    // For those who ask without looking for this object.
+    if (!runsInEditor && FirstTime(buildName)) Log("Build ", buildName);
     staticTag = tag;
     GameMaster::useAudioMiddleware = useAudioMiddleware;
     DeveloperTools::disableNonEventSounds = disableNonMiddlewareSounds;

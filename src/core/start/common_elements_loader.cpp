@@ -78,6 +78,18 @@ bool IsWorldSceneThere(int worldIndex) {
     return worldIndex >= 0 && worldIndex <= kEpilogue && Scenes::Find(kWorldScenes[worldIndex]);
 }
 
+// Returns whether the scene that all pages of the book share is still open, and has its templates.
+bool IsBookThereFromLastPage(int worldIndex) {
+    const bool isSameBook = worldIndex == CommonElementsLoader::previouslyLoadedWorld;
+    return isSameBook && IsWorldSceneThere(worldIndex) && WorldPrefabReference::GetInstance();
+}
+
+// When scenes are replaced, a book's templates outlive the rest of theirs. They have to go before others come.
+void DestroyTemplatesOfLastBook() {
+    const Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
+    if (templates) DestroyNow(templates->Object());
+}
+
 // A missing shared scene is not fatal: the page can be played without it.
 void AddScene(std::string_view name) {
     if (name.empty()) return;
@@ -87,6 +99,15 @@ void AddScene(std::string_view name) {
         LogError("The scene '", name, "' is missing; the page goes on without it.");
 }
 
+// Called before the managers come, so there is no other camera yet.
+void DestroyCameraOfLoadingScreen() {
+    const Ref<Camera> camera = FindFirst<Camera>();
+    if (!camera) return;
+    camera->Object().SetActive(false);
+    Destroy(camera->Object());
+}
+
+// The loading screen is the root object of its bar.
 void HideScreenOf(const Ref<Image>& bar) {
     if (bar) bar->Object().Root()->SetActive(false);
 }
@@ -118,13 +139,27 @@ float NextFill(float fill, float target, float seconds) {
     return std::min(1.f, fill + speed * seconds);
 }
 
-// Only the first scene since the program's start has to do this.
+// Opens the files with the game's pictures and scenes. They stay open, so only the program's first scene has to do it.
+// The title reads them in the background. A room can't begin without them, and waits here until they are read.
 void OpenBundles(const Ref<BuildVersion>& build) {
-    if (AssetBundleLoader::instance) return;
+    const bool areOpen = bool(AssetBundleLoader::instance);
+    if (areOpen) return;
     const Ref<AssetBundleLoader> bundles = SceneObject::Make("AssetBundleLoader")->AddComponent<AssetBundleLoader>();
     bundles->Initialize(build);
-    const bool readsInBackground = CommonElementsLoader::isMainMenu; // a room can't begin without them
+    const bool readsInBackground = CommonElementsLoader::isMainMenu;
     if (bundles->initialLoadingProgress < 1) bundles->StartRoutine(bundles->LoadInitialAssets(readsInBackground));
+}
+
+bool AreBundlesRead() {
+    return AssetBundleLoader::instance->initialLoadingProgress == 1;
+}
+
+// Called when the program was started in a room, which can't begin without the managers.
+void LoadManagersAtOnce() {
+    CommonElementsLoader::wasPersistentElementsLoadingStarted = true;
+    // Said a moment too early: as the managers begin, they ask for the object pool, and get none before this.
+    CommonElementsLoader::wasPersistentElementsLoadingFinished = true;
+    Scenes::Add("PersistentElements");
 }
 
 void MakeAudioBankLoader() {
@@ -164,7 +199,10 @@ void BeginMenu() {
     master.timeManager->ResetTime();
 }
 
-void HideFarTerrain() {
+// The last two pages of a book share a scene. In the jungle its far terrain isn't shown behind the main boss.
+void HideFarTerrainBehindMainBoss(const World& world) {
+    const bool isMainBossOfJungle = world.worldIndex == kJungle && world.worldSubIndex == kMainBossPage;
+    if (!isMainBossOfJungle) return;
     if (Ref<SceneObject> terrain = FindObject(kFarTerrainGroup)) terrain->SetActive(false);
 }
 
@@ -175,39 +213,45 @@ bool StaysOpenInEpilogue(const Level& room, const World& world) {
 }
 }
 
-// Called as a scene opens, before its other objects begin. The program's first scene has everything still to load: the
-// title does so behind its loading screen, any other scene at once.
+// Called as a scene opens, before its other objects begin. Usually the program starts with the title, which loads the
+// managers for all later scenes.
 void CommonElementsLoader::Created() {
     isMainMenu = IsInMenu();
     OpenBundles(GetComponent<BuildVersion>());
     MakeAudioBankLoader();
 
-    const bool isStartedWithoutTitle = !isMainMenu && !wasPersistentElementsLoadingStarted;
-    if (isStartedWithoutTitle) {
-        LoadPersistentElements();
-        wasLoadedSynchronously = true;
-        AmbientPlayer::ambientIndex = 0;
-    }
-    const bool isNothingToPlay = isStartedWithoutTitle && !World::IsInRoom();
-    if (isNothingToPlay)
-        GameMaster::gm->LoadInitialLevel(); // a room replaces this scene
+    const bool isProgramStartedWithoutTitle = !isMainMenu && !wasPersistentElementsLoadingStarted;
+    if (isProgramStartedWithoutTitle)
+        BeginWithoutTitle();
     else
         OpenScene();
 }
 
-// Without the managers there is only the loading screen to show. It is hidden at once when they are there, or the logo
-// would flash on the way back to the title.
+// Called when a developer has started the program in a room, or in a scene without any: that one gives way to the first
+// room of a new page.
+void CommonElementsLoader::BeginWithoutTitle() {
+    LoadManagersAtOnce();
+    wasLoadedSynchronously = true;
+    AmbientPlayer::ambientIndex = 0; // the book's first background sound
+    if (World::IsInRoom())
+        OpenScene();
+    else
+        GameMaster::gm->LoadInitialLevel();
+}
+
+// Makes the scene ready to begin. The program's first title can't be: the managers are still missing, and it shows the
+// loading screen until they are there.
 void CommonElementsLoader::OpenScene() {
     if (const Ref<World> world = World::FindInstance()) TellWorldOfScene(*world);
     const bool areManagersThere = wasPersistentElementsLoadingFinished;
-    if (areManagersThere) {
-        Init();
-        HideScreenOf(loadingProgressImage);
-        constexpr int kInNextFrame = 1;
-        disableLoadingCanvas = kInNextFrame; // then this loader has no more to do
-    } else {
+    if (!areManagersThere) {
         PrepareLoadingScreen();
+        return;
     }
+    Init();
+    HideScreenOf(loadingProgressImage); // at once, or the logo would flash on the way back to the title
+    constexpr int kInNextFrame = 1;
+    disableLoadingCanvas = kInNextFrame; // CountDownToEnd then switches this loader off
 }
 
 void CommonElementsLoader::PrepareLoadingScreen() {
@@ -227,8 +271,8 @@ void CommonElementsLoader::ShowLoadingText() {
         }
 }
 
-// Called once the scene's objects are there. In the program's first scene the managers are missing or have only just
-// come, so the profile calls StartAll as it begins among them.
+// Called once the scene's objects are there, to tell the managers that it begins. In the program's first scene these
+// begin later themselves, and one of them, the profile, then calls StartAll instead.
 void CommonElementsLoader::Start() {
     if (wasLoadedSynchronously) GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
     const bool isFirstScene = wasLoadedSynchronously || !wasPersistentElementsLoadingFinished;
@@ -240,41 +284,36 @@ void CommonElementsLoader::StartAll() {
     if (!wasStartCalled) Restart();
 }
 
-// Loads the managers, once since the program's start. A room can't begin without them, and waits here. The title calls
-// this in each frame, and loads them behind its loading screen as soon as the bundles are there.
+// Called in each frame. Begins to load the managers if nobody has since the program's start. The title loads them
+// behind its loading screen, as soon as the files are read in which their pictures are.
 void CommonElementsLoader::LoadPersistentElements() {
     if (wasPersistentElementsLoadingStarted) return;
-    if (IsInMenu()) {
-        const bool areBundlesThere = AssetBundleLoader::instance->initialLoadingProgress == 1;
-        if (!areBundlesThere) return;
-        wasPersistentElementsLoadingStarted = true;
+    if (!IsInMenu())
+        LoadManagersAtOnce();
+    else if (AreBundlesRead())
         LoadManagersInBackground();
-    } else {
-        wasPersistentElementsLoadingStarted = true;
-        // Said a moment too early: as the managers begin, they ask for the object pool, and get none before this.
-        wasPersistentElementsLoadingFinished = true;
-        Scenes::Add("PersistentElements");
-    }
 }
 
-// Once they are complete they wait, until OpenTitle lets them in.
+// Once the managers are complete they wait, until OpenTitle lets them in.
 void CommonElementsLoader::LoadManagersInBackground() {
+    wasPersistentElementsLoadingStarted = true;
     asyncPersistentElementsLoad = Scenes::AddInBackground("PersistentElements");
     asyncPersistentElementsLoad->allowActivation = false;
     asyncPersistentElementsLoad->whenFailed = [] { Engine::Quit(); }; // the game can't run without them
 }
 
-// Called in each frame until the title has taken over from the loading screen.
+// Called in each frame while the program's first title is loading, to lead from the loading screen to it. Scenes that
+// open later have nothing to load, so this loader is switched off in their first frame.
 void CommonElementsLoader::Update() {
     LoadPersistentElements();
     loadingTime += Time::Delta();
     if (!wasPersistentElementsLoadingFinished) FillBar();
 
-    const bool isTitleTakingOver = disableLoadingCanvas > 0;
-    if (isTitleTakingOver)
-        CountDownToTitle();
+    const bool isLoadingOver = disableLoadingCanvas > 0;
+    if (isLoadingOver)
+        CountDownToEnd();
     else if (IsAllLoaded() && IsLogoDone())
-        EndLoading();
+        ShowFullBarThenOpenTitle();
 
     if (!loadingGraphics) return;
     if (loadingProgressImage) FadeInBar();
@@ -304,55 +343,57 @@ float CommonElementsLoader::LoadedShare() const {
 }
 
 bool CommonElementsLoader::IsAllLoaded() const {
-    return asyncPersistentElementsLoad && asyncPersistentElementsLoad->progress >= kReady &&
-           AssetBundleLoader::instance->initialLoadingProgress == 1;
+    return asyncPersistentElementsLoad && asyncPersistentElementsLoad->progress >= kReady && AreBundlesRead();
 }
 
 bool CommonElementsLoader::IsLogoDone() const {
     return !loadingGraphics || (logoEnabled && loadingGraphics->HasPassed(kLogoEnd));
 }
 
-void CommonElementsLoader::EndLoading() {
+// Called in each frame once all is loaded. The player sees the full bar for one frame, and the title opens in the next.
+void CommonElementsLoader::ShowFullBarThenOpenTitle() {
     const bool isBarFull = !loadingProgressImage || loadingProgressImage->fillAmount >= 1;
     if (isBarFull) {
         OpenTitle();
         return;
     }
-    // The player sees the full bar for a frame. The title opens in the next one.
     loadingProgressImage->fillAmount = 1;
     if (loadingSpinner) loadingSpinner->SetActive(false);
 }
 
-// Lets the managers in, and the title begins with them.
+// Lets the loaded managers in, and the title begins with them. That takes some frames, in which the player goes on
+// seeing the last picture of the loading screen.
 void CommonElementsLoader::OpenTitle() {
     Log("Total loading time: ", loadingTime);
-    if (Ref<Camera> loadingCamera = FindFirst<Camera>()) {
-        loadingCamera->Object().SetActive(false);
-        Destroy(loadingCamera->Object());
-    }
+    DestroyCameraOfLoadingScreen(); // the managers bring their own
     asyncPersistentElementsLoad->allowActivation = true;
     asyncPersistentElementsLoad = nullptr;
     wasPersistentElementsLoadingFinished = true;
-    disableLoadingCanvas = kFramesToTitle;
+
     Renderer::KeepPicture(kFramesToTitle);
+    disableLoadingCanvas = kFramesToTitle; // from now on CountDownToEnd is called
     Init();
 }
 
-void CommonElementsLoader::CountDownToTitle() {
+// Called in each frame once nothing is left to load. At zero the loading screen goes, if there is one, and this loader
+// has no more to do.
+void CommonElementsLoader::CountDownToEnd() {
     --disableLoadingCanvas;
     if (disableLoadingCanvas > 0) return;
     HideScreenOf(loadingProgressImage);
     if (isMainMenu) AssetBundleLoader::instance->StartRoutine(LoadBehindTitle());
-    SetEnabled(false); // this loader has no more to do
+    SetEnabled(false);
 }
 
-// The bar appears only when loading takes long. One that hasn't appeared by the end never does.
+// The bar appears only when loading takes long. At the end it stays away if it hasn't begun to appear, and is shown
+// fully if it has.
 void CommonElementsLoader::FadeInBar() {
     float& alpha = loadingProgressImage->Object().Parent()->GetComponent<CanvasGroup>()->alpha;
     const bool isLoading = !IsAllLoaded() && !wasPersistentElementsLoadingFinished;
+    const bool hasBegunToAppear = alpha != 0;
     if (isLoading)
         alpha = std::clamp((loadingTime - kBarShown) / kBarFadeIn, 0.f, 1.f);
-    else if (alpha != 0)
+    else if (hasBegunToAppear)
         alpha = 1;
 }
 
@@ -380,8 +421,8 @@ void CommonElementsLoader::PlayLogoSound() {
     if (sound && screen->IsActive()) sound->Play();
 }
 
-// Completes the scene as soon as the managers are there: a room gets what its page shares. In the menu, only the list
-// of online games has to hear of it.
+// Adds to a new scene what it needs besides its own objects. A room gets what its page shares. The menu needs nothing,
+// but the list of online games is brought up to date.
 void CommonElementsLoader::Init() {
     if (!IsInMenu())
         LoadWhatPageShares();
@@ -398,44 +439,44 @@ void CommonElementsLoader::LoadWhatPageShares() {
     const bool isThere = World::additiveElementsLoaded && IsWorldSceneThere(worldIndex);
     if (!isThere) LoadWorldAdditive(worldIndex, worldSubIndex);
     World::additiveElementsLoaded = true;
-    previouslyLoadedWorld = worldIndex; // for the next time
+    previouslyLoadedWorld = worldIndex; // not before LoadWorldAdditive has compared the two
 }
 
-// Loads what the rooms of a page share: the book's pictures, the page's scene, and the book's scene with its templates.
-// The book's scene may be there from the page before.
+// Adds the scenes that the rooms of a page share: the page's own, and that of its book with the book's templates,
+// unless it is still there from the page before.
 void CommonElementsLoader::LoadWorldAdditive(int worldIndex, int worldSubIndex) {
     const bool isBook = worldIndex >= kJungle && worldIndex <= kEpilogue;
     if (!isBook) return;
-    const Ref<WorldPrefabReference> templates = WorldPrefabReference::GetInstance();
-    const bool isBookThere = templates && worldIndex == previouslyLoadedWorld && IsWorldSceneThere(worldIndex);
-    // When scenes are replaced, the templates outlive the rest of theirs. They go now, and come back with it.
-    if (templates && !isBookThere) DestroyNow(templates->Object());
+    const bool isBookThere = IsBookThereFromLastPage(worldIndex);
+    if (!isBookThere) DestroyTemplatesOfLastBook();
 
-    AssetBundleLoader::instance->SetCurrentWorld(worldIndex);
-    const bool isPage = worldSubIndex >= 0 && worldSubIndex < ssize(kPageScenes[worldIndex]);
-    if (isPage) AddScene(kPageScenes[worldIndex][worldSubIndex]);
+    AssetBundleLoader::instance->SetCurrentWorld(worldIndex); // opens the files in which the scenes are
+    const bool hasSceneOfPage = worldSubIndex >= 0 && worldSubIndex < ssize(kPageScenes[worldIndex]);
+    if (hasSceneOfPage) AddScene(kPageScenes[worldIndex][worldSubIndex]);
     if (!isBookThere) AddScene(kWorldScenes[worldIndex]);
 }
 
-// Tells the managers and the heroes that a room or the menu begins. Called for every room that the heroes enter.
+// Tells the managers and the heroes that a room or the menu begins. Called for the menu, and for every room that the
+// heroes enter, also for one in which they were before.
 void CommonElementsLoader::Restart() {
-    wasStartCalled = true;
+    wasStartCalled = true; // so that StartAll doesn't do it again
     World& world = *World::FindInstance();
-    if (world.currentLevel && World::IsInRoom()) BeginRoom(world);
+    const bool isInRoom = world.currentLevel && World::IsInRoom();
+    if (isInRoom) BeginRoom(world);
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
         if (hero) BeginForHero(*hero);
     if (IsInMenu())
         BeginMenu();
     else
-        GameMaster::gm->musicManager->menuStatus = MusicManager::MenuStatus::None;
+        GameMaster::gm->musicManager->menuStatus = MusicManager::MenuStatus::None; // the menu's music ends
     if (GameMaster::mainCamera) GameMaster::mainCamera->LevelStart();
 
-    const bool isMainBossOfJungle = world.worldIndex == kJungle && world.worldSubIndex == kMainBossPage;
-    if (isMainBossOfJungle) HideFarTerrain();
+    HideFarTerrainBehindMainBoss(world);
     if (IsInEpilogue()) CloseEpilogueRoom(world);
 }
 
-// Shuts the room, unless it has been shut before, and darkens its background. It opens when all enemies are dead.
+// Shuts the room in which this loader is, and darkens its background. It opens when all enemies are dead, and isn't
+// shut again when the heroes come back.
 void CommonElementsLoader::CloseEpilogueRoom(const World& world) {
     const Level* room = world.currentLevel.get();
     if (!room || StaysOpenInEpilogue(*room, world)) return;

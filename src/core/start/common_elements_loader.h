@@ -42,6 +42,7 @@ public:
     void Update() override;
 
 private:
+    void BeginWithoutTitle();
     void OpenScene();
     void LoadManagersInBackground();
     void PrepareLoadingScreen();
@@ -51,9 +52,9 @@ private:
     float LoadedShare() const;
     bool IsAllLoaded() const;
     bool IsLogoDone() const;
-    void EndLoading();
+    void ShowFullBarThenOpenTitle();
     void OpenTitle();
-    void CountDownToTitle();
+    void CountDownToEnd();
     void FadeInBar();
     void PlayLogo();
     void StartLogo();
