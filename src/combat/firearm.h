@@ -245,7 +245,7 @@ private:
     void ShowReloading(float speed) const;
     void FinishReload();
 
-    void TakeSourceFromRoom();
+    void FindDamageSource(const Ref<PlatformerCharacter2D>& heroAbove);
 
     float rateRamp_ = 0, widening_ = 0, autoFill_ = 0;
     bool hasBegunReload_ = false, showsReload_ = false;

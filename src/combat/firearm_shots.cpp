@@ -22,11 +22,13 @@ constexpr float kWallBehind = 0.8f, kClearOfIt = 0.08f; // units, and the second
 constexpr int kAfterEffectChance = 10;                  // percent a level
 }
 
-// Fires one shot. Its projectiles are in `projectilesList`. All is written on them before they can hit anything.
+// Fires one shot. Its projectiles are in `projectilesList`. Who fired them and how hard they hit is written on them
+// before they can hit anything.
 void Firearm::CreateBullets() {
     projectilesList.clear();
-    if (Loaded() && firePoint) PlaceBullets();
-    SetProjectilesDamageInfo();
+    const bool hasProjectiles = Loaded() && firePoint;
+    if (hasProjectiles) PlaceBullets();
+    SetProjectilesDamageInfo(); // first, because a hero's items count for his shots
     for (const Ref<Body>& projectile : projectilesList) {
         Arm(*projectile->GetComponent<Ammo>());
         SetAmmoElite(*projectile);
@@ -49,14 +51,14 @@ void Firearm::PlaceBullets() {
         ShootOrThrow(aim);
 }
 
-// Most guns fire a single shot or a fan. With some enemies a thrower above the gun says how fast its shots leave, and
-// others fire things that spin, of which a thrower throws one at a time.
+// Most guns fire a single shot or a fan along the aim. But some enemies lob their shots: a thrower above the gun has
+// found out which velocity hits a hero. And some guns fire things that spin, of which a thrower throws one at a time.
 void Firearm::ShootOrThrow(Vec2 aim) {
+    const bool hasThrower = isRandomDirectionShooter;
     const Ref<RandomDirectionShooter> thrower =
-        isRandomDirectionShooter ? GetComponentInParent<RandomDirectionShooter>(kInactiveToo) : nullptr;
+        hasThrower ? GetComponentInParent<RandomDirectionShooter>(kInactiveToo) : nullptr;
     const bool isSingle = numberOfBullets == 1;
-    const bool firesOneThing = isSpawningPhysicalObject && (isSingle || thrower);
-    if (firesOneThing)
+    if (isSpawningPhysicalObject && (isSingle || thrower))
         ShootSpinning(aim);
     else if (thrower)
         Throw(thrower->toShootVelocity);
@@ -224,12 +226,12 @@ void Firearm::FixShootingIntoWall() const {
     if (isInFarHand) SpareWallBehind();
     const Vec2 muzzle = firePoint->Position();
     HitWhoIsBefore(muzzle);
-    Ref<Collider> wall;
-    Physics::InCircle(muzzle, kMuzzle, kWalls, {&wall, 1});
-    if (wall) HitAt(wall, muzzle);
+    Ref<Collider> wallAtMuzzle;
+    Physics::InCircle(muzzle, kMuzzle, kWalls, {&wallAtMuzzle, 1});
+    if (wallAtMuzzle) HitAt(wallAtMuzzle, muzzle);
 }
 
-// Hits whoever stands between the gun and its muzzle.
+// Hits whoever stands between the gun and its muzzle. Only a hero's gun can hit enemies there.
 void Firearm::HitWhoIsBefore(Vec2 muzzle) const {
     const bool hurtsHeroes = projectilesList[0]->Object().layer == Layers::Find("EnemyAmmo");
     if (!hurtsHeroes && !isPlayerWeapon) return;
@@ -253,16 +255,18 @@ void Firearm::SpareWallBehind() const {
     shot->StartRoutine(shot->EnableColliderAfter(kClearOfIt));
 }
 
-// Lets all projectiles of this shot hit a thing at `place`, which is nearer than the muzzle where they begin. Those
-// that pierce it fly on from the muzzle.
+// Lets all projectiles of this shot hit a thing at `place`, which is nearer than the muzzle where they begin: each is
+// put there for its hit. One that pierces the thing flies on from the muzzle.
 void Firearm::HitAt(const Ref<Collider>& thing, Vec2 place) const {
     for (const Ref<Body>& projectile : projectilesList) {
-        const Ref<Ammo> shot = projectile->GetComponent<Ammo>();
         const bool isThingGone = !thing; // destroyed by one of the others
-        if (shot->isBeingDestroyed || isThingGone) continue;
+        if (isThingGone) return;
+        const Ref<Ammo> shot = projectile->GetComponent<Ammo>();
+        if (shot->isBeingDestroyed) continue;
         const Vec3 muzzle = shot->Position();
         shot->SetPosition(place);
         shot->TriggerEntered(thing);
-        if (!shot->isBeingDestroyed) shot->SetPosition(muzzle);
+        const bool fliesOn = !shot->isBeingDestroyed;
+        if (fliesOn) shot->SetPosition(muzzle);
     }
 }

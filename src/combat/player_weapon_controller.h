@@ -68,7 +68,7 @@ public:
     void AssignNewGrenade(const Ref<Explosion>& newGrenade); // shows that grenade's sprite
     void ResetGrenade();
 
-    Vec2 ThrowDirection();              // of whatever leaves the hand; a friend's device says where he throws
+    Vec2 AimThrow(); // returns the direction of whatever leaves the hand; a friend's device says where he throws
     void Shoot();                       // asks the guns in hand for a shot
     void FollowAim(Firearm& gun) const; // points a running burst along the current aim
     void EndReloadPose() const;
@@ -121,11 +121,11 @@ private:
     void SpinUpAndShoot(Firearm& gun);
     enum class Charge { Partial, Full };
     void ShootCharge(Firearm& gun, Charge charge);
-    void EndPress();
+    void WaitForNextPress();
     void ClickInVain();
     void RequestShots();
     void ShootInTurn();
-    void WaitHalfATurn(Firearm& next, const Firearm& last) const;
+    void KeepPairInRhythm(size_t next) const;
     void AimAndRequestShot(size_t index);
     void ReleaseTrigger(Firearm& gun);
     void StopFiring();
