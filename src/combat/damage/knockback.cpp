@@ -78,6 +78,6 @@ Routine DamageableObjectEnemy::EnableFlyingObject(Ref<FlyingObject> flyingObject
     co_await EndOfFrame();
     if (isDead) co_return;
     flyingObject->SetFlying(true);
-    HoldStill(); // switches it off again if it is frozen or stunned
+    HoldOrRelease(); // switches it off again if it is frozen or stunned
     if (IsHeldByFrost(*this)) flyingObject->OnChangeIsFrozen(true);
 }
