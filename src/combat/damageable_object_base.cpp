@@ -92,8 +92,8 @@ void DamageableObjectBase::ExpectStoredCompanions() const {
     if (companions) companions->loadedFromSave = true;
 }
 
-// Decides whether it is a boss or an elite, and with how much health it begins. Each step goes by what the one before has
-// decided. An enemy of a stored run comes with the health that was decided when it was new.
+// Decides whether it is a boss or an elite, and with how much health it begins. Each step goes by what the one before
+// has decided. An enemy of a stored run comes with the health that was decided when it was new.
 void DamageableObjectBase::DecideRankAndHealth() {
     const bool isNew = !isHealthScaled;
     const bool isOfBoss = isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo); // also a part or a copy

@@ -110,8 +110,8 @@ void Firearm::FindHolder() {
     FindDamageSource(heroAbove);
 }
 
-// Decides as whose the gun's shots count. A turret's gun keeps the source that it was given, and a gun that nobody holds
-// belongs to the boss in whose room it stands.
+// Decides as whose the gun's shots count. A turret's gun keeps the source that it was given, and a gun that nobody
+// holds belongs to the boss in whose room it stands.
 void Firearm::FindDamageSource(const Ref<PlatformerCharacter2D>& heroAbove) {
     if (const Ref<DamageableObjectEnemy> enemyAbove = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo)) {
         damageSource = enemyAbove->damageInfo.source;
@@ -159,8 +159,8 @@ void Firearm::InitShoot() {
     if (firearmAnimator) firearmAnimator->SetTrigger("InitShoot");
 }
 
-// Fires when a shot was asked for, and the time until that counts is over. `timeToFire` is how long the gun itself still
-// needs until it is ready, which Fire goes by.
+// Fires when a shot was asked for, and the time until that counts is over. `timeToFire` is how long the gun itself
+// still needs until it is ready, which Fire goes by.
 void Firearm::Update() {
     const float delta = Time::Delta();
     shootCountdown -= delta;
@@ -226,7 +226,8 @@ bool Firearm::HasEmptiedClip() const {
 }
 
 // Fires one shot, which may be the next of a series. An enemy's gun pauses within a series until `timeToFire` is over.
-// Such a gun must not have a `fireRate`, too: that is added to the same time with each try, and the pause would not end.
+// Such a gun must not have a `fireRate`, too: that is added to the same time with each try, and the pause would not
+// end.
 void Firearm::FireOnce() {
     const bool isPausing = burst && !isPlayerWeapon && timeToFire > 0;
     if (isPausing) return;
@@ -373,8 +374,8 @@ void Firearm::FinishReload() {
     actualClipSize = std::max(actualClipSize, GetFinalClipSize(player)); // hits may have given back more
 }
 
-// Fills the clip at once: begins a reload without any time left, which Reload then ends. Returns 1, as that does when it
-// is through.
+// Fills the clip at once: begins a reload without any time left, which Reload then ends. Returns 1, as that does when
+// it is through.
 float Firearm::InstantReloadStart() {
     if (!player) return 1;
     hasBegunReload_ = true;

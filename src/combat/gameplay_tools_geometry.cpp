@@ -40,24 +40,29 @@ RayHit FollowPathOf(Vec2 place, Vec2 velocity, float gravityScale, LayerMask lay
 }
 }
 
+// Predicts what a thrown thing or a jump hits. Unless it goes `toPlayer`, it ends near a hero without a hit.
 RayHit GameplayTools::PredictCollisionOnDirection(Vec2 initialPosition, Vec2 velocity, float gravityScale,
                                                   LayerMask collisionLayerMask, bool toPlayer) {
     const bool endsNearHero = !toPlayer;
     return FollowPathOf(initialPosition, velocity, gravityScale, collisionLayerMask, kJumpStep, endsNearHero);
 }
+
+// Predicts what a bullet hits.
 RayHit GameplayTools::PredictCollisionOnDirection(Vec2 initialPosition, Vec2 velocity, float gravityScale,
                                                   LayerMask collisionLayerMask) {
     constexpr bool kEndsNearHero = false;
     return FollowPathOf(initialPosition, velocity, gravityScale, collisionLayerMask, kBulletStep, kEndsNearHero);
 }
 
-// Checks that a place is free, and returns true when it is: when no wall is within `distance`. `outflagDirection`
-// receives the side of the wall, or None.
+// Despite its name it returns true when a place is free: when no wall is within `distance`. `outflagDirection` receives
+// the side of the wall, or None.
 bool GameplayTools::CheckWallCollision(Vec2 position, float distance, Direction& outflagDirection, int directions) {
     outflagDirection = SideOfNearWall(position, distance, directions);
     const bool isFree = outflagDirection == Direction::None;
     return isFree;
 }
+
+// Despite its name it returns true when a place is free: when no wall is within `distance`.
 bool GameplayTools::CheckWallCollision(Vec2 position, float distance, int directions) {
     Direction side;
     return CheckWallCollision(position, distance, side, directions);

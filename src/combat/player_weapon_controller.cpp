@@ -258,8 +258,8 @@ void PlayerWeaponController::RaiseArms() {
     TurnArms(kStepsWhenRaised);
 }
 
-// Arms follow the aim in their LateUpdate. A shot can't wait for that, so this turns them at once. Each step also raises
-// the muzzle, which changes the aim a little: arms that were down need several steps until they point right.
+// Arms follow the aim in their LateUpdate. A shot can't wait for that, so this turns them at once. Each step also
+// raises the muzzle, which changes the aim a little: arms that were down need several steps until they point right.
 void PlayerWeaponController::TurnArms(int steps) const {
     if (crosshair) crosshair->LateUpdate();
     Scratch<Ref<ArmRotation>> arms;
@@ -338,8 +338,8 @@ void PlayerWeaponController::WaitForNextPress() {
     for (const Ref<Firearm>& gun : firearms) gun->actualSpread += gun->SpreadUp;
 }
 
-// Called in each frame in which the hero doesn't fire. If he has just let go of a gun that was charging, its charge goes
-// out as a plain shot.
+// Called in each frame in which the hero doesn't fire. If he has just let go of a gun that was charging, its charge
+// goes out as a plain shot.
 void PlayerWeaponController::ReleaseTrigger(Firearm& gun) {
     const bool wasCharging = gun.weaponType == WeaponType::ChargeGun && gun.isAccelerating && isShooting;
     StopFiring();

@@ -60,7 +60,8 @@ Ref<Firearm> GunInHand(const PlatformerCharacter2D& hero) {
     return hands && !hands->firearms.empty() ? hands->firearms[0] : nullptr;
 }
 
-// A gun that is offered would replace this one.
+// Returns the gun in the slot that the player has chosen, which an offered gun would replace. If that slot is empty, it
+// is the gun in hand.
 Ref<Firearm> GunInChosenSlot(const PlatformerCharacter2D& hero) {
     const PlayerWeaponController& hands = *hero.playerWeaponController;
     const std::vector<Ref<Firearm>> guns = hands.GetFirearms();
@@ -72,8 +73,8 @@ Ref<DamageEnemyOnContact> BladeOf(const PlatformerCharacter2D& hero) {
     return hero.playerWeaponController ? hero.playerWeaponController->meleeWeaponCollider : nullptr;
 }
 
-// Called when the hero's figure has changed, and before his hands are first needed. Finds the parts of that figure. He
-// begins without a gun in his backpack.
+// Called when the hero's figure has changed, and before his hands are first needed. Finds the parts of that figure.
+// What was in his backpack is lost.
 void PlayerWeaponController::Initialize() {
     owner = GetComponent<PlatformerCharacter2D>();
     crosshair = owner->crosshair;

@@ -88,7 +88,8 @@ void DamageableObjectBase::DecideElite() {
     MakeEliteMessage::Send(objectID);
 }
 
-// Makes an ordinary enemy an elite. It gets an elite's health and drops, and no hero can stomp it. To be called once.
+// Gives an enemy what an elite has besides its look: more health and drops, and no hero can stomp it. To be called
+// once.
 void DamageableObjectBase::MakeElite() {
     const World& world = *World::FindInstance();
     const bool isRhythmBased = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
@@ -99,7 +100,8 @@ void DamageableObjectBase::MakeElite() {
     if (const auto enemy = GetComponent<DamageableObjectEnemy>()) enemy->canPlayerStomp = false;
 }
 
-// Gives it an elite's look. But neither aura nor health bar gives an invisible enemy away.
+// Despite its name this only gives an elite its look; MakeElite gives it the strength. Neither aura nor health bar
+// gives an invisible enemy away.
 void DamageableObjectEnemy::MakeEliteEnemy() {
     const bool isVisible = !GetComponent<InvisibleObject>();
     const Ref<SceneObject> usualAura = PrefabReference::GetInstance()->eliteEnemyBackground;
@@ -110,5 +112,5 @@ void DamageableObjectEnemy::MakeEliteEnemy() {
         eliteEnemyBackground->SetActive(isVisible);
     }
     if (healthBar) healthBar->healthBarMinimumAlpha = isVisible ? 1 : 0;
-    canPlayerStomp = false;
+    canPlayerStomp = false; // a client calls only this for an elite that comes with its page
 }

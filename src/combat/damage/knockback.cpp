@@ -78,6 +78,6 @@ Routine DamageableObjectEnemy::EnableFlyingObject(Ref<FlyingObject> flyingObject
     co_await EndOfFrame();
     if (isDead) co_return;
     flyingObject->SetFlying(true);
-    HoldOrRelease(); // switches it off again if it is frozen or stunned
-    if (IsHeldByFrost(*this)) flyingObject->OnChangeIsFrozen(true);
+    HoldOrRelease();                                                // stops it again if it is frozen or stunned
+    if (IsHeldByFrost(*this)) flyingObject->OnChangeIsFrozen(true); // some fall in ice, instead of hanging in the air
 }

@@ -28,8 +28,8 @@ int ScaledByWorld(int damage) {
     return int(GameMaster::gm->worldScaledDamage() * float(damage));
 }
 
-// Returns whether fire or poison bites now. A bite that falls on the very end doesn't come, so that there are as many at
-// every frame rate.
+// Returns whether fire or poison bites now. A bite that falls on the very end doesn't come, so that there are as many
+// at every frame rate.
 bool IsBiteDue(float untilBite, float untilEnd) {
     constexpr float kRounding = 0.002f; // seconds
     const bool isBeforeEnd = untilBite <= untilEnd - kRounding;
@@ -292,8 +292,9 @@ void DamageableObjectBase::UpdateFrost() {
     ShowEffect(FrozenEnd);
 }
 
-// Called when a hero has just ignited or frozen it. His items make that last longer, but not his poison. The last flame's or frost's own time is
-// extended, not what is left of it and of earlier ones: that would grow with every hit of a quick gun.
+// Called when a hero has just ignited or frozen it. His items make that last longer, but not his poison. The last
+// flame's or frost's own time is extended, not what is left of it and of earlier ones: that would grow with every hit
+// of a quick gun.
 void DamageableObjectBase::RecalculateElementalTimers(const Ref<PlatformerCharacter2D>& player) {
     if (isInvulnerable) return;
     const float factor = 1 + ItemValue(player, Modifier::ElementalBonus) / 100;
