@@ -157,7 +157,7 @@ void ComboSystem::Update() {
     if (CommonElementsLoader::isMainMenu) return;
     comboTime = WindowWithBonuses();
     CountDownMultiKill();
-    isPaused = AreHeld();
+    isPaused = AreHeld(); // for a boss's reward, say: then no hero's combo runs out
     if (!isPaused) CountDown();
     const bool isTimeUp = actualTime <= 0;
     if (isTimeUp) RunOut();
@@ -457,7 +457,7 @@ void ComboSystem::FromJsonOverrideValues(const ComboSystem& stored) {
     isMultiKillCombo = stored.isMultiKillCombo;
     comboChallengeActive = stored.comboChallengeActive;
     enemyDeathCounter = stored.enemyDeathCounter;
-    // A page that has just been loaded holds combos as if the heroes had yet to leave its first room.
+    // A page that has just been loaded holds all combos, as if the heroes had yet to leave its first room.
     const bool wereCombosHeld = stored.isPaused;
     if (!wereCombosHeld) Release(ComboHold::FirstRoom);
     isPotionComboTime = false; // the next frame counts the potions that still work

@@ -31,14 +31,15 @@ constexpr int kHitNumbers = 20, kHitEffects = 10;            // made ahead
 constexpr float kLight = 11, kBossLight = 36;                // units across
 constexpr float kBrightness = 0.25f, kBossBrightness = 1.5f; // of a usual light
 
-// Returns the sprites of a figure that flash when it is hit, if all but `excepted` do so. Wounds never flash.
+void AddWounds(const Component& figure, std::vector<Ref<SpriteRenderer>>& sprites) {
+    for (const Ref<AddBloodOnDamage>& wound : figure.GetComponentsInChildren<AddBloodOnDamage>())
+        sprites.push_back(wound->GetComponent<SpriteRenderer>());
+}
+
 std::vector<Ref<SpriteRenderer>> SpritesBesides(const Component& figure,
                                                 const std::vector<Ref<SpriteRenderer>>& excepted) {
     std::vector<Ref<SpriteRenderer>> sprites = figure.GetComponentsInChildren<SpriteRenderer>();
-    std::erase_if(sprites, [&](const Ref<SpriteRenderer>& sprite) {
-        const bool isWound = bool(sprite->GetComponent<AddBloodOnDamage>());
-        return isWound || std::ranges::count(excepted, sprite) > 0;
-    });
+    std::erase_if(sprites, [&](const auto& sprite) { return std::ranges::count(excepted, sprite) > 0; });
     return sprites;
 }
 }
@@ -142,8 +143,10 @@ void DamageableObjectBase::RecordPositions() {
 // Notes which sprites flash with a hit, each with its own material, because it gets another one during a flash. Despite
 // its name, `spriteRendererNoHitList` lists those that flash when `isHitList` is set, and else those that don't.
 void DamageableObjectBase::NoteFlashingSprites() {
-    const std::vector<Ref<SpriteRenderer>>& listed = spriteRendererNoHitList;
-    const std::vector<Ref<SpriteRenderer>> flashing = isHitList ? listed : SpritesBesides(*this, listed);
+    std::vector<Ref<SpriteRenderer>>& listed = spriteRendererNoHitList;
+    const bool doListedOnesFlash = isHitList;
+    if (!doListedOnesFlash) AddWounds(*this, listed); // which never flash
+    const std::vector<Ref<SpriteRenderer>> flashing = doListedOnesFlash ? listed : SpritesBesides(*this, listed);
     for (const Ref<SpriteRenderer>& sprite : flashing) flashing_.push_back({sprite, sprite->material});
 }
 
@@ -198,7 +201,7 @@ void DamageableObjectBase::ChooseBloodlessDeath() {
 }
 
 // In a stored run a new enemy takes the place of the one that was stored. Before its Start this gives it all that had
-// happened to that.
+// happened to that. All else is its own.
 void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
     objectID = other.objectID;
     initialPosition = other.initialPosition;
