@@ -191,7 +191,7 @@ void Firearm::RampUpRate() {
 // turrets and drones. His items help all his guns, but his slow motion and his combo only those in his hands.
 float Firearm::Rate() const {
     const float danger = isPlayerWeapon ? 1 : GameMaster::EnemiesGlobalDangerFactor;
-    if (!player) return danger;
+    if (!player) return danger; // an enemy's gun
     const Inventory& items = *player->inventory;
     float powers = overchargingModifier;
     float itemPercent = items[Modifier::FireRate];

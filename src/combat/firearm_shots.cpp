@@ -150,7 +150,7 @@ Body& Firearm::CreateBulletInstance(Rotation rotation, Vec2 velocity, Vec2 posit
     const Ref<Body> body = shot->GetComponent<Body>();
     const float danger = isPlayerWeapon ? 1 : GameMaster::EnemiesGlobalDangerFactor;
     body->velocity = velocity * danger;
-    body->gravityScale *= danger * danger;
+    body->gravityScale *= danger * danger; // each shot from the pool begins with its template's
     const bool tumbles = isRandomDirectionShooter && !isSpawningPhysicalObject;
     if (tumbles) body->angularVelocity += kTumble;
     projectilesList.push_back(body);

@@ -142,7 +142,8 @@ void PlayerWeaponController::MeleeAttack() {
 void PlayerWeaponController::SwingArm() const {
     constexpr int kForth = 1, kBack = 2;
     const bool followsSoon = timeSinceLastMeleeAttack < maxTimeOfDifferentMeleeAnim;
-    const int swing = followsSoon && owner->anim->GetInt("MeleeAnim") == kForth ? kBack : kForth;
+    const int lastSwing = owner->anim->GetInt("MeleeAnim");
+    const int swing = followsSoon && lastSwing == kForth ? kBack : kForth;
     const int grip = firearms.empty() ? int(Firearm::kOneHand) : firearms[0]->handHolding;
     const int handsInUse = std::min(grip, int(Firearm::kTwoHands)); // also for a gun in each hand
     owner->upperBodyAnimator->SetInt("HandHoldingWeapon", handsInUse);

@@ -331,8 +331,8 @@ void PlayerWeaponController::ShootCharge(Firearm& gun, Charge charge) {
     gun.actualAccelerationTime = gun.accelerationTime;
 }
 
-// Called when the trigger of a gun is pulled that fires only once for each press. LiftBlocks lets the hero fire again as soon as his
-// player lets go of the trigger. Each press costs the gun some steadiness.
+// Called when the trigger of a gun is pulled that fires only once for each press. LiftBlocks lets the hero fire again
+// as soon as his player lets go of the trigger. Each press costs the gun some steadiness.
 void PlayerWeaponController::WaitForNextPress() {
     blockshooting = true;
     for (const Ref<Firearm>& gun : firearms) gun->actualSpread += gun->SpreadUp;

@@ -73,8 +73,8 @@ Ref<DamageEnemyOnContact> BladeOf(const PlatformerCharacter2D& hero) {
     return hero.playerWeaponController ? hero.playerWeaponController->meleeWeaponCollider : nullptr;
 }
 
-// Called when the hero's figure has changed, and before his hands are first needed. Finds the parts of that figure.
-// What was in his backpack is lost.
+// Called when the hero gets the gear with which he begins, or when his hands are needed before that. Finds the parts of
+// his figure. He begins without a gun in his backpack.
 void PlayerWeaponController::Initialize() {
     owner = GetComponent<PlatformerCharacter2D>();
     crosshair = owner->crosshair;
@@ -225,12 +225,13 @@ void PlayerWeaponController::AddTwin(const Ref<Firearm>& gun) {
     Mount(twin);
 }
 
-// Takes the gun from the backpack in hand, if there is one, and puts the other one away.
+// Takes the gun from the backpack in hand, if there is one, and puts the other one away. A pair is in the backpack as
+// one gun and its copy, and the copy is made anew in hand.
 void PlayerWeaponController::SwapWeapon() {
     const Ref<Firearm> next = firearmsInBackpack.empty() ? nullptr : firearmsInBackpack[0];
     if (next) {
-        DestroyTwins(firearmsInBackpack); // the gun gets a new one in hand
-        PutGunsAway();                    // fills the backpack anew
+        DestroyTwins(firearmsInBackpack);
+        PutGunsAway(); // into the backpack, in place of `next`
         AssignNewWeapon(next, next->slot);
         for (const Ref<Firearm>& gun : firearms) gun->Object().SetActive(true);
     }

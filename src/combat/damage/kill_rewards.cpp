@@ -200,7 +200,7 @@ void FaceHero(SceneObject& skull, Hero& hero, Vec2 way) {
     skull.SetLocalRotation(Rotation(tilt));
 }
 
-// The curse of an item: the dead one's skull rises, stares, and flies at its killer.
+// The dead one's skull rises, stares, and flies at its killer.
 void RaiseSoulSkull(const DamageableObjectEnemy& enemy, Hero& killer) {
     const Vec3 place = enemy.BodyCenter();
     const Vec2 way = killer.playerCenter->Position() - place;
@@ -214,6 +214,20 @@ void RaiseSoulSkull(const DamageableObjectEnemy& enemy, Hero& killer) {
     ammo.hitDamage = Round(kSkullDamage * float(killer.playerData.MaxHealth));
     ammo.pausedVelocity = true;
     ammo.pausedVelocityTime = kSkullWaits;
+}
+
+// An item has a curse: sometimes the skull of whom the hero kills comes for him. It doesn't after grenades and melee.
+void RaiseSoulSkullWithLuck(const DamageableObjectEnemy& enemy, Hero& killer, WeaponType weapon) {
+    const bool isSafe = weapon == WeaponType::Grenade || weapon == WeaponType::Melee;
+    if (!isSafe && Rolls(ItemValue(killer, Modifier::SoulSkull))) RaiseSoulSkull(enemy, killer);
+}
+
+// The HUD shows how many enemies are left in the room.
+void TakeOffRoomsCount(DamageSource killed) {
+    const bool isCounted = !DamageInfo::IsPassiveObject(killed) && !HasTrait(killed, Trait::Accessory);
+    if (!isCounted) return;
+    HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
+    ShowEnemiesInRoom();
 }
 
 // Whatever a hero kills while his super power works counts, and also what his turret or drone kills.
@@ -233,18 +247,13 @@ void KillRewards::ShockOnHit(DamageableObjectEnemy& enemy, Hero& hero, const Dam
 }
 
 // Called just before the enemy dies, while it still burns or is frozen. Counts in which way it is killed, and that the
-// room has one enemy less.
+// room has one enemy less. Summoned enemies don't count.
 void KillRewards::CountHow(DamageableObjectEnemy& enemy, Hero& killer) {
     enemy.killedWithSuperPower = IsKilledWithSuperPower(enemy, killer);
     if (enemy.isSpawn) return;
     if (enemy.killedWithSuperPower) HeroStats::IncrementStat(StatsNames::SuperPowerKills, 1);
     if (!killer.isGroundedNow()) HeroStats::IncrementStat(StatsNames::AirKills, 1);
-
-    const DamageSource kind = enemy.damageInfo.source;
-    const bool isCountedInRoom = !DamageInfo::IsPassiveObject(kind) && !HasTrait(kind, Trait::Accessory);
-    if (!isCountedInRoom) return;
-    HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
-    ShowEnemiesInRoom();
+    TakeOffRoomsCount(enemy.damageInfo.source);
 }
 
 // With the killer's items lightning may start from the dead one, and it may explode.
@@ -268,8 +277,6 @@ void KillRewards::Pay(DamageableObjectEnemy& enemy, Hero& killer) {
     const bool wasAlive = !IsLifeless(enemy.damageInfo.source); // a barrel may be shot
     if (wasAlive) BreakMeleeChallenge(hit, killer);
     CountKillAfterBlast(hit);
-
-    const bool mayLeaveSkull = hit.weaponType != WeaponType::Grenade && hit.weaponType != WeaponType::Melee;
-    if (mayLeaveSkull && Rolls(ItemValue(killer, Modifier::SoulSkull))) RaiseSoulSkull(enemy, killer);
+    RaiseSoulSkullWithLuck(enemy, killer, hit.weaponType);
     if (hit.type == DamageType::Stomp) CountStompKill(killer);
 }

@@ -70,7 +70,8 @@ Ref<ParticleSystem> PutOn(const DamageableObjectBase& enemy, const Ref<ParticleS
     return worn;
 }
 
-// A stored run doesn't say what has set an enemy on fire, or poisoned it. The last hit stands in for that.
+// A stored run doesn't say what has set an enemy on fire, or poisoned it. The last hit stands in for that. An enemy
+// that is neither gets a source, too, which nobody asks for.
 void CompleteSource(DamageInfo& source, DamageType type, const DamageInfo& lastHit) {
     const bool isKnown = source.type == type;
     if (isKnown) return;
