@@ -397,7 +397,7 @@ void ComboSystem::Addtime(float time) {
     actualTime = std::min(actualTime + time, FullWindow());
 }
 
-// Makes the window `time` longer for a few seconds.
+// Gives the hero `time` more for each kill of the next few seconds.
 void ComboSystem::MultikillExtendedComboTime(float time) {
     isMultiKillCombo = true;
     multiKillComboTime = time;

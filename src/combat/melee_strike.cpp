@@ -142,8 +142,8 @@ void PlayerWeaponController::MeleeAttack() {
 void PlayerWeaponController::SwingArm() const {
     constexpr int kForth = 1, kBack = 2;
     const bool followsSoon = timeSinceLastMeleeAttack < maxTimeOfDifferentMeleeAnim;
-    const int lastSwing = owner->anim->GetInt("MeleeAnim");
-    const int swing = followsSoon && lastSwing == kForth ? kBack : kForth;
+    const bool swingsBack = followsSoon && owner->anim->GetInt("MeleeAnim") == kForth; // as the last one left it
+    const int swing = swingsBack ? kBack : kForth;
     const int grip = firearms.empty() ? int(Firearm::kOneHand) : firearms[0]->handHolding;
     const int handsInUse = std::min(grip, int(Firearm::kTwoHands)); // also for a gun in each hand
     owner->upperBodyAnimator->SetInt("HandHoldingWeapon", handsInUse);
@@ -208,7 +208,7 @@ Routine PlayerWeaponController::MiniPause(float time) {
 }
 
 // Helps with aiming: finds the nearest enemy within sight, turns the hero to him unless the player says where he looks,
-// and points the strike at him. Without an enemy it follows the player's aim.
+// and points the strike at him. Without an enemy MeleeTraceAndColliderRotation lets it follow the player's aim.
 void PlayerWeaponController::FindClosestEnemyForMeleeAttack() {
     closestEnemyForMeleeAttack = nullptr;
     positionOfLastMeleeTarget = kNoMeleeTarget;

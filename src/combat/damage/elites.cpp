@@ -54,8 +54,9 @@ bool IsTooDangerousForElite(const Level& room) {
            IsComboChallengeRunning();
 }
 
-// Some enemies are made as elites, others become one by chance. In a room that is dangerous enough neither is.
-bool IsMadeOrRolledElite(const DamageableObjectBase& enemy, const World& world) {
+// Some enemies are made as elites, and others become one by chance or because the audience wants it. In a room that is
+// dangerous enough nobody is one.
+bool RollWhetherElite(const DamageableObjectBase& enemy, const World& world) {
     const Level& room = *world.currentLevel;
     bool isElite = enemy.isElite;
     if (MayBecomeElite(enemy) && MayHaveElite(world, room))
@@ -82,7 +83,7 @@ void DamageableObjectBase::DecideElite() {
     const Ref<World> world = World::FindInstance();
     if (!world || !world->currentLevel || TorvexMultiplayer::IsClient()) return;
     const bool hasReplacedAnother = overwrittenValues;
-    if (!hasReplacedAnother) isElite = IsMadeOrRolledElite(*this, *world);
+    if (!hasReplacedAnother) isElite = RollWhetherElite(*this, *world);
     if (!isElite) return;
     MakeElite();
     MakeEliteMessage::Send(objectID);

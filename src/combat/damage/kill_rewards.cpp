@@ -111,12 +111,13 @@ void GiveInkAndHealth(const DamageableObjectEnemy& enemy, Hero& killer) {
         session.AddHP(killer, enemy.comboSystem->actualCombo * int(healthByCombo), kShowsAmount);
 }
 
-// Counts an enemy or boss as beaten. Of a pair of bosses only the last one counts, who is no pair any more, and a
-// boss's limb is no boss.
+// Counts an enemy or boss as beaten. Of a pair of bosses only the one who falls last counts, and a part of a boss only
+// if it belongs to his machine.
 void CountWin(const DamageableObjectEnemy& enemy, Hero& killer) {
     const Ref<BossStateMachine> machine = enemy.GetComponentInParent<BossStateMachine>(kInactiveToo);
+    const bool doesPartnerLive = machine && machine->isDoubleBoss;
     const bool isOrdinary = !enemy.isBoss;
-    const bool isBossBeaten = machine && !machine->isDoubleBoss;
+    const bool isBossBeaten = machine && !doesPartnerLive;
     if (isOrdinary || isBossBeaten) HeroStats::IncrementWinStat(enemy.damageInfo.source, killer);
 }
 
