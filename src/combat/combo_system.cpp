@@ -202,7 +202,10 @@ void ComboSystem::RunOut() {
         BuyTimeWithShield();
         return;
     }
-    if (actualCombo > 0) FailByTimeout();
+    if (actualCombo > 0) {
+        HeroStats::IncrementStat(StatsNames::ComboBreakTimeout, 1);
+        LoseKillsInARow();
+    }
     ResetCombo();
 }
 
@@ -215,9 +218,9 @@ void ComboSystem::BuyTimeWithShield() {
     isExtendedComboTime = false;
 }
 
-// The combo has run out. That also ends the General's challenge to make so many kills in a row, if there has been one.
-void ComboSystem::FailByTimeout() const {
-    HeroStats::IncrementStat(StatsNames::ComboBreakTimeout, 1);
+// The General may have challenged the hero to make so many kills in a row. If he has begun, he loses that when his
+// combo runs out.
+void ComboSystem::LoseKillsInARow() const {
     const GameData::Challenge& killsInARow = GameData::FindInstance()->challenges[Index(Challenge::GeneralCombo)];
     const bool hasBegun = ChallengeLife::CountOf(killsInARow) > 0;
     if (hasBegun) ChallengeLife::Break(*player, {Challenge::GeneralCombo});
@@ -408,7 +411,7 @@ void ComboSystem::MultikillExtendedComboTime(float time) {
 void ComboSystem::RefreshCombos() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
         hero->comboSystem->actualTime = hero->comboSystem->FullWindow();
-        hero->loseHealthFromModifierTimer = 0; // an item drains whoever hits nobody
+        hero->loseHealthFromModifierTimer = 0; // an item takes health from whoever hits nobody for a while
     }
 }
 

@@ -86,7 +86,7 @@ private:
     float Pace() const;
     void RunOut();
     void BuyTimeWithShield();
-    void FailByTimeout() const;
+    void LoseKillsInARow() const;
     void LoseFeatOfOneCombo() const;
     void LoseShieldsAndSuperGrenade();
     void UpdateTimeByPotions();

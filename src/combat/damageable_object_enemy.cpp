@@ -134,8 +134,8 @@ void DamageableObjectEnemy::Update() {
     if (isLost && TorvexMultiplayer::IsHost()) Kill({}, {});
 }
 
-// When the player changes the quality of lights, the enemy gets other materials, and `lightingValueSet` says for which
-// quality. During a flash it has those of the flash, and has to wait.
+// Gives the enemy other materials when the player has changed the quality of lights. `lightingValueSet` is the quality
+// for which it has them. During a flash it has those of the flash, and has to wait.
 void DamageableObjectEnemy::ReplaceSpritesDefault() {
     const bool isUpToDate = lightingValueSet == GameOptions::dynamicLightsQualityValue;
     if (isUpToDate || isFlashMaterialSet) return;

@@ -206,7 +206,7 @@ float Firearm::Rate() const {
 
 // Called in each frame in which the gun is to fire. Fires all shots that have fallen due since the last one.
 void Firearm::Fire() {
-    rateRamp_ += Time::Delta() * fireRateTimeMultiplier;
+    rateRamp_ += Time::Delta() * fireRateTimeMultiplier; // the longer some guns fire, the faster they do
     const bool isAskedForEachShot = fireRate <= 0;
     if (isAskedForEachShot) {
         FireOnce();

@@ -228,8 +228,8 @@ private:
     void ArmBlast(Explosion& blast) const;
     void RollCritical(Ammo& shot) const;
     int DamageOfProjectile() const;
-    float HerosFactor() const;
-    float Growth() const;
+    float StrengthByHero() const;
+    float GrowthSinceTemplate() const;
     int DamageForCombo() const;
     void FixShootingIntoWall() const;
     void HitWhoIsBefore(Vec2 muzzle) const;

@@ -184,8 +184,8 @@ void Firearm::Arm(Ammo& shot) const {
 }
 
 void Firearm::ArmBlast(Explosion& blast) const {
-    blast.SetDamage(Round(HerosFactor() * float(damage)));
-    blast.shrapnelStrength = HerosFactor() * Growth();
+    blast.SetDamage(Round(StrengthByHero() * float(damage)));
+    blast.shrapnelStrength = StrengthByHero() * GrowthSinceTemplate();
 }
 
 // A super power gives each shot a second chance to be critical, and for a while after it the first one is better.
@@ -198,18 +198,18 @@ void Firearm::RollCritical(Ammo& shot) const {
 
 // A fully charged shot has damage of its own.
 int Firearm::DamageOfProjectile() const {
-    const int plain = alternativeShoot ? Round(Growth() * float(alternativeDamage)) : damage;
+    const int plain = alternativeShoot ? Round(GrowthSinceTemplate() * float(alternativeDamage)) : damage;
     if (!isPlayerWeapon) return plain;
-    return Round(HerosFactor() * float(plain + DamageForCombo()));
+    return Round(StrengthByHero() * float(plain + DamageForCombo()));
 }
 
 // Returns by how much the hero's items strengthen his shots. In the rhythm mode the gun's rate of fire counts, too.
-float Firearm::HerosFactor() const {
+float Firearm::StrengthByHero() const {
     return (1 + 0.01f * ItemValue(player, Modifier::BulletDamage)) * WorthOfShot(player);
 }
 
 // Returns how much stronger this gun is than its template. All that it fires grows with its damage.
-float Firearm::Growth() const {
+float Firearm::GrowthSinceTemplate() const {
     return plainDamage > 0 ? float(damage) / float(plainDamage) : 1;
 }
 

@@ -185,22 +185,23 @@ void PlayerWeaponController::LookAhead() {
     cameraPoint->SetLocalPosition(aim.Unit() * kCameraAhead);
 }
 
-// Reloads for one frame, if the gun is being reloaded.
+// Reloads for one frame, if the gun is being reloaded, and shows how far that is. Else shows how full the clip is.
 void PlayerWeaponController::ContinueReload(Firearm& gun) {
     if (crosshair) crosshair->reloadingGraphic(gun.isReloading);
     constexpr bool kAnimate = true;
     float progress = 1;
     if (gun.isReloading) progress = gun.Reload(kAnimate);
-    const bool isLoaded = !gun.isReloading; // by now
-    if (isLoaded) {
+    const bool isStillReloading = gun.isReloading; // Reload ends that when it is through
+    if (isStillReloading) {
+        ShowReload(progress);
+    } else {
         ShowReloadBars(false);
         ShowClip();
-    } else {
-        ShowReload(progress);
     }
 }
 
-// The crosshair shows how far the reload is. Who aims with a stick has no crosshair, and gets a bar over his head.
+// The crosshair shows how far the reload is. For a player with a pad there is also a bar over his hero's head, which
+// shrinks.
 void PlayerWeaponController::ShowReload(float progress) const {
     ShowReloadBars(owner->usesPad && owner->isLocalPlayer);
     if (reloadBar_02) reloadBar_02->SetLocalScale({(1 - progress) * kBarScale, kBarScale, kBarScale});
@@ -348,7 +349,7 @@ void PlayerWeaponController::ReleaseTrigger(Firearm& gun) {
     SetAccelerating(gun, false);
 }
 
-// Called in every frame in which the hero doesn't fire.
+// Called in every frame in which the hero doesn't fire. His guns get no more requests, and what spins slows down.
 void PlayerWeaponController::StopFiring() {
     isShooting = false;
     if (firearms.empty()) return;

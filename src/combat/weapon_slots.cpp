@@ -101,7 +101,7 @@ void PlayerWeaponController::LevelStart() {
     for (const Ref<Firearm>& gun : GetFirearms()) gun->InstantReloadStart();
 }
 
-// Puts a gun into the hero's hands, in place of the one that was there.
+// Puts a gun into the hero's hands, in place of the one that was there, which the caller keeps or destroys.
 void PlayerWeaponController::AssignNewWeapon(Ref<Firearm> newWeapon, int slot) {
     if (!newWeapon) return LogError("newWeapon is null");
     if (!owner) Initialize();
@@ -138,7 +138,8 @@ void PlayerWeaponController::EmptyHands() {
     lastFirearmShoot = 0;
 }
 
-// The hero's figure has other arms for a gun in one hand, in both hands, and for a pair of guns.
+// Shows the hero as he holds such a gun. His figure has other arms for a gun in one hand, in both hands, and for a pair
+// of guns.
 void PlayerWeaponController::TakePose(int handHolding) const {
     const bool holdsInOneHand = handHolding == Firearm::kOneHand;
     const bool holdsPair = handHolding == Firearm::kPair;
@@ -152,7 +153,7 @@ void PlayerWeaponController::TakePose(int handHolding) const {
     for (const Ref<SceneObject>& blade : owner->meleeWeaponsOnBack) SetShown(blade, !hasHandForBlade);
 
     EndReloadPose(); // of the gun before
-    const char* pose = kGrips[std::clamp(handHolding, 1, 3) - 1].pose;
+    const char* pose = kGrips[std::clamp<int>(handHolding, Firearm::kOneHand, Firearm::kPair) - 1].pose;
     for (const Ref<AnimatedRotation>& arms : GetComponentsInChildren<AnimatedRotation>(kInactiveToo))
         arms->rotationStateName = pose;
 }

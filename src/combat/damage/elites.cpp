@@ -33,6 +33,7 @@ int EliteChance(DamageSource kind) { // percent
     return DamageInfo::IsBasicEnemy(kind) ? 3 : 6;
 }
 
+// Asks whether chance may make an elite of this enemy. A kind that is never one has an `eliteHealthModifier` of 1.
 bool MayBecomeElite(const DamageableObjectBase& enemy) {
     const bool isDecided = enemy.isElite || enemy.isIsEliteDefined;
     const bool isOfKindWithElites = enemy.eliteHealthModifier != 1 && !enemy.isBoss;
@@ -41,9 +42,12 @@ bool MayBecomeElite(const DamageableObjectBase& enemy) {
     return !isDecided && isOfKindWithElites && !enemy.isSpawn && !enemy.isNinjaContractTarget && !isNotStored;
 }
 
+// A room has one elite at most, and none if somebody special is met there. There are none either near the place where a
+// book begins, which is on its first page, and in the epilogue.
 bool MayHaveElite(const World& world, const Level& room) {
+    const bool isFirstPage = world.worldSubIndex == 0;
     const Vec2 topLeft = room.gridPosition + Vec2(0, room.gridSize.y - 1);
-    const bool isWhereBookBegins = world.worldSubIndex == 0 && (topLeft - kFirstCell).Length() <= kNearIt;
+    const bool isWhereBookBegins = isFirstPage && (topLeft - kFirstCell).Length() <= kNearIt;
     const bool isForSomethingElse = room.HasBoss() || room.hasNinjaTarget || room.hasNPC == NPCType::General ||
                                     room.hasNPC == NPCType::ChaosPackageMonster;
     return room.eliteEnemiesCount == 0 && !isForSomethingElse && !isWhereBookBegins && world.worldIndex < kEpilogue;

@@ -67,7 +67,7 @@ bool DamageableObjectEnemy::HasGroundAfterPush(Vec2 ahead, float distance) const
 }
 
 // The more of its health a hit takes, the further the flyer is pushed. `massKnockbackModifier` is a factor here, while
-// it divides the push of a walker. Ice also lets a flyer fall for a moment.
+// it divides the push of a walker. Ice also lets a flyer fall, until EnableFlyingObject ends that two frames later.
 void DamageableObjectEnemy::PushFlyer(FlyingObject& flyer, int damage, Vec2 velocity, const DamageInfo& info) {
     if (info.elementalType == ElementalType::Ice) {
         flyer.SetFlying(false);
