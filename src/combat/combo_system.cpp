@@ -157,11 +157,11 @@ void ComboSystem::Update() {
     if (CommonElementsLoader::isMainMenu) return;
     comboTime = WindowWithBonuses();
     CountDownMultiKill();
-    isPaused = AreHeld();
+    isPaused = AreHeld(); // for a boss's reward, say: then no hero's combo runs out
     if (!isPaused) CountDown();
     const bool isTimeUp = actualTime <= 0;
     if (isTimeUp) RunOut();
-    ExtendForPotions();
+    UpdateTimeByPotions();
     TellPeerNowAndThen();
 }
 
@@ -194,24 +194,33 @@ float ComboSystem::Pace() const {
     return inRoom * (World::FindInstance()->isTutorial ? kPaceInTutorial : 1);
 }
 
-// Called in every frame in which no time is left, with or without a combo. With a skill a shield buys more time. Else
-// the hero loses his combo and all that it gives.
+// Called when the time for the next kill is up, and also in every frame without a combo. With a skill a combo shield
+// saves the combo.
 void ComboSystem::RunOut() {
-    const int level = SkillLevel(Skill::ComboShieldTime);
-    const bool canBuyTime = level > 0 && player->comboShieldCounter > 0;
+    const bool canBuyTime = SkillLevel(Skill::ComboShieldTime) > 0 && player->comboShieldCounter > 0;
     if (canBuyTime) {
-        Addtime(comboTime * kShieldTime * float(level + 1)); // at most the window of the last kill
-        SpendShield();
-        isExtendedComboTime = false; // that window is over
+        BuyTimeWithShield();
         return;
     }
-    if (actualCombo > 0) FailByTimeout();
+    if (actualCombo > 0) {
+        HeroStats::IncrementStat(StatsNames::ComboBreakTimeout, 1);
+        LoseKillsInARow();
+    }
     ResetCombo();
 }
 
-// The combo has run out. That also ends the General's challenge to make so many kills in a row, if there has been one.
-void ComboSystem::FailByTimeout() const {
-    HeroStats::IncrementStat(StatsNames::ComboBreakTimeout, 1);
+// Gives the hero a part of the usual time for his next kill, and takes one of his shields. If his last kill had earned
+// him a longer time, that is over then.
+void ComboSystem::BuyTimeWithShield() {
+    const int level = SkillLevel(Skill::ComboShieldTime);
+    Addtime(comboTime * kShieldTime * float(level + 1));
+    SpendShield();
+    isExtendedComboTime = false;
+}
+
+// The General may have challenged the hero to make so many kills in a row. If he has begun, he loses that when his
+// combo runs out.
+void ComboSystem::LoseKillsInARow() const {
     const GameData::Challenge& killsInARow = GameData::FindInstance()->challenges[Index(Challenge::GeneralCombo)];
     const bool hasBegun = ChallengeLife::CountOf(killsInARow) > 0;
     if (hasBegun) ChallengeLife::Break(*player, {Challenge::GeneralCombo});
@@ -227,24 +236,26 @@ void ComboSystem::SpendShield() const {
     RefreshShieldIcons(player->playerIndex);
 }
 
-// An item makes the window longer while potions work. How many work when it begins decides by how many seconds; more
-// of them don't raise it.
-void ComboSystem::ExtendForPotions() {
-    const int potions = SessionData::FindInstance()->heroStats[StatsNames::ActualPotionsActiveOnPlayers];
-    const float secondsEach = ItemValue(player, Modifier::PotionsExtendedComboTime);
-    if (potions < 1) {
+// With an item the hero has more time for his next kill while potions work: some seconds for each potion. That is
+// worked out once, and stays the same until no potion works any more.
+void ComboSystem::UpdateTimeByPotions() {
+    const int workingPotions = SessionData::FindInstance()->heroStats[StatsNames::ActualPotionsActiveOnPlayers];
+    if (workingPotions < 1) {
         isPotionComboTime = false;
         potionExtendedTime = 0;
-    } else if (!isPotionComboTime && secondsEach > 0) {
-        isPotionComboTime = true;
-        potionExtendedTime = potions * int(secondsEach);
+        return;
     }
+    const float secondsEach = ItemValue(player, Modifier::PotionsExtendedComboTime);
+    const bool hasToBegin = !isPotionComboTime && secondsEach > 0;
+    if (!hasToBegin) return;
+    isPotionComboTime = true;
+    potionExtendedTime = workingPotions * int(secondsEach);
 }
 
 // Called for each hit of the hero that has killed, also in secret rooms, where combos rest. `isOfPage` is false for
 // whoever isn't among the enemies that the page's summary counts.
 void ComboSystem::AddHit(const DamageInfo& killingHit, bool isOfPage) {
-    if (actualCombo == 0) player->ResetRecentlyConsumedInk();
+    if (actualCombo == 0) player->ResetRecentlyConsumedInk(); // pays him the ink of the last combo
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isInSecretRoom = room && room == World::FindInstance()->secretLevel;
     const bool hasFallen = !IsInPlay(player); // his fire may still kill, but his combo would never run out
@@ -310,10 +321,10 @@ void ComboSystem::OpenWindow(const DamageInfo& killingHit) {
 }
 
 // Counts a kill for all that goes by kills besides the combo: statistics, items that give health, contracts and
-// challenges.
+// challenges. The combo challenge comes first, because the kill that wins it counts for the page again.
 void ComboSystem::AddtoStats(const DamageInfo& killingHit, bool isOfPage) {
     if (comboChallengeActive)
-        CountForComboChallenge(); // which may end it
+        CountForComboChallenge();
     else
         CountKillInStats();
     RewardKillWithHealth();
@@ -324,19 +335,19 @@ void ComboSystem::AddtoStats(const DamageInfo& killingHit, bool isOfPage) {
     HeroStats::IncrementStat(StatsNames::DeathChallengeKills, player, 1);
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isInSecretRoom = room && room->isSecretLevel;
-    if (!isInSecretRoom) CountForPage(isOfPage);
+    if (!isInSecretRoom) CountForGeneralAndPage(isOfPage);
     NoteLongest();
 }
 
-// Counts a kill for the General's challenge and for the page's summary. That leaves out the kills of a combo challenge,
-// up to the one that wins it.
-void ComboSystem::CountForPage(bool isOfPage) const {
+// Counts a kill for the General's challenge, and for the page's summary. The summary leaves out whoever isn't among the
+// enemies that it counts, and all kills while a combo challenge goes on.
+void ComboSystem::CountForGeneralAndPage(bool isOfPage) const {
     HeroStats::IncrementStat(StatsNames::GeneralChallengeKills, player, 1);
     const bool isInPagesSummary = isOfPage && !comboChallengeActive;
     if (isInPagesSummary) ++SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesKilled];
 }
 
-// From the challenge's first kill on its combo may run out.
+// From the challenge's first kill on its combo may run out. With enough kills the challenge is won, and over.
 void ComboSystem::CountForComboChallenge() {
     Release(ComboHold::Challenge);
     HeroStats::IncrementStat(StatsNames::ComboChallengeComboValue, 1);
@@ -345,17 +356,20 @@ void ComboSystem::CountForComboChallenge() {
 
 // Notes the combo wherever only the longest one counts: for challenges, for the page and for the run.
 void ComboSystem::NoteLongest() {
-    constexpr bool kOnlyLongestCounts = true, kReplacesValue = true; // instead of adding to it
-    HeroStats& run = SessionData::FindInstance()->heroStats;
+    constexpr bool kOnlyLongestCounts = true;
     // A challenge counts for itself: the page may have seen a longer combo before it began.
     ChallengeLife::Count(StatsNames::OnPageMaxCombo, actualCombo, kOnlyLongestCounts, player);
+
+    HeroStats& run = SessionData::FindInstance()->heroStats;
+    constexpr bool kReplacesValue = true; // instead of adding to it
     const bool isLongestOfPage = actualCombo >= run[StatsNames::OnPageMaxCombo];
     if (isLongestOfPage) HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, actualCombo, kReplacesValue);
+
     run.CalculateMaxCombo(actualCombo);
 }
 
-// Breaks the combo, and takes away all that came with it. A combo challenge is lost then, too. Update also calls this
-// in every frame without a combo, when most of this changes nothing.
+// Breaks the combo, and takes away all that came with it. Update also calls this in every frame without a combo, when
+// most of it changes nothing. A combo challenge is lost then, too, which gives the hero back his combo from before it.
 void ComboSystem::ResetCombo() {
     const bool hadCombo = actualCombo > 0;
     if (player->isLocalPlayer) LoseFeatOfOneCombo();
@@ -363,12 +377,16 @@ void ComboSystem::ResetCombo() {
     actualCombo = 0;
     actualTime = 0;
     isMultiKillCombo = false;
-    player->comboShieldCounter = 0;
-    RefreshShieldIcons(player->playerIndex);
-    player->ResetRecentlyConsumedInk();
-    if (const Ref<Granades> grenades = GetComponent<Granades>()) grenades->EnableSuperGrenade(false);
+    LoseShieldsAndSuperGrenade();
+    player->ResetRecentlyConsumedInk(); // pays him the ink of this combo
     if (comboChallengeActive) ComboChallengeFailed();
     if (hadCombo) TellPeer();
+}
+
+void ComboSystem::LoseShieldsAndSuperGrenade() {
+    player->comboShieldCounter = 0;
+    RefreshShieldIcons(player->playerIndex);
+    if (const Ref<Granades> grenades = GetComponent<Granades>()) grenades->EnableSuperGrenade(false);
 }
 
 // It is a feat to finish the game with a single combo. Whoever has no combo yet doesn't take it from his friend.
@@ -382,7 +400,7 @@ void ComboSystem::Addtime(float time) {
     actualTime = std::min(actualTime + time, FullWindow());
 }
 
-// Makes the window `time` longer for a few seconds.
+// Gives the hero `time` more for each kill of the next few seconds.
 void ComboSystem::MultikillExtendedComboTime(float time) {
     isMultiKillCombo = true;
     multiKillComboTime = time;
@@ -393,7 +411,7 @@ void ComboSystem::MultikillExtendedComboTime(float time) {
 void ComboSystem::RefreshCombos() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
         hero->comboSystem->actualTime = hero->comboSystem->FullWindow();
-        hero->loseHealthFromModifierTimer = 0; // an item drains whoever hits nobody
+        hero->loseHealthFromModifierTimer = 0; // an item takes health from whoever hits nobody for a while
     }
 }
 
@@ -404,15 +422,16 @@ void ComboSystem::RefreshShieldIcons(int playerIndex) {
     hud->ShowComboShields(playerIndex, hero->comboShieldCounter);
 }
 
-// The hero's own combo rests while he needs another one, of `requiredValue` kills, for the General's challenge.
+// The General wants a combo of `requiredValue` kills. The hero begins it at 0, and has his own one back at the end. No
+// time passes until the first kill.
 void ComboSystem::ComboChallengeStart(int requiredValue) {
     if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex); // while the count is still there
     beforeChallengeCombo = actualCombo;
     actualCombo = 0;
     requiredComboValue = requiredValue;
-    RefreshCombos();
-    Hold(ComboHold::Challenge); // until its first kill
     comboChallengeActive = true;
+    RefreshCombos();
+    Hold(ComboHold::Challenge);
     TellPeer();
 }
 
@@ -432,7 +451,7 @@ void ComboSystem::EndChallenge(int combo) {
     TellPeer();
 }
 
-// Goes on with the combo of a stored run, which has been read into `stored`. All else is worked out anew by Update.
+// Called when a stored run goes on. Takes over its combo, which has been read into `stored`.
 void ComboSystem::FromJsonOverrideValues(const ComboSystem& stored) {
     actualCombo = stored.actualCombo;
     actualTime = stored.actualTime;
@@ -441,7 +460,7 @@ void ComboSystem::FromJsonOverrideValues(const ComboSystem& stored) {
     isMultiKillCombo = stored.isMultiKillCombo;
     comboChallengeActive = stored.comboChallengeActive;
     enemyDeathCounter = stored.enemyDeathCounter;
-    // A page that has just been loaded holds combos as if the heroes had yet to leave its first room.
+    // A page that has just been loaded holds all combos, as if the heroes had yet to leave its first room.
     const bool wereCombosHeld = stored.isPaused;
     if (!wereCombosHeld) Release(ComboHold::FirstRoom);
     isPotionComboTime = false; // the next frame counts the potions that still work

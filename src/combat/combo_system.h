@@ -85,9 +85,11 @@ private:
     void CountDown();
     float Pace() const;
     void RunOut();
-    void FailByTimeout() const;
+    void BuyTimeWithShield();
+    void LoseKillsInARow() const;
     void LoseFeatOfOneCombo() const;
-    void ExtendForPotions();
+    void LoseShieldsAndSuperGrenade();
+    void UpdateTimeByPotions();
     void TellPeerNowAndThen();
 
     // Steps of a kill.
@@ -96,7 +98,7 @@ private:
     void PayRewards();
     void OpenWindow(const DamageInfo& killingHit);
     void AddtoStats(const DamageInfo& killingHit, bool isOfPage);
-    void CountForPage(bool isOfPage) const;
+    void CountForGeneralAndPage(bool isOfPage) const;
     void CountForComboChallenge();
 
     void EndChallenge(int combo);

@@ -75,14 +75,14 @@ void DamageEnemyOnContact::Disabled() {
     enemiesInRange.clear();
 }
 
-// Hits whatever a strike or acid touches, but each enemy only once: `enemiesInRange` lists whom it has hit. A weapon in
-// a hero's hand also strikes walls, and these protect from it.
+// Hits whatever a strike or acid touches, but each enemy only once: despite its name, `enemiesInRange` lists whom it
+// has hit. A weapon in a hero's hand also strikes walls, and these protect from it.
 void DamageEnemyOnContact::TriggerEntered(const Ref<Collider>& other) {
     if (isInHand_) StrikeWall(*other);
     if (other->Object().tag != "Enemy") return;
-    if (isInHand_ && !Reaches(other->Center())) return;
+    const bool isBehindWall = isInHand_ && !Reaches(other->Center());
     const Ref<DamageableObjectEnemy> enemy = other->GetComponentInParent<DamageableObjectEnemy>();
-    if (!enemy || enemy->isDead) return;
+    if (isBehindWall || !enemy || enemy->isDead) return;
     const bool wasHitBefore = std::ranges::count(enemiesInRange, enemy) > 0;
     if (wasHitBefore) return;
     enemiesInRange.push_back(enemy);
@@ -172,7 +172,8 @@ int DamageEnemyOnContact::GetFinalDamage() const {
     return Round(double(tenths * damage) / 10);
 }
 
-// Some items let a strike freeze, ignite or poison now and then, and weak enemies always. Potions always do.
+// Some items let a strike freeze, ignite or poison now and then, and weak enemies always. Potions always do. Fire ends
+// frost, and poison ends both, so the last one stays.
 void DamageEnemyOnContact::ApplyElements(DamageableObjectEnemy& enemy) const {
     const Inventory& items = *player->inventory;
     const float health = enemy.getHealthPercentage();

@@ -31,6 +31,11 @@ constexpr int kHitNumbers = 20, kHitEffects = 10;            // made ahead
 constexpr float kLight = 11, kBossLight = 36;                // units across
 constexpr float kBrightness = 0.25f, kBossBrightness = 1.5f; // of a usual light
 
+void AddWounds(const Component& figure, std::vector<Ref<SpriteRenderer>>& sprites) {
+    for (const Ref<AddBloodOnDamage>& wound : figure.GetComponentsInChildren<AddBloodOnDamage>())
+        sprites.push_back(wound->GetComponent<SpriteRenderer>());
+}
+
 std::vector<Ref<SpriteRenderer>> SpritesBesides(const Component& figure,
                                                 const std::vector<Ref<SpriteRenderer>>& excepted) {
     std::vector<Ref<SpriteRenderer>> sprites = figure.GetComponentsInChildren<SpriteRenderer>();
@@ -58,22 +63,21 @@ void DamageableObjectBase::Start() {
     hasStarted_ = true;
     SyncedObject::Start();
 
-    DecideRankAndHealth();
+    DecideRankAndHealth(); // first: a boss or an elite also gets another health bar, and a boss more light
     if (isBoss && !GetComponent<PositionHistory>()) RecordPositions();
-    if (!healthBar) CreateHealthBar(); // it shows that health, and looks different for a boss or elite
-
+    if (!healthBar) CreateHealthBar();
     NoteFlashingSprites();
     StartAnimators();
     FindComponents();
     velocityFrom_ = Position();
-
     const bool isInvisible = bool(GetComponentInChildren<InvisibleObject>());
     if (!isInvisible) CreateLightSource();
     CountAsMet();
-    PreparePools(); // before an effect may be shown
-    PrepareStatusEffects();
-    const bool isFromStoredRun = overwrittenValues; // CopyValues has been called
-    if (isFromStoredRun) ExpectStoredCompanions();
+
+    PreparePools();
+    PrepareStatusEffects(); // it may come burning or frozen, which shows effects from these pools
+    const bool hasReplacedAnother = overwrittenValues;
+    if (hasReplacedAnother) ExpectStoredCompanions();
 }
 
 void DamageableObjectBase::FindComponents() {
@@ -89,13 +93,13 @@ void DamageableObjectBase::ExpectStoredCompanions() const {
     if (companions) companions->loadedFromSave = true;
 }
 
-// Decides whether it is a boss or an elite, and with how much health it begins. An enemy of a stored run comes with the
-// health that was decided when it was new.
+// Decides whether it is a boss or an elite, and with how much health it begins. Each step goes by what the one before
+// has decided. An enemy of a stored run comes with the health that was decided when it was new.
 void DamageableObjectBase::DecideRankAndHealth() {
     const bool isNew = !isHealthScaled;
     const bool isOfBoss = isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo); // also a part or a copy
-    const bool isCopy = isSpawn && HasTrait(damageInfo.source, Trait::HasCopies);
     if (isNew) ScaleHealth(isOfBoss);
+    const bool isCopy = isSpawn && HasTrait(damageInfo.source, Trait::HasCopies);
     isBoss = isOfBoss && !isCopy;
     DecideElite(); // an elite has many times the health of the others, and is no boss
     if (isNew) initialHealth = Health;
@@ -136,14 +140,12 @@ void DamageableObjectBase::RecordPositions() {
     history->step = 0.05f; // seconds
 }
 
-// Notes which sprites flash with a hit, each with its own material, because it gets another one during a flash. The
-// template lists either those that flash, with `isHitList`, or those that don't.
+// Notes which sprites flash with a hit, each with its own material, because it gets another one during a flash. Despite
+// its name, `spriteRendererNoHitList` lists those that flash when `isHitList` is set, and else those that don't.
 void DamageableObjectBase::NoteFlashingSprites() {
     std::vector<Ref<SpriteRenderer>>& listed = spriteRendererNoHitList;
     const bool doListedOnesFlash = isHitList;
-    if (!doListedOnesFlash)
-        for (const Ref<AddBloodOnDamage>& wound : GetComponentsInChildren<AddBloodOnDamage>())
-            listed.push_back(wound->GetComponent<SpriteRenderer>()); // wounds never flash
+    if (!doListedOnesFlash) AddWounds(*this, listed); // which never flash
     const std::vector<Ref<SpriteRenderer>> flashing = doListedOnesFlash ? listed : SpritesBesides(*this, listed);
     for (const Ref<SpriteRenderer>& sprite : flashing) flashing_.push_back({sprite, sprite->material});
 }
@@ -198,7 +200,8 @@ void DamageableObjectBase::ChooseBloodlessDeath() {
     if (usual) fxNonGoreOnDeath = usual->GetComponent<ParticleSystem>();
 }
 
-// In a stored run a new enemy takes the place of the one that was stored. This gives it all that had happened to that.
+// In a stored run a new enemy takes the place of the one that was stored. Before its Start this gives it all that had
+// happened to that. All else is its own.
 void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
     objectID = other.objectID;
     initialPosition = other.initialPosition;

@@ -154,7 +154,7 @@ public:
 protected:
     virtual void CountAsMet(); // by the page's statistics
     void TellBar(AnimatorName flag, bool value) const;
-    void HoldStill(); // while it is frozen or stunned
+    void HoldOrRelease(); // holds it while it is frozen or stunned
 
     bool hasStarted_ = false;
     bool isFlashMaterialSet = false;

@@ -56,13 +56,19 @@ void ShowSoundWord(const DamageableObjectEnemy& enemy) {
         words->GetComponent<OnomatopoeiaGenerator>()->Generate();
 }
 
+// Makes it ahead, so that none is made during a fight.
+void PrepareSoundWord(const DamageableObjectEnemy& enemy) {
+    Effects::Prepare(enemy.OnomaGenerator);
+    if (enemy.OnomaGenerator) enemy.OnomaGenerator->GetComponent<OnomatopoeiaGenerator>()->PreparePools();
+}
+
 int LayerOfFigure(const DamageableObjectEnemy& enemy) {
     if (enemy.overrideLayer != DamageableObjectEnemy::kOwnLayer) return enemy.overrideLayer;
     return enemy.isBoss ? 0 : enemy.Object().layer;
 }
 
-// Adds a new link to a chain of lightning, which starts from this enemy. The chain remembers whom it has reached, and
-// the more these are, the less likely the link is to jump on.
+// A chain of lightning jumps from enemy to enemy. `hit` lists whom it has reached so far, and all its copies share that
+// list. This adds an enemy from whom it is to jump on, which is the less likely, the more it has reached before him.
 void AddToChain(DamageableObjectEnemy& enemy, DamageNearbyEnemies& lightning, DamageInfo& hit) {
     auto& reached = hit.enemiesHitByThisAlready;
     if (!reached) reached = std::make_shared<std::vector<Ref<DamageableObjectEnemy>>>();
@@ -77,18 +83,17 @@ void DamageableObjectEnemy::CountAsMet() {
     if (!isPlatfromEnemy) DamageableObjectBase::CountAsMet();
 }
 
-// May be called twice: some enemies are also started by hand.
+// Makes the enemy ready for its first hit. Some are also started by hand, so it may be called twice.
 void DamageableObjectEnemy::Start() {
     if (hasStarted_) return;
-    DamageableObjectBase::Start();
+    DamageableObjectBase::Start(); // sets that, and decides who is a boss or an elite
     if (const std::shared_ptr<Level> room = CurrentRoom()) room->enemiesStartedOnlevelList.push_back(*this);
     MeasureBody();
     if (isBoss && healthBar) IntroduceBoss();
     if (isElite) MakeEliteEnemy();
     if (animator && overrideLayer != kKeepLayers)
         GameplayTools::SetChildrenLayers(animator->Object(), LayerOfFigure(*this));
-    Effects::Prepare(OnomaGenerator);
-    if (OnomaGenerator) OnomaGenerator->GetComponent<OnomatopoeiaGenerator>()->PreparePools();
+    PrepareSoundWord(*this);
     RecordHowItMoves();
 }
 
@@ -122,15 +127,15 @@ void DamageableObjectEnemy::RecordHowItMoves() {
 
 void DamageableObjectEnemy::Update() {
     DamageableObjectBase::Update();
-    ReplaceSpritesDefault();
+    ReplaceSpritesDefault(); // if the player has changed the quality of lights
     // An enemy that has slipped through the ground would keep its room shut for ever.
     constexpr float kBelowAnyRoom = -300; // units
     const bool isLost = Position().y < kBelowAnyRoom && !isBoss;
     if (isLost && TorvexMultiplayer::IsHost()) Kill({}, {});
 }
 
-// When the player changes the quality of lights, the enemy gets other materials, and `lightingValueSet` says for which
-// quality. During a flash it has those of the flash, and has to wait.
+// Gives the enemy other materials when the player has changed the quality of lights. `lightingValueSet` is the quality
+// for which it has them. During a flash it has those of the flash, and has to wait.
 void DamageableObjectEnemy::ReplaceSpritesDefault() {
     const bool isUpToDate = lightingValueSet == GameOptions::dynamicLightsQualityValue;
     if (isUpToDate || isFlashMaterialSet) return;
@@ -156,7 +161,8 @@ void DamageableObjectEnemy::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3
     DamageableObjectBase::Hit(damage, velocity, info, place, hero, pushForceModifier);
 }
 
-// Kills the enemy, with all that this brings. `lastDamageInfo` says what has killed it.
+// Kills the enemy, with all that this brings. `lastDamageInfo` says what has killed it. The last boss fights on without
+// health, but his killer is rewarded all the same.
 void DamageableObjectEnemy::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>& hero) {
     if (isDead) return;
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(hero);

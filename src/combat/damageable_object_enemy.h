@@ -68,6 +68,8 @@ private:
     void PushFlyer(FlyingObject& flyer, int damage, Vec2 velocity, const DamageInfo& info);
     Routine EnableFlyingObject(Ref<FlyingObject> flyingObject);
     void PushWalker(Vec2 velocity, float force);
+    float PushBeforeWall(Vec2 ahead, float fullPush) const;
+    bool HasGroundAfterPush(Vec2 ahead, float distance) const;
 
     float onHitWallCheckDistance = 0, onHitGroundCheckDistance = 0; // from its origin to its side and its top
     int lightingValueSet = 0;

@@ -87,10 +87,11 @@ void Firearm::Enabled() {
     }
 }
 
+// Makes the gun ready for its holder, with a full clip.
 void Firearm::Start() {
     if (!firearmAnimator) firearmAnimator = GetComponentInChildren<Animator>();
     FindHolder();
-    actualClipSize = GetFinalClipSize(player); // it may have been rolled since the gun was made
+    actualClipSize = GetFinalClipSize(player); // his items make it larger
     AddElementalToColorableList();
     ColorElementalSprites();
     PreparePools();
@@ -99,25 +100,25 @@ void Firearm::Start() {
 }
 
 // Finds out whose gun it is: that of the enemy or hero above it. A hero's sprites light up with its shots. A turret's
-// gun has its hero in `player` already, and keeps the source that it was given.
+// gun has its hero in `player` already.
 void Firearm::FindHolder() {
     const Ref<PlatformerCharacter2D> heroAbove = GetComponentInParent<PlatformerCharacter2D>(kInactiveToo);
-    const Ref<DamageableObjectEnemy> enemyAbove = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo);
     fireLights.clear();
-    if (isPlayerWeapon) {
-        if (!player) player = OrFirstHero(heroAbove);
-        if (heroAbove) fireLights = FireLightsOf(*heroAbove);
-    }
-    if (enemyAbove)
-        damageSource = enemyAbove->damageInfo.source;
-    else if (heroAbove)
-        damageSource = DamageSource::Player;
-    else if (!player)
-        TakeSourceFromRoom();
+    if (isPlayerWeapon && heroAbove) fireLights = FireLightsOf(*heroAbove);
+    const bool needsHero = isPlayerWeapon && !player;
+    if (needsHero) player = OrFirstHero(heroAbove);
+    FindDamageSource(heroAbove);
 }
 
-// A gun that nobody holds belongs to the boss in whose room it stands.
-void Firearm::TakeSourceFromRoom() {
+// Decides as whose the gun's shots count. A turret's gun keeps the source that it was given, and a gun that nobody
+// holds belongs to the boss in whose room it stands.
+void Firearm::FindDamageSource(const Ref<PlatformerCharacter2D>& heroAbove) {
+    if (const Ref<DamageableObjectEnemy> enemyAbove = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo)) {
+        damageSource = enemyAbove->damageInfo.source;
+        return;
+    }
+    if (heroAbove) damageSource = DamageSource::Player;
+    if (heroAbove || player) return;
     const std::shared_ptr<Level> room = CurrentRoom();
     if (room && room->HasBoss()) damageSource = room->chosenBoss;
 }
@@ -158,12 +159,13 @@ void Firearm::InitShoot() {
     if (firearmAnimator) firearmAnimator->SetTrigger("InitShoot");
 }
 
-// Fires when a shot was asked for and is due.
+// Fires when a shot was asked for, and the time until that counts is over. `timeToFire` is how long the gun itself
+// still needs until it is ready, which Fire goes by.
 void Firearm::Update() {
     const float delta = Time::Delta();
     shootCountdown -= delta;
     shootSoundTimer -= delta;
-    timeToFire = std::max(0.f, timeToFire) - delta * Rate();
+    timeToFire = std::max(0.f, timeToFire) - delta * Rate(); // below 0 by what this frame is too late, and no more
     didFireLastFrame = false;
     if (timeDependentRate) RampUpRate();
 
@@ -189,7 +191,7 @@ void Firearm::RampUpRate() {
 // turrets and drones. His items help all his guns, but his slow motion and his combo only those in his hands.
 float Firearm::Rate() const {
     const float danger = isPlayerWeapon ? 1 : GameMaster::EnemiesGlobalDangerFactor;
-    if (!player) return danger;
+    if (!player) return danger; // an enemy's gun
     const Inventory& items = *player->inventory;
     float powers = overchargingModifier;
     float itemPercent = items[Modifier::FireRate];
@@ -204,7 +206,7 @@ float Firearm::Rate() const {
 
 // Called in each frame in which the gun is to fire. Fires all shots that have fallen due since the last one.
 void Firearm::Fire() {
-    rateRamp_ += Time::Delta() * fireRateTimeMultiplier;
+    rateRamp_ += Time::Delta() * fireRateTimeMultiplier; // the longer some guns fire, the faster they do
     const bool isAskedForEachShot = fireRate <= 0;
     if (isAskedForEachShot) {
         FireOnce();
@@ -223,17 +225,18 @@ bool Firearm::HasEmptiedClip() const {
     return isPlayerWeapon && isReloading;
 }
 
-// Fires one shot, which may be the next of a series. Between these an enemy's gun pauses. Such a gun must not have a
-// `fireRate`, too: its next shot would always be due only later, and the pause would not end.
+// Fires one shot, which may be the next of a series. An enemy's gun pauses within a series until `timeToFire` is over.
+// Such a gun must not have a `fireRate`, too: that is added to the same time with each try, and the pause would not
+// end.
 void Firearm::FireOnce() {
     const bool isPausing = burst && !isPlayerWeapon && timeToFire > 0;
     if (isPausing) return;
+    didFireLastFrame = true;
     if (burst)
         ContinueSeries();
     else
         shoot = false; // the request has been met
 
-    didFireLastFrame = true;
     if (isPlayerWeapon) LetPlayerFeelShot();
     CreateBullets();
     ShowFlash();
@@ -246,20 +249,19 @@ void Firearm::LetPlayerFeelShot() const {
     Rumble();
 }
 
-// One request brings a series of shots, with a pause after the last one. This counts the shot that is about to be
-// fired, and sets the time of the next. A hero's series is quick. An enemy pauses as long between its shots as after
-// it.
+// One request brings a series of shots. This counts the one that is about to be fired, and sets when the next one is
+// due. A hero's series is quick. An enemy pauses as long between its shots as after the last one.
 void Firearm::ContinueSeries() {
     if (isPlayerWeapon) player->playerWeaponController->FollowAim(*this); // which has moved since the request
     const bool isLastShot = bulletInSerie >= maxBulletsInSeries;
     if (isLastShot) {
         EndSeries();
         timeToFire += timeBetweenBursts; // on top of the time that each shot takes
-    } else {
-        ++bulletInSerie;
-        timeToFire = isPlayerWeapon ? kBetweenSeriesShots : timeBetweenBursts;
-        shootCountdown = kBetweenSeriesShots; // at least, however fast the gun fires
+        return;
     }
+    ++bulletInSerie;
+    timeToFire = isPlayerWeapon ? kBetweenSeriesShots : timeBetweenBursts;
+    shootCountdown = kBetweenSeriesShots; // at least, however fast the gun fires
 }
 
 // The gun waits for another request, which begins a new series.
@@ -329,10 +331,11 @@ float Firearm::ReloadSpeed() const {
     return skill * (combo * overchargingModifier * haste + items);
 }
 
-// Reloads for one frame. Returns how much of it is done, from 0 to 1. `actualReloadTime` is what is left, in seconds.
+// Called in each frame of a reload. Returns how much of it is done, from 0 to 1. `actualReloadTime` is what is left, in
+// seconds.
 float Firearm::Reload(bool animate) {
     constexpr float kDone = 1;
-    if (!player) return kDone;
+    if (!player) return kDone; // an enemy fires on with an empty clip
     if (!hasBegunReload_) BeginReload();
     const float speed = ReloadSpeed();
     const bool hasToShowReload = animate && !showsReload_ && actualReloadTime > 0;
@@ -371,7 +374,8 @@ void Firearm::FinishReload() {
     actualClipSize = std::max(actualClipSize, GetFinalClipSize(player)); // hits may have given back more
 }
 
-// Fills the clip at once. Returns 1, as Reload does when it is through.
+// Fills the clip at once: begins a reload without any time left, which Reload then ends. Returns 1, as that does when
+// it is through.
 float Firearm::InstantReloadStart() {
     if (!player) return 1;
     hasBegunReload_ = true;

@@ -228,8 +228,8 @@ private:
     void ArmBlast(Explosion& blast) const;
     void RollCritical(Ammo& shot) const;
     int DamageOfProjectile() const;
-    float HerosFactor() const;
-    float Growth() const;
+    float StrengthByHero() const;
+    float GrowthSinceTemplate() const;
     int DamageForCombo() const;
     void FixShootingIntoWall() const;
     void HitWhoIsBefore(Vec2 muzzle) const;
@@ -245,7 +245,7 @@ private:
     void ShowReloading(float speed) const;
     void FinishReload();
 
-    void TakeSourceFromRoom();
+    void FindDamageSource(const Ref<PlatformerCharacter2D>& heroAbove);
 
     float rateRamp_ = 0, widening_ = 0, autoFill_ = 0;
     bool hasBegunReload_ = false, showsReload_ = false;

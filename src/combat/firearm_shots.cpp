@@ -22,11 +22,13 @@ constexpr float kWallBehind = 0.8f, kClearOfIt = 0.08f; // units, and the second
 constexpr int kAfterEffectChance = 10;                  // percent a level
 }
 
-// Fires one shot. Its projectiles are in `projectilesList`. All is written on them before they can hit anything.
+// Fires one shot. Its projectiles are in `projectilesList`. Who fired them and how hard they hit is written on them
+// before they can hit anything.
 void Firearm::CreateBullets() {
     projectilesList.clear();
-    if (Loaded() && firePoint) PlaceBullets();
-    SetProjectilesDamageInfo();
+    const bool hasProjectiles = Loaded() && firePoint;
+    if (hasProjectiles) PlaceBullets();
+    SetProjectilesDamageInfo(); // first, because a hero's items count for his shots
     for (const Ref<Body>& projectile : projectilesList) {
         Arm(*projectile->GetComponent<Ammo>());
         SetAmmoElite(*projectile);
@@ -49,14 +51,14 @@ void Firearm::PlaceBullets() {
         ShootOrThrow(aim);
 }
 
-// Most guns fire a single shot or a fan. With some enemies a thrower above the gun says how fast its shots leave, and
-// others fire things that spin, of which a thrower throws one at a time.
+// Most guns fire a single shot or a fan along the aim. But some enemies lob their shots: a thrower above the gun has
+// found out which velocity hits a hero. And some guns fire things that spin, of which a thrower throws one at a time.
 void Firearm::ShootOrThrow(Vec2 aim) {
+    const bool hasThrower = isRandomDirectionShooter;
     const Ref<RandomDirectionShooter> thrower =
-        isRandomDirectionShooter ? GetComponentInParent<RandomDirectionShooter>(kInactiveToo) : nullptr;
+        hasThrower ? GetComponentInParent<RandomDirectionShooter>(kInactiveToo) : nullptr;
     const bool isSingle = numberOfBullets == 1;
-    const bool firesOneThing = isSpawningPhysicalObject && (isSingle || thrower);
-    if (firesOneThing)
+    if (isSpawningPhysicalObject && (isSingle || thrower))
         ShootSpinning(aim);
     else if (thrower)
         Throw(thrower->toShootVelocity);
@@ -148,7 +150,7 @@ Body& Firearm::CreateBulletInstance(Rotation rotation, Vec2 velocity, Vec2 posit
     const Ref<Body> body = shot->GetComponent<Body>();
     const float danger = isPlayerWeapon ? 1 : GameMaster::EnemiesGlobalDangerFactor;
     body->velocity = velocity * danger;
-    body->gravityScale *= danger * danger;
+    body->gravityScale *= danger * danger; // each shot from the pool begins with its template's
     const bool tumbles = isRandomDirectionShooter && !isSpawningPhysicalObject;
     if (tumbles) body->angularVelocity += kTumble;
     projectilesList.push_back(body);
@@ -182,8 +184,8 @@ void Firearm::Arm(Ammo& shot) const {
 }
 
 void Firearm::ArmBlast(Explosion& blast) const {
-    blast.SetDamage(Round(HerosFactor() * float(damage)));
-    blast.shrapnelStrength = HerosFactor() * Growth();
+    blast.SetDamage(Round(StrengthByHero() * float(damage)));
+    blast.shrapnelStrength = StrengthByHero() * GrowthSinceTemplate();
 }
 
 // A super power gives each shot a second chance to be critical, and for a while after it the first one is better.
@@ -196,18 +198,18 @@ void Firearm::RollCritical(Ammo& shot) const {
 
 // A fully charged shot has damage of its own.
 int Firearm::DamageOfProjectile() const {
-    const int plain = alternativeShoot ? Round(Growth() * float(alternativeDamage)) : damage;
+    const int plain = alternativeShoot ? Round(GrowthSinceTemplate() * float(alternativeDamage)) : damage;
     if (!isPlayerWeapon) return plain;
-    return Round(HerosFactor() * float(plain + DamageForCombo()));
+    return Round(StrengthByHero() * float(plain + DamageForCombo()));
 }
 
 // Returns by how much the hero's items strengthen his shots. In the rhythm mode the gun's rate of fire counts, too.
-float Firearm::HerosFactor() const {
+float Firearm::StrengthByHero() const {
     return (1 + 0.01f * ItemValue(player, Modifier::BulletDamage)) * WorthOfShot(player);
 }
 
 // Returns how much stronger this gun is than its template. All that it fires grows with its damage.
-float Firearm::Growth() const {
+float Firearm::GrowthSinceTemplate() const {
     return plainDamage > 0 ? float(damage) / float(plainDamage) : 1;
 }
 
@@ -224,12 +226,12 @@ void Firearm::FixShootingIntoWall() const {
     if (isInFarHand) SpareWallBehind();
     const Vec2 muzzle = firePoint->Position();
     HitWhoIsBefore(muzzle);
-    Ref<Collider> wall;
-    Physics::InCircle(muzzle, kMuzzle, kWalls, {&wall, 1});
-    if (wall) HitAt(wall, muzzle);
+    Ref<Collider> wallAtMuzzle;
+    Physics::InCircle(muzzle, kMuzzle, kWalls, {&wallAtMuzzle, 1});
+    if (wallAtMuzzle) HitAt(wallAtMuzzle, muzzle);
 }
 
-// Hits whoever stands between the gun and its muzzle.
+// Hits whoever stands between the gun and its muzzle. Only a hero's gun can hit enemies there.
 void Firearm::HitWhoIsBefore(Vec2 muzzle) const {
     const bool hurtsHeroes = projectilesList[0]->Object().layer == Layers::Find("EnemyAmmo");
     if (!hurtsHeroes && !isPlayerWeapon) return;
@@ -253,16 +255,18 @@ void Firearm::SpareWallBehind() const {
     shot->StartRoutine(shot->EnableColliderAfter(kClearOfIt));
 }
 
-// Lets all projectiles of this shot hit a thing at `place`, which is nearer than the muzzle where they begin. Those
-// that pierce it fly on from the muzzle.
+// Lets all projectiles of this shot hit a thing at `place`, which is nearer than the muzzle where they begin: each is
+// put there for its hit. One that pierces the thing flies on from the muzzle.
 void Firearm::HitAt(const Ref<Collider>& thing, Vec2 place) const {
     for (const Ref<Body>& projectile : projectilesList) {
-        const Ref<Ammo> shot = projectile->GetComponent<Ammo>();
         const bool isThingGone = !thing; // destroyed by one of the others
-        if (shot->isBeingDestroyed || isThingGone) continue;
+        if (isThingGone) return;
+        const Ref<Ammo> shot = projectile->GetComponent<Ammo>();
+        if (shot->isBeingDestroyed) continue;
         const Vec3 muzzle = shot->Position();
         shot->SetPosition(place);
         shot->TriggerEntered(thing);
-        if (!shot->isBeingDestroyed) shot->SetPosition(muzzle);
+        const bool fliesOn = !shot->isBeingDestroyed;
+        if (fliesOn) shot->SetPosition(muzzle);
     }
 }

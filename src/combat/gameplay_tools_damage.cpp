@@ -48,8 +48,8 @@ int GoThroughShield(DamageableObjectEnemy& target, int damage) {
     return std::max(1, Round(float(damage) * kThroughShield));
 }
 
-// Rolls whether the hit also burns, freezes or poisons the enemy. Flame-throwers and their like have an element of
-// their own and add no other.
+// Rolls whether the hit also burns, freezes or poisons the enemy. Each of these ends the one before, so the last one
+// stays. Flame-throwers and their like have an element of their own and add no other.
 void ApplyElements(DamageableObjectEnemy& target, const Ref<PlatformerCharacter2D>& hero, const DamageInfo& info) {
     const bool canCarryElements = DamageInfo::IsElementalAvaiableOnWeaponType(info.weaponType);
     const bool ignites = GameplayTools::CheckIfIgnite(*hero, target.getHealthPercentage());

@@ -40,24 +40,29 @@ RayHit FollowPathOf(Vec2 place, Vec2 velocity, float gravityScale, LayerMask lay
 }
 }
 
+// Predicts what a thrown thing or a jump hits. Unless it goes `toPlayer`, it ends near a hero without a hit.
 RayHit GameplayTools::PredictCollisionOnDirection(Vec2 initialPosition, Vec2 velocity, float gravityScale,
                                                   LayerMask collisionLayerMask, bool toPlayer) {
     const bool endsNearHero = !toPlayer;
     return FollowPathOf(initialPosition, velocity, gravityScale, collisionLayerMask, kJumpStep, endsNearHero);
 }
+
+// Predicts what a bullet hits.
 RayHit GameplayTools::PredictCollisionOnDirection(Vec2 initialPosition, Vec2 velocity, float gravityScale,
                                                   LayerMask collisionLayerMask) {
     constexpr bool kEndsNearHero = false;
     return FollowPathOf(initialPosition, velocity, gravityScale, collisionLayerMask, kBulletStep, kEndsNearHero);
 }
 
-// Checks that a place is free, and returns true when it is: when no wall is within `distance`. `outflagDirection`
-// receives the side of the wall, or None.
+// Despite its name it returns true when a place is free: when no wall is within `distance`. `outflagDirection` receives
+// the side of the wall, or None.
 bool GameplayTools::CheckWallCollision(Vec2 position, float distance, Direction& outflagDirection, int directions) {
     outflagDirection = SideOfNearWall(position, distance, directions);
     const bool isFree = outflagDirection == Direction::None;
     return isFree;
 }
+
+// Despite its name it returns true when a place is free: when no wall is within `distance`.
 bool GameplayTools::CheckWallCollision(Vec2 position, float distance, int directions) {
     Direction side;
     return CheckWallCollision(position, distance, side, directions);
@@ -81,9 +86,9 @@ bool GameplayTools::CheckPlayerInRange(const Ref<SceneObject>& transform, int ra
     return distance < reach;
 }
 
-// Returns true when `position` is outside the room: beyond the wall in which one of its openings is. Things that are to
-// keep away from the openings ask with a positive `minimumDistance`, and whoever is nearer to one then counts as
-// outside, too. Shots may fly on for a bit: with a negative distance only what is further out than that counts.
+// Returns true when `position` is outside the room: beyond the wall in which one of its openings is. The sign of
+// `minimumDistance` says who asks. Things that are to keep away from the openings ask with a positive one, and also get
+// true when they are nearer to one than that. Shots ask with a negative one, and may fly that far beyond the wall.
 bool GameplayTools::CheckIfPositionIsOutsideOfEnterance(Vec2 position, float minimumDistance) {
     const std::shared_ptr<Level> current = CurrentRoom();
     if (!current) return true; // the page was put away, and a shot is still in the air
@@ -96,8 +101,9 @@ bool GameplayTools::CheckIfPositionIsOutsideOfEnterance(Vec2 position, float min
         if (!isOpening) continue;
         const Vec2 fromOpening = position - room.entrancesPositions[i];
         const float beyondWall = fromOpening.Dot(CommonTools::DirectionToVector3(outward)); // below 0 in the room
+        const bool isOutside = beyondWall > mayFlyOn;
         const bool isTooNear = fromOpening.Length() < keepsAway;
-        if (beyondWall > mayFlyOn || isTooNear) return true;
+        if (isOutside || isTooNear) return true;
     }
     return false;
 }

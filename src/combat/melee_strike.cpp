@@ -68,7 +68,7 @@ void PlayerWeaponController::StrikeIfWanted() {
         StrikeOnPress();
 }
 
-// In the rhythm mode the button may be held: each beat brings a strike.
+// In the rhythm mode the button may be held: each beat brings a strike. Without one the beat is still free for a shot.
 void PlayerWeaponController::StrikeOnBeat() {
     const bool isWanted = owner->controller->IsHeld("Melee") && IsOnFreshBeat();
     if (!isWanted) return;
@@ -90,9 +90,10 @@ void PlayerWeaponController::StrikeOnPress() {
         TurnAndStrike();
 }
 
-// A hero in combat turns to where he aims, and any other one to where he runs.
+// A hero in combat turns to where he aims, and any other one to where he runs. A remote hero always follows the aim
+// that his device sends.
 void PlayerWeaponController::FollowAimWhenTurning() {
-    if (IsAiming()) timeSinceWasInCombat = 0;
+    if (!owner->isLocalPlayer || IsPlayerAiming()) timeSinceWasInCombat = 0;
 }
 
 void PlayerWeaponController::TurnAndStrike() {
@@ -113,8 +114,7 @@ bool PlayerWeaponController::ReadAndRecordMelee() {
 
 // Returns whether the player himself points somewhere. A crosshair doesn't tell: help with aiming may still hold it on
 // an enemy behind a hero who runs away.
-bool PlayerWeaponController::IsAiming() const {
-    if (!owner->isLocalPlayer) return true; // a remote hero always follows the aim that his device sends
+bool PlayerWeaponController::IsPlayerAiming() const {
     if (owner->usesPad) return IsAimingWithStick();
     const bool isMouseAtRest = GameMaster::gm->controllerManager->IsMouseLeft();
     return !isMouseAtRest;
@@ -124,14 +124,14 @@ bool PlayerWeaponController::IsAiming() const {
 void PlayerWeaponController::MeleeAttack() {
     if (isAttackingMelee) return;
     meleeTraceScale = {Random(0.9f, 1.1f), Random(0.9f, 1.1f)}; // no two strikes look alike
-    if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(kInactiveToo))
-        hints->timeSinceLastMeleeAttack = 0;
-    SwingArm(); // while the time since the last strike is still known
+    SwingArm();                                                 // goes by the time since the last strike
     timeSinceLastMeleeAttack = 0;
     isAttackingMelee = true;
     isWindingUp = true;
     PutSecondGunAway();
-    if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true);
+    if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true); // his face is the same as when he fires
+    if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(kInactiveToo))
+        hints->timeSinceLastMeleeAttack = 0; // he needs no hint for now
 
     FindClosestEnemyForMeleeAttack();
     MeleeTraceAndColliderRotation(); // toward that enemy, if there is one
@@ -142,7 +142,8 @@ void PlayerWeaponController::MeleeAttack() {
 void PlayerWeaponController::SwingArm() const {
     constexpr int kForth = 1, kBack = 2;
     const bool followsSoon = timeSinceLastMeleeAttack < maxTimeOfDifferentMeleeAnim;
-    const int swing = followsSoon && owner->anim->GetInt("MeleeAnim") == kForth ? kBack : kForth;
+    const bool swingsBack = followsSoon && owner->anim->GetInt("MeleeAnim") == kForth; // as the last one left it
+    const int swing = swingsBack ? kBack : kForth;
     const int grip = firearms.empty() ? int(Firearm::kOneHand) : firearms[0]->handHolding;
     const int handsInUse = std::min(grip, int(Firearm::kTwoHands)); // also for a gun in each hand
     owner->upperBodyAnimator->SetInt("HandHoldingWeapon", handsInUse);
@@ -168,14 +169,20 @@ void PlayerWeaponController::TakeSecondGunAgain() {
     owner->anim->CrossFade("Idle", kBackAtAim, kStrikeLayer);
 }
 
-// Leads a strike to its end: it winds up, hits for a moment, and swings on. Called in every frame, also without a
-// strike.
+// Leads a strike to its end: the hero winds up, hits for a moment, and swings on. Called in every frame, also without a
+// strike: somebody else may have broken one off, which then must not hit any more.
 void PlayerWeaponController::FinishMeleeAttack() {
     if (!meleeWeaponCollider) return;
-    if (isAttackingMelee && isWindingUp)
+    const bool windsUp = isAttackingMelee && isWindingUp;
+    if (windsUp) {
         WindUp();
-    else
-        SwingOn();
+        return;
+    }
+    if (timeSinceLastMeleeAttack >= kIsOver) isAttackingMelee = false;
+    const bool canHit = isAttackingMelee && timeSinceLastMeleeAttack < kHitsUntil;
+    if (!canHit) meleeWeaponCollider->SetEnabled(false);
+    const bool hasToReturnToPair = !isAttackingMelee && blockWhenDoubleHandedWeapon;
+    if (hasToReturnToPair) ReturnToPair();
 }
 
 // When the hero has wound up, his strike begins to hit. It does so for a whole frame at least, however long that is.
@@ -184,20 +191,11 @@ void PlayerWeaponController::WindUp() {
     meleeWeaponCollider->SetEnabled(!isWindingUp);
 }
 
-// Ends first the hitting, and then the strike. Called in every frame but those in which the hero winds up, because
-// somebody else may break off his strike, which then must not hit any more.
-void PlayerWeaponController::SwingOn() {
-    if (timeSinceLastMeleeAttack >= kIsOver) isAttackingMelee = false;
-    const bool canHit = isAttackingMelee && timeSinceLastMeleeAttack < kHitsUntil;
-    if (!canHit) meleeWeaponCollider->SetEnabled(false);
-    const bool hasToReturnToPair = !isAttackingMelee && blockWhenDoubleHandedWeapon;
-    if (hasToReturnToPair) ReturnToPair(timeSinceLastMeleeAttack);
-}
-
-// The second gun of a pair is back in its hand at once, but the pair fires only a little later.
-void PlayerWeaponController::ReturnToPair(float timeSinceStrike) {
+// Called after a strike until the hero can fire his pair of guns again. The second one is back in its hand at once, but
+// the pair fires only a little later.
+void PlayerWeaponController::ReturnToPair() {
     TakeSecondGunAgain();
-    if (timeSinceStrike >= kPairFiresAgain) blockWhenDoubleHandedWeapon = false;
+    if (timeSinceLastMeleeAttack >= kPairFiresAgain) blockWhenDoubleHandedWeapon = false;
 }
 
 // A hit is felt because the game stands still for a moment, once it has been seen. A hero who was falling hangs in the
@@ -210,7 +208,7 @@ Routine PlayerWeaponController::MiniPause(float time) {
 }
 
 // Helps with aiming: finds the nearest enemy within sight, turns the hero to him unless the player says where he looks,
-// and points the strike at him. Without an enemy it follows the player's aim.
+// and points the strike at him. Without an enemy MeleeTraceAndColliderRotation lets it follow the player's aim.
 void PlayerWeaponController::FindClosestEnemyForMeleeAttack() {
     closestEnemyForMeleeAttack = nullptr;
     positionOfLastMeleeTarget = kNoMeleeTarget;

@@ -69,7 +69,7 @@ void PlayerWeaponController::Update() {
     crosshair = owner->crosshair;
     LookAhead();
     timeSinceLastMeleeAttack += Time::Delta();
-    FinishMeleeAttack();
+    FinishMeleeAttack(); // if it is over, the next one may begin
     bool wantsToFire = false;
     if (owner->isInControl) {
         StrikeIfWanted(); // first, because a strike may put away one gun of a pair
@@ -91,7 +91,8 @@ bool PlayerWeaponController::ReadWishToFire() {
     return ReadAndRecordTrigger();
 }
 
-// For a hero without a gun, or one whom his player doesn't control just now. What his gun had charged is lost.
+// Called in each frame in which the hero has no gun, or his player doesn't control him. What his gun had charged is
+// lost. Without a gun he still raises his arms when his player wants to fire.
 void PlayerWeaponController::RestHands(bool wantsToFire) {
     StopFiring();
     ShowClip();
@@ -99,65 +100,70 @@ void PlayerWeaponController::RestHands(bool wantsToFire) {
     CountTimeOfPeace(wantsToFire);
 }
 
-// Lets the hero fire and reload for one frame.
+// Lets the hero fire and reload for one frame. What held him back ends first, so that he can fire at once. What follows
+// the shot goes by whether he fired.
 void PlayerWeaponController::UseGun(Firearm& gun, bool wantsToFire) {
     ContinueReload(gun);
     if (owner->headAnimator && !isAttackingMelee)
         owner->headAnimator->SetBool("Shooting", false); // until the next shot
     LiftBlocks(wantsToFire);
+
     FireIfReady(gun, wantsToFire);
+
     ReloadIfWanted(gun);
     UpdateSpread();
     const bool isFighting = isShooting || isClickWaiting || gun.isReloading || IsAimingWithStick();
     CountTimeOfPeace(isFighting);
-    RememberTrigger(wantsToFire);
+    RememberTrigger(wantsToFire); // for the next frame
 }
 
 // Fires, unless something keeps the hero from it. In peace his arms are down: then the click only raises them, and
-// waits for the next frame.
+// ReadWishToFire repeats it in the next frame.
 void PlayerWeaponController::FireIfReady(Firearm& gun, bool isWanted) {
     const bool fires = isWanted && MayFire(gun);
-    isClickWaiting = fires && !wasInCombatRecently();
-    if (isClickWaiting)
-        RaiseArms();
-    else if (fires)
-        PullTrigger(gun);
-    else
+    if (!fires) {
         ReleaseTrigger(gun);
+    } else if (wasInCombatRecently()) {
+        PullTrigger(gun);
+    } else {
+        isClickWaiting = true;
+        RaiseArms();
+    }
 }
 
-// What keeps the hero from firing ends after a while, and at the latest when his player lets go of the trigger.
+// Ends what keeps the hero from firing. After a missed beat, or a journey by the map, he has to wait a moment. The wait
+// after a journey also ends when his player lets go of the trigger, and so does the block after a single shot.
 void PlayerWeaponController::LiftBlocks(bool wantsToFire) {
-    constexpr float kMayFireAtOnce = -1;
     rhythmMissedBeatPenalty -= Time::Delta();
     if (teleportBlockshooting > 0) teleportBlockshooting -= Time::Delta();
-    if (wantsToFire) return;
-    blockshooting = false;
+    const bool hasLetGo = !wantsToFire;
+    if (!hasLetGo) return;
+    constexpr float kMayFireAtOnce = -1;
     teleportBlockshooting = kMayFireAtOnce;
+    blockshooting = false;
 }
 
-// Remembers what the player did, so that IsNewShot can tell a new press from one that goes on. `wantsToFire` is also
-// true while his hero fires by himself, which ends when the player stops aiming.
+// Notes at the end of a frame whether the hero was to fire, and whether his player held the trigger. In the next frame
+// IsNewShot tells by that whether a shot is new.
 void PlayerWeaponController::RememberTrigger(bool wantsToFire) {
+    wasTriggerHeld = HoldsTrigger();
+    wasShootInput = wantsToFire && !isClickWaiting; // a waiting click hasn't fired yet, and is still new then
     const bool hasStoppedAiming = !crosshair || crosshair->rawAimInput.Length() < kStickAtRest;
     if (hasStoppedAiming) blockAutoFireUntilReleased = false;
-    wasShootInput = wantsToFire && !isClickWaiting; // a waiting click is still new in the next frame
-    wasTriggerHeld = HoldsTrigger();
 }
 
 bool PlayerWeaponController::IsAimingWithStick() const {
     return owner->usesPad && crosshair && crosshair->rawAimInput != Vec2();
 }
 
-// To be called once for each grenade or the like that leaves the hero's hand. Returns the way in which it flies, and
-// keeps his arms up. Online, a local hero's way is written to his input record, which is sent to the friend's device,
-// and a remote hero's is read from his record.
-Vec2 PlayerWeaponController::ThrowDirection() {
+// Called when a hero throws something, or aims to do so. Returns the way in which it flies: from his hand to the
+// crosshair. Online that is written to his input record and sent, and his friend's device reads it from there.
+Vec2 PlayerWeaponController::AimThrow() {
+    timeSinceWasInCombat = 0; // keeps his arm up: a lowered one would tell the friend another direction
     Platformer2DUserControl::PlayerInput& record = owner->userControl->playerInput;
     if (owner->isLocalPlayer) record.aimDirection = crosshair->Position() - grenadeThrowPoint->Position();
     record.aimDirection = record.aimDirection.Unit();
     record.isAimOfThrow = owner->isLocalPlayer; // the arms aim on, and must not change it before it is sent
-    timeSinceWasInCombat = 0;                   // a lowered arm would tell the friend another direction
     return record.aimDirection;
 }
 
@@ -179,22 +185,23 @@ void PlayerWeaponController::LookAhead() {
     cameraPoint->SetLocalPosition(aim.Unit() * kCameraAhead);
 }
 
-// Reloads for one frame, if the gun is being reloaded.
+// Reloads for one frame, if the gun is being reloaded, and shows how far that is. Else shows how full the clip is.
 void PlayerWeaponController::ContinueReload(Firearm& gun) {
     if (crosshair) crosshair->reloadingGraphic(gun.isReloading);
     constexpr bool kAnimate = true;
     float progress = 1;
     if (gun.isReloading) progress = gun.Reload(kAnimate);
-    const bool isLoaded = !gun.isReloading; // by now
-    if (isLoaded) {
+    const bool isStillReloading = gun.isReloading; // Reload ends that when it is through
+    if (isStillReloading) {
+        ShowReload(progress);
+    } else {
         ShowReloadBars(false);
         ShowClip();
-    } else {
-        ShowReload(progress);
     }
 }
 
-// The crosshair shows how far the reload is. Who aims with a stick has no crosshair, and gets a bar over his head.
+// The crosshair shows how far the reload is. For a player with a pad there is also a bar over his hero's head, which
+// shrinks.
 void PlayerWeaponController::ShowReload(float progress) const {
     ShowReloadBars(owner->usesPad && owner->isLocalPlayer);
     if (reloadBar_02) reloadBar_02->SetLocalScale({(1 - progress) * kBarScale, kBarScale, kBarScale});
@@ -252,9 +259,8 @@ void PlayerWeaponController::RaiseArms() {
     TurnArms(kStepsWhenRaised);
 }
 
-// Arms follow the aim at the end of each frame. This turns them at once, for a shot that can't wait for that. Each step
-// also raises the muzzle, which changes the aim a little: arms that were down need several steps until they point
-// right.
+// Arms follow the aim in their LateUpdate. A shot can't wait for that, so this turns them at once. Each step also
+// raises the muzzle, which changes the aim a little: arms that were down need several steps until they point right.
 void PlayerWeaponController::TurnArms(int steps) const {
     if (crosshair) crosshair->LateUpdate();
     Scratch<Ref<ArmRotation>> arms;
@@ -280,10 +286,11 @@ bool PlayerWeaponController::IsOnFreshBeat() const {
     return isFresh && isOnBeat && rhythmMissedBeatPenalty < 0;
 }
 
-// In the rhythm mode each shot needs a press of its own, on the beat, and the clip never runs empty.
+// In the rhythm mode each shot needs a press of its own, on the beat. Nothing else holds the gun back: it is always
+// ready, and its clip never runs empty.
 void PlayerWeaponController::ShootOnBeat(Firearm& gun) {
     if (!IsNewShot() || !IsOnFreshBeat()) return;
-    for (const Ref<Firearm>& one : firearms) one->timeToFire = 0; // only the beat holds a gun back
+    for (const Ref<Firearm>& one : firearms) one->timeToFire = 0;
     Shoot();
     gun.actualClipSize = kRhythmClip;
     isShooting = true;
@@ -291,13 +298,13 @@ void PlayerWeaponController::ShootOnBeat(Firearm& gun) {
     blockAutoFireUntilReleased = true;
 }
 
-// To be asked while the hero is to fire. Returns true if that has just begun, and false while his player only goes on
-// holding the trigger. A hero who fires by himself has to stop aiming before that counts anew, but his player may press
-// the trigger as well.
+// Asked while the hero is to fire. Returns false if he only goes on with what RememberTrigger noted in the last frame.
+// A shot is new when his player has just pressed the trigger, or when he has just begun to fire by himself. After a
+// shot the latter counts only once his player has stopped aiming.
 bool PlayerWeaponController::IsNewShot() const {
-    const bool hasJustBegun = !wasShootInput && !blockAutoFireUntilReleased;
     const bool hasJustPressed = HoldsTrigger() && !wasTriggerHeld;
-    return hasJustBegun || hasJustPressed;
+    const bool hasJustBegun = !wasShootInput && !blockAutoFireUntilReleased;
+    return hasJustPressed || hasJustBegun;
 }
 
 // Called in each frame in which the trigger is pulled. Some guns have to spin up before they fire, and charge guns have
@@ -307,31 +314,33 @@ void PlayerWeaponController::SpinUpAndShoot(Firearm& gun) {
     const bool isReady = gun.actualAccelerationTime <= 0;
     SetAccelerating(gun, !isReady);
     if (isReady && gun.weaponType == WeaponType::ChargeGun) {
-        ShootCharge(gun, Charge::Full);
+        ShootCharge(gun, Charge::Full); // and then charges anew
     } else if (isReady) {
+        gun.actualAccelerationTime = 0; // it goes on spinning
         gun.alternativeShoot = false;
         Shoot();
-        gun.actualAccelerationTime = 0; // it goes on spinning
     }
     isShooting = true;
     const bool needsPressForEachShot = !gun.rapidfire;
-    if (needsPressForEachShot) EndPress();
+    if (needsPressForEachShot) WaitForNextPress();
 }
 
-// Fires what the gun has charged. Only a full charge may have a projectile of its own. The next one begins anew.
+// Fires what the gun has charged, and lets it charge anew. Only a full charge may have a projectile of its own.
 void PlayerWeaponController::ShootCharge(Firearm& gun, Charge charge) {
     gun.alternativeShoot = charge == Charge::Full && gun.alternativeChargedAmmo;
     Shoot();
     gun.actualAccelerationTime = gun.accelerationTime;
 }
 
-// For guns that fire once for each press of the trigger.
-void PlayerWeaponController::EndPress() {
+// Called when the trigger of a gun is pulled that fires only once for each press. LiftBlocks lets the hero fire again
+// as soon as his player lets go of the trigger. Each press costs the gun some steadiness.
+void PlayerWeaponController::WaitForNextPress() {
     blockshooting = true;
     for (const Ref<Firearm>& gun : firearms) gun->actualSpread += gun->SpreadUp;
 }
 
-// Ends the firing. A charge that isn't full yet goes out as a plain shot.
+// Called in each frame in which the hero doesn't fire. If he has just let go of a gun that was charging, its charge
+// goes out as a plain shot.
 void PlayerWeaponController::ReleaseTrigger(Firearm& gun) {
     const bool wasCharging = gun.weaponType == WeaponType::ChargeGun && gun.isAccelerating && isShooting;
     StopFiring();
@@ -340,7 +349,7 @@ void PlayerWeaponController::ReleaseTrigger(Firearm& gun) {
     SetAccelerating(gun, false);
 }
 
-// Called in every frame in which the hero doesn't fire.
+// Called in every frame in which the hero doesn't fire. His guns get no more requests, and what spins slows down.
 void PlayerWeaponController::StopFiring() {
     isShooting = false;
     if (firearms.empty()) return;
@@ -366,8 +375,8 @@ void PlayerWeaponController::SlowDown(Firearm& gun) {
     SetAccelerating(gun, false);
 }
 
-// Asks the guns in hand for a shot, unless they are empty or being reloaded. They fire in their own Update, as soon as
-// they are ready.
+// Asks the guns in hand for a shot, which they fire in their own Update as soon as they are ready. An empty gun only
+// clicks, and one that is being reloaded does nothing.
 void PlayerWeaponController::Shoot() {
     const Firearm& gun = *firearms.at(0);
     if (gun.isReloading) {
@@ -396,27 +405,27 @@ void PlayerWeaponController::RequestShots() {
         for (size_t i = 0; i < firearms.size(); ++i) AimAndRequestShot(i);
 }
 
-// Asks one gun of a pair for a shot, and the other one the next time. Which has fired last is noted in LateUpdate.
+// Asks that gun of a pair for a shot whose turn it is. LateUpdate notes which one has fired last.
 void PlayerWeaponController::ShootInTurn() {
     const size_t next = lastFirearmShoot == kFirstOfPair ? kSecondOfPair : kFirstOfPair;
+    KeepPairInRhythm(next);
+    AimAndRequestShot(next);
+}
+
+// Sets how soon one gun of a pair fires after the other. Called before the gun `next` is asked for a shot.
+void PlayerWeaponController::KeepPairInRhythm(size_t next) const {
     Firearm& gun = *firearms.at(next);
     Firearm& otherGun = *firearms.at(lastFirearmShoot);
     const bool areRevolvers = gun.weaponType == WeaponType::Revolver;
     const bool fireOnWhileHeld = gun.rapidfire && gun.fireRate > 0;
     if (areRevolvers) {
-        // They fire nearly together: the second one is ready again this long after the first.
+        // Both fire nearly together: the second one soon follows the first.
         if (next == kFirstOfPair) otherGun.timeToFire = kRevolverLag;
     } else if (fireOnWhileHeld) {
-        WaitHalfATurn(gun, otherGun);
+        // Each fires in the middle between two shots of the other one. Else both would fire within a frame.
+        const float halfATurn = 0.5f / gun.fireRate;
+        gun.timeToFire = std::max(gun.timeToFire, otherGun.timeToFire - halfATurn);
     }
-    AimAndRequestShot(next);
-}
-
-// While the trigger is held, each gun of a pair fires in the middle between two shots of the other one. Else both would
-// fire within a frame.
-void PlayerWeaponController::WaitHalfATurn(Firearm& next, const Firearm& last) const {
-    const float halfATurn = 0.5f / next.fireRate;
-    next.timeToFire = std::max(next.timeToFire, last.timeToFire - halfATurn);
 }
 
 // Asks a gun for a shot. It aims at its spread point, which lies beside the straight way by as much as the gun has lost
@@ -484,7 +493,7 @@ void PlayerWeaponController::PushHeroBack() const {
         if (gun->timeSinceShot < lasts) owner->doWeaponKnockback = true;
 }
 
-// By now the guns have fired, if they were asked to and ready.
+// Called after the guns' own Update, in which they have fired if they were asked to and ready.
 void PlayerWeaponController::LateUpdate() {
     if (isAttackingMelee) MeleeTraceAndColliderRotation();
     PushHeroBack();
@@ -492,7 +501,7 @@ void PlayerWeaponController::LateUpdate() {
         const Firearm& gun = *firearms[i];
         const bool hasJustFired = gun.didFireLastFrame;
         if (!hasJustFired) continue;
-        lastFirearmShoot = i;
+        lastFirearmShoot = i; // so the other gun of a pair is next
         if (gun.firearmAnimator) gun.firearmAnimator->SetTrigger("Shoot");
     }
 }

@@ -68,8 +68,8 @@ public:
     void AssignNewGrenade(const Ref<Explosion>& newGrenade); // shows that grenade's sprite
     void ResetGrenade();
 
-    Vec2 ThrowDirection();              // of whatever leaves the hand; a friend's device says where he throws
-    void Shoot();                       // asks the guns in hand for a shot
+    Vec2 AimThrow(); // returns the direction of whatever leaves the hand; a friend's device says where he throws
+    void Shoot();    // asks the guns in hand for a shot
     void FollowAim(Firearm& gun) const; // points a running burst along the current aim
     void EndReloadPose() const;
     void PlayReloadSound() const;
@@ -121,11 +121,11 @@ private:
     void SpinUpAndShoot(Firearm& gun);
     enum class Charge { Partial, Full };
     void ShootCharge(Firearm& gun, Charge charge);
-    void EndPress();
+    void WaitForNextPress();
     void ClickInVain();
     void RequestShots();
     void ShootInTurn();
-    void WaitHalfATurn(Firearm& next, const Firearm& last) const;
+    void KeepPairInRhythm(size_t next) const;
     void AimAndRequestShot(size_t index);
     void ReleaseTrigger(Firearm& gun);
     void StopFiring();
@@ -147,7 +147,7 @@ private:
     void FollowAimWhenTurning();
     void TurnAndStrike();
     bool ReadAndRecordMelee();
-    bool IsAiming() const; // with the mouse or a stick
+    bool IsPlayerAiming() const; // with the mouse or a stick
     bool IsPadAtRest() const;
     void SwingArm() const;
     void PutSecondGunAway();
@@ -166,8 +166,7 @@ private:
     void PointStrikeByAim();
     void FinishMeleeAttack();
     void WindUp();
-    void SwingOn();
-    void ReturnToPair(float timeSinceStrike);
+    void ReturnToPair();
 
     Vec2 meleeTraceScale{1, 1};
     float initialMeleeScale = 1, strikeRise = 0; // the attack's side, and its angle upward in degrees

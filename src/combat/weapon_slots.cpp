@@ -60,7 +60,8 @@ Ref<Firearm> GunInHand(const PlatformerCharacter2D& hero) {
     return hands && !hands->firearms.empty() ? hands->firearms[0] : nullptr;
 }
 
-// A gun that is offered would replace this one.
+// Returns the gun in the slot that the player has chosen, which an offered gun would replace. If that slot is empty, it
+// is the gun in hand.
 Ref<Firearm> GunInChosenSlot(const PlatformerCharacter2D& hero) {
     const PlayerWeaponController& hands = *hero.playerWeaponController;
     const std::vector<Ref<Firearm>> guns = hands.GetFirearms();
@@ -72,8 +73,8 @@ Ref<DamageEnemyOnContact> BladeOf(const PlatformerCharacter2D& hero) {
     return hero.playerWeaponController ? hero.playerWeaponController->meleeWeaponCollider : nullptr;
 }
 
-// Called when the hero's figure has changed, and before his hands are first needed. Finds the parts of that figure. He
-// begins without a gun in his backpack.
+// Called when the hero gets the gear with which he begins, or when his hands are needed before that. Finds the parts of
+// his figure. He begins without a gun in his backpack.
 void PlayerWeaponController::Initialize() {
     owner = GetComponent<PlatformerCharacter2D>();
     crosshair = owner->crosshair;
@@ -100,7 +101,7 @@ void PlayerWeaponController::LevelStart() {
     for (const Ref<Firearm>& gun : GetFirearms()) gun->InstantReloadStart();
 }
 
-// Puts a gun into the hero's hands, in place of the one that was there.
+// Puts a gun into the hero's hands, in place of the one that was there, which the caller keeps or destroys.
 void PlayerWeaponController::AssignNewWeapon(Ref<Firearm> newWeapon, int slot) {
     if (!newWeapon) return LogError("newWeapon is null");
     if (!owner) Initialize();
@@ -137,7 +138,8 @@ void PlayerWeaponController::EmptyHands() {
     lastFirearmShoot = 0;
 }
 
-// The hero's figure has other arms for a gun in one hand, in both hands, and for a pair of guns.
+// Shows the hero as he holds such a gun. His figure has other arms for a gun in one hand, in both hands, and for a pair
+// of guns.
 void PlayerWeaponController::TakePose(int handHolding) const {
     const bool holdsInOneHand = handHolding == Firearm::kOneHand;
     const bool holdsPair = handHolding == Firearm::kPair;
@@ -151,7 +153,7 @@ void PlayerWeaponController::TakePose(int handHolding) const {
     for (const Ref<SceneObject>& blade : owner->meleeWeaponsOnBack) SetShown(blade, !hasHandForBlade);
 
     EndReloadPose(); // of the gun before
-    const char* pose = kGrips[std::clamp(handHolding, 1, 3) - 1].pose;
+    const char* pose = kGrips[std::clamp<int>(handHolding, Firearm::kOneHand, Firearm::kPair) - 1].pose;
     for (const Ref<AnimatedRotation>& arms : GetComponentsInChildren<AnimatedRotation>(kInactiveToo))
         arms->rotationStateName = pose;
 }
@@ -224,12 +226,13 @@ void PlayerWeaponController::AddTwin(const Ref<Firearm>& gun) {
     Mount(twin);
 }
 
-// Takes the gun from the backpack in hand, if there is one, and puts the other one away.
+// Takes the gun from the backpack in hand, if there is one, and puts the other one away. A pair is in the backpack as
+// one gun and its copy, and the copy is made anew in hand.
 void PlayerWeaponController::SwapWeapon() {
     const Ref<Firearm> next = firearmsInBackpack.empty() ? nullptr : firearmsInBackpack[0];
     if (next) {
-        DestroyTwins(firearmsInBackpack); // the gun gets a new one in hand
-        PutGunsAway();                    // fills the backpack anew
+        DestroyTwins(firearmsInBackpack);
+        PutGunsAway(); // into the backpack, in place of `next`
         AssignNewWeapon(next, next->slot);
         for (const Ref<Firearm>& gun : firearms) gun->Object().SetActive(true);
     }

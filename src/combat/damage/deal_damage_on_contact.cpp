@@ -6,7 +6,7 @@ void DealDamageOnContact::Start() {
     damageCollider2D = GetComponent<Collider>();
 }
 
-// Hurts the hero who has come in, once.
+// Hurts a hero who comes in. With `blockAfterDamage` it then hurts nobody until other code enables its collider again.
 void DealDamageOnContact::TriggerEntered(const Ref<Collider>& other) {
     hitPlayer = IsEnabled() && other->Object().tag == "PlayerTrigger";
     if (!hitPlayer) return;

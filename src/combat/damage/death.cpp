@@ -58,14 +58,14 @@ void LeaveInkTo(const Ref<PlatformerCharacter2D>& killer, const DamageableObject
         ink->killerPlatformerCharacter2D = killer;
 }
 
-// After every so many kills there is a potion. All enemies share one spawner, which counts the kills and drops it. Only
-// enemies with ink count, but in the epilogue everybody does.
+// After every so many kills there is a potion. All enemies share one spawner: its OnDestroyCustom counts the kill, and
+// drops the potion when it is due. Only enemies with ink count, but in the epilogue everybody does.
 void CountForPotion(const DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
+    const Ref<SpawnConsumablesOnDestroy> spawner = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance;
     const bool hasInk = bool(dead.GetComponent<SpawnCollectiblesOnDestroy>());
     const bool countsForPotion = !dead.isSpawn && !dead.isBoss && (hasInk || IsInEpilogue());
-    const Ref<SpawnConsumablesOnDestroy> spawner = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance;
     if (!spawner || !countsForPotion) return;
-    if (IsInEpilogue()) spawner->consumableTransform2 = dead.onDeathParticlePoint; // for this potion only
+    if (IsInEpilogue()) spawner->consumableTransform2 = dead.onDeathParticlePoint; // its place, for this kill alone
     spawner->OnDestroyCustom(dead.Object(), killer);
 }
 
@@ -82,6 +82,13 @@ void CountDeath(const DamageableObjectBase& dead) {
     HeroStats::DecrementStat(StatsNames::ExecutionAfter);
     const bool isInvisibleOfPage = dead.counted && dead.GetComponentInChildren<InvisibleObject>();
     if (isInvisibleOfPage) HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);
+}
+
+// Lets the room, its components and the statistics know that it is dead.
+void TellOfDeath(const DamageableObjectBase& dead) {
+    if (const Ref<PersistentObject> kept = dead.GetComponent<PersistentObject>()) kept->isDestroyed = true;
+    for (const Ref<IOnKill>& listener : dead.GetComponentsInChildren<IOnKill>()) listener->OnKill();
+    CountDeath(dead);
 }
 
 void PlayDeadAnimation(const DamageableObjectBase& enemy) {
@@ -153,8 +160,8 @@ void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>&
     if (isDead) return;
     isDead = true;
     destructionVelocity = velocity;
-    const bool isLastBoss = HasTrait(damageInfo.source, Trait::FinalBoss) && !isSpawn;
-    if (isLastBoss) return; // his fight goes on at zero health
+    const bool fightsOn = HasTrait(damageInfo.source, Trait::FinalBoss) && !isSpawn;
+    if (fightsOn) return; // the last boss does so without health
 
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(hero);
     CreditKill(*this, killer);
@@ -163,17 +170,15 @@ void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>&
     PlayDeadAnimation(*this);
     const bool waitsForAnimation = destroyOnDeadAnimationEnd;
     if (!waitsForAnimation) DestroyMe(); // it is gone at the end of the frame, and its components still hear the rest
-
-    if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->isDestroyed = true;
-    for (const Ref<IOnKill>& listener : GetComponentsInChildren<IOnKill>()) listener->OnKill();
-    CountDeath(*this);
+    TellOfDeath(*this);
     killer->jumpCountNow = 0; // he may jump again in the air
 }
 
-// Removes the object, and shows and drops what belongs to its end. Called when it is killed, after the animation of its
-// death, or when it is taken away alive. Whoever has set `waitForAllChildsToDie` calls this again later.
+// Removes the object, with all that is seen and dropped at its end. Called when it is killed, or when the animation of
+// its death is over, and also for what is taken away alive.
 void DamageableObjectBase::DestroyMe() {
-    if (waitForAllChildsToDie || wasDestroyed_) return;
+    const bool hasToWait = waitForAllChildsToDie; // whoever has set that calls this again later
+    if (hasToWait || wasDestroyed_) return;
     wasDestroyed_ = true;
     EndStun();
     ShowDeathEffect(*this);
@@ -185,7 +190,8 @@ void DamageableObjectBase::DestroyMe() {
     ReleaseBar();
 }
 
-// Tells all components of the end. Some enemies have several that throw pieces, of which only one does.
+// Tells all components of the end. Some enemies have several that throw pieces. Only one of these is told, which suits
+// the way in which the enemy was killed.
 void DamageableObjectBase::TellComponentsOfEnd() {
     const Ref<PlatformerCharacter2D> killer =
         OrFirstHero(comboSystem ? comboSystem->player : nullptr); // whose combo got it

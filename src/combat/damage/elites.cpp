@@ -33,6 +33,7 @@ int EliteChance(DamageSource kind) { // percent
     return DamageInfo::IsBasicEnemy(kind) ? 3 : 6;
 }
 
+// Asks whether chance may make an elite of this enemy. A kind that is never one has an `eliteHealthModifier` of 1.
 bool MayBecomeElite(const DamageableObjectBase& enemy) {
     const bool isDecided = enemy.isElite || enemy.isIsEliteDefined;
     const bool isOfKindWithElites = enemy.eliteHealthModifier != 1 && !enemy.isBoss;
@@ -41,9 +42,12 @@ bool MayBecomeElite(const DamageableObjectBase& enemy) {
     return !isDecided && isOfKindWithElites && !enemy.isSpawn && !enemy.isNinjaContractTarget && !isNotStored;
 }
 
+// A room has one elite at most, and none if somebody special is met there. There are none either near the place where a
+// book begins, which is on its first page, and in the epilogue.
 bool MayHaveElite(const World& world, const Level& room) {
+    const bool isFirstPage = world.worldSubIndex == 0;
     const Vec2 topLeft = room.gridPosition + Vec2(0, room.gridSize.y - 1);
-    const bool isWhereBookBegins = world.worldSubIndex == 0 && (topLeft - kFirstCell).Length() <= kNearIt;
+    const bool isWhereBookBegins = isFirstPage && (topLeft - kFirstCell).Length() <= kNearIt;
     const bool isForSomethingElse = room.HasBoss() || room.hasNinjaTarget || room.hasNPC == NPCType::General ||
                                     room.hasNPC == NPCType::ChaosPackageMonster;
     return room.eliteEnemiesCount == 0 && !isForSomethingElse && !isWhereBookBegins && world.worldIndex < kEpilogue;
@@ -54,8 +58,9 @@ bool IsTooDangerousForElite(const Level& room) {
            IsComboChallengeRunning();
 }
 
-// Some enemies are made as elites, others become one by chance. In a room that is dangerous enough neither is.
-bool IsMadeOrRolledElite(const DamageableObjectBase& enemy, const World& world) {
+// Some enemies are made as elites, and others become one by chance or because the audience wants it. In a room that is
+// dangerous enough nobody is one.
+bool RollWhetherElite(const DamageableObjectBase& enemy, const World& world) {
     const Level& room = *world.currentLevel;
     bool isElite = enemy.isElite;
     if (MayBecomeElite(enemy) && MayHaveElite(world, room))
@@ -82,13 +87,14 @@ void DamageableObjectBase::DecideElite() {
     const Ref<World> world = World::FindInstance();
     if (!world || !world->currentLevel || TorvexMultiplayer::IsClient()) return;
     const bool hasReplacedAnother = overwrittenValues;
-    if (!hasReplacedAnother) isElite = IsMadeOrRolledElite(*this, *world);
+    if (!hasReplacedAnother) isElite = RollWhetherElite(*this, *world);
     if (!isElite) return;
     MakeElite();
     MakeEliteMessage::Send(objectID);
 }
 
-// Makes an ordinary enemy an elite. It gets an elite's health and drops, and no hero can stomp it. To be called once.
+// Gives an enemy what an elite has besides its look: more health and drops, and no hero can stomp it. To be called
+// once.
 void DamageableObjectBase::MakeElite() {
     const World& world = *World::FindInstance();
     const bool isRhythmBased = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
@@ -99,7 +105,8 @@ void DamageableObjectBase::MakeElite() {
     if (const auto enemy = GetComponent<DamageableObjectEnemy>()) enemy->canPlayerStomp = false;
 }
 
-// Gives it an elite's look. But neither aura nor health bar gives an invisible enemy away.
+// Despite its name this only gives an elite its look; MakeElite gives it the strength. Neither aura nor health bar
+// gives an invisible enemy away.
 void DamageableObjectEnemy::MakeEliteEnemy() {
     const bool isVisible = !GetComponent<InvisibleObject>();
     const Ref<SceneObject> usualAura = PrefabReference::GetInstance()->eliteEnemyBackground;
@@ -110,5 +117,5 @@ void DamageableObjectEnemy::MakeEliteEnemy() {
         eliteEnemyBackground->SetActive(isVisible);
     }
     if (healthBar) healthBar->healthBarMinimumAlpha = isVisible ? 1 : 0;
-    canPlayerStomp = false;
+    canPlayerStomp = false; // a client calls only this for an elite that comes with its page
 }

@@ -24,7 +24,7 @@ Ref<SceneObject> TemplateOfBar(bool isElite) {
     return isElite && registry ? registry->eliteEnemyHealthBar : PrefabReference::GetPrefab("EnemyHealthBar");
 }
 
-// Gives one of the HUD's bars to a boss. Returns none when there is no free one.
+// Gives one of the HUD's bars to a boss. A single boss always has the same, and one of a pair gets a free one, or none.
 Ref<HealthBar> ClaimBarIn(const SceneObject& bars, bool isPair) {
     const Ref<HealthBar> bar = isPair ? FreeBarIn(bars) : bars.GetComponentInChildren<HealthBar>(kInactiveToo);
     if (!bar) return nullptr;
@@ -36,7 +36,7 @@ Ref<HealthBar> ClaimBarIn(const SceneObject& bars, bool isPair) {
 // Returns where the health bar of an enemy belongs. `offset` leads there from the middle of what the bar follows.
 Vec3 PlaceOfBar(const DamageableObjectBase& owner, Vec3 offset) {
     const Ref<HealthBarPositionByDirection> placesOnWalls = owner.GetComponent<HealthBarPositionByDirection>();
-    if (placesOnWalls) { // it crawls on walls and ceilings, and has a place for its bar on each
+    if (placesOnWalls) { // it crawls on walls and ceilings, and has a place for its bar on each, which this returns
         const int side = owner.Object().WorldScale().x < 0 ? -1 : 1;
         return placesOnWalls->SetHealthBarPositionAfterFrame(owner.Object().WorldRotation().Degrees(), side);
     }

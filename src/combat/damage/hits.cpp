@@ -22,7 +22,7 @@ constexpr float kBossCritical = 0.3f;                          // of what a crit
 constexpr float kBossVolume = 0.6f;                            // a boss is hit so often
 constexpr float kLeastPainPause = 0.8f, kMostPainPause = 1.4f; // seconds between two cries
 constexpr float kFlashTime = 0.05f;                            // real seconds: a standstill doesn't draw it out
-constexpr float kAhead = 1.5f;                                 // units from where a hit landed to where it shows
+constexpr float kFurtherOn = 1.5f;                             // units from where a hit landed to where it shows
 constexpr float kNumberSize = 0.6f, kCriticalNumberSize = 0.8f;
 constexpr Color kYellow{1, 237.f / 255, 0, 1}, kRed{1, 0, 0, 1}, kOrange{0.96f, 0.62f, 0.01f, 1}, kGreen{0, 1, 0, 1};
 
@@ -82,12 +82,14 @@ void DamageableObjectBase::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3 
     ReactToHit(damage, info); // also to the one that kills
 }
 
-// It flinches and flashes, and its components hear of the hit.
+// It flinches, bleeds and flashes, and its components hear of the hit. They read its damage from
+// `lastDamageTakenValue`.
 void DamageableObjectBase::ReactToHit(int damage, const DamageInfo& info) {
     ShowHealth();
     PlayHitAnimation(info);
     if (const Ref<CreateDebrisOnDestroy> blood = GetComponent<CreateDebrisOnDestroy>()) blood->lastHitDamage = damage;
-    if (Object().IsActive()) StartRoutine(info.type == DamageType::Poison ? poisonFlash() : hitFlash());
+    const bool canFlash = Object().IsActive(); // else the flash would never end
+    if (canFlash) StartRoutine(info.type == DamageType::Poison ? poisonFlash() : hitFlash());
     for (const Ref<IOnDamage>& listener : RegisteredIOnDamages) {
         if (!listener) continue;
         lastDamageTakenValue = damage;
@@ -120,12 +122,12 @@ void DamageableObjectBase::HitWhole(int healthTaken, Vec3 velocity, DamageInfo i
                                      pushForceModifier);
 }
 
-// The damage rises as a number from whoever is hit. For a part the whole shows it.
+// The damage rises as a number from whoever is hit. A part shows none: its hit is passed on to the whole, which does.
 void DamageableObjectBase::ShowHitNumber(int damage, const DamageInfo& info) {
     const Ref<GameOptions> options = GameOptions::FindInstance();
     const bool isSwitchedOff = options && !options->toogleHitNumber;
     if (isSwitchedOff || notDisplayHealth || parentDamageableObjectEnemy) return;
-    if (!isBoss) UpdateHealthBarPosition();
+    if (!isBoss) UpdateHealthBarPosition(); // the number rises from there
     const Ref<SceneObject> shown = Effects::Show(hitNumber, PlaceOfHitNumber(*this));
     const Ref<HitNumber> number = shown ? shown->GetComponent<HitNumber>() : nullptr;
     if (!number) return;
@@ -135,11 +137,12 @@ void DamageableObjectBase::ShowHitNumber(int damage, const DamageInfo& info) {
     number->UpdateTxt();
 }
 
+// Shows blood, and the slash of a blade. A hit lands at `place`, on the near side of the body, and is seen further on.
 void DamageableObjectBase::ShowHitEffects(Vec3 velocity, Vec3 place, const DamageInfo& info) const {
     const Vec2 way = velocity;
-    const Vec3 behind = place + Vec3(way.Unit() * kAhead);
-    if (!GameOptions::noBloodMode) Effects::Show(fxOnHit, behind, Rotation(way.Angle()));
-    if (IsStrike(info)) ShowSlash(effects_[MeleeHit], behind, *lastDamageSourcePlatformerCharacter2D);
+    const Vec3 seenAt = place + Vec3(way.Unit() * kFurtherOn);
+    if (!GameOptions::noBloodMode) Effects::Show(fxOnHit, seenAt, Rotation(way.Angle()));
+    if (IsStrike(info)) ShowSlash(effects_[MeleeHit], seenAt, *lastDamageSourcePlatformerCharacter2D);
 }
 
 // An elite's body doesn't flinch.

@@ -111,12 +111,13 @@ void GiveInkAndHealth(const DamageableObjectEnemy& enemy, Hero& killer) {
         session.AddHP(killer, enemy.comboSystem->actualCombo * int(healthByCombo), kShowsAmount);
 }
 
-// Counts an enemy or boss as beaten. Of a pair of bosses only the last one counts, who is no pair any more, and a
-// boss's limb is no boss.
+// Counts an enemy or boss as beaten. Of a pair of bosses only the one who falls last counts, and a part of a boss only
+// if it belongs to his machine.
 void CountWin(const DamageableObjectEnemy& enemy, Hero& killer) {
     const Ref<BossStateMachine> machine = enemy.GetComponentInParent<BossStateMachine>(kInactiveToo);
+    const bool doesPartnerLive = machine && machine->isDoubleBoss;
     const bool isOrdinary = !enemy.isBoss;
-    const bool isBossBeaten = machine && !machine->isDoubleBoss;
+    const bool isBossBeaten = machine && !doesPartnerLive;
     if (isOrdinary || isBossBeaten) HeroStats::IncrementWinStat(enemy.damageInfo.source, killer);
 }
 
@@ -129,8 +130,9 @@ void CountQuestKill(WeaponType weapon, const Ref<Hero>& killer) {
         if (kind == weapon) HeroStats::IncrementStat(stat, killer, 1);
 }
 
-// Whoever shoots a target loses his contract. His friend loses his own only if it can't be met any more. Online the
-// host decides, who hears of every kill and counts them.
+// Called when a hero has shot the target of a contract instead of killing it in melee. He loses his contract, and his
+// friend loses his own only if it can't be met any more. Online the host decides, who hears of every kill and counts
+// them.
 void BreakContracts(const Hero& killer) {
     if (TorvexMultiplayer::IsClient()) return;
     for (const Ref<Hero>& hero : SessionData::FindInstance()->activePlayers) {
@@ -163,20 +165,19 @@ void CountContractKill(Hero& killer) {
     CurrentRoom()->hasNinjaTarget = false;
 }
 
-// Counts kills in melee. A contract wants its target killed so. The boots count as well, and either hero may do it, but
-// with any other weapon the contract is lost.
+// Counts a kill that was made in melee. The target of a contract has to be killed so: for that the boots count as well,
+// and either hero may do it, but with any other weapon the contract is lost.
 void CountForMelee(const DamageableObjectEnemy& enemy, Hero& killer) {
     const WeaponType weapon = enemy.lastDamageInfo.weaponType;
-    const bool isMelee = weapon == WeaponType::Melee;
+    const bool isTarget = enemy.isNinjaContractTarget;
     const bool isByBoots = weapon == WeaponType::NotSet; // a stomp has none
-    if (!enemy.isNinjaContractTarget) {
-        if (isMelee) CountMeleeKill(killer);
-    } else if (isMelee || isByBoots) {
-        CountMeleeKill(killer);
+    const bool isMeleeKill = weapon == WeaponType::Melee || (isTarget && isByBoots);
+    if (isMeleeKill) CountMeleeKill(killer);
+    if (!isTarget) return;
+    if (isMeleeKill)
         CountContractKill(killer);
-    } else {
+    else
         BreakContracts(killer);
-    }
 }
 
 // A grenade's blast itself counts whom it kills at once, but not who dies of its fire or poison.
@@ -200,7 +201,7 @@ void FaceHero(SceneObject& skull, Hero& hero, Vec2 way) {
     skull.SetLocalRotation(Rotation(tilt));
 }
 
-// The curse of an item: the dead one's skull rises, stares, and flies at its killer.
+// The dead one's skull rises, stares, and flies at its killer.
 void RaiseSoulSkull(const DamageableObjectEnemy& enemy, Hero& killer) {
     const Vec3 place = enemy.BodyCenter();
     const Vec2 way = killer.playerCenter->Position() - place;
@@ -216,8 +217,24 @@ void RaiseSoulSkull(const DamageableObjectEnemy& enemy, Hero& killer) {
     ammo.pausedVelocityTime = kSkullWaits;
 }
 
+// An item has a curse: sometimes the skull of whom the hero kills comes for him. It doesn't after grenades and melee.
+void RaiseSoulSkullWithLuck(const DamageableObjectEnemy& enemy, Hero& killer, WeaponType weapon) {
+    const bool isSafe = weapon == WeaponType::Grenade || weapon == WeaponType::Melee;
+    if (!isSafe && Rolls(ItemValue(killer, Modifier::SoulSkull))) RaiseSoulSkull(enemy, killer);
+}
+
+// The HUD shows how many enemies are left in the room.
+void TakeOffRoomsCount(DamageSource killed) {
+    const bool isCounted = !DamageInfo::IsPassiveObject(killed) && !HasTrait(killed, Trait::Accessory);
+    if (!isCounted) return;
+    HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
+    ShowEnemiesInRoom();
+}
+
+// Whatever a hero kills while his super power works counts, and also what his turret or drone kills.
 bool IsKilledWithSuperPower(const DamageableObjectEnemy& enemy, const Hero& killer) {
-    const bool isPowerOn = !killer.superPowers.empty() && killer.superPowers[0] && killer.superPowers[0]->isActive;
+    const Ref<SuperPower> chosenPower = killer.superPowers.empty() ? nullptr : killer.superPowers[0]; // then grenades
+    const bool isPowerOn = chosenPower && chosenPower->isActive;
     const bool isInIceBlast = enemy.isFrozen && enemy.damageInfo.activeSuperPower == Powers::IceBlast;
     return isPowerOn || isInIceBlast || IsHelper(enemy.lastDamageInfo.weaponType);
 }
@@ -230,18 +247,14 @@ void KillRewards::ShockOnHit(DamageableObjectEnemy& enemy, Hero& hero, const Dam
         StartLightning(enemy, hero, kElectric, Modifier::ElectricShockOnDamage, hit);
 }
 
-// Called just before the enemy dies. Counts in which way that happens, and that the room has one enemy less.
+// Called just before the enemy dies, while it still burns or is frozen. Counts in which way it is killed, and that the
+// room has one enemy less. Summoned enemies don't count.
 void KillRewards::CountHow(DamageableObjectEnemy& enemy, Hero& killer) {
     enemy.killedWithSuperPower = IsKilledWithSuperPower(enemy, killer);
     if (enemy.isSpawn) return;
     if (enemy.killedWithSuperPower) HeroStats::IncrementStat(StatsNames::SuperPowerKills, 1);
     if (!killer.isGroundedNow()) HeroStats::IncrementStat(StatsNames::AirKills, 1);
-
-    const DamageSource kind = enemy.damageInfo.source;
-    const bool isCountedInRoom = !DamageInfo::IsPassiveObject(kind) && !HasTrait(kind, Trait::Accessory);
-    if (!isCountedInRoom) return;
-    HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
-    ShowEnemiesInRoom();
+    TakeOffRoomsCount(enemy.damageInfo.source);
 }
 
 // With the killer's items lightning may start from the dead one, and it may explode.
@@ -262,11 +275,9 @@ void KillRewards::Pay(DamageableObjectEnemy& enemy, Hero& killer) {
     CountWin(enemy, killer);
     CountQuestKill(hit.weaponType, killer);
     CountForMelee(enemy, killer);
-    const bool isKill = !IsLifeless(enemy.damageInfo.source); // and no barrel
-    if (isKill) BreakMeleeChallenge(hit, killer);
+    const bool wasAlive = !IsLifeless(enemy.damageInfo.source); // a barrel may be shot
+    if (wasAlive) BreakMeleeChallenge(hit, killer);
     CountKillAfterBlast(hit);
-
-    const bool mayLeaveSkull = hit.weaponType != WeaponType::Grenade && hit.weaponType != WeaponType::Melee;
-    if (mayLeaveSkull && Rolls(ItemValue(killer, Modifier::SoulSkull))) RaiseSoulSkull(enemy, killer);
+    RaiseSoulSkullWithLuck(enemy, killer, hit.weaponType);
     if (hit.type == DamageType::Stomp) CountStompKill(killer);
 }

@@ -40,29 +40,34 @@ Vec3 DamageableObjectEnemy::BodyCenter() const {
 
 // Pushes a walker, but neither into a wall nor off its ledge. The higher `massKnockbackModifier`, the less he moves.
 void DamageableObjectEnemy::PushWalker(Vec2 velocity, float force) {
-    float distance = PushDistance(velocity) * force / massKnockbackModifier;
-    if (distance == 0 || !std::isfinite(distance)) return;
-    const Vec2 feet = Position();
+    const float fullPush = PushDistance(velocity) * force / massKnockbackModifier;
+    if (fullPush == 0 || !std::isfinite(fullPush)) return;
     const Vec2 ahead{velocity.x > 0 ? 1.f : -1.f, 0};
-
-    // Walls are looked for at the height of its middle: at its feet every rise of the ground would be one.
-    const Vec2 middle{feet.x, BodyCenter().y};
-    const RayHit wall = Physics::Ray(middle, ahead, distance + onHitWallCheckDistance, kWalls);
-    if (wall) distance = std::max(0.f, wall.distance - onHitWallCheckDistance);
-
-    const Vec2 front = feet + ahead * (distance + onHitWallCheckDistance);
-    const Vec2 aboveFront = front + Vec2(0, onHitGroundCheckDistance);
-    const RayHit ground = Physics::Ray(aboveFront, {0, -1}, onHitGroundCheckDistance + kLowestStep, kGround);
-    if (!ground) return;
-
+    const float distance = PushBeforeWall(ahead, fullPush);
+    if (!HasGroundAfterPush(ahead, distance)) return;
     if (thisRigidbody && !thisRigidbody->isKinematic)
-        thisRigidbody->MoveTo(feet + ahead * distance);
+        thisRigidbody->MoveTo(Vec2(Position()) + ahead * distance);
     else
         SetPosition(Position() + Vec3(ahead * distance));
 }
 
+// Returns how far the walker can be pushed until his side touches a wall. Walls are looked for at the height of his
+// middle: at his feet every rise of the ground would be one.
+float DamageableObjectEnemy::PushBeforeWall(Vec2 ahead, float fullPush) const {
+    const Vec2 middle{Position().x, BodyCenter().y};
+    const RayHit wall = Physics::Ray(middle, ahead, fullPush + onHitWallCheckDistance, kWalls);
+    return wall ? std::max(0.f, wall.distance - onHitWallCheckDistance) : fullPush;
+}
+
+// Returns whether there is ground below the walker's front when he has been pushed so far. A low step is no ledge.
+bool DamageableObjectEnemy::HasGroundAfterPush(Vec2 ahead, float distance) const {
+    const Vec2 front = Vec2(Position()) + ahead * (distance + onHitWallCheckDistance);
+    const Vec2 aboveFront = front + Vec2(0, onHitGroundCheckDistance);
+    return bool(Physics::Ray(aboveFront, {0, -1}, onHitGroundCheckDistance + kLowestStep, kGround));
+}
+
 // The more of its health a hit takes, the further the flyer is pushed. `massKnockbackModifier` is a factor here, while
-// it divides the push of a walker. Ice also lets a flyer fall for a moment.
+// it divides the push of a walker. Ice also lets a flyer fall, until EnableFlyingObject ends that two frames later.
 void DamageableObjectEnemy::PushFlyer(FlyingObject& flyer, int damage, Vec2 velocity, const DamageInfo& info) {
     if (info.elementalType == ElementalType::Ice) {
         flyer.SetFlying(false);
@@ -78,6 +83,6 @@ Routine DamageableObjectEnemy::EnableFlyingObject(Ref<FlyingObject> flyingObject
     co_await EndOfFrame();
     if (isDead) co_return;
     flyingObject->SetFlying(true);
-    HoldStill(); // switches it off again if it is frozen or stunned
-    if (IsHeldByFrost(*this)) flyingObject->OnChangeIsFrozen(true);
+    HoldOrRelease();                                                // stops it again if it is frozen or stunned
+    if (IsHeldByFrost(*this)) flyingObject->OnChangeIsFrozen(true); // some fall in ice, instead of hanging in the air
 }

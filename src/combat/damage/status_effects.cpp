@@ -28,17 +28,12 @@ int ScaledByWorld(int damage) {
     return int(GameMaster::gm->worldScaledDamage() * float(damage));
 }
 
-// Counts both timers of fire or poison down by a frame, and returns whether it bites now. What a frame overshoots is
-// taken off the next wait, and a bite that falls on the very end doesn't come: so there are as many at every frame
-// rate.
-bool CountDownToBite(float& untilBite, float& untilEnd) {
+// Returns whether fire or poison bites now. A bite that falls on the very end doesn't come, so that there are as many
+// at every frame rate.
+bool IsBiteDue(float untilBite, float untilEnd) {
     constexpr float kRounding = 0.002f; // seconds
-    untilBite -= Time::Delta();
-    untilEnd -= Time::Delta();
     const bool isBeforeEnd = untilBite <= untilEnd - kRounding;
-    if (untilBite > 0 || !isBeforeEnd) return false;
-    untilBite += kTick;
-    return true;
+    return untilBite <= 0 && isBeforeEnd;
 }
 
 // Finds the components that must know when the enemy is frozen or poisoned. A machine's behaviour is on a parent of the
@@ -75,7 +70,8 @@ Ref<ParticleSystem> PutOn(const DamageableObjectBase& enemy, const Ref<ParticleS
     return worn;
 }
 
-// A stored run doesn't say what has set an enemy on fire, or poisoned it. The last hit stands in for that.
+// A stored run doesn't say what has set an enemy on fire, or poisoned it. The last hit stands in for that. An enemy
+// that is neither gets a source, too, which nobody asks for.
 void CompleteSource(DamageInfo& source, DamageType type, const DamageInfo& lastHit) {
     const bool isKnown = source.type == type;
     if (isKnown) return;
@@ -133,8 +129,8 @@ bool IsHeldByFrost(const DamageableObjectBase& enemy) {
     return enemy.isFrozen && !enemy.isElite && !enemy.isBoss && !DamageInfo::IsMachine(enemy.damageInfo.source);
 }
 
-// A step of Start. An enemy from a stored run, or one that replaces another, may already have status effects. Their
-// damage is already scaled.
+// A step of Start. An enemy from a stored run, or one that replaces another, may have been marked as frozen, burning,
+// poisoned or stunned. This brings what belongs to that: the look, and that it stands still.
 void DamageableObjectBase::PrepareStatusEffects() {
     burningParticlesInstance = PutOn(*this, burningParticles);
     poisonParticlesInstance = PutOn(*this, poisonParticles);
@@ -143,7 +139,7 @@ void DamageableObjectBase::PrepareStatusEffects() {
     if (isFrozen) SetIsFrozen(true, freezeTimer, damageInfo.activeSuperPower);
     if (isBurning) SetIsBurning(true);
     if (isPoisoned) SetIsPoisoned(true);
-    if (isStunned) HoldStill();
+    if (isStunned) HoldOrRelease();
 }
 
 void DamageableObjectBase::ShowEffect(Effect effect) const {
@@ -174,10 +170,13 @@ void DamageableObjectBase::SetIsBurning(bool burns) {
     if (burningParticlesInstance) burningParticlesInstance->Object().SetActive(burns);
 }
 
-// Fire bites at regular times until it goes out.
+// Fire bites at regular times until it goes out. `toBurnTimer` counts down to the next bite, and `burningTimer` to the
+// end.
 void DamageableObjectBase::UpdateFire() {
-    const bool bitesNow = CountDownToBite(toBurnTimer, burningTimer);
-    if (bitesNow) {
+    toBurnTimer -= Time::Delta();
+    burningTimer -= Time::Delta();
+    if (IsBiteDue(toBurnTimer, burningTimer)) {
+        toBurnTimer += kTick; // by which this bite was late, the next one comes earlier
         const int damage = std::max(0, burningDamage + Random(-2, 2));
         Hit(damage, {}, burningDamageSource, Position(), lastDamageSourcePlatformerCharacter2D, kUsualPush);
     }
@@ -219,10 +218,13 @@ void DamageableObjectBase::SetIsPoisoned(bool poisoned) {
     TellOfPoison(*this);
 }
 
-// Poison bites at regular times until it wears off.
+// Poison bites at regular times until it wears off. `timeBetweenPoisonDamage` counts down to the next bite, and
+// `poisonTimer` to the end.
 void DamageableObjectBase::UpdatePoison() {
-    const bool bitesNow = CountDownToBite(timeBetweenPoisonDamage, poisonTimer);
-    if (bitesNow) {
+    timeBetweenPoisonDamage -= Time::Delta();
+    poisonTimer -= Time::Delta();
+    if (IsBiteDue(timeBetweenPoisonDamage, poisonTimer)) {
+        timeBetweenPoisonDamage += kTick; // by which this bite was late, the next one comes earlier
         const int damage = std::max(0, poisonDamage + Random(-1, 2));
         Hit(damage, {}, poisonDamageSource, EffectPoint(), lastDamageSourcePlatformerCharacter2D, kUsualPush);
     }
@@ -245,10 +247,11 @@ void DamageableObjectBase::Freeze(float duration, Powers power) {
     if (isImmuneToCold || isInvulnerable) return;
     if (!isFrozen) ShowEffect(FrozenStart);
     isFrozen = true;
-    freezeDuration = duration;
     freezeTimer = std::max(duration, freezeTimer);
+    freezeDuration = duration; // which the hero's items may still lengthen
     damageInfo.activeSuperPower = power;
     if (power == Powers::IceBlast) iceBlastTimer = duration;
+
     FollowFrost();
     SetIsBurning(false);
     Detoxify();
@@ -270,7 +273,7 @@ void DamageableObjectBase::Thaw() {
 // All that changes when frost begins or ends. A boss only gets ice: frost doesn't stop him.
 void DamageableObjectBase::FollowFrost() {
     if (!isBoss) {
-        HoldStill();
+        HoldOrRelease();
         TellOfFrost(*this);
     }
     ShowIce(Object(), isFrozen);
@@ -290,8 +293,9 @@ void DamageableObjectBase::UpdateFrost() {
     ShowEffect(FrozenEnd);
 }
 
-// A hero's items make his fire and frost last longer, but not his poison. The last flame's or frost's own time is
-// extended, not what is left of it and of earlier ones: that would grow with every hit of a quick gun.
+// Called when a hero has just ignited or frozen it. His items make that last longer, but not his poison. The last
+// flame's or frost's own time is extended, not what is left of it and of earlier ones: that would grow with every hit
+// of a quick gun.
 void DamageableObjectBase::RecalculateElementalTimers(const Ref<PlatformerCharacter2D>& player) {
     if (isInvulnerable) return;
     const float factor = 1 + ItemValue(player, Modifier::ElementalBonus) / 100;
@@ -312,26 +316,29 @@ bool DamageableObjectBase::IsInDeathScene() const {
     return isDead && hasDeadAnimation;
 }
 
-// Whatever the enemy was doing is broken off.
+// Whatever the enemy was doing is broken off. Like a hit, a stun gives all heroes the full time for their next kill.
 void DamageableObjectBase::BeginStun(float seconds) {
     if (IsInDeathScene() || !CanBeStunned(*this)) return;
-    if (animator && !isStunned) {
+    const bool isNew = !isStunned;
+    if (animator && isNew) {
         StartOver(*animator, damageInfo.source);
         StartHitAnimation(*animator);
     }
     isStunned = true;
     actualStunTimer = seconds;
-    HoldStill();
+    HoldOrRelease();
     if (thisRigidbody) thisRigidbody->velocity = {};
     ComboSystem::RefreshCombos();
 }
 
+// The enemy begins anew, unless frost still holds it. Like the beginning of a stun, its end gives all heroes the full
+// time for their next kill.
 void DamageableObjectBase::EndStun() {
     if (IsInDeathScene() || !isStunned) return;
     if (animator) StartOver(*animator, damageInfo.source);
     isStunned = false;
     actualStunTimer = 0;
-    HoldStill();
+    HoldOrRelease();
     if (thisRigidbody) thisRigidbody->velocity = {};
     HideStars();
     ComboSystem::RefreshCombos();
@@ -361,8 +368,8 @@ void DamageableObjectBase::HideStars() {
     stunStars = nullptr;
 }
 
-// Brings components and animators in line with frost and stun, whenever one of them begins or ends.
-void DamageableObjectBase::HoldStill() {
+// Stops what frost and stun have to hold, and lets go of all else. Called whenever one of them begins or ends.
+void DamageableObjectBase::HoldOrRelease() {
     HoldComponents();
     ReleaseComponents();
     HoldAnimators();
@@ -391,20 +398,21 @@ void DamageableObjectBase::ReleaseComponents() {
     heldParts_ = stillHeld;
 }
 
-// Stops whatever frost or a stun holds of a figure, and lets all else move. Bosses, elites and machines fight on in the
-// ice, and must move there, or their attacks had no warning.
+// Stops the animators that frost or a stun has to hold, and lets all others play. Bosses, elites and machines fight on
+// in the ice, and must move there, or their attacks had no warning.
 void DamageableObjectBase::HoldAnimators() {
     const bool isHeldByIce = IsHeldByFrost(*this);
     Scratch<Ref<Animator>> parts;
     Object().CollectBelow(parts, !kInactiveToo);
     for (const Ref<Animator>& part : parts) {
+        const bool hasRuleOfItsOwn = part == animator || part == headAnimator;
+        if (hasRuleOfItsOwn) continue;
         const Ref<SceneObject> holder = part->Object().Parent();
         const bool movesInIce = holder && KeepsMovingInIce(*holder);
         const bool isStill = isStunned || (isHeldByIce && !movesInIce);
         part->SetEnabled(!isStill);
     }
-    // These two may be among the parts, but differ from them: the head never moves in ice, and the figure as a whole
-    // sways when it is stunned.
     if (headAnimator) headAnimator->SetEnabled(!isHeldByIce && !isStunned);
+    // The figure as a whole sways when it is stunned, and plays its death even in ice.
     if (animator) animator->SetEnabled(!isHeldByIce || IsInDeathScene());
 }

@@ -161,7 +161,7 @@ void ExplosiveBarrel::StartAiming(const Ref<PlatformerCharacter2D>& hero) {
 
 // Called in each frame while a hero aims. He kicks as he lets go of the button.
 void ExplosiveBarrel::Aim() {
-    const Vec2 aim = kicker_->playerWeaponController->ThrowDirection() * kAimLength;
+    const Vec2 aim = kicker_->playerWeaponController->AimThrow() * kAimLength;
     ShowAim(aim);
     const bool hasLetGo = !kicker_->userControl->HoldsUse();
     if (hasLetGo) Throw(aim);

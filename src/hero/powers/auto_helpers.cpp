@@ -76,7 +76,7 @@ void AutoTurretPower::CatchPack() {
 }
 
 Vec2 AutoTurretPower::CalculateVelocity() const {
-    return player->playerWeaponController->ThrowDirection() * initialVelocity;
+    return player->playerWeaponController->AimThrow() * initialVelocity;
 }
 
 void AutoTurretPower::Destroyed() {

@@ -119,7 +119,7 @@ void Granades::Prime(Explosion& charge) {
 }
 
 Vec2 Granades::CalculateVelocity() const {
-    return player->playerWeaponController->ThrowDirection() * initialVelocity;
+    return player->playerWeaponController->AimThrow() * initialVelocity;
 }
 
 // Plays the throw. The second of two guns is out of the way meanwhile.
