@@ -142,7 +142,7 @@ public:
     void EndMessage();
     void JoinMessages(); // whatever is written from now until the next sending stays together, too
     static constexpr bool kImportant = true, kMayGetLost = false;
-    void SendMessages(bool important); // those that were written since the last time
+    void SendMessages(bool mustArrive); // those that were written since the last time
     // The client changes rooms as soon as it reads one of these, so each is sent in its own packet after all earlier
     // ones.
     void ForceSendEntranceEnteredInASeparatePacket(const Component& enteredEntrance);
@@ -160,20 +160,22 @@ public:
     void Update() override;
 
 private:
-    void QueueWrittenPackets(std::deque<CustomMessage>& queue);
+    void EndJoinedMessages();
+    void EmptyWrittenPacketsInto(std::deque<CustomMessage>& queue);
     void realSendMessages(NetworkService& service);
     bool IsWaitingToReadOn() const { return bool(readsOnWhen_); }
-    void ReadOnIfThere();
+    void EndWaitIfThere();
     bool IsHeard(int sender) const;
     bool IsEarly(const MultiplayerMessage& message) const;
     void ReadEarlyMessages();
+    void ReadMessages(std::string_view packet, int sender);
     MultiplayerMessage* ReadNextMessage(std::string_view& packet, int sender);
-    bool IsForThisDevice(const MultiplayerMessage& message) const;
     void Act(MultiplayerMessage& message);
-    void NoteUnknown(MessageType type);
+    void PassOverUnknown(MessageType type);
     void HandleException(const std::exception& error) const;
 
     // The steps of a frame.
+    void KeepOnSamePage();
     void SendWhatMustArrive();
     void SendWhatMayGetLost();
     void SendClientWorldDataIfNeeded();
@@ -181,6 +183,7 @@ private:
     void SendClientWorldData();
     void WelcomeClient();
     void HoldGameForClient(const char* reason);
+    void TellWhyClientWaits();
     void TellThatClientHasJoined();
     void CheckIfClientIsDoneLoading();
     void PlayOnWithClient();
@@ -197,6 +200,7 @@ private:
     void HandleKickRequests();
     void HandleRestartRequest();
     void LeaveSession();
+    void PlayOnAlone();
 
     size_t lastMessageStart_ = 0;
     bool areMessagesJoined_ = false;
