@@ -46,8 +46,8 @@ void FallIfNeeded(PlatformerCharacter2D& hero) {
     if (!hero.isDead && mustFall) GameMaster::gm->KillPlayer(hero);
 }
 
-// Hands the second hero to a player who has just come. The hero joins with full health, so what the player had when he
-// left is only given back after that.
+// Hands the second hero to a player who has just come. He gets his name first, because that tells whether he was here
+// before. The health with which he left comes after joining, which also sets it.
 void Admit(PlatformerCharacter2D& hero, const RoomMember& member) {
     constexpr bool kOnline = true;
     const Ref<Controller> noController; // he has his own, on the other device
