@@ -54,8 +54,8 @@ MultiplayerMessage* MessageOf(const TorvexMultiplayer& hub, TorvexMultiplayer::M
     return code < hub.messagesByCode.size() ? hub.messagesByCode[code].get() : nullptr;
 }
 
-// A position alone in its packet makes one of 28 bytes. Reading a shorter one will fail, and this tells why. `unread`
-// is what is left of the packet, and begins with the next message.
+// A packet with nothing but a position has 28 bytes. Reading a shorter one will fail, and this tells why. `unread` is
+// what is left of the packet, and begins with the next message.
 void WarnOfShortPosition(std::string_view unread, size_t packetSize) {
     const TorvexMultiplayer::MessageType next{MultiplayerMessage::ReadCode(unread)};
     if (next == TorvexMultiplayer::MessageType::PlayerPositionMessage && packetSize < kPositionSize)

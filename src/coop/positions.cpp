@@ -244,8 +244,8 @@ void ObjectPositionMessage::WriteStateOf(const SyncedObject& syncedObject) {
     Write();
 }
 
-// The other device has this object there, and this one follows. Only the hero of this device's own player stays where
-// he is, though he turns round like the others.
+// The other device has this object there, and here it follows. Only the hero of this device's own player doesn't: he is
+// where his player leads him.
 void ObjectPositionMessage::Process() {
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     if (!object || IsLate(frameIndex, object->lastReceivedObjectPositionMessageFrame)) return;
@@ -254,12 +254,11 @@ void ObjectPositionMessage::Process() {
 
     const Ref<PlatformerCharacter2D> hero = object->GetComponent<PlatformerCharacter2D>();
     const bool isOwnHero = hero && hero->isLocalPlayer;
-    if (!isOwnHero) {
-        object->remoteMovementVector = {ExpandSpeed(movementXCompressed), ExpandSpeed(movementYCompressed)};
-        FollowRemotePosition(*object);
-    }
-    if (const Ref<FlippableObject> facing = object->GetComponent<FlippableObject>())
-        facing->SetFacingRight(facingRight);
+    if (isOwnHero) return;
+    object->remoteMovementVector = {ExpandSpeed(movementXCompressed), ExpandSpeed(movementYCompressed)};
+    FollowRemotePosition(*object);
+    const Ref<FlippableObject> enemysFacing = object->GetComponent<FlippableObject>(); // heroes turn by themselves
+    if (enemysFacing) enemysFacing->SetFacingRight(facingRight);
 }
 
 void PlayerPositionMessage::Send(const PlatformerCharacter2D& platformerCharacter2D) {

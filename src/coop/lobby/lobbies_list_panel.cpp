@@ -160,7 +160,7 @@ void LobbiesListPanel::Disabled() {
 // Keeps the list and its buttons up to date, and goes on once the device has joined a game.
 void LobbiesListPanel::Update() {
     CallServer();
-    goBackFrameDelay = IsJoining() ? 0 : goBackFrameDelay + 1; // how long nobody has joined, which GoBack asks
+    goBackFrameDelay = IsJoining() ? 0 : goBackFrameDelay + 1; // frames since the last try, which GoBack reads
     UpdateHostButton();
     updateLobbyList();
     UpdatePrompts();
