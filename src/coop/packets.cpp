@@ -127,11 +127,13 @@ void BufferedMessage::Process() {
     whole = {}; // ready for the next long message
 }
 
+// Returns the newest packet, to whose end the message is written.
 std::string& TorvexMultiplayer::StartMessage() {
     if (!areMessagesJoined_) lastMessageStart_ = messagesToSend[0].size();
     return messagesToSend[0];
 }
 
+// From here on all that is written counts as one message, until it is sent. So it stays together.
 void TorvexMultiplayer::JoinMessages() {
     StartMessage();
     areMessagesJoined_ = true;
@@ -164,7 +166,7 @@ void TorvexMultiplayer::SendMessages(bool mustArrive) {
     if (lobby && !isLeaving) realSendMessages(lobby->service);
 }
 
-// All that was written since JoinMessages counts as one message, so that it stays together. That ends here.
+// All that was written since JoinMessages counts as one message, which ends here.
 void TorvexMultiplayer::EndJoinedMessages() {
     areMessagesJoined_ = false;
     EndMessage();
@@ -232,14 +234,18 @@ void TorvexMultiplayer::processPacket(std::string_view packet, int sender) {
     }
 }
 
-// Reads the messages of a packet one after the other, and acts on each. After one that leads into another room, the
-// rest is about what is there, and waits until this device has come to it.
+// A message may lead out of the room in which it was read. What follows it is about the next room, and waits until this
+// device has come there.
+bool TorvexMultiplayer::IsRestForLater(const std::shared_ptr<Level>& roomBefore) const {
+    return CurrentRoom() != roomBefore || IsWaitingToReadOn();
+}
+
+// Reads the messages of a packet one after the other, and acts on each. What has to wait is read next time.
 void TorvexMultiplayer::ReadMessages(std::string_view packet, int sender) {
     const std::shared_ptr<Level> room = CurrentRoom();
     std::string_view unread = packet;
     while (!unread.empty()) {
-        const bool isRestForLater = room != CurrentRoom() || IsWaitingToReadOn();
-        if (isRestForLater) return PutBack(unread, sender);
+        if (IsRestForLater(room)) return PutBack(unread, sender);
 
         WarnOfShortPosition(unread, packet.size());
         const std::string_view messageAndRest = unread;
@@ -262,7 +268,7 @@ void TorvexMultiplayer::Act(MultiplayerMessage& message) {
         if (isListening && IsForOtherSide(*message.kind)) {
             WarnOfOtherSide(*message.kind);
         } else if (isListening) {
-            message.ExpectSane(); // or this throws
+            message.ExpectSane(); // throws if it isn't
             message.Process();
         }
         lastProcessedMessage = MessageType{message.kind->code};

@@ -176,6 +176,8 @@ void TorvexMultiplayer::DressFriend() {
     dress();
 }
 
+// The host is ahead, and its next messages are about things that this device has yet to come to. So none is read until
+// isThere() says yes, or until that has taken too long.
 void TorvexMultiplayer::ReadOnWhen(std::function<bool()> isThere) {
     readsOnWhen_ = std::move(isThere);
     readsOnAfter_ = Time::Now() + kLongestWay;
@@ -196,17 +198,16 @@ bool TorvexMultiplayer::IsHeard(int sender) const {
 // there, it reads on all the same.
 void TorvexMultiplayer::EndWaitIfThere() {
     if (!IsWaitingToReadOn()) return;
+    // This wait ends before anything is asked, and goes on if the answer is no. For isThere() may open the window that
+    // was waited for, and a new wait may begin with that.
+    const std::function<bool()> isThere = std::move(readsOnWhen_);
+    readsOnWhen_ = nullptr;
     const bool isTooLate = Time::Now() > readsOnAfter_;
     if (isTooLate) {
         LogThatWayIsLost();
         if (IsClient()) CloseWindowOfHost();
-        readsOnWhen_ = nullptr;
         return;
     }
-    // isThere() may also open the window that was waited for, and a new wait may begin with that. So this wait is ended
-    // before the question, and only goes on if the answer is no.
-    const std::function<bool()> isThere = std::move(readsOnWhen_);
-    readsOnWhen_ = nullptr;
     const bool mustWaitOn = !isThere();
     if (mustWaitOn) readsOnWhen_ = isThere;
 }
@@ -223,9 +224,7 @@ void TorvexMultiplayer::ReadPackets() {
     ReadEarlyMessages(); // which are older than what has arrived since
 
     const std::vector<RoomMember> members = lobby->service.Members();
-    while (!lobby->messages.empty()) {
-        const bool isRestForLater = room != CurrentRoom() || IsWaitingToReadOn();
-        if (isRestForLater) return;
+    while (!lobby->messages.empty() && !IsRestForLater(room)) {
         const MultiplayerLobby::Message packet = std::move(lobby->messages.front());
         lobby->messages.pop_front();
         const bool isSenderHere = std::ranges::count(members, packet.sender, &RoomMember::number) > 0;

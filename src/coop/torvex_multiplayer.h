@@ -148,8 +148,7 @@ public:
     void ForceSendEntranceEnteredInASeparatePacket(const Component& enteredEntrance);
     void ForceSendFastTravelInASeparatePacket(const Level& targetLevel, Vec2 enteredEntrancePosition);
     void ClearCustomToSend(); // also drops what was received too early or in part
-    // The host is ahead, and what it sends next is about things that this device has yet to come to. It reads on when
-    // isThere() says so.
+    // No message is read until isThere() says yes, or until that has taken too long.
     void ReadOnWhen(std::function<bool()> isThere);
     void ReadOnInNextRoom();
     void HandReceivedIDsToRoom(); // does nothing while the client is on its way there
@@ -169,6 +168,7 @@ private:
     bool IsEarly(const MultiplayerMessage& message) const;
     void ReadEarlyMessages();
     void ReadMessages(std::string_view packet, int sender);
+    bool IsRestForLater(const std::shared_ptr<Level>& roomBefore) const;
     MultiplayerMessage* ReadNextMessage(std::string_view& packet, int sender);
     void Act(MultiplayerMessage& message);
     void PassOverUnknown(MessageType type);
