@@ -26,8 +26,7 @@ std::optional<RoomMember> FindMember(int number) {
     return found == members.end() ? std::nullopt : std::optional(*found);
 }
 
-// Leaving and coming back heals nobody: who was here before gets the health with which he left. He is known by his
-// name.
+// Leaving and coming back heals nobody: who was here before, by his name, gets the health with which he left.
 void GiveHealthFromLastTime(PlatformerCharacter2D& hero) {
     const std::map<std::string, float>& hpWhenLeft = TorvexMultiplayer::Get()->hpWhenLeft;
     const auto left = hpWhenLeft.find(hero.playerInfo.userName);
@@ -60,8 +59,7 @@ void Admit(PlatformerCharacter2D& hero, const RoomMember& member) {
     FallIfNeeded(hero);
 }
 
-// Returns why the client has to wait for the run. If the host simply plays, a fight or the story keeps the run from
-// being sent.
+// Returns why the client has to wait for the run. If the host simply plays, a boss or some event is in the way.
 GameMaster::GameState ReasonOfWait(bool isPaused) {
     using enum GameMaster::GameState;
     const GameMaster::GameState state = GameMaster::gm->GetGameState();
@@ -156,8 +154,7 @@ void TorvexMultiplayer::SessionJoined() {
 }
 
 // A client asks to play. On the title it gets the second hero at once, and the run later. In the middle of a run it
-// waits for both until the run can be sent (see SendClientWorldData). Meanwhile no message goes out, so that is set
-// last.
+// waits for both (see SendClientWorldData). No message goes out before the run, so what says that is set last.
 void RequestGameStateMessage::Process() {
     const std::optional<RoomMember> member = FindMember(sender);
     if (!member) return;

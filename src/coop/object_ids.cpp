@@ -10,8 +10,7 @@
 namespace {
 constexpr size_t kMostUnboundIDs = 1000; // far more than a room has objects
 
-// The heroes have gone through an opening, and the room behind it is still loading. The opening holds that room
-// meanwhile.
+// The heroes have gone through an opening, which holds the room behind it for as long as that is loading.
 bool IsNextRoomLoading() {
     const auto waitsForRoom = [](const Ref<LevelEntrance>& entrance) { return bool(entrance->loadedLevel); };
     return std::ranges::any_of(FindAllIn<LevelEntrance>(Scenes::Active()), waitsForRoom);
@@ -109,7 +108,8 @@ void TorvexMultiplayer::AnnounceNewIDs() {
 bool TorvexMultiplayer::IsEarly(const MultiplayerMessage& message) const {
     const int objectID = message.Awaits();
     const bool isAboutHostsObject = objectID >= SyncedObject::kFirstHostID;
-    if (IsHost() || !gameStateReceived || !isAboutHostsObject) return false;
+    const bool isListening = IsClient() && gameStateReceived; // nothing is kept that would be dropped anyway
+    if (!isListening || !isAboutHostsObject) return false;
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isObjectHere = room && room->syncedObjectsByID.contains(objectID);
     if (!isObjectHere) return true;

@@ -147,7 +147,8 @@ void SendHeroes(const SessionData& session) {
         if (!CanMove(*hero)) continue;
         const bool isOwn = hero->isLocalPlayer;
         const bool tellsPlace = isOwn || TorvexMultiplayer::IsHost();
-        if (tellsPlace && !HaveJustArrived()) PlayerPositionMessage::Send(*hero);
+        const bool isPlaceFinal = !HaveJustArrived(); // an opening may still put him inside
+        if (tellsPlace && isPlaceFinal) PlayerPositionMessage::Send(*hero);
         if (isOwn) PlayerInputMessage::Send(*hero->userControl, hero->playerIndex);
     }
 }

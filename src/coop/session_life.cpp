@@ -192,8 +192,7 @@ void TorvexMultiplayer::CreateNewSession(MultiplayerMode mode) {
     requests.AddRequest(requests.createLobbyRequest);
 }
 
-// Ends the session and the run with it, so the heroes also lose their items. A host that plays on alone only calls
-// LeaveSession.
+// Ends the session and the run with it, so the heroes also lose their items. LeaveSession only ends the session.
 void TorvexMultiplayer::EndCurrentSession() {
     constexpr bool kKeepBlessings = true;
     OnScreenLog::Add("Leaving current game!");

@@ -146,8 +146,7 @@ void TorvexMultiplayer::Update() {
     HandleRestartRequest();
 }
 
-// The host sends its run to a client that joins, and each new page to one that plays along. Both play on when the
-// client has it.
+// The host sends its run to a client that joins, and each new page to one that plays along. Then both play on.
 void TorvexMultiplayer::KeepOnSamePage() {
     if (IsClient()) return EndWaitIfPageIsHere(*this);
     SendClientWorldDataIfNeeded();

@@ -70,8 +70,7 @@ void EndWaitForHost(TorvexMultiplayer& hub) {
     hub.isOtherPlayerPaused = false;
 }
 
-// Returns whether one of the screens is open that come between two pages. They hold the game still, and let it go on by
-// themselves.
+// Returns whether one of the screens between two pages is open. They hold the game still, and let it go on themselves.
 bool IsPageScreenShown() {
     UIRoot& screens = *UIRoot::Get();
     const Ref<SceneObject> turningPage = Hud() ? Hud()->openNextPageCutscene : nullptr;
@@ -304,8 +303,7 @@ void TorvexMultiplayer::CheckIfClientIsDoneLoading() {
     if (isAwaitingForClientLoading && isClientThere) PlayOnWithClient();
 }
 
-// The client has loaded the run, and the host's game goes on. The client has yet to learn what came after that run was
-// written.
+// The client has loaded the run, and the host's game goes on. What has happened since it was written is told now.
 void TorvexMultiplayer::PlayOnWithClient() {
     EndWaitForClient();
     GameOptions::FindInstance()->OnlinePauseIfNeeded(); // the client may still have to press Continue
@@ -323,8 +321,8 @@ void WorldStateMessage::Send() {
     message.Write();
 }
 
-// The host sends its run to a client that joins, and each new page to one that plays along. Whoever waits for that goes
-// on.
+// The host sends its run to a client that joins, and each new page to one that plays along. This client goes on with
+// it.
 void WorldStateMessage::Process() {
     if (currentWorldIndex < 0 || currentWorldIndex > kEpilogue) throw GameError("the host plays an unknown book");
     TakeOverRun(Unpack(*this));

@@ -160,8 +160,7 @@ void ChosenBossFirearmMessage::Send(BossStateMachine2& boss, int state) {
     SendValues(boss.Body()->objectID, attack.chosenFirearmsIndexList, attack.ifirearm, state);
 }
 
-// The host's boss has drawn the guns of an attack, and which of them shoots next (`ifirearm`). The client's boss fires
-// the same ones.
+// The host's boss has drawn the guns of an attack, and which of them shoots next (`ifirearm`). So has the client's now.
 void ChosenBossFirearmMessage::Process() {
     const Ref<BossStateMachine2> boss = FindBoss<BossStateMachine2>(bossObjectID);
     if (!boss) return;

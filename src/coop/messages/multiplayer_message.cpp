@@ -167,8 +167,7 @@ std::vector<std::unique_ptr<MultiplayerMessage>> MessageKind::MakeAll() {
 }
 
 // Returns the message of the kind with this code. There is one of each kind, which is filled again each time that such
-// a message is sent or received. So whoever acts on one and sends another of the same kind first copies what he still
-// needs.
+// a message is sent or received. Whoever answers one with another of the same kind first copies what he still needs.
 MultiplayerMessage& MultiplayerMessage::Current(int code) {
     const Ref<TorvexMultiplayer>& hub = TorvexMultiplayer::instance;
     if (hub) return *hub->messagesByCode.at(size_t(code));

@@ -157,8 +157,7 @@ void PlayerCustomizationMessage::Process() {
     TorvexMultiplayer::Get()->dressFriend = [look = *this] { look.PutOn(*TorvexMultiplayer::GetRemotePlayer()); };
 }
 
-// Notes all that the friend has chosen for his hero. Making the hero anew and dressing him reads that, so it comes
-// last.
+// Notes all that the friend has chosen for his hero, and then makes the hero anew and dresses him, which reads that.
 void PlayerCustomizationMessage::PutOn(PlatformerCharacter2D& hero) const {
     TakeChoices(hero.playerCustomizables, playerCustomizablesValues);
     TakeChoices(hero.playerCustomColors, playerCustomColorsValues);
