@@ -321,8 +321,7 @@ void WorldStateMessage::Send() {
     message.Write();
 }
 
-// The host sends its run to a client that joins, and each new page to one that plays along. This client goes on with
-// it.
+// The host sends its run to a client that joins, and each new page to one that plays along.
 void WorldStateMessage::Process() {
     if (currentWorldIndex < 0 || currentWorldIndex > kEpilogue) throw GameError("the host plays an unknown book");
     TakeOverRun(Unpack(*this));
