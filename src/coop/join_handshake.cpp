@@ -26,35 +26,41 @@ std::optional<RoomMember> FindMember(int number) {
     return found == members.end() ? std::nullopt : std::optional(*found);
 }
 
-// Leaving and coming back heals nobody.
-void TakeUpHealth(PlatformerCharacter2D& hero) {
+// Leaving and coming back heals nobody: who was here before, by his name, gets the health with which he left.
+void GiveHealthFromLastTime(PlatformerCharacter2D& hero) {
     const std::map<std::string, float>& hpWhenLeft = TorvexMultiplayer::Get()->hpWhenLeft;
     const auto left = hpWhenLeft.find(hero.playerInfo.userName);
     if (left != hpWhenLeft.end()) hero.playerData.Health = int(left->second);
 }
 
-// Who left dead stays dead, and nobody brings a fallen friend back to life by joining him.
+bool IsAnybodyAlive() {
+    const PlatformerCharacter2D& first = *SessionData::FindInstance()->alivePlayers.at(0);
+    return !first.isDead; // when all are dead, that list still has one of them
+}
+
+// Who left dead comes back dead, and nobody brings a fallen friend back to life by joining him.
 void FallIfNeeded(PlatformerCharacter2D& hero) {
-    const PlatformerCharacter2D& firstAlive = *SessionData::FindInstance()->alivePlayers.at(0);
-    const bool isNobodyAlive = firstAlive.isDead; // that list is never empty, and then names a dead hero
-    const bool mustFall = hero.playerData.Health < 1 || isNobodyAlive;
+    const bool wasDead = hero.playerData.Health < 1;
+    const bool mustFall = wasDead || !IsAnybodyAlive();
     if (!hero.isDead && mustFall) GameMaster::gm->KillPlayer(hero);
 }
 
-// Hands the second hero to a player who has just come.
+// Hands the second hero to a player who has just come. He gets his name first, because that tells whether he was here
+// before. The health with which he left comes after joining, which also sets it.
 void Admit(PlatformerCharacter2D& hero, const RoomMember& member) {
     constexpr bool kOnline = true;
+    const Ref<Controller> noController; // he has his own, on the other device
     hero.isLocalPlayer = false;
     TakeName(hero, member);
     hero.playerInfo.playerId = member.number;
     hero.fragsCount = 0;
-    GameMaster::SetCoopActive(true, {}, kOnline);
-    TakeUpHealth(hero);
+    GameMaster::SetCoopActive(true, noController, kOnline);
+    GiveHealthFromLastTime(hero);
     FallIfNeeded(hero);
 }
 
-// What the client is told while it waits for the run. In the middle of play there is always a reason for the wait.
-GameMaster::GameState WhatHostIsDoing(bool isPaused) {
+// Returns why the client has to wait for the run. If the host simply plays, a boss or some event is in the way.
+GameMaster::GameState ReasonOfWait(bool isPaused) {
     using enum GameMaster::GameState;
     const GameMaster::GameState state = GameMaster::gm->GetGameState();
     const std::shared_ptr<Level> room = CurrentRoom();
@@ -70,15 +76,16 @@ bool IsPauseTheReason() {
     return isInRoom && Time::Scale() == 0 && GameData::CanSaveAndQuit();
 }
 
-// While `clientNeedsInitialWorldData` is set, no message goes out. These two do all the same.
-void TellWaitingClient(GameMaster::GameState state, bool isPaused) {
-    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    hub.clientNeedsInitialWorldData = false;
+// No message goes out while a client waits for the run, which is when `clientNeedsInitialWorldData` is set. What it is
+// told about that wait does all the same.
+void TellWaitingClient(GameMaster::GameState reason, bool isPaused) {
+    bool& holdsMessagesBack = TorvexMultiplayer::Get()->clientNeedsInitialWorldData;
+    holdsMessagesBack = false;
     GameStateMessage& news = GameStateMessage::instance();
-    news.GameMasterGameState = int(state);
+    news.GameMasterGameState = int(reason);
     news.Write();
     GamePauseMessage::Send(isPaused);
-    hub.clientNeedsInitialWorldData = true;
+    holdsMessagesBack = true;
 }
 
 // How things stand in this host's game, besides the run itself.
@@ -90,18 +97,19 @@ void DescribeGame() {
     PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
 }
 
-// The host's mode will take the place of this player's, who gets his own back when the session ends.
-void RememberOwnMode() {
+// The host's mode will take the place of this player's, who gets his own back when the session ends. Some modes lend
+// the hero a look, and that goes with the mode.
+void PutOwnModeAside() {
     GameData& data = *GameData::FindInstance();
     data.gameModeSetBeforeJoiningOnlineSession = data.gameMode;
-    if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook(); // a mode may lend one
+    if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
 }
 
-// He has only what each hero begins with.
+// The hero loses all items and blessings, and gets what each hero begins with.
 void MakeNew(PlatformerCharacter2D& hero) {
     constexpr bool kKeepBlessings = true;
     hero.inventory->Clear(!kKeepBlessings);
-    hero.ReinitializeAfterGenderChange(); // also gives him those things
+    hero.ReinitializeAfterGenderChange(); // gives him the gun and the items of the beginning
 }
 
 // The first hero is the host's from now on. This device's player steers the second one, with all its controllers.
@@ -113,6 +121,13 @@ void TakeSecondHero(PlatformerCharacter2D& friendsHero, PlatformerCharacter2D& o
     GameMaster::AssignAllControllersToPlayer(TorvexMultiplayer::kClientsHero);
     friendsHero.usesPad = true; // he aims where the host says, and not at this device's mouse
     ownHero.usesPad = GameOptions::FindInstance()->isUsingPad;
+}
+
+// The player has chosen a look for the first hero, who still wears it. The host is told of it while he does, and then
+// the second hero gets it.
+void MoveOwnLookToSecondHero(const PlatformerCharacter2D& firstHero) {
+    PlayerCustomizationMessage::Send(firstHero);
+    GameplayTools::SetupMPClientCustomization();
 }
 }
 
@@ -126,22 +141,20 @@ void TorvexMultiplayer::SessionJoined() {
     const SessionData& session = *SessionData::FindInstance();
     PlatformerCharacter2D& friendsHero = *session.players.at(kHostsHero);
     PlatformerCharacter2D& ownHero = *session.players.at(kClientsHero);
-    highestPing = 0; // an earlier session may have left that
-    hasNextWorldData = false;
-    RememberOwnMode();
+    highestPing = 0;          // of an earlier session
+    hasNextWorldData = false; // this, too
+    PutOwnModeAside();
     const std::optional<RoomMember> host = FindMember(Lobby()->service.HostNumber());
     if (host) TakeName(friendsHero, *host);
     TakeSecondHero(friendsHero, ownHero);
-
     RequestGameStateMessage::Send();
-    PlayerCustomizationMessage::Send(*session.player); // the first hero still wears what was chosen here
-    GameplayTools::SetupMPClientCustomization();       // and now the second one does, too
+    MoveOwnLookToSecondHero(*session.player);
     UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.JoiningSession");
     isAwaitingForWorldData = true;
 }
 
-// A client asks to play. On the title it gets the second hero at once. In the middle of a run it has to wait for a
-// moment in which the run can be sent (see SendClientWorldData).
+// A client asks to play. On the title it gets the second hero at once, and the run later. In the middle of a run it
+// waits for both (see SendClientWorldData). No message goes out before the run, so what says that is set last.
 void RequestGameStateMessage::Process() {
     const std::optional<RoomMember> member = FindMember(sender);
     if (!member) return;
@@ -153,14 +166,14 @@ void RequestGameStateMessage::Process() {
         HandleGameStateRequest();
     else
         hub.clientIsAwaitingToBeAddedToSession = true;
-    hub.clientNeedsInitialWorldData = true; // last of all: from here on nothing is sent before the run
+    hub.clientNeedsInitialWorldData = true;
 }
 
 // A boss, the story or a pause may keep the client waiting for a while. Now and then it is told which.
 void RequestGameStateMessage::SayWhatHostIsDoing() {
     if (Time::Frame() % kNewsEvery != 0) return;
     const bool isPaused = IsPauseTheReason();
-    TellWaitingClient(WhatHostIsDoing(isPaused), isPaused);
+    TellWaitingClient(ReasonOfWait(isPaused), isPaused);
 }
 
 bool RequestGameStateMessage::HasLeft() const {
@@ -170,15 +183,16 @@ bool RequestGameStateMessage::HasLeft() const {
 // Gives the second hero to the client that has asked last, and tells it how things stand. It may have asked a while
 // ago: this message keeps its sender until somebody else asks.
 void RequestGameStateMessage::HandleGameStateRequest() {
-    const int client = sender;
-    const std::optional<RoomMember> member = FindMember(client);
+    const std::optional<RoomMember> client = FindMember(sender);
+    if (!client) return; // it has left meanwhile
     PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(TorvexMultiplayer::kClientsHero);
-    const bool isTakenByAnother = hero.IsConnected() && hero.playerInfo.playerId != client;
-    if (!member || isTakenByAnother) return;
+    const bool isHeroFree = !hero.IsConnected();
+    const bool isTakenByAnother = !isHeroFree && hero.playerInfo.playerId != client->number;
+    if (isTakenByAnother) return;
 
     // The line to the client before may have been slower.
     TorvexMultiplayer::Get()->updateFrequency = TorvexMultiplayer::kUsualUpdateFrequency;
-    if (!hero.IsConnected()) Admit(hero, *member);
+    if (isHeroFree) Admit(hero, *client);
     hero.lastReceivedObjectPositionMessageFrame = 0; // it counts from the start of the client's program
     DescribeGame();
 }

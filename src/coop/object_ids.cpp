@@ -10,13 +10,24 @@
 namespace {
 constexpr size_t kMostUnboundIDs = 1000; // far more than a room has objects
 
-// The host is in the next room already while this device turns the page or waits for that room to load.
+// The heroes have gone through an opening, which holds the room behind it for as long as that is loading.
+bool IsNextRoomLoading() {
+    const auto waitsForRoom = [](const Ref<LevelEntrance>& entrance) { return bool(entrance->loadedLevel); };
+    return std::ranges::any_of(FindAllIn<LevelEntrance>(Scenes::Active()), waitsForRoom);
+}
+
+// The host may be in the next room already, while this device is still on its way there.
 bool IsOnTheWay() {
     const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isPageTurning = !room || !room->wasSetup || World::FindInstance()->goingToNextWorld;
-    if (isPageTurning) return true;
-    const auto waitsForNextRoom = [](const Ref<LevelEntrance>& entrance) { return bool(entrance->loadedLevel); };
-    return std::ranges::any_of(FindAllIn<LevelEntrance>(Scenes::Active()), waitsForNextRoom);
+    const bool isPageReady = room && room->wasSetup && !World::FindInstance()->goingToNextWorld;
+    return !isPageReady || IsNextRoomLoading();
+}
+
+// The dead are of no use to the client, and the heroes have ids that it knows.
+bool HasIDForClient(SyncedObject& object) {
+    const auto* body = As<DamageableObjectBase>(&object);
+    const bool isDead = body && body->isDead;
+    return !isDead && object.objectID >= SyncedObject::kFirstHostID;
 }
 
 bool KnowsID(const Level& room, int objectID) {
@@ -35,8 +46,10 @@ void AssignObjectIDMessage::Process() {
         return LogWarning("AssignObjectIDMessage: dropped, its id is out of range");
     const std::shared_ptr<Level> room = CurrentRoom();
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    const size_t unboundInRoom = room ? room->objectIDsPendingAssignment.size() : 0;
-    if (hub.receivedIDs.size() + unboundInRoom >= kMostUnboundIDs)
+    // An id first waits for this device to be in the host's room, and then in that room for its object.
+    const size_t waitingForRoom = hub.receivedIDs.size();
+    const size_t waitingInRoom = room ? room->objectIDsPendingAssignment.size() : 0;
+    if (waitingForRoom + waitingInRoom >= kMostUnboundIDs)
         return LogWarning("AssignObjectIDMessage: dropped, too many ids have no object");
     hub.receivedIDs.push_back({objectID, objectPosition, prefabID});
     hub.HandReceivedIDsToRoom();
@@ -58,34 +71,35 @@ void TorvexMultiplayer::HandReceivedIDsToRoom() {
 void TorvexMultiplayer::ShareObjectIDs() {
     if (IsClient()) return HandReceivedIDsToRoom();
     receivedIDs.clear(); // some may be left from a session in which this device was the client
-    const bool isClientLoading =
-        clientNeedsInitialWorldData || clientNeedsNextPageWorldData || isAwaitingForClientLoading;
-    const bool isClientInRoom = isOnlineMultiplayer && !isClientLoading;
-    if (isClientInRoom) {
+    const bool waitsForPage = clientNeedsInitialWorldData || clientNeedsNextPageWorldData;
+    const bool isClientOnPage = isOnlineMultiplayer && !waitsForPage && !isAwaitingForClientLoading;
+    if (isClientOnPage)
         AnnounceNewIDs();
-    } else { // whoever comes or has loaded a page must be told all ids, whatever was announced before
-        announcedIDs_.clear();
-        lastShared_ = {};
-    }
+    else
+        ForgetAnnouncedIDs();
+}
+
+// A client that comes, or has loaded a new page, must be told all ids.
+void TorvexMultiplayer::ForgetAnnouncedIDs() {
+    announcedIDs_.clear();
+    lastShared_ = {};
 }
 
 // Whatever the host has numbered in its room is announced once: enemies, crates, barrels.
 void TorvexMultiplayer::AnnounceNewIDs() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room || !room->wasSetup) return;
-    // As long as the next free id is the same as before, nothing new in this room has got one.
-    const std::pair<const Level*, int> roomAndFreeID(room.get(), SyncedObject::NextID());
-    const bool isNothingNew = lastShared_ == roomAndFreeID;
+    // Ids are given one after the other. While the next one is still the same, nothing in this room has got one.
+    const std::pair<const Level*, int> roomAndNextID(room.get(), SyncedObject::NextID());
+    const bool isNothingNew = lastShared_ == roomAndNextID;
     if (isNothingNew) return;
-    lastShared_ = roomAndFreeID;
+    lastShared_ = roomAndNextID;
     for (const Ref<SyncedObject>& object : FindAllIn<SyncedObject>(Scenes::Active(), Inactive::Include)) {
-        const auto* body = As<DamageableObjectBase>(object.Get());
-        const bool isDead = body && body->isDead;
-        const bool isNumbered = object->objectID >= SyncedObject::kFirstHostID;
-        if (isDead || !isNumbered || announcedIDs_.contains(object->objectID)) continue;
+        const bool isAnnounced = announcedIDs_.contains(object->objectID);
+        if (isAnnounced || !HasIDForClient(*object)) continue;
         announcedIDs_.insert(object->objectID);
         AssignObjectIDMessage::Send(*object);
-        if (!object->syncedRandomValues.empty()) RandomValuesMessage::Send(*object);
+        if (!object->syncedRandomValues.empty()) RandomValuesMessage::Send(*object); // what it has rolled here
     }
 }
 
@@ -94,7 +108,8 @@ void TorvexMultiplayer::AnnounceNewIDs() {
 bool TorvexMultiplayer::IsEarly(const MultiplayerMessage& message) const {
     const int objectID = message.Awaits();
     const bool isAboutHostsObject = objectID >= SyncedObject::kFirstHostID;
-    if (IsHost() || !gameStateReceived || !isAboutHostsObject) return false;
+    const bool isListening = IsClient() && gameStateReceived; // nothing is kept that would be dropped anyway
+    if (!isListening || !isAboutHostsObject) return false;
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isObjectHere = room && room->syncedObjectsByID.contains(objectID);
     if (!isObjectHere) return true;

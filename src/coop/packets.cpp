@@ -54,8 +54,8 @@ MultiplayerMessage* MessageOf(const TorvexMultiplayer& hub, TorvexMultiplayer::M
     return code < hub.messagesByCode.size() ? hub.messagesByCode[code].get() : nullptr;
 }
 
-// `unread` is what is left of the packet. Only the size of the whole packet is looked at, so a position that is cut
-// short after other messages isn't noticed here.
+// A packet with nothing but a position has 28 bytes. Reading a shorter one will fail, and this tells why. `unread` is
+// what is left of the packet, and begins with the next message.
 void WarnOfShortPosition(std::string_view unread, size_t packetSize) {
     const TorvexMultiplayer::MessageType next{MultiplayerMessage::ReadCode(unread)};
     if (next == TorvexMultiplayer::MessageType::PlayerPositionMessage && packetSize < kPositionSize)
@@ -68,6 +68,19 @@ bool IsDeveloperBuild() {
     return build && build->isDevBuild;
 }
 
+// Some messages are only for clients, and some only for hosts.
+bool IsForOtherSide(const MessageKind& kind) {
+    const ActsOn otherSide = TorvexMultiplayer::IsHost() ? ActsOn::Client : ActsOn::Host;
+    return kind.who == otherSide;
+}
+
+// Logged once for each kind, because a changed game may send hundreds.
+void WarnOfOtherSide(const MessageKind& kind) {
+    const char* thisSide = TorvexMultiplayer::IsHost() ? "host" : "client";
+    const std::string text = Join(kind.name, ": dropped, it is not for the ", thisSide);
+    if (FirstTime(text)) LogWarning(text);
+}
+
 // Of a message that is too long nothing is kept, and it then reads like an empty one.
 void Append(TorvexMultiplayer::LongMessage& whole, const std::vector<uint8_t>& piece) {
     if (whole.bytes.size() + piece.size() > kLongestMessage) whole.isTooLong = true;
@@ -77,7 +90,8 @@ void Append(TorvexMultiplayer::LongMessage& whole, const std::vector<uint8_t>& p
         whole.bytes.append(piece.begin(), piece.end());
 }
 
-// For a message that is too long for a packet. BufferedMessage::Process puts it together again.
+// For a message that is too long for a packet. Each piece is a message of its own, and BufferedMessage::Process puts
+// them together again.
 void WriteInPieces(std::string_view message) {
     for (size_t start = 0; start < message.size(); start += kChunk) {
         const bool isLast = start + kChunk >= message.size();
@@ -89,7 +103,8 @@ void WriteInPieces(std::string_view message) {
 void SendFirst(std::deque<TorvexMultiplayer::CustomMessage>& queue, bool isReliable, NetworkService& service) {
     if (queue.empty()) return;
     const TorvexMultiplayer::CustomMessage& packet = queue.front();
-    const auto receiver = packet.isHost ? NetworkService::To::Others : NetworkService::To::Host;
+    const bool isFromHost = packet.isHost;
+    const auto receiver = isFromHost ? NetworkService::To::Others : NetworkService::To::Host;
     const bool isSent = service.Raise(kPacketEvent, packet.data, receiver, isReliable);
     if (isSent) queue.pop_front();
     service.SendNow();
@@ -102,28 +117,31 @@ void BufferedMessage::Process() {
     TorvexMultiplayer::LongMessage& whole = hub.incoming;
     if (whole.isBeingRead) throw GameError("pieces of a message within a message");
     const bool isFromSomebodyElse = whole.sender != sender;
-    if (isFromSomebodyElse) whole = {.sender = sender};
+    if (isFromSomebodyElse) whole = {.sender = sender}; // the other one's message will never be complete
     Append(whole, buffer);
     if (!isFinalMessage) return;
 
     const std::string message = std::move(whole.bytes);
-    whole = {.sender = sender, .isBeingRead = true};
+    whole.isBeingRead = true;
     hub.processPacket(message, sender);
-    whole = {};
+    whole = {}; // ready for the next long message
 }
 
+// Returns the newest packet, to whose end the message is written.
 std::string& TorvexMultiplayer::StartMessage() {
     if (!areMessagesJoined_) lastMessageStart_ = messagesToSend[0].size();
     return messagesToSend[0];
 }
 
+// From here on all that is written counts as one message, until it is sent. So it stays together.
 void TorvexMultiplayer::JoinMessages() {
     StartMessage();
     areMessagesJoined_ = true;
 }
 
-// A message has been written to the end of the newest packet, which is the first in the list. If that has become too
-// long, the message gets a packet of its own, or several.
+// Called when a message has been written to the newest packet, which is the first in the list. There it begins at
+// lastMessageStart_, which StartMessage has noted. If that packet has become too long, the message gets one of its own.
+// If it is too long even for that, it is written once more, as several short messages, each of which ends here, too.
 void TorvexMultiplayer::EndMessage() {
     if (areMessagesJoined_) return; // they end together, in SendMessages
     std::string& packet = messagesToSend.front();
@@ -139,27 +157,29 @@ void TorvexMultiplayer::EndMessage() {
         WriteInPieces(message);
 }
 
-// Queues all that was written since the last time, and sends as much of both queues as may go now. `important` says
-// into which queue it goes: what isn't important may get lost on the way.
-void TorvexMultiplayer::SendMessages(bool important) {
-    if (areMessagesJoined_) { // they count as one long message, which ends here (see JoinMessages)
-        areMessagesJoined_ = false;
-        EndMessage();
-    }
-    QueueWrittenPackets(important ? customToSendBytesListReliable : customToSendBytesListUnreliable);
+// Puts all that was written since the last time at the end of a queue, and sends the next packet of each queue.
+// `mustArrive` chooses the queue: what stands in the other one may get lost on the way.
+void TorvexMultiplayer::SendMessages(bool mustArrive) {
+    if (areMessagesJoined_) EndJoinedMessages();
+    EmptyWrittenPacketsInto(mustArrive ? customToSendBytesListReliable : customToSendBytesListUnreliable);
     MultiplayerLobby* lobby = Lobby();
     if (lobby && !isLeaving) realSendMessages(lobby->service);
 }
 
-// Moves the written packets to the end of the queue. Outside of a room nobody hears them, and they are dropped.
-void TorvexMultiplayer::QueueWrittenPackets(std::deque<CustomMessage>& queue) {
+// All that was written since JoinMessages counts as one message, which ends here.
+void TorvexMultiplayer::EndJoinedMessages() {
+    areMessagesJoined_ = false;
+    EndMessage();
+}
+
+// Outside of a room nobody hears the written packets, and they are dropped.
+void TorvexMultiplayer::EmptyWrittenPacketsInto(std::deque<CustomMessage>& queue) {
     const MultiplayerLobby* lobby = Lobby();
     const bool isHeard = lobby && lobby->inRoom && !isLeaving;
     if (isHeard)
         for (const std::string& packet : messagesToSend | std::views::reverse) // the oldest first
             if (!packet.empty()) queue.push_back({packet, IsHost()});
-    messagesToSend.resize(1); // an empty packet, for what is written next
-    messagesToSend[0].clear();
+    messagesToSend = {""}; // an empty packet, for what is written next
 }
 
 void TorvexMultiplayer::ForceSendEntranceEnteredInASeparatePacket(const Component& enteredEntrance) {
@@ -180,8 +200,8 @@ void TorvexMultiplayer::realSendMessages(NetworkService& service) {
     SendFirst(customToSendBytesListUnreliable, !kReliable, service);
 }
 
-// Called when somebody has left the room, also when it was this device. Nothing that was under way between the two
-// matters any more.
+// Called when somebody has left the room, also when it was this device. Forgets all that was under way between the two,
+// in both directions.
 void TorvexMultiplayer::ClearCustomToSend() {
     customToSendBytesListReliable.clear();
     customToSendBytesListUnreliable.clear();
@@ -192,62 +212,63 @@ void TorvexMultiplayer::ClearCustomToSend() {
 }
 
 // Takes the next message off the packet. Returns none when this game doesn't know it, and then it is also unknown where
-// another one would begin.
+// another one would begin. A client that reads how the host's game stands acts on all messages from then on.
 MultiplayerMessage* TorvexMultiplayer::ReadNextMessage(std::string_view& packet, int sender) {
     const MessageType type{MultiplayerMessage::ReadCode(packet)};
     MultiplayerMessage* message = MessageOf(*this, type);
     if (!message) {
-        NoteUnknown(type);
+        PassOverUnknown(type);
         return nullptr;
     }
-    if (type == MessageType::GameState) gameStateReceived = true; // a client acts on nothing before it
+    if (type == MessageType::GameState) gameStateReceived = true;
     message->Read(packet, sender);
     return message;
 }
 
-// Reads the messages of a packet one after the other, and acts on each. After one that leads into another room, the
-// rest is about what is there, and waits until this device has come to it.
+// Reads a packet and does what its messages say.
 void TorvexMultiplayer::processPacket(std::string_view packet, int sender) {
-    const size_t packetSize = packet.size();
-    const std::shared_ptr<Level> room = CurrentRoom();
-    std::string_view unread = packet;
     try {
-        while (!unread.empty()) {
-            const bool isRestForLater = room != CurrentRoom() || IsWaitingToReadOn();
-            if (isRestForLater) return PutBack(unread, sender);
-
-            WarnOfShortPosition(unread, packetSize);
-            const char* start = unread.data();
-            MultiplayerMessage* message = ReadNextMessage(unread, sender);
-            if (!message) return; // it is unknown, and so is where the next one begins
-
-            const std::string_view bytes(start, size_t(unread.data() - start));
-            if (IsEarly(*message))
-                KeepForLater(earlyMessages, {message->Awaits(), sender, std::string(bytes)});
-            else
-                Act(*message);
-        }
+        ReadMessages(packet, sender);
     } catch (const std::exception& error) {
         HandleException(error); // a message was cut short, so nothing can follow it
     }
 }
 
-// Some messages are only for clients and some only for hosts: the first wrong one of a kind is logged. And a client
-// listens to nothing before it has heard how the host's game stands.
-bool TorvexMultiplayer::IsForThisDevice(const MultiplayerMessage& message) const {
-    if (IsClient() && !gameStateReceived) return false;
-    const ActsOn theOtherSide = IsHost() ? ActsOn::Client : ActsOn::Host;
-    if (message.kind->who != theOtherSide) return true;
-    const std::string text = Join(message.kind->name, ": dropped, it is not for the ", IsHost() ? "host" : "client");
-    if (FirstTime(text)) LogWarning(text);
-    return false;
+// A message may lead out of the room in which it was read. What follows it is about the next room, and waits until this
+// device has come there.
+bool TorvexMultiplayer::IsRestForLater(const std::shared_ptr<Level>& roomBefore) const {
+    return CurrentRoom() != roomBefore || IsWaitingToReadOn();
 }
 
-// Does what the message says. If that fails, the game goes on without it.
+// Reads the messages of a packet one after the other, and acts on each. What has to wait is read next time.
+void TorvexMultiplayer::ReadMessages(std::string_view packet, int sender) {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    std::string_view unread = packet;
+    while (!unread.empty()) {
+        if (IsRestForLater(room)) return PutBack(unread, sender);
+
+        WarnOfShortPosition(unread, packet.size());
+        const std::string_view messageAndRest = unread;
+        MultiplayerMessage* message = ReadNextMessage(unread, sender);
+        if (!message) return; // it is unknown, and so is where the next one begins
+
+        if (IsEarly(*message)) { // its object isn't here yet
+            const std::string_view bytes = messageAndRest.substr(0, messageAndRest.size() - unread.size());
+            KeepForLater(earlyMessages, {message->Awaits(), sender, std::string(bytes)});
+        } else {
+            Act(*message);
+        }
+    }
+}
+
+// Does what the message says, if this device is the one that has to. If that fails, the game goes on without it.
 void TorvexMultiplayer::Act(MultiplayerMessage& message) {
+    const bool isListening = IsHost() || gameStateReceived; // a client first has to hear how the host's game stands
     try {
-        if (IsForThisDevice(message)) {
-            message.ExpectSane();
+        if (isListening && IsForOtherSide(*message.kind)) {
+            WarnOfOtherSide(*message.kind);
+        } else if (isListening) {
+            message.ExpectSane(); // throws if it isn't
             message.Process();
         }
         lastProcessedMessage = MessageType{message.kind->code};
@@ -257,8 +278,8 @@ void TorvexMultiplayer::Act(MultiplayerMessage& message) {
 }
 
 // This game doesn't know the message. A developer reads which one it was, and after which other one. In a player's game
-// it only counts as the last that has come.
-void TorvexMultiplayer::NoteUnknown(MessageType type) {
+// it counts as read, like any other.
+void TorvexMultiplayer::PassOverUnknown(MessageType type) {
     if (!IsDeveloperBuild()) {
         lastProcessedMessage = type;
         return;

@@ -147,7 +147,8 @@ void SendHeroes(const SessionData& session) {
         if (!CanMove(*hero)) continue;
         const bool isOwn = hero->isLocalPlayer;
         const bool tellsPlace = isOwn || TorvexMultiplayer::IsHost();
-        if (tellsPlace && !HaveJustArrived()) PlayerPositionMessage::Send(*hero);
+        const bool isPlaceFinal = !HaveJustArrived(); // an opening may still put him inside
+        if (tellsPlace && isPlaceFinal) PlayerPositionMessage::Send(*hero);
         if (isOwn) PlayerInputMessage::Send(*hero->userControl, hero->playerIndex);
     }
 }
@@ -172,14 +173,15 @@ bool IsUnlistedFlyer(const Ref<SyncedObject>& object, const Level& room) {
 // Tells where the enemies are whom the heroes have to beat. Who comes during the fight, out of a nest or a box, isn't
 // listed with them. Flyers among those would soon be far apart on the two devices, so they are sent, too.
 void SendEnemies(const Level& room, int updateFrequency) {
-    const auto isWanted = [&](const Ref<SyncedObject>& object) { return IsUnlistedFlyer(object, room); };
-    auto unlistedFlyers = room.syncedObjectsByID | std::views::values | std::views::filter(isWanted);
+    const auto isUnlistedFlyer = [&](const Ref<SyncedObject>& object) { return IsUnlistedFlyer(object, room); };
+    const auto objects = room.syncedObjectsByID | std::views::values;
 
-    const int enemies = int(room.enemiesOnLevel.size()) + int(std::ranges::distance(unlistedFlyers));
-    const int framesLeftOut = FramesLeftOut(enemies, updateFrequency);
+    const int flyers = int(std::ranges::count_if(objects, isUnlistedFlyer));
+    const int framesLeftOut = FramesLeftOut(int(room.enemiesOnLevel.size()) + flyers, updateFrequency);
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
         if (enemy && !enemy->isDead) SendEnemy(*enemy, framesLeftOut);
-    for (const Ref<SyncedObject>& flyer : unlistedFlyers) SendEnemy(*flyer, framesLeftOut);
+    for (const Ref<SyncedObject>& object : objects)
+        if (isUnlistedFlyer(object)) SendEnemy(*object, framesLeftOut);
 }
 
 // A boss who falls with the last of his parts has only their health. Others share the damage of their parts.
@@ -188,7 +190,8 @@ bool HasOwnHealth(const DamageableObjectBase& boss) {
     return whole ? whole->waitForAllChildsToDie : !boss.waitForAllChildsToDie;
 }
 
-void SendDamageToBosses(const Level& room) {
+// Each device tells how much its own hero has done to the bosses, so that both count the same.
+void TellDamageDoneToBosses(const Level& room) {
     for (const auto& [id, object] : room.syncedObjectsByID) {
         const auto* boss = object ? As<DamageableObjectEnemy>(object.Get()) : nullptr;
         if (boss && boss->isBoss && !boss->isDead && HasOwnHealth(*boss)) BossDamageMessage::Send(*boss);
@@ -204,8 +207,8 @@ void TorvexMultiplayer::SendOneTimePresses() {
             PlayerInputMessage::Send(*hero->userControl, hero->playerIndex);
 }
 
-// Sends what changes all the time: where heroes and enemies are, and also the ink and the health of bosses. What gets
-// lost is made up for by the next frame.
+// Sends all that changes from frame to frame: where heroes and enemies are, what the heroes do, gold and ink, and the
+// damage to bosses. What gets lost is made up for by the next frame.
 void TorvexMultiplayer::sendPositions() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!isOnlineMultiplayer || !room) return;
@@ -214,7 +217,7 @@ void TorvexMultiplayer::sendPositions() {
     const bool isLastPage = GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver;
     if (IsHost() && !isLastPage) ResourcesStateMessage::Send(session.goldenInk, GameData::FindInstance()->ink());
     SendHeroes(session);
-    SendDamageToBosses(*room);
+    TellDamageDoneToBosses(*room);
     if (IsHost()) SendEnemies(*room, updateFrequency);
 }
 
@@ -222,11 +225,12 @@ void ObjectPositionMessage::Send(const SyncedObject& syncedObject) {
     instance().WriteStateOf(syncedObject);
 }
 
-// Positions and speeds are sent in few bytes, because they make up most of what is sent.
+// Sends where the object is and how it moves, in few bytes, because such messages make up most of what is sent. One
+// that is far out of the room isn't sent at all: its place can't be told in these bytes.
 void ObjectPositionMessage::WriteStateOf(const SyncedObject& syncedObject) {
     const Vec2 position = syncedObject.Position();
-    const bool canBeCompressed = std::abs(position.x) <= kFarthest && std::abs(position.y) <= kFarthest;
-    if (!canBeCompressed) return; // it is far out of the room
+    const bool isNearRoom = std::abs(position.x) <= kFarthest && std::abs(position.y) <= kFarthest;
+    if (!isNearRoom) return;
     const Ref<Body> body = syncedObject.GetComponent<Body>();
     const Ref<FlippableObject> facing = syncedObject.GetComponent<FlippableObject>();
     const Vec2 velocity = body ? body->velocity : Vec2();
@@ -241,8 +245,8 @@ void ObjectPositionMessage::WriteStateOf(const SyncedObject& syncedObject) {
     Write();
 }
 
-// The other device has this object there, and this one follows. Only the hero of this device's own player stays where
-// he is, though he turns round like the others.
+// The other device has this object there, and here it follows. Only the hero of this device's own player doesn't: he is
+// where his player leads him.
 void ObjectPositionMessage::Process() {
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     if (!object || IsLate(frameIndex, object->lastReceivedObjectPositionMessageFrame)) return;
@@ -251,12 +255,11 @@ void ObjectPositionMessage::Process() {
 
     const Ref<PlatformerCharacter2D> hero = object->GetComponent<PlatformerCharacter2D>();
     const bool isOwnHero = hero && hero->isLocalPlayer;
-    if (!isOwnHero) {
-        object->remoteMovementVector = {ExpandSpeed(movementXCompressed), ExpandSpeed(movementYCompressed)};
-        FollowRemotePosition(*object);
-    }
-    if (const Ref<FlippableObject> facing = object->GetComponent<FlippableObject>())
-        facing->SetFacingRight(facingRight);
+    if (isOwnHero) return;
+    object->remoteMovementVector = {ExpandSpeed(movementXCompressed), ExpandSpeed(movementYCompressed)};
+    FollowRemotePosition(*object);
+    const Ref<FlippableObject> enemysFacing = object->GetComponent<FlippableObject>(); // heroes turn by themselves
+    if (enemysFacing) enemysFacing->SetFacingRight(facingRight);
 }
 
 void PlayerPositionMessage::Send(const PlatformerCharacter2D& platformerCharacter2D) {

@@ -32,12 +32,12 @@ void Notify(const char* key, const std::string& name = "") {
         screens->UIOnlineSessionNotification()->EnableAndSetMessage(key, name);
 }
 
-// This device's player has the mode again that he had before he joined a host.
+// This device's player has the mode again that he had before he joined a host, and all that depends on the mode.
 void TakeBackOwnMode() {
     GameData& data = *GameData::FindInstance();
     data.gameMode = data.gameModeSetBeforeJoiningOnlineSession;
-    ChangeDifficultyPanel::SetCustomHeadAccordingToGameMode();
-    GameplayTools::SetGlobalValues(); // the host may have slowed the game down
+    ChangeDifficultyPanel::SetCustomHeadAccordingToGameMode(); // a mode may lend a head
+    GameplayTools::SetGlobalValues();                          // the host may have slowed the game down
 }
 
 // Dresses the hero as this device's player likes him: he wore what his player on the other device had chosen.
@@ -47,34 +47,48 @@ void TakeBackOwnLook(PlatformerCharacter2D& hero) {
     hero.ApplyCustomization();
 }
 
-// A client's ink goes into the purse of the normal mode, whatever was played. Each mode has its own purse and levels of
-// its own, so the profile is in that mode for a moment.
-void BringHomeInk() {
+// Pays ink into the purse of the normal mode, and turns it into levels there. Each mode has a purse and levels of its
+// own, and the profile only reaches those of the mode that is set.
+void PayIntoNormalMode(int ink) {
     GameData& data = *GameData::FindInstance();
-    const int gained = data.inkGainedWhileCoopClient;
-    if (gained <= 0) return;
-    data.inkGainedWhileCoopClient = 0;
-    data.gameMode = Mode::Normal; // from here on ink() is the purse of that mode
-    data.ink() = CappedSum(data.ink(), gained);
+    data.gameMode = Mode::Normal;
+    data.ink() = CappedSum(data.ink(), ink);
     data.InstantlyCalculateAllSkillPoints();
-    TakeBackOwnMode();
 }
 
-// Both heroes are played on this device again, and look as its player likes them.
-void TakeBackHeroes(bool wasClient) {
+// A client keeps the ink that it has earned. Whatever mode was played, it counts for the normal one.
+void BringHomeInk() {
+    int& gained = GameData::FindInstance()->inkGainedWhileCoopClient;
+    if (gained <= 0) return;
+    const int ink = gained;
+    gained = 0;
+    PayIntoNormalMode(ink);
+    TakeBackOwnMode(); // paying has changed it
+}
+
+// The hero is played on this device again, and no other device's player is known for him.
+void TakeBackHero(PlatformerCharacter2D& hero) {
+    hero.isLocalPlayer = true;
+    hero.playerInfo = {};
+    hero.lastReceivedObjectPositionMessageFrame = 0;
+}
+
+// On the title the second hero goes at once. In a run he goes when it is quit.
+void SendSecondHeroAwayOnTitle() {
     constexpr bool kOnline = true;
-    const SessionData& session = *SessionData::FindInstance();
-    for (const Ref<PlatformerCharacter2D>& hero : session.players) {
-        // A host's own hero has worn his own look all the time.
-        const bool isDressedForSession = wasClient || hero->playerIndex == TorvexMultiplayer::kClientsHero;
-        hero->isLocalPlayer = true;
-        hero->playerInfo = {};
-        hero->lastReceivedObjectPositionMessageFrame = 0;
-        if (isDressedForSession) TakeBackOwnLook(*hero);
+    const bool isHeThere = SessionData::FindInstance()->IsCoOp();
+    if (CommonElementsLoader::isMainMenu && isHeThere) GameMaster::SetCoopActive(false, {}, !kOnline);
+}
+
+// Both heroes are this device's again, and look as its player likes them.
+void TakeBackHeroes(bool wasClient) {
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
+        TakeBackHero(*hero);
+        const bool isHostsOwn = !wasClient && hero->playerIndex == TorvexMultiplayer::kHostsHero;
+        if (!isHostsOwn) TakeBackOwnLook(*hero); // a host's own hero has worn it all the time
     }
-    // On the title the second hero goes at once. In a run he goes when it is quit.
-    if (CommonElementsLoader::isMainMenu && session.IsCoOp()) GameMaster::SetCoopActive(false, {}, !kOnline);
-    GameMaster::AssignAllControllersToPlayer(0);
+    SendSecondHeroAwayOnTitle();
+    GameMaster::AssignAllControllersToPlayer(TorvexMultiplayer::kHostsHero); // the first one
 }
 
 // The texts of the run that the host has sent.
@@ -91,10 +105,10 @@ void StoreRecords() {
 }
 
 // This device was a client. Its player keeps his records and the ink that he has earned, and is back in his own
-// profile.
+// profile. The records come first, because they are of the host's mode, which is still set.
 void TakeBackOwnProfile() {
     ForgetHostsRun();
-    StoreRecords(); // while the host's mode is still set
+    StoreRecords();
     TakeBackOwnMode();
     BringHomeInk();
 }
@@ -109,16 +123,22 @@ void TellWhyItEnds(const TorvexMultiplayer& hub) {
         Notify("OnlineSessionNotification.HostLeft");
 }
 
-// Notes with how much health the hero left, because coming back heals nobody, and makes him free for another player.
-void LetPlayerGo(PlatformerCharacter2D& hero) {
-    if (!hero.isDead)
-        hero.playerData.Health = std::max(1, hero.playerData.Health); // at 0 he is still bargaining with Death
+// Coming back heals nobody, so this notes with how much health the hero's player leaves.
+void NoteHealth(PlatformerCharacter2D& hero) {
+    // Who is alive without health is still bargaining with Death. He leaves alive.
+    if (!hero.isDead) hero.playerData.Health = std::max(1, hero.playerData.Health);
     TorvexMultiplayer::Get()->hpWhenLeft[hero.playerInfo.userName] = float(hero.playerData.Health);
+}
+
+// Makes the hero free for another player.
+void LetPlayerGo(PlatformerCharacter2D& hero) {
+    NoteHealth(hero);
     hero.playerInfo.playerId = 0;
     hero.lastReceivedObjectPositionMessageFrame = 0; // the next peer counts its frames from its own start
     hero.comboSystem->ResetCombo();
 }
 
+// On a client, which can't go on without its host.
 void ReturnToTitle(PlatformerCharacter2D& hostsHero) {
     LetPlayerGo(hostsHero);
     OnScreenLog::Add("The host has left!");
@@ -139,11 +159,13 @@ void StopWaitingForHost(TorvexMultiplayer& hub) {
     hub.isRunUnreadable = false;
 }
 
+// Leaves the room that both devices were in. Whoever plays by himself is his own host, so controllers and ink are those
+// of a game of his own from here on.
 void LeaveRoom() {
     MultiplayerLobby* lobby = TorvexMultiplayer::Lobby();
     if (!lobby) return;
     lobby->LeaveLobby();
-    lobby->isHost = true; // from here on controllers and ink are those of a game of its own
+    lobby->isHost = true;
 }
 
 void RedrawHeroesOnMap() {
@@ -162,19 +184,20 @@ void TorvexMultiplayer::CreateNewSession(MultiplayerMode mode) {
     MultiplayerLobby& lobby = *Lobby();
     lobby.isHost = true;
     multiplayerMode = mode;
-    highestPing = 0;
-    if (mode == MultiplayerMode::Local || !lobby.service.IsReady()) return;
+    highestPing = 0; // of the last session
+    const bool canFriendJoin = mode != MultiplayerMode::Local && lobby.service.IsReady();
+    if (!canFriendJoin) return;
     OnlineRequestsModule& requests = *OnlineRequestsModule::Get();
     requests.createLobbyRequest = std::make_shared<CreateLobbyRequest>();
     requests.AddRequest(requests.createLobbyRequest);
 }
 
-// Ends the session and the run with it: the heroes also lose their items, and those that they were about to get.
+// Ends the session and the run with it, so the heroes also lose their items. LeaveSession only ends the session.
 void TorvexMultiplayer::EndCurrentSession() {
     constexpr bool kKeepBlessings = true;
     OnScreenLog::Add("Leaving current game!");
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
-        hero->inventory->readInventoryJson.clear();
+        hero->inventory->readInventoryJson.clear(); // those of a stored run that he was about to get
         hero->inventory->Clear(!kKeepBlessings);
     }
     LeaveSession();
@@ -192,20 +215,27 @@ void TorvexMultiplayer::TellThatNobodyCanJoin() {
 }
 
 // Called when the line to the room server broke, or when the host has left a client that was still waiting for the run.
-// A client returns to the title, and the session ends there. A host plays on alone with everything it has.
+// For a client that is like a host that has left: it returns to the title, and that ends the session.
 void TorvexMultiplayer::ConnectionLost() {
     if (multiplayerMode == MultiplayerMode::Local) return;
     if (HasJoined()) return DisconnectPlayer(kHostsHero, kTellPlayer);
     TellThatNobodyCanJoin();
     const bool isInRun = !CommonElementsLoader::isMainMenu;
-    if (!isInRun) return EndCurrentSession();
+    if (isInRun)
+        PlayOnAlone();
+    else
+        EndCurrentSession();
+}
+
+// On a host in its run: the session ends, and the run goes on with everything that the heroes have.
+void TorvexMultiplayer::PlayOnAlone() {
     const bool hasFriend = SessionData::FindInstance()->IsRemotePlayerConnected();
     if (hasFriend) DisconnectPlayer(kClientsHero, !kTellPlayer);
     LeaveSession();
 }
 
 // Whether host or client, this device then plays by itself: both heroes are its own, and a client gets its profile
-// back.
+// back. The room is left before that, because what they get depends on whether this device is a host.
 void TorvexMultiplayer::LeaveSession() {
     const bool wasClient = HasJoined(); // nobody can tell any more once the room is left
     hpWhenLeft.clear();
@@ -232,20 +262,21 @@ void TorvexMultiplayer::ClearSessionState() {
     needToShowClientJoinedNotification = false;
 }
 
-// Called when the player of this hero has gone. A host plays on without him. A client can't, and returns to its title,
-// unless its run is over: the last pages need no host.
+// Called when the player of this hero has gone, to go on without him. A host plays on. A client can't, and returns to
+// its title. Only one whose run is over stays where it is, because the last pages need no host.
 void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedNotification) {
     const bool isOnLastPages = UIRoot::Get() && UIRoot::Get()->TellsHowItEnds();
-    if (HasJoined() && isOnLastPages) return;
+    const bool needsNoHost = HasJoined() && isOnLastPages;
+    if (needsNoHost) return;
     OnScreenLog::Add(
         Join("TorvexMultiplayer.Disconnect Player ", playerIndex, " isHost=", IsHost() ? "True" : "False"));
-    PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(playerIndex));
+    PlatformerCharacter2D& whoLeft = *SessionData::FindInstance()->players.at(size_t(playerIndex));
     if (IsClient()) {
         if (showDisconnectedNotification) TellWhyItEnds(*this);
-        ReturnToTitle(hero);
+        ReturnToTitle(whoLeft);
     } else {
-        if (showDisconnectedNotification) Notify("OnlineSessionNotification.PlayerLeft", hero.playerInfo.userName);
-        PlayOnWithout(hero);
+        if (showDisconnectedNotification) Notify("OnlineSessionNotification.PlayerLeft", whoLeft.playerInfo.userName);
+        PlayOnWithout(whoLeft);
         EndWaitForClient();
         ClearSessionState();
     }
@@ -259,12 +290,13 @@ void TorvexMultiplayer::HandleKickRequests() {
     isRunUnreadable = false;
 }
 
-// Called when a friend has left. If he was the only one who lived, the run is lost. But if he has won it or brought
-// them to the next page, the hero who stays is revived.
+// Called when a friend has left. If the hero who stays is dead, only the friend lived, and the run is lost. But if he
+// has won it or brought them to the next page, the hero who stays is revived.
 void TorvexMultiplayer::HandleOnlyAlivePlayerDisconnect() {
     SessionData& session = *SessionData::FindInstance();
     const bool isInRun = UIRoot::Get() && !CommonElementsLoader::isMainMenu;
-    if (!isInRun || !session.IsNobodyLeft()) return;
+    const bool isWhoStaysDead = session.IsNobodyLeft(); // he alone takes part by now
+    if (!isInRun || !isWhoStaysDead) return;
     const Ref<World> world = World::FindInstance();
     const bool hasFriendMadeIt = session.IsWon() || (world && world->IsPageOver());
     const Ref<PlatformerCharacter2D> whoStays = session.player;
@@ -276,9 +308,11 @@ void TorvexMultiplayer::HandleOnlyAlivePlayerDisconnect() {
     }
 }
 
-// The host has begun a new run, and its first page has come by now: this client begins it, too.
+// The host has begun a new run, and its first page has come by now: this client begins it, too, as if its player had
+// chosen to play again.
 void TorvexMultiplayer::HandleRestartRequest() {
-    if (IsHost() || !restartGameRequestReceived || isAwaitingForWorldData) return;
+    const bool canBegin = IsClient() && restartGameRequestReceived && !isAwaitingForWorldData;
+    if (!canBegin) return;
     restartGameRequestReceived = false;
     UIRoot::Get()->GameOverPanel()->PlayAgainAction();
 }

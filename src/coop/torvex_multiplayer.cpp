@@ -36,7 +36,8 @@ void EndSilenceOf(int sender) {
     });
 }
 
-// The host's next page may have come before this client began to wait for it. Then there is nothing to wait for.
+// The host's next page may have come before this client began to wait for it. Then there is nothing to wait for, and
+// the way to that page goes on here.
 void EndWaitIfPageIsHere(TorvexMultiplayer& hub) {
     const bool isPageHere = hub.isAwaitingForWorldData && hub.hasNextWorldData;
     if (!isPageHere) return;
@@ -44,11 +45,14 @@ void EndWaitIfPageIsHere(TorvexMultiplayer& hub) {
     hub.hasNextWorldData = false;
 }
 
-// This device never came to where its host has gone. The host may wait there behind a window that never opened here.
-void GiveUpFollowingHost() {
+void LogThatWayIsLost() {
     const std::shared_ptr<Level> room = CurrentRoom();
     LogError("This device couldn't follow its host in ", room ? room->description.name : "the menu");
-    if (TorvexMultiplayer::IsClient()) InteractableItemUIActionMessage::Send(kCloseAction, "");
+}
+
+// The host may wait behind a window that never opened here, and that only this client's player could close.
+void CloseWindowOfHost() {
+    InteractableItemUIActionMessage::Send(kCloseAction, "");
 }
 
 void WarnOfStranger(int sender) {
@@ -126,9 +130,10 @@ void TorvexMultiplayer::Destroyed() {
 // Called in each frame. Tells the other device all that is new here, and then does what it has told.
 void TorvexMultiplayer::Update() {
     if (OnlineRequestsModule* requests = OnlineRequestsModule::Get()) requests->RunMainThreadRequest();
+    KeepOnSamePage();
     SendWhatMustArrive();
     const bool isInSession = multiplayerMode != MultiplayerMode::Local;
-    if (isInSession && Lobby()) Lobby()->UpdateLobbyMembers();
+    if (isInSession && Lobby()) Lobby()->UpdateLobbyMembers(); // a friend may have left
     SendWhatMayGetLost();
 
     ReadPackets();
@@ -136,19 +141,20 @@ void TorvexMultiplayer::Update() {
     CountSilence();
     processPingMessages();
     const Ref<SessionData> session = SessionData::FindInstance();
-    isOnlineMultiplayer = session && session->IsRemotePlayerConnected(); // he may just have come or gone
+    isOnlineMultiplayer = session && session->IsRemotePlayerConnected(); // what was read may have changed that
     HandleKickRequests();
     HandleRestartRequest();
 }
 
+// The host sends its run to a client that joins, and each new page to one that plays along. Then both play on.
+void TorvexMultiplayer::KeepOnSamePage() {
+    if (IsClient()) return EndWaitIfPageIsHere(*this);
+    SendClientWorldDataIfNeeded();
+    CheckIfClientIsDoneLoading();
+}
+
 // The rest of the game has written some of it since the last frame.
 void TorvexMultiplayer::SendWhatMustArrive() {
-    if (IsHost()) {
-        SendClientWorldDataIfNeeded();
-        CheckIfClientIsDoneLoading();
-    } else {
-        EndWaitIfPageIsHere(*this);
-    }
     ShareObjectIDs();
     SendOneTimePresses();
     SendMessages(kImportant);
@@ -169,6 +175,8 @@ void TorvexMultiplayer::DressFriend() {
     dress();
 }
 
+// The host is ahead, and its next messages are about things that this device has yet to come to. So none is read until
+// isThere() says yes, or until that has taken too long.
 void TorvexMultiplayer::ReadOnWhen(std::function<bool()> isThere) {
     readsOnWhen_ = std::move(isThere);
     readsOnAfter_ = Time::Now() + kLongestWay;
@@ -187,17 +195,18 @@ bool TorvexMultiplayer::IsHeard(int sender) const {
 
 // Ends the wait that ReadOnWhen began, once this device is where the host's next messages belong. If it never gets
 // there, it reads on all the same.
-void TorvexMultiplayer::ReadOnIfThere() {
+void TorvexMultiplayer::EndWaitIfThere() {
     if (!IsWaitingToReadOn()) return;
-    const bool isTooLate = Time::Now() > readsOnAfter_;
-    if (isTooLate) {
-        GiveUpFollowingHost();
-        readsOnWhen_ = nullptr;
-        return;
-    }
-    // The wait has ended if isThere() says yes. That may begin another one, which must stay.
+    // This wait ends before anything is asked, and goes on if the answer is no. For isThere() may open the window that
+    // was waited for, and a new wait may begin with that.
     const std::function<bool()> isThere = std::move(readsOnWhen_);
     readsOnWhen_ = nullptr;
+    const bool isTooLate = Time::Now() > readsOnAfter_;
+    if (isTooLate) {
+        LogThatWayIsLost();
+        if (IsClient()) CloseWindowOfHost();
+        return;
+    }
     const bool mustWaitOn = !isThere();
     if (mustWaitOn) readsOnWhen_ = isThere;
 }
@@ -206,16 +215,15 @@ void TorvexMultiplayer::ReadOnIfThere() {
 // is entered, so messages about them wait for the next one.
 void TorvexMultiplayer::ReadPackets() {
     MultiplayerLobby* lobby = Lobby();
-    if (!lobby || !lobby->IsPlaying()) return;
+    const bool isOnline = lobby && lobby->IsPlaying();
+    if (!isOnline) return;
     const std::shared_ptr<Level> room = CurrentRoom();
-    ReadOnIfThere();
+    EndWaitIfThere();
     if (IsWaitingToReadOn()) return;
     ReadEarlyMessages(); // which are older than what has arrived since
 
     const std::vector<RoomMember> members = lobby->service.Members();
-    while (!lobby->messages.empty()) {
-        const bool isRestForLater = room != CurrentRoom() || IsWaitingToReadOn();
-        if (isRestForLater) return;
+    while (!lobby->messages.empty() && !IsRestForLater(room)) {
         const MultiplayerLobby::Message packet = std::move(lobby->messages.front());
         lobby->messages.pop_front();
         const bool isSenderHere = std::ranges::count(members, packet.sender, &RoomMember::number) > 0;

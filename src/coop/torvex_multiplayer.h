@@ -142,14 +142,13 @@ public:
     void EndMessage();
     void JoinMessages(); // whatever is written from now until the next sending stays together, too
     static constexpr bool kImportant = true, kMayGetLost = false;
-    void SendMessages(bool important); // those that were written since the last time
+    void SendMessages(bool mustArrive); // those that were written since the last time
     // The client changes rooms as soon as it reads one of these, so each is sent in its own packet after all earlier
     // ones.
     void ForceSendEntranceEnteredInASeparatePacket(const Component& enteredEntrance);
     void ForceSendFastTravelInASeparatePacket(const Level& targetLevel, Vec2 enteredEntrancePosition);
     void ClearCustomToSend(); // also drops what was received too early or in part
-    // The host is ahead, and what it sends next is about things that this device has yet to come to. It reads on when
-    // isThere() says so.
+    // No message is read until isThere() says yes, or until that has taken too long.
     void ReadOnWhen(std::function<bool()> isThere);
     void ReadOnInNextRoom();
     void HandReceivedIDsToRoom(); // does nothing while the client is on its way there
@@ -160,20 +159,23 @@ public:
     void Update() override;
 
 private:
-    void QueueWrittenPackets(std::deque<CustomMessage>& queue);
+    void EndJoinedMessages();
+    void EmptyWrittenPacketsInto(std::deque<CustomMessage>& queue);
     void realSendMessages(NetworkService& service);
     bool IsWaitingToReadOn() const { return bool(readsOnWhen_); }
-    void ReadOnIfThere();
+    void EndWaitIfThere();
     bool IsHeard(int sender) const;
     bool IsEarly(const MultiplayerMessage& message) const;
     void ReadEarlyMessages();
+    void ReadMessages(std::string_view packet, int sender);
+    bool IsRestForLater(const std::shared_ptr<Level>& roomBefore) const;
     MultiplayerMessage* ReadNextMessage(std::string_view& packet, int sender);
-    bool IsForThisDevice(const MultiplayerMessage& message) const;
     void Act(MultiplayerMessage& message);
-    void NoteUnknown(MessageType type);
+    void PassOverUnknown(MessageType type);
     void HandleException(const std::exception& error) const;
 
     // The steps of a frame.
+    void KeepOnSamePage();
     void SendWhatMustArrive();
     void SendWhatMayGetLost();
     void SendClientWorldDataIfNeeded();
@@ -181,6 +183,7 @@ private:
     void SendClientWorldData();
     void WelcomeClient();
     void HoldGameForClient(const char* reason);
+    void TellWhyClientWaits();
     void TellThatClientHasJoined();
     void CheckIfClientIsDoneLoading();
     void PlayOnWithClient();
@@ -188,6 +191,7 @@ private:
     void processFrequencyTimer();
     void ShareObjectIDs();
     void AnnounceNewIDs();
+    void ForgetAnnouncedIDs();
     void SendOneTimePresses();
     void sendPositions();
     void ReadPackets();
@@ -197,6 +201,7 @@ private:
     void HandleKickRequests();
     void HandleRestartRequest();
     void LeaveSession();
+    void PlayOnAlone();
 
     size_t lastMessageStart_ = 0;
     bool areMessagesJoined_ = false;

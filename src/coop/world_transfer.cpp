@@ -63,13 +63,20 @@ void HideWait() {
     UIRoot::Get()->onlineSessionStatusUi->Object().SetActive(false);
 }
 
-// Returns whether there is a screen between two pages, which ends the game's pause itself.
+// On a client, when the run or the page has come.
+void EndWaitForHost(TorvexMultiplayer& hub) {
+    HideWait();
+    hub.isAwaitingForWorldData = false;
+    hub.isOtherPlayerPaused = false;
+}
+
+// Returns whether one of the screens between two pages is open. They hold the game still, and let it go on themselves.
 bool IsPageScreenShown() {
     UIRoot& screens = *UIRoot::Get();
-    const Ref<Component> pages[] = {screens.PlayGamePanel(), screens.MainBossUI(), screens.EndWorldPanel()};
-    const Ref<SceneObject> pageTurn = Hud() ? Hud()->openNextPageCutscene : nullptr;
-    return (pageTurn && pageTurn->IsActive()) ||
-           std::ranges::any_of(pages, [](const auto& page) { return page && page->Object().IsActive(); });
+    const Ref<SceneObject> turningPage = Hud() ? Hud()->openNextPageCutscene : nullptr;
+    const auto isOpen = [](const Ref<Component>& screen) { return screen && screen->Object().IsActive(); };
+    return (turningPage && turningPage->IsActive()) || isOpen(screens.PlayGamePanel()) ||
+           isOpen(screens.MainBossUI()) || isOpen(screens.EndWorldPanel());
 }
 
 // Behind the fade the heroes go to another room. The client would hear of it before it has loaded the page. And a page
@@ -102,31 +109,41 @@ bool MayJoinBetweenPages(const World& world) {
     return world.currentLevel && !world.currentLevel->isMainBossLevel;
 }
 
-// Who comes in the middle of a General's fight would not see its enemies.
+// A friend gets the run in the form in which it is stored, so he can only come when it could be stored.
 bool MayJoinInRoom(const World& world) {
     if (world.isTutorial) return true; // the lessons are never stored, and still can be shared
-    return GameData::CanSaveAndQuit() && !world.waitingForRewardsCollection &&
-           !FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active());
+    const bool canBeStored = GameData::CanSaveAndQuit() && !world.waitingForRewardsCollection;
+    if (!canBeStored) return false;
+    // Who comes in the middle of a General's fight would not see its enemies.
+    const bool isGeneralsFight = bool(FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active()));
+    return !isGeneralsFight;
 }
 
-// Returns the run as it is at this moment. It can only be written where the stored run is kept, which is put aside
-// meanwhile: whoever closes the game goes on from that one.
+// Puts the stored run aside for as long as this object lives: whoever closes the game goes on from that one.
+class StoredRunAside {
+public:
+    StoredRunAside() { SwapWithStoredRun(texts_); }
+    ~StoredRunAside() { SwapWithStoredRun(texts_); }
+    StoredRunAside(const StoredRunAside&) = delete;
+    StoredRunAside& operator=(const StoredRunAside&) = delete;
+
+private:
+    RunTexts texts_;
+};
+
+// Returns the run as it is at this moment. The game can only write it to where the stored run is kept.
 RunTexts WriteRun() {
     constexpr bool kSkipPlayer2 = false;
-    StorageData unused;
-    RunTexts texts;
-    SwapWithStoredRun(texts); // which `texts` keeps now
-    try {
-        GameData::FindInstance()->StoreSaveAndQuit(unused, kSkipPlayer2);
-    } catch (...) {
-        SwapWithStoredRun(texts);
-        throw;
-    }
-    SwapWithStoredRun(texts); // the stored run is back, and `texts` has what was just written
-    return texts;
+    const StoredRunAside aside;
+    StorageData unusedFile; // the run also goes into a file's data, which nobody needs here
+    GameData::FindInstance()->StoreSaveAndQuit(unusedFile, kSkipPlayer2);
+    RunTexts written;
+    SwapWithStoredRun(written);
+    return written;
 }
 
-// The client has got its hero on the title. While it waited, the host may have dressed and gone on.
+// The client has got its hero on the title, and was told then how things stand. While it waited for the run, the host
+// may have dressed and gone on.
 void SayWhatHasChanged() {
     GameStateMessage::Send();
     PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
@@ -142,16 +159,19 @@ void SendRun() {
     }
 }
 
-// Returns the member of the room to whom the host gives this hero. The first hero is always the host's own.
-RoomMember FindPlayerOf(int playerIndex, int memberNumber) {
-    const NetworkService& service = TorvexMultiplayer::Lobby()->service;
-    const std::vector<RoomMember> members = service.Members();
-    const auto member = std::ranges::find(members, memberNumber, &RoomMember::number);
+// Returns the member of the room who has this number, or throws if there is none.
+RoomMember MemberWithNumber(int number) {
+    const std::vector<RoomMember> members = TorvexMultiplayer::Lobby()->service.Members();
+    const auto member = std::ranges::find(members, number, &RoomMember::number);
     if (member == members.end()) throw GameError("a hero is played by somebody who isn't here");
-    const bool isHostsHero = playerIndex == TorvexMultiplayer::kHostsHero;
-    const bool isPlayedByHost = memberNumber == service.HostNumber();
-    if (isHostsHero != isPlayedByHost) throw GameError("a hero is given to the wrong player");
     return *member;
+}
+
+// The first hero is always the host's own, and the second one never.
+void CheckMayPlay(const RoomMember& member, int playerIndex) {
+    const bool isHostsHero = playerIndex == TorvexMultiplayer::kHostsHero;
+    const bool isHost = member.number == TorvexMultiplayer::Lobby()->service.HostNumber();
+    if (isHostsHero != isHost) throw GameError("a hero is given to the wrong player");
 }
 
 RunTexts Unpack(const WorldStateMessage& message) {
@@ -180,8 +200,8 @@ void TakeOverProfileOfRun() {
     data.OverrideValuesFromSave(data.jsonSavedGameData);
 }
 
-// The client begins to play the second hero in the run that the host has sent. It goes on with that like with a stored
-// run of its own, because it has been put in the place of that.
+// The client begins to play the second hero in the run that the host has sent. TakeOverRun has put that in the place of
+// the stored one, so it is continued like a run of this player's own.
 void EnterHostsRun(int worldIndex) {
     constexpr bool kOnline = true;
     const SessionData& session = *SessionData::FindInstance();
@@ -194,17 +214,19 @@ void EnterHostsRun(int worldIndex) {
 }
 
 // Returns whether the client can get the run at this moment. That is while the host plays, or on the screens between
-// two pages, where both wait for Continue. Who plays already only gets the next page, and needs less for that.
+// two pages, where the game stands still until the players press Continue.
 bool TorvexMultiplayer::MayShareRun() const {
     using enum GameMaster::GameState;
     const GameMaster::GameState state = GameMaster::gm->GetGameState();
-    const bool isPageTurning = state == AwaitingForContinue && Time::Scale() == 0;
-    if (state != Gameplay && !isPageTurning) return false;
+    const bool isInRoom = state == Gameplay;
+    const bool isBetweenPages = state == AwaitingForContinue && Time::Scale() == 0;
+    if (!isInRoom && !isBetweenPages) return false;
 
-    const bool playsAlready = clientNeedsNextPageWorldData;
+    const bool playsAlready = clientNeedsNextPageWorldData; // who does only needs the new page
     if (playsAlready) return MayShareNewPage();
-    if (isPageTurning) return MayShareNewPage() && MayJoinBetweenPages(*World::FindInstance());
-    return MayShareRoom() && MayJoinInRoom(*World::FindInstance());
+    const World& world = *World::FindInstance();
+    if (isInRoom) return MayShareRoom() && MayJoinInRoom(world);
+    return MayShareNewPage() && MayJoinBetweenPages(world);
 }
 
 // Called in each frame on the host. A client that joins waits for the whole run, and one that plays along for each new
@@ -213,10 +235,16 @@ void TorvexMultiplayer::SendClientWorldDataIfNeeded() {
     const bool isClientWaiting = clientNeedsInitialWorldData || clientNeedsNextPageWorldData;
     if (!isClientWaiting) return;
     const bool hasGivenUp = clientIsAwaitingToBeAddedToSession && RequestGameStateMessage::instance().HasLeft();
-    if (hasGivenUp) return ClearSessionState();
-    if (MayShareRun()) return SendClientWorldData();
+    if (hasGivenUp)
+        ClearSessionState();
+    else if (MayShareRun())
+        SendClientWorldData();
+    else
+        TellWhyClientWaits();
+}
 
-    // It waits on, and both players are told.
+// The client's player reads what keeps the host busy, and the host's player reads who has come.
+void TorvexMultiplayer::TellWhyClientWaits() {
     if (clientNeedsInitialWorldData) RequestGameStateMessage::instance().SayWhatHostIsDoing();
     if (needToShowClientJoinedNotification) TellThatClientHasJoined();
 }
@@ -250,7 +278,8 @@ void TorvexMultiplayer::WelcomeClient() {
         SayWhatHasChanged();
 }
 
-// The client loads from now on. CheckIfClientIsDoneLoading lets the game go on.
+// The client loads from now on. The game stands still for as long as the reason is shown, and
+// CheckIfClientIsDoneLoading ends that.
 void TorvexMultiplayer::HoldGameForClient(const char* reason) {
     ShowWait(reason);
     needToShowClientJoinedNotification = false; // the player reads it there, too
@@ -274,10 +303,11 @@ void TorvexMultiplayer::CheckIfClientIsDoneLoading() {
     if (isAwaitingForClientLoading && isClientThere) PlayOnWithClient();
 }
 
+// The client has loaded the run, and the host's game goes on. What has happened since it was written is told now.
 void TorvexMultiplayer::PlayOnWithClient() {
     EndWaitForClient();
     GameOptions::FindInstance()->OnlinePauseIfNeeded(); // the client may still have to press Continue
-    if (const Ref<WorldMap> map = World::FindInstance()->worldMap) map->GeneratePlayerIcons();
+    if (const Ref<WorldMap> map = World::FindInstance()->worldMap) map->GeneratePlayerIcons(); // of both heroes
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         if (hero->isDead) PlayerDiedMessage::Send(*hero); // he may have fallen after the run was sent
 }
@@ -291,22 +321,20 @@ void WorldStateMessage::Send() {
     message.Write();
 }
 
-// The host's run has come, or its next page. Whoever waits for that goes on.
+// The host sends its run to a client that joins, and each new page to one that plays along.
 void WorldStateMessage::Process() {
     if (currentWorldIndex < 0 || currentWorldIndex > kEpilogue) throw GameError("the host plays an unknown book");
     TakeOverRun(Unpack(*this));
 
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    const bool hasComeEarly = !hub.isAwaitingForWorldData; // this device has yet to come to the end of its page
-    hub.hasNextWorldData = hasComeEarly;
+    const bool hasComeEarly = !hub.isAwaitingForWorldData;
+    hub.hasNextWorldData = hasComeEarly; // then this device won't have to wait at the end of its page
     const bool playsAlready = SessionData::FindInstance()->IsCoOp(); // together with the host's hero
     if (playsAlready)
         TakeOverProfileOfRun();
     else
         EnterHostsRun(currentWorldIndex);
-    HideWait();
-    hub.isAwaitingForWorldData = false;
-    hub.isOtherPlayerPaused = false;
+    EndWaitForHost(hub);
 }
 
 void PlayerInitialStateMessage::Send(const PlatformerCharacter2D& hero) {
@@ -316,7 +344,8 @@ void PlayerInitialStateMessage::Send(const PlatformerCharacter2D& hero) {
 // The host says who plays a hero. Whoever has him already keeps him.
 void PlayerInitialStateMessage::Process() {
     PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(playerIndex));
-    const RoomMember player = FindPlayerOf(playerIndex, actorNumber);
+    const RoomMember player = MemberWithNumber(actorNumber);
+    CheckMayPlay(player, playerIndex);
     if (!hero.IsConnected()) {
         TakeName(hero, player);
         hero.playerInfo.playerId = player.number;

@@ -81,11 +81,17 @@ bool IsToJoinAnyGame() {
     return LobbiesListPanel::sessionHandle == "join";
 }
 
+// The special modes are for one player. They come last in the list of modes.
+bool IsForOnePlayer(GameData::GameMode mode) {
+    return mode > GameData::GameMode::Harder;
+}
+
+// Whoever plays with a friend does it in the normal mode if his own is for one player. Such a mode may have lent the
+// hero a look, and that goes with it.
 void LeaveModeForOnePlayer() {
     GameData& data = *GameData::FindInstance();
-    const bool isForOnePlayer = data.gameMode > GameData::GameMode::Harder; // the special modes, which come last
-    if (!isForOnePlayer) return;
-    if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook(); // a mode may lend one
+    if (!IsForOnePlayer(data.gameMode)) return;
+    if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
     data.gameMode = GameData::GameMode::Normal;
 }
 
@@ -154,12 +160,12 @@ void LobbiesListPanel::Disabled() {
 // Keeps the list and its buttons up to date, and goes on once the device has joined a game.
 void LobbiesListPanel::Update() {
     CallServer();
-    goBackFrameDelay = IsJoining() ? 0 : goBackFrameDelay + 1; // frames since the last join has ended
+    goBackFrameDelay = IsJoining() ? 0 : goBackFrameDelay + 1; // frames since the last try, which GoBack reads
     UpdateHostButton();
     updateLobbyList();
     UpdatePrompts();
     if (EventSystem::IsNothingSelected()) hostPublicSessionButton->Select();
-    FollowSessionHandle();
+    DoAsAskedAtStart();
 
     const bool hasJoinEnded = joinLobbyRequest && joinLobbyRequest->IsFinished;
     const bool hasJoined = hasJoinEnded && !joinLobbyRequest->failure;
@@ -168,25 +174,26 @@ void LobbiesListPanel::Update() {
     if (MainMenu::WasCancelPressed()) GoBack();
 }
 
-// Whoever joins nobody is his own host.
+// Whoever joins nobody is his own host. If the player wants to join any game, the next one is tried.
 void LobbiesListPanel::GiveUpJoining() {
     TorvexMultiplayer::Lobby()->isHost = true;
-    if (IsToJoinAnyGame()) LookFurther();
+    if (IsToJoinAnyGame()) StrikeOffTriedGame();
 }
 
-// Again and again, because the friend may start later.
+// Called in each frame, because the friend may bring the server later. While it is connected, or being called, Connect
+// does nothing and says so.
 void LobbiesListPanel::CallServer() {
     untilCall -= Time::UnscaledDelta();
     if (untilCall > 0) return;
-    const bool isCalling = Service().Connect(); // not while it is connected
-    if (!isCalling) return;
+    const bool hasCalled = Service().Connect();
+    if (!hasCalled) return;
     ++calls;
     untilCall = kBetweenCalls;
 }
 
 // The player may have said when he started the game that he wants to host or to join. `sessionHandle` holds that until
 // it is done, so he need not press anything here. Like a press, that waits until the last screen has faded.
-void LobbiesListPanel::FollowSessionHandle() {
+void LobbiesListPanel::DoAsAskedAtStart() {
     const bool isFading = GameOptions::FindInstance()->blockInput;
     if (isFading) return;
     if (IsToHost() && hostPublicSessionButton->interactable) OnClickHostPublic();
@@ -202,8 +209,9 @@ void LobbiesListPanel::JoinFirstWithPlace() {
     if (found != lobbyListRequest->lobbies.end()) JoinLobby(*found);
 }
 
-// Somebody else was quicker, or the host is gone: the next list will tell.
-void LobbiesListPanel::LookFurther() {
+// The game that couldn't be joined goes from the list, so that JoinFirstWithPlace takes another one. Somebody else was
+// quicker, or the host is gone: the next list will tell.
+void LobbiesListPanel::StrikeOffTriedGame() {
     const std::string tried = joinLobbyRequest->roomName;
     joinLobbyRequest = nullptr;
     std::erase_if(lobbyListRequest->lobbies, [&](const LobbyInfo& lobby) { return lobby.roomName == tried; });
@@ -221,10 +229,10 @@ void LobbiesListPanel::JoinLobby(const LobbyInfo& lobby) {
     OnlineRequestsModule::Get()->AddRequest(joinLobbyRequest);
 }
 
-// The device has entered a host's room, and the session begins.
+// The device has entered a host's room. This screen closes, and the hub asks the host for its run (SessionJoined). It
+// only counts as a session from now on, because a join that fails must not end like one.
 void LobbiesListPanel::OnlineSessionJoined() {
     sessionHandle.clear(); // the player's wish from the start of the game is fulfilled
-    // The mode changes only now, because a join that fails must not end like a session.
     TorvexMultiplayer::Get()->multiplayerMode = TorvexMultiplayer::MultiplayerMode::Public;
     Object().SetActive(false);
     UIRoot::Get()->UIButtons()->DeactivateAllButtons(); // the screen that waits has its own way back
@@ -246,8 +254,10 @@ void LobbiesListPanel::OnClickHostPublic() {
     Object().SetActive(false);
 }
 
+// While the device joins a game, and for a moment after that, Back was meant for something else than this screen.
 void LobbiesListPanel::GoBack() {
-    if (goBackFrameDelay <= kSettling) return;
+    const bool isMeantForJoining = goBackFrameDelay <= kSettling;
+    if (isMeantForJoining) return;
     sessionHandle.clear();
     Menu().Back(Object());
 }
@@ -266,18 +276,22 @@ std::string LobbiesListPanel::Problem() const {
     const bool isRefused = TorvexMultiplayer::Lobby()->isRefused;
     const bool hasFirstCallFailed = calls > 1; // or there would be no second one
     const bool isServerMissing = !Service().IsConnected() && (isRefused || hasFirstCallFailed);
-    if (isServerMissing) {
-        std::string text = LocalizedText(isRefused ? "LobbiesList.ServerDiffers" : "LobbiesList.NoServer");
-        if (isGoingToContinue) text += ' ' + LocalizedText("LobbiesList.ContinueWithoutServer");
-        CommonTools::ReplaceAll(text, "[#V]", EscapeTags(Service().Server()));
-        return text;
-    }
-    if (isGoingToContinue) return ""; // the stored run is only hosted, so no games are listed
-    const std::string key = ProblemWithGames();
+    if (isServerMissing) return ProblemWithServer(isRefused);
+    const bool hasList = !isGoingToContinue; // a stored run can only be hosted
+    const std::string key = hasList ? ProblemWithGames() : "";
     return key.empty() ? "" : LocalizedText("LobbiesList." + key);
 }
 
-// Returns the end of that text's key.
+// The server may be there, but refuse this version of the game.
+std::string LobbiesListPanel::ProblemWithServer(bool isRefused) const {
+    std::string text = LocalizedText(isRefused ? "LobbiesList.ServerDiffers" : "LobbiesList.NoServer");
+    if (isGoingToContinue) text += ' ' + LocalizedText("LobbiesList.ContinueWithoutServer");
+    CommonTools::ReplaceAll(text, "[#V]", EscapeTags(Service().Server()));
+    return text;
+}
+
+// Returns why no game in the list can be joined: the end of that text's key, or nothing if one can. What is wrong with
+// the whole list is said first, and then why the last join failed.
 std::string LobbiesListPanel::ProblemWithGames() const {
     const std::vector<LobbyInfo>& lobbies = lobbyListRequest->lobbies;
     if (!lobbyListRequest->HasAnswer()) return "Searching";
@@ -299,12 +313,14 @@ void LobbiesListPanel::UpdateHostButton() {
 
 // Shows the games that can be joined, a page of them at a time, or says why there are none.
 void LobbiesListPanel::updateLobbyList() {
-    caption->text = Problem();
-    const bool hasProblem = !caption->text.empty();
+    const std::string problem = Problem();
+    const bool hasProblem = !problem.empty();
     const bool hasRows = !hasProblem && !isGoingToContinue;
     const std::vector<LobbyInfo> lobbies = hasRows ? lobbyListRequest->lobbies : std::vector<LobbyInfo>();
-    UpdateArrows(int(lobbies.size())); // also goes back to the last page if the one that is shown has become empty
+    LeaveEmptyPage(int(lobbies.size()));
+    UpdateArrows(int(lobbies.size()));
     rows->SetActive(hasRows);
+    caption->text = problem;
     caption->Object().Parent()->SetActive(hasProblem);
 
     // Games come and go, but the selection stays on the same one.
@@ -314,9 +330,13 @@ void LobbiesListPanel::updateLobbyList() {
     if (selected) KeepSelected(selected, selectedRoom);
 }
 
-void LobbiesListPanel::UpdateArrows(int count) {
+// Games may have gone since the page was turned. Then the last one that still has some is shown.
+void LobbiesListPanel::LeaveEmptyPage(int count) {
     const int startOfLastPage = std::max(0, count - 1) / kRows * kRows;
     if (lobbyOffset >= count) lobbyOffset = startOfLastPage;
+}
+
+void LobbiesListPanel::UpdateArrows(int count) {
     arrowUp->interactable = lobbyOffset > 0;
     arrowDown->interactable = lobbyOffset + kRows < count;
     prevPage->SetActive(arrowUp->interactable);

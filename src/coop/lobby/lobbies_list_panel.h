@@ -44,21 +44,23 @@ private:
     void SearchForGames();
     void BringRoomServer();
     void CallServer();
-    void FollowSessionHandle();
+    void DoAsAskedAtStart();
     void JoinFirstWithPlace();
     void JoinLobby(const LobbyListRequest::LobbyInfo& lobby);
     void GiveUpJoining();
-    void LookFurther();
+    void StrikeOffTriedGame();
     void OnlineSessionJoined();
     void GoBack();
 
     void UpdateHostButton();
     void updateLobbyList();
+    void LeaveEmptyPage(int count);
     void UpdateArrows(int count);
     void ShowRows(const std::vector<LobbyListRequest::LobbyInfo>& lobbies);
     void KeepSelected(const Ref<LobbyRow>& selected, const std::string& roomName);
     void UpdatePrompts();
     std::string Problem() const; // why there are no rows, if so
+    std::string ProblemWithServer(bool isRefused) const;
     std::string ProblemWithGames() const;
     Ref<LobbyRow> SelectedRow() const;
 

@@ -5,7 +5,7 @@
 #include "hero/platformer_character_2d.h"
 
 namespace {
-// The hero whom this member has played, if any, is free again.
+// Ends the play of a member who has left the room. His hero, if he had one already, is free again.
 void DisconnectHeroOf(const RoomMember& member) {
     const Ref<SessionData> session = SessionData::FindInstance();
     if (!session) return;
@@ -17,6 +17,13 @@ void DisconnectHeroOf(const RoomMember& member) {
         TorvexMultiplayer::Get()->DisconnectPlayer(hero->playerIndex, kTellPlayer);
     }
 }
+
+void DisconnectWhoLeft(const std::vector<RoomMember>& before, const std::vector<RoomMember>& now) {
+    for (const RoomMember& member : before) {
+        const bool isHere = std::ranges::count(now, member.number, &RoomMember::number) > 0;
+        if (!isHere) DisconnectHeroOf(member);
+    }
+}
 }
 
 MultiplayerLobby::MultiplayerLobby(NetworkService& service_) : service(service_) {
@@ -26,17 +33,14 @@ MultiplayerLobby::~MultiplayerLobby() {
     service.RemoveListener(*this);
 }
 
-// Looks who has left the room since the last call. His hero is free then, and a client without its host ends the
-// session.
+// Called in each frame, and whenever the room has changed. If the friend has left it since the last call, the host
+// plays on without him, and a client ends the session.
 void MultiplayerLobby::UpdateLobbyMembers() {
     if (!service.InRoom()) return;
     const std::vector<RoomMember> before = std::move(existingMembers);
     const std::vector<RoomMember> now = service.Members();
-    existingMembers = now; // at once, because this device may leave the room below, and that empties the list
-    for (const RoomMember& member : before) {
-        const bool isHere = std::ranges::count(now, member.number, &RoomMember::number) > 0;
-        if (!isHere) DisconnectHeroOf(member);
-    }
+    existingMembers = now; // before anything else, because a client may leave the room below, and that empties the list
+    DisconnectWhoLeft(before, now);
     const bool hasJustCome = before.empty();
     if (!hasJustCome && HasClientInheritedRoom()) TorvexMultiplayer::Get()->ConnectionLost();
 }
@@ -54,7 +58,7 @@ void MultiplayerLobby::SendFriendAway() {
         if (member.number != service.LocalNumber()) service.Remove(member.number, !kForGood);
 }
 
-// Leaves the room by hanging up on its server. Until the server confirms that, nothing is sent any more.
+// Leaves the room by hanging up on its server. Until the line is closed (see Disconnected), nothing is sent any more.
 void MultiplayerLobby::LeaveLobby() {
     const bool willServerConfirm = service.IsConnected();
     if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->isLeaving = willServerConfirm;
@@ -99,7 +103,8 @@ void MultiplayerLobby::RoomJoined() {
     if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->isLeaving = false;
     UpdateLobbyMembers();
 }
-// The game itself leaves a room by hanging up, so the host has sent this player away.
+// The server says that this player is no longer in the room. The game itself never asks for that, but hangs up to
+// leave. So the host has sent him away.
 void MultiplayerLobby::RoomLeft() {
     inRoom = false;
     if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->KickRequestReceived = true;

@@ -85,7 +85,8 @@ void OnlineRequestsModule::WaitForMainThread(const std::stop_token& stop) {
     changed_.wait(lock, stop, [this] { return queueMainThread_.empty(); });
 }
 
-// Runs on the module's own thread. Requests of the main thread go first.
+// Runs on the module's own thread, and sees to one request after the other. Each waits until those of the main thread
+// are done. If anything has failed by then, it isn't made, but still ends like the others.
 void OnlineRequestsModule::ProcessRequestsThread(const std::stop_token& stop) {
     while (const std::shared_ptr<OnlineRequest> request = WaitForRequest(stop)) {
         request->stop_ = stop;

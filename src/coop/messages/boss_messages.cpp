@@ -36,8 +36,8 @@ std::vector<int> NumberParts(const BossStateMachine& boss) {
     return ids;
 }
 
-// The card that presents a boss. If it isn't open yet, it closes as soon as it opens. A main boss has none: he is
-// presented on a page before the fight.
+// Closes the card that presents a boss. If it isn't open yet, it will close as soon as it opens. A main boss has none:
+// he is presented on a page before the fight.
 void CloseCard() {
     const Ref<BossUI> card = UIRoot::Get()->BossUI();
     if (!card) return;
@@ -54,6 +54,12 @@ int PossibleLoss(const DamageableObjectEnemy& boss, int loss) {
     return std::clamp(loss, -mostGivenBack, mostLost);
 }
 
+// A hit may be seen a little before or after the message that tells of it, so a small difference stays.
+bool IsWorthCorrecting(const DamageableObjectEnemy& boss, int loss) {
+    constexpr float kNoticed = 0.03f; // of the whole health
+    return float(std::abs(loss)) >= kNoticed * float(boss.initialHealth);
+}
+
 // What a boss's part loses, the whole boss loses, too.
 void TakeHealth(const Ref<DamageableObjectEnemy>& boss, int health) {
     for (Ref<DamageableObjectBase> hurt = boss; hurt; hurt = hurt->parentDamageableObjectEnemy) {
@@ -63,8 +69,8 @@ void TakeHealth(const Ref<DamageableObjectEnemy>& boss, int health) {
 }
 }
 
-// Tells by which ids the host knows the boss, or the two that fight together, and their parts. The message has room for
-// the parts of one boss, and those of the last one are told.
+// Tells by which ids the host knows the boss, or the two that fight together, and their parts. All parts are numbered,
+// but the message has room for those of one boss only, which is the last.
 void BossFightStartedMessage::Send(bool started) {
     const std::vector<Ref<BossStateMachine>> bosses = FindAllIn<BossStateMachine>(Scenes::Active());
     BossFightStartedMessage& message = instance();
@@ -118,20 +124,19 @@ void BossDamageMessage::Send(const DamageableObjectEnemy& boss) {
     if (dealt > 0) SendValues(boss.objectID, dealt);
 }
 
-// The other device says how much its hero has done to a boss in all, and this one makes up for what it hasn't seen of
-// it. A hit may be seen a little before or after the message that tells of it, so a small difference stays.
+// The other device says how much damage its hero has done to a boss in the whole fight. This one has counted that, too,
+// and now takes the difference from the boss's health.
 void BossDamageMessage::Process() {
-    constexpr float kNoticed = 0.03f; // of the whole health
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     const Ref<DamageableObjectEnemy> boss = object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
     if (!boss || !boss->isBoss || boss->isDead || damage < 0) return;
     const bool canBeHurt = boss->Health >= 1 && boss->Health <= boss->initialHealth;
     if (!canBeHurt) return;
 
+    const int wholeDamage = damage;
     int& countedHere = boss->damageByHero.at(size_t(TorvexMultiplayer::GetRemotePlayerIndex()));
-    const int loss = PossibleLoss(*boss, damage - countedHere); // below 0 when this device has counted too much
-    const bool isNoticed = float(std::abs(loss)) >= kNoticed * float(boss->initialHealth);
-    if (!isNoticed) return;
+    const int loss = PossibleLoss(*boss, wholeDamage - countedHere); // below 0 when this device has counted too much
+    if (!IsWorthCorrecting(*boss, loss)) return;
     countedHere += loss;
     TakeHealth(boss, loss);
 }
@@ -155,7 +160,7 @@ void ChosenBossFirearmMessage::Send(BossStateMachine2& boss, int state) {
     SendValues(boss.Body()->objectID, attack.chosenFirearmsIndexList, attack.ifirearm, state);
 }
 
-// The host's boss has drawn the guns of an attack, and the client's boss fires the same ones.
+// The host's boss has drawn the guns of an attack, and which of them shoots next (`ifirearm`). So has the client's now.
 void ChosenBossFirearmMessage::Process() {
     const Ref<BossStateMachine2> boss = FindBoss<BossStateMachine2>(bossObjectID);
     if (!boss) return;

@@ -39,7 +39,8 @@ MESSAGE(TankPathSyncMessage, 101, ActsOn::Client)
 MESSAGE(BossDamageMessage, 105)
 
 namespace {
-// One that has just come, or waits behind a door, may not have started. It does so now, to be ready for what is told.
+// An enemy that has just come, or waits behind a door, may not have started. It does so now, to be ready for what is
+// told. One that has started already isn't changed by that.
 Ref<DamageableObjectEnemy> FindAndStartEnemy(int objectID) {
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     const Ref<DamageableObjectEnemy> enemy = object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
@@ -47,9 +48,9 @@ Ref<DamageableObjectEnemy> FindAndStartEnemy(int objectID) {
     return enemy;
 }
 
-// A client may kill somebody while its host already leads the heroes out of the room. He must be gone when they come
-// back. Only his id tells in which of the page's rooms he is.
-void RemoveFromRoomBehind(int objectID) {
+// On a host: its client may kill an enemy while the heroes already leave the room. He must be gone when they come back.
+// Only his id tells in which of the page's rooms he is, so all are searched.
+void RemoveFromRoomThatWasLeft(int objectID) {
     for (const World::Room& room : World::FindInstance()->RoomsOfGrid()) {
         const auto found = room->syncedObjectsByID.find(objectID);
         const Ref<SyncedObject> object = found == room->syncedObjectsByID.end() ? nullptr : found->second;
@@ -65,9 +66,15 @@ Ref<SpiderStateMachine> FindSpider(int objectID) {
     return enemy ? enemy->GetComponent<SpiderStateMachine>() : nullptr;
 }
 
-Routine LandAtEndOfFrame(Ref<SpiderStateMachine> spider, SpiderLandMessage landing) {
+// In the factory the host's spider may turn as soon as it has landed, and both come with the same message.
+bool IsTurnAfterLanding(const SpiderStateMachine& spider) {
+    constexpr float kJustLanded = 0.1f; // seconds
+    return World::FindInstance()->worldIndex == kFactory && spider.TimeInActiveState() <= kJustLanded;
+}
+
+Routine TurnAtEndOfFrame(Ref<SpiderStateMachine> spider, SpiderLandMessage turn) {
     co_await EndOfFrame();
-    if (spider) landing.ApplyTo(*spider);
+    if (spider) turn.ApplyTo(*spider);
 }
 
 // The other device may send any number.
@@ -108,16 +115,17 @@ void EnemyKilledMessage::Send(const SyncedObject& enemy, Vec2 killVelocity, cons
                hit.elementalType, hit.activeSuperPower, hit.isCritical);
 }
 
-// The other device has killed an enemy, and he dies here, too.
+// The other device has killed an enemy, and he dies here, too. A host also sends the same message back, which confirms
+// the kill to its client.
 void EnemyKilledMessage::Process() {
     const Ref<PlatformerCharacter2D> killer = SessionData::FindInstance()->players.at(size_t(killerPlayerIndex));
     const bool isHost = TorvexMultiplayer::IsHost();
-    if (isHost) Write(); // sends the message back, which confirms the kill
+    if (isHost) Write();
     const Ref<DamageableObjectEnemy> enemy = FindAndStartEnemy(objectID);
     if (enemy) {
         if (!enemy->isDead) KillAsTold(*enemy, *this, killer);
     } else if (isHost) {
-        RemoveFromRoomBehind(objectID);
+        RemoveFromRoomThatWasLeft(objectID);
     }
 }
 
@@ -144,17 +152,13 @@ void SpiderLandMessage::Send(const SyncedObject& spider, int pathIndex, int targ
     SendValues(spider.objectID, targetVertex, pathIndex, place, facesRight);
 }
 
-// The host's spider has landed, and this one walks on from there. In the factory it may turn as soon as it has landed,
-// and a second message of this kind tells of that. The turn waits until the end of the frame, so that the landing comes
-// first.
+// The host's spider has landed, or has turned right after that. This one walks on from the same place. A turn waits
+// until the end of the frame, so that the landing comes first.
 void SpiderLandMessage::Process() {
-    constexpr float kJustLanded = 0.1f; // seconds
     const Ref<SpiderStateMachine> spider = FindSpider(objectID);
     if (!spider) return;
-    const bool hasJustLanded = spider->TimeInActiveState() <= kJustLanded;
-    const bool isTurnAfterLanding = World::FindInstance()->worldIndex == kFactory && hasJustLanded;
-    if (isTurnAfterLanding)
-        spider->GetComponent<DamageableObjectEnemy>()->StartRoutine(LandAtEndOfFrame(spider, *this));
+    if (IsTurnAfterLanding(*spider))
+        spider->GetComponent<DamageableObjectEnemy>()->StartRoutine(TurnAtEndOfFrame(spider, *this));
     else
         ApplyTo(*spider);
 }
@@ -182,6 +186,6 @@ void MachineSyncMessage::Process() {
     if (!cannon && !isTrapOnPath) // a door or a chest that is moved would never come back
         return LogWarning("MachineSyncMessage: dropped, ", machine->Name(), " is no machine");
     machine->SetPosition(position);
-    const bool mustCatchUp = cannon && cannon->currentTime > kSoon;
-    if (mustCatchUp) cannon->currentTime = 0; // no time is left until its shot
+    const bool isLate = cannon && cannon->currentTime > kSoon; // one that shoots soon by itself is left alone
+    if (isLate) cannon->currentTime = 0;                       // no time is left until its shot
 }

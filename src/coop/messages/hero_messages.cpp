@@ -61,6 +61,14 @@ void TakeOverHealth(PlatformerCharacter2D& hero, int health) {
     if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(hero);
 }
 
+// In a shop's window things are paid here at once, while the host's count from before that may still be on its way. So
+// gold can only become less while one is open.
+void TakeOverGold(int hostsGold) {
+    int& gold = SessionData::FindInstance()->goldenInk;
+    const bool isWindowOpen = bool(InteractableItemUI::Shown());
+    gold = isWindowOpen ? std::min(gold, hostsGold) : hostsGold;
+}
+
 // The friend's device has counted a hit on his hero, who had this health until then.
 void HurtFriend(PlatformerCharacter2D& hero, const PlayerHitMessage& hit, DamageSource source) {
     constexpr float kShake = 0;
@@ -71,46 +79,51 @@ void HurtFriend(PlatformerCharacter2D& hero, const PlayerHitMessage& hit, Damage
     hero.DamagePlayer(hit.damage, {}, info, kShake, hit.isChaosDamage, kIsFromOtherDevice);
 }
 
-// The friend's combo has ended. The HUD sums it up and hides its counter.
-void EndFriendsCombo(const PlatformerCharacter2D& hero, int kills) {
+// A combo as its own device tells of it: the kills that it counts now, and those that it told of the last time. This
+// device may have counted some by itself in between, so only these two say what has happened.
+struct ToldCombo {
+    int killsBefore, kills;
+    bool HasGrown() const { return kills == killsBefore + 1; }
+};
+
+// A combo without kills has ended. But this device may have counted the first kill already, while the friend's has yet
+// to hear of it. So when that one never told of any, it isn't believed at once.
+bool HasFriendsComboEnded(const ComboSystem& combo, const ToldCombo& told) {
+    const bool isFirstKillUnderWay = told.killsBefore <= 0 && combo.actualCombo != 0;
+    return told.kills == 0 && !isFirstKillUnderWay;
+}
+
+// The HUD hides the counter and sums up the combo. It reads the kills from there, so they are put back for that.
+void SumUpFriendsCombo(const PlatformerCharacter2D& hero, int kills) {
     if (!Hud()) return;
-    hero.comboSystem->actualCombo = kills; // this is what the HUD sums up
+    hero.comboSystem->actualCombo = kills;
     Hud()->HideComboGui(hero.playerIndex);
 }
 
-// The friend's device has counted this many kills. Without any his combo has ended, unless his device hasn't heard yet
-// of the first kill, which was counted here. If it tells of none once more, the combo has ended after all.
-void TakeOverFriendsCombo(const PlatformerCharacter2D& hero, int killsBefore, int kills) {
-    int& killsHere = hero.comboSystem->actualCombo;
-    const bool isFirstKillUnderWay = killsBefore <= 0 && killsHere != 0;
-    const bool hasEnded = kills == 0 && !isFirstKillUnderWay;
-    if (hasEnded) EndFriendsCombo(hero, killsBefore);
-    killsHere = kills;
+void TakeOverFriendsCombo(const PlatformerCharacter2D& hero, const ToldCombo& told) {
+    ComboSystem& combo = *hero.comboSystem;
+    if (HasFriendsComboEnded(combo, told)) SumUpFriendsCombo(hero, told.killsBefore);
+    combo.actualCombo = told.kills;
+    if (!told.HasGrown()) return;
+    combo.GrowHealth(told.kills); // as on his own device
+    combo.NoteLongest();
 }
 
-// Takes over how far a hero's combo is on the device that counts it.
-void FollowCombo(PlatformerCharacter2D& hero, PlayerStateMessage& told) {
-    // Only the numbers that were received tell a step: this device may have counted kills of its own in between.
-    int& lastTold = told.lastCombos.at(size_t(told.playerIndex));
-    const int killsBefore = lastTold;
-    const int kills = told.comboValue;
-    lastTold = kills;
-    const bool hasOneMore = kills == killsBefore + 1;
+// The device that counts the hero's combo has told how far it is.
+void TakeOverCombo(PlatformerCharacter2D& hero, const ToldCombo& told) {
+    if (hero.isLocalPlayer)
+        hero.comboSystem->actualCombo = told.kills;
+    else
+        TakeOverFriendsCombo(hero, told);
+}
 
-    ComboSystem& combo = *hero.comboSystem;
-    if (hero.isLocalPlayer) {
-        combo.actualCombo = kills;
-    } else {
-        TakeOverFriendsCombo(hero, killsBefore, kills);
-        if (hasOneMore) { // which pays the friend here, too
-            combo.GrowHealth(kills);
-            combo.NoteLongest();
-        }
-    }
-    combo.actualTime = told.comboTime;
-    hero.comboShieldCounter = told.comboShieldCounter;
-    // Where this device has given the kill to the other hero, the counter is still hidden.
-    if (hasOneMore && Hud()) Hud()->ShowComboGui(hero.playerIndex);
+// Makes a box for the hero. Nobody sees it, and it only holds what it is given.
+Package& MakeHiddenBox(const Ref<PlatformerCharacter2D>& hero) {
+    constexpr Vec3 kOutOfRoom{-100, 0, 0};
+    Package& box = *Instantiate(PrefabReference::GetInstance()->package, kOutOfRoom)->GetComponent<Package>();
+    box.player = hero;
+    box.overwrittenValues = true; // or it would roll its contents
+    return box;
 }
 }
 
@@ -196,7 +209,16 @@ void PlayerStateMessage::Process() {
     CheckRange("combo", comboValue, -kMostCombo, kMostCombo);
     CheckRange("combo", comboShieldCounter, -kMostCombo, kMostCombo);
     TakeOverHealth(hero, playerHealth);
-    if (hero.comboSystem) FollowCombo(hero, *this);
+    if (!hero.comboSystem) return;
+
+    int& lastTold = lastCombos.at(size_t(playerIndex));
+    const ToldCombo combo{.killsBefore = lastTold, .kills = comboValue};
+    lastTold = comboValue;
+    TakeOverCombo(hero, combo);
+    hero.comboSystem->actualTime = comboTime;
+    hero.comboShieldCounter = comboShieldCounter;
+    // Where this device has given the kill to the other hero, the counter is still hidden.
+    if (combo.HasGrown() && Hud()) Hud()->ShowComboGui(hero.playerIndex);
 }
 
 void PlayerDiedMessage::Send(const PlatformerCharacter2D& player) {
@@ -220,21 +242,18 @@ void ClientCoopPlayerTemporarilyActiveMessage::Process() {
 void ResourcesStateMessage::Process() {
     CheckRange("gold", goldenInk, -kMostInk, kMostInk);
     CheckRange("ink", ink, 0, kMostInk);
-    int& gold = SessionData::FindInstance()->goldenInk;
-    const int hostsGold = goldenInk;
-    // What is bought in an open window is paid here at once. The host's count from before that may still be on its way.
-    const bool mayHavePaid = bool(InteractableItemUI::Shown());
-    gold = mayHavePaid ? std::min(gold, hostsGold) : hostsGold;
+    TakeOverGold(goldenInk);
     // On the last page this device has turned its ink into levels already, and the host may not have come to that page.
     const bool isLastPage = GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver;
     if (!isLastPage) GameData::FindInstance()->ink() = ink;
 }
 
-// The host's player has won one more level of a skill, which both heroes have.
+// The host's player has won one more level of a skill, and both heroes have the host's skills. That may raise how much
+// health they can have, which ModifyHP computes anew even when it adds nothing.
 void IncredibleUpgradeParameterMessage::Process() {
+    constexpr int kNothingAdded = 0;
     GameData::PlayerParameter& skill = GameData::FindInstance()->playerParameters().at(size_t(intParameterType));
     if (skill.value < skill.maxValue) ++skill.value;
-    constexpr int kNothingAdded = 0; // so that ModifyHP only computes the heroes' health anew: the skill may raise it
     SessionData& session = *SessionData::FindInstance();
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) session.ModifyHP(hero, kNothingAdded);
 }
@@ -247,19 +266,17 @@ void DeveloperToolsMessage::Process() {
 void CheatItemsUsedMessage::Send(Package& package) {
     SendValues(package.ToJson());
 }
-// The other player has taken an item with the developer tools. Only boxes hand items over, so a box that nobody sees is
-// made here, and gives it to his hero.
+// The other player has taken an item with the developer tools, and his hero gets it here, too. Only boxes hand items
+// over, so one is made for that.
 void CheatItemsUsedMessage::Process() {
-    constexpr Vec3 kOutOfRoom{-100, 0, 0};
     CheckCheatsAreAllowed();
-    Package& box = *Instantiate(PrefabReference::GetInstance()->package, kOutOfRoom)->GetComponent<Package>();
-    box.player = TorvexMultiplayer::GetRemotePlayer();
-    box.overwrittenValues = true; // it holds what the message says, and rolls nothing
-    const auto item = box.CreateShopItemFromString(jsonContent, box.player);
-    box.instantiated = item; // what is in it
+    const Ref<PlatformerCharacter2D> friendsHero = TorvexMultiplayer::GetRemotePlayer();
+    Package& box = MakeHiddenBox(friendsHero);
+    const auto item = box.CreateShopItemFromString(jsonContent, friendsHero);
     if (!item) {
         DestroyNow(box.Object());
         throw GameError("no such item");
     }
-    box.Accept(item);
+    box.instantiated = item; // the box offers it
+    box.Accept(item);        // and the hero takes it
 }

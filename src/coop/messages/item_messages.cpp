@@ -70,8 +70,9 @@ bool IsItemToAppearNear(Vec2 place) {
     return bool(Nearest(FindAllIn<InteractableItem>(Scenes::Active(), Inactive::Include), place, kItemWithin));
 }
 
-// A box that is marked as a trap stays locked until the trap is sprung, and that takes a spawner.
-Ref<InteractableItem> TrapBoxNear(Vec2 place) {
+// Returns the item at that place if it can be a trap. One that is marked as a trap stays locked until it is sprung, and
+// that takes a spawner.
+Ref<InteractableItem> FindItemForTrap(Vec2 place) {
     const Ref<InteractableItem> item = ItemNear(place);
     if (!item || item->GetComponent<SketchTrapObjectSpawner>()) return item;
     LogWarning("The host sets a trap in ", item->Name(), ", which can hold none");
@@ -183,17 +184,16 @@ void UIControlPassedOnMessage::Process() {
     window->ControlPassedOn();
 }
 
-// The other player has done something in a window. What he draws from Death may come before that window is open here,
-// so it goes there in any case.
+// The other player has done something in the window that is open on both devices. Only what he draws from Death may
+// come before Death's window is open here, so it goes there in any case.
 void InteractableItemUIActionMessage::Process() {
     const std::string text(json); // a copy, because the window may answer, and the answer is written into this message
     const bool isDrawnFromDeath = actionIndex == kChoiceAction;
-    if (isDrawnFromDeath) {
-        UIRoot::Get()->GetComponentInChildren<DeathUI>(kInactiveToo)->ReceiveChoice(text);
-        return;
-    }
     const Ref<InteractableItemUI> window = InteractableItemUI::Shown();
-    if (window) window->ReceiveAction(actionIndex, text);
+    if (isDrawnFromDeath)
+        UIRoot::Get()->GetComponentInChildren<DeathUI>(kInactiveToo)->ReceiveChoice(text);
+    else if (window)
+        window->ReceiveAction(actionIndex, text);
 }
 
 void InteractableItemTrapStatusMessage::Send(const InteractableItem& item) {
@@ -203,7 +203,7 @@ void InteractableItemTrapStatusMessage::Send(const InteractableItem& item) {
 void InteractableItemTrapStatusMessage::Process() {
     const bool isTrap = isSkullTrap || isMonsterTrap;
     const Ref<InteractableItem> item =
-        isTrap ? TrapBoxNear(interactableItemPosition) : ItemNear(interactableItemPosition);
+        isTrap ? FindItemForTrap(interactableItemPosition) : ItemNear(interactableItemPosition);
     if (!item) return;
     item->isSkullTrap = isSkullTrap;
     item->isMonsterTrap = isMonsterTrap;
@@ -213,7 +213,7 @@ void EnableMonsterTrapMessage::Send(int playerIndex, const InteractableItem& ite
     SendValues(playerIndex, item.Position());
 }
 void EnableMonsterTrapMessage::Process() {
-    const Ref<InteractableItem> item = TrapBoxNear(interactableItemPosition);
+    const Ref<InteractableItem> item = FindItemForTrap(interactableItemPosition);
     if (!item) return;
     item->isMonsterTrap = true;
     item->EnablePackageMonster();
@@ -225,7 +225,7 @@ void EnableSkullTrapMessage::Send(int playerIndex, const InteractableItem& item,
 void EnableSkullTrapMessage::Process() {
     if (numberOfSkulls < 0 || numberOfSkulls > kMostSkulls)
         return LogWarning("No trap holds ", numberOfSkulls, " skulls");
-    const Ref<InteractableItem> item = TrapBoxNear(interactableItemPosition);
+    const Ref<InteractableItem> item = FindItemForTrap(interactableItemPosition);
     if (!item) return;
     item->isSkullTrap = true;
     item->GetComponent<SketchTrapObjectSpawner>()->numberOfObjectsToSpawn = numberOfSkulls;
@@ -291,8 +291,8 @@ bool FollowChoiceOnScreen(int choice) {
 }
 }
 
-// The host has chosen how the run goes on. Here the last hero may still be falling, and the choice waits for its
-// screen.
+// The host has chosen how the run goes on, which only a host may do. On this client the last hero may still be falling,
+// and the choice then waits for its screen.
 void UIActionMessage::Process() {
     const bool isFromHost = TorvexMultiplayer::IsClient() && sender == TorvexMultiplayer::Lobby()->service.HostNumber();
     if (!isFromHost) return LogWarning("A client chooses how the run goes on");

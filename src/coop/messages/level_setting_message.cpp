@@ -8,6 +8,8 @@
 #include "world/world.h"
 
 namespace {
+constexpr bool kHasEvent = true; // the General's challenge, or a piece of the story
+
 void DestroyEnemiesAndTheirPlaces(const Scene& scene) {
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(scene, Inactive::Include)) {
         if (!enemy) continue; // it went with another one
@@ -18,8 +20,8 @@ void DestroyEnemiesAndTheirPlaces(const Scene& scene) {
         if (place) DestroyNow(place->Object());
 }
 
-// The client follows the setting on its way into that room. The world knows by the place which room it is.
-void NoteForWayIntoRoom(int gridX, int gridY, int setting) {
+// The room keeps the setting until the client enters it, and follows it then. The world notes which room has one.
+void KeepForEntry(int gridX, int gridY, int setting) {
     World& world = *World::FindInstance();
     world.toForceGameplaySettingLevelGridPosition = {float(gridX), float(gridY)};
     const World::Room room = world.levelsGrid.Has(gridX, gridY) ? world.levelsGrid.At(gridX, gridY) : nullptr;
@@ -30,44 +32,50 @@ void DrawInPencil() {
     constexpr bool kWithEnemies = true, kToPencilAlone = true;
     DeveloperTools::EnableSketchSetting(!kWithEnemies, kToPencilAlone);
 }
+
+void BeginChallenge(LevelSettings& settings, const Level& room) {
+    settings.SetGeneralGameplayVariant(kHasEvent);
+    DestroyEnemiesAndTheirPlaces(*room.loadedScene);
 }
 
-// The host has decided how the room that it is in is set up. This client does the same at once. It may not be in that
-// room yet, so the decision is also noted, and followed once more on the way in.
+void BeginStory(LevelSettings& settings, Level& room) {
+    room.AddSketchLevelColor();
+    settings.SetStoryGameplayVariant(kHasEvent);
+    DestroyEnemiesAndTheirPlaces(*room.loadedScene);
+}
+}
+
+// The host has decided how the room that it is in is set up, and this client does the same. It may already be there, or
+// still be on its way. So it follows the decision at once, and once more when it enters the room.
 void ChangeLevelSettingMessage::Process() {
     const LevelSettingType type{levelSettingType};
     if (NameOf(type).empty()) throw GameError(Join("there is no room setting ", levelSettingType));
-    NoteForWayIntoRoom(gridPositionX, gridPositionY, levelSettingType);
-    constexpr bool kForceSketch = false;
-    ForceLevelSettings(type, kForceSketch);
+    KeepForEntry(gridPositionX, gridPositionY, levelSettingType);
+    constexpr bool kDrawsStoryInPencil = false; // that comes when the client enters the room
+    ForceLevelSettings(type, kDrawsStoryInPencil);
 }
 
-// Sets up the current room as the host has decided. With `forceSketch` the author's room is drawn in pencil, too.
-void ChangeLevelSettingMessage::ForceLevelSettings(LevelSettingType type, bool forceSketch) {
-    constexpr bool kHasChallenge = true, kHasStory = true;
+// Sets up the current room as the host has decided: whether it has the General's challenge, a piece of the story, or a
+// sketch trap, and how it is drawn. The author's room is only drawn in pencil if `drawsStoryInPencil` says so.
+void ChangeLevelSettingMessage::ForceLevelSettings(LevelSettingType type, bool drawsStoryInPencil) {
     const Ref<LevelSettings> settings = FindFirstIn<LevelSettings>(Scenes::Active(), Inactive::Include);
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!settings || !room) return;
     switch (type) {
     case LevelSettingType::NotSet:
-        settings->SetGeneralGameplayVariant(!kHasChallenge);
-        settings->SetStoryGameplayVariant(!kHasStory);
+        settings->SetGeneralGameplayVariant(!kHasEvent);
+        settings->SetStoryGameplayVariant(!kHasEvent);
         break;
-    case LevelSettingType::Challenge:
-        settings->SetGeneralGameplayVariant(kHasChallenge);
-        DestroyEnemiesAndTheirPlaces(*room->loadedScene);
-        break;
-    case LevelSettingType::NoChallenge: settings->SetGeneralGameplayVariant(!kHasChallenge); break;
+    case LevelSettingType::Challenge: BeginChallenge(*settings, *room); break;
+    case LevelSettingType::NoChallenge: settings->SetGeneralGameplayVariant(!kHasEvent); break;
     case LevelSettingType::Story:
-        room->AddSketchLevelColor();
-        settings->SetStoryGameplayVariant(kHasStory);
-        DestroyEnemiesAndTheirPlaces(*room->loadedScene);
-        if (forceSketch && room->hasNPC == NPCType::MrScrivo) DrawInPencil();
+        BeginStory(*settings, *room);
+        if (drawsStoryInPencil && room->hasNPC == NPCType::MrScrivo) DrawInPencil();
         break;
-    case LevelSettingType::NoStory: settings->SetStoryGameplayVariant(!kHasStory); break;
+    case LevelSettingType::NoStory: settings->SetStoryGameplayVariant(!kHasEvent); break;
     case LevelSettingType::HalfSketch: room->isHalfSketchActive = true; break;
     case LevelSettingType::NoHalfSketch: room->isHalfSketchActive = false; break;
-    case LevelSettingType::CreateSketchTrap: settings->SetSketchTrapActive(); break;
-    case LevelSettingType::SketchTrapActive: settings->fromMessageActivatedTrap = true; break;
+    case LevelSettingType::CreateSketchTrap: settings->SetSketchTrapActive(); break;           // it is there, and waits
+    case LevelSettingType::SketchTrapActive: settings->fromMessageActivatedTrap = true; break; // now it springs
     }
 }

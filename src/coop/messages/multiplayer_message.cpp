@@ -146,8 +146,8 @@ std::array<std::unique_ptr<const MessageKind>, Index(TorvexMultiplayer::MessageT
 }
 }
 
-// Called by each MESSAGE line as the program starts. Returns the kind's code, because only a call that fills a constant
-// can run at that time.
+// Adds a kind to the list. Each MESSAGE line calls this as the program starts, before main. Returns the kind's code
+// only because the call has to fill a constant to run at that time.
 int MessageKind::Register(MessageKind kind) {
     for (const Field& field : kind.fields.fields) kind.types.push_back(&WireTypeOf(*field.type));
     std::unique_ptr<const MessageKind>& place = Kinds().at(size_t(kind.code));
@@ -166,19 +166,21 @@ std::vector<std::unique_ptr<MultiplayerMessage>> MessageKind::MakeAll() {
     return messages;
 }
 
-// There is one message of each kind, which is filled again each time that such a message is sent or received. Returns
-// the one with this code. The hub has them all. The game may fill some before there is a hub, and those go nowhere.
+// Returns the message of the kind with this code. There is one of each kind, which is filled again each time that such
+// a message is sent or received. Whoever answers one with another of the same kind first copies what he still needs.
 MultiplayerMessage& MultiplayerMessage::Current(int code) {
     const Ref<TorvexMultiplayer>& hub = TorvexMultiplayer::instance;
     if (hub) return *hub->messagesByCode.at(size_t(code));
-    static const auto unsentMessages = MessageKind::MakeAll();
-    return *unsentMessages.at(size_t(code));
+    static const auto messagesWithoutHub = MessageKind::MakeAll(); // the game may fill some, but they go nowhere
+    return *messagesWithoutHub.at(size_t(code));
 }
 
-// Appends the message to the packet that is being written. Nothing goes out while a client needs the host's run first.
+// Appends the message to the packet that is being written. While a client waits for the host's run, the message is
+// dropped: the client can't follow before it has that, and the run brings all that has changed.
 void MultiplayerMessage::Write() {
     const Ref<TorvexMultiplayer>& hub = TorvexMultiplayer::instance;
-    if (!hub || hub->clientNeedsInitialWorldData) return;
+    const bool canBeFollowed = hub && !hub->clientNeedsInitialWorldData;
+    if (!canBeFollowed) return;
     std::string& packet = hub->StartMessage();
     Put(packet, kind->code);
     for (size_t i = 0; i < kind->types.size(); ++i) kind->types[i]->write(packet, kind->fields.fields[i].In(this));

@@ -67,8 +67,8 @@ void NoteRoundTrip(int questionID, int answeredBy) {
     DeveloperTools::persistentDebugText = Join("Ping: ", hub.highestPing, " ms");
 }
 
-// Of the five pictures of a head only this one is ever shown, so the others stay empty. Too long a message would hold
-// up all that follow.
+// Of the five pictures of a head only the normal one is ever shown, which is `customHeadData3`, so the others stay
+// empty. A picture that is too large isn't sent, because it would hold up all messages that follow.
 void WriteHead(PlayerCustomizationMessage& message, const PlatformerCharacter2D& hero) {
     message.isCustomHeadActive = hero.isCustomHeadActive;
     message.headScale = hero.headScale;
@@ -84,6 +84,12 @@ void WriteHead(PlayerCustomizationMessage& message, const PlatformerCharacter2D&
 // A choice that this game lacks is left out.
 void TakeChoices(auto& choices, const std::vector<int>& received) {
     for (size_t i = 0; i < std::min(choices.size(), received.size()); ++i) choices[i].remoteValue = received[i];
+}
+
+// The hero has it by itself, and once more among the choices of his look.
+void TakeGender(PlatformerCharacter2D& hero, int gender) {
+    hero.remoteChosenGender = gender;
+    hero.GetPlayerCustomizable(GameData::PlayerCustomizableType::Gender).remoteValue = gender;
 }
 }
 
@@ -151,12 +157,11 @@ void PlayerCustomizationMessage::Process() {
     TorvexMultiplayer::Get()->dressFriend = [look = *this] { look.PutOn(*TorvexMultiplayer::GetRemotePlayer()); };
 }
 
-// Notes all that the friend has chosen. Only then his hero is made anew and dressed, because that reads it.
+// Notes all that the friend has chosen for his hero, and then makes the hero anew and dresses him, which reads that.
 void PlayerCustomizationMessage::PutOn(PlatformerCharacter2D& hero) const {
     TakeChoices(hero.playerCustomizables, playerCustomizablesValues);
     TakeChoices(hero.playerCustomColors, playerCustomColorsValues);
-    hero.remoteChosenGender = chosenGender;
-    hero.GetPlayerCustomizable(GameData::PlayerCustomizableType::Gender).remoteValue = chosenGender;
+    TakeGender(hero, chosenGender);
     hero.remoteLook = {.headScale = headScale};
     if (isCustomHeadActive) {
         hero.remoteLook.head = MakeHeadSprite("heads/of a friend", {customHeadData3.begin(), customHeadData3.end()});
@@ -172,11 +177,12 @@ void EasyModeSettingsMessage::Send() {
                master.easyGlobalGameSpeedValue);
 }
 
-// The host has chosen how easy the game is, and it is as easy here.
+// The host has chosen how easy the game is, as far as the sliders for that go, and it is as easy here. SetGlobalValues
+// reads the host's choice from the hub.
 void EasyModeSettingsMessage::Process() {
-    // Some processors round a sum of steps a hair below 0.
+    constexpr float kRounding = 0.001f; // some processors round a sum of steps a hair below 0
     const auto within = [](float value, float least, float most) {
-        return value >= least - 0.001f && value <= most + 0.001f;
+        return value >= least - kRounding && value <= most + kRounding;
     };
     const bool canBeChosen = within(easyEnemiesGlobalHealth, 0.1f, 1) && within(easyDamageReduction, 0, 1) &&
                              within(easyHealingValue, 1, 5) && within(easyGlobalGameSpeedValue, 0, 0.9f);

@@ -57,7 +57,7 @@ void NextWorldWaitingForRewardsMessage::Process() {
     World::FindInstance()->waitingForRewardsCollection = true;
 }
 
-// The host goes into the page's story room, or back out of it, and this client follows.
+// The host goes into the page's story room, or back out of it if it is there, and this client does the same.
 void ToggleStoryLevelMessage::Process() {
     World& world = *World::FindInstance();
     if (IsBetweenPages() || !world.storyLevel) return LogWarning("The host goes to a story room that isn't here");
@@ -86,7 +86,7 @@ void FirstNpcAppearanceMessage::Process() {
     Ref<InteractableItem> whoIsThere;
     for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active())) {
         const bool isThere = (item->Position() - position).Length() < kWithin;
-        if (isThere) whoIsThere = item;
+        if (isThere) whoIsThere = item; // of several the last one
     }
     PackageGunlordShop* gunlord = whoIsThere ? As<PackageGunlordShop>(whoIsThere.Get()) : nullptr;
     if (gunlord) gunlord->enableFirstNpcAppearance = true;

@@ -47,8 +47,8 @@ void UIOnlineSessionStatus::Update() {
         GiveUpWaiting();
     }
     const bool saysThatClientLoads = lastTagSet == "OnlineSessionStatus.ClientIsLoading";
-    if (saysThatClientLoads && HasClientLoaded()) // now only its player keeps the host waiting
-        lastTagSet = "OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue";
+    const bool isOnlyPlayerAwaited = saysThatClientLoads && HasClientLoaded(); // who has yet to press Continue
+    if (isOnlyPlayerAwaited) lastTagSet = "OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue";
     RefreshTexts();
 }
 
