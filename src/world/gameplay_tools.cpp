@@ -51,7 +51,8 @@ void ForceSetting(const Scene& scene, Level::EpilogueSetting setting) {
 }
 }
 
-// Shows what hangs before the heroes in that room, or hides it: players with a slow device can do without it.
+// Hides what hangs before the heroes in their room, since players with a slow device can do without it. Despite the
+// name it also shows that again, if `isShown` is true.
 void GameplayTools::DisableForegrounds(const Ref<Scene>& activeScene, bool isShown) {
     if (activeScene) {
         ShowForegroundObjects(*activeScene, isShown);
@@ -61,18 +62,18 @@ void GameplayTools::DisableForegrounds(const Ref<Scene>& activeScene, bool isSho
     if (room) room->UpdateLevelColor(); // it leaves out what is hidden, and so has to follow
 }
 
-// Changes the look of a room after so many seconds: from pencil to ink, or from ink to pencil. Only the heroes' own
-// room can be changed, so that waits until they are back there. It is given up when the page is gone.
+// Changes the look of a room after so many seconds: from pencil to ink, as when a trap in it is over, or from ink to
+// pencil. Only the heroes' own room can be changed, so that waits until they are back there.
 Routine GameplayTools::EnableSketchAfter(float time, std::weak_ptr<Level> room) {
     co_await Seconds(time);
     while (!room.expired() && room.lock() != CurrentRoom()) co_await NextFrame();
     const bool isPageGone = room.expired();
     if (isPageGone) co_return;
-    constexpr bool kLeavesEnemies = false, kToOtherLook = false;
-    DeveloperTools::EnableSketchSetting(kLeavesEnemies, kToOtherLook);
+    constexpr bool kWithEnemies = true, kAlwaysToPencil = true;
+    DeveloperTools::EnableSketchSetting(!kWithEnemies, !kAlwaysToPencil);
 }
 
-// Gives the heroes' room, and the backdrop that all rooms of the epilogue share, the look of that setting.
+// Furnishes the heroes' room for one of the epilogue's three bosses. The backdrop, which all its rooms share, follows.
 void GameplayTools::EpilogueForceSetting(Level::EpilogueSetting setting) {
     if (const Ref<Scene> backdrop = Scenes::Find("AdditionalW04S01")) ForceSetting(*backdrop, setting);
     ForceSetting(Scenes::Active(), setting);

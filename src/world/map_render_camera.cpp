@@ -19,8 +19,9 @@ void RemovePart(const SceneObject& map, std::string_view name) {
     if (const Ref<SceneObject> part = map.FindChild(name)) DestroyNow(part);
 }
 
-// Switches the map on, behind the player's back, and brings it to the state in which it would open now.
-void BringUpToDate(WorldMap& map) {
+// Switches the map on, and brings it to the state in which it would open now. RenderMap switches it off again in the
+// same frame, so the player doesn't see that.
+void SwitchOnForPicture(WorldMap& map) {
     if (const Ref<SceneObject> hint = map.Object().Root()->FindChild("Tutorial")) hint->SetActive(false);
     map.WorldMapScaling();
     map.inGameMap->SetActive(true);
@@ -89,17 +90,17 @@ void MapRenderCamera::Destroyed() {
         if (picture) picture->Release();
 }
 
-// Takes a picture of the map for the cutscene that turns the page: of the next page in the new texture, or of the
-// former one in the old texture. It is taken as this frame ends, of a copy from which all is removed that doesn't
-// belong in it.
+// Lets the camera take a picture of the map, for the cutscene that turns the page. There are two such pictures:
+// kOfNextPage and kOfFormerPage say which one is meant. The camera sees a copy of the map, which lacks what doesn't
+// belong in the picture, and draws it at the end of this frame.
 void MapRenderCamera::RenderMap(bool toNewRenderTexture) {
     const Ref<World> world = World::FindInstance();
     if (!world || !world->worldMap) return;
     WorldMap& map = *world->worldMap;
-    BringUpToDate(map); // which switches it on
+    SwitchOnForPicture(map);
     CopyMap(map);
 
-    const bool isOfNextPage = toNewRenderTexture;
+    const bool isOfNextPage = toNewRenderTexture == kOfNextPage;
     Camera& camera = *GetComponent<Camera>();
     camera.target = isOfNextPage ? newRenderTexture : oldRenderTexture;
     PutBeforeCamera(*copy_, camera);
@@ -107,7 +108,8 @@ void MapRenderCamera::RenderMap(bool toNewRenderTexture) {
     if (isOfNextPage) CleanIntrestPointsOnRender(); // nobody is to know yet what is there
     RemoveArrows(copy_);
     ShowPaperWhole(*copy_);
-    Object().SetActive(true); // the camera takes one picture, and switches itself off
+
+    Object().SetActive(true); // the camera draws once, and switches itself off
     map.inGameMap->SetActive(false);
 }
 

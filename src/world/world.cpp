@@ -60,8 +60,9 @@ void FollowLightsOption(World& world) {
     world.lightingValueSet = GameOptions::dynamicLightsQualityValue;
 }
 
-// Hides what a sketch leaves out, or shows it again: in the room, among projectiles and effects, and before the camera.
-void SwitchInkOnlyObjects() {
+// Hides what a pencil drawing leaves out, or shows it again, as World::isSketchbook says by now: in the room, among
+// projectiles and effects, and before the camera.
+void FollowSketchbook() {
     std::vector<Ref<SketchbookDisableObject>> inkOnly = FindAllIn<SketchbookDisableObject>(Scenes::Active());
     if (const Ref<ObjectPool> pool = ObjectPool::Get()) pool->Object().CollectBelow(inkOnly, !kInactiveToo);
     if (GameMaster::mainCamera) GameMaster::mainCamera->Object().CollectBelow(inkOnly, !kInactiveToo);
@@ -110,13 +111,15 @@ void World::Update() {
     if (!GameMaster::HasSetMainController()) return; // the heroes aren't there yet
     const bool isMapPutAway = worldMap && !worldMap->Object().IsActive();
     if (isMapPutAway) worldMap->Update(); // the engine leaves it out now, but it has to listen for its key
-    LoadNextRoom();
+
+    LoadNextRoom(); // sets isDoneLoading with the last one
     if (isDoneLoading) BeginPlayWhenReady();
     AdvanceTimers();
     TurnPage();
     WakeCameras();
 
-    CheckIsSketchbook(); // the room may have changed by now
+    // The steps before may have brought the heroes into another room, so these two come last.
+    CheckIsSketchbook();
     const bool isInRoom = currentLevel && currentLevel->wasSetup && currentLevel->loadedScene;
     if (isInRoom) UpdateRoom(); // and not in a menu, or between two pages
 }
@@ -127,17 +130,19 @@ void World::AdvanceTimers() {
     vampireRuneSpawnTimer += Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
 }
 
-// Called each frame. Once the heroes have left a page, it does what comes next, in three steps: their rewards are
-// opened, the next page is made, and it is shown. Each step may take many frames, and ends by setting the flag of the
-// next one.
+// Called each frame. When the heroes have left a page, three stages follow, of many frames each:
+//
+//     waitingForRewardsCollection    they open the rewards that they have won, if there are any
+//     goingToNextWorld               the page turns, until it covers the room and the next one can be made
+//     isWaitingForKeyInput           the next page is made, and still to be shown
+//
+// The function that is called in a stage also ends it, and begins the next one.
 void World::TurnPage() {
     if (waitingForRewardsCollection) OpenRewardsThenTurnPage();
-    LetLostRunEnd(); // which ends the turning, too
-    const bool isNextPageMade = isWaitingForKeyInput;
-    const bool isPageTurning = goingToNextWorld;
-    if (isNextPageMade)
+    LetLostRunEnd(); // if all heroes are dead, no page turns any more
+    if (isWaitingForKeyInput)
         OpenNextPage();
-    else if (isPageTurning)
+    else if (goingToNextWorld)
         MakeNextPageWhenCovered();
 }
 
@@ -153,14 +158,14 @@ void World::UpdateRoom() {
     room.TryToAssignPendingObjectIDs();
 }
 
-// Notes in isSketchbook whether the heroes' room is drawn in pencil. When that has changed, hides or shows what a
-// pencil drawing leaves out, and changes the materials of pictures that hang outside all rooms.
+// Called each frame, and whenever the room or its look changes. Notes in isSketchbook whether the heroes see a room
+// drawn in pencil. When that has changed, what hangs outside the room takes on the other look, too.
 void World::CheckIsSketchbook() {
     const bool isInPencil = currentLevel && (currentLevel->isSecretLevel || currentLevel->isSketchActive ||
                                              currentLevel->isStoryLevel || worldIndex >= kEpilogue);
     if (isInPencil == isSketchbook) return;
-    isSketchbook = isInPencil;
-    SwitchInkOnlyObjects();
+    isSketchbook = isInPencil; // the next two follow it
+    FollowSketchbook();
     ReplaceSpritesDefaultInTiledSRContainer();
 }
 

@@ -156,10 +156,10 @@ public:
     static void ReplaceSpritesDefaultInCurrentLevel(); // chooses materials for the room's look and lights
     static void ReplaceSpritesDefaultInTiledSRContainer();
 
-    // From room to room. Every way there passes GoTo, and every way off the page LeaveRoom.
+    // From room to room. Every way there passes GoTo, and every way off the page PrepareToLeaveRoom.
     void LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance); // through an opening; off the page's edge, turns it
     void GoTo(const Room& next, const std::function<void()>& prepare = {}, const std::function<void()>& place = {});
-    void LeaveRoom();               // gives the heroes what is theirs, and stores the run
+    void PrepareToLeaveRoom();      // gives the heroes what is theirs, and stores the run
     void LoadLevel(Room nextLevel); // the second half alone: its scene must be loaded, and OnEnterLevel follows
     void OnEnterLevel();
     void ReturnObjectsDisabledOnExitToPool(bool active, const Room& level);
@@ -204,9 +204,11 @@ private:
 
     // Turning the page, in this order.
     void LeavePage(const LevelEntrance& exit);
+    void TurnPageAtOnce(const LevelEntrance& exit);
     void OpenRewardsThenTurnPage();
     void LetLostRunEnd();
     void MakeNextPageWhenCovered();
+    void MakeNextPage();
     void OpenNextPage();
     void BeginPage();
     void BeginStoredPage();
@@ -221,7 +223,7 @@ private:
     void MakePageOfOneRoom(const Scene& scene);
     void FinishLoading();
     void StartLoading(const Room& room);
-    void ActivateLoadedScene(Scene& scene);
+    void MakeLoadedRoomCurrent(Scene& scene);
     void MakeCurrent(const Room& room);
     void GoOnWithout(const Room& lost);
     void RemoveFromPage(const Room& lost);

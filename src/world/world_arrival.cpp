@@ -164,11 +164,12 @@ void PlaceAsStored(Level& room) {
     room.disablePlacePlayerUntilLeft = true; // whoever sets the room up again leaves them there
 }
 
-// Puts the heroes at the spawn point of the page's first room, or at a fixed place if it has none.
+// Puts the heroes at the spawn point of the page's first room. If it has none, they stay at a fixed place, where they
+// are put first.
 void PlaceWherePageBegins(World& world) {
     constexpr float kBetweenHeroes = 2;
     for (const Hero& hero : Heroes()) PlaceHero(*hero, kWithoutSpawnPoint, kBetweenHeroes * float(hero->playerIndex));
-    world.PlacePlayerAtSpawnPoint(); // leaves them there without such a point
+    world.PlacePlayerAtSpawnPoint();
 }
 
 // Gives the enemy its full health back, and takes away all that shows the last fight.
@@ -200,8 +201,8 @@ bool IsToBeRemoved(const Ammo& shot, Vec3 arrival) {
     return IsNearArrival(shot, arrival) && !DamageInfo::IsTrap(shot.damageInfo.source);
 }
 
-// Makes another enemy of the same kind where the former one began. It is an elite if that was one, but a client hears
-// of that from its host.
+// Makes an enemy of that kind where the former one began, to take over its part in the room. It is an elite if that was
+// one, but a client hears of that from its host.
 void MakeSuccessor(const DamageableObjectEnemy& former, const Ref<SceneObject>& kind) {
     const auto successor =
         Instantiate(kind, former.initialPosition)->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
@@ -217,21 +218,22 @@ void DestroyWithHealthBar(const DamageableObjectEnemy& enemy) {
 }
 }
 
-// Places the heroes in the room that they have just come into: at its spawn point if the page begins there, else in an
-// opening. The heroes of a stored run then get the places where they were stored. Whoever has none stays.
+// Places all heroes in the room that they have just come into: at its spawn point if the page begins there, else in an
+// opening. In a stored run, whoever was stored with a place gets that one.
 void World::PlacePlayer() {
     if (isTutorial) return; // each lesson says where they stand
     const bool isPageBeginning = !placeAtClosestEntrance;
-    placeAtClosestEntrance = true; // from the second room on
     const bool haveStoredPlaces = IsContinuing() && HasStoredPlace(*Heroes()[0]);
     if (isPageBeginning)
         PlaceWherePageBegins(*this);
     else if (!haveStoredPlaces)
         ComeInThroughClosestOpening();
+    placeAtClosestEntrance = true; // in all further rooms of the page
     if (IsContinuing()) PlaceAsStored(*currentLevel);
 }
 
-// Places the heroes where the opening that they took next door leads, and clears shots and enemies out of their way.
+// Lets the heroes come in where the opening that they took next door leads. Before they can be hurt there, shots are
+// taken out of their way, and the enemies who were left behind begin anew.
 void World::ComeInThroughClosestOpening() {
     const Ref<LevelEntrance> entrance = ClosestOpenEntrance(*currentLevel, enteredEntranceWorldPosition);
     if (!entrance) return;

@@ -33,6 +33,7 @@ private:
 
     // The page: generator/page.cpp
     void TakeBookFromStartRoom() const;
+    void GenerateFilledPage();
     void CreateEmptyPage();
     void GenerateTutorial();
     void GenerateCheatBossWorld(const std::string& levelName, DamageSource bossSource);
@@ -71,6 +72,7 @@ private:
     bool WasReached(const Level& room) const;
     bool TestReachability();
     bool TryOpenLevel();
+    bool OpenWayInto(Level& cutOff) const;
     std::vector<Level*> ListCutOffNeighbours() const;
     void RemoveEpilogueLevels();
     void KeepSideBranches(int keptCells);
@@ -93,6 +95,8 @@ private:
     void GenerateChaosPackageMonsterLevel();
     Room PlaceChallengeRoom(const LevelDescription& description, NPCType host);
     void CreateRoomsOffGrid();
+    Room CreateSecretRoom() const;
+    Room CreateArenaOfLastBoss() const;
     Room CreateOffGrid(std::string_view name) const;
     void GenerateBenchmarkLevel();
     void PlaceSketchTrapLevel();

@@ -198,6 +198,13 @@ bool IsOrdinaryRoom(const World& world, std::string_view name) {
     return isInCatalogue && !name.ends_with('_') && !NameHasAny(name, {"Challenge", "Story"});
 }
 
+// The tutorial goes on with its next room, but one of its later rooms that was started by itself leads to an ordinary
+// page.
+void NoteIfSingleLesson(const Scene& scene) {
+    const bool isSingleLesson = scene.name.starts_with("W00_") && scene.name != WorldGenerator::kTutorialStart;
+    GameData::FindInstance()->singleTutorialLevelGenerated = isSingleLesson;
+}
+
 // Notes that a friend's device is still to load the page, which it gets only now.
 void ExpectClientToLoad() {
     const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
@@ -290,10 +297,10 @@ void CountVisitedRoom(const Level& room) {
     HeroStats::IncrementStat(StatsNames::OnPageAreaVisited, cells);
 }
 
-// Called when the heroes come into a room. Much of this happens only the first time.
-void NoteVisit(World& world) {
+// All that the heroes' arrival in a room brings. Most of it happens only when they see the room for the first time.
+void BeginVisit(World& world) {
     const Room& room = world.currentLevel;
-    DecorateOnce(world);
+    DecorateOnce(world); // asks whether the room was visited, so it comes before that is noted
     if (!room->wasVisited) world.OnFirstVisitLevel(room);
     room->wasVisited = true;
     RevealBossRoom(world);
@@ -327,20 +334,17 @@ void RestUnseenFigures(const World& world) {
 }
 
 // Called when a developer has started the program in a room. Builds a page around it, which is the first of its book.
-// The generator takes the book, the page and the first room from what is set here.
 void World::BeginInActiveScene() {
     const Scene& scene = Scenes::Active();
-    Clean();
-    worldIndex = AssetBundleLoader::WorldOf(scene.name);
-    startingWorldIndex = worldIndex;
+    Clean(); // of the page that was there
+    NoteIfSingleLesson(scene);
+
+    // The generator begins the page of this book and number with this room.
+    worldIndex = startingWorldIndex = AssetBundleLoader::WorldOf(scene.name);
     worldSubIndex = 0;
+    WorldGenerator::initialLevel = scene.name;
     placeAtClosestEntrance = false; // the heroes begin at the spawn point
 
-    // The tutorial goes on with its next room, but a later one that was started by itself leads to an ordinary page.
-    const bool isSingleLesson = scene.name.starts_with("W00_") && scene.name != WorldGenerator::kTutorialStart;
-    GameData::FindInstance()->singleTutorialLevelGenerated = isSingleLesson;
-
-    WorldGenerator::initialLevel = scene.name;
     if (IsOrdinaryRoom(*this, scene.name))
         CreateNewWorld();
     else
@@ -348,7 +352,8 @@ void World::BeginInActiveScene() {
     currentLevel->isEditorStartingLevel = true;
 }
 
-// Makes a page of one room, with all its openings walled up.
+// Makes a page of one room, with all its openings walled up. A developer finds the room as he has drawn it: no enemies
+// are chosen for it, and no traps left out.
 void World::MakePageOfOneRoom(const Scene& scene) {
     LevelDescription description{.name = scene.name, .size = LevelDescription::LevelSegmentSize};
     for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(scene, Inactive::Include)) {
@@ -362,7 +367,7 @@ void World::MakePageOfOneRoom(const Scene& scene) {
     room->removeTrapsPercentage = 0;
 
     currentLevel = initialLvl = room;
-    levelsGrid = {worldWidth, worldHeight};
+    levelsGrid = {worldWidth, worldHeight}; // the other cells stay empty
     wasLevelFragmentVisited = {worldWidth, worldHeight};
     levelsGrid.At(0, 0) = room;
 }
@@ -397,7 +402,7 @@ void World::StartLoading(const Room& room) {
     currentlyLoadedLevel = room;
     room->StartLoading();
     const Ref<World> world = *this;
-    room->loadingProgress->placing = [world](Scene& scene) { world->ActivateLoadedScene(scene); };
+    room->loadingProgress->placing = [world](Scene& scene) { world->MakeLoadedRoomCurrent(scene); };
     room->loadingProgress->loaded = [world](Scene&) { world->DeactivateLoadedScene(); };
     room->loadingProgress->whenFailed = [world] {
         const Room lost = world->currentlyLoadedLevel;
@@ -406,9 +411,10 @@ void World::StartLoading(const Room& room) {
     };
 }
 
-// Called when a loaded room's objects are about to be created. As they look for the current room, theirs has to be that
-// one. DeactivateLoadedScene, in the same frame, makes the heroes' room the current one again.
-void World::ActivateLoadedScene(Scene& scene) {
+// Called when a loaded room's objects are about to be created. They look for the current room, and mean their own. So
+// theirs is the current one for a moment: DeactivateLoadedScene, in the same frame, gives that back to the room of the
+// heroes.
+void World::MakeLoadedRoomCurrent(Scene& scene) {
     recentlyLoadedScene = scene;
     currentlyLoadedLevel->loadedScene = scene;
     roomOfHeroes_ = currentLevel;
@@ -420,8 +426,9 @@ void World::MakeCurrent(const Room& room) {
     Scenes::SetActive(room->loadedScene);
 }
 
-// Called when a loaded room's objects have been created. Sets the room up, which needs it to be the current one, as
-// ActivateLoadedScene has made it. Then it sleeps until the heroes come, whose own room is the current one again.
+// Called when a loaded room's objects have just been created: the last step of loading it. The room is furnished while
+// it is still the current one, as MakeLoadedRoomCurrent has made it. Then it sleeps until the heroes come, and their
+// own room is the current one again.
 void World::DeactivateLoadedScene() {
     Guard(this, "setting a room up", [this] {
         FirstSetupLevel(currentlyLoadedLevel);
@@ -464,10 +471,10 @@ void World::RemoveFromPage(const Room& lost) {
 }
 
 // Called each frame while all rooms of the page are there. Lets play begin. The heroes of a stored run first go back to
-// their room, once: then the run doesn't count as being continued any more.
+// the room in which they were.
 void World::BeginPlayWhenReady() {
-    const bool isStoredRunReady = IsContinuing() && currentLevel && currentLevel->wasSetup;
-    if (isStoredRunReady) OnLoadChangeScene();
+    const bool mustHeroesGoBack = IsContinuing() && currentLevel && currentLevel->wasSetup;
+    if (mustHeroesGoBack) OnLoadChangeScene(); // takes them there, and ends IsContinuing(): so it happens only once
     LeaveLoadingState();
 }
 
@@ -491,40 +498,39 @@ float World::GetLoadingProgress() const {
     return std::min(1.f, float(done) / float(total));
 }
 
-// Furnishes a room, once on its page: its openings first, then what stands in it, its walls, and last what refers to
-// all of these. Each step reads what the ones before have left.
+// Furnishes a room, once on its page and while it is the current one. Each step needs what the ones before have left.
 void World::FirstSetupLevel(const Room& level) {
     if (level->wasSetup) return;
     if (!level->loadedScene) level->loadedScene = Scenes::Active(); // a page's first room came as the only scene
     if (worldIndex == kEpilogue && !level->wasVisited) ChooseEpilogueSetting(*level);
-    level->ProcessEntrances();
-    level->RestoreSceneState();
-    level->ProcessBlockades();
-    level->GenerateEnemiesList();
+    level->ProcessEntrances();    // decides which openings are walls
+    level->RestoreSceneState();   // chooses a layout, with enemies and whoever is met in it
+    level->ProcessBlockades();    // builds those walls, and puts other enemies in the place of some
+    level->GenerateEnemiesList(); // of those who are there in the end
     PutBackConsumables(*level);
-    level->ApplyStatus();
+    level->ApplyStatus(); // tells the things in the room what was chosen for them
     level->SetComicBorderTransform();
-    level->PlaceComicBorderDecorations();
+    level->PlaceComicBorderDecorations(); // on that border
     level->wasSetup = true;
 }
 
-// Called whenever the heroes enter a room, and also when a menu opens, which has nothing to set up. Furnishes the room
-// if that isn't done yet, as with a page's first one, places the heroes in it, and gives it the look that the options
-// ask for.
+// Called whenever the heroes enter a room: all that has to be done before they see it. It is also called when a menu
+// opens, which has no room to prepare.
 void World::SetupLevel() {
     if (!IsInRoom()) return Log("!Application.loadedLevelName.Contains(\"Room\")");
     if (isTutorial) PlaceByLessons();
-    if (GameMaster::mainCamera) GameMaster::mainCamera->CalculateBounds();
+    if (GameMaster::mainCamera) GameMaster::mainCamera->CalculateBounds(); // they are those of the room
     GiveCombosMoreTime();
     ApplyForegroundsOption(*this);
 
-    FirstSetupLevel(currentLevel);
-    NoteVisit(*this);
+    FirstSetupLevel(currentLevel); // furnishes a page's first room; the others were furnished as they were loaded
+    BeginVisit(*this);
     const bool wereHeroesPlaced = currentLevel->disablePlacePlayerUntilLeft; // as a stored run had them
     if (!wereHeroesPlaced) PlacePlayer();
 
+    // Last, because these look at all that is in the room by now.
     ReplaceSpritesDefaultInCurrentLevel();
-    lightingValueSet = GameOptions::dynamicLightsQualityValue; // so that this isn't done again before it changes
+    lightingValueSet = GameOptions::dynamicLightsQualityValue; // the room's materials match that option now
     ListSyncedObjects(*currentLevel);
 }
 
@@ -540,17 +546,20 @@ void World::OnFirstVisitLevel(const Room& nextLevel) {
     if (isPartOfPage) CountVisitedRoom(*nextLevel);
 }
 
-// Gives all that is seen in the heroes' room the materials that suit it, lit or plain, in ink or in pencil. Called when
-// the heroes enter a room, when it changes between ink and pencil, and when the player changes how good the lights are.
+// Gives the heroes' room its whole look: lit or plain, in ink or in pencil. Called when the heroes enter a room, when
+// it changes between ink and pencil, and when the player changes how good the lights are.
 void World::ReplaceSpritesDefaultInCurrentLevel() {
     const Ref<World> world = FindInstance();
     if (!world || !world->currentLevel) return;
-    GameOptions::UpdateDynamicLightsQualityValue(); // the materials follow it
+    GameOptions::UpdateDynamicLightsQualityValue(); // all materials are chosen by it
+
+    // Behind the room, in it, and before it.
     ChooseMaterialsOfBackdrop(*world);
     ShowBackdropIfWanted(*world);
     for (const Ref<SceneObject>& root : Scenes::Active().Roots()) ChooseMaterials(*root, !kInactiveToo);
     ReplaceSpritesDefaultInTiledSRContainer();
     if (GameMaster::mainCamera) GameMaster::mainCamera->LightTerrain();
+
     RestUnseenFigures(*world);
     HideArtStyles(Scenes::Active());
 }

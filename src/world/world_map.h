@@ -169,7 +169,7 @@ private:
     Color PassageColor(const std::vector<PageColors>& colorsByWorld) const;
     void UpdateMarkersOf(Level& room, int x, int y);
     void UpdatePackageMarker(Level& room, IntrestPoint& package);
-    void ShowWhoIsIn(Level& room, IntrestPoint& package);
+    void GiveIconOfNpc(Level& room, IntrestPoint& package);
     void ReplacePackageMarker(IntrestPoint& package, const Ref<SceneObject>& icon);
     void UpdateSecretMarker(const Level& room, IntrestPoint& secret);
     void UpdateTimeOfContract();
@@ -181,7 +181,7 @@ private:
     void FollowTapOrLongPress(const Hero& holder);
     void FollowPeek(const Hero& peeker);
     bool IsCancelPressed() const;
-    bool AnswersSomethingElse(const Hero& presser) const;
+    bool IsPressForOtherMenu(const Hero& presser) const;
     bool CanBeVisible(const PlatformerCharacter2D& hero) const;
     void OpenOrClose();
     void OpenForBoth(const Hero& opener);
@@ -189,12 +189,16 @@ private:
     void OfferFastTravel();
     void OfferFastTravelByPad(const Hero& hero);
     void OfferFastTravelByPointer(const Hero& hero);
+    void LayOutSheet();
     void ShowHints();
     void RefreshDisplayedChapterText();
     static UIButtons& Prompts();
 
     void RefreshFastTravel(const Hero& hero);
     void RefreshFastTravelCounter();
+    void ShowWhyLocked(bool isLocked);
+    void ShowHowToBegin(const Hero& hero, bool canBegin);
+    void EndChoice(const Hero& hero);
     void ShowFastTravelPrompts(const Hero& hero);
     void MakePromptsClickable();
     void ShowFastTravelHint(const Hero& hero);

@@ -162,22 +162,22 @@ void ReportCompletedPage() {
 
 // Returns whether the heroes have completed a page by leaving it for this one. That holds for the lessons and for the
 // first two pages of a book: the others end with a boss.
-bool IsPageCompletedBefore(int nextPage) {
+bool HasLeftCompletedPageFor(int nextPage) {
+    // The lesson about the map begins when the heroes leave the others.
     const bool wasLesson = GameData::FindInstance()->currentTutorialStep == int(Lesson::Map);
     const bool wasOneOfFirstTwo = nextPage == 1 || nextPage == 2;
     return wasLesson || wasOneOfFirstTwo;
 }
 
-// Clears away the page that the heroes have left, and counts it if they have completed it. By then the dead are back,
-// who earn its achievements, too.
+// Clears away the page that the heroes have left, and counts it if they have completed it.
 void FinishFormerPage(World& world) {
-    const int nextPage = world.worldSubIndex;
-    const bool wasCompleted = IsPageCompletedBefore(nextPage);
-    if (wasCompleted) CountSkippedCells(world); // while the page is still there
+    const int nextPage = world.worldSubIndex; // it has been raised already
+    const bool wasCompleted = HasLeftCompletedPageFor(nextPage);
+    if (wasCompleted) CountSkippedCells(world); // before Clean, which takes the cells away
 
     world.Clean();
     World::DestroyEnviroParticles();
-    World::ResurrectCoOpDeadPlayerIfNeeded();
+    World::ResurrectCoOpDeadPlayerIfNeeded(); // before the achievements, which the dead earn, too
     SketchBlueprintUI::CheckUnlockAllItemsAchievement();
     if (!wasCompleted) return;
 
@@ -311,7 +311,7 @@ void TakeUpStoredHeroes(const GameData& data) {
 
 // Ends the book, and shows the screen on which its story ends and from which the next book begins.
 void ShowEndOfBook(World& world) {
-    world.worldSubIndex = kMainBossPage; // which a developer may have skipped
+    world.worldSubIndex = kMainBossPage; // the book's last page: there is none with the next number
     world.EndComic();
     Hud()->endWorldCutscene->SetActive(true);
 }
@@ -321,6 +321,20 @@ void ShowTurningPage(World& world) {
     Hud()->NextPageCutscene();
     world.goingToNextWorld = true;
     world.autoSkipCutscene = false;
+}
+
+// Shows the screen behind which the next page is made: that of the main boss, or a page that turns. worldSubIndex is
+// the next page's by now.
+void ShowWayToNextPage(World& world) {
+    const bool isEpilogue = world.worldIndex >= kEpilogue;
+    const bool isEpilogueOver = isEpilogue && world.worldSubIndex > kMainBossPage;
+    if (isEpilogueOver) world.worldSubIndex = 0; // it starts over
+    const bool isMainBossNext = !isEpilogue && world.worldSubIndex == kMainBossPage;
+    if (isMainBossNext)
+        ShowMainBossPage();
+    else
+        ShowTurningPage(world);
+    SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesMet] = 0; // the screen has shown it
 }
 
 // Gives the pool back the projectiles and drops that have waited in the page's rooms for the heroes.
@@ -352,7 +366,8 @@ bool World::IsPageOver() const {
            UIRoot::Get()->MainBossUI()->isGoingToNextWorld;
 }
 
-// Called when the main boss is beaten and his box answered. Completes the game, or chooses the next book.
+// Called when a comic book's main boss is beaten and his box answered. The last one completes the game. After the
+// others the next book is chosen, which NextComic begins.
 void World::EndComic() {
     SessionData& session = *SessionData::FindInstance();
     if (session.IsWon()) {
@@ -362,53 +377,59 @@ void World::EndComic() {
         return;
     }
     session.comicToBegin = NextBook(); // first, because the run that is stored next goes on with that book
-    LeaveRoom();
+    PrepareToLeaveRoom();
 }
 
-// Begins the book that EndComic has chosen.
+// Begins the comic book that EndComic has chosen, with its first page.
 void World::NextComic() {
     SessionData& session = *SessionData::FindInstance();
     for (const Hero& hero : session.alivePlayers) Inventory::OnGoToNextWorldFinishStreamBonus(hero);
     worldIndex = session.comicToBegin;
     worldSubIndex = 0;
-    session.comicToBegin = -1;
+    session.comicToBegin = -1;       // none is chosen any more
     session.wasDevilInWorld = false; // each book may have him once
     GameMaster::gm->musicManager->delaySoundtrackChange = false;
     additiveElementsLoaded = false;
-    GoToNextWorld();
-    // That loads the first room. The others may follow at once, because no page that turns has to be shown first.
+    GoToNextWorld(); // makes the page of worldIndex and worldSubIndex, and loads its first room
+
+    // The other rooms may follow at once, because no page that turns has to be shown first.
     canStartLoading = true;
     needToLoadLevels = true;
 }
 
-// Called when the heroes take the page's exit. Turns the page at once, or after they have opened the rewards that they
-// won.
+// Called when the heroes take the page's exit. If they have won rewards, they open these first, and the page turns
+// after that. Else it turns at once.
 void World::LeavePage(const LevelEntrance& exit) {
     ComboSystem::Hold(ComboHold::PageTurn);
-    LeaveRoom();
+    PrepareToLeaveRoom();
     if (IsAnyPageChallengeRunning()) CheckGeneralPageChallenge(); // which may bring a reward
     const bool areRewardsLeft = !SessionData::FindInstance()->activeChallengeRewards.empty();
     if (areRewardsLeft) {
-        waitingForRewardsCollection = true; // OpenRewardsThenTurnPage does the rest
+        waitingForRewardsCollection = true; // from now on TurnPage calls OpenRewardsThenTurnPage in each frame
         NextWorldWaitingForRewardsMessage::Send();
-        return;
+    } else {
+        TurnPageAtOnce(exit);
     }
+}
 
+// The second half of LeavePage, for heroes who have no reward to open. A client follows its host through the exit.
+void World::TurnPageAtOnce(const LevelEntrance& exit) {
     const bool isLesson = currentLevel->description.name.starts_with("W00_");
     if (isLesson)
-        FinishLessonPage();
+        FinishLessonPage(); // after the lessons the book begins with its first page, so this one isn't counted
     else
         IncrementWorldSubIndex();
     if (TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->ForceSendEntranceEnteredInASeparatePacket(exit);
     InitGoToNextWorld();
 }
 
-// Completes the challenges that are about the whole page, if they are won. PageStatsBox, the summary of a page, does
-// that while it is filled in. So it is filled in here without being shown.
+// Called when the heroes leave a page. Completes their challenges that are about the whole page, such as to get through
+// it unhurt, if they are won. The rules for that belong to the summary of a page, which judges them as it is filled in.
+// So a hidden summary is filled in here.
 void World::CheckGeneralPageChallenge() {
-    const Ref<PageStatsBox> summary = UIRoot::Get()->GetComponentInChildren<PageStatsBox>(kInactiveToo);
-    summary->FillFromRun(GameData::FindInstance()->heroStats);
-    summary->areStatsSetUp = false; // it fills itself in anew when it is shown
+    const Ref<PageStatsBox> hiddenSummary = UIRoot::Get()->GetComponentInChildren<PageStatsBox>(kInactiveToo);
+    hiddenSummary->FillFromRun(GameData::FindInstance()->heroStats); // completes the challenges
+    hiddenSummary->areStatsSetUp = false;                            // so it is filled in anew when it is shown
 }
 
 // Called each frame after the heroes have left a page on which they won rewards. Opens one after the other, and then
@@ -422,8 +443,8 @@ void World::OpenRewardsThenTurnPage() {
         if (TorvexMultiplayer::IsHost()) OpenRewardOf(*next);
         return;
     }
-    waitingForRewardsCollection = false;
-    LeaveRoom(); // once more, which stores the run with what the rewards have brought
+    waitingForRewardsCollection = false; // so this isn't called again
+    PrepareToLeaveRoom();                // once more, which stores the run with what the rewards have brought
     IncrementWorldSubIndex();
     InitGoToNextWorld();
 }
@@ -434,27 +455,20 @@ void World::IncrementWorldSubIndex() {
     if (isAtFair && worldSubIndex == 1) worldSubIndex = kMainBossPage; // its visitors have little time
 }
 
-// The first step to the next page, whose number worldSubIndex is by now. Shows the screen that leads there: the end of
-// the book, the main boss, or a page that turns. Behind that screen GoToNextWorld makes the page.
+// Called when the heroes have left a page, and worldSubIndex counts the next one already. Covers the room with a screen
+// that leads there. The next page itself is made behind that screen, by GoToNextWorld.
 void World::InitGoToNextWorld() {
     isDoneLoading = false;
     needToLoadLevels = false; // until the next page is there
     ShowFormerPage(*this);
-    if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
+    const bool isNextPageFromHost = TorvexMultiplayer::IsClient();
+    if (isNextPageFromHost) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
 
-    const bool isEpilogue = worldIndex >= kEpilogue;
-    const bool hasNoFurtherPage = worldSubIndex > kMainBossPage;
-    if (hasNoFurtherPage && !isEpilogue) {
+    const bool isBookOver = worldIndex < kEpilogue && worldSubIndex > kMainBossPage;
+    if (isBookOver)
         ShowEndOfBook(*this);
-        return;
-    }
-    if (hasNoFurtherPage) worldSubIndex = 0; // the epilogue starts over
-    const bool isMainBossNext = worldSubIndex == kMainBossPage && !isEpilogue;
-    if (isMainBossNext)
-        ShowMainBossPage();
     else
-        ShowTurningPage(*this);
-    SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesMet] = 0; // these screens have shown it
+        ShowWayToNextPage(*this);
 }
 
 // Called each frame. Closes the screens between two pages when all heroes are dead, because the run can't end while one
@@ -470,39 +484,46 @@ void World::LetLostRunEnd() {
     }
 }
 
-// Called each frame while the page turns. Makes the next one once the turning page covers the room.
+// Called each frame while the turning page moves over the room. Once it covers the room, the next page can be made
+// without being seen.
 void World::MakeNextPageWhenCovered() {
     const bool isRoomCovered = PageTurn()->GetComponent<Animator>()->StateTime() >= 1;
     if (!isRoomCovered || MustChooseSkillFirst()) return;
     const bool isHostsPageMissing = Cutscene::WaitForHostsPage(); // tells the player of a client what it waits for
     if (isHostsPageMissing) return;
 
-    if (isTutorial) autoSkipCutscene = true; // after a lesson
-    goingToNextWorld = false;
+    goingToNextWorld = false;                // this was the last such frame: the page is made now
+    if (isTutorial) autoSkipCutscene = true; // asked first, because the next page may be none of the tutorial
+    MakeNextPage();
+    isWaitingForKeyInput = true; // means that the new page is made: TurnPage opens it in the next frame
+    if (autoSkipCutscene) OpenNextPage();
+}
+
+// Makes the next page, and lets its first room begin, with the look that suits it.
+void World::MakeNextPage() {
     GoToNextWorld();
     OnEnterLevel();
     CheckIsSketchbook();
     GameOptions::UpdateDynamicLightsQualityValue();
-    isWaitingForKeyInput = true; // so TurnPage opens the new page in the next frame
-    if (autoSkipCutscene) OpenNextPage();
 }
 
-// Called each frame once the next page is made. Lets the cutscene show it, as soon as nobody chooses a skill any more.
+// Called each frame from when the next page is made until it is shown. Nobody sees it before all have chosen their
+// skills.
 void World::OpenNextPage() {
     if (SkillSelection::IsOpen()) return;
-    isWaitingForKeyInput = false; // the page is open, so this isn't called again
+    isWaitingForKeyInput = false; // so this isn't called again
     GameMaster::gm->musicManager->delaySoundtrackChange = false;
-    StartRoutine(EnableDisableAfterAnimation());
+    StartRoutine(EnableDisableAfterAnimation()); // shows the page
 }
 
-// Tells the cutscene, after a breath, that it may show the new page.
+// The last step of turning a page: tells the cutscene, after a breath, that it may show the new one.
 Routine World::EnableDisableAfterAnimation() {
     co_await RealSeconds(kBreath);
     PageTurn()->GetComponent<Animator>()->SetTrigger("Ready");
 }
 
-// Leaves the former page, and begins the one that worldIndex and worldSubIndex name. A new player gets the lessons in
-// its place, and comes to the book that he has chosen after them.
+// Leaves the former page, and begins the one that worldIndex and worldSubIndex name. First it is settled which book and
+// which room that is, because all that follows asks for them.
 void World::GoToNextWorld() {
     GameData& data = *GameData::FindInstance();
     const bool haveLessonsDelayedBook = worldIndex != initialWorldIndex && initialWorldIndex > 0;
@@ -510,11 +531,11 @@ void World::GoToNextWorld() {
     levelTimer = levelTimerRealtime = 0;
     loadedWorldArea = 0;
     if (worldIndex == kEpilogue) data.ReachStory(GameData::StoryVariant::EpilogueEntered);
-
-    ChooseFirstRoom(*this);
+    ChooseFirstRoom(*this); // a new player's is that of the lessons
     const bool isHostsPage = TorvexMultiplayer::IsClient();
     if (isHostsPage) data.continuingLastGame = true; // so it is read like that of a stored run
-    OnGoToNextWorld();
+
+    OnGoToNextWorld(); // finishes the former page
     BeginPage();
 }
 
@@ -550,22 +571,22 @@ void World::BeginNewPage() {
     if (hub.isOnlineMultiplayer) hub.clientNeedsNextPageWorldData = true;
 }
 
-// Called between two pages, when worldSubIndex is that of the next one already. Finishes the former page, and prepares
-// the heroes and the statistics for the next one.
+// The hand-over from one page to the next, whose number worldSubIndex is already. The former page is counted and
+// cleared away, and then the heroes and the statistics begin anew.
 void World::OnGoToNextWorld() {
     Collectible::Deliver(); // a friend hears of the last drops when he has left the room already
     World& world = *FindInstance();
     FinishFormerPage(world);
-    ComboSystem::ReleaseAll(); // the former page's reasons are gone with it
-    ComboSystem::Hold(ComboHold::FirstRoom);
+    ComboSystem::ReleaseAll();               // what kept combos from running out on the former page is over,
+    ComboSystem::Hold(ComboHold::FirstRoom); // but they don't run out while the heroes look round on the new one
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) RefreshForNewPage(hero);
     BeginCounting(world.worldSubIndex);
     Guard(&world, "clearing the pool", [] { ObjectPool::Get()->DisableOnLevelExit(); });
     TorvexMultiplayer::Get()->UpdateLobbyStatus();
 }
 
-// Generates the page that begins with the room named WorldGenerator::initialLevel, and draws its map. The generator
-// makes that room the current one.
+// Generates a page, with its map. "World" means a page here. It begins with the room that WorldGenerator::initialLevel
+// names, which the generator makes the current one.
 void World::CreateNewWorld() {
     currentLevel = nullptr;
     loadLevelOverride = {-1, -1};
@@ -576,7 +597,8 @@ void World::CreateNewWorld() {
     if (worldMap) worldMap->Generate(*this);
 }
 
-// The last step between two pages. The next one has been made or read, and begins to load; its map is shown meanwhile.
+// Called when the next page has been generated or read, and none of its rooms is loaded yet. Begins to load them; the
+// cutscene shows the page's map meanwhile.
 void World::FinishGoingToNextWorld() {
     LoadFirstRoom();
     if (const auto drops = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance)
@@ -643,8 +665,8 @@ void World::DestroyEnviroParticles() {
         DestroyNow(weather);
 }
 
-// Called with each new page, so that both heroes begin it alike: brings the dead back, also a friend who has left, and
-// gives two heroes the better health of both.
+// Called with each new page, so that both heroes begin it alike. The dead come back, and two heroes get the better
+// health of both. A friend who has left comes back like that, too: how he left is forgotten.
 void World::ResurrectCoOpDeadPlayerIfNeeded() {
     SessionData& session = *SessionData::FindInstance();
     ForgetHowFriendLeft(session);

@@ -73,8 +73,8 @@ void NoteWhoStaysBehind(Level& room, int worldIndex) {
     }
 }
 
-// Notes that the heroes leave the room through that opening, and marks it in the panel's border. From then on they can
-// also come back by map.
+// Notes that the heroes have walked into that opening, and marks it in the panel's border. With the first one that they
+// use, the room can also be reached by map.
 void CountUse(LevelEntrance& entrance, Level& room) {
     const bool isFirstUse = entrance.numWasUsed == 0;
     if (isFirstUse) room.canFastTravel = true;
@@ -158,15 +158,18 @@ void PutToSleep(Level& room) {
     GameMaster::gm->flyingAgentsOnLevel.clear(); // those of the next room enter themselves as they wake
 }
 
-// Switches a room on: all that sleeps in it goes on, and the heroes are placed in it.
+// Switches a room on: all that sleeps in it goes on.
 void WakeUp(Scene& scene, const World& world) {
     scene.SetRootsActive(true);
     const bool isHostsPage = TorvexMultiplayer::IsClient() && world.worldLoadedFromSave;
-    if (isHostsPage)
-        for (const Ref<LevelSettings>& settings : FindAllIn<LevelSettings>(scene))
-            settings->ChangeGp(); // to what the host has chosen for the room
+    if (!isHostsPage) return;
+    for (const Ref<LevelSettings>& settings : FindAllIn<LevelSettings>(scene))
+        settings->ChangeGp(); // to what the host has chosen for the room
+}
 
-    // Tells all managers that a room begins. One of them is the World, whose SetupLevel then places the heroes.
+// Tells all managers that the heroes are in another room, as if its scene had just been loaded. One of them is the
+// World itself, whose SetupLevel then places the heroes.
+void AnnounceRoom(const Scene& scene) {
     FindFirstIn<CommonElementsLoader>(scene)->Restart();
 }
 
@@ -178,13 +181,13 @@ void AdjustQuality() {
     QualityAdjuster::RefreshBackground();
 }
 
-// Notes how the room is that the heroes leave, and switches it off. Nobody sees anything meanwhile, so the game's
-// quality is adjusted, too.
+// Notes how the room is that the heroes leave, and switches it off. Between two rooms nobody sees anything, so that is
+// also the moment to adjust the game's quality.
 void LeaveBehind(Level& room) {
-    KeepState(room);
+    KeepState(room); // while it is awake
     GameMaster::gm->ClearVibrations();
     AdjustQuality();
-    GameMaster::gm->timeManager->EnterLevel();
+    GameMaster::gm->timeManager->EnterLevel(); // the next room stands still in its first frame
     PutToSleep(room);
 }
 
@@ -231,10 +234,11 @@ void ApplyHostsDecisions(const World& world) {
 
 // Gives the backdrop, which all rooms of the epilogue share, the setting of the heroes' room.
 void ApplyEpilogueSetting() {
-    const Ref<Scene> backdrop = Scenes::Find("AdditionalW04S01");
+    const Ref<Scene> backdrop = Scenes::Find("AdditionalW04S01"); // the scene with what all those rooms share
     if (!backdrop) return;
     for (const Ref<SceneObject>& root : backdrop->Roots())
-        if (const auto chooser = root->GetComponentInChildren<ChooseEpilogueSettingVariant>()) chooser->Start();
+        if (const auto chooser = root->GetComponentInChildren<ChooseEpilogueSettingVariant>())
+            chooser->Start(); // chooses anew, by the room that is the current one now
 }
 
 // Called when the heroes are in the next room already. Ends what they have brought along from the former one: its
@@ -283,7 +287,8 @@ void RememberSecret(const Level& secret, int worldIndex) {
 }
 }
 
-// Called when the heroes walk into an opening. They go into the room behind it or, at the page's edge, off the page.
+// Called when the heroes walk into an opening. Leads them into the room behind it or, at the page's edge, off the page.
+// All rooms of the page are loaded as a rule; if that one isn't yet, the heroes stay and see that.
 void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
     for (const Hero& hero : SessionData::FindInstance()->alivePlayers) hero->ResetMovement();
     if (!CanGoOn(*this)) return;
@@ -316,7 +321,7 @@ void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
 //     back from there                 -                                   where they stood
 void World::GoTo(const Room& next, const std::function<void()>& prepare, const std::function<void()>& place) {
     const bool comesBackToPage = !IsOnGrid(currentLevel);
-    LeaveRoom();
+    PrepareToLeaveRoom();
     if (prepare) prepare();
     LoadLevel(next);
     OnEnterLevel();
@@ -328,11 +333,12 @@ void World::GoTo(const Room& next, const std::function<void()>& prepare, const s
     DeliverAndStoreRun();
 }
 
-// Called just before the heroes leave their room, whatever the way. They get what is theirs, and the run is stored if
-// it can go on in this room.
-void World::LeaveRoom() {
+// Called just before the heroes leave their room, whatever the way. They get what still lies or flies there for them,
+// and the run is stored if it can go on in this room.
+void World::PrepareToLeaveRoom() {
     for (const Hero& hero : ActiveHeroes())
         if (const Ref<AutoTurretPower> turret = hero->GetComponent<AutoTurretPower>()) turret->CatchPack();
+    // Before the run is stored, which has to know them.
     if (currentLevel->loadedScene)
         Guard(this, "noting who stays behind", [&] { NoteWhoStaysBehind(*currentLevel, worldIndex); });
     const bool canRunGoOnHere = IsOnGrid(currentLevel);
@@ -342,16 +348,19 @@ void World::LeaveRoom() {
         Collectible::Deliver();
 }
 
-// Takes the heroes from their room into the next one, whose scene is loaded already, and places them there. Callers go
-// on with OnEnterLevel: the shots in the room fly on only then, when those near the heroes have been taken away.
+// Takes the heroes from their room into another one. Nothing is loaded here: the scene of that room sleeps, and
+// wakes now. Callers go on with OnEnterLevel, which lets the shots in the room fly on. By then those that would hit the
+// heroes are gone.
 void World::LoadLevel(Room nextLevel) {
     const bool isAnotherRoom = nextLevel != currentLevel; // a continued run may go on in the page's first room
     if (isAnotherRoom) ComboSystem::ReleaseAll();
     LeaveBehind(*currentLevel);
+
     MakeCurrent(nextLevel);
     CheckIsSketchbook();
-    SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom] = 0;
+    SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom] = 0; // they are counted as the room goes on
     WakeUp(*nextLevel->loadedScene, *this);
+    AnnounceRoom(*nextLevel->loadedScene); // which also places the heroes
     ShowNewRoomAtOnce();
 }
 
@@ -365,8 +374,8 @@ void World::OnEnterLevel() {
         if (hero->isLocalPlayer) PlayerStateMessage::Send(hero);
 }
 
-// Gives the object back to the pool, which may hand it out again. With `isActive` it goes on here first: a shot flies
-// on from where it was.
+// Puts the object back on the pool's list, from which it was taken while the heroes were away. With `isActive` it is in
+// use again: a shot flies on from where it was. Else the pool may hand it out.
 void Level::DisabledOnExitGameObjectFromPool::ReturnToPool(bool isActive) const {
     if (!gameObjectFromPool) return;
     gameObjectFromPool->SetActive(isActive);

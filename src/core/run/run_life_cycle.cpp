@@ -142,8 +142,8 @@ void EndRunOfEpilogue() {
 void LeaveRoomForBook(int worldIndex) {
     SessionData& session = *SessionData::FindInstance();
     session.comicToBegin = worldIndex;
-    World::FindInstance()->LeaveRoom(); // which stores the run
-    session.comicToBegin = -1;          // from here on they are in the book
+    World::FindInstance()->PrepareToLeaveRoom(); // which stores the run
+    session.comicToBegin = -1;                   // from here on they are in the book
 }
 
 void BeginLessonsAgainIfAskedFor() {

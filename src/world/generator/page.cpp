@@ -35,17 +35,21 @@ void TakeBackBoss(DamageSource boss) {
 }
 }
 
-// Builds the page that begins with the room named initialLevel. A main boss's page has only one room; all others are
-// filled around their first one.
+// Builds the page that begins with the room named initialLevel. That name also decides the book. The world says which
+// page of the book it is.
 void WorldGenerator::Generate() {
-    GameData::FindInstance()->heroStats[StatsNames::OnPagePlacedPortals] = 0;
+    GameData::FindInstance()->heroStats[StatsNames::OnPagePlacedPortals] = 0; // bosses and packages count anew
     TakeBookFromStartRoom();
+    const bool isMainBossPage = initialLevel != kTutorialStart && world.worldSubIndex == kMainBossPage;
+    if (isMainBossPage)
+        GenerateMainBossWorld(); // which has only one room
+    else
+        GenerateFilledPage();
+}
+
+// Builds a page of many rooms: the first one, and around it others that are drawn from a pool.
+void WorldGenerator::GenerateFilledPage() {
     const bool isTutorial = initialLevel == kTutorialStart;
-    const bool isMainBossPage = !isTutorial && world.worldSubIndex == kMainBossPage;
-    if (isMainBossPage) {
-        GenerateMainBossWorld();
-        return;
-    }
     if (initialLevel.empty()) initialLevel = Scenes::Active().name;
     if (isTutorial)
         GenerateTutorial();
@@ -74,7 +78,8 @@ void WorldGenerator::CreateEmptyPage() {
         CreateGrid(14, 9);
 }
 
-// Lays the rooms of the tutorial out in a row. The first one is missing: PlaceFirstRoom adds it, as on every page.
+// Lays the rooms of the tutorial out in a row, with all their openings open. The first one is missing: PlaceFirstRoom
+// adds it, as on every page.
 void WorldGenerator::GenerateTutorial() {
     world.isTutorial = true;
     CreateGrid(15, 1);
@@ -95,14 +100,16 @@ void WorldGenerator::PlaceFirstRoom() {
         PlaceStartRoom();
 }
 
-// Begins the page with the arena of a boss whom a developer wants to try out. The rest of it is filled as usual.
+// Places a boss's arena at the top left, as the room in which the page begins: a developer wants to try that boss out.
+// The rest of the page is filled as usual.
 void WorldGenerator::GenerateCheatBossWorld(const std::string& levelName, DamageSource bossSource) {
     const LevelDescription& description = FindDescription(levelName);
     const Vec2 topLeft{0, float(world.worldHeight) - description.RoundedSize().y};
     const Room arena = CreateLevel(description, topLeft);
-    BeginIn(arena);
-    arena->isMainBossLevel = NameHas(levelName, "Main"); // a part of the names of their arenas
+    const bool isForMainBoss = NameHas(levelName, "Main"); // as all such arenas are named
+    arena->isMainBossLevel = isForMainBoss;
     arena->chosenBoss = bossSource;
+    BeginIn(arena);
     AddLevelToWorld(arena);
 }
 
@@ -140,16 +147,18 @@ void WorldGenerator::BeginIn(const Room& room) const {
     room->isLeftTopLevel = true;
 }
 
-// Fills the page around the start room, anew until all its rooms are connected. The last attempt stays as it is.
+// Fills the page around the start room, anew until all its rooms are connected. After a hundred attempts the last one
+// stays as it is.
 void WorldGenerator::LayOutRooms() {
-    CloseEntrancesOffPage(*world.currentLevel);
+    const Room startRoom = world.currentLevel;
+    CloseEntrancesOffPage(*startRoom);
     for (attempts = 1;; ++attempts) {
         if (HasSpecialRooms()) PlaceSpecialRooms();
         Fill();
         const bool isConnected = TestReachability();
         if (isConnected || attempts == kMostAttempts) return;
         Log("Destroying the world...");
-        DestroyLayout();
+        DestroyLayout(); // all but the start room
     }
 }
 
@@ -169,20 +178,22 @@ void WorldGenerator::DestroyLayout() {
     }
 }
 
-// Called when all rooms of the grid are connected. Adds what depends on that: the exit, the rooms that are entered
-// through portals, and what is in the rooms.
+// Called when the page's rooms are laid out. Settles how the page ends, adds the rooms that are entered through
+// portals, and decides what is in all of them.
 void WorldGenerator::FinishPage() {
     const bool beginsInStoryRoom = NameHas(initialLevel, "Story");
     if (IsComicBook())
         MarkExit();
     else if (!beginsInStoryRoom)
-        RemoveEpilogueLevels();
+        RemoveEpilogueLevels(); // those that lead neither to a boss nor into a side branch
 
     world.secretLevel = world.storyLevel = world.mrScrivoLevel = nullptr; // those of the last page
     if (HasSpecialRooms() && !world.isTutorial) CreateRoomsOffGrid();
-    GenerateBenchmarkLevel();
+    GenerateBenchmarkLevel(); // for developers alone
     FillRooms();
-    world.enteredEntranceWorldPosition = {-100, 0}; // the heroes have come through no opening yet
+
+    constexpr Vec2 kNowhere{-100, 0}; // the heroes have come through no opening yet
+    world.enteredEntranceWorldPosition = kNowhere;
 }
 
 // A comic's page is left at the bottom right.

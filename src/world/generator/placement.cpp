@@ -54,8 +54,8 @@ bool OpenPair(Level& room, int entrance, Level& next) {
     return false;
 }
 
-// Keeps this room and those on the way to it from where the last Spread began, when the epilogue's page is thinned out.
-// Returns how many cells that adds.
+// Part of RemoveEpilogueLevels, which has searched from the start room by Spread. Marks this room and those on the way
+// to it as rooms that stay. Returns how many cells that adds.
 int KeepWayTo(Level* room) {
     int cells = 0;
     while (room && !room->isImportantInEpilogue) { // from a room that is kept already, the rest of the way is, too
@@ -95,8 +95,8 @@ float WorldGenerator::ChanceInFill(const LevelDescription& description) const {
     return chance;
 }
 
-// Fills this cell, unless a room stands there already: tries random rooms of the pool until one fits. Returns whether
-// the cell is filled.
+// Fills a cell of the page, unless a room stands there already: tries random rooms of the pool until one fits. Returns
+// whether the cell is filled, by whichever room.
 bool WorldGenerator::GenerateLevel(int iX, int iY, int maxAttempts) {
     const bool isFilledAlready = bool(world.levelsGrid.At(iX, iY));
     if (isFilledAlready) return true;
@@ -167,9 +167,11 @@ bool WorldGenerator::RespectsPageEdges(const Level& level) const {
     return hasExit || !needsExit;
 }
 
-// Tries the room where it is to stand. Returns whether its cells are free, and each open entrance leads to an open one
-// of the neighbour, and back. Trying also wears entrances down: each room counts how often one of its own didn't fit,
-// and walls it up after a thousand times. So a gap that no room could fill becomes one that can be filled.
+// Tries the room out where it is to stand. Returns whether it fits: its cells are free, and each open entrance leads to
+// an open one of the neighbour, and back.
+//
+// This is more than a question, because each trial wears entrances down. Every room counts how often one of its own
+// didn't fit, and walls it up after a thousand times. So a gap that no room could fill becomes one that can be filled.
 bool WorldGenerator::CanLevelBePlaced(Level& level) {
     if (!AreCellsFree(level.gridPosition, level.gridSize) || !RespectsPageEdges(level)) return false;
     const CellBox box(level.gridPosition, level.gridSize);
@@ -181,18 +183,18 @@ bool WorldGenerator::CanLevelBePlaced(Level& level) {
     return true;
 }
 
-// Returns whether the room fits beside the one in this cell, if there is any. Part of CanLevelBePlaced.
+// Part of CanLevelBePlaced: tries the room out beside the one that stands in this cell, if there is any.
+// Level::AlignsWith compares the entrances of the room that is asked, and counts the one that didn't fit.
 bool WorldGenerator::AlignsWithNeighbor(Level& level, int gridX, int gridY) {
     if (!world.levelsGrid.Has(gridX, gridY)) return true;
     const Room& neighbour = world.levelsGrid.At(gridX, gridY);
     if (!neighbour) return true;
     // Rooms of one family look alike, and don't stand side by side if there are enough others.
     const bool checkFamily = currentWorldLevels.size() > kPoolOfFewRooms;
-    // Whoever is asked counts his own entrance that doesn't fit. The neighbour comes first: it stays, so it has to
-    // count on, while the new room is only one of many that are tried.
-    const bool doesNeighbourAgree = neighbour->AlignsWith(level, checkFamily);
-    if (!doesNeighbourAgree) return false;
-    return level.AlignsWith(*neighbour, checkFamily);
+    // The neighbour is asked first, so that it counts in any case: it stays, while the new room is one of many that are
+    // tried.
+    const bool fitsForNeighbour = neighbour->AlignsWith(level, checkFamily);
+    return fitsForNeighbour && level.AlignsWith(*neighbour, checkFamily);
 }
 
 // Returns the room to which an entrance leads; none if the entrance is closed.
@@ -228,8 +230,8 @@ std::vector<WorldGenerator::Room> WorldGenerator::Spread(const Room& from,
     return reached;
 }
 
-// Opens one entrance after the other until every room can be reached. Returns false if that isn't possible, or if the
-// page has a gap: then the page is laid out anew.
+// Connects the page's rooms: opens one entrance after the other until every room can be reached from the first one.
+// Returns false if that isn't possible, or if the page has a gap: then it is laid out anew.
 bool WorldGenerator::TestReachability() {
     const std::vector<Room>& cells = world.levelsGrid.array2DAsList;
     const bool hasGap = std::ranges::find(cells, nullptr) != cells.end();
@@ -248,20 +250,28 @@ bool WorldGenerator::TestReachability() {
     }
 }
 
-// Opens a way from the rooms that the last Spread reached to a random one that it didn't. Returns false if there is
-// none.
+// Part of TestReachability, which has just searched from the first room by Spread. Opens a way into a random room that
+// the search didn't reach, from one that it did. Returns false if no such way can be opened.
 bool WorldGenerator::TryOpenLevel() {
     std::vector<Level*> candidates = ListCutOffNeighbours();
     while (!candidates.empty()) {
         const auto drawn = candidates.begin() + Random(0, int(candidates.size()));
-        Level& room = **drawn;
+        Level& cutOff = **drawn;
         candidates.erase(drawn);
-        for (int i = 0; i < int(room.areEntrancesDisabled.size()); ++i) {
-            const Room next = world.GetLevelFromWorldPosition(room.GetEntranceTargetWorldPosition(i));
-            if (!next || !WasReached(*next)) continue;
-            const bool hasOpenedWay = OpenPair(room, i, *next);
-            if (hasOpenedWay) return true;
-        }
+        const bool isNowConnected = OpenWayInto(cutOff);
+        if (isNowConnected) return true;
+    }
+    return false;
+}
+
+// Opens an entrance between this room and any neighbour that the last search reached. Returns false if it has none that
+// can be opened.
+bool WorldGenerator::OpenWayInto(Level& cutOff) const {
+    for (int i = 0; i < int(cutOff.areEntrancesDisabled.size()); ++i) {
+        const Room next = world.GetLevelFromWorldPosition(cutOff.GetEntranceTargetWorldPosition(i));
+        if (!next || !WasReached(*next)) continue;
+        const bool hasOpened = OpenPair(cutOff, i, *next);
+        if (hasOpened) return true;
     }
     return false;
 }
@@ -280,7 +290,8 @@ std::vector<Level*> WorldGenerator::ListCutOffNeighbours() const {
     return found;
 }
 
-// Thins the epilogue's page out. What stays are the ways from the start to the bosses, and some side branches.
+// Thins the epilogue's page out, on which every cell is filled. What stays are the ways from the start to the bosses,
+// and some side branches. KeepWayTo marks them; all rooms without that mark go.
 void WorldGenerator::RemoveEpilogueLevels() {
     const Room start = world.currentLevel;
     const std::vector<Room> rooms = world.RoomsOfGrid();

@@ -78,8 +78,8 @@ Vec2 CellOfStory(GameData::PlaceOnPage place, const World& page) {
     }
 }
 
-// The General's first speed challenge has no room in which it could be won, and his later ones wait for it. So it
-// counts as completed.
+// The General's first speed challenge has no room in which it could be won, and his later ones wait for it. This lets
+// it count as completed.
 void CompleteChallengeWithoutRoom() {
     HeroStats::CompleteChallenge(int(GameData::ChallengeType::SpeedChallenge), {});
 }
@@ -168,26 +168,29 @@ void WorldGenerator::PlaceStoryFragments() {
     }
 }
 
-// Places the General in the first book, with some luck, while he still has a challenge for the player.
+// Lets the General come to the first book, with some luck, while he still has a challenge for the player. One of his
+// challenges has no room, and his later ones wait until it is completed. So it counts as completed once he is to come;
+// if he would have come with that one, he stays away this time.
 void WorldGenerator::PlaceGeneralByChance() {
     const std::vector<GameData::ChallengeType> challenges = OpenChallengesOfGeneral();
     const bool mayCome = world.worldIndex == kJungle && !challenges.empty() && !currentWorldLevels.empty();
     if (!mayCome) return;
-    const bool comes = Rolls(kGeneralChance) && GameData::FindInstance()->IsPersistentUpgradesMode();
-    if (!comes) return;
+    const bool isToCome = Rolls(kGeneralChance) && GameData::FindInstance()->IsPersistentUpgradesMode();
+    if (!isToCome) return;
     const GameData::ChallengeType chosen = RandomOf(challenges);
-    CompleteChallengeWithoutRoom(); // his later ones wait for that
-    GenerateGeneralLevel(chosen);   // places nobody if that very challenge was chosen
+    CompleteChallengeWithoutRoom();
+    GenerateGeneralLevel(chosen); // places nobody for a challenge without a room
 }
 
-// Places the room in which the author tells a piece of the story.
+// Places the room in which the author, MrScrivo, tells a piece of the story. If it is to stand beside the start room,
+// the heroes get no other way out of that: so this has to be settled before the rooms are fitted together.
 void WorldGenerator::GenerateMrScrivoLevel(const GameData::StoryFragmentPlacement& storyRoom) {
     const Descriptions found =
         PoolWhere([&](auto& room) { return room.name == kFragmentRoomByBook[world.worldIndex]; });
     if (found.empty()) return;
 
     const bool isAtBeginning = storyRoom.placeOnPage == GameData::PlaceOnPage::Beginning;
-    if (isAtBeginning) AllowOnlyGoRightOnInitialLevel(); // into that room
+    if (isAtBeginning) AllowOnlyGoRightOnInitialLevel();
     const Vec2 cell = CellOfStory(storyRoom.placeOnPage, world);
     const Room room = PlaceWhereItFits(kTriesForARoom, [&] { return CreateLevel(*found[0], cell); });
     if (!room) return LogWarning("The page has no place for its story fragment");
@@ -206,7 +209,8 @@ void WorldGenerator::AllowOnlyGoRightOnInitialLevel() {
     const bool hasFloorEntrance = floorEntrance >= 0;
     if (!hasFloorEntrance) return;
     RemoveEntrance(start, floorEntrance);
-    start.isBeforeStoryInitialLevelClosedDown = true; // else a stored run would miss the entrance, and be refused
+    start.isBeforeStoryInitialLevelClosedDown =
+        true; // or a stored run would be refused, because an entrance is missing
 }
 
 // Places a room from which a hidden way leads to the page's secret room.
@@ -249,7 +253,8 @@ void WorldGenerator::GenerateGoldLevel() {
     LogAdded("Gold", *room);
 }
 
-// Places the last room before the main boss, which carries a warning sign, in the bottom right corner if that is free.
+// Places the last room before the main boss, which carries a warning sign, at the page's exit: in the bottom right
+// corner, if that is free.
 void WorldGenerator::GenerateExitLevel() {
     const bool isCornerTaken = bool(world.levelsGrid.At(world.worldWidth - 1, 0));
     if (isCornerTaken) return;
@@ -301,25 +306,29 @@ WorldGenerator::Room WorldGenerator::PlaceChallengeRoom(const LevelDescription& 
     return room;
 }
 
-// Makes the rooms that are entered through portals, not from a neighbour: a book's secret room, or the epilogue's room
-// of the final boss, and the story room.
+// Makes the rooms that are entered through portals, not from a neighbour.
 void WorldGenerator::CreateRoomsOffGrid() {
-    if (IsComicBook()) {
-        const int number = DrawSecretNumber(world.worldIndex);
-        const Room secret = CreateOffGrid(SecretRoomName(world.worldIndex, number));
-        secret->secretLevelIndex = number;
-        secret->isSecretLevel = true;
-        world.secretLevel = secret;
-    } else {
-        const Room arena = CreateOffGrid(kFinalBossRoom);
-        arena->isMainBossLevel = true;
-        arena->mainBoss = DamageSource::W04FinalBoss;
-        arena->chosenBoss = arena->mainBoss;
-        world.mrScrivoLevel = arena; // MrScrivo is the author, and the last boss
-    }
-    const Room story = CreateOffGrid(kStoryRoomByBook[world.worldIndex]);
-    story->isStoryLevel = true;
-    world.storyLevel = story;
+    if (IsComicBook())
+        world.secretLevel = CreateSecretRoom();
+    else
+        world.mrScrivoLevel = CreateArenaOfLastBoss(); // who is MrScrivo, the author
+    world.storyLevel = CreateOffGrid(kStoryRoomByBook[world.worldIndex]);
+    world.storyLevel->isStoryLevel = true;
+}
+
+WorldGenerator::Room WorldGenerator::CreateSecretRoom() const {
+    const int number = DrawSecretNumber(world.worldIndex);
+    const Room secret = CreateOffGrid(SecretRoomName(world.worldIndex, number));
+    secret->secretLevelIndex = number;
+    secret->isSecretLevel = true;
+    return secret;
+}
+
+WorldGenerator::Room WorldGenerator::CreateArenaOfLastBoss() const {
+    const Room arena = CreateOffGrid(kFinalBossRoom);
+    arena->isMainBossLevel = true;
+    arena->mainBoss = arena->chosenBoss = DamageSource::W04FinalBoss;
+    return arena;
 }
 
 // Makes a room that has no place on the page.

@@ -79,12 +79,20 @@ void ShowEpilogueDoors(SceneObject& marker) {
 
 // Plays once how the marker of a boss is crossed out who has fallen since the map was drawn.
 void CrossOutBeaten(Level& room, WorldMap::IntrestPoint& boss) {
-    const bool isMarkedAlive = boss.markerObject && room.bossPlacedOnMap; // as the map was drawn
+    const bool isMarkedAlive = boss.markerObject && room.bossPlacedOnMap;
     const bool wasJustBeaten = isMarkedAlive && !room.HasBoss();
     if (!wasJustBeaten) return;
     boss.markerObject->GetComponentInChildren<Animator>(kInactiveToo)->SetTrigger("Killed");
-    boss.visited = true;
-    room.bossPlacedOnMap = false;
+    boss.visited = true;          // he counts as discovered
+    room.bossPlacedOnMap = false; // the map has no living boss there any more, so this happens only once
+}
+
+// Returns the package in the heroes' room. That is whatever they can open or use there, except the way to a secret.
+Ref<InteractableItem> FindPackageOfRoom() {
+    Ref<InteractableItem> package;
+    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active()))
+        if (!item->GetComponent<SecretEntrance>()) package = item;
+    return package;
 }
 
 // Rooms whose package is a monster, or that are a trap, surprise the heroes: the map doesn't warn of them.
@@ -221,8 +229,7 @@ void WorldMap::PointToUnvisitedSide(const EntranceImage& passage) {
     if (!isOneSideUnvisited) std::erase(arrowsList, arrow);
 }
 
-// Moves the marker of the package in the heroes' room from the middle of the room to where the package stands. Whatever
-// the heroes can open or use there is the package, unless it is the entrance to a secret.
+// Moves the marker of the package in the heroes' room from the middle of the room to where the package stands.
 void WorldMap::MarkPackageWhereItStands() {
     const std::shared_ptr<Level> here = world->currentLevel;
     if (!here || !here->wasVisited || !here->hasPackage) return;
@@ -230,13 +237,10 @@ void WorldMap::MarkPackageWhereItStands() {
     if (!isOnPage) return;
     const Ref<SceneObject> marker =
         packageMarkers.At(int(here->gridPosition.x), int(here->gridPosition.y)).markerObject;
-    if (!marker) return;
-    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active())) {
-        const bool isPackage = !item->GetComponent<SecretEntrance>();
-        if (!isPackage) continue;
-        here->packageMark.place = PlaceOnMap(*here, item->Position());
-        marker->SetLocalPosition(here->packageMark.place);
-    }
+    const Ref<InteractableItem> package = FindPackageOfRoom();
+    if (!marker || !package) return;
+    here->packageMark.place = PlaceOnMap(*here, package->Position()); // which also a stored run keeps
+    marker->SetLocalPosition(here->packageMark.place);
 }
 
 // Returns the colour that such a list has for this page. On a main boss's page passages can't be seen.
@@ -309,33 +313,36 @@ void WorldMap::UpdateMarkersOf(Level& room, int x, int y) {
     if (const Ref<SceneObject>& doors = epilogueDoorMarkers.At(x, y)) ShowEpilogueDoors(*doors);
 }
 
-// Shows on its marker what has become of the room's package: somebody has seen who is in it, or it is used up.
+// Shows on its marker what has become of the room's package: the heroes have seen who is in it, or it is used up.
 void WorldMap::UpdatePackageMarker(Level& room, IntrestPoint& package) {
     const bool isMonsterToKill = room.monsterTrapPackage && room.hasNinjaTarget; // which has a marker of its own
     if (isMonsterToKill) package.SetActive(false);
     const bool wasUsedUpBeforeStoring = room.hadPackage;
     if (wasUsedUpBeforeStoring) package.visited = true;
-    const bool isSeen = room.packageSeenInGame || world->worldIndex == kEpilogue || isDevModeMapRevealed;
-    if (isSeen) ShowWhoIsIn(room, package);
+
+    const bool isKnownWhoIsIn = room.packageSeenInGame || world->worldIndex == kEpilogue || isDevModeMapRevealed;
+    if (isKnownWhoIsIn) {
+        if (room.hasPackage) room.packageMark.npc = room.hasNPC; // the map goes on showing him when it is used up
+        const bool hasHisIcon = room.swapedToNpcOnMap;
+        if (!hasHisIcon) GiveIconOfNpc(room, package);
+    }
     if (room.hasPackage)
         ShowPrice(*package.markerObject, room.packageMark.price);
     else
         Fade(*package.markerObject);
 }
 
-// Gives the package's marker the icon of whoever is in it, in place of the plain one. That happens only once.
-void WorldMap::ShowWhoIsIn(Level& room, IntrestPoint& package) {
-    if (room.hasPackage) room.packageMark.npc = room.hasNPC; // for the time when it is used up
-    const bool hasIconAlready = room.swapedToNpcOnMap;
-    if (hasIconAlready) return;
+// Gives the package's marker the icon of whoever is in it, in place of the plain one, and notes in the room that this
+// is done. From then on the package counts as discovered.
+void WorldMap::GiveIconOfNpc(Level& room, IntrestPoint& package) {
     const auto icon = std::ranges::find(packageIcons, room.packageMark.npc, &PackageIcon::npc);
     if (icon == packageIcons.end()) return;
-
     ReplacePackageMarker(package, icon->iconTemplate);
     package.visited = true;
     room.swapedToNpcOnMap = true;
-    // That somebody has seen the package needn't be remembered any more. Only a stored run that is being loaded still
-    // asks for it: a package that was seen doesn't become a trap.
+
+    // packageSeenInGame has asked for the icon, and isn't needed any more. Only while a stored run is loaded, its rooms
+    // still ask for it: a package that was seen doesn't become a trap.
     if (!IsContinuing()) room.packageSeenInGame = false;
 }
 

@@ -126,18 +126,29 @@ bool WorldMap::MayTravel() {
     return CanFastTravel() && SessionData::FindInstance()->player->teleportUsagesCounter > 0;
 }
 
-// Shows beside the map how often the heroes can still travel, and how, or why they can't.
+// Brings the texts about fast travel beside the map up to date: how often the heroes can still travel, why they can't
+// do so now, and which button begins it.
 void WorldMap::RefreshFastTravel(const Hero& hero) {
     teleportUsages->Object().Parent()->SetActive(true);
     teleportTitleText->text = LocalizedText("WorldMap.FastTravelTitle");
     RefreshFastTravelCounter();
     const bool isPossible = CanFastTravel();
-    lockedGroup->SetActive(!isPossible);
-    LocalizedTextLabel& whyLocked = *lockedGroup->GetComponentInChildren<LocalizedTextLabel>(kInactiveToo);
-    whyLocked.localizedKey = MayLead() ? "WorldMap.Locked" : "WorldMap.LedByHost";
-    whyLocked.UpdateText();
-    const bool canBegin = isPossible && !fastTravel; // while he chooses a passage, he has begun already
-    fastTravelPadPrompt->Object().Parent()->SetActive(canBegin && IsSteeredByPad(hero));
+    ShowWhyLocked(!isPossible);
+    const bool isChoosing = fastTravel; // then he has begun already
+    ShowHowToBegin(hero, isPossible && !isChoosing && IsSteeredByPad(hero));
+}
+
+// Says whether the room or the host keeps the heroes from travelling.
+void WorldMap::ShowWhyLocked(bool isLocked) {
+    lockedGroup->SetActive(isLocked);
+    LocalizedTextLabel& reason = *lockedGroup->GetComponentInChildren<LocalizedTextLabel>(kInactiveToo);
+    reason.localizedKey = MayLead() ? "WorldMap.Locked" : "WorldMap.LedByHost";
+    reason.UpdateText();
+}
+
+// Names the pad's button that begins the choice of a passage.
+void WorldMap::ShowHowToBegin(const Hero& hero, bool canBegin) {
+    fastTravelPadPrompt->Object().Parent()->SetActive(canBegin);
     fastTravelPadPrompt->Object().SetActive(!UIButtons::IsHiddenForDevelopers());
     fastTravelPadPrompt->text = CommonTools::ReplaceActionIdWithSpriteKey("#Menu Other Action#", hero);
 }
@@ -183,7 +194,7 @@ void WorldMap::ShowFastTravelPrompts(const Hero& hero) {
         MakePromptsClickable();
         return;
     }
-    constexpr int kPictureOfTurn = 3;
+    constexpr int kPictureOfTurn = 3; // among those that prompts can have
     prompts.SetSideButton(turn, "Direction", kPictureOfTurn, Input::Find("MenuAdditionalAction")->id);
     for (const Ref<SceneObject>& prompt : {back, confirm, turn}) prompts.DisableButtonComponent(prompt);
 }
@@ -196,7 +207,8 @@ void WorldMap::MakePromptsClickable() {
     Prompts().DeactivateButton(confirm); // until a passage is chosen
 }
 
-// Gives each passage that can be chosen a button.
+// Gives each passage that can be chosen a button. Called when the choice begins; ClearFastTravelButtons takes them away
+// again.
 void WorldMap::CreateFastTravelButtons(const Hero& hero) {
     fastTravelButtons.clear();
     for (int i = 0; i < int(entrancesImages.size()); ++i) {
@@ -305,7 +317,8 @@ void WorldMap::ChooseByPointer() {
     FollowMapKeys();
 }
 
-// Selects another button at each push of the stick: one that lies in its direction, and near.
+// Called each frame while a passage is chosen with a pad. The choice begins beside the first hero, and each push of the
+// stick moves it to another button: one that lies in that direction, and near.
 void WorldMap::UpdateFastTravelButtonsPadNavigation(const InputPlayer& controller) {
     const Ref<EventSystem> ui = EventSystem::Current();
     if (!ui) return;
@@ -331,17 +344,17 @@ void WorldMap::SetDefaultFastTravelButtonSelection() {
     DeselectArrows();
 }
 
-// Called when a player confirms his choice, by a click or a button. Travels through the chosen passage, if there is one
-// that leads into another room, and closes the map on both devices.
+// Called when a player may have confirmed his choice: by any click, or by the pad's button for it. Travels through the
+// chosen passage, if there is one that leads into another room, and closes the map on both devices.
 void WorldMap::OnClickDoTeleportButton() {
     const Ref<FastTravelButton> chosen = ChosenArrow();
-    DeselectArrows(); // so the next click has to choose anew
+    DeselectArrows(); // after ChosenArrow has asked for it: the next click has to choose anew
     const bool leadsElsewhere = chosen && TargetOf(*chosen) != world->currentLevel;
     if (!leadsElsewhere) return;
-    ViewingMapMessage::Send(false);
+    ViewingMapMessage::Send(false);                // closes the map on the other device
     ControllingHero()->controller->AwaitRelease(); // in play the click may throw a grenade
     DoTeleport(*chosen);
-    HideMap(); // so UpdateFastTravel ends the choice
+    HideMap(); // here, too; then UpdateFastTravel ends the choice
 }
 
 // Returns the arrow that has the focus. With mouse or finger none keeps it: there it is the one that was clicked last.
@@ -388,26 +401,38 @@ void WorldMap::TravelTo(Vec2 arrival, const std::shared_ptr<Level>& target) {
     if (TorvexMultiplayer::IsHost()) FinishDoTeleport(arrival, target);
 }
 
-// The journey itself, on this device: takes the heroes to an opening of that room, which costs one of their charges.
+// The journey itself, on this device: takes the heroes to that opening of another room, for one of their charges.
 void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_ptr<Level>& targetLevel) {
     World& page = *World::FindInstance();
     PlatformerCharacter2D& hero = *OrFirstHero(nullptr);
     page.worldMap->soundTriggerTeleport->Play(hero.Object());
     CalmHeroes();
-    // Happens once the run is stored: whoever continues it is still in the former room, and has the charge.
+
+    // GoTo first stores the run in the room that the heroes leave. Whoever continues it there still has the charge, so
+    // that is taken only afterwards.
     const auto payAndChooseOpening = [&] {
         TakeCharge();
         page.enteredEntranceWorldPosition = entranceWorldPosition;
     };
     page.GoTo(targetLevel, payAndChooseOpening);
-    Instantiate(hero.teleportParticleSystem, hero.Object())->SetLocalPosition({});
+
+    Instantiate(hero.teleportParticleSystem, hero.Object())->SetLocalPosition({}); // seen around him as he arrives
     TutorialUI::SetFollowed(TutorialUI::Hint::FastTravel);
 }
 
-// Ends the choice of a passage, whether the heroes have travelled or not. If the map is still open, a pad goes back to
-// the plain map; without a pad the choice came with the map, and both close.
+// Called when the choice of a passage is over, also after the heroes have travelled. With a pad the plain map stays
+// open. With mouse or finger the choice came with the map, so that closes, too.
 void WorldMap::CancelFastTravel() {
     const Hero hero = ControllingHero();
+    EndChoice(hero);
+    const bool isMapLeftOpen = IsShown() && !IsSteeredByPad(hero); // a journey has closed it already
+    if (!isMapLeftOpen) return;
+    HideMap();
+    ViewingMapMessage::Send(false);
+}
+
+// Takes away all that OpenFastTravel has put on the map, and shows the plain map again.
+void WorldMap::EndChoice(const Hero& hero) {
     fastTravel = false;
     EventSystem::LetBothSteer(); // until now only this hero's buttons chose
     ClearFastTravelButtons();
@@ -415,14 +440,10 @@ void WorldMap::CancelFastTravel() {
     Object().Parent()->FindChild("Tutorial_FastTravel")->SetActive(false);
     RefreshFastTravel(hero);
     Prompts().DeactivateAllButtons();
-
-    const bool closesMap = IsShown() && !IsSteeredByPad(hero);
-    if (!closesMap) return;
-    HideMap();
-    ViewingMapMessage::Send(false);
 }
 
-// Called when a hero leaves the game. If the map answers to him, his choice of a passage ends.
+// Called when a hero leaves the game. If the map answers to his buttons, his choice of a passage ends, and the map
+// answers to the first hero from now on.
 void WorldMap::LetGo(const Hero& hero) {
     if (ControllingHero() != hero) return;
     if (fastTravel) CancelFastTravel();

@@ -91,7 +91,7 @@ void TakeClientsWish(WorldMap& map, bool wantsMap) {
         map.remotePlayerWantsShowMap = true;
     } else {
         map.remotePlayerWantsHideMap = true;
-        OwnHeroOnline()->AddHideMapInvulnerability();
+        OwnHeroOnline()->AddHideMapInvulnerability(); // the map closes without his player's doing
     }
 }
 
@@ -100,12 +100,15 @@ void FollowHost(WorldMap& map, bool hasOpened) {
     const WorldMap::Hero ownHero = OwnHeroOnline();
     if (hasOpened) {
         map.ShowMap(ownHero);
-    } else if (WorldMap::IsSteeredByPad(ownHero)) {
-        map.HideMap();
-        ownHero->AddHideMapInvulnerability();
-    } else {
-        map.CancelFastTravel(); // without a pad the choice of a passage comes with the map, and both end together
+        return;
     }
+    const bool isChoiceOpenWithMap = !WorldMap::IsSteeredByPad(ownHero); // with mouse or finger both are one
+    if (isChoiceOpenWithMap) {
+        map.CancelFastTravel(); // closes both
+        return;
+    }
+    map.HideMap();
+    ownHero->AddHideMapInvulnerability(); // the map closes without his player's doing
 }
 
 // Rooms outside the page's grid aren't on the map, and neither is a main boss's page.
@@ -150,8 +153,8 @@ void WorldMap::Update() {
     if (IsShown()) UpdateObjectMarkers();
 }
 
-// Called each frame. Notes in showMap whether the players of this device want to see the map, and in wasShowMapInput
-// whether one of its keys is held, for the next frame.
+// Called each frame. Notes in showMap whether the players of this device want to see the map. wasShowMapInput says
+// whether they held one of its keys in the last frame: only then is this no new press.
 void WorldMap::FollowMapKeys() {
     if (DevicePopup::IsMenuCovered()) {
         wasShowMapInput = false;
@@ -161,20 +164,21 @@ void WorldMap::FollowMapKeys() {
     const bool mayPeek = !fastTravel && GameOptions::FindInstance()->leftStickMapEnabled; // who travels keeps the map
     const Hero peeker = mayPeek ? FindHolderOfPeekButton() : Hero();
 
-    // When they disagree, the last one decides.
+    // Each of these may change showMap. When they disagree, the last one decides.
     FollowTapOrLongPress(holder);
     if (IsShown() && IsCancelPressed()) showMap = false;
     FollowPeek(peeker);
-    wasShowMapInput = holder || peeker;
+    wasShowMapInput = holder || peeker; // for the next frame
 }
 
-// A tap opens the map until the next tap; a long press shows it as long as it lasts. `holder` holds the map's key now.
+// Called each frame with the hero whose player holds the map's key, if there is one. Any press opens the map, or closes
+// it. After a tap it stays open until the next one; after a long press it closes as the key is let go.
 void WorldMap::FollowTapOrLongPress(const Hero& holder) {
     const bool wasHeldBefore = wasShowMapInput; // in the last frame
     const bool isNewPress = holder && !wasHeldBefore;
-    if (isNewPress && !AnswersSomethingElse(holder)) {
+    if (isNewPress && !IsPressForOtherMenu(holder)) {
         showMap = !showMap;
-        if (showMap) activePlayerIdx = holder->playerIndex;
+        if (showMap) activePlayerIdx = holder->playerIndex; // the map answers to him from now on
     }
     const bool hasEndedLongPress = !holder && showMapTimer > kLongestTap;
     if (hasEndedLongPress) showMap = false;
@@ -201,7 +205,7 @@ void WorldMap::FollowPeek(const Hero& peeker) {
 
 // Returns whether a press of the map's key is meant for another menu, or for this map's prompt for fast travel, which
 // may be on the same button.
-bool WorldMap::AnswersSomethingElse(const Hero& presser) const {
+bool WorldMap::IsPressForOtherMenu(const Hero& presser) const {
     const bool isOtherMenuOpen = !IsShown() && Time::IsPaused();
     if (isOtherMenuOpen) return true;
     return IsShown() && IsSteeredByPad(presser) && MayTravel() &&
@@ -224,18 +228,19 @@ bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
     return !mayIntroBegin && !isIntroShown && !IsUp(UIRoot::Get()->MainMenu());
 }
 
-// Called each frame. Asks what the players want, and opens or closes the map if that isn't what they see.
+// Called each frame. First finds out whether the players want to see the map, which is noted in showMap, and whether it
+// may be opened now. Then opens or closes it, if that isn't what they see.
 void WorldMap::OpenOrClose() {
     const bool wasKeyHeld = wasShowMapInput;
     FollowMapKeys();
-    const bool isKeyInUse = wasKeyHeld || wasShowMapInput; // the second one is that of this frame by now
+    const bool isKeyHeld = wasShowMapInput; // which FollowMapKeys has just noted
 
     const Hero asker = remotePlayerWantsShowMap ? FriendsHeroOnline() : ControllingHero();
     const bool canBeVisible = CanBeVisible(*asker);
     canShowMap = canBeVisible && !Time::IsPaused() && !world->isTutorial;
-    const bool isVainWish = !isKeyInUse && !canShowMap && !IsShown();
+    const bool isVainWish = !wasKeyHeld && !isKeyHeld && !canShowMap && !IsShown();
     if (isVainWish) showMap = false; // else the map would open by itself later
-    FollowFriendsWish();
+    FollowFriendsWish();             // which clears remotePlayerWantsShowMap
 
     if (showMap && canShowMap)
         OpenForBoth(asker);
@@ -272,8 +277,8 @@ void WorldMap::OfferFastTravelByPad(const Hero& hero) {
     if (isAsked && MayTravel()) OpenFastTravel(hero);
 }
 
-// Called each frame while the map is open. With mouse or finger the choice of a passage begins at once. While nobody
-// may travel, the map only has a button that closes it.
+// Called each frame while the map is open, for a player with mouse or finger. He needn't ask for fast travel: the
+// choice of a passage begins at once. While nobody may travel, the map only has a button that closes it.
 void WorldMap::OfferFastTravelByPointer(const Hero& hero) {
     const Ref<SceneObject>& back = Prompts().LeftButtons.at(0);
     const Ref<SceneObject>& confirm = Prompts().RightButtons.at(0);
@@ -284,31 +289,36 @@ void WorldMap::OfferFastTravelByPointer(const Hero& hero) {
         Prompts().DeactivateButton(confirm);
 }
 
-// Opens the map on this device, and pauses the game. It may be open already: then it is only brought up to date.
+// Opens the map on this device, and pauses the game. The opener may be a friend far away; the map answers to him only
+// if he is played here.
 void WorldMap::ShowMap(const Hero& opener) {
     showMap = true;
-    // A friend far away may have opened it, but here it answers to the keys of a hero who is played here.
     if (opener->isLocalPlayer) activePlayerIdx = opener->playerIndex;
-    const bool opens = !IsShown();
-    if (opens) {
+    const bool wasClosed = !IsShown();
+    if (wasClosed) {
         OnShow();
         UpdatePlayerIcons();
         soundTriggerMapOn->Play(Object());
     }
-    ShowHints();
-    WorldMapScaling();
-    RefreshDisplayedChapterText();
+    LayOutSheet();
 
     inGameMap->SetActive(true);
     Slide(*inGameMap, kIn);
-    canvas->SetEnabled(true);
-    const bool isSurprise = opens && !opener->isLocalPlayer; // this player may still be pressing buttons of the fight
+    canvas->SetEnabled(true);                                    // from now on IsShown() is true
+    const bool isSurprise = wasClosed && !opener->isLocalPlayer; // this player may still press buttons of the fight
     if (isSurprise) inGameMap->GetComponent<ReadingTime>()->Begin(kSurprise);
-
     GameplayTools::InGameUI(false);
     GameMaster::gm->Pause(inGameMap);
+
     for (const Ref<ChooseGameobjectByWorld>& chooser : sideComicsChoosers) chooser->Refresh();
     RefreshFastTravel(opener);
+}
+
+// Prepares the sheet on which the map is seen: its size, the number of the page, and hints for new players.
+void WorldMap::LayOutSheet() {
+    ShowHints();
+    WorldMapScaling();
+    RefreshDisplayedChapterText();
 }
 
 // Shows new players where the page ends, and what the map's arrows mean.
@@ -324,13 +334,13 @@ void WorldMap::ShowHints() {
     sheet.FindChild("Tutorial")->SetActive(isLesson);
 }
 
-// Closes the map on this device alone, and lets the game go on. The HUD comes back with it, except while the page's
+// Closes the map on this device alone, and lets the game go on. The HUD comes back with that, except while the page's
 // rooms are still being loaded: then it comes at the end of that.
 void WorldMap::HideMap() {
     showMap = false;
     Slide(*inGameMap, !kIn);
     const World& page = *World::FindInstance();
-    const bool isPageLoading = !page.isDoneLoading && page.canStartLoading && page.needToLoadLevels;
+    const bool isPageLoading = page.needToLoadLevels && page.canStartLoading && !page.isDoneLoading;
     if (!isPageLoading) GameplayTools::InGameUI(true);
     inGameMap->SetActive(false);
     GameMaster::gm->UnPause(inGameMap); // gives the heroes their speed back, before a journey stops them
@@ -344,8 +354,8 @@ void WorldMap::Abandon() {
     if (IsShown()) HideMap();
 }
 
-// Called when a player wants to close the map, by whatever key or button. The host does so on both devices, and a
-// client only asks him to.
+// Called when a player wants to close the map, by whatever key or button. The host does so on both devices. A client
+// only asks it to, unless something forbids the client's hero the map anyway: then `canBeVisible` is false.
 void WorldMap::OnClickHideMap(bool canBeVisible) {
     if (TorvexMultiplayer::IsHost()) {
         HideMap();
