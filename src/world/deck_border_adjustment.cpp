@@ -40,8 +40,8 @@ void MoveOutward(TerrainPath& outline, const Sides& by) {
     outline.Rebuild();
 }
 
-// Moves the panel's border outward. The room keeps how much of that was for the camera, because what is put into the
-// border has to move as far.
+// Moves the panel's border outward. Left and right that is partly for the camera. What is put into the border, such as
+// the marks of its openings, has to move by that part, too: so the room notes it.
 void WidenPanel(TerrainPath& panel, Level& room) {
     const Widening& widening = WideningFor(room);
     Sides sides = widening.sides;

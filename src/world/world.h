@@ -213,6 +213,7 @@ private:
     void BeginPage();
     void BeginStoredPage();
     void BeginNewPage();
+    void BeginEmptyPage();
     void LoadFirstRoom();
     Routine WatchFirstRoom(Room room);
     Routine GiveUp(std::string reason);

@@ -76,6 +76,7 @@ private:
     std::vector<Level*> ListCutOffNeighbours() const;
     void RemoveEpilogueLevels();
     void KeepSideBranches(int keptCells);
+    Room DrawEndOfBranch(bool isAtRightEdge) const;
     void CloseEntrancesToRemoved(Level& room) const;
     bool HasUnvisitedNeighbour(const Level& room) const;
 

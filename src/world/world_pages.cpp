@@ -81,7 +81,8 @@ void DrawMapOfFormerPage(World& world) {
 // Prepares the picture of the finished page, with which the cutscene that turns it begins.
 void ShowFormerPage(World& world) {
     NextPageCutscene& pictures = *PageTurn()->GetComponent<NextPageCutscene>();
-    const bool wasLesson = world.worldSubIndex == 0; // these come before a book's first page
+    const int nextPage = world.worldSubIndex; // it has been raised already
+    const bool wasLesson = nextPage == 0;     // these come before a book's first page
     if (wasLesson)
         pictures.SetTutorialTexture();
     else
@@ -253,12 +254,10 @@ void BeginCounting(int page) {
     if (page != 0) HeroStats::IncrementStat(StatsNames::PagesCompleted, 1); // the page before this one
     data.cheatedComboOnPage = false;
 
-    if (!IsContinuing()) {
-        ResetCountsOfPage(data, session);
-    } else if (TorvexMultiplayer::IsClient()) { // it reads its host's page like one of a stored run
-        ResetCountsOfPage(data, session);
-        TakeOverCounts(data.jsonSavedSession, session.heroStats);
-    }
+    const bool isHostsPage = IsContinuing() && TorvexMultiplayer::IsClient(); // it is read like one of a stored run
+    const bool isStoredPage = IsContinuing() && !isHostsPage;
+    if (!isStoredPage) ResetCountsOfPage(data, session);
+    if (isHostsPage) TakeOverCounts(data.jsonSavedSession, session.heroStats);
 }
 
 // Called after the lessons. Begins the book that the player has chosen, with weapons that suit it.
@@ -278,21 +277,23 @@ void BeginWithLessons(World& world) {
     WorldGenerator::initialLevel = WorldGenerator::kTutorialStart;
 }
 
-// Chooses the room in which the next page begins. A new player gets the lessons first.
+// Chooses the room in which the next page begins. For a new player that is the room of the first lesson.
 void ChooseFirstRoom(World& world) {
     GameData& data = *GameData::FindInstance();
-    // A client plays its host's page, and where one blow ends a run, the lessons would never end. They wait for
-    // another run, so their step stays as it is.
+    // A client plays its host's page, and where one blow ends a run, the lessons would never end.
     const bool mustLessonsWait = TorvexMultiplayer::IsClient() || data.IsSingleComicMode();
-    // On the second page they are over, even if the game was closed before the one about the map.
-    const bool areLessonsOver = world.worldSubIndex > 0 || Tutorial::isLeftOut;
-    if (areLessonsOver && !mustLessonsWait) data.currentTutorialStep = int(Lesson::NumSteps);
+    if (!mustLessonsWait) {
+        // On the second page they are over, even if the game was closed before the one about the map.
+        const bool areLessonsOver = world.worldSubIndex > 0 || Tutorial::isLeftOut;
+        if (areLessonsOver) data.currentTutorialStep = int(Lesson::NumSteps);
 
-    const bool areLessonsAhead = data.currentTutorialStep == int(Lesson::Initial);
-    if (areLessonsAhead && !mustLessonsWait)
-        BeginWithLessons(world);
-    else
-        WorldGenerator::initialLevel = GameMaster::gm->ChooseInitialLevel();
+        const bool areLessonsAhead = data.currentTutorialStep == int(Lesson::Initial);
+        if (areLessonsAhead) {
+            BeginWithLessons(world);
+            return;
+        }
+    }
+    WorldGenerator::initialLevel = GameMaster::gm->ChooseInitialLevel();
 }
 
 // Gives the heroes the items and powers of the stored run. A client gets each page from its host like a stored one.
@@ -556,8 +557,8 @@ void World::BeginPage() {
 
 // Takes up the page and the heroes of the stored run. A client gets its host's page in this way, too.
 void World::BeginStoredPage() {
-    GetSavedWorld();
-    WorldGenerator::initialLevel = initialLvl->description.name;
+    GetSavedWorld();                                             // reads the page
+    WorldGenerator::initialLevel = initialLvl->description.name; // the room that is loaded first
     TakeUpStoredHeroes(*GameData::FindInstance());
     FinishGoingToNextWorld();
 }
@@ -615,12 +616,14 @@ void World::FinishGoingToNextWorld() {
 // Begins to load the page's first room, which replaces all scenes, also those that its rooms share. LoadNextRoom loads
 // the others.
 void World::LoadFirstRoom() {
-    AssetBundleLoader::instance->SetCurrentWorld(worldIndex);
-    Scenes::Load(WorldGenerator::initialLevel);
+    AssetBundleLoader::instance->SetCurrentWorld(worldIndex); // the rooms of a book are in its bundle
+    const std::string& nameOfFirstRoom = WorldGenerator::initialLevel;
+    Scenes::Load(nameOfFirstRoom);
+    StartRoutine(WatchFirstRoom(currentLevel)); // which is that room already
+
     additiveElementsLoaded = false;
     isDoneLoading = false;
     needToLoadLevels = true;
-    StartRoutine(WatchFirstRoom(currentLevel));
 }
 
 // Gives the page up if its first room doesn't come. Scenes change at the end of a frame, and a damaged one only shows
@@ -649,11 +652,14 @@ void World::Clean() {
     const bool isRoomOnItsWay = bool(currentlyLoadedLevel);
     if (isRoomOnItsWay) currentlyLoadedLevel->loadingProgress->allowActivation = false; // it never appears
 
+    // The page's rooms.
     levelsGrid = {};
     wasLevelFragmentVisited = {};
-    secretLevel = storyLevel = mrScrivoLevel = nullptr;
+    initialLvl = secretLevel = storyLevel = mrScrivoLevel = nullptr;
     benchmarkLevel.clear();
-    initialLvl = currentlyLoadedLevel = beforeSecretLevel = beforeStoryLevel = nullptr;
+
+    // What was still to happen in them.
+    currentlyLoadedLevel = beforeSecretLevel = beforeStoryLevel = nullptr;
     recentlyLoadedScene = nullptr;
     isDoneLoading = waitingForRewardsCollection = goingToNextWorld = isWaitingForKeyInput = false;
 }

@@ -250,17 +250,19 @@ void ReconnectContract(const Room& roomOfTarget) {
     }
 }
 
-// Fills in what isn't stored of a room. It follows from the room's name, and from what is left in it.
+// Fills in what a record lacks of a room, because it follows from the rest.
 void PrepareForPlay(const Room& room) {
     const std::string& name = room->description.name;
-    room->doorsOnLevel.clear(); // its doors enter themselves again
     room->isGoldLevel = std::ranges::count(kGoldRoomByBook, name) > 0;
     if (room->isSecretLevel) room->secretLevelIndex = SecretNumberIn(name);
-    room->removePackages = !room->hasPackage && !room->HasBoss() && !room->isSecretLevel && !room->isStoryLevel;
+    const bool mayHavePackage = room->hasPackage || room->HasBoss() || room->isSecretLevel || room->isStoryLevel;
+    room->removePackages = !mayHavePackage; // takes the places for one out of its scene
 
-    // A room whose package was on the map and is gone has had one. That must be asked before the markers are forgotten.
-    room->hadPackage = room->packagePlacedOnMap && !room->hasPackage;
+    const bool wasPackageOnMap = room->packagePlacedOnMap; // asked before the map's markers are forgotten
+    room->hadPackage = wasPackageOnMap && !room->hasPackage;
     ForgetMapMarkers(*room);
+
+    room->doorsOnLevel.clear(); // its doors enter themselves again
     if (room->hasNinjaTarget) ReconnectContract(room);
 }
 
@@ -328,9 +330,9 @@ std::string TextWithoutStains(Level& room) {
     return text;
 }
 
-// Lists in the room's record the enemies that come back when the run is continued.
-void ListEnemies(Level& room) {
-    room.restoredEnemies = true; // when the run is continued, they come from this list
+// Writes the room's enemies, and the doors from which they come, into its record. When the run is continued, the room
+// gets these instead of new ones, and none if all are dead: restoredEnemies tells it so.
+void RecordEnemies(Level& room) {
     room.w02DoorsStringsList.clear();
     for (const Ref<W02Door>& door : room.doorsOnLevel)
         if (door) room.w02DoorsStringsList.push_back(ToJson(*door));
@@ -338,10 +340,11 @@ void ListEnemies(Level& room) {
     for (const Enemy& enemy : EnemiesAndProps(room))
         if (IsWorthStoring(enemy)) room.enemiesStringsList.push_back(TextOf(*enemy));
     room.allEnemiesOnLvlDead = room.enemiesStringsList.empty();
+    room.restoredEnemies = true;
 }
 
 // Brings up to date what the room's record says of its scene.
-void ListContents(Level& room) {
+void RecordContents(Level& room) {
     room.numVisitedEntrances.clear();
     for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*room.loadedScene, Inactive::Include))
         room.numVisitedEntrances.push_back(entrance->numWasUsed);
@@ -353,20 +356,20 @@ void ListContents(Level& room) {
     // Offline, a room that nobody has seen gets its enemies when it is set up again.
     const bool areEnemiesStored = room.wasVisited || IsPlayedOnline();
     if (areEnemiesStored)
-        ListEnemies(room);
+        RecordEnemies(room);
     else
         room.enemiesStringsList.clear();
 }
 
-// Returns whether the room holds something that its record lacks. Nothing changes in a sleeping room, so once its
-// record is complete, it stays so.
+// Returns whether the room holds something that its record lacks. Nothing changes in a sleeping room, so once
+// RecordContents has written its record, that stays complete.
 bool IsRecordOutOfDate(const Level& room, bool isAwake) {
     const bool isSetUp = room.wasSetup && room.loadedScene;
     if (!isSetUp) return false; // it has nothing newer than what it was stored with
     if (isAwake) return true;
-    const bool wasNeverListed = room.numVisitedEntrances.empty(); // the list of its openings, which every room has
-    const bool lacksEnemiesForClient = IsPlayedOnline() && !room.restoredEnemies;
-    return wasNeverListed || lacksEnemiesForClient;
+    const bool wasNeverRecorded = room.numVisitedEntrances.empty(); // a record lists all openings of its room
+    const bool areEnemiesRecorded = room.restoredEnemies;           // offline they may be left out
+    return wasNeverRecorded || (IsPlayedOnline() && !areEnemiesRecorded);
 }
 
 // Takes the heroes of a stored run back into the room in which they were. If that can't be loaded, they begin where the
@@ -388,17 +391,19 @@ void ReturnToStoredRoom(World& world) {
 // Brings up to date what a stored run keeps of the room's scene.
 void Level::UpdateRecord() {
     const bool isAwake = CurrentRoom().get() == this;
-    if (IsRecordOutOfDate(*this, isAwake)) ListContents(*this);
+    if (IsRecordOutOfDate(*this, isAwake)) RecordContents(*this);
     if (isAwake || bloodStainsText.empty()) bloodStainsText = ToJson(BloodStainsStructs);
 }
 
-// Returns the room's part of a stored run. Stains are most of it. To write them again for each room of the page would
-// take too long, so they are put in as they were written when the room was left.
+// Returns the room's part of a stored run. Blood stains are most of it, and to write them again for each room of the
+// page would take too long. So the room is written without stains, and their text, which is as old as the last visit,
+// is put in the place of the empty list.
 std::string Level::CreateJson() {
-    constexpr std::string_view kKey = "\"BloodStainsStructs\":", kNoStains = "[]"; // as ToJson writes an empty list
-    UpdateRecord();
+    UpdateRecord(); // also that text
     std::string text = TextWithoutStains(*this);
-    text.replace(text.find(kKey) + kKey.size(), kNoStains.size(), bloodStainsText);
+    constexpr std::string_view kKey = "\"BloodStainsStructs\":", kEmptyList = "[]"; // as ToJson writes them
+    const size_t emptyList = text.find(kKey) + kKey.size();
+    text.replace(emptyList, kEmptyList.size(), bloodStainsText);
     return text;
 }
 
@@ -417,9 +422,9 @@ std::shared_ptr<Level> Level::CreateLevelFromJson(std::string_view text) {
     return room;
 }
 
-// Returns the parts of the stored page: this object, the visited cells, then every room.
+// Writes the page for a stored run. Returns its parts: this object, the visited cells, then every room.
 std::vector<std::string> World::SaveGeneratedWorld() {
-    lastLevelBeforeSaveGridPosition = currentLevel->gridPosition;
+    lastLevelBeforeSaveGridPosition = currentLevel->gridPosition; // a field of this object, where the run goes on
     std::vector<std::string> parts{::ToJson(*this), ::ToJson(wasLevelFragmentVisited)};
     for (const Room& room : RoomsOfGrid()) parts.push_back(room->CreateJson());
     for (const Room& room : {secretLevel, storyLevel, mrScrivoLevel})
@@ -441,7 +446,7 @@ std::string World::ToJson() {
     return text;
 }
 
-// Writes x$y$class$fields; for each cell
+// Writes what a stored run keeps of packages: column$row$class$fields; for each cell whose room has one to store.
 std::string World::PackagesOnLevelsToJson() const {
     std::string text;
     for (int x = 0; x < levelsGrid.sizeX; ++x)
@@ -466,8 +471,7 @@ std::string_view World::HeadOf(std::string_view worldText) {
     return worldText.substr(0, worldText.find('|'));
 }
 
-// Begins the page of the stored run: puts it in place of the present one, and draws its map. Its rooms are loaded
-// later.
+// Puts the page of the stored run in the place of the present one, and draws its map. Its rooms are loaded later.
 void World::GetSavedWorld() {
     GenerateWorldFromJson(GameData::FindInstance()->jsonSavedWorld);
     FindWorldMap();
@@ -481,12 +485,9 @@ void World::GetSavedWorld() {
 void World::GenerateWorldFromJson(std::string_view worldText) {
     const StoredPage page = ReadPage(worldText);
     FromJson(*this, std::string_view(page.world)); // its size and its place in the run, which the rest needs
-    loadLevelOverride = {-1, -1};
-    worldGenerator = std::make_shared<WorldGenerator>(*this);
-    levelsGrid = {worldWidth, worldHeight};
+    BeginEmptyPage();
     wasLevelFragmentVisited = page.visited;
     worldLoadedFromSave = true;
-    loadedWorldArea = 0;
     for (const Room& room : page.rooms) {
         if (worldIndex != kEpilogue) room->isSketchActive = false; // whatever was to end the pencil has happened
         PrepareForPlay(room);
@@ -495,13 +496,21 @@ void World::GenerateWorldFromJson(std::string_view worldText) {
     MarkExit(*this);
 }
 
-// Restores the package of a room that is being set up in a stored run: it gets back what was stored of the package in
-// that cell, such as its offers. From then on it counts as visited, because only such packages are stored.
+// Makes a grid without rooms, of the size that the World has read, and the generator that puts rooms on it.
+void World::BeginEmptyPage() {
+    loadLevelOverride = {-1, -1};
+    worldGenerator = std::make_shared<WorldGenerator>(*this);
+    levelsGrid = {worldWidth, worldHeight};
+    loadedWorldArea = 0; // it grows with each room
+}
+
+// Called when the package of that cell's room has just been made, as a stored run is continued. Gives it back what was
+// stored of it, such as its offers. From then on the room remembers it again as the one to store.
 void World::GetOverridePackagesFromJson(float x, float y, const Ref<InteractableItem>& interactableItem) const {
     if (!interactableItem) return LogError("GetOverridePackagesFromJson() interactableItem argument null");
     const std::string column = std::to_string(int(x)), row = std::to_string(int(y));
-    const std::string& stored = GameData::FindInstance()->jsonSavedPackagesList;
-    for (const std::string& entry : DeveloperTools::JsonGetListValues(stored)) {
+    const std::string& storedPackages = GameData::FindInstance()->jsonSavedPackagesList;
+    for (const std::string& entry : DeveloperTools::JsonGetListValues(storedPackages)) {
         const std::vector<std::string> parts = Split(entry, '$'); // column, row, class and fields
         const bool isOfCell = parts.size() >= 4 && parts[0] == column && parts[1] == row;
         if (!isOfCell) continue;
@@ -510,14 +519,15 @@ void World::GetOverridePackagesFromJson(float x, float y, const Ref<Interactable
     }
 }
 
-// The last step of continuing a stored run, when all rooms of its page are loaded. The heroes go back into theirs, and
-// from then on the run is played like any other.
+// The last step of continuing a stored run, when all rooms of its page are loaded: takes the heroes back into the room
+// in which they were. From then on the run is played like any other.
 void World::OnLoadChangeScene() {
     if (!HasGrid()) return;
-    ReturnToStoredRoom(*this);
-    GameData::FindInstance()->continuingLastGame = false; // which ends IsContinuing()
+    ReturnToStoredRoom(*this);                            // which needs IsContinuing() to find their places
+    GameData::FindInstance()->continuingLastGame = false; // now that is over
     if (worldMap) worldMap->UpdateObjectMarkers();
 
-    const bool wasClosedBeforeOutro = SessionData::FindInstance()->isLastBossBeaten;
-    if (wasClosedBeforeOutro) UIRoot::Get()->outroCutscene->SetActive(true);
+    // The heroes had won when the game was closed, but the player hasn't seen the end of the story.
+    const bool isOutroDue = SessionData::FindInstance()->isLastBossBeaten;
+    if (isOutroDue) UIRoot::Get()->outroCutscene->SetActive(true);
 }

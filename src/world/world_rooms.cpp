@@ -122,14 +122,14 @@ bool IsUncollectedDrop(const SceneObject& object) {
     return drop && !drop->isCollected;
 }
 
-// Keeps the shots in the room until the heroes are back, and also the drops if these never fade. The pool takes them
-// off its list meanwhile, or it would hand them out to somebody else.
+// Keeps the shots in the room until the heroes are back, and also the drops if these never fade. They move from the
+// pool's lists to one of the room, or the pool would hand them out to somebody else. ReturnToPool moves them back.
 void ParkPooledObjects(Level& room) {
     // A client keeps no drops: it hears of them from the host, also when both come back.
     const bool areDropsKept = Collectible::NeverFade() && TorvexMultiplayer::IsHost();
     for (const auto& [slot, line] : ObjectPool::Get()->defaultPoolGroup) {
-        if (!line || !line->disableOnLevelExit) continue;
-        const bool areShots = line->enableBack; // they fly on when the heroes are back
+        if (!line || !line->disableOnLevelExit) continue; // these aren't bound to a room
+        const bool areShots = line->enableBack;           // they fly on when the heroes are back
         for (const Ref<SceneObject>& object : line->container->Children()) {
             const bool isInUse = object->IsActiveSelf();
             if (!isInUse) continue;
@@ -241,8 +241,8 @@ void ApplyEpilogueSetting() {
             chooser->Start(); // chooses anew, by the room that is the current one now
 }
 
-// Called when the heroes are in the next room already. Ends what they have brought along from the former one: its
-// fight, its camera, its time, and what they were doing there.
+// The first half of OnEnterLevel. The heroes are in the next room already, and this ends what they have brought along
+// from the former one: its fight, its camera, its time, and what they were doing there.
 void EndFormerRoom(World& world) {
     GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
     constexpr float kNoDelay = 0, kSecondsToGlide = 1;
@@ -255,10 +255,10 @@ void EndFormerRoom(World& world) {
     ObjectPool::Get()->DisableOnLevelExit(); // ParkPooledObjects has noted what goes on when they are back
 }
 
-// Lets the heroes' room go on as they left it, or begin.
+// The second half of OnEnterLevel: lets the heroes' room go on as they left it, or begin.
 void ResumeRoom(World& world) {
     constexpr bool kFliesOn = true;
-    world.currentLevel->GenerateEnemiesList();
+    world.currentLevel->GenerateEnemiesList(); // also counts them on the HUD
     world.ReturnObjectsDisabledOnExitToPool(kFliesOn, world.currentLevel);
     world.currentLevel->CreateBloodStains();
     if (world.worldIndex == kEpilogue) ApplyEpilogueSetting();
@@ -368,8 +368,8 @@ void World::LoadLevel(Room nextLevel) {
 // this one begin or go on.
 void World::OnEnterLevel() {
     EndFormerRoom(*this);
-    const bool isReady = currentLevel && currentLevel->wasSetup; // a page's first room is set up as this frame ends
-    if (isReady) ResumeRoom(*this);
+    const bool isFurnished = currentLevel && currentLevel->wasSetup; // a page's first room is that only as this frame ends
+    if (isFurnished) ResumeRoom(*this);
     for (const Hero& hero : ActiveHeroes())
         if (hero->isLocalPlayer) PlayerStateMessage::Send(hero);
 }

@@ -64,7 +64,8 @@ int ChooseNumberOfMainBoss(const World& world) {
                                                              : ChooseMainBoss(world.worldIndex));
 }
 
-// Leaves out the bosses that this run has had, as long as another one remains.
+// Draws one of these bosses: none whom this run has had, as long as another one remains. If the profile says so, those
+// come first whom the player has lost to and never beaten.
 DamageSource ChooseMiniBoss(std::vector<DamageSource> candidates) {
     for (const DamageSource hadBefore : SessionData::FindInstance()->generatedBosses)
         if (candidates.size() > 1) std::erase(candidates, hadBefore);
@@ -102,6 +103,8 @@ void GiveBoss(Level& room, DamageSource boss) {
 }
 }
 
+// Lists the bosses that may wait on a book's ordinary pages. The order counts in the jungle, of which a trade-show
+// build has only the first ones.
 std::vector<DamageSource> MiniBossesOfBook(int worldIndex) {
     using enum DamageSource;
     if (worldIndex == kFactory)
@@ -137,27 +140,27 @@ void WorldGenerator::GenerateMainBossWorld() {
     const Room arena = CreateLevel(FindDescription(initialLevel), {0, 0});
     arena->isMainBossLevel = true;
     arena->mainBoss = DamageInfo::GetMainBossDamageSource(world.worldIndex + 1, number);
-    arena->chosenBoss = arena->mainBoss; // until he is dead
+    arena->chosenBoss = arena->mainBoss; // this one is forgotten when he is dead
     AddLevelToWorld(arena);
     BeginIn(arena);
     world.initialLvl = arena;
-    world.secretLevel = world.storyLevel = world.mrScrivoLevel = nullptr;
+    world.secretLevel = world.storyLevel = world.mrScrivoLevel = nullptr; // such a page has none of them
 }
 
 // Places as many of the book's mini-bosses as fit on the page, `wanted` at most.
 void WorldGenerator::GenerateBosses(int wanted) {
     std::vector<DamageSource> candidates = MiniBossesOfBook(world.worldIndex);
     const bool isExpo = GameData::FindInstance()->BuildVersion()->isExpoBuild;
-    if (isExpo && world.worldIndex == kJungle) candidates.resize(kMiniBossesOfExpo);
+    if (isExpo && world.worldIndex == kJungle) candidates.resize(kMiniBossesOfExpo); // the first ones of the list
 
     int placed = 0;
     while (placed < wanted && !candidates.empty()) {
-        const DamageSource boss = ChooseMiniBoss(candidates);
-        const bool hasRoom = GenerateBoss(boss);
-        if (hasRoom)
+        const DamageSource boss = ChooseMiniBoss(candidates); // somebody else than those whom this run has had
+        const bool isPlaced = GenerateBoss(boss);
+        if (isPlaced)
             ++placed;
         else
-            std::erase(candidates, boss);
+            std::erase(candidates, boss); // no arena of his fits any more
     }
     if (placed < wanted) Log("Unable to generate new boss");
 }
@@ -183,7 +186,8 @@ bool WorldGenerator::GenerateBoss(DamageSource chosenBoss) {
     return true;
 }
 
-// Places the rooms of the three bosses on a ring around the start room, about a third of a turn apart.
+// Places the rooms of the epilogue's three bosses on a ring around the start room, about a third of a turn apart. Each
+// is tried in its cell with other openings, until it fits.
 void WorldGenerator::GenerateEpilogueBosses() {
     const Vec2 pageSize{float(world.worldWidth), float(world.worldHeight)};
     float angle = Random(0.f, 2 * kPi);

@@ -27,9 +27,8 @@ std::optional<NPCType> ChooseOffer(const std::vector<NpcOffer>& offers) {
 // Returns how many packages or persons a page has beyond the fewest: 1 or 2 as a rule, sometimes none, and seldom 3.
 int RollSurplus() {
     const int first = Random(0, 2), second = Random(0, 2); // each is 0 or 1
-    const bool mayHaveThird = Random(1, 3) == 2;           // in one of two cases
-    const int mostOfThird = mayHaveThird ? 1 : 0;
-    const int third = Random(0, mostOfThird + 1);
+    const int endOfThird = Random(1, 3);                   // 1 or 2
+    const int third = Random(0, endOfThird);               // 0, or in one of four cases 1
     return first + second + third;
 }
 
@@ -204,7 +203,7 @@ void BeginCountingPackages(int placed) {
 }
 }
 
-// Deals out the page's packages to random rooms that have a place for one.
+// Deals out the page's packages to random rooms that have a place for one. The dealer rolls first how many there are.
 void WorldGenerator::GeneratePackages() {
     PackageDealer dealer(world);
     if (!world.worldLoadedFromSave) BeginCountingPackages(dealer.packagesLeft);

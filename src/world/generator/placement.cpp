@@ -110,8 +110,9 @@ bool WorldGenerator::GenerateLevel(int iX, int iY, int maxAttempts) {
     return false;
 }
 
-// Tries to put that room of the pool into this cell. Most tries fail, so the cheap tests come first. `made` keeps the
-// room for further tries in the same cell, which only roll its entrances anew.
+// Part of GenerateLevel: tries to put that room of the pool into this cell. Most tries fail, so the cheap tests come
+// first. `made` keeps the room between the tries in one cell: the first one makes it, and further ones only roll its
+// entrances anew.
 bool WorldGenerator::TryInCell(Vec2 gridPosition, int indexInPool, Room& made) {
     const LevelDescription& description = *currentWorldLevels[indexInPool];
     const float chance = chancesInFill[indexInPool];
@@ -312,16 +313,24 @@ void WorldGenerator::KeepSideBranches(int keptCells) {
     int branches = 0;
     while (keptCells <= kEpilogueArea && branches < kMostSideBranches) {
         const bool isAtRightEdge = branches % 2 == 1;
-        const int column = isAtRightEdge ? world.worldWidth - 1 : Random(0, world.worldWidth);
-        const int row = isAtRightEdge ? Random(0, world.worldHeight) : 0;
-        const Room& end = world.levelsGrid.At(column, row);
-        const bool isKeptAlready = end && end->HasBoss();
-        if (isKeptAlready) continue; // draws another one at the same edge
+        const Room end = DrawEndOfBranch(isAtRightEdge);
         ++branches;
         Log("Adding important level, area ", keptCells);
         keptCells += KeepWayTo(end.get());
     }
     if (branches == kMostSideBranches) LogWarning("Too many dead end iterations"); // the page is only smaller
+}
+
+// Draws a room at the page's right edge or at its bottom. Bosses' rooms are drawn again, since the ways there are kept
+// already.
+WorldGenerator::Room WorldGenerator::DrawEndOfBranch(bool isAtRightEdge) const {
+    while (true) {
+        const int column = isAtRightEdge ? world.worldWidth - 1 : Random(0, world.worldWidth);
+        const int row = isAtRightEdge ? Random(0, world.worldHeight) : 0;
+        const Room& drawn = world.levelsGrid.At(column, row);
+        const bool isOfBoss = drawn && drawn->HasBoss();
+        if (!isOfBoss) return drawn;
+    }
 }
 
 void WorldGenerator::CloseEntrancesToRemoved(Level& room) const {
@@ -331,8 +340,8 @@ void WorldGenerator::CloseEntrancesToRemoved(Level& room) const {
     }
 }
 
-// Returns whether heroes in that room can finish the page. A comic's page is finished at its last room. In the epilogue
-// the bosses are anywhere, so every room must be within reach.
+// Called when the page has lost a room. Returns whether heroes in that room can still finish it. A comic's page is
+// finished at its last room. In the epilogue the bosses are anywhere, so every room must be within reach.
 bool WorldGenerator::CanBeFinishedFrom(const Room& room) {
     const std::vector<Room> reached = Spread(room);
     if (!IsComicBook()) return reached.size() == world.RoomsOfGrid().size();

@@ -14,12 +14,12 @@ namespace {
 constexpr float kPointerReach = 59.2f / 1080; // of the screen's height
 }
 
-// Turns the arrow to this side of its passage. If the heroes are there, it points to the other side, because nobody
-// travels to where he is.
+// Turns the arrow to this side of its passage, if the heroes can travel there. They can't travel to where they are:
+// from that side it turns back to the other one.
 void FastTravelButton::PointTo(Direction side) {
     const World& world = *World::FindInstance();
     direction = side;
-    const bool pointsToHeroes = world.worldMap->TargetOf(*this) == world.currentLevel;
+    const bool pointsToHeroes = world.worldMap->TargetOf(*this) == world.currentLevel; // goes by `direction`
     if (pointsToHeroes) direction = LevelEntrance::OppositeDirection(side);
     TurnPicture();
 }
@@ -45,8 +45,9 @@ void FastTravelButton::Start() {
     if (!WorldMap::IsSteeredByPad(player)) button->clicked.Add(*this, [this] { ChangeDirection(); });
 }
 
-// Called each frame. The arrow on which the player has put the focus becomes the selected one. Then a pad's button can
-// turn it; without a pad every arrow turns to the pointer when that is near.
+// Called each frame. The arrow that has got the focus, from the stick or by a click, becomes the selected one: that is
+// how the map knows where to travel. A pad's button turns the arrow with the focus. Without a pad all arrows turn to
+// the pointer, as soon as it is near.
 void FastTravelButton::Update() {
     const Ref<EventSystem> ui = EventSystem::Current();
     const bool hasFocus = ui && ui->Selected() == &button->Object();
@@ -57,13 +58,13 @@ void FastTravelButton::Update() {
         const bool isTurnPressed = hasFocus && player->controller->WasPressed("MenuAdditionalAction");
         if (isTurnPressed) TurnByPad(isNewlySelected);
     } else {
-        if (hasFocus) ui->Select(nullptr); // a pointer needs no focus, and the map knows the arrow by isSelected
+        if (hasFocus) ui->Select(nullptr); // only a pad needs it to stay
         FollowPointer();
     }
 }
 
-// Called when the player presses the pad's button that turns arrows. An arrow's first press doesn't turn it if it has
-// only just selected it.
+// Called when the player presses the pad's button that turns arrows, and this one has the focus. The press that selects
+// an arrow doesn't turn it as well; that can only be the first one.
 void FastTravelButton::TurnByPad(bool isNewlySelected) {
     const bool isFirstPress = !wasTurnPressed;
     wasTurnPressed = true;
