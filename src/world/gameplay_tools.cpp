@@ -31,6 +31,7 @@ void ShowForegroundObjects(const Scene& scene, bool isShown) {
     }
 }
 
+// Terrain is told by its material, of which each book has its own.
 void ShowForegroundTerrain(const Scene& scene, bool isShown) {
     const int book = World::FindInstance()->worldIndex;
     const bool hasForegrounds = book >= 0 && book < int(std::size(kForegroundTerrain));

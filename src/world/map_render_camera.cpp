@@ -73,7 +73,8 @@ void ShowPaperWhole(const SceneObject& copy) {
 }
 }
 
-// From now on the camera waits, switched off. RenderMap switches it on, and it goes off again once it has drawn.
+// Makes the two textures for pictures of the map. From now on the camera waits, switched off. RenderMap puts a copy of
+// the map before it and switches it on; once it has drawn, it goes off again, and the copy with it.
 void MapRenderCamera::Created() {
     KeepAcrossScenes(Object());
     oldRenderTexture = RenderTexture::Make(int(pictureSize.x), int(pictureSize.y));

@@ -72,7 +72,7 @@ Vec2 PlaceInOpening(const PlatformerCharacter2D& hero, Vec2 opening) {
     return CanComeUpAt(aside) ? aside : opening;
 }
 
-// Throws the hero up from below the floor, so that he passes through it and lands on it.
+// Throws the hero up from below the floor, so that he passes through it and lands on it, as after a jump.
 void ComeUpThroughFloor(PlatformerCharacter2D& hero, Vec2 opening) {
     Vec2 place = PlaceInOpening(hero, opening);
     if (const RayHit floor = OneWayFloorAbove(place)) place = floor.point - Vec2(0, kBelowFloor);
@@ -81,7 +81,7 @@ void ComeUpThroughFloor(PlatformerCharacter2D& hero, Vec2 opening) {
     constexpr Vec2 kThrow{0, kThrownUp};
     hero.thisRigidbody->velocity = kThrow;
     hero.velocityWhenPaused = kThrow; // who travels by map comes in a pause
-    hero.stopAtOneWayPlatform = true;
+    hero.stopAtOneWayPlatform = true; // says that he comes from below a floor, and since when
     hero.stopAtOneWayPlatformTime = 0;
     hero.jumpCountNow = 1;
 }
@@ -131,12 +131,14 @@ bool FallsIntoTrap(Vec2 place) {
     return isInAir && std::ranges::any_of(acrossFeet, [&](Vec2 from) { return IsTrapBelow(from, fall); });
 }
 
-// Puts the hero where he was when the run was stored. A friend who has joined begins beside the host's hero.
+// Puts the hero where he was when the run was stored. A friend who has joined online wasn't there: he begins beside the
+// host's hero, who has been placed before him.
 void PutWhereStored(PlatformerCharacter2D& hero) {
     constexpr float kBesideHost = 0.5f;
+    const PlatformerCharacter2D& hostsHero = *Heroes()[0];
     const bool isFriendWhoJoined = TorvexMultiplayer::IsClient() && hero.playerIndex == 1;
     if (isFriendWhoJoined)
-        PlaceHero(hero, Heroes()[0]->Position(), kBesideHost);
+        PlaceHero(hero, hostsHero.Position(), kBesideHost);
     else
         PlaceHero(hero, hero.savedPlayerPosition);
 }
@@ -264,8 +266,8 @@ void World::PlacePlayerAtSpawnPoint() {
 }
 
 // Takes away the shots that would hit the heroes as they come in. They were in the air when the heroes left, and have
-// waited since. The others stay in the room's list, and fly on soon. After some times at the same opening nothing is
-// taken away any more.
+// waited since in the room's list. The others stay in it, and fly on soon. Whoever comes in by the same opening again
+// and again isn't spared any more.
 void World::RemoveDanger(Vec3 position, const Ref<LevelEntrance>& entrance) {
     const bool isFirstVisit = currentLevel->numTimesWasLeft < 1;
     if (isFirstVisit || !IsStillSparedAt(*entrance)) return;
@@ -296,14 +298,14 @@ void World::RestoreEnemies(Vec3 position, const Ref<LevelEntrance>& entrance) {
     }
 }
 
-// Replaces an enemy that flies or crawls about by a new one, where it began. Returns false for the others, which can't
-// have gone far.
+// Lets an enemy that flies or crawls about begin anew where it began, by putting a new one of its kind in its place.
+// Returns false for the others, which can't have gone far.
 bool World::RestoreMovingEnemyInOriginalState(const Ref<DamageableObjectEnemy>& enemy) {
     const bool movesAbout = enemy->GetComponent<FlyingObject>() || HasTrait(enemy->damageInfo.source, Trait::Crawler);
     if (!movesAbout) return false;
-    const Ref<SceneObject> kind = Level::GetReplacementForIndex(enemy->damageInfo.source); // its template
-    if (!kind) return false;
-    MakeSuccessor(*enemy, kind);
+    const Ref<SceneObject> templateOfKind = Level::GetReplacementForIndex(enemy->damageInfo.source);
+    if (!templateOfKind) return false;
+    MakeSuccessor(*enemy, templateOfKind);
     DestroyWithHealthBar(*enemy);
     return true;
 }

@@ -154,7 +154,7 @@ void ReadTemplatesOfFights() {
 void ReadEnemiesOfSketchTrap(int book) {
     const Ref<SceneObject> trapTemplate = Templates::Find(Join("W0", book + 1, "_SketchLevelTrap"));
     const Ref<SceneObject>& pointTemplate = trapTemplate->GetComponent<SketchLevelTrap>()->sketchTrapSpawnPointPrefab;
-    const PencilEnemies untilRead; // while this lives, enemies are looked up as their twins in pencil
+    const PencilEnemies asInTrap; // as long as this exists, enemies are looked up as their twins in pencil
     for (const auto& enemy : pointTemplate->GetComponent<WaveSystemSpawnPoint>()->possibleEnemiesList)
         Level::GetReplacementForIndex(enemy.source); // reads the template, as it is looked up for the first time
 }
@@ -166,11 +166,13 @@ void WorkAhead(const World& world, const Level& room) {
     if (room.isSketchTrapLevel && world.worldIndex < kEpilogue) ReadEnemiesOfSketchTrap(world.worldIndex);
 }
 
-// Switches the whole scene off, until the heroes' arrival switches it on. What is off already would come on with it, so
-// it is destroyed.
+// Switches a new room off, until the heroes' arrival switches all of it on. What was meant to stay off would come on
+// with it, so that is destroyed before.
 void PutNewSceneToSleep(Scene& scene) {
-    for (const Ref<SceneObject>& root : scene.Roots())
-        if (!root->IsActiveSelf()) Destroy(root);
+    for (const Ref<SceneObject>& root : scene.Roots()) {
+        const bool isMeantToStayOff = !root->IsActiveSelf();
+        if (isMeantToStayOff) Destroy(root);
+    }
     scene.SetRootsActive(false);
 }
 
@@ -212,7 +214,8 @@ void ExpectClientToLoad() {
     if (mayHaveClient) hub->remotePlayerGameState = GameState::LoadingWorld;
 }
 
-// Called each frame once all rooms are loaded. Play begins at once, or when nothing holds the game still any more.
+// Called each frame once all rooms are loaded. Play begins at once, or, if something holds the game still then, as soon
+// as that has ended.
 void LeaveLoadingState() {
     GameMaster& master = *GameMaster::gm;
     if (master.GetGameState() == GameState::LoadingWorld) {
@@ -256,7 +259,7 @@ void ListSyncedObjects(Level& room) {
 
 // Finds the backdrop, and gives it the materials that suit the room. It lies in a scene that all rooms of the page
 // share, and that changes with the book, so it is looked up each time.
-void ChooseMaterialsOfBackdrop(World& world) {
+void DressBackdrop(World& world) {
     for (const Ref<Scene>& scene : Scenes::Loaded()) {
         const bool isShared = scene->name.starts_with("Additional");
         const Ref<SceneObject> backdrop = isShared ? scene->Root("Bgr") : nullptr;
@@ -313,9 +316,10 @@ int ForegroundsOption() {
 
 // Shows or hides what hangs before the heroes in their room, as the player has chosen.
 void ApplyForegroundsOption(World& world) {
+    constexpr int kShown = 1;
     world.foregroundsSet = ForegroundsOption();
-    const bool areWanted = world.foregroundsSet == 1;
-    GameplayTools::DisableForegrounds(world.currentLevel->loadedScene, areWanted);
+    const bool areShown = world.foregroundsSet == kShown;
+    GameplayTools::DisableForegrounds(world.currentLevel->loadedScene, areShown); // which also shows them
 }
 
 // No combo is to run out while the heroes look round in a new room.
@@ -449,10 +453,10 @@ void World::GoOnWithout(const Room& lost) {
     ShutOpeningsTo(lost, *this);
     RemoveFromPage(lost);
 
-    Room start = IsContinuing() ? GetLevelFromGridPosition(lastLevelBeforeSaveGridPosition) : currentLevel;
-    if (!start) start = initialLvl; // the heroes were to go on in the lost one
-    const bool isNeeded = worldIndex == kEpilogue && lost->HasBoss();
-    const bool canBeFinished = !isNeeded && worldGenerator->CanBeFinishedFrom(start);
+    Room roomOfHeroes = IsContinuing() ? GetLevelFromGridPosition(lastLevelBeforeSaveGridPosition) : currentLevel;
+    if (!roomOfHeroes) roomOfHeroes = initialLvl;                     // they were to go on in the lost one
+    const bool isNeeded = worldIndex == kEpilogue && lost->HasBoss(); // all bosses of the epilogue have to be beaten
+    const bool canBeFinished = !isNeeded && worldGenerator->CanBeFinishedFrom(roomOfHeroes);
     if (!canBeFinished) StartRoutine(GiveUp("the way to its end is lost"));
 }
 
@@ -554,7 +558,7 @@ void World::ReplaceSpritesDefaultInCurrentLevel() {
     GameOptions::UpdateDynamicLightsQualityValue(); // all materials are chosen by it
 
     // Behind the room, in it, and before it.
-    ChooseMaterialsOfBackdrop(*world);
+    DressBackdrop(*world);
     ShowBackdropIfWanted(*world);
     for (const Ref<SceneObject>& root : Scenes::Active().Roots()) ChooseMaterials(*root, !kInactiveToo);
     ReplaceSpritesDefaultInTiledSRContainer();

@@ -122,7 +122,8 @@ void OpenRewardOf(Outcome& outcome) {
         item->OpenPackage();
 }
 
-// Ends a page of lessons. After the first ones comes the one about the map. A hero who was set aside plays again.
+// Called when the heroes leave a page of lessons. After the first ones comes the one about the map. A hero who was set
+// aside, and doesn't take part for a while, plays again on the next page.
 void FinishLessonPage() {
     GameData& data = *GameData::FindInstance();
     if (data.currentTutorialStep == int(Lesson::Initial)) data.currentTutorialStep = int(Lesson::Map);
@@ -207,7 +208,7 @@ void TakeOverCounts(std::string_view hostsSession, HeroStats& stats) {
         stats[counter] = ofHost.heroStats[counter];
 }
 
-// Fills the hero's grenades up if he has the skill for that, or luck with an item.
+// Called with each new page. Fills the hero's grenades up if he has the skill for that, or luck with an item.
 void RestackGrenades(PlatformerCharacter2D& hero) {
     const bool isLucky = (*hero.inventory)[Modifier::RestackGranade] > float(Random(0, 100));
     const bool areFilledUp = isLucky || SkillLevel(Skill::GranadesOnNextWorld) > 0;
@@ -228,9 +229,9 @@ void RefreshForNewPage(const Hero& hero) {
     if (repair > 0) hero->inventory->RepairArmor(repair);
 }
 
-// Two statistics say how many potions there are, and how many the heroes carry. A potion lowers them when it goes, if
-// it is marked as counted. A page begins with those that the heroes carry: what lies in the rooms left behind is
-// forgotten.
+// Two statistics say how many potions there are, and how many of these the heroes carry. As a page begins there are no
+// others: what lies in the rooms left behind is forgotten. Each potion that is counted is marked, because it lowers the
+// statistics when it goes.
 void CountCarriedPotions(const SessionData& session) {
     for (const Ref<Consumable>& potion : FindAll<Consumable>(Inactive::Include)) potion->countsAsDropped = false;
     int carried = 0;
@@ -296,8 +297,8 @@ void ChooseFirstRoom(World& world) {
     WorldGenerator::initialLevel = GameMaster::gm->ChooseInitialLevel();
 }
 
-// Gives the heroes the items and powers of the stored run. A client gets each page from its host like a stored one.
-// From the second page on its own hero's powers stay as full as they are.
+// Gives the heroes the items and powers of the stored run. A client gets every page from its host like a stored one,
+// not only the one on which it joins. On the others the powers of its own hero stay as full as they are.
 void TakeUpStoredHeroes(const GameData& data) {
     const SessionData& session = *SessionData::FindInstance();
     constexpr float kTimeOfNewRun = 1; // with which sessionTime begins
@@ -630,7 +631,7 @@ void World::LoadFirstRoom() {
 // by not coming.
 Routine World::WatchFirstRoom(Room room) {
     co_await NextFrame();
-    co_await NextFrame();
+    co_await NextFrame(); // by now it must be there
     const bool isStillWanted = room == currentLevel && HasGrid();
     if (isStillWanted && !room->loadedScene) StartRoutine(GiveUp("its first room can't be loaded"));
 }
@@ -641,7 +642,7 @@ Routine World::GiveUp(std::string reason) {
     co_await NextFrame(); // whoever asked for the page finishes first
     GameData::FindInstance()->continuingLastGame = false;
     GameMaster::gm->ForceQuitToMainMenu();
-    StorageModule::Get().Finish(); // a file that is written well takes any notice away
+    StorageModule::Get().Finish(); // before the notice, which goes as soon as a file is written well
     StorageModule::Tell("World.NoPage");
 }
 

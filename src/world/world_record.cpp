@@ -60,7 +60,8 @@ bool IsProp(const DamageableObjectEnemy& thing) {
            DamageInfo::IsPassiveObject(kind);
 }
 
-// Returns all in the room that can be destroyed, also hidden props, and enemies that wait behind doors.
+// Returns all in the room that can be destroyed: enemies, also those that wait behind doors, and props, also hidden
+// ones.
 std::vector<Enemy> EnemiesAndProps(const Level& room) {
     std::vector<Enemy> found = room.enemiesOnLevel;
     for (const Enemy& enemy : FindAllIn<DamageableObjectEnemy>(*room.loadedScene)) AddOnce(found, enemy);
@@ -108,7 +109,8 @@ const LevelDescription& FindInCatalogue(const std::string& name) {
     return *known;
 }
 
-// Returns whether a stored room still has the size and the openings that it had.
+// Returns whether a stored room still has the size and the openings that it had when it was stored. The catalogue says
+// how it is drawn now.
 bool IsDrawnAsBefore(const Level& room) {
     const LevelDescription& stored = room.description;
     const LevelDescription& known = FindInCatalogue(stored.name);
@@ -238,8 +240,9 @@ void ForgetMapMarkers(Level& room) {
     room.epilogueDoorMarkerPlacedOnMap = room.ninjaTargetPlacedOnMap = false;
 }
 
-// Tells the contract of a hero, who has promised to kill an enemy in this room, which room that is: the contract is
-// stored with the hero, without its room. If no hero has one any more, the room has no such enemy either.
+// An enemy in this room is the target of a contract: a hero has promised to kill him. That is stored with the hero, but
+// without the room, so it is told here which one that is. If no hero has a contract any more, the room has no target
+// either.
 void ReconnectContract(const Room& roomOfTarget) {
     roomOfTarget->hasNinjaTarget = false;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
@@ -294,19 +297,19 @@ std::string_view KindOfPackage(std::string_view className) {
     return std::ranges::count(kPackagesByWholeName, className) ? className : "";
 }
 
-// Gives a package what its record holds, if it is still of the same kind.
+// Gives a package what its record holds: the class that it had, and its fields. Nothing is restored if the package is
+// of another kind now, or of one that always begins anew.
 void Restore(InteractableItem& item, std::string_view className, std::string_view fields) {
-    const auto has = [&](std::string_view name) { return bool(ComponentNamed(item.Object(), name)); };
+    const auto isItemA = [&](std::string_view name) { return bool(ComponentNamed(item.Object(), name)); };
     const std::string_view kind = KindOfPackage(className);
     const bool isOrdinaryItem = kind.empty();
     if (isOrdinaryItem) {
-        const bool alwaysBeginsAnew = std::ranges::any_of(kNeverRestored, has);
+        const bool alwaysBeginsAnew = std::ranges::any_of(kNeverRestored, isItemA);
         if (!alwaysBeginsAnew) FromJson(item, fields);
         return;
     }
-    const bool isOfSameKind = has(kind);
-    const bool isForVotes = kind == "PackageChest" && has("PackageChestTwitch"); // its offers come from the audience
-    if (!isOfSameKind || isForVotes) return;
+    const bool isForVotes = kind == "PackageChest" && isItemA("PackageChestTwitch"); // the audience chooses its offers
+    if (!isItemA(kind) || isForVotes) return;
     FromJson(*ComponentNamed(item.Object(), kind), fields);
     item.overwrittenValues = true; // so it rolls no offers of its own
 }
@@ -376,7 +379,8 @@ bool IsRecordOutOfDate(const Level& room, bool isAwake) {
 // page begins, because their stored places are in the lost room.
 void ReturnToStoredRoom(World& world) {
     const Room roomOfHeroes = world.GetLevelFromGridPosition(world.lastLevelBeforeSaveGridPosition);
-    if (!roomOfHeroes) {
+    const bool isLost = !roomOfHeroes;
+    if (isLost) {
         world.PlacePlayerAtSpawnPoint();
         return;
     }

@@ -101,19 +101,20 @@ bool IsOpenYet(const Level& next, const World& world) {
 // Takes the heroes into the next room, where they come out at the opening that matches this one. A friend's device
 // takes them there, too.
 void GoThrough(const LevelEntrance& entrance, int opening, const World::Room& next, World& world) {
-    const World::Room room = world.currentLevel;
-    const auto chooseArrival = [&] {
-        room->FindMatchingEntrance(opening, *next, world.enteredEntranceWorldPosition);
+    const World::Room former = world.currentLevel;
+    const auto chooseArrival = [&] { // GoTo calls this once the run is stored
+        Vec2& arrival = world.enteredEntranceWorldPosition;
+        former->FindMatchingEntrance(opening, *next, arrival);
         if (TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->ForceSendEntranceEnteredInASeparatePacket(entrance);
     };
     world.GoTo(next, chooseArrival);
 }
 
-// Shows in the opening that the room behind it is still being loaded. The heroes stay, and may try again; their combos
-// don't run out because of that.
+// Shows in the opening that the room behind it is still being loaded. The opening takes that away again when the room
+// is there. The heroes stay, and may try again; their combos don't run out because of that.
 void ShowLoadingAt(LevelEntrance& entrance, const World::Room& next) {
     if (entrance.loadingObject) entrance.loadingObject->SetActive(true);
-    entrance.loadedLevel = next;
+    entrance.loadedLevel = next; // for which the opening waits
     ComboSystem::RefreshCombos();
 }
 
@@ -221,7 +222,7 @@ void HideEnemyCount() {
 }
 
 // On a client: applies what the host decided for this room before the client came in, such as a challenge, a story or a
-// trap.
+// trap. The host's message has said for which room, and left its decisions there.
 void ApplyHostsDecisions(const World& world) {
     using Setting = ChangeLevelSettingMessage::LevelSettingType;
     const Level& room = *world.currentLevel;
@@ -368,7 +369,8 @@ void World::LoadLevel(Room nextLevel) {
 // this one begin or go on.
 void World::OnEnterLevel() {
     EndFormerRoom(*this);
-    const bool isFurnished = currentLevel && currentLevel->wasSetup; // a page's first room is that only as this frame ends
+    const bool isFurnished =
+        currentLevel && currentLevel->wasSetup; // a page's first room is that only as this frame ends
     if (isFurnished) ResumeRoom(*this);
     for (const Hero& hero : ActiveHeroes())
         if (hero->isLocalPlayer) PlayerStateMessage::Send(hero);
@@ -462,18 +464,20 @@ void World::EnterNarratorsRoom(const Room& room) {
     ComboSystem::Hold(ComboHold::OutsideRoom);
 }
 
-// Takes the heroes back to where they were before the story was told. After the epilogue's story both of them live.
+// Takes the heroes back to where they were before the story was told. After the epilogue's story the dead come back,
+// too.
 void World::LeaveNarratorsRoom() {
     if (!CanEnter(beforeStoryLevel)) return;
     GameplayTools::InGameUI(true);
     GameMaster::gm->musicManager->isMrScrivo = false; // the narrator has ended
     const bool isEpiloguesStory = worldIndex == kEpilogue && currentLevel == storyLevel;
-    if (isEpiloguesStory) ResurrectCoOpDeadPlayerIfNeeded();
+    if (isEpiloguesStory) ResurrectCoOpDeadPlayerIfNeeded(); // before all heroes are placed
     GoBack(beforeStoryLevel, playerPositionBeforeStory);
 }
 
-// Takes a developer into one of the rooms in which the game's speed is measured. There is no way back, and from then on
-// the heroes can't die. A room that isn't loaded yet only begins to load, and the developer has to ask again.
+// Takes a developer into one of the rooms in which the game's speed is measured, and where the heroes mustn't die.
+// Despite the name there is no way back. A room that isn't loaded yet only begins to load, and the developer has to ask
+// again.
 void World::ToggleBenchmarkLevel(int index) {
     if (benchmarkLevel.empty()) return; // only developers' builds have them
     const Room& room = benchmarkLevel.at(size_t(index));

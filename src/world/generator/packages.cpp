@@ -167,10 +167,11 @@ private:
     std::set<NPCType> placed; // None stands for plain packages
 };
 
-// Returns whether the run begins with this page. A portal begins it in a book that the player didn't choose, so until
-// the run has lasted a moment, any book counts as its first.
+// Returns whether the run begins with this page. A portal may begin it in another book than startingWorldIndex says. So
+// until the run has lasted a moment, any book counts as its first.
 bool IsFirstPageOfRun(const World& world) {
-    const bool hasRunJustBegun = SessionData::FindInstance()->sessionRuntime == 0;
+    const float secondsOfRun = SessionData::FindInstance()->sessionRuntime;
+    const bool hasRunJustBegun = secondsOfRun == 0;
     const bool isFirstBook = world.worldIndex == world.startingWorldIndex || hasRunJustBegun;
     return isFirstBook && world.worldSubIndex == 0;
 }
@@ -181,8 +182,9 @@ NPCType WhoBeginsRun() {
     return GameData::HasBlueprintDelivered() && !isRhythm ? NPCType::InkmasterUnlocker : NPCType::None;
 }
 
-// Returns who waits with a challenge at the start of a later page: the General, who has those of whole pages once his
-// basic ones are complete, or the ninja, unless his last one is still running. Returns None if neither can come.
+// Returns who waits with a challenge in a page's start room, with equal chances. The General comes on a book's first
+// two pages, once his basic challenges are complete. The ninja comes unless his last challenge is still running.
+// Returns None if neither can come.
 NPCType ChooseChallenger(const World& world) {
     const GameData& profile = *GameData::FindInstance();
     const bool isAmongFirstTwoPages = world.worldSubIndex <= 1;
@@ -194,11 +196,10 @@ NPCType ChooseChallenger(const World& world) {
         .value_or(NPCType::None);
 }
 
-// Begins the statistics of a new page's packages, which are called portals there: so many are placed, besides those of
-// its bosses, which are counted already, and none is opened.
+// Begins to count a new page's packages, which the statistics call portals. None is opened so far.
 void BeginCountingPackages(int placed) {
     HeroStats& stats = GameData::FindInstance()->heroStats;
-    stats[StatsNames::OnPagePlacedPortals] += placed;
+    stats[StatsNames::OnPagePlacedPortals] += placed; // besides one for each boss, who was counted as he was placed
     stats[StatsNames::OnPagePortalsOpened] = 0;
 }
 }

@@ -25,10 +25,11 @@ bool IsPlacedByName(std::string_view name) {
            NameHasAny(name, {"_Room_11_00", "_Room_12_00", "Challenge", "Story"});
 }
 
-// Takes a boss out of the counts again, because his room leaves the page. He may still come later in the run.
+// Takes a boss out of the counts into which GenerateBoss has put him, because his room leaves the page. He may still
+// come later in the run.
 void TakeBackBoss(DamageSource boss) {
     GameData& profile = *GameData::FindInstance();
-    --profile.heroStats[StatsNames::OnPagePlacedPortals]; // his package
+    --profile.heroStats[StatsNames::OnPagePlacedPortals]; // the package that he would have left
     std::vector<DamageSource>& bossesOfRun = profile.sessionData->generatedBosses;
     const auto listed = std::ranges::find(bossesOfRun, boss);
     if (listed != bossesOfRun.end()) bossesOfRun.erase(listed);
@@ -113,14 +114,14 @@ void WorldGenerator::GenerateCheatBossWorld(const std::string& levelName, Damage
     AddLevelToWorld(arena);
 }
 
-// Collects the pool with which the page is filled: the ordinary rooms of this book, and the chance of each.
+// Collects the pool from which the page is filled: the ordinary rooms of this book, each with its chance.
 void WorldGenerator::CollectPool() {
     currentWorldLevels.clear();
     chancesInFill.clear();
-    const std::string prefix = WorldPrefix(world.worldIndex);
+    const std::string prefix = WorldPrefix(world.worldIndex); // with which the names of the book's rooms begin
     for (const LevelDescription& description : world.levelDescriptions) {
         if (IsPlacedByName(description.name)) continue;
-        const bool isNameOfFile = NameHas(description.name, ".yaml");
+        const bool isNameOfFile = NameHas(description.name, ".yaml"); // a mistake in the catalogue
         if (isNameOfFile) LogError("Level descriptions contains scene ", description.name);
         if (isNameOfFile || !description.name.starts_with(prefix)) continue;
         currentWorldLevels.push_back(&description);

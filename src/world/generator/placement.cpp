@@ -40,8 +40,8 @@ bool LeadsOffPage(const CellBox& room, Direction side, const World& world) {
     }
 }
 
-// Opens this entrance of the room, and the one that faces it in the next room. Returns false if that has none, or if
-// it is open already.
+// Opens this entrance of the room, and the one that faces it in the next room. Returns false if the next room has none
+// there that is still closed.
 bool OpenPair(Level& room, int entrance, Level& next) {
     for (int facing = 0; facing < int(next.areEntrancesDisabled.size()); ++facing) {
         const Vec2 gap = next.entrancesCastOntoGridPositions[facing] - room.entrancesCastOntoGridPositions[entrance];
@@ -71,9 +71,9 @@ int KeepWayTo(Level* room) {
 // closed, cell by cell.
 void WorldGenerator::Fill() {
     for (int i = 0; i < kScatteredTries; ++i) {
-        const int column = 2 * Random(0, world.worldWidth / 2);
+        const int evenColumn = 2 * Random(0, world.worldWidth / 2);
         const int row = Random(0, world.worldHeight);
-        GenerateLevel(column, row, 1);
+        GenerateLevel(evenColumn, row, 1);
     }
     for (int x = 0; x < world.worldWidth; ++x)
         for (int y = 0; y < world.worldHeight; ++y) {
@@ -151,8 +151,8 @@ bool WorldGenerator::AreCellsFree(Vec2 gridPosition, Vec2 gridSize) const {
     return true;
 }
 
-// Returns whether no open entrance of the room leads off the page. The room in the bottom right corner must have one
-// that does: the exit.
+// Returns whether the room's open entrances suit the place where it lies on the page. None may lead off the page,
+// except for the exit: the room in the bottom right corner must have that.
 bool WorldGenerator::RespectsPageEdges(const Level& level) const {
     const CellBox box(level.gridPosition, level.gridSize);
     const Vec2 behindExit{float(world.worldWidth) + 0.5f, 0.5f};
@@ -277,8 +277,9 @@ bool WorldGenerator::OpenWayInto(Level& cutOff) const {
     return false;
 }
 
-// Returns the rooms that the last search didn't reach, though they have an entrance to one that it did. A room is
-// listed once for each such entrance and for each of its cells, so large rooms are drawn more often.
+// Part of TryOpenLevel, which draws one of these: the rooms that the last search didn't reach, though they have an
+// entrance to one that it did. A room is listed once for each such entrance and for each of its cells, so large rooms
+// are drawn more often.
 std::vector<Level*> WorldGenerator::ListCutOffNeighbours() const {
     std::vector<Level*> found;
     for (const Room& room : world.levelsGrid.array2DAsList) {

@@ -92,7 +92,7 @@ bool IsBlueprintDue(const World& page) {
 
 // Returns whether the room is small, and nothing else happens in it.
 bool CanBecomeSketchTrap(const Level& room, Vec2 startCell) {
-    const bool isSmall = room.gridSize.Length() < 2.3f && room.gridSize.y < 2; // one cell, or two side by side
+    const bool isSmall = room.gridSize.x <= 2 && room.gridSize.y < 2; // one cell, or two side by side
     const bool isTaken = room.hasNPC != NPCType::None || room.isSketchTrapLevel || room.hasSecretEntrance ||
                          room.isDarkLevel || room.HasBoss();
     return isSmall && !isTaken && room.gridPosition != startCell;
@@ -132,13 +132,12 @@ void WorldGenerator::PlaceSpecialRooms() {
     }
     const bool isExpo = GameData::FindInstance()->BuildVersion()->isExpoBuild; // in which a book has one page
     const bool leadsToMainBoss = world.worldSubIndex == kPageBeforeMainBoss || isExpo;
-    const int wantedBosses = world.worldSubIndex; // none on the first page, and one more on each that follows
     if (!world.isTutorial) PlaceStoryAndTreasure();
     if (leadsToMainBoss) GenerateExitLevel();
-    if (!world.isTutorial) {
-        GenerateBosses(wantedBosses);
-        PlaceGeneralAndMonster();
-    }
+    if (world.isTutorial) return;
+    const int wantedBosses = world.worldSubIndex; // none on the first page, and one more on each that follows
+    GenerateBosses(wantedBosses);
+    PlaceGeneralAndMonster();
 }
 
 void WorldGenerator::PlaceStoryAndTreasure() {
@@ -149,13 +148,14 @@ void WorldGenerator::PlaceStoryAndTreasure() {
     if (Rolls(kGoldChance)) GenerateGoldLevel();
 }
 
-// Places the General with a challenge, and the monster that pretends to be a package. Each of them comes by chance.
+// Places the General with a challenge, and the monster that pretends to be a package. Each of them comes by chance, and
+// the monster spares players who have never died.
 void WorldGenerator::PlaceGeneralAndMonster() {
     PlaceGeneralByChance();
-    const bool wantsToCome = Rolls(ChaosChance());
-    const bool isNewPlayer = GameData::FindInstance()->heroStats.GetDeaths() < 1;
+    const bool doesMonsterCome = Rolls(ChaosChance());
+    const bool hasNeverDied = GameData::FindInstance()->heroStats.GetDeaths() < 1;
     const bool wasInThisBook = world.chaosMonsterWorld == world.worldIndex;
-    if (wantsToCome && !isNewPlayer && !wasInThisBook) GenerateChaosPackageMonsterLevel();
+    if (doesMonsterCome && !hasNeverDied && !wasInThisBook) GenerateChaosPackageMonsterLevel();
 }
 
 // Places the pieces of the story that are told on this page, and that the player hasn't seen. The profile has the list,
@@ -344,28 +344,30 @@ void WorldGenerator::GenerateBenchmarkLevel() {
     for (const Room& room : world.benchmarkLevel) room->isBenchmarkLevel = true;
 }
 
-// Turns a small room into a trap, in which enemies come in waves, or several rooms if the heroes have asked for more
-// chaos. Whoever beats such a trap gets a blueprint if one is due.
+// Turns one of the page's small rooms into a trap, in which enemies come in waves, or several rooms if the heroes have
+// asked for more chaos. Whoever beats such a trap gets a blueprint if one is due.
 void WorldGenerator::PlaceSketchTrapLevel() {
     const bool isFirstPage = world.worldSubIndex == 0;
     const bool isRhythm = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
     const bool isClient = TorvexMultiplayer::Get()->isOnlineMultiplayer && TorvexMultiplayer::IsClient();
-    if (isFirstPage || isRhythm || isClient) return;
+    const bool hasTraps = !isFirstPage && !isRhythm && !isClient;
+    if (!hasTraps) return;
 
     const bool offersBlueprint = IsBlueprintDue(world);
     const Vec2 startCell{0, float(world.worldHeight - 1)};
-    int wanted = CountSketchTraps();
-    for (int draws = 0; draws < kTriesForARoom && wanted > 0; ++draws) {
+    int trapsLeft = CountSketchTraps();
+    for (int draws = 0; draws < kTriesForARoom && trapsLeft > 0; ++draws) {
         const Room room = RandomCell();
         if (!room || !CanBecomeSketchTrap(*room, startCell)) continue;
         room->isSketchTrapLevel = true;
         room->sketchTrapInstantStart = Random(0, 2) == 1;
-        if (offersBlueprint) room->hasNPC = NPCType::FateSketchTrap;
-        --wanted;
+        if (offersBlueprint) room->hasNPC = NPCType::FateSketchTrap; // who has it
+        --trapsLeft;
     }
 }
 
-// Darkens some connected rooms by chance. A book's first page keeps its first two columns lit.
+// Darkens some connected rooms by chance: one that is drawn, and those nearest to it. A book's first page keeps its
+// first two columns lit.
 void WorldGenerator::PlaceDarkLevels() {
     const bool isFirstPage = world.worldSubIndex == 0;
     const int firstColumn = isFirstPage ? 2 : 0;
@@ -373,12 +375,12 @@ void WorldGenerator::PlaceDarkLevels() {
     const int wanted = RollDarkRooms();
     if (!middle) return;
 
-    const std::vector<Room> nearest = Spread(middle, [&](const Level& room) {
+    const std::vector<Room> nearestFirst = Spread(middle, [&](const Level& room) {
         const bool isStart = &room == world.currentLevel.get();
         return !isStart && MayBeDark(room, firstColumn);
     });
-    const int count = std::min(wanted, int(nearest.size()));
-    for (int i = 0; i < count; ++i) nearest[i]->isDarkLevel = true;
+    const int count = std::min(wanted, int(nearestFirst.size()));
+    for (int i = 0; i < count; ++i) nearestFirst[i]->isDarkLevel = true;
 }
 
 // Draws a room from which darkness can spread. After a thousand tries the last one drawn must do.

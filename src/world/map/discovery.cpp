@@ -207,9 +207,9 @@ void WorldMap::ShowExit(const EntranceImage& exit) {
 void WorldMap::ShowPassage(EntranceImage& passage) {
     const bool wasPassed =
         passage.WereCoordsVisited(EntranceImage::kFrom) || passage.WereCoordsVisited(EntranceImage::kTo);
-    const bool isAtStart = passage.fromLevel->isLeftTopLevel || passage.toLevel->isLeftTopLevel;
+    const bool isAtStart = passage.fromLevel->isLeftTopLevel || passage.toLevel->isLeftTopLevel; // where it begins
     const bool isKnown = wasPassed || isAtStart;
-    passage.isOpened = isKnown;
+    passage.isOpened = isKnown; // so RevealMap leaves it as it is
     passage.image->color = isKnown ? PassageColor(openEntrancesColorsByWorld) : kUnknownPassage;
     PointToUnvisitedSide(passage);
 }
@@ -225,7 +225,7 @@ void WorldMap::PointToUnvisitedSide(const EntranceImage& passage) {
 
     const bool isOneSideUnvisited = wasFromVisited != wasToVisited;
     arrow->SetActive(isOneSideUnvisited);
-    // While a passage is chosen, all arrows are hidden, and kept in that list to be shown again. This one must not be.
+    // Fast travel hides the arrows, and shows those in arrowsList again at its end. This one isn't to come back.
     if (!isOneSideUnvisited) std::erase(arrowsList, arrow);
 }
 
@@ -249,24 +249,26 @@ Color WorldMap::PassageColor(const std::vector<PageColors>& colorsByWorld) const
     return colorsByWorld.at(size_t(world->worldIndex)).list.at(size_t(world->worldSubIndex));
 }
 
-// Shows packages, bosses and passages that the heroes haven't found. A compass doesn't do that in the epilogue; a
-// developer's wish does.
+// Shows packages, bosses and passages that the heroes haven't found, because one of them has a compass or a developer
+// wants to see them. Secrets stay hidden from a compass.
 void WorldMap::RevealMap() {
     if (!world) return;
-    const bool isHiddenFromCompass = world->worldIndex >= kEpilogue;
-    if (isHiddenFromCompass && !isDevModeMapRevealed) return;
+    const bool doesCompassWork = world->worldIndex < kEpilogue;
+    if (!doesCompassWork && !isDevModeMapRevealed) return;
     for (const IntrestPoint& package : packageMarkers.array2DAsList) package.SetActive(true);
     for (const IntrestPoint& boss : bossMarkers.array2DAsList) boss.SetActive(true);
     for (const EntranceImage& passage : entrancesImages)
         if (passage.toLevel && !passage.isOpened) passage.image->color = PassageColor(closedEntrancesColorsByWorld);
 }
 
+// Reveals the map if any hero has an item that does so.
 void WorldMap::FollowCompass() {
     const auto hasCompass = [](const Hero& hero) { return (*hero->inventory)[Modifier::Compass] > 0; };
     if (std::ranges::any_of(SessionData::FindInstance()->activePlayers, hasCompass)) RevealMap();
 }
 
-// A developer sees the whole map until the program ends, and travels as often as he likes.
+// Called when a developer wants to see the whole map. That lasts until the program ends. He can also travel on it as
+// often as he likes, and for that all rooms have to be loaded.
 void WorldMap::DevModeRevealMap() {
     isDevModeMapRevealed = true;
     World::FindInstance()->needToLoadLevels = true;
@@ -274,8 +276,8 @@ void WorldMap::DevModeRevealMap() {
     SessionData::FindInstance()->player->teleportUsagesCounter = kDeveloperTeleports;
 }
 
-// Called each frame while the map is open, and before somebody counts or shows its markers. Brings all of them up to
-// date, and their number in the statistics, too.
+// Brings all markers on the map up to date, and then the statistics, which say how many there are and how many the
+// heroes have discovered. Called each frame while the map is open, and before somebody reads these statistics.
 void WorldMap::UpdateObjectMarkers() {
     const bool hasPage = world && world->HasGrid();
     if (!hasPage) {
@@ -356,6 +358,7 @@ void WorldMap::ReplacePackageMarker(IntrestPoint& package, const Ref<SceneObject
 }
 
 // Shows the way to the secret room where it really is, once it is discovered. It is pale when the heroes have used it.
+// A room with an enemy whom a hero has promised to kill has the marker of that enemy instead.
 void WorldMap::UpdateSecretMarker(const Level& room, IntrestPoint& secret) {
     const bool isShown = (room.secretDiscovered || isDevModeMapRevealed) && !room.hasNinjaTarget;
     secret.SetActive(isShown);

@@ -86,10 +86,10 @@ Asset<Sprite> WorldMap::GetMapTile(int idx, bool filled) const {
     return filled ? mapTilesFilled.at(idx) : mapTiles.at(idx);
 }
 
-// Draws the map of a new page, in place of the last one. All of it begins hidden, and OnShow shows what the heroes
-// know.
+// Draws the map of the page that the World has now, in place of the last one. All of it begins hidden, and OnShow shows
+// what the heroes know.
 void WorldMap::Generate(World& pageOwner) {
-    world = pageOwner;
+    world = pageOwner; // the map keeps it, to look its rooms up
     ForgetLastPage();
     for (int x = 0; x < world->levelsGrid.sizeX; ++x)
         for (int y = 0; y < world->levelsGrid.sizeY; ++y) {
@@ -106,7 +106,7 @@ void WorldMap::Generate(World& pageOwner) {
     inGameMap->SetActive(false); // until a player opens it
 }
 
-// Empties the map, and gives its lists the size of the new page.
+// Empties the map, also of what was drawn, and gives its lists the size of the new page.
 void WorldMap::ForgetLastPage() {
     const int width = world->levelsGrid.sizeX, height = world->levelsGrid.sizeY;
     mapTilesImagesGrid = ninjaTargetMarkers = epilogueDoorMarkers = {width, height};
@@ -173,7 +173,8 @@ void WorldMap::PlacePassage(const std::shared_ptr<Level>& level, int entrance) {
 // Marks what there is in the room. Each marker stays hidden until the heroes have found what it stands for.
 void WorldMap::PlaceMarkers(Level& level, int levelX, int levelY) {
     IntrestPoint& package = packageMarkers.At(levelX, levelY);
-    if (level.hasPackage || level.hadPackage)
+    const bool wasUsedUpBeforeStoring = level.hadPackage; // it stays on the map
+    if (level.hasPackage || wasUsedUpBeforeStoring)
         package.markerObject = MarkOnce(level, level.packagePlacedOnMap, "Icon_Package", packagesGroup);
     const bool isPlaceKnown = level.packageMark.place != Vec3();
     if (package.markerObject && isPlaceKnown) package.markerObject->SetLocalPosition(level.packageMark.place);
@@ -205,21 +206,22 @@ void WorldMap::PlaceNinjaChallengeMarker(const std::shared_ptr<Level>& level, in
     ConnectTimer(*marker);
 }
 
-// Shows a clock on the marker of an enemy whom a hero has promised to kill. From now on UpdateTimeOfContract writes the
-// time there that is left for it. If no hero has such a contract any more, there is no clock.
+// Shows a clock on the marker of the enemy whom a hero has promised a ninja to kill. The hero's contract counts the
+// time that is left for it, and UpdateTimeOfContract writes that there from now on. Without a contract there is no
+// clock.
 void WorldMap::ConnectTimer(const SceneObject& ninjaMarker) {
     ninjaMarkerTimer = nullptr;
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
         const Ref<ContractKillChallengeComponent> contract = hero->GetComponent<ContractKillChallengeComponent>();
         if (!contract) continue;
-        connectedChallengeComponent = contract;
+        connectedChallengeComponent = contract; // it counts the time
         ninjaMarkerTimer = ninjaMarker.FindChild("TimerText")->GetComponent<Text>();
         ninjaMarkerTimer->Object().SetActive(true);
     }
 }
 
-// Called when the heroes discover the way to a secret in their room, whose lower left cell this is. Moves its marker
-// from the middle of the room to where it really is.
+// Called when the heroes discover the way to a secret in their room, whose lower left cell this is. Moves its marker on
+// the map from the middle of the room to where it really is.
 void WorldMap::MoveSecretEnterenceOnCanvas(const SecretEntrance& secretEntrance, int iX, int iY) {
     if (!secretMarkers.Has(iX, iY)) return;
     if (const Ref<SceneObject>& marker = secretMarkers.At(iX, iY).markerObject)

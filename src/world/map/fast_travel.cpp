@@ -38,12 +38,14 @@ bool IsOnPage(const World::Room& room) {
 }
 
 // Takes the heroes on a client where the host has travelled. This device may still be loading that room, as it loads
-// all rooms of the page one by one. Then the host's further messages wait until the heroes are there.
+// all rooms of the page one by one, and waits for it.
 Routine FollowTraveller(Vec2 arrival, World::Room target) {
-    if (!target->wasSetup) TorvexMultiplayer::Get()->ReadOnInNextRoom();
+    const bool isStillLoading = !target->wasSetup;
+    if (isStillLoading) TorvexMultiplayer::Get()->ReadOnInNextRoom(); // the host's next messages are about that room
     while (!target->wasSetup) {
         co_await NextFrame();
-        if (!IsOnPage(target)) co_return; // it can't be loaded, or the page is gone
+        const bool hasGone = !IsOnPage(target); // it couldn't be loaded, or the page is gone
+        if (hasGone) co_return;
     }
     WorldMap::FinishDoTeleport(arrival, target);
 }
@@ -72,8 +74,9 @@ float ScoreForPush(Vec2 stick, Vec2 wayToButton) {
     return angle + wayToButton.Length() / kPixelsForADegree;
 }
 
-// Ends the heroes' jumps before a journey, and holds their fire for a moment. Their combos go on.
-void CalmHeroes() {
+// Prepares the heroes for a journey. Their jumps end, they can't shoot for a moment, and they get the full time to go
+// on with their combos.
+void PrepareHeroesForJourney() {
     for (const WorldMap::Hero& hero : SessionData::FindInstance()->activePlayers) {
         hero->jumpCountNow = 0;
         hero->playerWeaponController->teleportBlockshooting = kHoldFire;
@@ -111,8 +114,8 @@ bool WorldMap::MayLead() {
            SessionData::FindInstance()->players.at(0)->isDead;
 }
 
-// Returns whether the heroes may travel from their room. Before they have left the page's first one there is nowhere to
-// go.
+// Returns whether the heroes may travel from their room; MayTravel asks for a charge, too. Before they have left the
+// page's first room there is nowhere to go, except for developers.
 bool WorldMap::CanFastTravel() {
     const World& page = *World::FindInstance();
     const Level& room = *page.currentLevel;
@@ -238,9 +241,11 @@ void WorldMap::CreateFastTravelButton(int passageIndex, const Hero& hero) {
     arrow.player = hero;
     arrow.entranceRect = passage.image->GetRect();
     arrow.scaleValue = world->worldIndex == kEpilogue ? kEpilogueIconScale : 1;
+
+    const Direction towardsTo = passage.direction; // from the room in fromLevel into that in toLevel
+    const Direction towardsFrom = LevelEntrance::OppositeDirection(towardsTo);
     const bool wasFromVisited = passage.WereCoordsVisited(EntranceImage::kFrom);
-    // Last, because it needs what is set above.
-    arrow.PointTo(wasFromVisited ? LevelEntrance::OppositeDirection(passage.direction) : passage.direction);
+    arrow.PointTo(wasFromVisited ? towardsFrom : towardsTo); // needs all that is set above
     fastTravelButtons.push_back(arrow.button);
 }
 
@@ -289,7 +294,8 @@ void WorldMap::UpdateFastTravel() {
 // Returns whether the heroes have travelled, which closes the map, or whether they don't want to or can't choose any
 // more.
 bool WorldMap::IsChoiceOver(const Hero& hero) const {
-    const bool isMapClosing = !showMap || !IsShown() || remotePlayerWantsHideMap;
+    const bool doesFriendCloseMap = remotePlayerWantsHideMap;
+    const bool isMapClosing = !showMap || !IsShown() || doesFriendCloseMap;
     const bool isCancelled = hero->controller->WasPressed("Cancel");
     const bool hasLostPad = !GameMaster::HasDevice(*hero); // a friend can close the plain map
     return isMapClosing || isCancelled || hasLostPad;
@@ -304,8 +310,8 @@ void WorldMap::ChooseByPad(const InputPlayer& controller) {
     if (controller.WasPressed("Submit") && !ReadingTime::IsRunning()) OnClickDoTeleportButton();
 }
 
-// Called each frame while a passage is chosen with mouse or finger. A click on one travels at once. The choice came
-// with the map, so the map's keys close both.
+// Called each frame while a passage is chosen with mouse or finger. A click on one travels at once, without being
+// confirmed. The choice came with the map, so the map's keys close both.
 void WorldMap::ChooseByPointer() {
     const Ref<EventSystem> ui = EventSystem::Current();
     const bool isPassageChosen = ui && ui->Selected() && ui->Selected()->IsBelow(*entrancesGroupFastTravel);
@@ -313,8 +319,8 @@ void WorldMap::ChooseByPointer() {
     confirm->SetActive(isPassageChosen);
 
     const bool isClicked = Input::WasPointerPressed() && !ReadingTime::IsRunning();
-    if (isClicked) OnClickDoTeleportButton(); // a click beside all passages chooses none, and does nothing
-    FollowMapKeys();
+    if (isClicked) OnClickDoTeleportButton(); // which does nothing if the click hasn't chosen a passage
+    FollowMapKeys();                          // IsChoiceOver asks for what they say
 }
 
 // Called each frame while a passage is chosen with a pad. The choice begins beside the first hero, and each push of the
@@ -357,7 +363,8 @@ void WorldMap::OnClickDoTeleportButton() {
     HideMap(); // here, too; then UpdateFastTravel ends the choice
 }
 
-// Returns the arrow that has the focus. With mouse or finger none keeps it: there it is the one that was clicked last.
+// Returns the arrow of the passage that the player has chosen. With a pad it has the focus. With mouse or finger no
+// arrow keeps that: there it is the one that was clicked last.
 Ref<FastTravelButton> WorldMap::ChosenArrow() const {
     const Ref<EventSystem> ui = EventSystem::Current();
     if (!ui) return {};
@@ -380,8 +387,8 @@ std::shared_ptr<Level> WorldMap::TargetOf(const FastTravelButton& arrow) const {
     return arrow.direction == passage.direction ? passage.toLevel : passage.fromLevel;
 }
 
-// Sends the heroes to that end of the passage to which the arrow points. Each end is an opening of its room, and the
-// map knows the one in fromLevel.
+// Sends the heroes to that end of the passage to which the arrow points. Each end is an opening of its room. The map
+// knows the one in fromLevel, and finds the other one by it.
 void WorldMap::DoTeleport(const FastTravelButton& chosen) {
     showMap = false;
     const EntranceImage& passage = entrancesImages.at(chosen.index);
@@ -389,7 +396,7 @@ void WorldMap::DoTeleport(const FastTravelButton& chosen) {
     const Level& from = *passage.fromLevel;
     Vec2 arrival; // on the page
     if (target == passage.toLevel)
-        from.FindMatchingEntrance(passage.entranceIndex, *target, arrival); // writes there where that one is
+        from.FindMatchingEntrance(passage.entranceIndex, *target, arrival); // fills it in
     else
         arrival = from.position + from.description.entrancesPositions.at(passage.entranceIndex);
     TravelTo(arrival, target);
@@ -406,7 +413,7 @@ void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_pt
     World& page = *World::FindInstance();
     PlatformerCharacter2D& hero = *OrFirstHero(nullptr);
     page.worldMap->soundTriggerTeleport->Play(hero.Object());
-    CalmHeroes();
+    PrepareHeroesForJourney();
 
     // GoTo first stores the run in the room that the heroes leave. Whoever continues it there still has the charge, so
     // that is taken only afterwards.
@@ -450,7 +457,8 @@ void WorldMap::LetGo(const Hero& hero) {
     activePlayerIdx = 0;
 }
 
-// The other device travels. A client follows its host there; a host takes that as its client's wish, and sends both.
+// The other device has chosen where to travel. From the host that is an order, and its client follows. From a client it
+// is a wish: if the heroes can travel, the host sends both devices there.
 void FastTravelMessage::Process() {
     World& page = *World::FindInstance();
     const std::shared_ptr<Level> target = page.GetLevelFromGridPosition({float(targetLevelX), float(targetLevelY)});

@@ -55,13 +55,15 @@ WorldMap::Hero FriendsHeroOnline() {
     return SessionData::FindInstance()->players.at(TorvexMultiplayer::IsHost() ? 1 : 0);
 }
 
-// Returns the hero whose player holds the map's key. Without a pad there are two such keys.
+// Returns the hero whose player holds the map's key, or the last one if two do. Without a pad there are two such keys;
+// on a pad the second one is for a short look, see FindHolderOfPeekButton.
 WorldMap::Hero FindHolderOfMapKey() {
     WorldMap::Hero holder;
     for (const WorldMap::Hero& hero : SessionData::FindInstance()->alivePlayers) {
         if (!hero->controller) continue;
         const bool holdsSecondKey = hero->controller->IsHeld("QuickViewMap") && !WorldMap::IsSteeredByPad(hero);
-        if (holdsSecondKey || hero->controller->IsHeld("ShowMap")) holder = hero;
+        const bool holdsFirstKey = hero->controller->IsHeld("ShowMap");
+        if (holdsFirstKey || holdsSecondKey) holder = hero;
     }
     return holder;
 }
@@ -137,12 +139,14 @@ void WorldMap::Created() {
     if (canvas) canvas->SetEnabled(false);
 }
 
-// Runs each frame, also while the map is put away.
+// Runs each frame, also while the map is put away. Either a passage is being chosen on it, or the players may open it,
+// close it and begin that choice.
 void WorldMap::Update() {
     const bool isInPlay = world && world->currentLevel && GameMaster::HasSetMainController();
     if (!canvas || !isInPlay) return;
-    if (isDevModeMapRevealed) RevealMap();
-    if (fastTravel) {
+    if (isDevModeMapRevealed) RevealMap(); // also what was hidden again since the last frame
+    const bool isChoosingPassage = fastTravel;
+    if (isChoosingPassage) {
         UpdateFastTravel();
     } else {
         const bool wasShown = IsShown();
