@@ -225,6 +225,7 @@ private:
     void FinishLoading();
     void StartLoading(const Room& room);
     void MakeLoadedRoomCurrent(Scene& scene);
+    void MakeRoomOfHeroesCurrentAgain();
     void MakeCurrent(const Room& room);
     void GoOnWithout(const Room& lost);
     void RemoveFromPage(const Room& lost);

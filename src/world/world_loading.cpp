@@ -416,8 +416,7 @@ void World::StartLoading(const Room& room) {
 }
 
 // Called when a loaded room's objects are about to be created. They look for the current room, and mean their own. So
-// theirs is the current one for a moment: DeactivateLoadedScene, in the same frame, gives that back to the room of the
-// heroes.
+// that is the current one until DeactivateLoadedScene is called, in the same frame.
 void World::MakeLoadedRoomCurrent(Scene& scene) {
     recentlyLoadedScene = scene;
     currentlyLoadedLevel->loadedScene = scene;
@@ -425,26 +424,29 @@ void World::MakeLoadedRoomCurrent(Scene& scene) {
     MakeCurrent(currentlyLoadedLevel);
 }
 
+void World::MakeRoomOfHeroesCurrentAgain() {
+    MakeCurrent(roomOfHeroes_);
+    roomOfHeroes_ = nullptr;
+}
+
 void World::MakeCurrent(const Room& room) {
     currentLevel = room;
     Scenes::SetActive(room->loadedScene);
 }
 
-// Called when a loaded room's objects have just been created: the last step of loading it. The room is furnished while
-// it is still the current one, as MakeLoadedRoomCurrent has made it. Then it sleeps until the heroes come, and their
-// own room is the current one again.
+// The last step of loading a room, whose objects have just been created. It is furnished and then put to sleep, until
+// the heroes come. For all that it has to be the current room, as MakeLoadedRoomCurrent has made it.
 void World::DeactivateLoadedScene() {
     Guard(this, "setting a room up", [this] {
         FirstSetupLevel(currentlyLoadedLevel);
         WorkAhead(*this, *currentlyLoadedLevel);
     });
     PutNewSceneToSleep(*recentlyLoadedScene);
-    MakeCurrent(roomOfHeroes_);
-    if (worldMap) worldMap->OnShow(); // the new room lights up on it
-
-    roomOfHeroes_ = nullptr;
+    MakeRoomOfHeroesCurrentAgain();
     recentlyLoadedScene = nullptr;
-    currentlyLoadedLevel = nullptr; // so LoadNextRoom goes on
+
+    if (worldMap) worldMap->OnShow(); // the new room lights up on it
+    currentlyLoadedLevel = nullptr;   // so LoadNextRoom goes on
 }
 
 // Called when a room can't be loaded. The run ends only if the heroes can't finish the page without it.

@@ -297,6 +297,15 @@ void ChooseFirstRoom(World& world) {
     WorldGenerator::initialLevel = GameMaster::gm->ChooseInitialLevel();
 }
 
+// Settles with which book and which room the next page begins. That comes first, because all that happens between two
+// pages asks for the book.
+void SettleNextPage(World& world) {
+    const bool haveLessonsDelayedBook = world.worldIndex != world.initialWorldIndex && world.initialWorldIndex > 0;
+    if (haveLessonsDelayedBook) ReturnToChosenBook(world);
+    if (world.worldIndex == kEpilogue) GameData::FindInstance()->ReachStory(GameData::StoryVariant::EpilogueEntered);
+    ChooseFirstRoom(world);
+}
+
 // Gives the heroes the items and powers of the stored run. A client gets every page from its host like a stored one,
 // not only the one on which it joins. On the others the powers of its own hero stay as full as they are.
 void TakeUpStoredHeroes(const GameData& data) {
@@ -524,19 +533,13 @@ Routine World::EnableDisableAfterAnimation() {
     PageTurn()->GetComponent<Animator>()->SetTrigger("Ready");
 }
 
-// Leaves the former page, and begins the one that worldIndex and worldSubIndex name. First it is settled which book and
-// which room that is, because all that follows asks for them.
+// Leaves the former page for the one that worldIndex and worldSubIndex name.
 void World::GoToNextWorld() {
-    GameData& data = *GameData::FindInstance();
-    const bool haveLessonsDelayedBook = worldIndex != initialWorldIndex && initialWorldIndex > 0;
-    if (haveLessonsDelayedBook) ReturnToChosenBook(*this);
+    SettleNextPage(*this);
+    const bool isHostsPage = TorvexMultiplayer::IsClient();
+    if (isHostsPage) GameData::FindInstance()->continuingLastGame = true; // so it is read like that of a stored run
     levelTimer = levelTimerRealtime = 0;
     loadedWorldArea = 0;
-    if (worldIndex == kEpilogue) data.ReachStory(GameData::StoryVariant::EpilogueEntered);
-    ChooseFirstRoom(*this); // a new player's is that of the lessons
-    const bool isHostsPage = TorvexMultiplayer::IsClient();
-    if (isHostsPage) data.continuingLastGame = true; // so it is read like that of a stored run
-
     OnGoToNextWorld(); // finishes the former page
     BeginPage();
 }

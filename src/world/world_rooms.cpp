@@ -349,9 +349,9 @@ void World::PrepareToLeaveRoom() {
         Collectible::Deliver();
 }
 
-// Takes the heroes from their room into another one. Nothing is loaded here: the scene of that room sleeps, and
-// wakes now. Callers go on with OnEnterLevel, which lets the shots in the room fly on. By then those that would hit the
-// heroes are gone.
+// Takes the heroes from their room into another one, and places them there. Nothing is loaded here: the scene of that
+// room sleeps, and wakes now. Callers go on with OnEnterLevel, which lets the shots in the room fly on. By then those
+// that would hit the heroes are gone.
 void World::LoadLevel(Room nextLevel) {
     const bool isAnotherRoom = nextLevel != currentLevel; // a continued run may go on in the page's first room
     if (isAnotherRoom) ComboSystem::ReleaseAll();
@@ -370,7 +370,7 @@ void World::LoadLevel(Room nextLevel) {
 void World::OnEnterLevel() {
     EndFormerRoom(*this);
     const bool isFurnished =
-        currentLevel && currentLevel->wasSetup; // a page's first room is that only as this frame ends
+        currentLevel && currentLevel->wasSetup; // not yet on a new page, where this frame does that
     if (isFurnished) ResumeRoom(*this);
     for (const Hero& hero : ActiveHeroes())
         if (hero->isLocalPlayer) PlayerStateMessage::Send(hero);

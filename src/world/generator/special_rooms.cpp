@@ -209,8 +209,7 @@ void WorldGenerator::AllowOnlyGoRightOnInitialLevel() {
     const bool hasFloorEntrance = floorEntrance >= 0;
     if (!hasFloorEntrance) return;
     RemoveEntrance(start, floorEntrance);
-    start.isBeforeStoryInitialLevelClosedDown =
-        true; // or a stored run would be refused, because an entrance is missing
+    start.isBeforeStoryInitialLevelClosedDown = true; // else a stored run would be refused for the missing entrance
 }
 
 // Places a room from which a hidden way leads to the page's secret room.
