@@ -105,13 +105,17 @@ void MapRenderCamera::RenderMap(bool toNewRenderTexture) {
     Camera& camera = *GetComponent<Camera>();
     camera.target = isOfNextPage ? newRenderTexture : oldRenderTexture;
     PutBeforeCamera(*copy_, camera);
+    TidyCopy(isOfNextPage);
+    Object().SetActive(true); // the camera draws once, and switches itself off
+    map.inGameMap->SetActive(false);
+}
+
+// Leaves on the copy only what belongs in the picture.
+void MapRenderCamera::TidyCopy(bool isOfNextPage) {
     RemoveClutter(*copy_);
     if (isOfNextPage) CleanIntrestPointsOnRender(); // nobody is to know yet what is there
     RemoveArrows(copy_);
     ShowPaperWhole(*copy_);
-
-    Object().SetActive(true); // the camera draws once, and switches itself off
-    map.inGameMap->SetActive(false);
 }
 
 // Copies the map, to take its picture. The copy hangs below the camera, which is switched off, so nothing in it comes

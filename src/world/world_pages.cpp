@@ -608,9 +608,9 @@ void World::FinishGoingToNextWorld() {
     LoadFirstRoom();
     if (const auto drops = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance)
         drops->CreateObjectPools();
-    if (worldMap) worldMap->FollowCompass();
-    const bool isOnMap = worldSubIndex < kMainBossPage;
-    if (isOnMap) DrawNewPage();
+    if (worldMap) worldMap->FollowCompass();                    // before the picture of it is taken
+    const bool isMainBossPage = worldSubIndex >= kMainBossPage; // whose one room is on no map
+    if (!isMainBossPage) DrawNewPage();
 
     CountPageStart(worldIndex, worldSubIndex);
     GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);

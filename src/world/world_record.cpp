@@ -85,7 +85,7 @@ bool IsWorthStoring(const Enemy& enemy) {
 
 // Text of an enemy: kind*fields*(place)*(angles)
 std::string TextOf(const DamageableObjectEnemy& enemy) {
-    const bool isPartOfMore = !enemy.GetComponent<PrefabInfo>(); // which is made again where it began
+    const bool isPartOfMore = !enemy.GetComponent<PrefabInfo>(); // no template of its own: the whole begins anew
     const Vec3 place = isPartOfMore ? enemy.initialPosition : enemy.Position();
     const Vec3 angles{0, 0, enemy.Object().WorldRotation().Degrees()};
     return std::to_string(int(enemy.damageInfo.source)) + '*' + ToJson(enemy) + '*' +

@@ -149,12 +149,11 @@ void KeepState(Level& room) {
     room.bossRecentlyKilled = false;
 }
 
-// Switches the whole room off until the heroes come back. Its shots and drops are parked first, because those in use
-// are told by being switched on.
+// Switches the whole room off until the heroes come back.
 void PutToSleep(Level& room) {
     // A blast that kills somebody who falls asleep himself would leave him half dead.
     for (const Ref<ExplodeReactionChain>& charge : FindAllIn<ExplodeReactionChain>(*room.loadedScene)) charge->Defuse();
-    ParkPooledObjects(room);
+    ParkPooledObjects(room); // before that, as it tells shots and drops in use by their being switched on
     room.loadedScene->SetRootsActive(false);
     GameMaster::gm->flyingAgentsOnLevel.clear(); // those of the next room enter themselves as they wake
 }

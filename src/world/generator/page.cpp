@@ -134,12 +134,15 @@ void WorldGenerator::PlaceStartRoom() {
     const LevelDescription& description = FindDescription(initialLevel);
     const Vec2 topLeft{0, float(world.worldHeight) - description.RoundedSize().y};
     const Vec2 middle{float(world.worldWidth / 2), float(world.worldHeight / 2)};
-    world.initialLvl = CreateLevel(description, IsComicBook() ? topLeft : middle);
-    BeginIn(world.initialLvl);
-    world.initialLvl->forceNoEnemies = true;
-    AddLevelToWorld(world.initialLvl);
+    const Room start = CreateLevel(description, IsComicBook() ? topLeft : middle);
+    start->forceNoEnemies = true;
+    world.initialLvl = start;
+    BeginIn(start);
+    AddLevelToWorld(start);
+
     GenerateFirstRoomNpc();
-    world.lastPageHasChallenge = world.initialLvl->hasNPC != NPCType::None; // so the next page begins without one
+    const bool isSomebodyThere = start->hasNPC != NPCType::None;
+    world.lastPageHasChallenge = isSomebodyThere; // so the next page begins without a challenge
 }
 
 // The heroes come into this room first. From now on the generator finds it as the current one.

@@ -382,7 +382,8 @@ void WorldGenerator::PlaceDarkLevels() {
     for (int i = 0; i < count; ++i) nearestFirst[i]->isDarkLevel = true;
 }
 
-// Draws a room from which darkness can spread. After a thousand tries the last one drawn must do.
+// Draws a room from which darkness can spread. After a thousand tries the last one drawn must do, which may be none if
+// its cell is empty.
 WorldGenerator::Room WorldGenerator::FindRoomToDarken(int firstColumn) const {
     Room drawn;
     for (int draws = 0; draws < kTriesForARoom; ++draws) {

@@ -202,6 +202,7 @@ void WorldMap::ShowFastTravelPrompts(const Hero& hero) {
     for (const Ref<SceneObject>& prompt : {back, confirm, turn}) prompts.DisableButtonComponent(prompt);
 }
 
+// Lets a click on the prompts go back or confirm. ShowFastTravelPrompts has just taken away what they did before.
 void WorldMap::MakePromptsClickable() {
     const Ref<SceneObject> back = Prompts().LeftButtons.at(0);
     const Ref<SceneObject> confirm = Prompts().RightButtons.at(0);
