@@ -372,6 +372,7 @@ void CountPageStart(int book, int page) {
 }
 }
 
+// Returns whether the heroes are on their way from this page to the next one, or to the next book.
 bool World::IsPageOver() const {
     return waitingForRewardsCollection || goingToNextWorld || SessionData::FindInstance()->comicToBegin >= 0 ||
            UIRoot::Get()->MainBossUI()->isGoingToNextWorld;
@@ -503,14 +504,14 @@ void World::MakeNextPageWhenCovered() {
     const bool isHostsPageMissing = Cutscene::WaitForHostsPage(); // tells the player of a client what it waits for
     if (isHostsPageMissing) return;
 
-    goingToNextWorld = false;                // this was the last such frame: the page is made now
-    if (isTutorial) autoSkipCutscene = true; // asked first, because the next page may be none of the tutorial
+    goingToNextWorld = false;                // so this isn't called again
+    if (isTutorial) autoSkipCutscene = true; // after a lesson; MakeNextPage changes isTutorial
     MakeNextPage();
-    isWaitingForKeyInput = true; // means that the new page is made: TurnPage opens it in the next frame
-    if (autoSkipCutscene) OpenNextPage();
+    isWaitingForKeyInput = true;          // says that the new page is made: TurnPage opens it in the next frame,
+    if (autoSkipCutscene) OpenNextPage(); // or it opens at once
 }
 
-// Makes the next page, and lets its first room begin, with the look that suits it.
+// Makes the next page, and takes the heroes into its first room, which gets the look that suits it.
 void World::MakeNextPage() {
     GoToNextWorld();
     OnEnterLevel();
