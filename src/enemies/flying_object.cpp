@@ -22,16 +22,16 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kPushTime = 0.25f;   // seconds
-constexpr float kChaseAfterHit = 7;  // seconds
-constexpr float kFrozenGravity = 7;  // as for those who walk
-constexpr float kGapToRock = 0.75f;  // units from a flyer's middle
-constexpr float kBodyRadius = 0.35f; // units: its agent never takes it nearer to rock
-constexpr float kRoamStep = 10;      // units from one point of its roaming to the next
-constexpr float kRoamArrived = 3;    // units
-constexpr float kGapToEntrance = 6;  // units: it never roams to where heroes come in
+constexpr float kPushTime = 0.25f;       // seconds
+constexpr float kChaseAfterHit = 7;      // seconds
+constexpr float kFrozenGravity = 7;      // as for those who walk
+constexpr float kGapToRock = 0.75f;      // units from a flyer's middle
+constexpr float kBodyRadius = 0.35f;     // units: its agent never takes it nearer to rock
+constexpr float kRoamStep = 10;          // units from one point of its roaming to the next
+constexpr float kRoamArrived = 3;        // units
+constexpr float kGapToEntrance = 6;      // units: it never roams to where heroes come in
 constexpr float kComesMuchNearer = 1.5f; // times as near as a free flyer keeps, a hero makes it give way
-constexpr float kInnerMargin = 0.3f; // units
+constexpr float kInnerMargin = 0.3f;     // units
 constexpr Vec3 kAnkles{0, 0.2f};
 }
 
@@ -113,8 +113,8 @@ void FlyingObject::StepBack(const PlatformerCharacter2D& hero, Vec2 pace) {
     Move((Vec2(Position()) - hero.thisCollider->Center()).Unit() * pace * (60 * Time::Delta()));
 }
 
-// Chooses where the flyer wants to go. Its agent takes it there. This isn't called while the flyer is frozen or stunned,
-// nor after SetFlying(false) or SetSteering(false).
+// Chooses where the flyer wants to go. Its agent takes it there. This isn't called while the flyer is frozen or
+// stunned, nor after SetFlying(false) or SetSteering(false).
 void FlyingObject::Update() {
     CountBusyEnemy(); // RandomDirectionShooters take turns by this count
     if (!agent) return;
@@ -136,8 +136,8 @@ void FlyingObject::Update() {
     agent->mass = float(isFollowingPlayer ? activeMass : idleMass);
 }
 
-// Some flyers follow a hero whom they don't see. They can't do that while he is in camouflage, and need to see him then.
-// Guided projectiles, which fly by this class, too, are not deceived.
+// Some flyers follow a hero whom they don't see. They can't do that while he is in camouflage, and need to see him
+// then. Guided projectiles, which fly by this class, too, are not deceived.
 void FlyingObject::AdaptToCamouflage() {
     const bool needsNoSight = initalAlwaysGoToPlayerValue;
     if (!needsNoSight || !player) return;
@@ -154,8 +154,8 @@ void FlyingObject::FaceItsWay() {
     if (!GetComponent<ICharger>()) RotateTowardsDirection(way);
 }
 
-// A flyer begins to follow a hero whom it sees. It goes on when he hides near by, but loses him when he is farther away.
-// For some time after a hit it follows him in any case, and some kinds always do.
+// A flyer begins to follow a hero whom it sees. It goes on when he hides near by, but loses him when he is farther
+// away. For some time after a hit it follows him in any case, and some kinds always do.
 void FlyingObject::ChaseOrRoam() {
     const float distance = (player->playerCenter->Position() - Position()).Length();
     const bool wasHitLately = damageTakenTime > 0;
@@ -201,8 +201,9 @@ bool FlyingObject::CanAttackAlong(bool isLineClear) const {
     return isLineClear && !(shooter && shooter->IsShotBlocked());
 }
 
-// Called in each frame in which a flyer that ignores rock is near enough to its hero. It stays where it is until he comes
-// much nearer. Then it gives way to another point around him, which it chooses only once: `isInRange` is off meanwhile.
+// Called in each frame in which a flyer that ignores rock is near enough to its hero. It stays where it is until he
+// comes much nearer. Then it gives way to another point around him, which it chooses only once: `isInRange` is off
+// meanwhile.
 void FlyingObject::KeepOnCircle(float distance) {
     const float leastDistance = minimumPlayerDistance / kComesMuchNearer;
     const bool isHeroTooNear = distance - leastDistance < kInnerMargin;
@@ -216,8 +217,8 @@ void FlyingObject::ChoosePointOnCircle() {
     if (freeAgent) freeAgent->targetPosition = freeAgent->FreePointAround(player->Position(), minimumPlayerDistance);
 }
 
-// Called in each frame until the flyer is near enough to its hero. One that ignores rock heads for a random point around
-// him, and for a new one each time.
+// Called in each frame until the flyer is near enough to its hero. One that ignores rock heads for a random point
+// around him, and for a new one each time.
 void FlyingObject::Approach() {
     if (ignoreCollision)
         ChoosePointOnCircle();
@@ -282,8 +283,8 @@ void FlyingObject::OnChangeIsFrozen(bool value) {
         Float();
 }
 
-// Poison slows the flyer down by half. While `saveBeforePoison` is on, `maxSpeed` and `acceleration` keep what the agent
-// had before and gets back in the end.
+// Poison slows the flyer down by half. While `saveBeforePoison` is on, `maxSpeed` and `acceleration` keep what the
+// agent had before and gets back in the end.
 void FlyingObject::OnChangeIsPoison(bool isPoisoned) {
     const bool wasPoisoned = saveBeforePoison;
     if (!agent || wasPoisoned == isPoisoned) return;

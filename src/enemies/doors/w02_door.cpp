@@ -62,8 +62,9 @@ void W02Door::Enabled() {
     isSketchbook = IsSketchRoom();
 }
 
-// The room's status says whether the door's enemy has come out before. In a continued run the door's own record has the
-// last word. It is found by the number that the door gets when it registers.
+// The door finds out whether its enemy has come out before. First the room's status says so, which is kept while the
+// heroes are on the page. In a continued run the door's own record then has the last word: it is found by the number
+// that the door gets when it registers.
 void W02Door::Start() {
     if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->ApplyStatus(kept->GetStatus());
     TakeInEnemy();
@@ -82,8 +83,8 @@ void W02Door::StandOpen() {
     if (enemyInside) DestroyNow(enemyInside);
 }
 
-// The enemy that was put below the door in the scene waits in it. The hive has teleports instead of doors: these are
-// destroyed after use, so their enemy must not stay below them.
+// Finds the enemy that waits in the door: in the scene it stands below it. The hive has teleports instead of doors.
+// These are destroyed after use, and their enemy would be, too, if it stayed below them.
 void W02Door::TakeInEnemy() {
     const Ref<DamageableObjectEnemy> enemy = GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
     if (!enemy) return;
@@ -105,13 +106,15 @@ void W02Door::Register() {
 // the end, and vanishes after that.
 void W02Door::Update() {
     WatchForHeroes();
-    const bool isTeleportEnding = waitForEndAnimation && animator->IsIn("End");
+    const bool isTeleport = waitForEndAnimation;
+    const bool isTeleportEnding = isTeleport && animator->IsIn("End");
     if (isTeleportEnding) LetOutOfTeleport();
     EmptyWhenRoomIsRedrawn();
     if (isTeleportEnding && animator->StateTime() > kDoorIsGone) Destroy(Object());
 }
 
-// An enemy in colour doesn't belong on a page in pencil, nor the other way round. So it goes, even if it has come out.
+// During play a room may turn from colour into pencil, or back. An enemy that was drawn in the other way doesn't belong
+// there any more, so it goes, even if it has come out.
 void W02Door::EmptyWhenRoomIsRedrawn() {
     const bool isRedrawn = IsSketchRoom() != isSketchbook;
     isSketchbook = IsSketchRoom();
@@ -132,8 +135,8 @@ void W02Door::WatchForHeroes() {
     if (TorvexMultiplayer::Get()->isOnlineMultiplayer) DoorsEnemyExitMessage::Send(nearest->playerIndex, *this);
 }
 
-// A hero has come near, here or on the other device. While an enemy lives, the room's status has it inside, so this may
-// also be called for one that has come out before.
+// Called when a hero has come near, here or on the other device. `isAlreadyOut` may be off although the enemy is out,
+// since GetStatus switches it off for one that still lives. Only who is inactive is really in the door.
 void W02Door::TriggerEnemyExit() {
     if (!enemyInside || isAlreadyOut) return;
     isAlreadyOut = true;
@@ -162,7 +165,8 @@ void W02Door::LetOutOfTeleport() {
     if (enemyInside) enemyInside->SetActive(true);
 }
 
-// Removes the door's enemy for good, wherever it is, and leaves the door open.
+// Removes the enemy that belongs to this door for good, also one that has come out. The door then stands open, and
+// counts as one whose enemy is out, so that it never opens again.
 void W02Door::DestroyEnemyInside() {
     if (enemyInside) {
         const std::shared_ptr<Level> room = OwnRoom(*this);
@@ -176,8 +180,9 @@ void W02Door::DestroyEnemyInside() {
     animator->CrossFade("Opened", 0);
 }
 
-// Called when the record of a continued run may have come. The door takes over from it whether its enemy was out. If it
-// was, the one that is still in the door is removed, but not one that has come out since.
+// A continued run has a record for each door, which says whether its enemy was out. The door takes that over. If the
+// enemy was out, the one that the scene has put into the door once more is removed. This is called several times while
+// the room is being made, and when the heroes come in; an enemy that has come out since then stays.
 void W02Door::GetDoorStatusFromSaveString() {
     const std::shared_ptr<Level> room = OwnRoom(*this);
     if (!room || persistantID == kDoorWithoutNumber) return;

@@ -22,8 +22,8 @@ constexpr float kBlowEnds = 0.9f;    // of its animation
 constexpr AnimatorName kAttackClose = "AttackClose";
 }
 
-// Gets the machine ready, and enters its first state. Subclasses call this in their own Start and change afterwards what
-// they do in another way, since it sets all that they may change.
+// Gets the machine ready, and enters its first state. Subclasses call this in their own Start and change afterwards
+// what they do in another way, since it sets all that they may change.
 void ShootingStateMachine::Start() {
     enemy = GetComponent<DamageableObjectEnemy>();
     if (!flippableObject) flippableObject = GetComponent<FlippableObject>();
@@ -66,8 +66,8 @@ void ShootingStateMachine::Update() {
     ShowGlint(IsAboutToShoot());
 }
 
-// Called in each frame, but only the first one counts: an elite then becomes faster. That can't be done in Start, because
-// the damage model rolls for an elite in its own Start. `isEliteInitialized` is on from then on, elite or not.
+// Called in each frame, but only the first one counts: an elite then becomes faster. That can't be done in Start,
+// because the damage model rolls for an elite in its own Start. `isEliteInitialized` is on from then on, elite or not.
 void ShootingStateMachine::BecomeEliteOnce() {
     if (isEliteInitialized) return;
     isEliteInitialized = true;
@@ -77,8 +77,8 @@ void ShootingStateMachine::BecomeEliteOnce() {
     timeToFire *= eliteTimeToFireFactor2;
 }
 
-// Returns true from kWarningTime before a shot to its end. In the first state the time until the shot is what is left of
-// the reaction time, and in `seeingState` it is the countdown.
+// Returns true from kWarningTime before a shot to its end. In the first state the time until the shot is what is left
+// of the reaction time, and in `seeingState` it is the countdown.
 bool ShootingStateMachine::IsAboutToShoot() const {
     const State* const state = CurrentState();
     if (state == shootingState) return true;
@@ -219,8 +219,8 @@ void ShootingStateMachine::AimFirearmAt(Vec2 place) {
     if (!flippedThisFrame) FirearmRotation(place, firearmRotationSpeed);
 }
 
-// Turns the enemy round to the hero. Some kinds never turn round, and others only to a hero whom they see. Called before
-// the gun turns, which rests in a frame in which the whole enemy has turned: see `flippedThisFrame`.
+// Turns the enemy round to the hero. Some kinds never turn round, and others only to a hero whom they see. Called
+// before the gun turns, which rests in a frame in which the whole enemy has turned: see `flippedThisFrame`.
 void ShootingStateMachine::FlipToPlayer() {
     const bool facedRight = flippableObject->facingRight;
     const bool turnsToHidden = alwaysFlipsToPlayer;
@@ -243,8 +243,8 @@ void ShootingStateMachine::FirearmRotation(Vec2 position, int rotationSpeed) {
     FirearmRotation(position, rotationSpeed, upFirearmLimit, downFirearmLimit);
 }
 
-// Turns the gun by one frame's step, so that its barrel comes to point at `position`. It turns no further than the limits,
-// which are degrees up and down from straight ahead.
+// Turns the gun by one frame's step, so that its barrel comes to point at `position`. It turns no further than the
+// limits, which are degrees up and down from straight ahead.
 void ShootingStateMachine::FirearmRotation(Vec2 position, int rotationSpeed, int upLimit, int downLimit) {
     const Vec2 barrelBegin = secondFirePoint->Position();
     const Vec2 alongBarrel = position - barrelBegin;
@@ -380,8 +380,8 @@ void ShootingStateMachine::StateCloseAttack::OnEnter(State*) {
     actualToCloseAttackTime = 0;
 }
 
-// The enemy waits for a moment, and strikes. It goes back to shooting when the blow is over, or when the hero gets away.
-// `alreadyAttacked` is off only from the beginning of a blow until it lands.
+// The enemy waits for a moment, and strikes. It goes back to shooting when the blow is over, or when the hero gets
+// away. `alreadyAttacked` is off only from the beginning of a blow until it lands.
 void ShootingStateMachine::StateCloseAttack::Update() {
     machine.FlipToPlayer();
     if (machine.rotatableWhileAttacking) machine.FirearmRotation(Rotation(0), kLoweringSpeed, false);

@@ -103,7 +103,7 @@ void ShootingObject::Update() {
     AdaptToCamouflage();
 
     canAttackTimer -= Time::Delta();
-    const bool isHeldBack = canAttackTimer > 0; // by its other components
+    const bool isHeldBack = canAttackTimer > 0;                                    // by its other components
     const bool mayLook = !isHeldBack && World::FindInstance()->CanEnemiesAttack(); // not when heroes have just come in
     if (mayLook)
         SearchPlayer();
@@ -205,8 +205,8 @@ bool ShootingObject::LookAlongEdge(Vec2 (*toSide)(Vec2 way), size_t& part) {
 }
 
 // Tries the parts of its hero from number `part` on, and aims at the first that it sees from `muzzle`; `part` becomes
-// the number of that one. The line of sight is shifted by `sideways`. If it sees none, it gives the hero up for a random
-// one, and only his feet are left for the next look.
+// the number of that one. The line of sight is shifted by `sideways`. If it sees none, it gives the hero up for a
+// random one, and only his feet are left for the next look.
 bool ShootingObject::AimAtVisiblePart(Vec2 muzzle, Vec2 sideways, size_t& part) {
     const std::array parts = PartsToAimAt();
     for (; part < parts.size(); ++part) {
@@ -223,8 +223,8 @@ bool ShootingObject::SeesHeroAlong(Vec2 from, Vec2 way) const {
     return hit && hit.collider->Object().layer == player->Object().layer; // a friend is no cover
 }
 
-// Called in each frame in which the enemy sees a hero. When he has just appeared, it notices him, and needs its reaction
-// time before it can shoot. That is longer for the first hero whom it ever sees.
+// Called in each frame in which the enemy sees a hero. When he has just appeared, it notices him, and needs its
+// reaction time before it can shoot. That is longer for the first hero whom it ever sees.
 void ShootingObject::ReactToSight(bool sawHeroBefore) {
     const bool wasNoticedBefore = OwesShot(); // it hasn't shot at him yet, so he was only hidden for a while
     const bool hasJustAppeared = !sawHeroBefore && !wasNoticedBefore;
@@ -365,9 +365,9 @@ Vec2 ShootingObject::Origin() const {
     return (secondFiringPoint ? secondFiringPoint : firearm->firePoint)->Position();
 }
 
-// Aims the next shot at the part of the hero that the enemy saw last. A gun that fires through walls needn't see him, and
-// is aimed at his middle. A gun that turns with an animation can't follow him behind the enemy's back, and keeps its
-// old direction.
+// Aims the next shot at the part of the hero that the enemy saw last. A gun that fires through walls needn't see him,
+// and is aimed at his middle. A gun that turns with an animation can't follow him behind the enemy's back, and keeps
+// its old direction.
 void ShootingObject::CalculateShootingDirection() {
     if (!foundPlayerCenterPoint) return;
     const float toHero = Delayed(foundPlayerCenterPoint).x - Position().x;
@@ -446,8 +446,8 @@ void ShootingObject::FireNext() {
     const bool wasLastShot = !shootingSeries || iShoot == 0; // the next one is the first of a new series
     if (wasLastShot) fireOnceAfterNoticingPlayer = false;    // it owes that hero nothing more
 
-    // The countdown has ended a little below 0, in the middle of this frame. The next one is shorter by that, so that the
-    // rhythm is the same at any frame rate.
+    // The countdown has ended a little below 0, in the middle of this frame. The next one is shorter by that, so that
+    // the rhythm is the same at any frame rate.
     const float overshoot = std::max(timeToFireNow, -Time::Delta());
     timeToFireNow = (wasLastShot ? timeToFire : timeBetweenBullets) + overshoot;
 }

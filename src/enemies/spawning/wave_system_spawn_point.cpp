@@ -124,7 +124,7 @@ void WaveSystemSpawnPoint::Queue(const Points& points, int kind, int place, int 
 // Ends the point's turn early. An enemy that has come fights on. One that hasn't is taken out of the queue, too,
 // because messages name the next one by its place there.
 void WaveSystemSpawnPoint::Cancel() {
-    const bool hasTurn = IsEnabled();
+    const bool hasTurn = IsEnabled(); // a point is enabled only for its turn
     if (!hasTurn) return;
     StopRoutines();
     const bool isStillToCome = !enemySpawned;
@@ -158,7 +158,9 @@ void WaveSystemSpawnPoint::Update() {
     if (!enemy || enemy->isDead) EndTurn();
 }
 
-// Makes the enemy whom the wave has chosen the `actualEnemy`. Without one the point's turn ends in the next frame.
+// Takes the enemy with the number `chosenEnemyIdx`, which the wave has set, out of the queue. It becomes `actualEnemy`.
+// If there is none with that number, the point's turn still counts as used, so that Update ends it and the fight goes
+// on.
 void WaveSystemSpawnPoint::TakeFromQueue() {
     enemySpawned = true;
     const bool isInQueue = chosenEnemyIdx >= 0 && chosenEnemyIdx < std::ssize(queuedEnemies);
@@ -192,12 +194,14 @@ void WaveSystemSpawnPoint::AddToRoom(const Ref<DamageableObjectEnemy>& enemy) {
     CurrentRoom()->threatLevel += threatLevel;
 }
 
-// The point's enemy is dead, or was cancelled. A trap counts both, because it waits for a number of enemies.
+// Called when the point's enemy is dead, or was cancelled. A trap counts both as killed, because it waits for a number
+// of enemies. The point hides its marker, and rests until the wave enables it for another turn.
 void WaveSystemSpawnPoint::EndTurn() {
     if (sketchLevelTrap) ++sketchLevelTrap->alreadyKilledEnemies;
     actualEnemy = nullptr;
     enemySpawned = false;
-    markerAnimator->Object().Parent()->SetActive(false);
+    SceneObject& marker = *markerAnimator->Object().Parent();
+    marker.SetActive(false);
     SetEnabled(false);
     CurrentRoom()->threatLevel -= threatLevel;
     threatLevel = 0;
