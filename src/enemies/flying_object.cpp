@@ -64,7 +64,7 @@ void FlyingObject::Created() {
 
 void FlyingObject::Start() {
     Aiming::ChooseTarget(player);
-    explorationPoint = Position();
+    explorationPoint = Position(); // from where it begins to roam
     Effects::Prepare(particleOnSee);
 }
 
@@ -147,6 +147,7 @@ void FlyingObject::AdaptToCamouflage() {
     alwaysGoToPlayer = !isCamouflaged;
 }
 
+// Turns the flyer to where it flies, and tilts its figure along its way. Chargers tilt theirs themselves.
 void FlyingObject::FaceItsWay() {
     if (!flippableObject) return;
     const Vec2 way = agent->MovingDirection();
@@ -180,7 +181,7 @@ bool FlyingObject::HasClearLineToHero() const {
     return !CommonTools::RaycastFromTo(Position(), player->Position() + kAnkles, kWalls);
 }
 
-// Comes as near to its hero as its attack needs, and stays there.
+// Comes as near to its hero as its attack needs, and stays there. One that charges steers itself meanwhile.
 void FlyingObject::Follow(float distance, bool isLineClear) {
     const Ref<ICharger> charger = GetComponent<ICharger>();
     if (charger && charger->HasOwnDestination()) return;
@@ -191,7 +192,7 @@ void FlyingObject::Follow(float distance, bool isLineClear) {
     else if (ignoreCollision)
         KeepOnCircle(distance);
     else
-        agent->SetDestination(Position());
+        agent->SetDestination(Position()); // stays where it is
 }
 
 // Returns false while rock is in the way of its attack, which doesn't matter to those that fly through it.
@@ -273,9 +274,10 @@ void FlyingObject::OnDamage() {
     damageTakenTime = kChaseAfterHit;
 }
 
+// Called when ice takes hold of the flyer, and when that ends. In the ice it falls, unless its kind stays in the air.
 void FlyingObject::OnChangeIsFrozen(bool value) {
     if (!body) return;
-    const bool falls = value && fallIfFrozen;
+    const bool isFrozen = value, falls = isFrozen && fallIfFrozen;
     body->gravityScale = falls ? kFrozenGravity : 0;
     if (falls)
         body->isKinematic = false;

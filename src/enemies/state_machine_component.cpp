@@ -62,7 +62,8 @@ void StateMachineComponent::ChangeState() {
     wasAfterTriggered_.clear();
 }
 
-// The number of the next state may have come from the other device.
+// Throws an error if there is no such state: its number may have come from the other device. The machine then stays in
+// the state in which it is.
 void StateMachineComponent::CheckTarget() {
     const int target = targetStateIndex_;
     if (size_t(target) < states_.size()) return;

@@ -45,11 +45,12 @@ void MarkAsOutside(const SceneObject& object) {
         enemy->isInsideDoors = enemy->isInsideTeleport = false;
 }
 
-// The count of the room's enemies falls only by one that was in it.
-void StrikeFromRoom(const Ref<DamageableObjectEnemy>& enemy, Level& room) {
+// Takes an enemy that nobody has killed off the room's list. If it was there, the number of enemies on the HUD falls,
+// too.
+void TakeOffRoomsList(const Ref<DamageableObjectEnemy>& enemy, Level& room) {
     if (!enemy || enemy->isDead) return;
-    const size_t struck = std::erase(room.enemiesOnLevel, enemy);
-    if (struck > 0) HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
+    const bool wasListed = std::erase(room.enemiesOnLevel, enemy) > 0;
+    if (wasListed) HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
 }
 }
 
@@ -94,6 +95,7 @@ void W02Door::TakeInEnemy() {
     if (isTeleport) enemyInside->SetParent(SceneObject::Make("InTeleport"));
 }
 
+// Puts the door on the list of its room, and gives it the number by which its record is found in a continued run.
 void W02Door::Register() {
     const Ref<PersistentObject> kept = GetComponent<PersistentObject>();
     persistantID = kept ? kept->SceneUniqueObjectID : kDoorWithoutNumber;
@@ -125,6 +127,7 @@ void W02Door::Disabled() {
     LetOutOfTeleport();
 }
 
+// Lets the enemy out when a hero comes near enough, and tells the other device so.
 void W02Door::WatchForHeroes() {
     if (isAlreadyOut || !enemyInside) return;
     const Ref<PlatformerCharacter2D> nearest = SessionData::FindInstance()->GetClosestPlayer(Object());
@@ -170,7 +173,7 @@ void W02Door::LetOutOfTeleport() {
 void W02Door::DestroyEnemyInside() {
     if (enemyInside) {
         const std::shared_ptr<Level> room = OwnRoom(*this);
-        if (room) StrikeFromRoom(enemyInside->GetComponent<DamageableObjectEnemy>(), *room);
+        if (room) TakeOffRoomsList(enemyInside->GetComponent<DamageableObjectEnemy>(), *room);
         Destroy(enemyInside);
     }
     enemyInside = nullptr;

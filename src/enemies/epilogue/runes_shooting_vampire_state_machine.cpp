@@ -111,6 +111,7 @@ bool RunesShootingVampireStateMachine::IsFree(Vec2 spot) const {
     return HasRoomToStand(spot) && !HasSpikesOrDoor(spot) && !HasEnemyNearby(spot) && !IsClaimedByAnother(spot);
 }
 
+// Vampires don't appear where another one has appeared, or has thought of appearing, last.
 bool RunesShootingVampireStateMachine::IsClaimedByAnother(Vec2 spot) const {
     const auto room = CurrentRoom();
     return room && std::ranges::any_of(room->vampiresOnLevel, [&](const auto& other) {
@@ -147,6 +148,7 @@ void RunesShootingVampireStateMachine::StateTeleporting::OnEnter(State*) {
     poofParticleActive = false;
 }
 
+// The vampire vanishes in a puff, and then appears beside the hero. `poofParticleActive` is on once the puff was shown.
 void RunesShootingVampireStateMachine::StateTeleporting::Update() {
     const Animator& figure = *machine.animator;
     const bool isVanishing = figure.IsIn("Teleport_In") && figure.StateTime() > kPuffsAt;

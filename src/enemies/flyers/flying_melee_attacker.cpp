@@ -44,7 +44,12 @@ void FlyingMeleeAttacker::Start() {
     }
     Effects::Prepare(particleOnAttack);
     Aiming::ChooseTarget(player);
-    if (!IsElite()) return;
+    if (IsElite()) BecomeElite();
+}
+
+// An elite rests only half as long between two dashes, and its dashes are longer, hurt more and begin from farther
+// away.
+void FlyingMeleeAttacker::BecomeElite() {
     dashCooldown *= 0.5f;
     dashDuration *= 1.5f;
     attackDamage = attackDamage * 3 / 2;

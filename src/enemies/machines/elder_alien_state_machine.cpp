@@ -27,6 +27,7 @@ Ref<SceneObject> ElderAlienStateMachine::PlaceTrap(Rotation turn) {
     return trap;
 }
 
+// Called by the animation of the alien's attack when the trap has to appear. The trap may have been used before.
 void ElderAlienStateMachine::ReceiveEvent(const std::string& eventName) {
     if (eventName != "Shoot" || !player) return;
     const Ref<SceneObject> trap = PlaceTrap(Rotation(0));

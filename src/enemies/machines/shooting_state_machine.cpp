@@ -130,7 +130,8 @@ bool ShootingStateMachine::SearchPlayer() {
     return isSeen;
 }
 
-// Keeps its target while he is in view. If he isn't, a friend who has come nearer will do. Returns false for nobody.
+// Keeps its target while he is in view. If he isn't, and his friend is, that one becomes the target. Returns false when
+// neither is.
 bool ShootingStateMachine::TakeTargetInView() {
     if (!HasTarget()) return false;
     if (PlayerInViewDistance()) return true;
@@ -182,6 +183,8 @@ bool ShootingStateMachine::PlayerInViewDistance() const {
     return IsInView(player);
 }
 
+// Returns true when the hero is in the box in which the enemy looks, whether it sees him there or not. The box is wider
+// on a wide screen. His parts count together: one of them may be near enough, and another one level with the enemy.
 bool ShootingStateMachine::IsInView(const Aiming::Hero& hero) const {
     const float width = Aiming::SightFactor(hero) * float(xViewDistance) * GameOptions::aspectRatioModifier;
     const float height = Aiming::SightFactor(hero) * float(yViewDistance);
@@ -199,6 +202,8 @@ bool ShootingStateMachine::PlayerInCloseRange() {
     return (GetComponent<BoxCollider>()->Center() - player->playerCenter->Position()).Length() <= closeAttackDistance;
 }
 
+// Called in each frame in which the enemy sees a hero. It turns round to him, and then its gun and its head follow him,
+// if they can turn.
 void ShootingStateMachine::RotateToPlayerDirection() {
     FlipToPlayer();
     if (isFirearmRotatable) AimFirearmAt(playerSeenTransform->Position());
@@ -308,6 +313,7 @@ void ShootingStateMachine::Watch(float wait) {
     Shift(*seeingState);
 }
 
+// Called by a state when its attack is over. The enemy waits for the next one, or looks for the hero if he has hidden.
 void ShootingStateMachine::EndAttack() {
     if (seePlayer)
         Watch(TimeToFire());
@@ -365,6 +371,8 @@ void ShootingStateMachine::StateShooting::OnEnter(State* previousState) {
     machine.ShowNoticing(previousState);
 }
 
+// Fires in the first frame of this state, and stays in it until the gun is done: its `shoot` is on while it is still
+// firing.
 void ShootingStateMachine::StateShooting::Update() {
     if (!hasAlreadyShot) {
         hasAlreadyShot = true;
@@ -388,7 +396,7 @@ void ShootingStateMachine::StateCloseAttack::Update() {
     if (!machine.PlayerInCloseRange()) return machine.Watch(machine.TimeToFire());
 
     const bool wasCutShort = !alreadyAttacked && !IsBlowUnderWay(); // by a stun, or because the room was left
-    if (wasCutShort) alreadyAttacked = true;                        // so it waits for another one
+    if (wasCutShort) alreadyAttacked = true;
 
     const Animator& figure = *machine.animator;
     const float blow = figure.IsIn(kAttackClose) ? figure.StateTime() : 0; // how much of it has passed, 0 to 1
@@ -414,6 +422,8 @@ void ShootingStateMachine::StateCloseAttack::LandBlow() {
     Aiming::Strike(machine.player, *machine.enemy, machine.closeDamage, machine.closeAttackFeedbackModifier);
 }
 
+// Returns true from the trigger that begins a blow to the end of its animation. The two have the same name, and the
+// trigger stays on until the animator has reacted to it.
 bool ShootingStateMachine::StateCloseAttack::IsBlowUnderWay() const {
     const Animator& figure = *machine.animator;
     const bool isComing = figure.GetBool(kAttackClose) || figure.NextState().name == kAttackClose.text;

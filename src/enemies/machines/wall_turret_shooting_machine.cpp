@@ -45,6 +45,7 @@ void WallTurretShootingMachine::Start() {
     HideInWall();
 }
 
+// In the wall the turret can't be hit, and counts as hidden.
 void WallTurretShootingMachine::HideInWall() {
     animator->keepState = true; // it comes out only once
     damageCollider2D = GetComponent<Collider>();
@@ -177,8 +178,7 @@ void WallTurretShootingMachine::StayUpright() {
 // The turret comes out when a hero is near enough, but not in its first moments. `isActivated` is on from then on. It
 // can fight, and be hit, once the animation of that has ended.
 void WallTurretShootingMachine::StateInitial::Update() {
-    const float timeInWall =
-        machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor; // on the enemies' clock
+    const float timeInWall = machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor;
     if (!isActivated && IsHeroWithinRandomRange() && timeInWall > machine.reactionTimeFirst) {
         isActivated = true;
         machine.Reveal();

@@ -55,8 +55,9 @@ void CircularMovement::LookAtCenter() {
 
 // A hit on one generator of a shield stops all of them for a moment, this one, too.
 void CircularMovement::OnDamage() {
+    if (dontStopOnDamage) return;
     const auto shield = GetComponentInParent<DependentOnObjectsEnemyShield>();
-    if (!shield || dontStopOnDamage) return;
+    if (!shield) return;
     for (const Ref<SceneObject>& generator : shield->activeObjectsGeneratingShield) {
         if (!DependentOnObjectsEnemyShield::IsAlive(generator)) continue;
         const Ref<CircularMovement> movement = generator->GetComponent<CircularMovement>();

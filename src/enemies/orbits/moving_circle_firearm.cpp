@@ -39,6 +39,8 @@ void MovingCircleFirearm::Start() {
     Effects::Prepare(particleOnShoot, 1);
 }
 
+// Forms a new ring of projectiles around the gun when the last one is used up. Whatever is left of a ring stays as it
+// is.
 void MovingCircleFirearm::InitalizeOrbitalBullets(bool moveLeft) {
     ForgetLostProjectiles();
     if (projectilesOnOrbit.empty())

@@ -8,6 +8,7 @@ constexpr float kSpeedADegree = 0.02f; // radians a second for each degree that 
 constexpr float kBesideGap = 1.67f;    // radii; a little less than a third of the circle
 }
 
+// Finds this object's place on the list of its circle, and with it its two neighbours.
 void OnCircleKeepDistanceBetween::SetStartIndex() {
     const int count = int(objectsOnCircle.size());
     const auto found = std::ranges::find(objectsOnCircle, Ref<SceneObject>(Object()));
@@ -58,8 +59,10 @@ bool OnCircleKeepDistanceBetween::ShouldLeadPair() const {
 // Walks round the list to the first object that still exists. Without one it returns this object's own index.
 int OnCircleKeepDistanceBetween::ExistingFrom(int start, int step) const {
     const int count = int(objectsOnCircle.size());
-    for (int i = 0; i < count; ++i)
-        if (const int at = (start + i * step + count) % count; objectsOnCircle[size_t(at)]) return at;
+    for (int i = 0; i < count; ++i) {
+        const int at = (start + i * step + count) % count;
+        if (objectsOnCircle[size_t(at)]) return at;
+    }
     return index;
 }
 
@@ -97,6 +100,8 @@ std::optional<float> OnCircleKeepDistanceBetween::CorrectionBetween(float gapAhe
     return kSpeedADegree * toMiddle;
 }
 
+// Tells the others of the circle where this object was. Of the last two, the one beside that place leads: see
+// ShouldLeadPair.
 void OnCircleKeepDistanceBetween::Destroyed() {
     for (const Ref<SceneObject>& object : objectsOnCircle)
         if (const auto other = object ? object->GetComponent<OnCircleKeepDistanceBetween>() : nullptr)

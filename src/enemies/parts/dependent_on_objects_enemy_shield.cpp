@@ -188,6 +188,8 @@ void DependentOnObjectsEnemyShield::Raise() {
     PlayHiveSound("TriggerW03ShieldInitialize");
 }
 
+// Called when the shield has lost its power. The enemy can be hurt again, and stomped on and pushed as before the
+// shield.
 void DependentOnObjectsEnemyShield::Fall() {
     damageableObjectEnemy->canPlayerStomp = canPlayerStomp;
     damageableObjectEnemy->isInvulnerable = false;

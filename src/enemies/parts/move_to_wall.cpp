@@ -28,6 +28,7 @@ Ref<MoveToWall> MoveToWall::FindUndecided() const {
     return nullptr;
 }
 
+// Slides on until a wall is near. There the object stops and hides, and is gone after the animation of that.
 void MoveToWall::Update() {
     const Vec2 way{moveRight ? 1.f : -1.f, 0};
     if (!stopped) SetPosition(Position() + Vec3(way * (speed * Time::Delta())));

@@ -50,6 +50,8 @@ void FollowPath::AdaptSpeedToRoom() {
         Speed = ::Lerp(minimumSpeed, maximumSpeed, chooser->chosenDifficulty);
 }
 
+// Moves the object along its path, and turns it along. On a path of a single point it has nothing more to do once it is
+// there, and would else arrive there again in every frame.
 void FollowPath::Update() {
     if (!CurrentPoint()) return;
     const bool hasOnlyOneGoal = Path->Points.size() == 1;
@@ -161,6 +163,8 @@ void FollowPath::GetCopiedValues(const FollowPath& other) {
     replaced = true; // so Start doesn't begin anew
 }
 
+// Moves along the path unless it is stopped, and shows that by its animation. `isGoingToStopOnTarget` stops it at the
+// next point.
 void FollowPathWithMovingAnimation::Update() {
     if (isGoingToStopOnTarget && isOnTarget) isStopped = true;
     animator->SetBool("Move", !isStopped);

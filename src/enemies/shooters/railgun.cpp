@@ -84,7 +84,7 @@ void Railgun::Flash() {
     shootParticles->GetComponent<ParticleSystem>()->Play();
 }
 
-// The beam shows once where it meets walls.
+// Called in each frame in which the beam fires. In the first one it also shows where the beam meets walls.
 void Railgun::SwitchBeamOn() {
     beamCollider->Object().SetActive(true);
     if (hasMarkedWalls) return;
@@ -107,6 +107,7 @@ void Railgun::ReactToHit() {
     dealDamageOnContact->damageVelocity = (struck - pivot).Unit() * kRailPush;
 }
 
+// Switches the beam and its sound off, and gets everything ready for the next shot.
 void Railgun::EndShot() {
     beamAnimator->Rebind();
     beamCollider->Object().SetActive(false);

@@ -85,6 +85,7 @@ bool ShootingObject::IsAnyPlayerInDistance() const {
     });
 }
 
+// Returns a hero who is so near to the gun, or none. Of two heroes that is the first, not the nearer one.
 Aiming::Hero ShootingObject::GetPlayerInCloseRange(int closeRange) const {
     if (!isInitialized) return nullptr;
     for (const Aiming::Hero& hero : SessionData::FindInstance()->alivePlayers)
@@ -103,8 +104,8 @@ void ShootingObject::Update() {
     AdaptToCamouflage();
 
     canAttackTimer -= Time::Delta();
-    const bool isHeldBack = canAttackTimer > 0;                                    // by its other components
-    const bool mayLook = !isHeldBack && World::FindInstance()->CanEnemiesAttack(); // not when heroes have just come in
+    const bool isHeldBack = canAttackTimer > 0; // by its other components
+    const bool mayLook = !isHeldBack && World::FindInstance()->CanEnemiesAttack();
     if (mayLook)
         SearchPlayer();
     else
@@ -138,7 +139,8 @@ void ShootingObject::Disabled() {
     hasBeenStarted = false;
 }
 
-// BecomeEliteOnce cannot run in Start, because the damage model rolls for an elite in its own Start.
+// Called in each frame, but only the first one counts: an elite then shoots faster and hits harder. That can't be done
+// in Start, because the damage model rolls for an elite in its own Start.
 void ShootingObject::BecomeEliteOnce() {
     if (isEliteInitialized) return;
     isEliteInitialized = true;
@@ -259,6 +261,8 @@ void ShootingObject::CountDown() {
     if (!isInLastPart || HasTarget()) timeToFireNow -= Time::Delta();
 }
 
+// Called in each frame. Shortly before a shot that is really coming a sound warns of it, and some enemies have a marker
+// that shows how much time is left.
 void ShootingObject::WarnOfShot() {
     warning.cooldown -= Time::Delta();
     const bool isShotNear = timeToFireNow <= reactionTime && timeToFireNow < beforeShootSoundTime;
@@ -395,6 +399,8 @@ void ShootingObject::FireArmRotation() {
     TurnGun(GunTarget(), kTurn);
 }
 
+// Called in each frame in which the gun has nobody to follow. It slowly sinks to where it points straight ahead, and
+// the head goes back there, too, unless it always looks at the hero.
 void ShootingObject::ReturnToIdlePostion() {
     const Rotation straightAhead(0);
     TurnGun(straightAhead, kIdleTurn);
@@ -425,13 +431,15 @@ void ShootingObject::CountShotOfSeries() {
     iShoot = isLast ? 0 : iShoot + 1;
 }
 
-// An enemy fires when its countdown is over, or at regular intervals, whether it sees a hero or not.
+// An enemy fires when its countdown is over, unless its other components forbid it. With `alwaysShoot` it fires at
+// regular intervals instead, whether it sees a hero or not.
 void ShootingObject::Fire() {
     if (alwaysShoot) return FireInRhythm();
     const bool isReady = timeToFireNow <= 0 && canShoot && !closeAttack;
     if (isReady) FireNext();
 }
 
+// Called in each frame. Fires, and begins an interval, whenever the last one is over.
 void ShootingObject::FireInRhythm() {
     const bool isIntervalRunning = hasBeenStarted;
     if (isIntervalRunning) return;

@@ -74,6 +74,8 @@ void WaveSystemSpawnPoint::StrikeOffUnfitKinds() {
     }
 }
 
+// Called on the host before a fight. Makes `count` enemies, each at a random point, where they wait for their turn, and
+// tells the client. They get their ids in that.
 void WaveSystemSpawnPoint::FillQueues(const Points& points, int count) {
     for (int i = 0; i < count; ++i) {
         const int place = Random(0, int(points.size()));
@@ -135,8 +137,9 @@ void WaveSystemSpawnPoint::Cancel() {
     EndTurn();
 }
 
+// Called when the point's turn begins: a moment later its marker shows, and then Update lets the enemy come. It is also
+// called when the room wakes up in the middle of a turn, and the enemy may have come already.
 void WaveSystemSpawnPoint::Enabled() {
-    // The point is also enabled when its room wakes up, and the enemy may have spawned already.
     if (enemySpawned) return;
     StartRoutine(EnableAfter(time));
     Effects::Prepare(onSpawnParticles, kEffects);
@@ -148,9 +151,12 @@ Routine WaveSystemSpawnPoint::EnableAfter(float seconds) {
     markerAnimator->Object().Parent()->SetActive(true);
 }
 
+// The enemy comes when the point's marker has nearly vanished. Its turn ends when that enemy is dead or gone.
 void WaveSystemSpawnPoint::Update() {
     if (!enemySpawned) {
-        if (markerAnimator->IsActiveAndEnabled() && markerAnimator->HasPassed("Hide", kComesAt)) Spawn();
+        const bool hasMarkerVanished =
+            markerAnimator->IsActiveAndEnabled() && markerAnimator->HasPassed("Hide", kComesAt);
+        if (hasMarkerVanished) Spawn();
         return;
     }
     const Ref<DamageableObjectBase> enemy =

@@ -14,6 +14,7 @@ constexpr float kBotSpeed = 5, kFrozenBotSpeed = 3, kPoisonedBotSpeed = 3.4f; //
 constexpr float kFrozenBotWait = 2, kPoisonedBotWait = 1.4f;                  // times its interval
 }
 
+// The ShootingObject beside it only looks and aims, and must not fire: that is done here, when the bot's body is open.
 void SpiderActionControl::Start() {
     shootingObject = GetComponent<ShootingObject>();
     spiderStateMachine = GetComponent<SpiderStateMachine>();

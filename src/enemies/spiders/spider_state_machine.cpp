@@ -369,6 +369,8 @@ void SpiderStateMachine::Disabled() {
     if (rigidbody && rigidbody->isKinematic) rigidbody->velocity = {};
 }
 
+// A spider in the air lands on what it touches. A contact at another time may come just before it is in the air, and is
+// kept for the next frame: see RetryContact.
 void SpiderStateMachine::Collided(const Collision& collision) {
     const Touch touch{collision.other, collision.contacts[0].normal};
     if (landing && CurrentState() == landing)
@@ -415,8 +417,11 @@ void SpiderStateMachine::ClearLandingAnimationState() {
     animator->SetBool(kSpiderFall, false);
 }
 
+// Lets the spider take off with this velocity, as soon as its animation has come so far. Called on the host when it has
+// decided so, and then on the client. One that hasn't started yet doesn't leap.
 void SpiderStateMachine::Leap(Vec2 velocity, bool facingRight) {
-    if (!wandering) return;
+    const bool hasStarted = wandering != nullptr;
+    if (!hasStarted) return;
     jumpVelocity = velocity;
     flippableObject->SetFacingRight(facingRight);
     Shift<StateJumping>();

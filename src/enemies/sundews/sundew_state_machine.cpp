@@ -34,6 +34,7 @@ void SundewStateMachine::StateHidden::Update() {
     if (hasPrey || wereRootsShot) Show();
 }
 
+// The plant comes out: it shows that, and goes on in the state in which its kind attacks. That one makes it dangerous.
 void SundewStateMachine::StateHidden::Show() {
     if (machine.rootsCollider) {
         machine.rootsCollider->SetEnabled(false);
