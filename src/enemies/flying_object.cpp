@@ -22,16 +22,16 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kPushTime = 0.25f;       // seconds
-constexpr float kChaseAfterHit = 7;      // seconds
-constexpr float kFrozenGravity = 7;      // as for those who walk
-constexpr float kGapToRock = 0.75f;      // units from a flyer's middle
-constexpr float kBodyRadius = 0.35f;     // units: its agent never takes it nearer to rock
-constexpr float kRoamStep = 10;          // units from one point of its roaming to the next
-constexpr float kRoamArrived = 3;        // units
-constexpr float kGapToEntrance = 6;      // units: it never roams to where heroes come in
-constexpr float kComesMuchNearer = 1.5f; // times as near as a free flyer keeps, a hero makes it give way
-constexpr float kInnerMargin = 0.3f;     // units
+constexpr float kPushTime = 0.25f;   // seconds
+constexpr float kChaseAfterHit = 7;  // seconds
+constexpr float kFrozenGravity = 7;  // as for those who walk
+constexpr float kGapToRock = 0.75f;  // units from a flyer's middle
+constexpr float kBodyRadius = 0.35f; // units: its agent never takes it nearer to rock
+constexpr float kRoamStep = 10;      // units from one point of its roaming to the next
+constexpr float kRoamArrived = 3;    // units
+constexpr float kGapToEntrance = 6;  // units: it never roams to where heroes come in
+constexpr float kMuchNearer = 1.5f;  // a hero who is so many times nearer than a free flyer keeps makes it give way
+constexpr float kInnerMargin = 0.3f; // units
 constexpr Vec3 kAnkles{0, 0.2f};
 }
 
@@ -109,8 +109,10 @@ void FlyingObject::Move(Vec2 step) {
     }
 }
 
+// Moves away from the hero by one frame's step. `pace` is that step for a sixtieth of a second, sideways and upward.
 void FlyingObject::StepBack(const PlatformerCharacter2D& hero, Vec2 pace) {
-    Move((Vec2(Position()) - hero.thisCollider->Center()).Unit() * pace * (60 * Time::Delta()));
+    const Vec2 away = (Vec2(Position()) - hero.thisCollider->Center()).Unit();
+    Move(away * pace * (60 * Time::Delta()));
 }
 
 // Chooses where the flyer wants to go. Its agent takes it there. This isn't called while the flyer is frozen or
@@ -206,7 +208,7 @@ bool FlyingObject::CanAttackAlong(bool isLineClear) const {
 // comes much nearer. Then it gives way to another point around him, which it chooses only once: `isInRange` is off
 // meanwhile.
 void FlyingObject::KeepOnCircle(float distance) {
-    const float leastDistance = minimumPlayerDistance / kComesMuchNearer;
+    const float leastDistance = minimumPlayerDistance / kMuchNearer;
     const bool isHeroTooNear = distance - leastDistance < kInnerMargin;
     const bool wasGivingWay = !isInRange;
     isInRange = !isHeroTooNear;
@@ -231,9 +233,9 @@ void FlyingObject::Approach() {
 void FlyingObject::Explore() {
     const bool hasArrived = (explorationPoint - Vec2(Position())).Length() <= kRoamArrived;
     if (!hasArrived) {
+        // If its agent can't get there, it takes the nearest point that it can reach as its goal.
         agent->SetDestination(explorationPoint);
-        const bool canGetThere =
-            agent->Goal() == explorationPoint; // else the agent goes to the nearest point that it can reach
+        const bool canGetThere = agent->Goal() == explorationPoint;
         if (canGetThere) return;
     }
     ChooseExplorationPoint();

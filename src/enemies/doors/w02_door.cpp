@@ -162,6 +162,8 @@ void W02Door::OpenForEnemy() {
     }
 }
 
+// Called at the end of a teleport's animation, or when the room is left before that. `waitingForAnim` is on while the
+// enemy waits for this.
 void W02Door::LetOutOfTeleport() {
     if (!waitingForAnim) return;
     waitingForAnim = false;
@@ -202,6 +204,7 @@ void W02Door::GetStatus(PersistentObject::Status& status) {
     status.enemyInside = !isAlreadyOut;
 }
 
+// The room's status says whether the enemy is still in the door. If it isn't, the door has none any more.
 void W02Door::ApplyStatus(PersistentObject::Status status) {
     if (!status.enemyInside) enemyInside = nullptr;
     isAlreadyOut = !status.enemyInside;

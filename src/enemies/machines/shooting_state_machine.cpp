@@ -115,6 +115,7 @@ void ShootingStateMachine::OnChangeIsFrozen(bool isFrozen) {
     timeToFire *= isFrozen ? 2 : 0.5f;
 }
 
+// A target who is out of play is given up for another hero. Returns false when there is none.
 bool ShootingStateMachine::HasTarget() {
     if (!IsInPlay(player)) Aiming::ChooseTarget(player);
     return IsInPlay(player);
@@ -166,7 +167,7 @@ bool ShootingStateMachine::SpotTargetFrom(Vec2 eye) {
     return false;
 }
 
-// Looks from the gun or the head to the very point that the machine saw.
+// Returns true when nothing stands between the part of the hero that the machine saw last and its gun or its head.
 bool ShootingStateMachine::HasClearLine() const {
     return std::ranges::any_of(std::array{secondFirePoint, enemyHead}, [&](const Ref<SceneObject>& eye) {
         if (!eye) return false;
@@ -197,6 +198,7 @@ bool ShootingStateMachine::IsInView(const Aiming::Hero& hero) const {
     return isNear && isLevel;
 }
 
+// Returns true when the enemy can strike, and the hero is near enough for that.
 bool ShootingStateMachine::PlayerInCloseRange() {
     if (!hasAttackClose || viewDistanceModifier <= 0 || !IsInPlay(player)) return false;
     return (GetComponent<BoxCollider>()->Center() - player->playerCenter->Position()).Length() <= closeAttackDistance;
@@ -303,11 +305,14 @@ void ShootingStateMachine::Shoot() {
     firearm->InitShoot();
 }
 
+// Called when the enemy turns to a hero. Shows that it has noticed him, with one sign for the first time and another
+// for each later one. The state before tells which it is.
 void ShootingStateMachine::ShowNoticing(const State* previousState) const {
     if (dynamic_cast<const StateInitial*>(previousState)) Aiming::ShowSign(fxSee_02, particleSeePoint);
     if (dynamic_cast<const StateIdleNotSeeing*>(previousState)) Aiming::ShowSign(fxSee_01, particleSeePoint);
 }
 
+// Keeps its gun on the hero, and shoots after `wait` seconds.
 void ShootingStateMachine::Watch(float wait) {
     actualTimeToFire = wait;
     Shift(*seeingState);
@@ -345,9 +350,10 @@ void ShootingStateMachine::StateIdleSeeing::OnEnter(State* previousState) {
 // The enemy follows a hero with its gun while it counts down to its shot. It strikes instead when he comes close, and
 // gives up the countdown when he hides.
 void ShootingStateMachine::StateIdleSeeing::Update() {
-    float& secondsLeft = machine.timeToFireNow;
+    // Hits put the shot off, but never beyond the whole wait.
     const float wholeWait = machine.actualTimeToFire;
-    secondsLeft = std::min(secondsLeft, wholeWait) - Time::Delta(); // hits put the shot off, but never beyond that
+    const float secondsLeft = std::min(machine.timeToFireNow, wholeWait) - Time::Delta();
+    machine.timeToFireNow = secondsLeft;
 
     if (machine.PlayerInCloseRange()) return machine.Shift(*machine.closeAttackState);
     if (!machine.seePlayer) return machine.Shift(*machine.notSeeingState);
@@ -359,6 +365,7 @@ void ShootingStateMachine::StateIdleSeeing::Update() {
     if (hasWaited && machine.IsAimed() && machine.canShoot) machine.Shift(*machine.shootingState);
 }
 
+// Looks round for a hero. Once one is in sight again, the enemy needs its reaction time before it shoots.
 void ShootingStateMachine::StateIdleNotSeeing::Update() {
     if (machine.seePlayer)
         machine.Watch(machine.reactionTime);

@@ -145,6 +145,7 @@ bool DependentOnObjectsEnemyShield::HasVanished() const {
     return look.IsLive() && look.IsIn(kShieldHidden) && !look.GetBool(kShieldVisible);
 }
 
+// Called in each frame in which the shield has no power, but not in the one in which it falls.
 void DependentOnObjectsEnemyShield::HideAtOnce() {
     if (!shieldAnimator->IsActiveAndEnabled() || shieldAnimator->IsIn(kShieldHidden)) return;
     shieldAnimator->SetBool(kShieldVisible, false);

@@ -28,14 +28,6 @@ constexpr int kSigns = 3;
 constexpr Color kClear{1, 0, 0, 0};
 constexpr AnimatorName kShoot = "Shoot";
 
-Vec2 ToTheLeft(Vec2 way) {
-    return {-way.y, way.x};
-}
-
-Vec2 ToTheRight(Vec2 way) {
-    return {way.y, -way.x};
-}
-
 // Returns where this point of a hero was a moment ago: an enemy aims there, so that he can outrun the shot.
 Vec2 Delayed(const Ref<SceneObject>& point) {
     return Aiming::PlaceAgo(point->GetComponentInParent<PlatformerCharacter2D>(kInactiveToo), point,
@@ -59,13 +51,13 @@ void ShootingObject::Initialize() {
     for (const Ref<ParticleSystem>& sign : {fxSee_01, fxSee_02}) Aiming::PrepareSign(sign, kSigns);
 }
 
-// Called once: the times of its template become this enemy's own. They are shorter where enemies are more dangerous,
-// and differ from one to the next, so that a group doesn't fire in step.
+// Called once: turns the times of its template into this enemy's own, by the clock of enemies, which is slower than
+// that of the heroes. They differ from one enemy to the next, so that a group doesn't fire in step.
 void ShootingObject::SetOwnPace() {
-    const float danger = GameMaster::EnemiesGlobalDangerFactor, spread = randomReactionTime / 2;
-    reactionTime = (reactionTimeFirst + Random(-spread, spread)) / danger;
-    reactionTimeSecond = (reactionTimeSecond + Random(-spread, spread)) / danger;
-    timeToFire = Aiming::Hastened(timeToFire / danger);
+    const float pace = GameMaster::EnemiesGlobalDangerFactor, spread = randomReactionTime / 2;
+    reactionTime = (reactionTimeFirst + Random(-spread, spread)) / pace;
+    reactionTimeSecond = (reactionTimeSecond + Random(-spread, spread)) / pace;
+    timeToFire = Aiming::Hastened(timeToFire / pace);
     timeToFireNow = Random(0.f, timeToFire);
 }
 
@@ -94,7 +86,7 @@ Aiming::Hero ShootingObject::GetPlayerInCloseRange(int closeRange) const {
 }
 
 // Once a hero is near, the enemy looks for him, counts down to its next shot, turns toward him and fires. Each of these
-// steps depends on what the ones before it have found out.
+// steps depends on what the ones before it have found out. Heroes who have just come into the room aren't seen yet.
 void ShootingObject::Update() {
     CountBusyEnemy(); // RandomDirectionShooters take turns by this count
     const bool isDead = damageableObjectEnemy && damageableObjectEnemy->isDead;
@@ -191,8 +183,8 @@ std::array<Ref<SceneObject>, 3> ShootingObject::PartsToAimAt() const {
 bool ShootingObject::LookAlongCorridor() {
     useLowAttack = false; // both edges begin at the ordinary muzzle
     size_t part = 0;      // of PartsToAimAt
-    const bool isLeftEdgeFree = LookAlongEdge(ToTheLeft, part);
-    const bool isRightEdgeFree = LookAlongEdge(ToTheRight, part);
+    const bool isLeftEdgeFree = LookAlongEdge(-kCorridor / 2, part);
+    const bool isRightEdgeFree = LookAlongEdge(kCorridor / 2, part);
     if (isLeftEdgeFree && isRightEdgeFree) return true;
 
     const Vec2 notShifted{};
@@ -200,10 +192,11 @@ bool ShootingObject::LookAlongCorridor() {
     return useLowAttack;
 }
 
-// Looks along one edge of the way to the hero, and aims at what it sees of him: see AimAtVisiblePart.
-bool ShootingObject::LookAlongEdge(Vec2 (*toSide)(Vec2 way), size_t& part) {
+// Looks beside the way to the hero, so many units to the right of it, and aims at what it sees of him.
+bool ShootingObject::LookAlongEdge(float unitsToTheRight, size_t& part) {
     const Vec2 muzzle = Origin(), way = (Delayed(player->playerCenter) - muzzle).Unit();
-    return AimAtVisiblePart(muzzle, toSide(way) * (kCorridor / 2), part);
+    const Vec2 toTheRight{way.y, -way.x};
+    return AimAtVisiblePart(muzzle, toTheRight * unitsToTheRight, part);
 }
 
 // Tries the parts of its hero from number `part` on, and aims at the first that it sees from `muzzle`; `part` becomes

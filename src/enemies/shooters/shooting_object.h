@@ -109,7 +109,7 @@ private:
     void SearchPlayer();
     bool LookForHero();
     bool LookAlongCorridor();
-    bool LookAlongEdge(Vec2 (*toSide)(Vec2 way), size_t& part);
+    bool LookAlongEdge(float unitsToTheRight, size_t& part);
     bool AimAtVisiblePart(Vec2 muzzle, Vec2 sideways, size_t& part);
     bool SeesHeroAlong(Vec2 from, Vec2 way) const;
     void ReactToSight(bool sawHeroBefore);

@@ -405,8 +405,9 @@ void SpiderStateMachine::RotateTowardsMoveDirection(float rotationSpeed) {
     const bool isStandingStill = moveDirection == Vec2();
     if (isStandingStill) return;
     const float now = Object().LocalRotation().Degrees();
-    const float target =
-        (moveDirection * flippableObject->GetDirectionSign()).Angle(); // it is mirrored when it faces left
+    const Vec2 alongBody =
+        moveDirection * flippableObject->GetDirectionSign(); // a mirrored spider moves backward along it
+    const float target = alongBody.Angle();
     const float wayLeft = Rotation(target - now).Signed();
     const float partOfWay = rotationSpeed * 60 * Time::Delta();
     Object().SetLocalRotation(Rotation(now + Lerp(0, wayLeft, partOfWay)));
