@@ -79,6 +79,7 @@ Vec2 FollowPlayerFlyingAgent::chooseMovementDirection(Vec2 target, Vec2 position
     return HoldsTogether(neighbours, toTarget.Length()) ? wish + toCrowd.Unit() : wish;
 }
 
+// Moves the flyer by one frame's step. It flies through rock, but not far below the room.
 void FollowPlayerFlyingAgent::LateUpdate() {
     velocityVector3 = Truncate(NextVelocity(), maxSpeed);
     Vec3 place = Position() + Vec3(velocityVector3 * EnemyDelta());

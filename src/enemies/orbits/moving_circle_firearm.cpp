@@ -18,7 +18,8 @@ namespace {
 constexpr int kRingsKept = 4;           // in the pool
 constexpr float kNeverExpires = 1.0e8f; // seconds
 
-// Shows or hides a projectile. One without children has nothing to hide, and keeps its collider.
+// Shows or hides a projectile, whose pictures are its children. One that is hidden hits nobody. One without children
+// can't be hidden, and stays as it is.
 void SetRevealed(SceneObject& projectile, bool isRevealed) {
     if (projectile.ChildCount() == 0) return;
     projectile.GetComponent<Collider>()->SetEnabled(isRevealed);

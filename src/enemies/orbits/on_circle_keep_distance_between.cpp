@@ -66,12 +66,14 @@ int OnCircleKeepDistanceBetween::ExistingFrom(int start, int step) const {
     return index;
 }
 
+// Returns what to add to the object's speed, or nothing while it is in its place.
 std::optional<float> OnCircleKeepDistanceBetween::Correction() const {
     const bool isAlone = nextIndex == index && previousIndex == index;
     if (isAlone) return {};
-    const float ahead = CalculateAngularDistance(*objectsOnCircle[size_t(nextIndex)]);
-    if (IsOneOfTwo()) return CorrectionOfPair(ahead);
-    return CorrectionBetween(ahead, CalculateAngularDistance(*objectsOnCircle[size_t(previousIndex)]));
+    const float gapAhead = CalculateAngularDistance(*objectsOnCircle[size_t(nextIndex)]);
+    if (IsOneOfTwo()) return CorrectionOfPair(gapAhead);
+    const float gapBehind = CalculateAngularDistance(*objectsOnCircle[size_t(previousIndex)]);
+    return CorrectionBetween(gapAhead, gapBehind);
 }
 
 // Of the last two, the one that leads goes round the circle faster until the angle between them is right. On a circle
