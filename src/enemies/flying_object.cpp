@@ -30,7 +30,7 @@ constexpr float kBodyRadius = 0.35f; // units: its agent never takes it nearer t
 constexpr float kRoamStep = 10;      // units from one point of its roaming to the next
 constexpr float kRoamArrived = 3;    // units
 constexpr float kGapToEntrance = 6;  // units: it never roams to where heroes come in
-constexpr float kInnerCircle = 1.5f; // a free flyer gives way at its distance divided by this
+constexpr float kMuchNearer = 1.5f;  // a hero who is so many times nearer than a free flyer keeps makes it give way
 constexpr float kInnerMargin = 0.3f; // units
 constexpr Vec3 kAnkles{0, 0.2f};
 }
@@ -58,13 +58,13 @@ void FlyingObject::Created() {
     agent = GetComponent<FlyingAgent>();
     hitKnockback = Object().AddComponent<HitKnockback>();
     if (!agent) return;
-    agent->maxSpeed *= GameMaster::EnemiesGlobalDangerFactor;
+    agent->maxSpeed *= GameMaster::EnemiesGlobalDangerFactor; // enemies have a slower clock than heroes
     agent->closestIfUnreachable = true;
 }
 
 void FlyingObject::Start() {
     Aiming::ChooseTarget(player);
-    explorationPoint = Position();
+    explorationPoint = Position(); // from where it begins to roam
     Effects::Prepare(particleOnSee);
 }
 
@@ -79,7 +79,7 @@ void FlyingObject::SetSteering(bool steers) {
     if (agent) agent->SetEnabled(steers);
 }
 
-// While it doesn't fly, only the physics move it.
+// Lets the flyer fly by itself, or leaves it to the physics: then it drifts on and, if its body has gravity, falls.
 void FlyingObject::SetFlying(bool flies) {
     SetSteering(flies);
     if (flies)
@@ -109,11 +109,14 @@ void FlyingObject::Move(Vec2 step) {
     }
 }
 
+// Moves away from the hero by one frame's step. `pace` is that step for a sixtieth of a second, sideways and upward.
 void FlyingObject::StepBack(const PlatformerCharacter2D& hero, Vec2 pace) {
-    Move((Vec2(Position()) - hero.thisCollider->Center()).Unit() * pace * (60 * Time::Delta()));
+    const Vec2 away = (Vec2(Position()) - hero.thisCollider->Center()).Unit();
+    Move(away * pace * (60 * Time::Delta()));
 }
 
-// Chooses where the flyer wants to go. Its agent takes it there. One that is frozen or stunned isn't updated.
+// Chooses where the flyer wants to go. Its agent takes it there. This isn't called while the flyer is frozen or
+// stunned, nor after SetFlying(false) or SetSteering(false).
 void FlyingObject::Update() {
     CountBusyEnemy(); // RandomDirectionShooters take turns by this count
     if (!agent) return;
@@ -126,7 +129,7 @@ void FlyingObject::Update() {
     AdaptToCamouflage();
     Float();
     FaceItsWay();
-    damageTakenTime -= Time::Delta();
+    damageTakenTime -= Time::Delta(); // what is left of the chase that a hit has begun
 
     const Aiming::Hero nearest = SessionData::FindInstance()->GetClosestPlayer(Object());
     if (!nearest) return;
@@ -135,13 +138,18 @@ void FlyingObject::Update() {
     agent->mass = float(isFollowingPlayer ? activeMass : idleMass);
 }
 
-// A flyer that needn't see its hero to follow him can't do that while he is camouflaged. A guided projectile can.
+// Some flyers follow a hero whom they don't see. They can't do that while he is in camouflage, and need to see him
+// then. Guided projectiles, which fly by this class, too, are not deceived.
 void FlyingObject::AdaptToCamouflage() {
-    if (!initalAlwaysGoToPlayerValue || !player || GetComponent<Ammo>()) return;
+    const bool needsNoSight = initalAlwaysGoToPlayerValue;
+    if (!needsNoSight || !player) return;
+    const bool isProjectile = bool(GetComponent<Ammo>());
+    if (isProjectile) return;
     const bool isCamouflaged = ItemValue(player, Modifier::Camouflage) >= 1;
     alwaysGoToPlayer = !isCamouflaged;
 }
 
+// Turns the flyer to where it flies, and tilts its figure along its way. Chargers tilt theirs themselves.
 void FlyingObject::FaceItsWay() {
     if (!flippableObject) return;
     const Vec2 way = agent->MovingDirection();
@@ -149,18 +157,20 @@ void FlyingObject::FaceItsWay() {
     if (!GetComponent<ICharger>()) RotateTowardsDirection(way);
 }
 
-// A flyer follows a hero whom it sees, and also behind walls while he is near. After a hit it follows him in any case.
+// A flyer begins to follow a hero whom it sees. It goes on when he hides near by, but loses him when he is farther
+// away. For some time after a hit it follows him in any case, and some kinds always do.
 void FlyingObject::ChaseOrRoam() {
     const float distance = (player->playerCenter->Position() - Position()).Length();
-    const bool mustFollow = damageTakenTime > 0 || alwaysGoToPlayer;
+    const bool wasHitLately = damageTakenTime > 0;
+    const bool mustFollow = wasHitLately || alwaysGoToPlayer;
     const bool isInRangeOfSight = distance < seePlayerRadius * Aiming::SightFactor(player);
-    const bool isLineClear = (mustFollow || isInRangeOfSight) && HasClearLineToHero();
+    const bool seesHero = (mustFollow || isInRangeOfSight) && HasClearLineToHero();
     const bool wasFollowing = isFollowingPlayer;
     const bool keepsTrack = wasFollowing && isInRangeOfSight && distance < followPlayerRadius;
-    isFollowingPlayer = mustFollow || isLineClear || keepsTrack;
+    isFollowingPlayer = mustFollow || seesHero || keepsTrack;
 
     if (isFollowingPlayer) {
-        Follow(distance, isLineClear);
+        Follow(distance, seesHero);
         if (!wasFollowing) Aiming::ShowSign(particleOnSee, particleOnSeeTransform);
     } else {
         Explore();
@@ -173,7 +183,7 @@ bool FlyingObject::HasClearLineToHero() const {
     return !CommonTools::RaycastFromTo(Position(), player->Position() + kAnkles, kWalls);
 }
 
-// Comes as near to its hero as its attack needs, and stays there.
+// Comes as near to its hero as its attack needs, and stays there. One that charges steers itself meanwhile.
 void FlyingObject::Follow(float distance, bool isLineClear) {
     const Ref<ICharger> charger = GetComponent<ICharger>();
     if (charger && charger->HasOwnDestination()) return;
@@ -184,7 +194,7 @@ void FlyingObject::Follow(float distance, bool isLineClear) {
     else if (ignoreCollision)
         KeepOnCircle(distance);
     else
-        agent->SetDestination(Position());
+        agent->SetDestination(Position()); // stays where it is
 }
 
 // Returns false while rock is in the way of its attack, which doesn't matter to those that fly through it.
@@ -194,14 +204,15 @@ bool FlyingObject::CanAttackAlong(bool isLineClear) const {
     return isLineClear && !(shooter && shooter->IsShotBlocked());
 }
 
-// A flyer that ignores rock stays where it is on the circle around its hero, until he comes much nearer. Then it goes
-// to another point of the circle, which it chooses only once on its way there.
+// Called in each frame in which a flyer that ignores rock is near enough to its hero. It stays where it is until he
+// comes much nearer. Then it gives way to another point around him, which it chooses only once: `isInRange` is off
+// meanwhile.
 void FlyingObject::KeepOnCircle(float distance) {
-    const float innerRadius = minimumPlayerDistance / kInnerCircle;
-    const bool isTooNear = distance - innerRadius < kInnerMargin;
-    const bool isGivingWayAlready = !isInRange;
-    if (isTooNear && !isGivingWayAlready) ChoosePointOnCircle();
-    isInRange = !isTooNear;
+    const float leastDistance = minimumPlayerDistance / kMuchNearer;
+    const bool isHeroTooNear = distance - leastDistance < kInnerMargin;
+    const bool wasGivingWay = !isInRange;
+    isInRange = !isHeroTooNear;
+    if (isHeroTooNear && !wasGivingWay) ChoosePointOnCircle();
 }
 
 void FlyingObject::ChoosePointOnCircle() {
@@ -209,6 +220,8 @@ void FlyingObject::ChoosePointOnCircle() {
     if (freeAgent) freeAgent->targetPosition = freeAgent->FreePointAround(player->Position(), minimumPlayerDistance);
 }
 
+// Called in each frame until the flyer is near enough to its hero. One that ignores rock heads for a random point
+// around him, and for a new one each time.
 void FlyingObject::Approach() {
     if (ignoreCollision)
         ChoosePointOnCircle();
@@ -220,9 +233,9 @@ void FlyingObject::Approach() {
 void FlyingObject::Explore() {
     const bool hasArrived = (explorationPoint - Vec2(Position())).Length() <= kRoamArrived;
     if (!hasArrived) {
+        // If its agent can't get there, it takes the nearest point that it can reach as its goal.
         agent->SetDestination(explorationPoint);
-        const bool canGetThere =
-            agent->Goal() == explorationPoint; // else the agent goes to the nearest point that it can reach
+        const bool canGetThere = agent->Goal() == explorationPoint;
         if (canGetThere) return;
     }
     ChooseExplorationPoint();
@@ -239,13 +252,15 @@ void FlyingObject::ChooseExplorationPoint() {
     }
 }
 
-// Returns by how many degrees to tilt the figure, so that it points along `direction`. Without one it stays level.
+// Returns by how many degrees to tilt the figure, so that it points along `direction`. The figure is drawn facing left.
+// When it faces right it is mirrored, so there the tilt has the opposite sign.
 float FlyingObject::CalculateRotation(Vec2 direction) const {
-    const float angle = direction.Angle(); // 0 is to the right, and also what no direction has
-    if (!flippableObject || angle == 0) return 0;
-    if (flippableObject->facingRight) return rotateToDirectionFactor * -angle; // it is mirrored, and so is the tilt
-    const float angleFromLeft = Rotation(angle - 180).Signed();
-    return rotateToDirectionFactor * angleFromLeft;
+    const float angleFromRight = direction.Angle();
+    const bool staysLevel = angleFromRight == 0; // it flies straight to the right, or nowhere
+    if (!flippableObject || staysLevel) return 0;
+    const float angleFromLeft = Rotation(angleFromRight - 180).Signed();
+    const float tilt = flippableObject->facingRight ? -angleFromRight : angleFromLeft;
+    return rotateToDirectionFactor * tilt;
 }
 
 void FlyingObject::RotateTowardsDirection(Vec2 direction) {
@@ -261,9 +276,10 @@ void FlyingObject::OnDamage() {
     damageTakenTime = kChaseAfterHit;
 }
 
+// Called when ice takes hold of the flyer, and when that ends. In the ice it falls, unless its kind stays in the air.
 void FlyingObject::OnChangeIsFrozen(bool value) {
     if (!body) return;
-    const bool falls = value && fallIfFrozen;
+    const bool isFrozen = value, falls = isFrozen && fallIfFrozen;
     body->gravityScale = falls ? kFrozenGravity : 0;
     if (falls)
         body->isKinematic = false;
@@ -271,7 +287,8 @@ void FlyingObject::OnChangeIsFrozen(bool value) {
         Float();
 }
 
-// Poison slows the flyer down by half. Until it ends, `maxSpeed` and `acceleration` keep what the agent had before.
+// Poison slows the flyer down by half. While `saveBeforePoison` is on, `maxSpeed` and `acceleration` keep what the
+// agent had before and gets back in the end.
 void FlyingObject::OnChangeIsPoison(bool isPoisoned) {
     const bool wasPoisoned = saveBeforePoison;
     if (!agent || wasPoisoned == isPoisoned) return;

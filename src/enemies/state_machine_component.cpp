@@ -39,7 +39,8 @@ void StateMachineComponent::ProcessStateChanges() {
     if (activeStateIndex_ == kNoState) EnterFirstState();
 }
 
-// Leaves the active state, and enters the one that was asked for.
+// Leaves the active state, and enters the one that was asked for. In OnLeave a state can still ask for another one,
+// which is then entered instead. In OnEnter it can't, and is told so in tests.
 void StateMachineComponent::ChangeState() {
     CheckTarget();
     State* const previous = CurrentState();
@@ -47,7 +48,7 @@ void StateMachineComponent::ChangeState() {
         if (DebugStateChanges) LogChange("leaving", *previous);
         previous->OnLeave(states_[size_t(targetStateIndex_)]);
     }
-    activeStateIndex_ = targetStateIndex_; // OnLeave may have asked for another one, and the last wish counts
+    activeStateIndex_ = targetStateIndex_;
     timeInActiveState_ = 0;
     State& next = *CurrentState();
     OnStateChange(previous, &next);
@@ -61,7 +62,8 @@ void StateMachineComponent::ChangeState() {
     wasAfterTriggered_.clear();
 }
 
-// The number of the next state may have come from the other device.
+// Throws an error if there is no such state: its number may have come from the other device. The machine then stays in
+// the state in which it is.
 void StateMachineComponent::CheckTarget() {
     const int target = targetStateIndex_;
     if (size_t(target) < states_.size()) return;
@@ -69,7 +71,8 @@ void StateMachineComponent::CheckTarget() {
     throw GameError(Join(Class().name, " has no state ", target));
 }
 
-// Unlike all later ones, this state may ask for a shift in OnEnter.
+// Called once, when the machine starts. Unlike all later ones, this state may ask for another one in OnEnter, which is
+// entered at the next update.
 void StateMachineComponent::EnterFirstState() {
     activeStateIndex_ = 0;
     CurrentState()->OnEnter(nullptr);
@@ -100,13 +103,13 @@ void StateMachineComponent::Update() {
     CurrentState()->Update();
 }
 
-// A state asks for each of its moments in every frame, and gets true once. Moments are told apart by their time alone,
-// so a state can't wait twice for the same one.
+// A state calls this in every frame, and gets true once: when it has lasted for so many seconds. It can wait for
+// several moments like that, but not twice for the same, since they are told apart by their seconds alone.
 bool StateMachineComponent::State::AfterOnce(float seconds) {
-    std::vector<float>& passedMoments = machine.wasAfterTriggered_;
-    const bool wasTold = std::ranges::count(passedMoments, seconds) > 0;
-    if (wasTold || !After(seconds)) return false;
-    passedMoments.push_back(seconds);
+    std::vector<float>& announced = machine.wasAfterTriggered_;
+    const bool wasAnnounced = std::ranges::count(announced, seconds) > 0;
+    if (wasAnnounced || !After(seconds)) return false;
+    announced.push_back(seconds);
     return true;
 }
 COMPONENT(StateMachineComponent)

@@ -3,13 +3,16 @@
 #include "combat/damageable_object_enemy.h"
 #include "engine/animation/animator.h"
 
-// An enemy can't be hurt while it comes out. As long as it is invulnerable, it can't be frozen either: ice would hold
-// it in the door. Update ends that with the animation.
+// Called when an enemy comes out of a door. It can't be hurt until the animation of that is over, and so it can't be
+// frozen either: ice would hold it in the door. An enemy without that animation just appears.
 void ExitDoorAnimation::Enabled() {
     animator = GetComponentInChildren<Animator>();
     enemy = GetComponent<DamageableObjectEnemy>();
-    if (!animator || !enemy || !animator->HasState("Door")) return SetEnabled(false);
-    enemy->isInvulnerable = true;
+    const bool hasAnimation = animator && enemy && animator->HasState("Door");
+    if (hasAnimation)
+        enemy->isInvulnerable = true; // until Update ends it
+    else
+        SetEnabled(false);
 }
 
 void ExitDoorAnimation::Start() {

@@ -45,11 +45,12 @@ void MarkAsOutside(const SceneObject& object) {
         enemy->isInsideDoors = enemy->isInsideTeleport = false;
 }
 
-// The count of the room's enemies falls only by one that was in it.
-void StrikeFromRoom(const Ref<DamageableObjectEnemy>& enemy, Level& room) {
+// Takes an enemy that nobody has killed off the room's list. If it was there, the number of enemies on the HUD falls,
+// too.
+void TakeOffRoomsList(const Ref<DamageableObjectEnemy>& enemy, Level& room) {
     if (!enemy || enemy->isDead) return;
-    const size_t struck = std::erase(room.enemiesOnLevel, enemy);
-    if (struck > 0) HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
+    const bool wasListed = std::erase(room.enemiesOnLevel, enemy) > 0;
+    if (wasListed) HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
 }
 }
 
@@ -62,8 +63,9 @@ void W02Door::Enabled() {
     isSketchbook = IsSketchRoom();
 }
 
-// The room's status says whether the door's enemy has come out before. In a continued run the door's own record has the
-// last word. It is found by the number that the door gets when it registers.
+// The door finds out whether its enemy has come out before. First the room's status says so, which is kept while the
+// heroes are on the page. In a continued run the door's own record then has the last word: it is found by the number
+// that the door gets when it registers.
 void W02Door::Start() {
     if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->ApplyStatus(kept->GetStatus());
     TakeInEnemy();
@@ -82,8 +84,8 @@ void W02Door::StandOpen() {
     if (enemyInside) DestroyNow(enemyInside);
 }
 
-// The enemy that was put below the door in the scene waits in it. The hive has teleports instead of doors: these are
-// destroyed after use, so their enemy must not stay below them.
+// Finds the enemy that waits in the door: in the scene it stands below it. The hive has teleports instead of doors.
+// These are destroyed after use, and their enemy would be, too, if it stayed below them.
 void W02Door::TakeInEnemy() {
     const Ref<DamageableObjectEnemy> enemy = GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
     if (!enemy) return;
@@ -93,6 +95,7 @@ void W02Door::TakeInEnemy() {
     if (isTeleport) enemyInside->SetParent(SceneObject::Make("InTeleport"));
 }
 
+// Puts the door on the list of its room, and gives it the number by which its record is found in a continued run.
 void W02Door::Register() {
     const Ref<PersistentObject> kept = GetComponent<PersistentObject>();
     persistantID = kept ? kept->SceneUniqueObjectID : kDoorWithoutNumber;
@@ -105,13 +108,15 @@ void W02Door::Register() {
 // the end, and vanishes after that.
 void W02Door::Update() {
     WatchForHeroes();
-    const bool isTeleportEnding = waitForEndAnimation && animator->IsIn("End");
+    const bool isTeleport = waitForEndAnimation;
+    const bool isTeleportEnding = isTeleport && animator->IsIn("End");
     if (isTeleportEnding) LetOutOfTeleport();
     EmptyWhenRoomIsRedrawn();
     if (isTeleportEnding && animator->StateTime() > kDoorIsGone) Destroy(Object());
 }
 
-// An enemy in colour doesn't belong on a page in pencil, nor the other way round. So it goes, even if it has come out.
+// During play a room may turn from colour into pencil, or back. An enemy that was drawn in the other way doesn't belong
+// there any more, so it goes, even if it has come out.
 void W02Door::EmptyWhenRoomIsRedrawn() {
     const bool isRedrawn = IsSketchRoom() != isSketchbook;
     isSketchbook = IsSketchRoom();
@@ -122,6 +127,7 @@ void W02Door::Disabled() {
     LetOutOfTeleport();
 }
 
+// Lets the enemy out when a hero comes near enough, and tells the other device so.
 void W02Door::WatchForHeroes() {
     if (isAlreadyOut || !enemyInside) return;
     const Ref<PlatformerCharacter2D> nearest = SessionData::FindInstance()->GetClosestPlayer(Object());
@@ -132,8 +138,8 @@ void W02Door::WatchForHeroes() {
     if (TorvexMultiplayer::Get()->isOnlineMultiplayer) DoorsEnemyExitMessage::Send(nearest->playerIndex, *this);
 }
 
-// A hero has come near, here or on the other device. While an enemy lives, the room's status has it inside, so this may
-// also be called for one that has come out before.
+// Called when a hero has come near, here or on the other device. `isAlreadyOut` may be off although the enemy is out,
+// since GetStatus switches it off for one that still lives. Only who is inactive is really in the door.
 void W02Door::TriggerEnemyExit() {
     if (!enemyInside || isAlreadyOut) return;
     isAlreadyOut = true;
@@ -156,17 +162,20 @@ void W02Door::OpenForEnemy() {
     }
 }
 
+// Called at the end of a teleport's animation, or when the room is left before that. `waitingForAnim` is on while the
+// enemy waits for this.
 void W02Door::LetOutOfTeleport() {
     if (!waitingForAnim) return;
     waitingForAnim = false;
     if (enemyInside) enemyInside->SetActive(true);
 }
 
-// Removes the door's enemy for good, wherever it is, and leaves the door open.
+// Removes the enemy that belongs to this door for good, also one that has come out. The door then stands open, and
+// counts as one whose enemy is out, so that it never opens again.
 void W02Door::DestroyEnemyInside() {
     if (enemyInside) {
         const std::shared_ptr<Level> room = OwnRoom(*this);
-        if (room) StrikeFromRoom(enemyInside->GetComponent<DamageableObjectEnemy>(), *room);
+        if (room) TakeOffRoomsList(enemyInside->GetComponent<DamageableObjectEnemy>(), *room);
         Destroy(enemyInside);
     }
     enemyInside = nullptr;
@@ -176,8 +185,9 @@ void W02Door::DestroyEnemyInside() {
     animator->CrossFade("Opened", 0);
 }
 
-// Called when the record of a continued run may have come. The door takes over from it whether its enemy was out. If it
-// was, the one that is still in the door is removed, but not one that has come out since.
+// A continued run has a record for each door, which says whether its enemy was out. The door takes that over. If the
+// enemy was out, the one that the scene has put into the door once more is removed. This is called several times while
+// the room is being made, and when the heroes come in; an enemy that has come out since then stays.
 void W02Door::GetDoorStatusFromSaveString() {
     const std::shared_ptr<Level> room = OwnRoom(*this);
     if (!room || persistantID == kDoorWithoutNumber) return;
@@ -194,6 +204,7 @@ void W02Door::GetStatus(PersistentObject::Status& status) {
     status.enemyInside = !isAlreadyOut;
 }
 
+// The room's status says whether the enemy is still in the door. If it isn't, the door has none any more.
 void W02Door::ApplyStatus(PersistentObject::Status status) {
     if (!status.enemyInside) enemyInside = nullptr;
     isAlreadyOut = !status.enemyInside;

@@ -19,16 +19,17 @@ namespace {
 constexpr float kHatchSight = 100, kHatchHalfWidth = 1.5f; // units
 }
 
-// Called when the heroes come into the room. That counts only the enemies who are there, so the hatch adds the bot that
-// is still to come.
+// Called when the heroes come into the room, and before that while its page is being made. The room has counted only
+// the enemies who are there, so the hatch adds the bot that is still to come out of it. Whether it has come out in a
+// stored run can't be asked in Start, because by then every room counts as visited.
 void W02SpiderDoor::Enabled() {
     const std::shared_ptr<Level> room = OwnRoom(*this);
     if (!room) return;
-    const bool isOutInStoredRun = IsContinuing() && room->wasVisited; // in Start every room counts as visited
-    if (isOutInStoredRun) MarkOut();
+    const bool wasVisitedInStoredRun = IsContinuing() && room->wasVisited;
+    if (wasVisitedInStoredRun) MarkOut(); // then its bot is out
 
-    const bool isPageBeingMade = !World::FindInstance()->isDoneLoading; // then this is called, too
-    if (!isPageBeingMade && !alreadyOut) HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
+    const bool haveHeroesComeIn = World::FindInstance()->isDoneLoading;
+    if (haveHeroesComeIn && !alreadyOut) HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
 }
 
 void W02SpiderDoor::Start() {
@@ -67,10 +68,12 @@ bool W02SpiderDoor::IsHeroBeneath() const {
     return nearest && Aiming::Reaches(spawnTransform->Position(), {0, -1}, kHatchSight, layerMask, nearest);
 }
 
+// Makes the bot, which falls out of the hatch. It walks by itself only after that: SpiderActionControl switches its
+// state machine on again.
 void W02SpiderDoor::DropSpider() {
     const Ref<SceneObject> bot =
         Instantiate(PrefabReference::GetPrefab("W02_SpiderBot_01"), spawnTransform->Position());
-    bot->GetComponent<SpiderStateMachine>()->SetEnabled(false); // it walks only after its fall
+    bot->GetComponent<SpiderStateMachine>()->SetEnabled(false);
     const Ref<SpiderActionControl> control = bot->GetComponent<SpiderActionControl>();
     control->StartLastingRoutine(control->CloseWhenFalling());
     MarkOut();

@@ -37,7 +37,7 @@ RayHit GroundBelowSpot(Vec2 spot) {
 }
 
 bool HasRoomToStand(Vec2 spot) {
-    const bool hasNoWallBeside = GameplayTools::CheckWallCollision(spot, kFromWalls);
+    const bool hasNoWallBeside = GameplayTools::CheckWallCollision(spot, kFromWalls); // returns true without a wall
     const bool isCeilingTooLow = bool(Physics::Ray(spot, {0, 1}, kStature, kWalls));
     return hasNoWallBeside && !isCeilingTooLow && GroundBelowSpot(spot);
 }
@@ -53,10 +53,11 @@ bool HasEnemyNearby(Vec2 spot) {
 }
 }
 
-// All vampires share the timer of their runes. Each new one sets it back, so that none casts when one has just come.
+// Adds teleporting to what its base can do. All vampires share the timer of their runes. Each new one sets it back, so
+// that none casts when one has just come.
 void RunesShootingVampireStateMachine::Start() {
     ElderAlienStateMachine::Start();
-    AddTwice<StateTeleporting>(*this); // twice, like all machines: see AddTwice
+    AddTwice<StateTeleporting>(*this);
     World::FindInstance()->vampireRuneSpawnTimer = 0;
     Effects::Prepare(teleportHideParticleSystem, 1);
     if (const auto room = CurrentRoom()) room->vampiresOnLevel.emplace_back(this);
@@ -67,12 +68,12 @@ void RunesShootingVampireStateMachine::Destroyed() {
         std::erase_if(room->vampiresOnLevel, [this](const auto& vampire) { return !vampire || &*vampire == this; });
 }
 
-// Decides what the vampire does about a hero who is out of its claws' reach: with `canShoot` its next attack is a rune,
-// and until the next rune is ready it teleports to him.
+// Decides how the vampire gets at a hero who is out of its claws' reach. While it may cast a rune, `canShoot` is on,
+// and its states do that. Until the next rune is ready, it teleports to him.
 void RunesShootingVampireStateMachine::Update() {
     ElderAlienStateMachine::Update();
     if (enemy->isDead || !player) return;
-    actualTpTime += EnemyDelta();
+    actualTpTime += EnemyDelta(); // since the last teleport
     const bool isInView = PlayerInViewDistance();
     if (isInView) hasEverSeenPlayer = true;
     const bool isRuneReady = World::FindInstance()->vampireRuneSpawnTimer > kRuneCooldown;
@@ -84,7 +85,8 @@ void RunesShootingVampireStateMachine::Update() {
 // Considers a random spot beside the hero. If it can't appear there, it considers another one in the next frame. Other
 // vampires keep away from the spot that it has considered last.
 void RunesShootingVampireStateMachine::TryToTeleport() {
-    const float side = Random(0, 2) == 1 ? 1 : -1;
+    const bool isToTheRight = Random(0, 2) == 1; // it is 0 or 1
+    const float side = isToTheRight ? 1 : -1;
     const Vec2 spot = Vec2(player->Position()) + Vec2{side * Random(kNearestToHero, kFarthestFromHero), 0};
     toTeleportLocalization = spot;
     const bool canAppear = IsFree(spot) && player->isOnGround;
@@ -93,7 +95,8 @@ void RunesShootingVampireStateMachine::TryToTeleport() {
     Shift<StateTeleporting>();
 }
 
-// It does so from time to time, once it knows of a hero, but not while it can cast a rune instead.
+// The vampire wants to teleport from time to time, once it knows of a hero, but not while it can cast a rune instead.
+// So Update asks this after it has set `canShoot`.
 bool RunesShootingVampireStateMachine::WantsToTeleport() const {
     const bool isBusy = isTeleporting || isShooting || canShoot;
     const bool knowsOfHero = hasEverSeenPlayer || enemy->getHealthPercentage() < 1; // or has been hit by one
@@ -108,6 +111,7 @@ bool RunesShootingVampireStateMachine::IsFree(Vec2 spot) const {
     return HasRoomToStand(spot) && !HasSpikesOrDoor(spot) && !HasEnemyNearby(spot) && !IsClaimedByAnother(spot);
 }
 
+// Vampires don't appear where another one has appeared, or has thought of appearing, last.
 bool RunesShootingVampireStateMachine::IsClaimedByAnother(Vec2 spot) const {
     const auto room = CurrentRoom();
     return room && std::ranges::any_of(room->vampiresOnLevel, [&](const auto& other) {
@@ -115,20 +119,24 @@ bool RunesShootingVampireStateMachine::IsClaimedByAnother(Vec2 spot) const {
            });
 }
 
-// The states ask this once in each frame in which the vampire might strike. After a teleport the hero has a moment of
-// grace to escape, which only these frames use up. Whoever else wants to know asks IsHeroClose.
+// Returns true when the vampire may strike. A hero to whom it has just teleported gets a moment of grace to escape, and
+// each call uses up one frame of that. So only the states call this, once in a frame. All others ask IsHeroClose.
 bool RunesShootingVampireStateMachine::PlayerInCloseRange() {
-    const bool isGrace = ignoreRangeInFirstMeleeAfterTp > 0;
-    if (isGrace) ignoreRangeInFirstMeleeAfterTp -= EnemyDelta();
-    return !isGrace && IsHeroClose();
+    const bool hasHeroGrace = ignoreRangeInFirstMeleeAfterTp > 0;
+    if (hasHeroGrace) {
+        ignoreRangeInFirstMeleeAfterTp -= EnemyDelta();
+        return false;
+    }
+    return IsHeroClose();
 }
 
-// The animation of its cast has come to the point at which the rune appears, and the beams below it begin to spread.
+// Called by the animation in which the vampire casts, when the rune has to appear. The rune is the vampire's trap, and
+// has beams below it, which begin to spread at once.
 void RunesShootingVampireStateMachine::ReceiveEvent(const std::string& eventName) {
     if (eventName != "Shoot" || !player) return;
     isShooting = false;
-    const Rotation upToRight(-90); // beams are drawn pointing up, and their angles count from the right
-    const Ref<SceneObject> rune = PlaceTrap(upToRight);
+    const Rotation quarterTurnRight(-90); // the beams are drawn pointing up, but their angles count from the right
+    const Ref<SceneObject> rune = PlaceTrap(quarterTurnRight);
     const Ref<W03LaserExplosion> beams = rune->GetComponentInChildren<W03LaserExplosion>(kInactiveToo);
     beams->Object().SetActive(true);
     World::FindInstance()->vampireRuneSpawnTimer = 0; // no vampire casts before kRuneCooldown has passed again
@@ -140,6 +148,7 @@ void RunesShootingVampireStateMachine::StateTeleporting::OnEnter(State*) {
     poofParticleActive = false;
 }
 
+// The vampire vanishes in a puff, and then appears beside the hero. `poofParticleActive` is on once the puff was shown.
 void RunesShootingVampireStateMachine::StateTeleporting::Update() {
     const Animator& figure = *machine.animator;
     const bool isVanishing = figure.IsIn("Teleport_In") && figure.StateTime() > kPuffsAt;
@@ -150,20 +159,23 @@ void RunesShootingVampireStateMachine::StateTeleporting::Update() {
     if (HasVanished()) AppearBesideHero();
 }
 
+// The vampire appears on the ground at the spot that TryToTeleport has chosen, and strikes after the hero's grace. If
+// that ground has vanished since then, it appears where it was.
 void RunesShootingVampireStateMachine::StateTeleporting::AppearBesideHero() {
     if (const RayHit ground = GroundBelowSpot(machine.toTeleportLocalization)) machine.SetPosition(ground.point);
     machine.ignoreRangeInFirstMeleeAfterTp = kGraceAfterTeleport;
     Shift<StateCloseAttack>();
 }
 
-// The vampire has vanished near the end of the animation Teleport_In. That moment may be missed, in a slow frame or
-// because a stun or ice cut the animation short. So any later animation will do, too.
+// The vampire has vanished near the end of the animation "Teleport_In". A slow frame may miss that moment, and a stun
+// or ice may cut the animation short. So the animations that follow it will do, too.
 bool RunesShootingVampireStateMachine::StateTeleporting::HasVanished() const {
     const Animator& figure = *machine.animator;
     if (figure.IsIn("Teleport_In")) return figure.StateTime() > kMovesAt;
-    const bool isBeforeOrAfter = figure.IsIn("Teleport_Out") || figure.IsIn("Idle");
-    const bool hasBegun = poofParticleActive; // else "Idle" may be the one before it
+    if (!figure.IsIn("Teleport_Out") && !figure.IsIn("Idle")) return false;
+    // "Idle" also comes before it, so the vampire must have begun to vanish, or should have long ago.
+    const bool hasBegunToVanish = poofParticleActive;
     const bool isOverdue = machine.EnemyTimeInState() > kLongestTeleport;
-    return isBeforeOrAfter && (hasBegun || isOverdue);
+    return hasBegunToVanish || isOverdue;
 }
 COMPONENT(RunesShootingVampireStateMachine)

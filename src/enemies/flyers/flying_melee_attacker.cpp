@@ -44,7 +44,12 @@ void FlyingMeleeAttacker::Start() {
     }
     Effects::Prepare(particleOnAttack);
     Aiming::ChooseTarget(player);
-    if (!IsElite()) return;
+    if (IsElite()) BecomeElite();
+}
+
+// An elite rests only half as long between two dashes, and its dashes are longer, hurt more and begin from farther
+// away.
+void FlyingMeleeAttacker::BecomeElite() {
     dashCooldown *= 0.5f;
     dashDuration *= 1.5f;
     attackDamage = attackDamage * 3 / 2;
@@ -69,7 +74,8 @@ bool FlyingMeleeAttacker::IsHeroInReach() const {
     return IsInPlay(player) && DistanceToPlayer() <= flyingObject->minimumPlayerDistance * Aiming::SightFactor(player);
 }
 
-// Aims the dash at the hero. If there is rock in between, it returns false, and the dash keeps its old direction.
+// Aims the dash at the hero, and returns true. If there is rock in between it returns false, and the dash keeps its old
+// direction. Its target lies a little way into the depth of the picture, which makes a dash from near by slower.
 bool FlyingMeleeAttacker::CalculateDash() {
     const Vec3 target = player->playerCenter->Position() + kIntoDepth;
     const bool isWayFree = !CommonTools::RaycastFromTo(Position(), target, kWalls);
@@ -98,25 +104,27 @@ void FlyingMeleeAttacker::BeginDash() {
         Effects::Show(particleOnAttack, particleOnAttackTransform->Position(), Object().WorldRotation());
 }
 
-// Called in each frame of a dash. While the flyer winds up, its aim follows the hero. Then it lunges along that aim,
-// for as long as its animation Attack plays.
+// Called in each frame of a dash. First the flyer winds up, and its aim follows the hero. When its animation comes to
+// "Attack", it lunges along that aim until the time of the dash is over.
 void FlyingMeleeAttacker::Dash() {
-    flyingObject->SetSteering(false); // a hit of ice switches it on
+    flyingObject->SetSteering(false); // a hit with ice may have switched that on again
     FaceDash();
     flyingObject->RotateTowardsDirection(dashingVelocity);
     dashTimeLeft -= EnemyDelta();
     const bool isHarmless = dashTimeLeft >= dashDuration - kHarmlessStart;
     if (!isHarmless) BecomeHarmfulOnce();
 
-    const bool isOver = dashTimeLeft < 0, isLunging = animator->IsIn("Attack");
+    const bool isOver = dashTimeLeft < 0;
     if (isOver) {
         EndDash();
         dashCooldownLeft = dashCooldown;
-    } else if (isLunging) {
-        Lunge(dashingVelocity * EnemyDelta());
-    } else {
-        CalculateDash();
+        return;
     }
+    const bool isWindingUp = !animator->IsIn("Attack");
+    if (isWindingUp)
+        CalculateDash(); // aims anew
+    else
+        Lunge(dashingVelocity * EnemyDelta());
 }
 
 void FlyingMeleeAttacker::BecomeHarmfulOnce() {
@@ -142,10 +150,10 @@ void FlyingMeleeAttacker::EndDash() {
     if (damageDealerCollider) damageDealerCollider->SetEnabled(false);
 }
 
-// A hit puts off the next dash a little, to at least kLeastRestByHit seconds from now. It breaks off a dash that is
-// still winding up. An elite doesn't mind.
+// A hit puts off the next dash a little, to at least kLeastRestByHit seconds from now. It also breaks off a dash,
+// unless the flyer is lunging already. After its rest Update lets it steer again. An elite doesn't mind hits.
 void FlyingMeleeAttacker::OnDamage() {
-    const bool hasStarted = bool(animator);
+    const bool hasStarted = bool(animator); // Start finds it
     if (!hasStarted || IsElite()) return;
     const float longerRest = std::min(dashCooldownLeft + kDelayByHit, dashCooldown);
     dashCooldownLeft = std::max(longerRest, kLeastRestByHit);

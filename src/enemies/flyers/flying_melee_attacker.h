@@ -53,6 +53,7 @@ protected:
     Ref<Body> body;
 
 private:
+    void BecomeElite();
     bool IsHeroInReach() const;
     void BeginDash();
     void Dash();

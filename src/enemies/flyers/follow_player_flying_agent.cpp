@@ -44,16 +44,22 @@ bool FollowPlayerFlyingAgent::IsTaken(Vec2 point) const {
     });
 }
 
+// Draws random points of a circle until one is free. When that takes too many tries, the circle grows with each of
+// them, so that it must have room in the end.
 Vec2 FollowPlayerFlyingAgent::FreePointAround(Vec2 center, float radius) const {
-    for (int tries = 0;; ++tries) {
-        const Vec2 point = center + RandomDirection() * (radius + float(std::max(0, tries - kTriesOnCircle)));
-        if (!IsTaken(point)) return point;
-    }
+    Vec2 point;
+    int tries = 0;
+    do {
+        const int surplusTries = std::max(0, tries - kTriesOnCircle);
+        point = center + RandomDirection() * (radius + float(surplusTries));
+        ++tries;
+    } while (IsTaken(point));
+    return point;
 }
 
-// Returns not only the direction but the velocity that the flyer would like to have, in units a second. It is the way
-// to its target, so that the flyer hurries when that is far, and a push away from each neighbour. A crowd that holds
-// together also draws it a little inward.
+// Returns not a direction but the velocity that the flyer would like to have, in units a second. It is the whole way to
+// its target, so the farther that is, the more it hurries. Each neighbour pushes it away, and those who are farther off
+// push more. A crowd that holds together also draws it a little inward.
 Vec2 FollowPlayerFlyingAgent::chooseMovementDirection(Vec2 target, Vec2 position) const {
     const Vec2 toTarget = target - position;
     const bool isThere = toTarget.Length() < kRestsWithin;
@@ -64,8 +70,8 @@ Vec2 FollowPlayerFlyingAgent::chooseMovementDirection(Vec2 target, Vec2 position
     for (const Ref<FlyingAgent>& other : GameMaster::gm->flyingAgentsOnLevel) {
         if (!other || other.Get() == this || !IsNeighbour(*other, position)) continue;
         const Vec2 away = position - Vec2(other->Position());
-        const float weight = 1 - away.Length() / (2 * kNeighbourhood); // 1 for the nearest, a half for the farthest
-        push += away * weight;
+        const float share = 1 - away.Length() / (2 * kNeighbourhood); // 1 for the nearest, a half for the farthest
+        push += away * share;
         toCrowd -= away;
         ++neighbours;
     }
@@ -73,6 +79,7 @@ Vec2 FollowPlayerFlyingAgent::chooseMovementDirection(Vec2 target, Vec2 position
     return HoldsTogether(neighbours, toTarget.Length()) ? wish + toCrowd.Unit() : wish;
 }
 
+// Moves the flyer by one frame's step. It flies through rock, but not far below the room.
 void FollowPlayerFlyingAgent::LateUpdate() {
     velocityVector3 = Truncate(NextVelocity(), maxSpeed);
     Vec3 place = Position() + Vec3(velocityVector3 * EnemyDelta());
@@ -81,13 +88,14 @@ void FollowPlayerFlyingAgent::LateUpdate() {
     SetPosition(place);
 }
 
-// Adds up the velocity that the flyer would like to have and the steering of all agents, which counts less for a heavy
-// one. Far from its target the flyer has only a share of that speed: `acceleration`, which grows from 0 to 1.
+// Called once in each frame. Adds the steering of all agents, which counts less for a heavy one, to the velocity that
+// the flyer would like to have. It sets off slowly: far from its target it gets only a share of that speed,
+// `acceleration`, which grows from 0 to 1 on its way.
 Vec2 FollowPlayerFlyingAgent::NextVelocity() {
     const Vec2 wish = chooseMovementDirection(targetPosition, Position());
     const bool isArriving = (targetPosition - Vec2(Position())).Length() < slowingDistance;
     if (isArriving) {
-        acceleration = 0; // where the next way begins
+        acceleration = 0; // for its next way
         return wish + Arrive(targetPosition) / mass;
     }
     acceleration = std::clamp(acceleration + accelerationRate * EnemyDelta(), 0.f, 1.f);

@@ -9,20 +9,25 @@
 #include "hazards/check_player_trigger.h"
 #include "hero/platformer_character_2d.h"
 
+// The alien sets traps instead of shooting: its own state takes the place of the base's, which is never entered then.
+// An attack lasts as long as its animation, so that plays at the pace of the enemies' clock.
 void ElderAlienStateMachine::Start() {
     ShootingStateMachine::Start();
-    shootingState = &AddTwice<StateShooting>(*this); // takes the place of the base's
+    shootingState = &AddTwice<StateShooting>(*this);
     trapPoolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(trapPrefab, 1);
-    animator->speed = GameMaster::EnemiesGlobalDangerFactor; // and with it the pace of its attacks
+    animator->speed = GameMaster::EnemiesGlobalDangerFactor;
 }
 
+// Sets a trap one unit ahead of the hero, on his way. It comes from the pool, and goes back there after its animation.
 Ref<SceneObject> ElderAlienStateMachine::PlaceTrap(Rotation turn) {
-    const Vec3 ahead = player->playerCenter->Position() + player->thisRigidbody->velocity.Unit();
-    const Ref<SceneObject> trap = ObjectPool::Get()->GetFromPoolRepositioned(trapPrefab, ahead, turn, trapPoolIdx);
-    trap->GetComponent<DestroyOnAnimationEnd>()->disableInstead = true;
+    const Vec2 oneUnitAhead = player->thisRigidbody->velocity.Unit();
+    const Vec3 place = player->playerCenter->Position() + oneUnitAhead;
+    const Ref<SceneObject> trap = ObjectPool::Get()->GetFromPoolRepositioned(trapPrefab, place, turn, trapPoolIdx);
+    trap->GetComponent<DestroyOnAnimationEnd>()->disableInstead = true; // as things from the pool aren't destroyed
     return trap;
 }
 
+// Called by the animation of the alien's attack when the trap has to appear. The trap may have been used before.
 void ElderAlienStateMachine::ReceiveEvent(const std::string& eventName) {
     if (eventName != "Shoot" || !player) return;
     const Ref<SceneObject> trap = PlaceTrap(Rotation(0));
@@ -36,11 +41,12 @@ void ElderAlienStateMachine::StateShooting::OnEnter(State*) {
     machine.isShooting = true;
 }
 
-// The attack lasts as long as its animation. Unlike other enemies, the alien doesn't wait for `timeToFire` after it,
-// but again as long as before it.
+// The attack lasts as long as its animation. After it the alien chooses anew whom to attack, and waits for the same
+// time as before. Other enemies set that time to `timeToFire` after each attack.
 void ElderAlienStateMachine::StateShooting::Update() {
     machine.RotateToPlayerDirection();
-    if (!IsBackInIdle(*machine.animator)) return;
+    const bool isAttackOver = IsBackInIdle(*machine.animator);
+    if (!isAttackOver) return;
     machine.isShooting = false; // the attack may have been cut short before its event
     Aiming::ChooseTarget(machine.player);
     Shift<StateIdleSeeing>();

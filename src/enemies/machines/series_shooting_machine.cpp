@@ -21,6 +21,8 @@ void SeriesShootingMachine::Update() {
     timeSinceLastShooting += EnemyDelta();
 }
 
+// Called in each frame in which the machine sees a hero, but not during a series. Unlike with its base, its head
+// follows the part of him that it sees, not his middle.
 void SeriesShootingMachine::RotateToPlayerDirection() {
     const Vec2 seen = playerSeenTransform->Position();
     FlipToPlayer();
@@ -28,7 +30,9 @@ void SeriesShootingMachine::RotateToPlayerDirection() {
     if (isLookingAtPlayer) HeadRotation(seen);
 }
 
-// The aim has moved, and the gun turns by the angle that this makes as seen from the machine.
+// The aim has moved, and the gun turns by the angle that this makes as seen from the machine. In a mirrored machine the
+// same turn needs the opposite sign. Mirrored is one that faces right, and a turret on a right wall, for which
+// `toRotationDirection` says so.
 void SeriesShootingMachine::FollowAim(Vec2 aimBefore, Vec2 aimNow) {
     const float angleBefore = (aimBefore - Position()).Angle(), angleNow = (aimNow - Position()).Angle();
     const float swing = Rotation(angleNow - angleBefore).Signed();
@@ -36,17 +40,18 @@ void SeriesShootingMachine::FollowAim(Vec2 aimBefore, Vec2 aimNow) {
     TurnGunWithinLimits(isMirrored ? -swing : swing);
 }
 
-// Turns the gun by so many degrees at once. If that would take it past a limit, it turns slowly toward that instead.
+// Turns the gun by so many degrees at once. If that would take it past one of its limits, it turns toward that limit
+// instead, by one frame's step.
 void SeriesShootingMachine::TurnGunWithinLimits(float degrees) {
     // Angles are counted from the middle between the limits, where they don't jump by a full turn.
     const float middle = float(upFirearmLimit + downFirearmLimit) / 2;
     const float middleToLimit = float(std::abs(downFirearmLimit - upFirearmLimit)) / 2;
-    const float offMiddle = Rotation(FirearmTurn().Degrees() - middle).Signed() + degrees;
-    const bool isWithinLimits = std::abs(offMiddle) <= middleToLimit;
+    const float wanted = Rotation(FirearmTurn().Degrees() - middle).Signed() + degrees;
+    const bool isWithinLimits = std::abs(wanted) <= middleToLimit;
     if (isWithinLimits) {
-        Aiming::SetTurn(firearm->Object(), Object(), Rotation(middle + offMiddle));
+        Aiming::SetTurn(firearm->Object(), Object(), Rotation(middle + wanted));
     } else {
-        const float nearerLimit = middle + std::copysign(middleToLimit, offMiddle);
+        const float nearerLimit = middle + std::copysign(middleToLimit, wanted);
         FirearmRotation(nearerLimit, kReturningSpeed);
     }
 }
@@ -57,7 +62,8 @@ void SeriesShootingMachine::StateShooting::OnEnter(State*) {
     actualSeeingPosition = machine.playerSeenTransform->Position();
 }
 
-// Fires the shots of the series one by one. The series ends one interval after the last of them.
+// Fires the shots of the series one by one. The series ends one interval after the last of them. `actualSerieTime` is
+// the time since the last shot.
 void SeriesShootingMachine::StateShooting::Update() {
     const bool canTurn =
         machine.isLookingAtPlayer || machine.isFirearmRotatable || machine.independentRotateDuringSeries;
@@ -65,28 +71,33 @@ void SeriesShootingMachine::StateShooting::Update() {
     actualSerieTime += EnemyDelta();
     const bool isIntervalOver = actualSerieTime >= machine.timeBetweenBullets;
     if (!isIntervalOver) return;
-    if (bulletsCounter < machine.bulletsInSeries) {
+    const bool isShotLeft = bulletsCounter < machine.bulletsInSeries;
+    if (isShotLeft) {
         ShootNext();
     } else {
-        machine.EndAttack();
         machine.timeSinceLastShooting = 0;
+        machine.EndAttack();
     }
 }
 
+// Fires the next shot of the series. A gun with a second kind of projectile begins each series with that.
 void SeriesShootingMachine::StateShooting::ShootNext() {
-    // A gun with a second kind of projectile begins each series with that.
     const bool isFirst = bulletsCounter == 0;
     if (const Ref<Firearm>& gun = machine.firearm) gun->alternativeShoot = isFirst && gun->alternativeChargedAmmo;
     machine.Shoot();
     ++bulletsCounter;
-    // The frame's overshoot counts toward the next shot, but a hitch never fires two at once.
-    actualSerieTime = std::min(actualSerieTime - machine.timeBetweenBullets, machine.timeBetweenBullets / 2);
+    // The interval has ended in the middle of this frame, so a part of the next one has passed already. After a hitch
+    // that counts for half an interval at most, so that two shots never come at once.
+    const float overshoot = actualSerieTime - machine.timeBetweenBullets;
+    actualSerieTime = std::min(overshoot, machine.timeBetweenBullets / 2);
 }
 
-// The machine aims at a point that trails after the hero, so that he can outrun it, and the gun follows that point.
+// Called in each frame of a series. The machine aims at `actualSeeingPosition`, a point that trails after the hero, so
+// that he can outrun it, and its gun follows that point.
 void SeriesShootingMachine::StateShooting::FollowHero() {
     const Vec2 before = actualSeeingPosition;
-    const float step = machine.rotationUnitPerFrame * kFramesASecond * Time::Delta(); // units, in spite of the name
+    const float unitsASecond = machine.rotationUnitPerFrame * kFramesASecond;
+    const float step = unitsASecond * Time::Delta();
     actualSeeingPosition = Aiming::Trail(before, machine.player->playerCenter->Position(), step);
     if (machine.independentRotateDuringSeries)
         machine.FollowAim(before, actualSeeingPosition);
@@ -94,13 +105,13 @@ void SeriesShootingMachine::StateShooting::FollowHero() {
         TurnToAim();
 }
 
-// The machine doesn't turn round during a series. While the hero is in front of it, its head follows him, and its gun
-// makes two steps in a frame. When he has got behind it, only the gun follows him, by one step.
+// Called in each frame of a series, during which the machine doesn't turn round. Its gun turns toward the aim, twice as
+// fast while the hero is in front of it: it then makes a second step. Its head follows only a hero in front.
 void SeriesShootingMachine::StateShooting::TurnToAim() {
     machine.FirearmRotation(actualSeeingPosition, machine.firearmRotationSpeed);
     const bool isHeroInFront = machine.flippableObject->isFlippedToPlayer();
     if (!isHeroInFront) return;
-    if (machine.isFirearmRotatable) machine.AimFirearmAt(actualSeeingPosition); // the second step
+    if (machine.isFirearmRotatable) machine.AimFirearmAt(actualSeeingPosition);
     if (machine.isLookingAtPlayer) machine.HeadRotation(actualSeeingPosition);
 }
 COMPONENT(SeriesShootingMachine)

@@ -22,27 +22,30 @@ constexpr float kBlowEnds = 0.9f;    // of its animation
 constexpr AnimatorName kAttackClose = "AttackClose";
 }
 
-// Subclasses call this first, and then change what they do in another way.
+// Gets the machine ready, and enters its first state. Subclasses call this in their own Start and change afterwards
+// what they do in another way, since it sets all that they may change.
 void ShootingStateMachine::Start() {
     enemy = GetComponent<DamageableObjectEnemy>();
     if (!flippableObject) flippableObject = GetComponent<FlippableObject>();
     if (firearm) firePoint = firearm->firePoint;
     if (isAlwaysLookingAtPlayer) isLookingAtPlayer = true; // "always" is also while it sees him
     if (isAlwaysFirearmRotatable) isFirearmRotatable = true;
-    if (whatToHit == LayerMask()) whatToHit = Aiming::SightLayers();
-    timeToFire = Aiming::Hastened(timeToFire);
+    const bool hasOwnLayers = whatToHit != LayerMask();
+    if (!hasOwnLayers) whatToHit = Aiming::SightLayers();
+    timeToFire = Aiming::Hastened(timeToFire); // for one of the challenges
     Aiming::PrepareSign(fxSee_01, 1);
     Aiming::PrepareSign(fxSee_02, 1);
 
-    player = OrFirstHero(nullptr); // never empty, although it has seen nobody yet
+    // It has seen nobody yet, but it must always have somebody to turn to.
+    player = OrFirstHero(nullptr);
     playerSeenTransform = player->playerCenter;
     AddStates();
     StateMachineComponent::Start();
 }
 
 // The machine begins with the first of these states. The others are known by what they are for: a subclass that attacks
-// in another way adds its own state later, and sets `shootingState` to that. All machines add their states with
-// AddTwice, because devices tell each other a state by its number.
+// in another way adds its own state later, and sets `shootingState` to that. AddTwice gives each state two numbers, and
+// only the first is used. All machines number their states like that, because bosses tell them to the other device.
 void ShootingStateMachine::AddStates() {
     AddTwice<StateInitial>(*this);
     seeingState = &AddTwice<StateIdleSeeing>(*this);
@@ -51,9 +54,10 @@ void ShootingStateMachine::AddStates() {
     closeAttackState = &AddTwice<StateCloseAttack>(*this);
 }
 
+// Lets the current state act, and then looks for a hero. So a state always acts on what was seen in the frame before.
 void ShootingStateMachine::Update() {
     if (enemy->isDead || !player) return;
-    StateMachineComponent::Update(); // comes first: the states act on what it saw in the previous frame
+    StateMachineComponent::Update();
     seePlayer = SearchPlayer();
     viewDistanceModifier = Aiming::SightFactor(player);
     canAttackTimer -= Time::Delta();
@@ -62,7 +66,8 @@ void ShootingStateMachine::Update() {
     ShowGlint(IsAboutToShoot());
 }
 
-// BecomeEliteOnce cannot run in Start, because the damage model rolls for an elite in its own Start.
+// Called in each frame, but only the first one counts: an elite then becomes faster. That can't be done in Start,
+// because the damage model rolls for an elite in its own Start. `isEliteInitialized` is on from then on, elite or not.
 void ShootingStateMachine::BecomeEliteOnce() {
     if (isEliteInitialized) return;
     isEliteInitialized = true;
@@ -72,11 +77,15 @@ void ShootingStateMachine::BecomeEliteOnce() {
     timeToFire *= eliteTimeToFireFactor2;
 }
 
+// Returns true from kWarningTime before a shot to its end. In the first state the time until the shot is what is left
+// of the reaction time, and in `seeingState` it is the countdown.
 bool ShootingStateMachine::IsAboutToShoot() const {
-    const State& state = *CurrentState();
-    if (const auto* first = dynamic_cast<const StateInitial*>(&state))
-        return seePlayer && canShoot && reactionTimeFirst - first->seeingPlayerTime < kWarningTime;
-    return &state == shootingState || (&state == seeingState && canShoot && timeToFireNow < kWarningTime);
+    const State* const state = CurrentState();
+    if (state == shootingState) return true;
+    if (!canShoot) return false;
+    if (state == seeingState) return timeToFireNow < kWarningTime;
+    const auto* const first = dynamic_cast<const StateInitial*>(state);
+    return first && seePlayer && reactionTimeFirst - first->seeingPlayerTime < kWarningTime;
 }
 
 void ShootingStateMachine::ShowGlint(bool isShown) {
@@ -97,29 +106,33 @@ void ShootingStateMachine::OnKill() {
     ShowGlint(false);
 }
 
-// In the ice the enemy waits twice as long between two shots. Only elites, bosses and machines shoot there at all.
+// In the ice the enemy waits twice as long between two shots. Most enemies can't shoot in the ice at all, but elites,
+// bosses and machines can. `eliteFrozen` is on, for any enemy, for as long as `timeToFire` is doubled by the ice.
 void ShootingStateMachine::OnChangeIsFrozen(bool isFrozen) {
-    const bool hasStarted = isEliteInitialized;
+    const bool hasStarted = isEliteInitialized; // is set in the first frame, also for others than elites
     if (!hasStarted || isFrozen == eliteFrozen) return;
     eliteFrozen = isFrozen;
     timeToFire *= isFrozen ? 2 : 0.5f;
 }
 
+// A target who is out of play is given up for another hero. Returns false when there is none.
 bool ShootingStateMachine::HasTarget() {
     if (!IsInPlay(player)) Aiming::ChooseTarget(player);
     return IsInPlay(player);
 }
 
-// Called in each frame. Chooses `player`, the hero whom the enemy is after, and returns true when it sees him.
+// Called in each frame. Returns true when the enemy sees `player`, the hero whom it is after. When he hides, a random
+// hero becomes `player`, for whom it looks in the next frame.
 bool ShootingStateMachine::SearchPlayer() {
     const bool isSomebodyInView = TakeTargetInView();
     if (!isSomebodyInView) return false;
     const bool isSeen = SpotTarget();
-    if (!isSeen) Aiming::ChooseTarget(player); // this one hides, so next time it may look for his friend
+    if (!isSeen) Aiming::ChooseTarget(player);
     return isSeen;
 }
 
-// Keeps its target while he is in view. If he isn't, a friend who has come nearer will do. Returns false for nobody.
+// Keeps its target while he is in view. If he isn't, and his friend is, that one becomes the target. Returns false when
+// neither is.
 bool ShootingStateMachine::TakeTargetInView() {
     if (!HasTarget()) return false;
     if (PlayerInViewDistance()) return true;
@@ -154,7 +167,7 @@ bool ShootingStateMachine::SpotTargetFrom(Vec2 eye) {
     return false;
 }
 
-// Looks from the gun or the head to the very point that the machine saw.
+// Returns true when nothing stands between the part of the hero that the machine saw last and its gun or its head.
 bool ShootingStateMachine::HasClearLine() const {
     return std::ranges::any_of(std::array{secondFirePoint, enemyHead}, [&](const Ref<SceneObject>& eye) {
         if (!eye) return false;
@@ -171,6 +184,8 @@ bool ShootingStateMachine::PlayerInViewDistance() const {
     return IsInView(player);
 }
 
+// Returns true when the hero is in the box in which the enemy looks, whether it sees him there or not. The box is wider
+// on a wide screen. His parts count together: one of them may be near enough, and another one level with the enemy.
 bool ShootingStateMachine::IsInView(const Aiming::Hero& hero) const {
     const float width = Aiming::SightFactor(hero) * float(xViewDistance) * GameOptions::aspectRatioModifier;
     const float height = Aiming::SightFactor(hero) * float(yViewDistance);
@@ -183,19 +198,22 @@ bool ShootingStateMachine::IsInView(const Aiming::Hero& hero) const {
     return isNear && isLevel;
 }
 
+// Returns true when the enemy can strike, and the hero is near enough for that.
 bool ShootingStateMachine::PlayerInCloseRange() {
     if (!hasAttackClose || viewDistanceModifier <= 0 || !IsInPlay(player)) return false;
     return (GetComponent<BoxCollider>()->Center() - player->playerCenter->Position()).Length() <= closeAttackDistance;
 }
 
+// Called in each frame in which the enemy sees a hero. It turns round to him, and then its gun and its head follow him,
+// if they can turn.
 void ShootingStateMachine::RotateToPlayerDirection() {
     FlipToPlayer();
     if (isFirearmRotatable) AimFirearmAt(playerSeenTransform->Position());
     if (isLookingAtPlayer) HeadRotation(player->playerCenter->Position());
 }
 
-// While it sees nobody, the enemy still turns round to the nearest hero. Only with the "always" flags its gun and its
-// head follow him, too.
+// Called in each frame in which the enemy sees nobody. It still turns round to the nearest hero. Its gun and its head
+// follow him only with the "always" flags. RotateToPlayerDirection is for a hero whom it sees.
 void ShootingStateMachine::NotSeeingRotateToPlayerDirection() {
     const Vec2 hero = WhomItFaces()->playerCenter->Position();
     FlipToPlayer();
@@ -208,11 +226,12 @@ void ShootingStateMachine::AimFirearmAt(Vec2 place) {
     if (!flippedThisFrame) FirearmRotation(place, firearmRotationSpeed);
 }
 
-// Turns the enemy round to the hero, if it can turn. The gun, which comes next, reads from `flippedThisFrame` whether
-// it has just done so.
+// Turns the enemy round to the hero. Some kinds never turn round, and others only to a hero whom they see. Called
+// before the gun turns, which rests in a frame in which the whole enemy has turned: see `flippedThisFrame`.
 void ShootingStateMachine::FlipToPlayer() {
     const bool facedRight = flippableObject->facingRight;
-    const bool mayTurnRound = flipsToPlayer && (alwaysFlipsToPlayer || seePlayer);
+    const bool turnsToHidden = alwaysFlipsToPlayer;
+    const bool mayTurnRound = flipsToPlayer && (seePlayer || turnsToHidden);
     if (mayTurnRound) flippableObject->FlipToPlayer(WhomItFaces());
     flippedThisFrame = flippableObject->facingRight != facedRight;
 }
@@ -231,9 +250,11 @@ void ShootingStateMachine::FirearmRotation(Vec2 position, int rotationSpeed) {
     FirearmRotation(position, rotationSpeed, upFirearmLimit, downFirearmLimit);
 }
 
-// Turns the gun toward `position` by one frame's step, but no further than the limits, in degrees from straight ahead.
+// Turns the gun by one frame's step, so that its barrel comes to point at `position`. It turns no further than the
+// limits, which are degrees up and down from straight ahead.
 void ShootingStateMachine::FirearmRotation(Vec2 position, int rotationSpeed, int upLimit, int downLimit) {
-    const Vec2 alongBarrel = position - secondFirePoint->Position(); // which begins there
+    const Vec2 barrelBegin = secondFirePoint->Position();
+    const Vec2 alongBarrel = position - barrelBegin;
     const Rotation turn =
         Aiming::TurnAlong(alongBarrel, flippableObject->facingRight, float(upLimit), float(downLimit));
     FirearmRotation(turn.Degrees(), rotationSpeed);
@@ -284,16 +305,20 @@ void ShootingStateMachine::Shoot() {
     firearm->InitShoot();
 }
 
+// Called when the enemy turns to a hero. Shows that it has noticed him, with one sign for the first time and another
+// for each later one. The state before tells which it is.
 void ShootingStateMachine::ShowNoticing(const State* previousState) const {
     if (dynamic_cast<const StateInitial*>(previousState)) Aiming::ShowSign(fxSee_02, particleSeePoint);
     if (dynamic_cast<const StateIdleNotSeeing*>(previousState)) Aiming::ShowSign(fxSee_01, particleSeePoint);
 }
 
+// Keeps its gun on the hero, and shoots after `wait` seconds.
 void ShootingStateMachine::Watch(float wait) {
     actualTimeToFire = wait;
     Shift(*seeingState);
 }
 
+// Called by a state when its attack is over. The enemy waits for the next one, or looks for the hero if he has hidden.
 void ShootingStateMachine::EndAttack() {
     if (seePlayer)
         Watch(TimeToFire());
@@ -322,21 +347,25 @@ void ShootingStateMachine::StateIdleSeeing::OnEnter(State* previousState) {
     machine.timeToFireNow = machine.actualTimeToFire;
 }
 
-// Follows the hero with its gun, and shoots when `timeToFireNow` is over. That began with `actualTimeToFire`.
+// The enemy follows a hero with its gun while it counts down to its shot. It strikes instead when he comes close, and
+// gives up the countdown when he hides.
 void ShootingStateMachine::StateIdleSeeing::Update() {
     // Hits put the shot off, but never beyond the whole wait.
-    machine.timeToFireNow = std::min(machine.timeToFireNow, machine.actualTimeToFire) - Time::Delta();
+    const float wholeWait = machine.actualTimeToFire;
+    const float secondsLeft = std::min(machine.timeToFireNow, wholeWait) - Time::Delta();
+    machine.timeToFireNow = secondsLeft;
 
     if (machine.PlayerInCloseRange()) return machine.Shift(*machine.closeAttackState);
     if (!machine.seePlayer) return machine.Shift(*machine.notSeeingState);
 
     machine.RotateToPlayerDirection();
-    if (machine.timeToFireNow < kWarningTime) machine.warning.Sound(machine.beforeShootSound, machine.Object());
+    if (secondsLeft < kWarningTime) machine.warning.Sound(machine.beforeShootSound, machine.Object());
     // The wait is rounded to the nearest frame, so that a short glimpse is enough at any frame rate.
-    const bool hasWaited = machine.timeToFireNow < Time::Delta() / 2;
+    const bool hasWaited = secondsLeft < Time::Delta() / 2;
     if (hasWaited && machine.IsAimed() && machine.canShoot) machine.Shift(*machine.shootingState);
 }
 
+// Looks round for a hero. Once one is in sight again, the enemy needs its reaction time before it shoots.
 void ShootingStateMachine::StateIdleNotSeeing::Update() {
     if (machine.seePlayer)
         machine.Watch(machine.reactionTime);
@@ -349,6 +378,8 @@ void ShootingStateMachine::StateShooting::OnEnter(State* previousState) {
     machine.ShowNoticing(previousState);
 }
 
+// Fires in the first frame of this state, and stays in it until the gun is done: its `shoot` is on while it is still
+// firing.
 void ShootingStateMachine::StateShooting::Update() {
     if (!hasAlreadyShot) {
         hasAlreadyShot = true;
@@ -364,8 +395,8 @@ void ShootingStateMachine::StateCloseAttack::OnEnter(State*) {
     actualToCloseAttackTime = 0;
 }
 
-// Waits for a moment, and strikes: `alreadyAttacked` is off from the beginning of the blow until it lands. The enemy
-// goes back to shooting when the blow is over, or when the hero gets away.
+// The enemy waits for a moment, and strikes. It goes back to shooting when the blow is over, or when the hero gets
+// away. `alreadyAttacked` is off only from the beginning of a blow until it lands.
 void ShootingStateMachine::StateCloseAttack::Update() {
     machine.FlipToPlayer();
     if (machine.rotatableWhileAttacking) machine.FirearmRotation(Rotation(0), kLoweringSpeed, false);
@@ -375,11 +406,11 @@ void ShootingStateMachine::StateCloseAttack::Update() {
     if (wasCutShort) alreadyAttacked = true;
 
     const Animator& figure = *machine.animator;
-    const float progress = figure.IsIn(kAttackClose) ? figure.StateTime() : 0; // of the blow, from 0 to 1
-    const bool isWaiting = alreadyAttacked && progress == 0;
-    if (isWaiting) return WaitToStrike();
-    if (!alreadyAttacked && progress > Aiming::kBlowLands) LandBlow();
-    if (progress > kBlowEnds) machine.Watch(machine.TimeToFire());
+    const float blow = figure.IsIn(kAttackClose) ? figure.StateTime() : 0; // how much of it has passed, 0 to 1
+    const bool isStriking = !alreadyAttacked || blow != 0;
+    if (!isStriking) return WaitToStrike();
+    if (!alreadyAttacked && blow > Aiming::kBlowLands) LandBlow();
+    if (blow > kBlowEnds) machine.Watch(machine.TimeToFire());
 }
 
 void ShootingStateMachine::StateCloseAttack::WaitToStrike() {
@@ -398,6 +429,8 @@ void ShootingStateMachine::StateCloseAttack::LandBlow() {
     Aiming::Strike(machine.player, *machine.enemy, machine.closeDamage, machine.closeAttackFeedbackModifier);
 }
 
+// Returns true from the trigger that begins a blow to the end of its animation. The two have the same name, and the
+// trigger stays on until the animator has reacted to it.
 bool ShootingStateMachine::StateCloseAttack::IsBlowUnderWay() const {
     const Animator& figure = *machine.animator;
     const bool isComing = figure.GetBool(kAttackClose) || figure.NextState().name == kAttackClose.text;

@@ -15,21 +15,25 @@ constexpr float kCannonOnTarget = 5, kCannonParked = 1; // degrees that it may b
 constexpr float kCannonDown = 90, kCannonUp = 270;      // degrees; it points left at 0
 constexpr float kPoisonSlowsTank = 1.4f;
 
-// Counts an angle of the cannon from straight up: 90 is to the left, and -90 to the right. Counted like that, it only
-// jumps where the cannon never points, straight down.
+// Turns an angle of the cannon, which is 0 to the left and 90 straight down, into one that is 0 straight up, 90 to the
+// left and -90 to the right. Counted like that, it only jumps where the cannon never points, straight down.
 float FromTop(float angle) {
     return Rotation(angle - kCannonUp).Signed();
 }
 
-// Returns by how many degrees the cannon turns in this frame, from `angle` toward `target`. It turns over the top,
-// because it can't point lower than `limit` degrees below the horizontal. There it waits for a target that is lower.
+// Returns by how many degrees the cannon turns in this frame, from `angle` toward `target`: by `step`, to one side or
+// the other. It can't point lower than `limit` degrees below the horizontal, and so turns from side to side over the
+// top. For a target that is lower it goes as far as that limit. Isn't called when the cannon points nearly at its
+// target.
 float CannonTurn(float angle, float target, float limit, float step) {
-    if (target == kCannonDown) return 0; // neither side is nearer
+    const bool isTargetStraightBelow = target == kCannonDown;
+    if (isTargetStraightBelow) return 0; // neither side is nearer
     const float now = FromTop(angle), wanted = FromTop(target), lowest = 90 + limit;
     const bool isInReach = std::abs(wanted) < lowest;
-    if (isInReach) return std::copysign(step, wanted - now); // its caller stops it when it points nearly there
+    if (isInReach) return std::copysign(step, wanted - now);
 
-    const float wayToLimit = std::copysign(lowest, wanted) - now;
+    const float limitOnThatSide = std::copysign(lowest, wanted);
+    const float wayToLimit = limitOnThatSide - now;
     const bool isAtLimit = std::abs(wayToLimit) <= kCannonParked;
     return isAtLimit ? 0 : std::clamp(wayToLimit, -step, step);
 }
@@ -94,6 +98,7 @@ void W02TankStateMachine::StateAttack::Update() {
     Shift<StateMoving>();
 }
 
+// The tank begins to drive at once. Ice and poison slow it down later: they change only the `actual` speeds.
 void W02TankStateMachine::Start() {
     Add<StateMoving>(*this);
     Add<StateAttack>(*this);
@@ -115,13 +120,14 @@ float W02TankStateMachine::CalculateTargetAngle(Vec2 direction) {
     return Rotation(direction.Angle() + 180).Degrees();
 }
 
-// Called in each frame. Turns the cannon toward the hero, who is in this `direction` from it. Once it points nearly
-// there, `isLookingAtPlayer` is on, and the tank may fire.
+// Turns the cannon by one frame's step toward the hero, who is in this `direction` from it. `rotationStep` is its speed
+// in degrees a second. Once the cannon points nearly at him, `isLookingAtPlayer` is on, and the tank may fire.
 void W02TankStateMachine::ThisFrameRotation(Vec2 direction, float rotationStep) {
     const float angle = cannon->LocalRotation().Degrees(), target = CalculateTargetAngle(direction);
     isLookingAtPlayer = std::abs(angle - target) < kCannonOnTarget;
     if (isLookingAtPlayer) return;
-    const float turn = CannonTurn(angle, target, float(cannonRotationLimit), Time::Delta() * rotationStep);
+    const float step = Time::Delta() * rotationStep;
+    const float turn = CannonTurn(angle, target, float(cannonRotationLimit), step);
     cannon->SetLocalRotation(Rotation(angle + turn));
 }
 

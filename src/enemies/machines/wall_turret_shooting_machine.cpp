@@ -25,11 +25,12 @@ bool Sprays(DamageSource kind) {
 }
 }
 
-// The turret begins in the wall, and comes out for a hero.
+// The turret begins in the wall, and comes out for a hero. A machine begins with the first state that it has, so that
+// one is added before the states of the base. The turret's own way of waiting then takes the place of the base's.
 void WallTurretShootingMachine::Start() {
-    AddTwice<StateInitial>(*this);  // before the base's states, as a machine begins with its first
-    SeriesShootingMachine::Start(); // adds those, and sets `notSeeingState` to one of them
-    notSeeingState = &AddTwice<StateIdleNotSeeing>(*this); // takes the place of that one
+    AddTwice<StateInitial>(*this);
+    SeriesShootingMachine::Start();
+    notSeeingState = &AddTwice<StateIdleNotSeeing>(*this);
 
     flipsToPlayer = alwaysFlipsToPlayer = false;
     toRotationDirection = wallSideDirection;
@@ -44,6 +45,7 @@ void WallTurretShootingMachine::Start() {
     HideInWall();
 }
 
+// In the wall the turret can't be hit, and counts as hidden.
 void WallTurretShootingMachine::HideInWall() {
     animator->keepState = true; // it comes out only once
     damageCollider2D = GetComponent<Collider>();
@@ -88,19 +90,23 @@ void WallTurretShootingMachine::SetSpeeds(int calm, int alarmed, float onRail) {
         GetComponentInParent<FollowPath>(kInactiveToo)->Speed = onRail;
 }
 
-// The turret sees only along its barrel, and one that sprays also along both edges of its fan. When its target isn't
-// there, it chooses whom to look for next.
+// Called in each frame. Returns true when the turret sees `player`. When it doesn't, a random hero becomes `player`,
+// for whom it looks in the next frame.
 bool WallTurretShootingMachine::SearchPlayer() {
     if (!HasTarget()) return false;
-    const float halfFan = firearm->angle / 2;
-    const bool isSeen = Sprays(enemy->damageInfo.source)
-                            ? SeesTargetAt(-halfFan) || SeesTargetAt(0) || SeesTargetAt(halfFan)
-                            : SeesTargetAt(0);
+    const bool isSeen = SeesTarget();
     if (isSeen)
         playerSeenTransform = player->playerCenter;
     else
         Aiming::ChooseTarget(player);
     return isSeen;
+}
+
+// A turret sees only along its barrel, and one that sprays also along both edges of its fan.
+bool WallTurretShootingMachine::SeesTarget() const {
+    if (!Sprays(enemy->damageInfo.source)) return SeesTargetAt(0);
+    const float halfFan = firearm->angle / 2;
+    return SeesTargetAt(-halfFan) || SeesTargetAt(0) || SeesTargetAt(halfFan);
 }
 
 // Looks along a line that is so many degrees off the barrel.
@@ -117,8 +123,8 @@ const std::vector<Ref<SceneObject>>& WallTurretShootingMachine::Rail() const {
     return rail.GetComponentInChildren<PathDefinition>(kInactiveToo)->Points;
 }
 
-// A turret that replaces this one in its room gets these values, because they depend on the place: its angles, and on a
-// rail also the rail's ends. SetReplacementParameters reads them in the same order.
+// Before a room replaces this turret with one of another kind, it asks for what depends on the place: the angles, and
+// on a rail also the rail's ends. SetReplacementParameters of the new turret reads them in the same order.
 std::vector<float> WallTurretShootingMachine::GetReplacementParameters(DamageSource source) const {
     std::vector<float> parameters{startAngle, angleLimits[0], angleLimits[1]};
     if (DamageInfo::IsMovingTurret(source)) {
@@ -147,13 +153,16 @@ void WallTurretShootingMachine::Reveal() {
     if (soundReveal) soundReveal->Play();
 }
 
-// Sweeps to and fro between its two angles, faster for a while after a hit. All of the turret turns, as it is the gun.
+// Called in each frame in which the turret sees nobody. It sweeps to and fro between its two angles, faster for a while
+// after a hit. The whole turret is its gun, so FirearmRotation turns all of it. The last step of that ends exactly at
+// the angle toward which it turns.
 void WallTurretShootingMachine::Patrol() {
     FirearmRotation(actualDemandedAngle, isAlarmed ? actualAlarmedRotationSpeed : actualRotationSpeed);
     if (isFlippingAroundY) StayUpright();
-    const bool hasArrived = Object().LocalRotation() == Rotation(actualDemandedAngle); // its last step ends just there
+    const bool hasArrived = Object().LocalRotation() == Rotation(actualDemandedAngle);
+    if (!hasArrived) return;
     const bool isAtFirstAngle = actualDemandedAngle == angleLimits[0];
-    if (hasArrived) actualDemandedAngle = angleLimits[isAtFirstAngle ? 1 : 0];
+    actualDemandedAngle = isAtFirstAngle ? angleLimits[1] : angleLimits[0];
 }
 
 // The turret would be upside down once it has turned past straight up or down, so it is mirrored there.
@@ -166,8 +175,8 @@ void WallTurretShootingMachine::StayUpright() {
     Object().SetLocalScale({scale.x, -scale.y, scale.z});
 }
 
-// The turret comes out when a hero is near enough, but not in its first moments. It can fight, and be hit, once the
-// animation of that has ended.
+// The turret comes out when a hero is near enough, but not in its first moments. `isActivated` is on from then on. It
+// can fight, and be hit, once the animation of that has ended.
 void WallTurretShootingMachine::StateInitial::Update() {
     const float timeInWall = machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor;
     if (!isActivated && IsHeroWithinRandomRange() && timeInWall > machine.reactionTimeFirst) {

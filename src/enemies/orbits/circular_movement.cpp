@@ -55,8 +55,9 @@ void CircularMovement::LookAtCenter() {
 
 // A hit on one generator of a shield stops all of them for a moment, this one, too.
 void CircularMovement::OnDamage() {
+    if (dontStopOnDamage) return;
     const auto shield = GetComponentInParent<DependentOnObjectsEnemyShield>();
-    if (!shield || dontStopOnDamage) return;
+    if (!shield) return;
     for (const Ref<SceneObject>& generator : shield->activeObjectsGeneratingShield) {
         if (!DependentOnObjectsEnemyShield::IsAlive(generator)) continue;
         const Ref<CircularMovement> movement = generator->GetComponent<CircularMovement>();
@@ -75,9 +76,11 @@ Routine CircularMovement::RestoreMoveSpeed() {
 }
 COMPONENT(CircularMovement)
 
+// The host tells the client where this object is on its circle, and how fast it moves. One that keeps its distance to
+// others changes its speed for that, so the client also gets the speed to which it returns.
 void CircularMovementSyncMessage::Send(const CircularMovement& movement) {
     const auto spacing = movement.GetComponent<OnCircleKeepDistanceBetween>();
-    const float speedInPlace = spacing ? spacing->storedSpeed : 0; // is read only for objects that keep their distance
+    const float speedInPlace = spacing ? spacing->storedSpeed : 0;
     SendValues(movement.GetComponent<SyncedObject>()->objectID, movement.moveLeft, Vec2(movement.Position()),
                movement.baseAngleRadians, movement.moveSpeed, speedInPlace); // in the order of the message's FIELDS
 }

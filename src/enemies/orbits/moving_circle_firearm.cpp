@@ -18,7 +18,8 @@ namespace {
 constexpr int kRingsKept = 4;           // in the pool
 constexpr float kNeverExpires = 1.0e8f; // seconds
 
-// Shows or hides a projectile. One without children has nothing to hide, and keeps its collider.
+// Shows or hides a projectile, whose pictures are its children. One that is hidden hits nobody. One without children
+// can't be hidden, and stays as it is.
 void SetRevealed(SceneObject& projectile, bool isRevealed) {
     if (projectile.ChildCount() == 0) return;
     projectile.GetComponent<Collider>()->SetEnabled(isRevealed);
@@ -39,6 +40,8 @@ void MovingCircleFirearm::Start() {
     Effects::Prepare(particleOnShoot, 1);
 }
 
+// Forms a new ring of projectiles around the gun when the last one is used up. Whatever is left of a ring stays as it
+// is.
 void MovingCircleFirearm::InitalizeOrbitalBullets(bool moveLeft) {
     ForgetLostProjectiles();
     if (projectilesOnOrbit.empty())
@@ -46,7 +49,9 @@ void MovingCircleFirearm::InitalizeOrbitalBullets(bool moveLeft) {
     SetProjectilesDamageInfo();
 }
 
-// Takes a projectile from the pool, which may have flown before, and lets it circle at its place in the ring.
+// Takes a projectile from the pool, which may have flown before, and lets it circle at its place in the ring. With
+// `sequentialEnableBulletsGraphic` it is hidden at first. The gun launches nothing until all have appeared, and
+// `goingToEnableBullets` is on until then.
 void MovingCircleFirearm::PutOnOrbit(int number, bool moveLeft) {
     const Ref<SceneObject> projectile =
         GameplayTools::InstantiateOrRestoreAmmoObject(ammo->Object(), Position(), Rotation(0), ammoListIdx);
@@ -57,8 +62,8 @@ void MovingCircleFirearm::PutOnOrbit(int number, bool moveLeft) {
     projectile->GetComponent<Ammo>()->lifetime = kNeverExpires;
     const bool comesHidden = sequentialEnableBulletsGraphic;
     SetRevealed(*projectile, !comesHidden);
-    const bool mustBeRevealed = comesHidden && projectile->ChildCount() > 0;
-    if (mustBeRevealed) goingToEnableBullets = true; // until then the gun launches nothing
+    const bool canBeHidden = projectile->ChildCount() > 0;
+    if (comesHidden && canBeHidden) goingToEnableBullets = true;
     Body& body = *projectile->GetComponent<Body>();
     body.velocity = {};
     SetAmmoElite(body); // marks the shots of an elite
@@ -135,12 +140,17 @@ void MovingCircleFirearm::RevealInTurn() {
         SetRevealed(*RandomOf(hidden), true);
 }
 
-// Once its owner lets it shoot, the gun launches until the ring is empty.
+// Once its owner has switched `shoot` on, the gun launches its projectiles, all at once or one after the other. When
+// the ring is empty, it switches `shoot` off itself.
 void MovingCircleFirearm::LaunchWhenReady() {
     actualShootDelay -= EnemyDelta();
     const bool isReady = shoot && actualShootDelay < 0 && !projectilesOnOrbit.empty();
-    if (isReady && launchAllAtOnce) LaunchAll();
-    if (isReady && !launchAllAtOnce) LaunchOne();
+    if (isReady) {
+        if (launchAllAtOnce)
+            LaunchAll();
+        else
+            LaunchOne();
+    }
     if (projectilesOnOrbit.empty()) shoot = false;
 }
 
@@ -157,8 +167,8 @@ Vec2 MovingCircleFirearm::DirectionOf(const SceneObject& projectile) const {
     return shootingDirection;
 }
 
-// Launches the last projectile of the ring, or a random one. Unlike a whole ring, a single one always flies from its
-// own place to the target.
+// Launches one projectile of the ring: a random one or, with `sequentialLaunch`, the last. It always flies from its own
+// place to the target. The settings that DirectionOf reads are only for a whole ring.
 void MovingCircleFirearm::LaunchOne() {
     const int count = int(projectilesOnOrbit.size());
     const auto chosen = projectilesOnOrbit.begin() + (sequentialLaunch ? count - 1 : Random(0, count));
@@ -171,7 +181,8 @@ void MovingCircleFirearm::LaunchOne() {
     actualShootDelay = shootDelay;
 }
 
-// The projectile leaves the ring and flies off. As with any gun, `shootingDirection` is that of the last shot.
+// The projectile leaves the ring and flies off. As with any gun, `shootingDirection` is that of the last shot from then
+// on.
 void MovingCircleFirearm::Launch(SceneObject& projectile, Vec2 direction) {
     projectile.GetComponent<CircularMovement>()->SetEnabled(false);
     PutBelowPool(projectile);

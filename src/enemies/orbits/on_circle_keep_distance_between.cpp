@@ -8,6 +8,7 @@ constexpr float kSpeedADegree = 0.02f; // radians a second for each degree that 
 constexpr float kBesideGap = 1.67f;    // radii; a little less than a third of the circle
 }
 
+// Finds this object's place on the list of its circle, and with it its two neighbours.
 void OnCircleKeepDistanceBetween::SetStartIndex() {
     const int count = int(objectsOnCircle.size());
     const auto found = std::ranges::find(objectsOnCircle, Ref<SceneObject>(Object()));
@@ -21,12 +22,13 @@ float OnCircleKeepDistanceBetween::CalculateAngularDistance(const SceneObject& d
     return 2 * std::asin(std::min(1.f, (Position() - drone2.Position()).Length() / 2 / radius)) / kDegrees;
 }
 
-// Moves the object faster or slower until it is in its place. Meanwhile `customSpeed` tells the circle's owner so.
+// Called in each frame. Moves the object faster or slower until it has the right distance to its neighbours.
+// `customSpeed` is on meanwhile, by which the circle's owner sees that it isn't in its place yet.
 void OnCircleKeepDistanceBetween::Update() {
     std::optional<float> correction;
     if (!objectsOnCircle.empty()) {
         FindNeighbours();
-        if (IsOneOfTwo() && !markedFirst) markedFirst = ShouldLeadPair();
+        if (IsOneOfTwo() && !markedFirst) markedFirst = ShouldLeadPair(); // then it leads to the end
         correction = Correction();
     }
     const bool isInPlace = !correction;
@@ -45,8 +47,8 @@ bool OnCircleKeepDistanceBetween::IsOneOfTwo() const {
     return nextIndex == previousIndex && nextIndex != index;
 }
 
-// Of the last two objects only one changes its speed, and leads the pair. That is the one beside the object that was
-// destroyed last or, if both were, the first to ask.
+// Of the last two objects only one changes its speed, and leads the pair: `markedFirst` is on for that one. It is the
+// one beside which the last object was destroyed or, if both were, the one that is updated first.
 bool OnCircleKeepDistanceBetween::ShouldLeadPair() const {
     const auto partner = objectsOnCircle[size_t(nextIndex)]->GetComponent<OnCircleKeepDistanceBetween>();
     const bool canLead = partner && !partner->markedFirst;
@@ -57,17 +59,21 @@ bool OnCircleKeepDistanceBetween::ShouldLeadPair() const {
 // Walks round the list to the first object that still exists. Without one it returns this object's own index.
 int OnCircleKeepDistanceBetween::ExistingFrom(int start, int step) const {
     const int count = int(objectsOnCircle.size());
-    for (int i = 0; i < count; ++i)
-        if (const int at = (start + i * step + count) % count; objectsOnCircle[size_t(at)]) return at;
+    for (int i = 0; i < count; ++i) {
+        const int at = (start + i * step + count) % count;
+        if (objectsOnCircle[size_t(at)]) return at;
+    }
     return index;
 }
 
+// Returns what to add to the object's speed, or nothing while it is in its place.
 std::optional<float> OnCircleKeepDistanceBetween::Correction() const {
     const bool isAlone = nextIndex == index && previousIndex == index;
     if (isAlone) return {};
-    const float ahead = CalculateAngularDistance(*objectsOnCircle[size_t(nextIndex)]);
-    if (IsOneOfTwo()) return CorrectionOfPair(ahead);
-    return CorrectionBetween(ahead, CalculateAngularDistance(*objectsOnCircle[size_t(previousIndex)]));
+    const float gapAhead = CalculateAngularDistance(*objectsOnCircle[size_t(nextIndex)]);
+    if (IsOneOfTwo()) return CorrectionOfPair(gapAhead);
+    const float gapBehind = CalculateAngularDistance(*objectsOnCircle[size_t(previousIndex)]);
+    return CorrectionBetween(gapAhead, gapBehind);
 }
 
 // Of the last two, the one that leads goes round the circle faster until the angle between them is right. On a circle
@@ -85,14 +91,19 @@ std::optional<float> OnCircleKeepDistanceBetween::CorrectionOfPair(float degrees
 // more behind. Returns nothing once it is there and has the right distance to them. Without the right distance it waits
 // in the middle for its neighbours to move, with a correction of 0. The gaps are in degrees.
 std::optional<float> OnCircleKeepDistanceBetween::CorrectionBetween(float gapAhead, float gapBehind) const {
-    const float moreAhead = gapAhead - gapBehind, tooWide = gapAhead - demandedAngle;
-    const bool hasRoomAhead = moreAhead > kSpacingSlack || tooWide > kSpacingSlack;
-    if (hasRoomAhead) return kSpeedADegree * std::max(moreAhead, 0.f); // never slower
-    const bool isTooNear = moreAhead < -kSpacingSlack || tooWide < -kSpacingSlack;
-    if (isTooNear) return kSpeedADegree * std::min(moreAhead, 0.f); // never faster
-    return {};
+    const float offMiddle = gapAhead - gapBehind; // above 0 when there is more room ahead
+    const float offDistance = gapAhead - demandedAngle;
+    const bool isInPlace = std::abs(offMiddle) <= kSpacingSlack && std::abs(offDistance) <= kSpacingSlack;
+    if (isInPlace) return {};
+
+    // With room ahead it never brakes, and without it never speeds up.
+    const bool hasRoomAhead = offMiddle > kSpacingSlack || offDistance > kSpacingSlack;
+    const float toMiddle = hasRoomAhead ? std::max(offMiddle, 0.f) : std::min(offMiddle, 0.f);
+    return kSpeedADegree * toMiddle;
 }
 
+// Tells the others of the circle where this object was. Of the last two, the one beside that place leads: see
+// ShouldLeadPair.
 void OnCircleKeepDistanceBetween::Destroyed() {
     for (const Ref<SceneObject>& object : objectsOnCircle)
         if (const auto other = object ? object->GetComponent<OnCircleKeepDistanceBetween>() : nullptr)

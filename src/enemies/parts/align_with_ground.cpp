@@ -10,11 +10,11 @@ float ToTenths(float value) {
 }
 }
 
-// Puts its object on the nearest ground, which is below it or, with `anyWall`, on any of its four sides. Does that only
-// once, even if there is no ground.
+// Puts its object on the nearest ground, which is below it or, with `anyWall`, on any of its four sides. That happens
+// in the first frame in which `offsetFromGround` is set, and then never again, even if there was no ground.
 void AlignWithGround::Update() {
-    const bool staysWhereItIs = offsetFromGround == Vec2();
-    if (staysWhereItIs) return;
+    const bool isOffsetSet = offsetFromGround != Vec2();
+    if (!isOffsetSet) return;
     RayHit nearest;
     Rotation turnOnNearest;
     float leastDistance = std::numeric_limits<float>::infinity();
@@ -22,8 +22,9 @@ void AlignWithGround::Update() {
     for (int side = 0; side < sides; ++side) {
         const Rotation turn(90 * float(side)); // of the object when it stands there
         const RayHit ground = FindGround(turn);
+        if (!ground) continue;
         const float distance = (ground.point - Position()).Length();
-        if (!ground || distance >= leastDistance) continue;
+        if (distance >= leastDistance) continue;
         leastDistance = distance;
         nearest = ground;
         turnOnNearest = turn;

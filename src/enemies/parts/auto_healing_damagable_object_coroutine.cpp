@@ -3,14 +3,16 @@
 #include "combat/damageable_object_base.h"
 #include "ui/hud/health_bar.h"
 
-// Heals again and again. `doneHealing` is on from each portion until the next one is due.
+// Gives its enemy a portion of health whenever the wait after the last one is over. `doneHealing` is on during that
+// wait.
 void AutoHealingDamagableObjectCoroutine::Update() {
-    const bool isPortionDue = !doneHealing;
-    if (isPortionDue && damageableObjectToBeHealed)
+    const bool isWaiting = doneHealing;
+    if (!isWaiting && damageableObjectToBeHealed)
         StartLastingRoutine(CrystalRegenerating(healthValue, timeBetweenHeal));
 }
 
-// Gives the enemy one portion of health at once, and waits for `time` seconds. Update starts this again after that.
+// Gives the enemy one portion of health at once, whether it is a crystal or not, and waits for `time` seconds. Update
+// starts this again after that. The health bar shows from the first portion on that the enemy heals.
 Routine AutoHealingDamagableObjectCoroutine::CrystalRegenerating(int valuePerTick, float time) {
     doneHealing = true;
     DamageableObjectBase& target = *damageableObjectToBeHealed;

@@ -59,10 +59,11 @@ bool IsGeneratorOfRoom(const Ref<SceneObject>& generator) {
 }
 }
 
+// Finds out what gives the shield its power. Where a generator stands in the room, that does, and the shield brings no
+// drones of its own. A boss hands his shield its generators himself.
 void DependentOnObjectsEnemyShield::Start() {
     PrepareShield();
     if (!isBossShield) {
-        // A generator that stands in the room powers its shields, and they bring no drones of their own.
         const bool hasGeneratorInRoom = bool(FindFirst<ShieldEnemiesInRange>());
         basedOnRange = hasGeneratorInRoom;
         if (hasGeneratorInRoom) spawnObjects = false;
@@ -71,6 +72,8 @@ void DependentOnObjectsEnemyShield::Start() {
     shieldObject->SetLocalScale({shieldScale, shieldScale, 0});
 }
 
+// Makes the shield, which is hidden at first, and finds the enemy that it protects: that one is below or above it.
+// While the shield is up, nobody can stomp on the enemy or push it, so what it allowed before is remembered until Fall.
 void DependentOnObjectsEnemyShield::PrepareShield() {
     if (!linePrefab) linePrefab = PrefabReference::GetPrefab("W03_ShieldDroneConnectionLine");
     if (!shieldObject) shieldObject = Instantiate(shieldPrefab, shieldCenterPoint->Position(), Rotation(0), Object());
@@ -78,7 +81,7 @@ void DependentOnObjectsEnemyShield::PrepareShield() {
     shieldAnimator = shieldObject->GetComponentInChildren<Animator>(kInactiveToo);
     damageableObjectEnemy = GetComponentInChildren<DamageableObjectEnemy>();
     if (!damageableObjectEnemy) damageableObjectEnemy = GetComponentInParent<DamageableObjectEnemy>();
-    canPlayerStomp = damageableObjectEnemy->canPlayerStomp; // the shield changes these until it falls
+    canPlayerStomp = damageableObjectEnemy->canPlayerStomp;
     immovable = damageableObjectEnemy->isImmovable;
 }
 
@@ -107,18 +110,19 @@ bool DependentOnObjectsEnemyShield::IsAlive(const Ref<SceneObject>& generator) {
 void DependentOnObjectsEnemyShield::Update() {
     const bool wasUp = wasShieldActive, isUp = HasPower();
     wasShieldActive = isUp;
-    if (wasUp) ShowAgainAfterReset();
+    if (wasUp) ShowAgainAfterReset(); // also one that falls now, or nobody would see that
     if (!basedOnRange) StoreNumberOfDrones();
-    if (basedOnRange && isUp) LeadLineToGenerator();
 
-    const bool hasJustFallen = wasUp && !isUp;
-    if (isUp && !wasUp) Raise();
-    if (hasJustFallen) Fall();
-    if (isUp)
+    if (isUp) {
+        if (basedOnRange) LeadLineToGenerator();
+        if (!wasUp) Raise();
         StayInvulnerable();
-    else if (HasVanished())
+        return;
+    }
+    if (wasUp) Fall();
+    if (HasVanished())
         ShieldDisable();
-    else if (!hasJustFallen)
+    else if (!wasUp)
         HideAtOnce();
 }
 
@@ -141,6 +145,7 @@ bool DependentOnObjectsEnemyShield::HasVanished() const {
     return look.IsLive() && look.IsIn(kShieldHidden) && !look.GetBool(kShieldVisible);
 }
 
+// Called in each frame in which the shield has no power, but not in the one in which it falls.
 void DependentOnObjectsEnemyShield::HideAtOnce() {
     if (!shieldAnimator->IsActiveAndEnabled() || shieldAnimator->IsIn(kShieldHidden)) return;
     shieldAnimator->SetBool(kShieldVisible, false);
@@ -158,8 +163,8 @@ void DependentOnObjectsEnemyShield::StoreNumberOfDrones() {
     stored = std::min(stored, left);
 }
 
-// A shield shows by a line which generator of the room powers it. That is the first on its list, from which a generator
-// takes itself when it is destroyed.
+// Called while generators of the room power the shield, so there is at least one on its list. A line shows the player
+// which one it is: the first, as a generator takes itself off the list when it is destroyed.
 void DependentOnObjectsEnemyShield::LeadLineToGenerator() {
     const Ref<SceneObject>& first = activeObjectsGeneratingShield.front();
     if (!isLineActive && IsGeneratorOfRoom(first)) CreateLine();
@@ -184,6 +189,8 @@ void DependentOnObjectsEnemyShield::Raise() {
     PlayHiveSound("TriggerW03ShieldInitialize");
 }
 
+// Called when the shield has lost its power. The enemy can be hurt again, and stomped on and pushed as before the
+// shield.
 void DependentOnObjectsEnemyShield::Fall() {
     damageableObjectEnemy->canPlayerStomp = canPlayerStomp;
     damageableObjectEnemy->isInvulnerable = false;

@@ -11,6 +11,8 @@ bool ExplodeOnPlayerContact::Reaches(const PlatformerCharacter2D& hero) const {
     return (hero.playerCenter->Position() - Position()).Length() < explosionDistance;
 }
 
+// A hero who comes near arms the bomb, and after a countdown it goes off, even if he has got away. Ice and a stun hold
+// that up.
 void ExplodeOnPlayerContact::Update() {
     const DamageableObjectBase& bomb = *GetComponent<DamageableObjectBase>();
     const bool isHeld = bomb.isStunned || IsHeldByFrost(bomb);
@@ -35,7 +37,8 @@ void ExplodeOnPlayerContact::CountDown() {
     if (timeToExplode <= 0) Explode();
 }
 
-// Hurts all heroes in reach, and kills the bomb itself, unless it goes off because it was killed.
+// Hurts all heroes in reach, and kills the bomb itself, unless it goes off because it was killed. Its death would let
+// it explode again: see OnDestroyCustom. So `exploded` must be on before.
 void ExplodeOnPlayerContact::Explode() {
     exploded = true;
     const Ref<DamageableObjectBase> bomb = GetComponent<DamageableObjectBase>();

@@ -13,8 +13,11 @@ void InvisibleObject::Start() {
     particles->SetActive(false);
 }
 
+// Ends the disguise of an enemy once it has come out. As long as it hides, particles show it to a hero who is near
+// enough and has an item for that.
 void InvisibleObject::Update() {
-    if (!isHidden && !hasCreatedLight) EndDisguise();
+    const bool hasEndedDisguise = hasCreatedLight;
+    if (!isHidden && !hasEndedDisguise) EndDisguise();
     if (!particles) return;
     const bool isFound = std::ranges::any_of(SessionData::FindInstance()->alivePlayers, [this](const auto& hero) {
         return (hero->Position() - Position()).Length() < ItemValue(hero, Modifier::SeeHidden);

@@ -9,15 +9,15 @@ namespace {
 constexpr float kGone = 0.8f; // of the animation in which it hides
 }
 
-// Of several that start together, the first moves left and all others right, because each one sends the next to the
-// right. `changedDirection` marks those whose way is decided.
+// Every object moves left, unless another one has sent it to the right. Each sends one more there when it starts, so of
+// several that start together only the first moves left. `changedDirection` marks those whose way is decided.
 void MoveToWall::Start() {
     anim = GetComponentInChildren<Animator>();
     changedDirection = true;
-    if (const Ref<MoveToWall> next = FindUndecided()) {
-        next->moveRight = true;
-        next->changedDirection = true;
-    }
+    const Ref<MoveToWall> next = FindUndecided();
+    if (!next) return;
+    next->moveRight = true;
+    next->changedDirection = true;
 }
 
 Ref<MoveToWall> MoveToWall::FindUndecided() const {
@@ -28,6 +28,7 @@ Ref<MoveToWall> MoveToWall::FindUndecided() const {
     return nullptr;
 }
 
+// Slides on until a wall is near. There the object stops and hides, and is gone after the animation of that.
 void MoveToWall::Update() {
     const Vec2 way{moveRight ? 1.f : -1.f, 0};
     if (!stopped) SetPosition(Position() + Vec3(way * (speed * Time::Delta())));

@@ -20,10 +20,11 @@ void Shield::Start() {
     animator = GetComponentInChildren<Animator>();
 }
 
-// The shield blocks shots. A hero's piercing shot goes through at half its damage, or at all of it with a special item.
+// The shield blocks the shots of heroes, and that of the last boss blocks those of enemies, too. A hero's piercing shot
+// goes through, and loses half its damage with each shield. With a special item it loses nothing.
 void Shield::TriggerEntered(const Ref<Collider>& other) {
     const std::string& tag = other->Object().tag;
-    const bool stopsSuchShots = tag == "Ammo" || (tag == "EnemyAmmo" && mrScrivoShield); // the last boss's stops all
+    const bool stopsSuchShots = tag == "Ammo" || (tag == "EnemyAmmo" && mrScrivoShield);
     if (!stopsSuchShots) return;
     const Ref<Ammo> shot = other->GetComponent<Ammo>();
     if (!shot || shot->isBeingDestroyed) return;

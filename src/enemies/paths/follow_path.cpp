@@ -18,25 +18,31 @@ constexpr float kTurnsBy = 300;                                          // degr
 constexpr int kOneWay = int(PathDefinition::MoveType::OneDirection) + 1; // as GetMoveType counts
 }
 
-// The object begins at the first point of its path, unless it has taken the place of another one on its way.
+// The object begins at the first point of its path or, with `hasInitialPosition`, where it stands in the room. One that
+// has taken the place of another goes on from there: see GetCopiedValues.
 void FollowPath::Start() {
     const bool goesOnForAnother = replaced;
     if (!Path || goesOnForAnother) return;
     _currentPoint = std::make_shared<PathDefinition::Enumerator>(Path->GetPathEnumerator());
     _currentPoint->MoveNext();
-    if (!CurrentPoint()) return;
+    const bool isPathEmpty = !CurrentPoint();
+    if (isPathEmpty) return;
     StartPoint = CurrentPoint()->Position();
-    if (!hasInitialPosition) SetPosition(StartPoint);
 
-    // It heads for the first point, where it may already be. Each of these settings sends it one point further.
-    if (hasInitialPosition) _currentPoint->MoveNext();
-    if (reverse) _currentPoint->MoveNext();
+    // The current point, for which it heads, is the first one now.
+    if (hasInitialPosition)
+        _currentPoint->MoveNext(); // to the second
+    else
+        SetPosition(StartPoint);
+    if (reverse) _currentPoint->MoveNext(); // one further
 
     moveType = Path->GetMoveType();
     AdaptSpeedToRoom();
     Effects::Prepare(onTargetParticles, 2);
 }
 
+// Called once. In a room whose difficulty was chosen, that sets the speed between its two limits. A limit that isn't
+// given comes from the speed of the template.
 void FollowPath::AdaptSpeedToRoom() {
     if (minimumSpeed == 0) minimumSpeed = kEasiest * Speed;
     if (maximumSpeed == 0) maximumSpeed = Speed;
@@ -44,6 +50,8 @@ void FollowPath::AdaptSpeedToRoom() {
         Speed = ::Lerp(minimumSpeed, maximumSpeed, chooser->chosenDifficulty);
 }
 
+// Moves the object along its path, and turns it along. On a path of a single point it has nothing more to do once it is
+// there, and would else arrive there again in every frame.
 void FollowPath::Update() {
     if (!CurrentPoint()) return;
     const bool hasOnlyOneGoal = Path->Points.size() == 1;
@@ -56,13 +64,15 @@ void FollowPath::Update() {
     firstUpdate = false;
 }
 
-// A fast object passes several points in one step, but at most one round of them: all points may lie in one place.
+// Moves by `step` units in all. A fast object passes several points in that, but at most one round of them: all points
+// may lie in one place, where it would arrive for ever.
 void FollowPath::MoveAlongPath(float step) {
-    for (size_t passed = 0; step > 0 && passed <= Path->Points.size() && CurrentPoint(); ++passed) {
-        step = Move(step);
+    float stepLeft = step;
+    for (size_t passed = 0; stepLeft > 0 && passed <= Path->Points.size() && CurrentPoint(); ++passed) {
+        stepLeft = Move(stepLeft);
         const float distance = (CurrentPoint()->Position() - Position()).Length();
         if (rotateOnPoint && distance < kTurnsWithin) LookAlongPath();
-        const bool hasArrived = distance <= 0 || distance < MaxDistanceToGoal;
+        const bool hasArrived = distance == 0 || distance < MaxDistanceToGoal; // which may be 0
         if (!hasArrived) return;
         Arrive();
     }
@@ -104,15 +114,16 @@ Ref<SceneObject> FollowPath::NextPointOfRing() const {
     return nullptr;
 }
 
-// The object has reached a point. It shows that, heads for the next one, and tells the client.
+// The object has reached a point. It shows that, heads for the next one, and tells the client. At the end of a one-way
+// path it first goes back to the start, and shows its arrival there.
 void FollowPath::Arrive() {
     const bool isAtEndOfOneWay = moveType == kOneWay && CurrentPoint() == Path->Points.back();
-    if (isAtEndOfOneWay) LeaveEnd(); // the rest happens where it begins again
+    if (isAtEndOfOneWay) LeaveEnd();
     Effects::Show(onTargetParticles, Position());
     if (onTargetSound) onTargetSound->Play(Object());
     _currentPoint->MoveNext();
-    const bool hasMoved = !firstUpdate; // else it has only begun on this point
-    if (hasMoved) isOnTarget = true;
+    const bool hasOnlyBegunHere = firstUpdate;
+    if (!hasOnlyBegunHere) isOnTarget = true;
     const Ref<PersistentObject> self = GetComponent<PersistentObject>();
     if (self && TorvexMultiplayer::IsHost()) MachineSyncMessage::Send(*self);
 }
@@ -127,8 +138,9 @@ void FollowPath::LeaveEnd() {
         SetPosition(StartPoint);
 }
 
-// Called when this object takes the place of `other`, which is hidden from then on. It goes on where that one is on its
-// path, but always at a constant speed, and with its own sound.
+// Takes over the path and the progress of `other`. Called when this object takes that one's place, which is hidden from
+// then on. All that a follower knows is copied, but for its sound and its way of moving: this one keeps a constant
+// speed.
 void FollowPath::GetCopiedValues(const FollowPath& other) {
     Type = FollowType::MoveTowarda;
     Path = other.Path;
@@ -141,16 +153,18 @@ void FollowPath::GetCopiedValues(const FollowPath& other) {
     onTargetParticles = other.onTargetParticles;
     rotateOnPoint = other.rotateOnPoint;
 
-    // How far `other` has come. With `replaced` on, Start doesn't begin anew.
+    // How far `other` has come. They may share `_currentPoint`, as only this one still moves.
     _currentPoint = other._currentPoint;
     StartPoint = other.StartPoint;
     moveType = other.moveType;
     isOnTarget = other.isOnTarget;
     firstUpdate = other.firstUpdate;
     targetRotation = other.targetRotation;
-    replaced = true;
+    replaced = true; // so Start doesn't begin anew
 }
 
+// Moves along the path unless it is stopped, and shows that by its animation. `isGoingToStopOnTarget` stops it at the
+// next point.
 void FollowPathWithMovingAnimation::Update() {
     if (isGoingToStopOnTarget && isOnTarget) isStopped = true;
     animator->SetBool("Move", !isStopped);

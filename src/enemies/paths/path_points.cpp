@@ -6,16 +6,17 @@ namespace {
 constexpr int kTriesInZone = 100; // after that the zone seems to have no other point
 }
 
-// Returns the point of the grid where `position` is or, with `randomPossiblePoint`, any of that column from there up.
+// The points form a grid of columns and rows. Returns the one in whose cell `position` is. With `randomPossiblePoint`
+// it returns that one or any above it in the same column.
 Ref<SceneObject> PathPoints::GetPointInVerticalColumn(Vec2 position, bool randomPossiblePoint) const {
-    // Zones are numbered from the left and rows from the top, so the number of each is that of the borders before it.
+    // Columns are numbered from the left and rows from the top, so the number of each is that of the borders before it.
     const auto bordersToTheLeft = std::ranges::count_if(
         zonesVerticalBorders, [&](const auto& border) { return border->Position().x < position.x; });
     const auto bordersAbove = std::ranges::count_if(
         zonesHorizontalBorders, [&](const auto& border) { return border->Position().y > position.y; });
     const std::vector<Ref<SceneObject>>& column = zonesTransforms.at(size_t(bordersToTheLeft)).columnsTransforms;
     const int ownRow = int(bordersAbove);
-    const int row = randomPossiblePoint ? Random(0, ownRow + 1) : ownRow;
+    const int row = randomPossiblePoint ? Random(0, ownRow + 1) : ownRow; // from 0 to its own
     return column.at(size_t(row));
 }
 

@@ -48,12 +48,15 @@ bool ShamansTotem::Stands() const {
     return damage && !damage->isDead;
 }
 
+// Returns true when the totem has come up, is alive, and may fire its next burst.
 bool ShamansTotem::IsReadyToShoot() const {
     const bool isUp =
         !totemsAnimator->IsIn("Hidden") && !totemsAnimator->IsIn("Show") && !totemsAnimator->InTransition();
     return !autoShootingCoroutine->hasBeenStarted && Stands() && isUp && shootingDelayTimer < 0;
 }
 
+// A totem fires at the nearest hero, one burst after the other. A dead one stays where it is, but can't be hit any
+// more.
 void ShamansTotem::Update() {
     if (!hasAppeared) Show();
     shootingDelayTimer -= EnemyDelta();

@@ -80,10 +80,12 @@ void TurnHead(SceneObject& head, float bodyX, Vec2 target, float upLimit, float 
     head.SetWorldRotation(Rotation(looksRight ? rise : -rise));
 }
 
+// The challenge gives the percentage of its time that an enemy still takes: less than 100 makes it faster.
 float Hastened(float timeToFire) {
-    for (const Hero& hero : SessionData::FindInstance()->activePlayers)
-        if (const float percent = ItemValue(hero, Modifier::StreamBonusChallengeFasterEnemies); percent > 0)
-            timeToFire *= percent / 100;
+    for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
+        const float percentLeft = ItemValue(hero, Modifier::StreamBonusChallengeFasterEnemies);
+        if (percentLeft > 0) timeToFire *= percentLeft / 100;
+    }
     return timeToFire;
 }
 

@@ -33,7 +33,8 @@ void Railgun::InitShoot() {
     if (loopEventEmitter && !loopEventEmitter->IsPlaying()) loopEventEmitter->Play();
 }
 
-// A shot is one pass of the beam's animator through the states Warning, Fire and Hidden. What each brings happens here.
+// A shot is one pass of the beam's animator through the states "Warning", "Fire" and "Hidden". Near the end of the
+// warning the beam becomes dangerous, with "Fire" it is switched on, and with "Hidden" the shot is over.
 void Railgun::Update() {
     if (!isShooting) return;
     const bool isWarningOver = beamAnimator->IsIn("Warning") && beamAnimator->StateTime() >= kRailWarningEnds;
@@ -45,14 +46,17 @@ void Railgun::Update() {
         dealDamageOnContact->hitPlayer = false;
         ReactToHit();
     }
-    if (beamAnimator->IsEnabled() && beamAnimator->IsIn("Hidden")) EndShot();
+    const bool isOver = beamAnimator->IsEnabled() && beamAnimator->IsIn("Hidden");
+    if (isOver) EndShot();
 }
 
-// Called in each frame from the end of the warning on, until the animation of the owner's shot has begun.
+// Called in each of the warning's last frames. Tells the owner's animator to show the shot, until it does so. Some
+// owners have no animation for that. In the first of these frames the beam also becomes dangerous.
 void Railgun::BeginToFire() {
-    const bool isOwnerShooting = parentAnimator->State().name == "Shooting";
-    if (isOwnerShooting) return;
-    if (parentAnimator->HasParameter("Shoot")) parentAnimator->SetTrigger("Shoot");
+    const bool doesOwnerShowShot = parentAnimator->State().name == "Shooting";
+    if (doesOwnerShowShot) return;
+    const bool canOwnerShowShot = parentAnimator->HasParameter("Shoot");
+    if (canOwnerShowShot) parentAnimator->SetTrigger("Shoot");
     if (!hasFlashed) BecomeDangerous();
 }
 
@@ -80,7 +84,7 @@ void Railgun::Flash() {
     shootParticles->GetComponent<ParticleSystem>()->Play();
 }
 
-// The beam shows once where it meets walls.
+// Called in each frame in which the beam fires. In the first one it also shows where the beam meets walls.
 void Railgun::SwitchBeamOn() {
     beamCollider->Object().SetActive(true);
     if (hasMarkedWalls) return;
@@ -88,8 +92,8 @@ void Railgun::SwitchBeamOn() {
     for (const Vec2 point : GetWallCollisionPoints()) Effects::Show(laserHitParticleSystem, point);
 }
 
-// The beam has struck a hero: the one who is nearest to its line. It shows that on him, and the next hit pushes away
-// from the gun toward him.
+// Called when the beam has struck a hero. That was the one who is nearest to its line. The beam shows it on him, and
+// its next hit pushes in his direction from the gun.
 void Railgun::ReactToHit() {
     const Vec2 pivot = railGunPivotTransform->Position(), along = Direction();
     const auto offLine = [&](const Ref<PlatformerCharacter2D>& hero) {
@@ -103,6 +107,7 @@ void Railgun::ReactToHit() {
     dealDamageOnContact->damageVelocity = (struck - pivot).Unit() * kRailPush;
 }
 
+// Switches the beam and its sound off, and gets everything ready for the next shot.
 void Railgun::EndShot() {
     beamAnimator->Rebind();
     beamCollider->Object().SetActive(false);

@@ -22,11 +22,11 @@ void RandomDirectionShooter::Start() {
     shootingObject->Initialize();
 }
 
-// Tries a throw in its head. Only while the last one that it tried would hit may its ShootingObject fire. Throwers take
-// turns, because it takes long to work out where a throw ends.
+// Tries a random throw in its head. If that would hit, the ShootingObject beside it may fire until the next try, and
+// its gun throws with `toShootVelocity`. It takes long to work out where a throw ends, so throwers take turns.
 void RandomDirectionShooter::Update() {
-    const int ownNumber = CountBusyEnemy(), frame = GameData::UpdateCounter;
-    const bool isItsTurn = (ownNumber + frame) % kFramesPerTry == 0;
+    const int ownNumber = CountBusyEnemy(); // of all enemies who are busy in this frame
+    const bool isItsTurn = (ownNumber + GameData::UpdateCounter) % kFramesPerTry == 0;
     if (!isItsTurn || !World::FindInstance()->CanEnemiesAttack() || !shootingObject->IsAnyPlayerInDistance()) return;
 
     const Vec2 velocity = RandomThrow();
@@ -44,8 +44,9 @@ Vec2 RandomDirectionShooter::RandomThrow() const {
     return (aimed + scatter) / 2;
 }
 
-// Returns true when a throw with this velocity would end at the hero, and not right in front of the enemy. Where
-// enemies are more dangerous, their guns let shots fly along the same arc in less time.
+// Returns true when a throw with this velocity would end at the hero, and not right in front of the enemy. Guns fit the
+// speed of shots to the enemies' clock, and their gravity by the square of that, which leaves the arc as it is. So does
+// this.
 bool RandomDirectionShooter::WouldHit(Vec2 velocity) const {
     const Firearm& gun = *shootingObject->firearm;
     const Ref<SceneObject> hand = shootingObject->secondFiringPoint ? shootingObject->secondFiringPoint : gun.firePoint;

@@ -20,7 +20,7 @@
 
 namespace {
 constexpr float kCorridor = 0.5f;            // units: so wide a way must be free for a shot
-constexpr float kTurn = 180, kIdleTurn = 30; // degrees a second; a gun that isn't animated gets both
+constexpr float kTurn = 180, kIdleTurn = 30; // degrees a second
 constexpr float kBlindAim = 30;              // degrees up and down toward a hero who isn't seen
 constexpr float kLaterRotationDelay = 1;     // seconds
 constexpr float kEliteDamage = 1.5f;
@@ -28,13 +28,15 @@ constexpr int kSigns = 3;
 constexpr Color kClear{1, 0, 0, 0};
 constexpr AnimatorName kShoot = "Shoot";
 
+// Returns where this point of a hero was a moment ago: an enemy aims there, so that he can outrun the shot.
 Vec2 Delayed(const Ref<SceneObject>& point) {
     return Aiming::PlaceAgo(point->GetComponentInParent<PlatformerCharacter2D>(kInactiveToo), point,
                             ShootingObject::aimDelay);
 }
 }
 
-// Other components use the gun and the target, and may start before this one. So they call this, too.
+// Gets the enemy ready to look and to shoot. It is called by its Start and, before that, by components beside it that
+// need the gun and the target in their own Start. Only the first call counts.
 void ShootingObject::Initialize() {
     if (isInitialized) return;
     isInitialized = true;
@@ -49,13 +51,13 @@ void ShootingObject::Initialize() {
     for (const Ref<ParticleSystem>& sign : {fxSee_01, fxSee_02}) Aiming::PrepareSign(sign, kSigns);
 }
 
-// The times of its template become this enemy's own. They are shorter where enemies are more dangerous, and differ from
-// one to the next, so that a group doesn't fire in step.
+// Called once: turns the times of its template into this enemy's own, by the clock of enemies, which is slower than
+// that of the heroes. They differ from one enemy to the next, so that a group doesn't fire in step.
 void ShootingObject::SetOwnPace() {
-    const float danger = GameMaster::EnemiesGlobalDangerFactor, spread = randomReactionTime / 2;
-    reactionTime = (reactionTimeFirst + Random(-spread, spread)) / danger;
-    reactionTimeSecond = (reactionTimeSecond + Random(-spread, spread)) / danger;
-    timeToFire = Aiming::Hastened(timeToFire / danger);
+    const float pace = GameMaster::EnemiesGlobalDangerFactor, spread = randomReactionTime / 2;
+    reactionTime = (reactionTimeFirst + Random(-spread, spread)) / pace;
+    reactionTimeSecond = (reactionTimeSecond + Random(-spread, spread)) / pace;
+    timeToFire = Aiming::Hastened(timeToFire / pace);
     timeToFireNow = Random(0.f, timeToFire);
 }
 
@@ -75,6 +77,7 @@ bool ShootingObject::IsAnyPlayerInDistance() const {
     });
 }
 
+// Returns a hero who is so near to the gun, or none. Of two heroes that is the first, not the nearer one.
 Aiming::Hero ShootingObject::GetPlayerInCloseRange(int closeRange) const {
     if (!isInitialized) return nullptr;
     for (const Aiming::Hero& hero : SessionData::FindInstance()->alivePlayers)
@@ -82,7 +85,8 @@ Aiming::Hero ShootingObject::GetPlayerInCloseRange(int closeRange) const {
     return nullptr;
 }
 
-// Once a hero is near, the enemy looks for him, counts down to its next shot, turns toward him and fires.
+// Once a hero is near, the enemy looks for him, counts down to its next shot, turns toward him and fires. Each of these
+// steps depends on what the ones before it have found out. Heroes who have just come into the room aren't seen yet.
 void ShootingObject::Update() {
     CountBusyEnemy(); // RandomDirectionShooters take turns by this count
     const bool isDead = damageableObjectEnemy && damageableObjectEnemy->isDead;
@@ -92,8 +96,8 @@ void ShootingObject::Update() {
     AdaptToCamouflage();
 
     canAttackTimer -= Time::Delta();
-    const bool mayFire = CanAttackTimer();
-    const bool mayLook = mayFire && World::FindInstance()->CanEnemiesAttack();
+    const bool isHeldBack = canAttackTimer > 0; // by its other components
+    const bool mayLook = !isHeldBack && World::FindInstance()->CanEnemiesAttack();
     if (mayLook)
         SearchPlayer();
     else
@@ -102,7 +106,7 @@ void ShootingObject::Update() {
     WarnOfShot();
     if (alwaysFlipToPlayer) FlipToPlayer();
     TurnToHero();
-    if (mayFire) Fire();
+    if (!isHeldBack) Fire();
 }
 
 // A hero who is out of play is given up for another one.
@@ -111,10 +115,12 @@ void ShootingObject::KeepTarget() {
     if (!foundPlayerCenterPoint) foundPlayerCenterPoint = player->playerCenter;
 }
 
-// A hero in camouflage is seen only from near by, and isn't shot at blindly.
+// A hero in camouflage is seen only from near by. An enemy that shoots whether it sees somebody or not doesn't do so
+// while its hero is in camouflage, nor when the heroes have only just come into the room.
 void ShootingObject::AdaptToCamouflage() {
     viewDistanceModifier = Aiming::SightFactor(player);
-    if (!initialAlwaysShootValue) return;
+    const bool shootsBlindly = initialAlwaysShootValue;
+    if (!shootsBlindly) return;
     const bool isCamouflaged = ItemValue(player, Modifier::Camouflage) >= 1;
     alwaysShoot = World::FindInstance()->CanEnemiesAttack() && !isCamouflaged;
 }
@@ -125,7 +131,8 @@ void ShootingObject::Disabled() {
     hasBeenStarted = false;
 }
 
-// BecomeEliteOnce cannot run in Start, because the damage model rolls for an elite in its own Start.
+// Called in each frame, but only the first one counts: an elite then shoots faster and hits harder. That can't be done
+// in Start, because the damage model rolls for an elite in its own Start.
 void ShootingObject::BecomeEliteOnce() {
     if (isEliteInitialized) return;
     isEliteInitialized = true;
@@ -137,21 +144,23 @@ void ShootingObject::BecomeEliteOnce() {
     shootDelayOnDamage = 0;
 }
 
-// Looks for its hero, aims the next shot at him, and reacts to the sight of him.
+// Called in each frame in which the enemy may look. It looks for its hero, aims the next shot at him, and reacts to the
+// sight of him.
 void ShootingObject::SearchPlayer() {
     const bool sawHeroBefore = seePlayer;
     seePlayer = LookForHero();
     if (seePlayer) foundPlayerCenterPoint = player->playerCenter;
 
-    // A shot that leaves in the middle of an animation may have to keep the direction that it had at the beginning.
-    const bool mayAim = isShootingEventDriven ? keepAimingAfterShootEvent : IsFreeToAim();
+    // A shot that leaves in the middle of an animation follows the hero until then, or keeps the direction that it had
+    // at the beginning. Any other gun keeps its direction during a series, unless `aimingDuringSeries` is on.
+    const bool mayChangeDirection = isShootingEventDriven ? keepAimingAfterShootEvent : IsFreeToAim();
     const bool shootsAtHim = seePlayer || alwaysShoot;
-    if (shootsAtHim && mayAim) CalculateShootingDirection();
+    if (shootsAtHim && mayChangeDirection) CalculateShootingDirection();
     if (seePlayer) ReactToSight(sawHeroBefore);
 }
 
-// Returns true when it sees its hero, and sets `aimPoint` to the part of him that it sees. A gun that fires through
-// walls needs no clear line to him. A hero who isn't seen may be given up for another one, for whom it looks next time.
+// Looks for its hero, and aims at the part of him that it sees. A gun that fires through walls needs no clear line to
+// him. Returns false when he isn't seen. Then another hero may become its target, for whom it looks in the next frame.
 bool ShootingObject::LookForHero() {
     aimPoint = PartsToAimAt().front();
     const bool isNear = (player->Position() - Position()).Length() <= ActualViewDistance();
@@ -170,38 +179,37 @@ std::array<Ref<SceneObject>, 3> ShootingObject::PartsToAimAt() const {
 
 // A shot needs a way of some width, so the enemy must see the hero along both edges of that way. Failing that, it looks
 // from low down, where it may shoot below what is in between. A part of him that one look has missed can't be shot at,
-// so the next look goes on with the `part` at which that one has ended.
+// so each look begins with the part at which the one before has ended.
 bool ShootingObject::LookAlongCorridor() {
     useLowAttack = false; // both edges begin at the ordinary muzzle
-    size_t part = 0;
-    const bool isLeftEdgeFree = LookAlongEdge(-1, part);
-    const bool isRightEdgeFree = LookAlongEdge(1, part);
+    size_t part = 0;      // of PartsToAimAt
+    const bool isLeftEdgeFree = LookAlongEdge(-kCorridor / 2, part);
+    const bool isRightEdgeFree = LookAlongEdge(kCorridor / 2, part);
     if (isLeftEdgeFree && isRightEdgeFree) return true;
 
     const Vec2 notShifted{};
-    useLowAttack = lowFiringPoint && FindVisiblePart(lowFiringPoint->Position(), notShifted, part);
+    useLowAttack = lowFiringPoint && AimAtVisiblePart(lowFiringPoint->Position(), notShifted, part);
     return useLowAttack;
 }
 
-// `side` is 1 for the edge to the right of a shot's way, and -1 for the left one.
-bool ShootingObject::LookAlongEdge(float side, size_t& part) {
+// Looks beside the way to the hero, so many units to the right of it, and aims at what it sees of him.
+bool ShootingObject::LookAlongEdge(float unitsToTheRight, size_t& part) {
     const Vec2 muzzle = Origin(), way = (Delayed(player->playerCenter) - muzzle).Unit();
     const Vec2 toTheRight{way.y, -way.x};
-    return FindVisiblePart(muzzle, toTheRight * (side * kCorridor / 2), part);
+    return AimAtVisiblePart(muzzle, toTheRight * unitsToTheRight, part);
 }
 
-// Moves `part` on to the first part of its hero that can be seen from `muzzle`, and aims at it. The line of sight is
-// shifted by `sideways`. If no part is seen, the hero is given up, and the next look is for the feet of another one or,
-// by chance, of the same.
-bool ShootingObject::FindVisiblePart(Vec2 muzzle, Vec2 sideways, size_t& part) {
+// Tries the parts of its hero from number `part` on, and aims at the first that it sees from `muzzle`; `part` becomes
+// the number of that one. The line of sight is shifted by `sideways`. If it sees none, it gives the hero up for a
+// random one, and only his feet are left for the next look.
+bool ShootingObject::AimAtVisiblePart(Vec2 muzzle, Vec2 sideways, size_t& part) {
     const std::array parts = PartsToAimAt();
-    const size_t feet = parts.size() - 1;
-    for (; part <= feet; ++part) {
+    for (; part < parts.size(); ++part) {
         aimPoint = parts[part];
         if (SeesHeroAlong(muzzle + sideways, Delayed(aimPoint) - muzzle)) return true;
     }
-    part = feet;
     Aiming::ChooseTarget(player);
+    part = parts.size() - 1; // the feet
     return false;
 }
 
@@ -210,22 +218,25 @@ bool ShootingObject::SeesHeroAlong(Vec2 from, Vec2 way) const {
     return hit && hit.collider->Object().layer == player->Object().layer; // a friend is no cover
 }
 
-// Called in each frame in which the enemy sees a hero. One who has just come into sight is noticed, and the enemy needs
-// a moment before it can shoot at him. One to whom it still owes a shot was only hidden for a while.
+// Called in each frame in which the enemy sees a hero. When he has just appeared, it notices him, and needs its
+// reaction time before it can shoot. That is longer for the first hero whom it ever sees.
 void ShootingObject::ReactToSight(bool sawHeroBefore) {
-    const bool hasJustAppeared = !sawHeroBefore && !OwesShot();
+    const bool wasNoticedBefore = OwesShot(); // it hasn't shot at him yet, so he was only hidden for a while
+    const bool hasJustAppeared = !sawHeroBefore && !wasNoticedBefore;
     if (hasJustAppeared) timeToFireNow = std::max(reactionTime, timeToFireNow);
 
-    const bool isFirstSight = !seePlayerFirst; // of any hero
-    if (isFirstSight) {
+    const bool isFirstHeroEver = !seePlayerFirst;
+    if (isFirstHeroEver) {
         seePlayerFirst = true;
         Notice(fxSee_01);
-        reactionTime = reactionTimeSecond; // from now on it is on its guard
+        reactionTime = reactionTimeSecond; // for all who come later
     } else if (hasJustAppeared) {
         Notice(fxSee_02);
     }
 }
 
+// Shows the player that the enemy has noticed a hero, with a sign and a flash of its gun. From now on it owes him a
+// shot, even if he hides again: see OwesShot.
 void ShootingObject::Notice(const Ref<ParticleSystem>& sign) {
     Aiming::ShowSign(sign, particleSeePoint);
     if (firearm->fxShoot) firearm->fxShoot->Play();
@@ -243,6 +254,8 @@ void ShootingObject::CountDown() {
     if (!isInLastPart || HasTarget()) timeToFireNow -= Time::Delta();
 }
 
+// Called in each frame. Shortly before a shot that is really coming a sound warns of it, and some enemies have a marker
+// that shows how much time is left.
 void ShootingObject::WarnOfShot() {
     warning.cooldown -= Time::Delta();
     const bool isShotNear = timeToFireNow <= reactionTime && timeToFireNow < beforeShootSoundTime;
@@ -273,24 +286,24 @@ void ShootingObject::TurnToHero() {
     }
 }
 
-// The gun follows the hero, except during a shot. With `eventDrivenRotate` the enemy's animation says when the gun may
-// turn, and it is lowered in between, but not before the last shot of a series.
+// Called while there is a hero to aim at. A gun that can turn follows him, except during a shot. With
+// `eventDrivenRotate` it can turn only between two events of the enemy's animation, which switch `isFirearmRotatable`.
+// Otherwise that gun is lowered, but it stays up between the shots of a series.
 void ShootingObject::RaiseOrLowerGun() {
-    const bool mayTurnNow = isFirearmRotatable; // the animation's events switch it
-    if (mayTurnNow) {
+    if (isFirearmRotatable) {
         const bool isShooting = anim && anim->IsIn(kShoot);
         if (IsFreeToAim() && !isShooting) FireArmRotation();
-        return;
+    } else if (eventDrivenRotate) {
+        const bool isInSeries = seriesOfEvents && iShoot != 0;
+        if (!isInSeries) ReturnToIdlePostion();
     }
-    const bool isInSeries = seriesOfEvents && iShoot != 0;
-    if (eventDrivenRotate && !isInSeries) ReturnToIdlePostion();
 }
 
-// It goes on aiming at a hero who hides from it, until he is too far away to the right or above. To the left and below
-// he never is: the distances have a sign on purpose.
+// The enemy goes on aiming at a hero who hides from it, until he is too far away to the right or above. To the left and
+// below no distance is too far. That is intended, although it looks like a mistake.
 bool ShootingObject::HasSomebodyToAimAt() const {
-    const bool hasHeroInMind = seePlayer || alwaysLookAtPlayer || OwesShot();
-    if (!hasHeroInMind) return false;
+    const bool isAfterHero = seePlayer || alwaysLookAtPlayer || OwesShot();
+    if (!isAfterHero) return false;
     const Vec2 way = Delayed(foundPlayerCenterPoint) - Vec2(firearm->firePoint->Position());
     const bool isTooFarRight = way.x >= GameOptions::aspectRatioModifier * float(xViewDistance);
     const bool isTooHigh = way.y >= float(yViewDistance);
@@ -314,10 +327,10 @@ bool ShootingObject::MayTurnRound() const {
     return !isShooting && !owesShotToHidden && IsFreeToAim();
 }
 
-// Turns round once the hero has been behind its back for a while, of which `rotationDelay` is what is left. Returns
-// true when it faces him.
+// Called in each frame for an enemy that is slow to turn round. It does so once the hero has been behind its back for a
+// while; `rotationDelay` is what is left of that. Returns true when it faces him.
 bool ShootingObject::TurnRoundAfterDelay() {
-    flippableObject->playerCenterPoint = foundPlayerCenterPoint; // whom the next question is about
+    flippableObject->playerCenterPoint = foundPlayerCenterPoint; // isFlippedToPlayer is about this hero
     const bool isFacingHero = flippableObject->isFlippedToPlayer();
     if (isFacingHero) {
         rotationDelay = kLaterRotationDelay;
@@ -349,8 +362,9 @@ Vec2 ShootingObject::Origin() const {
     return (secondFiringPoint ? secondFiringPoint : firearm->firePoint)->Position();
 }
 
-// Aims the next shot at the part of the hero that was seen, or at his middle if no look was needed. A gun that turns
-// with an animation isn't aimed at a hero behind the enemy's back, and keeps its old direction.
+// Aims the next shot at the part of the hero that the enemy saw last. A gun that fires through walls needn't see him,
+// and is aimed at his middle. A gun that turns with an animation can't follow him behind the enemy's back, and keeps
+// its old direction.
 void ShootingObject::CalculateShootingDirection() {
     if (!foundPlayerCenterPoint) return;
     const float toHero = Delayed(foundPlayerCenterPoint).x - Position().x;
@@ -362,14 +376,15 @@ void ShootingObject::CalculateShootingDirection() {
     firearm->shootingDirection = Delayed(hasSeenPart ? aimPoint : foundPlayerCenterPoint) - Origin();
 }
 
-// Returns how the gun should be turned: along its next shot or, with `alwaysRotateFirearm`, toward a hero who hides. An
-// enemy that looks at him through walls holds its gun nearly level meanwhile.
+// Returns how the gun should be turned. While the enemy sees its hero, that is along the next shot. When he hides, the
+// gun keeps that direction, or follows him through walls with `alwaysRotateFirearm`. If the enemy's head still looks at
+// him meanwhile, the gun stays nearly level.
 Rotation ShootingObject::GunTarget() const {
     const bool facingRight = flippableObject->facingRight;
-    const bool followsHiddenHero = !seePlayer && alwaysRotateFirearm;
-    const Vec2 way = followsHiddenHero ? Delayed(foundPlayerCenterPoint) - Origin() : firearm->shootingDirection;
-    const bool staysLevel = !seePlayer && alwaysLookAtPlayer;
-    if (staysLevel) return Aiming::TurnAlong(way, facingRight, kBlindAim, kBlindAim);
+    if (seePlayer) return Aiming::TurnAlong(firearm->shootingDirection, facingRight);
+
+    const Vec2 way = alwaysRotateFirearm ? Delayed(foundPlayerCenterPoint) - Origin() : firearm->shootingDirection;
+    if (alwaysLookAtPlayer) return Aiming::TurnAlong(way, facingRight, kBlindAim, kBlindAim);
     return Aiming::TurnAlong(way, facingRight);
 }
 
@@ -377,6 +392,8 @@ void ShootingObject::FireArmRotation() {
     TurnGun(GunTarget(), kTurn);
 }
 
+// Called in each frame in which the gun has nobody to follow. It slowly sinks to where it points straight ahead, and
+// the head goes back there, too, unless it always looks at the hero.
 void ShootingObject::ReturnToIdlePostion() {
     const Rotation straightAhead(0);
     TurnGun(straightAhead, kIdleTurn);
@@ -384,15 +401,15 @@ void ShootingObject::ReturnToIdlePostion() {
         enemyHead->SetLocalRotation(enemyHead->LocalRotation().Toward(straightAhead, kTurn * Time::Delta()));
 }
 
-// Turns the gun by one frame's step, and also the hand that holds it, at `handSpeed` degrees a second. Where the hand
-// isn't animated, the gun makes the hand's step, too.
-void ShootingObject::TurnGun(Rotation target, float handSpeed) {
-    const float handStep = handSpeed * Time::Delta();
+// Called in each frame in which the gun turns toward `target`. The gun itself always turns by kTurn degrees a second.
+// The extra speed goes to the hand that holds it or, where the hand isn't animated, to the gun as well.
+void ShootingObject::TurnGun(Rotation target, float extraSpeed) {
+    const float extraStep = extraSpeed * Time::Delta();
     float gunStep = kTurn * Time::Delta();
     if (const Ref<AnimatedRotation>& hand = animatedFirearmRotation)
-        hand->targetAngle = hand->targetAngle.Toward(target, handStep);
+        hand->targetAngle = hand->targetAngle.Toward(target, extraStep);
     else
-        gunStep += handStep;
+        gunStep += extraStep;
     SceneObject& gun = firearm->Object();
     Aiming::SetTurn(gun, Object(), Aiming::TurnOf(gun, Object()).Toward(target, gunStep));
 }
@@ -401,19 +418,21 @@ bool ShootingObject::IsBetweenSeries() const {
     return !shootingSeries || (iShoot == 0 && firearm->shootCountdown < 0);
 }
 
-// After the last shot of a series `iShoot` is 0 again.
+// `iShoot` is the number of the next shot in its series. After the last one it is 0, for a new series.
 void ShootingObject::CountShotOfSeries() {
     const bool isLast = iShoot >= bulletsInSeries - 1;
     iShoot = isLast ? 0 : iShoot + 1;
 }
 
-// An enemy fires when its countdown is over, or at regular intervals, whether it sees a hero or not.
+// An enemy fires when its countdown is over, unless its other components forbid it. With `alwaysShoot` it fires at
+// regular intervals instead, whether it sees a hero or not.
 void ShootingObject::Fire() {
     if (alwaysShoot) return FireInRhythm();
     const bool isReady = timeToFireNow <= 0 && canShoot && !closeAttack;
     if (isReady) FireNext();
 }
 
+// Called in each frame. Fires, and begins an interval, whenever the last one is over.
 void ShootingObject::FireInRhythm() {
     const bool isIntervalRunning = hasBeenStarted;
     if (isIntervalRunning) return;
@@ -425,12 +444,13 @@ void ShootingObject::FireNext() {
     if (isFirearmRotatable) AimAlongBarrel(); // it may not have turned to its hero yet
     Shoot();
     if (shootingSeries) CountShotOfSeries();
-    const bool isMoreToCome = shootingSeries && iShoot != 0; // the count begins anew after the last shot
-    if (!isMoreToCome) fireOnceAfterNoticingPlayer = false;  // that hero has had his shots
+    const bool wasLastShot = !shootingSeries || iShoot == 0; // the next one is the first of a new series
+    if (wasLastShot) fireOnceAfterNoticingPlayer = false;    // it owes that hero nothing more
 
-    // The frame's overshoot counts toward the next shot, so that the rhythm is the same at any frame rate.
+    // The countdown has ended a little below 0, in the middle of this frame. The next one is shorter by that, so that
+    // the rhythm is the same at any frame rate.
     const float overshoot = std::max(timeToFireNow, -Time::Delta());
-    timeToFireNow = (isMoreToCome ? timeBetweenBullets : timeToFire) + overshoot;
+    timeToFireNow = (wasLastShot ? timeToFire : timeBetweenBullets) + overshoot;
 }
 
 void ShootingObject::AimAlongBarrel() {
@@ -440,20 +460,20 @@ void ShootingObject::AimAlongBarrel() {
 
 // Fires the gun at once or, with `isShootingEventDriven`, begins the animation whose event "Shoot" fires it.
 void ShootingObject::Shoot() {
-    const bool hasEverLookedForHero = bool(aimPoint);
-    if (!hasEverLookedForHero) return; // the gun has no direction yet
+    const bool hasEverAimed = bool(aimPoint);
+    if (!hasEverAimed) return; // the gun has no direction yet
     if (initShootSound) initShootSound->Play(Object());
     if (anim) anim->SetTrigger(useLowAttack ? "ShootLow" : kShoot);
     if (isShootingEventDriven) {
-        const bool isAimedOnlyNow = !keepAimingAfterShootEvent;
-        if (isAimedOnlyNow) CalculateShootingDirection();
+        const bool keepsDirection = !keepAimingAfterShootEvent; // from now until the shot leaves
+        if (keepsDirection) CalculateShootingDirection();
         if (firearm->firearmAnimator) firearm->firearmAnimator->SetTrigger("Attack");
     } else {
         firearm->InitShoot();
     }
 }
 
-// Fires at once. FireInRhythm waits until `hasBeenStarted` is off again.
+// Fires at once, and waits for the interval. `hasBeenStarted` is on meanwhile, so that FireInRhythm starts no other.
 Routine ShootingObject::AutoShooting(float interval) {
     hasBeenStarted = true;
     firearm->InitShoot();
@@ -461,7 +481,8 @@ Routine ShootingObject::AutoShooting(float interval) {
     hasBeenStarted = false;
 }
 
-// The same for a gun that is fired by an event of the animation "Shoot", which begins after the reaction time.
+// Like AutoShooting, for a gun that is fired by an event of the animation "Shoot". That begins after the reaction time,
+// which is part of the interval.
 Routine ShootingObject::Shooting(float interval) {
     hasBeenStarted = true;
     co_await Seconds(reactionTime);
@@ -470,8 +491,8 @@ Routine ShootingObject::Shooting(float interval) {
     hasBeenStarted = false;
 }
 
-// The enemy's animation says when the shot leaves. With `eventDrivenRotate` it also says from when on the gun may turn,
-// and that ends with the shot.
+// Called by the enemy's animation, which says when the shot leaves. With `eventDrivenRotate` it also says from when on
+// the gun may turn, and that ends with the shot: `isFirearmRotatable` is no fixed setting then.
 void ShootingObject::ReceiveEvent(const std::string& eventName) {
     if (eventName == "Rotate") {
         isFirearmRotatable = true;
@@ -486,16 +507,18 @@ void ShootingObject::OnDamage() {
     timeToFireNow += Aiming::DelayOfHit(shootDelayOnDamage, damageableObjectEnemy);
 }
 
-// While it is poisoned, the enemy waits twice as long between two shots.
+// While it is poisoned, the enemy waits twice as long between two shots. `posioned` is on for as long as `timeToFire`
+// is doubled by that.
 void ShootingObject::OnChangeIsPoison(bool isPoisoned) {
     if (isPoisoned == posioned) return;
     posioned = isPoisoned;
     timeToFire *= isPoisoned ? 2 : 0.5f;
 }
 
-// In the ice the enemy waits twice as long between two shots. Only elites, bosses and machines shoot there at all.
+// In the ice the enemy waits twice as long between two shots. Most enemies can't shoot in the ice at all, but elites,
+// bosses and machines can. `eliteFrozen` is on, for any enemy, for as long as `timeToFire` is doubled by the ice.
 void ShootingObject::OnChangeIsFrozen(bool isFrozen) {
-    const bool hasStarted = isEliteInitialized;
+    const bool hasStarted = isEliteInitialized; // is set in the first frame, also for others than elites
     if (!hasStarted || isFrozen == eliteFrozen) return;
     eliteFrozen = isFrozen;
     timeToFire *= isFrozen ? 2 : 0.5f;

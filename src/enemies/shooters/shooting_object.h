@@ -109,8 +109,8 @@ private:
     void SearchPlayer();
     bool LookForHero();
     bool LookAlongCorridor();
-    bool LookAlongEdge(float side, size_t& part);
-    bool FindVisiblePart(Vec2 muzzle, Vec2 sideways, size_t& part);
+    bool LookAlongEdge(float unitsToTheRight, size_t& part);
+    bool AimAtVisiblePart(Vec2 muzzle, Vec2 sideways, size_t& part);
     bool SeesHeroAlong(Vec2 from, Vec2 way) const;
     void ReactToSight(bool sawHeroBefore);
     void Notice(const Ref<ParticleSystem>& sign);
@@ -121,7 +121,7 @@ private:
     void TurnBodyAndHead();
     bool TurnRoundAfterDelay();
     void RaiseOrLowerGun();
-    void TurnGun(Rotation target, float handSpeed);
+    void TurnGun(Rotation target, float extraSpeed);
     void ReturnToIdlePostion();
     void Fire();
     void FireInRhythm();

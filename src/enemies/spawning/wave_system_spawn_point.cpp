@@ -74,6 +74,8 @@ void WaveSystemSpawnPoint::StrikeOffUnfitKinds() {
     }
 }
 
+// Called on the host before a fight. Makes `count` enemies, each at a random point, where they wait for their turn, and
+// tells the client. They get their ids in that.
 void WaveSystemSpawnPoint::FillQueues(const Points& points, int count) {
     for (int i = 0; i < count; ++i) {
         const int place = Random(0, int(points.size()));
@@ -124,7 +126,7 @@ void WaveSystemSpawnPoint::Queue(const Points& points, int kind, int place, int 
 // Ends the point's turn early. An enemy that has come fights on. One that hasn't is taken out of the queue, too,
 // because messages name the next one by its place there.
 void WaveSystemSpawnPoint::Cancel() {
-    const bool hasTurn = IsEnabled();
+    const bool hasTurn = IsEnabled(); // a point is enabled only for its turn
     if (!hasTurn) return;
     StopRoutines();
     const bool isStillToCome = !enemySpawned;
@@ -135,8 +137,9 @@ void WaveSystemSpawnPoint::Cancel() {
     EndTurn();
 }
 
+// Called when the point's turn begins: a moment later its marker shows, and then Update lets the enemy come. It is also
+// called when the room wakes up in the middle of a turn, and the enemy may have come already.
 void WaveSystemSpawnPoint::Enabled() {
-    // The point is also enabled when its room wakes up, and the enemy may have spawned already.
     if (enemySpawned) return;
     StartRoutine(EnableAfter(time));
     Effects::Prepare(onSpawnParticles, kEffects);
@@ -148,9 +151,12 @@ Routine WaveSystemSpawnPoint::EnableAfter(float seconds) {
     markerAnimator->Object().Parent()->SetActive(true);
 }
 
+// The enemy comes when the point's marker has nearly vanished. Its turn ends when that enemy is dead or gone.
 void WaveSystemSpawnPoint::Update() {
     if (!enemySpawned) {
-        if (markerAnimator->IsActiveAndEnabled() && markerAnimator->HasPassed("Hide", kComesAt)) Spawn();
+        const bool hasMarkerVanished =
+            markerAnimator->IsActiveAndEnabled() && markerAnimator->HasPassed("Hide", kComesAt);
+        if (hasMarkerVanished) Spawn();
         return;
     }
     const Ref<DamageableObjectBase> enemy =
@@ -158,7 +164,9 @@ void WaveSystemSpawnPoint::Update() {
     if (!enemy || enemy->isDead) EndTurn();
 }
 
-// Makes the enemy whom the wave has chosen the `actualEnemy`. Without one the point's turn ends in the next frame.
+// Takes the enemy with the number `chosenEnemyIdx`, which the wave has set, out of the queue. It becomes `actualEnemy`.
+// If there is none with that number, the point's turn still counts as used, so that Update ends it and the fight goes
+// on.
 void WaveSystemSpawnPoint::TakeFromQueue() {
     enemySpawned = true;
     const bool isInQueue = chosenEnemyIdx >= 0 && chosenEnemyIdx < std::ssize(queuedEnemies);
@@ -192,12 +200,14 @@ void WaveSystemSpawnPoint::AddToRoom(const Ref<DamageableObjectEnemy>& enemy) {
     CurrentRoom()->threatLevel += threatLevel;
 }
 
-// The point's enemy is dead, or was cancelled. A trap counts both, because it waits for a number of enemies.
+// Called when the point's enemy is dead, or was cancelled. A trap counts both as killed, because it waits for a number
+// of enemies. The point hides its marker, and rests until the wave enables it for another turn.
 void WaveSystemSpawnPoint::EndTurn() {
     if (sketchLevelTrap) ++sketchLevelTrap->alreadyKilledEnemies;
     actualEnemy = nullptr;
     enemySpawned = false;
-    markerAnimator->Object().Parent()->SetActive(false);
+    SceneObject& marker = *markerAnimator->Object().Parent();
+    marker.SetActive(false);
     SetEnabled(false);
     CurrentRoom()->threatLevel -= threatLevel;
     threatLevel = 0;

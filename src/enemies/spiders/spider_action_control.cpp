@@ -14,6 +14,7 @@ constexpr float kBotSpeed = 5, kFrozenBotSpeed = 3, kPoisonedBotSpeed = 3.4f; //
 constexpr float kFrozenBotWait = 2, kPoisonedBotWait = 1.4f;                  // times its interval
 }
 
+// The ShootingObject beside it only looks and aims, and must not fire: that is done here, when the bot's body is open.
 void SpiderActionControl::Start() {
     shootingObject = GetComponent<ShootingObject>();
     spiderStateMachine = GetComponent<SpiderStateMachine>();
@@ -22,22 +23,30 @@ void SpiderActionControl::Start() {
     Effects::Prepare(landParticles);
 }
 
+// The bot first falls out of its hatch. From then on it opens its body to fire at a hero whom it sees.
 void SpiderActionControl::Update() {
     const DamageableObjectEnemy& enemy = *GetComponent<DamageableObjectEnemy>();
-    if (!isEliteInitialized) { // not in Start, because the damage model rolls for an elite in its own Start
-        isEliteInitialized = true;
-        if (enemy.isElite) timeToShoot *= shootingObject->eliteTimeToFireFactor;
-    }
+    BecomeEliteOnce(enemy);
     if (enemy.isDead) return;
     if (isFalling) Fall();
-    if (isFalling) return; // its fall isn't over yet
+    const bool isStillFalling = isFalling; // Fall ends it
+    if (isStillFalling) return;
     if (shootingObject->SeePlayer())
         Attack();
     else
         bodyAnimator->SetBool("Open", false);
 }
 
-// Called in each frame in which the bot falls from its hatch or gets up from that. After that it walks on.
+// Called in each frame, but only the first one counts: an elite then fires faster. That can't be done in Start, because
+// the damage model rolls for an elite in its own Start.
+void SpiderActionControl::BecomeEliteOnce(const DamageableObjectEnemy& enemy) {
+    if (isEliteInitialized) return;
+    isEliteInitialized = true;
+    if (enemy.isElite) timeToShoot *= shootingObject->eliteTimeToFireFactor;
+}
+
+// Called in each frame from the moment in which the bot leaves its hatch until it has got up again. Its legs show that
+// by the animations "Fall" and, after "Land", "Move". Then it walks on, and fires a little later than usual.
 void SpiderActionControl::Fall() {
     Animator& legs = *spiderStateMachine->animator;
     const bool isLanding = hasTouchedGround && legs.IsIn("Fall"); // a low ceiling lets it touch the ground before that
@@ -46,7 +55,7 @@ void SpiderActionControl::Fall() {
         legs.SetTrigger("Land");
         Effects::Show(landParticles, Position());
     }
-    const bool hasFallBegun = legs.GetBool("Door"); // CloseWhenFalling sets that
+    const bool hasFallBegun = legs.GetBool("Door"); // is set by CloseWhenFalling, at the end of the first frame
     const bool isOver = hasFallBegun && legs.IsIn("Move");
     if (!isOver) return;
     isFalling = false;
@@ -60,11 +69,12 @@ Routine SpiderActionControl::WalkOn() {
     spiderStateMachine->SetEnabled(true);
 }
 
-// The bot opens its body and fires whenever `actualTimeToShoot` is over. A fall, frost and poison make that longer than
-// `timeToShoot`, and the bot doesn't open before the surplus has passed.
+// Called in each frame in which the bot sees a hero. It fires whenever the countdown `actualTimeToShoot` is over, with
+// its body open. That begins at `timeToShoot`. After a fall, frost or poison it begins higher, and until it has come
+// down to the usual time the bot doesn't open.
 void SpiderActionControl::Attack() {
-    const bool isSurplusOver = actualTimeToShoot < timeToShoot;
-    if (isSurplusOver) bodyAnimator->SetBool("Open", true);
+    const bool mayOpen = actualTimeToShoot < timeToShoot;
+    if (mayOpen) bodyAnimator->SetBool("Open", true);
     actualTimeToShoot -= EnemyDelta();
     const bool isReady = actualTimeToShoot <= 0 && bodyAnimator->IsIn("Opened");
     if (!isReady) return;
@@ -77,7 +87,8 @@ void SpiderActionControl::Collided(const Collision& collision) {
     if (isFalling && collision.other->Object().layer == 0) hasTouchedGround = true;
 }
 
-// Lets a bot that has just been made fall from its hatch, with its body closed. "Door" tells its legs of the hatch.
+// Called when a hatch has made the bot. It falls out, with its body closed, until Fall says that it has landed. "Door"
+// tells its legs that it comes out of a hatch.
 Routine SpiderActionControl::CloseWhenFalling() {
     isFalling = true;
     co_await EndOfFrame();

@@ -3,6 +3,7 @@
 #include "engine/objects/component.h"
 
 class Animator;
+class DamageableObjectEnemy;
 class ShootingObject;
 class SpiderStateMachine;
 
@@ -26,6 +27,7 @@ public:
     void OnChangeIsPoison(bool isPoisoned) override;
 
 private:
+    void BecomeEliteOnce(const DamageableObjectEnemy& enemy);
     void Fall();
     Routine WalkOn();
     void Attack();

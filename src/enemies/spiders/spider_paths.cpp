@@ -50,8 +50,9 @@ void SpiderPaths::DrawDebugLines(const SpiderPath& loop) {
     line->sortingLayer = Asset<SortingLayer>("Foreground");
 }
 
-// Returns the outline of a rock, moved a little way out into the air. It runs clockwise, so the air is to its left, or
-// to its right when the rock lies outside.
+// Returns the loop on which spiders walk along the outline of a rock: the same line, moved a little way out into the
+// air. An outline runs clockwise, so the air around a rock is to its left. With `isInside` the rock is all around, and
+// the air within the outline, to its right.
 SpiderPaths::SpiderPath SpiderPaths::LoopAround(const std::vector<Vec2>& outline, bool isInside) {
     SpiderPath loop{isInside, {}};
     const float offsetToLeft = isInside ? -kLoopOffset : kLoopOffset;
@@ -61,7 +62,8 @@ SpiderPaths::SpiderPath SpiderPaths::LoopAround(const std::vector<Vec2>& outline
         const Vec2 previous = outline[(i + count - 1) % count], corner = outline[i], next = outline[(i + 1) % count];
         const Vec2 vertex = corner + LeftOfCorner(previous, corner, next) * offsetToLeft;
 
-        // In a tight hollow the loop would run backward along a short edge, and a spider to and fro there.
+        // In a tight hollow the loop would run backward along a short edge, and a spider to and fro there. Such a
+        // corner is left out.
         const bool runsBackward = i > 0 && (vertex - loop.vertices.back()).Dot(corner - lastCorner) <= 0;
         if (runsBackward) continue;
         loop.vertices.push_back(vertex);

@@ -308,7 +308,8 @@ struct SpiderStateMachine::StateLanding : StateOf<SpiderStateMachine> {
     }
 };
 
-// The spider begins on the nearest surface, where it lands. On a client the host may have told before how it walks on.
+// The spider begins on the nearest surface, where it lands. On a client the host may have told before this how the
+// spider walks on. That was kept in `earlyLanding`, and takes the place of the landing.
 void SpiderStateMachine::Start() {
     Aiming::ChooseTarget(player);
     flippableObject = GetComponent<FlippableObject>();
@@ -322,11 +323,12 @@ void SpiderStateMachine::Start() {
     AddTwice<StateJumping>(*this);
     wandering = &AddTwice<StateWandering>(*this);
     SnapToNearestSurface();
-    ProcessStateChanges();
+    StateMachineComponent::Start();
     if (earlyLanding) earlyLanding();
 }
 
-// Puts the spider on the nearest surface, and lets it land there: it moves on into the rock, and counts as touching it.
+// Puts the spider on the nearest surface, and lets it land there like after a leap: with a speed toward the rock, and a
+// contact with it, which Update passes on.
 void SpiderStateMachine::SnapToNearestSurface() {
     RayHit nearest;
     Vec2 toward;
@@ -343,15 +345,18 @@ void SpiderStateMachine::SnapToNearestSurface() {
     awaitingCollision = {nearest.collider, {}}; // a body that begins half in the rock may report no contact
 }
 
+// A spider in the air feels for rock ahead before it moves on, since its next step may take it right into that. So its
+// state must change first: it may take off or land in this very frame.
 void SpiderStateMachine::Update() {
     RetryContact();
-    ProcessStateChanges(); // the base does that, too, but too late for the first frame in the air
+    ProcessStateChanges();
     const bool isInAir = CurrentState() == landing;
-    if (isInAir) landing->FeelAhead(); // the coming step may take it into the rock
+    if (isInAir) landing->FeelAhead();
     StateMachineComponent::Update();
 }
 
-// A contact that came before the spider was landing counts once more in the next frame.
+// A spider lands by touching rock in StateLanding. If it touched some in another state, Collided has kept that contact,
+// and it counts in the next frame, should the spider be landing by then.
 void SpiderStateMachine::RetryContact() {
     if (!awaitingCollision) return;
     const Touch touch = *awaitingCollision;
@@ -364,6 +369,8 @@ void SpiderStateMachine::Disabled() {
     if (rigidbody && rigidbody->isKinematic) rigidbody->velocity = {};
 }
 
+// A spider in the air lands on what it touches. A contact at another time may come just before it is in the air, and is
+// kept for the next frame: see RetryContact.
 void SpiderStateMachine::Collided(const Collision& collision) {
     const Touch touch{collision.other, collision.contacts[0].normal};
     if (landing && CurrentState() == landing)
@@ -376,14 +383,14 @@ Vec2 SpiderStateMachine::Target() const {
     return player->playerCenter->Position();
 }
 
-// Returns true when the spider sees its target. If it doesn't, a random hero is its target from the next frame on. The
-// camouflage of that one, even if he is not the target yet, decides how far the spider sees.
+// Called in each frame. Returns true when the spider sees its target. If it doesn't, the next one is a random hero. He
+// is drawn first, because with two heroes his camouflage also counts for the present target.
 bool SpiderStateMachine::CanAttackPlayer() {
-    const Aiming::Hero randomHero = SessionData::FindInstance()->GetRandomAlivePlayer();
-    if (!randomHero) return false;
-    const float sight = attackPlayerDistance * Aiming::SightFactor(randomHero);
+    const Aiming::Hero nextTarget = SessionData::FindInstance()->GetRandomAlivePlayer();
+    if (!nextTarget) return false;
+    const float sight = attackPlayerDistance * Aiming::SightFactor(nextTarget);
     const bool seesTarget = SeesTargetWithin(sight);
-    if (!seesTarget) player = randomHero;
+    if (!seesTarget) player = nextTarget;
     return seesTarget;
 }
 
@@ -392,12 +399,18 @@ bool SpiderStateMachine::SeesTargetWithin(float distance) const {
     return isNear && !CommonTools::RaycastFromTo(Position(), Target(), kWalls);
 }
 
+// Called in each frame. Turns the spider a part of the way toward where it moves. `rotationSpeed` is that part for a
+// sixtieth of a second.
 void SpiderStateMachine::RotateTowardsMoveDirection(float rotationSpeed) {
-    if (moveDirection == Vec2()) return; // mirrored, a zero has the angle of half a turn
-    const Rotation now = Object().LocalRotation();
-    const float target = (moveDirection * flippableObject->GetDirectionSign()).Angle();
-    const float left = Rotation(target - now.Degrees()).Signed();
-    Object().SetLocalRotation(Rotation(now.Degrees() + Lerp(0, left, rotationSpeed * 60 * Time::Delta())));
+    const bool isStandingStill = moveDirection == Vec2();
+    if (isStandingStill) return;
+    const float now = Object().LocalRotation().Degrees();
+    const Vec2 alongBody =
+        moveDirection * flippableObject->GetDirectionSign(); // a mirrored spider moves backward along it
+    const float target = alongBody.Angle();
+    const float wayLeft = Rotation(target - now).Signed();
+    const float partOfWay = rotationSpeed * 60 * Time::Delta();
+    Object().SetLocalRotation(Rotation(now + Lerp(0, wayLeft, partOfWay)));
 }
 
 void SpiderStateMachine::ClearLandingAnimationState() {
@@ -405,15 +418,18 @@ void SpiderStateMachine::ClearLandingAnimationState() {
     animator->SetBool(kSpiderFall, false);
 }
 
+// Lets the spider take off with this velocity, as soon as its animation has come so far. Called on the host when it has
+// decided so, and then on the client. One that hasn't started yet doesn't leap.
 void SpiderStateMachine::Leap(Vec2 velocity, bool facingRight) {
-    if (!wandering) return;
+    const bool hasStarted = wandering != nullptr;
+    if (!hasStarted) return;
     jumpVelocity = velocity;
     flippableObject->SetFacingRight(facingRight);
     Shift<StateJumping>();
 }
 
-// Called on a client when the host's spider has landed at `place`. This one walks on from there, toward the vertex
-// `targetVertex` of a loop of SpiderPaths. If it hasn't started yet, its Start calls this again.
+// Called on a client when the host's spider has landed at `place`. The client's own is put there, too, and walks on
+// toward the vertex `targetVertex` of a loop of SpiderPaths. If it hasn't started yet, its Start calls this again.
 void SpiderStateMachine::ShiftStateWandering(int pathIndex, int targetVertex, bool facingRight, Vec2 place) {
     const bool hasStarted = wandering != nullptr;
     if (!hasStarted) {

@@ -22,8 +22,8 @@ constexpr float kHeadTurn = 360;                      // degrees a second
 // The plant comes out for a hero in its reach, or when its roots are shot. Once it has withdrawn, it neither hurts nor
 // is hit, until its next state switches its colliders on again.
 void SundewStateMachine::StateHidden::Update() {
-    CountBusyEnemy(); // RandomDirectionShooters take turns by this count
-    machine.invisibleObject->isHidden = true;
+    CountBusyEnemy();                         // RandomDirectionShooters take turns by this count
+    machine.invisibleObject->isHidden = true; // until its next state has come out
     const bool hasWithdrawn = machine.TimeInActiveState() > kWithdrawn;
     if (hasWithdrawn) {
         machine.damageCollider->SetEnabled(false);
@@ -34,6 +34,7 @@ void SundewStateMachine::StateHidden::Update() {
     if (hasPrey || wereRootsShot) Show();
 }
 
+// The plant comes out: it shows that, and goes on in the state in which its kind attacks. That one makes it dangerous.
 void SundewStateMachine::StateHidden::Show() {
     if (machine.rootsCollider) {
         machine.rootsCollider->SetEnabled(false);
@@ -50,11 +51,12 @@ void SundewStateMachine::StateHidden::OnLeave(State*) {
     if (machine.soundReveal) machine.soundReveal->Play(machine.Object());
 }
 
-// The plant begins hidden. Its kind adds the state in which it attacks.
+// The plant begins hidden, as a machine enters its first state by itself at the first update. Each kind calls this in
+// its own Start, and then adds the state in which it attacks.
 void SundewStateMachine::Start() {
     AddTwice<StateHidden>(*this);
     Aiming::ChooseTarget(player);
-    player = OrFirstHero(player);
+    player = OrFirstHero(player); // it needs one even when no hero is in play
     hitCollider = GetComponent<Collider>();
     invisibleObject = GetComponent<InvisibleObject>();
     const bool growsOnWall = direction == Direction::Right || direction == Direction::Left;
@@ -70,8 +72,9 @@ bool SundewStateMachine::IsHidden() const {
     return dynamic_cast<StateHidden*>(CurrentState()) != nullptr;
 }
 
-// Called once in each frame. Returns true when the plant can reach its prey, and keeps in `playerDistance` how far away
-// that is, for the attack. Prey out of reach is given up for the nearest hero, whom the next call is about.
+// Called once in each frame. Returns true when the plant can reach `player`, its prey. If it can't, the nearest hero
+// becomes `player`, and the next call is about him. The attack also needs the distance, which is kept in
+// `playerDistance`.
 bool SundewStateMachine::CanAttackPlayer() {
     const Vec2 head = EndOfStem(), prey = player->playerCenter->Position();
     playerDistance = (prey - head).Length();
@@ -85,22 +88,26 @@ void SundewStateMachine::ChooseNearestPrey() {
     if (const Aiming::Hero nearest = SessionData::FindInstance()->GetClosestPlayer(Object())) player = nearest;
 }
 
-// Under low rock the stem is shorter. From inside the rock the plant would never see a hero, and never come out.
+// Returns where the head will be once the plant has come out. From there it looks for prey, and measures its reach.
+// Under low rock the stem is shorter: with its head inside the rock the plant would never see a hero, and never come
+// out.
 Vec2 SundewStateMachine::EndOfStem() const {
     const float stem = isLockedDirection ? kWallStemLength : kStemLength;
     const Vec2 roots = baseAnimator->Position(), up = CommonTools::DirectionToVector3(direction);
-    const RayHit rock = CommonTools::RaycastFromTo(roots + up * kHeadroom, roots + up * (stem + kHeadroom), kWalls);
-    return rock ? rock.point - up * kHeadroom : roots + up * stem;
+    const Vec2 headroom = up * kHeadroom; // stays free between the head and the rock
+    const RayHit rock = CommonTools::RaycastFromTo(roots + headroom, roots + up * (stem + kHeadroom), kWalls);
+    return rock ? rock.point - headroom : roots + up * stem;
 }
 
-// Aims at the prey. Returns by how many radians the head has to turn for that, from where the plant faces, and keeps
-// the direction in `directionVector`, because the attack pushes that way.
+// Aims at the prey, and returns by how many radians the head has to turn for that, counter-clockwise from where the
+// plant faces. The attack pushes its victim along `directionVector`, which is set here, too.
 float SundewStateMachine::TargetRotation() {
     const Vec2 head = rotatedTransform->Position() + CommonTools::DirectionToVector3(direction);
     const Vec2 prey = Vec2(player->playerCenter->Position()) + targetOffset;
     directionVector = (prey - head).Unit();
     const float angleFromRight = std::atan2(directionVector.y, directionVector.x);
-    if (flippableObject->facingRight || angleFromRight == 0) return angleFromRight;
+    const bool hasNoDirection = angleFromRight == 0; // the prey is where the head is, or straight to the right
+    if (flippableObject->facingRight || hasNoDirection) return angleFromRight;
     const float angleFromLeft = angleFromRight - kPi;
     const bool isMoreThanHalfTurn = angleFromLeft < -kPi; // the other way round is shorter
     return isMoreThanHalfTurn ? angleFromLeft + 2 * kPi : angleFromLeft;
