@@ -26,6 +26,7 @@ constexpr float kRockFrom = 2, kRockTo = 4; // units from the boss, where it fee
 constexpr int kGain = 5, kGainInTheOpen = 11;
 constexpr int kLossBeside = 10, kLossBesideInRock = 110, kLossFartherInRock = 200;
 
+// True when there is rock on all four sides, a few units away.
 bool IsEnclosedByRock(Vec2 place) {
     constexpr Vec2 kWays[] = {{0, 1}, {-1, 0}, {1, 0}, {0, -1}};
     return std::ranges::all_of(
@@ -104,7 +105,7 @@ std::vector<Ref<PathBossPoint>> MoveToPoint::FindPoints() const {
                                : FindAllIn<PathBossPoint>(Object().GetScene());
 }
 
-// Sorts the room's points into columns when these are first needed.
+// Returns the room's points by columns, into which they are sorted when these are first needed.
 Ref<PathPoints> MoveToPoint::Columns() {
     if (pathPoints) return pathPoints;
     std::vector<Ref<PathBossPoint>> points = FindPoints();
@@ -113,6 +114,7 @@ Ref<PathPoints> MoveToPoint::Columns() {
     return pathPoints;
 }
 
+// Makes a mesh of the room's points: each one gets to know its neighbours.
 void MoveToPoint::GeneratePathBossPointsNeighbours() {
     pathBossPoints = FindPoints();
     for (const Ref<PathBossPoint>& point : pathBossPoints) {
@@ -168,6 +170,7 @@ Ref<SceneObject> MoveToPoint::ChooseByType() {
     return ChooseRandomPoint();
 }
 
+// Returns the neighbour that draws the boss most. Without one it stays at its point.
 Ref<SceneObject> MoveToPoint::ChooseNeighbour() const {
     if (!lastChosenPoint) return ChooseInitialPoint();
     const Ref<PathBossPoint> best = lastChosenPoint->GetComponent<PathBossPoint>()->GetNeighbourWithHighestPriority();
@@ -213,9 +216,9 @@ Ref<SceneObject> MoveToPoint::PointAt(Vec3 place) {
     constexpr float kSamePlace = 1e-5f; // units
     const auto isThere = [&](const auto& point) { return (point->Position() - place).Length() < kSamePlace; };
     if (FliesOverMesh()) {
-        const std::vector<Ref<PathBossPoint>> points = FindPoints();
-        const auto found = std::ranges::find_if(points, isThere);
-        return found == points.end() ? nullptr : Ref<SceneObject>((*found)->Object());
+        for (const Ref<PathBossPoint>& point : FindPoints())
+            if (isThere(point)) return point->Object();
+        return {};
     }
     if (Columns())
         for (const PathPoints::ZonesTransforms& zone : Columns()->zonesTransforms)
@@ -235,7 +238,8 @@ void MoveToPoint::Update() {
     const bool hasTarget = toMovePoint && lastChosenPoint;
     if (!hasTarget) { // a client has none before its host has chosen one
         if (!nextPoint) return;
-        toMovePoint = lastChosenPoint = TakeNextPoint();
+        lastChosenPoint = TakeNextPoint();
+        toMovePoint = lastChosenPoint;
     }
     PlayFlightSounds();
     restLeft -= Time::Delta();
@@ -280,6 +284,7 @@ void MoveToPoint::NoteDirection() {
     flyingHorizontalDirection = isAbovePoint ? 0 : std::copysign(1.f, across);
 }
 
+// One sound begins the first flight, and others go on all the time. All wait until the boss's card is closed.
 void MoveToPoint::PlayFlightSounds() {
     if (!boss || !boss->bossFightStarted) return;
     if (!playedStart && movementStartSoundEmitter) movementStartSoundEmitter->Play();
@@ -362,6 +367,7 @@ void MoveToPoint::Fly(Vec3 target) {
         FlyEased(target);
 }
 
+// At the same speed all the way, and faster through rock.
 void MoveToPoint::FlyStraight(Vec3 target) {
     const float speed = float(isBehindScene ? behindTheSceneSpeed : linearMovingSpeed);
     const float distance = (target - Position()).Length();
