@@ -217,6 +217,7 @@ void BossStateMachine::ReleaseReward() {
     ComboSystem::Hold(ComboHold::Boss); // until it is taken
 }
 
+// The package that has been hidden since the fight began appears a moment after the boss's death.
 void BossStateMachine::ReleaseGoldenPackage() const {
     package->isGolden = true;
     package->SetProperGraphics();

@@ -153,6 +153,7 @@ void BossStateMachine::ListenToBodyElsewhere() {
         damageableObject->RegisteredIOnDamages.push_back(listener);
 }
 
+// Two heroes meet more health, and those in the rhythm mode less.
 void BossStateMachine::ScaleHealth() const {
     int& health = damageableObject->Health;
     if (SessionData::FindInstance()->IsCoOp()) health = int(GameMaster::gm->coopBossHealthModifier * float(health));

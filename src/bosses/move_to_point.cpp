@@ -164,6 +164,7 @@ Ref<SceneObject> MoveToPoint::TakeNextPoint() {
     return point;
 }
 
+// How a boss chooses its next point depends on how it flies.
 Ref<SceneObject> MoveToPoint::ChooseByType() {
     if (FliesOverMesh()) return ChooseNeighbour();
     if (moveType == MoveType::PointsInZones) return ChoosePointNearHero();
@@ -245,7 +246,7 @@ void MoveToPoint::Update() {
     restLeft -= Time::Delta();
     if (!isFlying) PrepareNextFlight(); // which may stop it
     isBehindScene = IsEnclosedByRock(Position());
-    if (FacesTarget()) stopped = false; // it has turned; one that need not turn doesn't rest either
+    if (FacesTarget()) stopped = false; // whoever faces his target flies on, even if he was resting
     if (FliesOverMesh()) Turn();
     if (!stopped) Move();
 }

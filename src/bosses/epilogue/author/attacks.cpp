@@ -225,7 +225,8 @@ void Author::StateChaosAttack::OpenBubbles() const {
 }
 
 void Author::StateChaosAttack::OnLeave(State*) {
-    machine.damageableObject->isInvulnerable = machine.delayStateChanges = false;
+    machine.damageableObject->isInvulnerable = false;
+    machine.delayStateChanges = false;
 }
 
 // He vanishes from where he is. The angrier he is, the sooner he is back.

@@ -90,6 +90,7 @@ void Author::SendProgress() const {
     if (Decides()) FinalBossFightProgressMessage::Send(*this);
 }
 
+// Tells the client how far the host's author has got with his talk, and with his last words.
 void FinalBossFightProgressMessage::Send(const Author& boss) {
     SendValues(boss.Body()->objectID, boss.actualStoryPart,
                boss.FindStateByType<Author::StateStory>()->displayedStoryFragmentIndex,
@@ -301,7 +302,7 @@ void Author::StateEnd::Update() {
 
     delay -= Time::Delta(); // until his last words
     if (delay > 0) return;
-    if (stage == Stage::Bursting) DeadGraphicChange();
+    if (stage == Stage::Bursting) DeadGraphicChange(); // the beaten man appears
 
     Animator& beatenMan = *machine.mrScrivoDead->GetComponentInChildren<Animator>();
     const bool hasSaidAll = displayedStoryFragmentIndex >= kTextsInPart;
