@@ -178,7 +178,8 @@ void Shooting::ChooseFirearms() {
         chosenFirearmsIndexList.push_back(DrawAnotherGun(int(firearms.size()), chosenFirearmsIndexList));
 }
 
-// The message names this attack by its place among the boss's states, which is the same on both devices.
+// The client's boss must fire the same guns. The message finds this attack, and in it the chosen guns, by its place
+// among the boss's states. That is the same on both devices.
 void Shooting::TellClientTheFirearms() const {
     const std::vector<State*>& states = machine.GetStates();
     const int ownIndex = int(std::ranges::find(states, this) - states.begin());

@@ -123,6 +123,7 @@ public:
         void ProcessStoryProgress() override;
         void Burst();
         void DeadGraphicChange();
+        void SpeakAndFade();
         void SayLastWords(const Animator& beatenMan);
         void BeginToFade(Animator& beatenMan);
         void FadeAway(const Animator& beatenMan);

@@ -288,8 +288,8 @@ void Author::StateEnd::OnEnter(State*) {
     machine.deadContinuePopup->SetActive(false);
 }
 
-// He falls and bursts. A moment later he says his last words as a beaten man, and then he fades away. Each function
-// that begins one of these stages also notes it in `stage`.
+// He falls and bursts. A moment later a beaten man takes the place of the figure that has fought. Each function that
+// begins a stage of his end also notes it in `stage`.
 void Author::StateEnd::Update() {
     const Animator& fighter = *machine.animator;
     if (stage == Stage::Falling) {
@@ -303,7 +303,11 @@ void Author::StateEnd::Update() {
     delay -= Time::Delta(); // until his last words
     if (delay > 0) return;
     if (stage == Stage::Bursting) DeadGraphicChange(); // the beaten man appears
+    SpeakAndFade();
+}
 
+// Called in each frame in which the beaten man is there. He says his last words, and then he fades away.
+void Author::StateEnd::SpeakAndFade() {
     Animator& beatenMan = *machine.mrScrivoDead->GetComponentInChildren<Animator>();
     const bool hasSaidAll = displayedStoryFragmentIndex >= kTextsInPart;
     if (!hasSaidAll) return SayLastWords(beatenMan);
