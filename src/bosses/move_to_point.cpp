@@ -233,12 +233,14 @@ Rotation MoveToPoint::GetTargetRotation() const {
     return Rotation((std::abs(way.x) < std::abs(way.y) ? 0 : 180) - way.Angle());
 }
 
-// Flies on for one frame. `toMovePoint` is the target of this flight, and `lastChosenPoint` that of the next one. While
-// `stopped` is set the boss stays where it is, because it rests or has to turn first.
+// Flies on for one frame. `toMovePoint` is the target of this flight, and `lastChosenPoint` that of the next one. On a
+// client, `nextPoint` is what the host has chosen since. While `stopped` is set the boss stays where it is, because it
+// rests or has to turn first.
 void MoveToPoint::Update() {
     const bool hasTarget = toMovePoint && lastChosenPoint;
-    if (!hasTarget) { // a client has none before its host has chosen one
-        if (!nextPoint) return;
+    const bool waitsForHost = !hasTarget && !nextPoint;
+    if (waitsForHost) return;
+    if (!hasTarget) { // the first flight of a client
         lastChosenPoint = TakeNextPoint();
         toMovePoint = lastChosenPoint;
     }
@@ -344,7 +346,7 @@ void MoveToPoint::StayAtTarget() {
         restLeft = stayOnPositionTime;
         if (hasJustArrived) PlayTurnSound();
     } else {
-        speedInterpolator = kEndOfFlight;
+        speedInterpolator = kEndOfFlight; // until the host has chosen
     }
 }
 
