@@ -57,6 +57,7 @@ void CountKill(DamageSource boss) {
     if (DamageInfo::IsMiniBossSource(boss)) HeroStats::IncrementStat(StatsNames::MiniBossesKilled, 1);
 }
 
+// One achievement is for beating a boss during a high combo, and another for beating him fast.
 void MeetAchievements(double secondsOfFight) {
     GameData& profile = *GameData::FindInstance();
     GameData::Achievement& byCombo = profile.achievements[Index(GameData::AchievementName::KillBossWithCombo)];
@@ -109,7 +110,8 @@ void LightUpPencilRoom() {
 
 // Called at the last hit. A boss with a last scene stays until that has been played, but does nothing more.
 void BossStateMachine::OnKill() {
-    if (Body()->hasDeadAnimation) {
+    const bool hasLastScene = Body()->hasDeadAnimation;
+    if (hasLastScene) {
         animator = Body()->animator;
         animator->SetTrigger("Dead");
         SetEnabled(false);
@@ -122,13 +124,13 @@ void BossStateMachine::EndFight(BeamTraps beamTraps) const {
     SlowDown();
     AfterBossKillBonus();
     DestroyBossAmmo(particleRemoveAmmoPoolableObject);
-    RemoveShots(beamTraps);
+    RemoveEnemyShots(beamTraps);
     for (const Ref<Firearm>& gun : GetComponentsInChildren<Firearm>()) gun->shoot = false; // announced, not yet fired
     DisableDamageColliders();
 }
 
 // Takes away what still flies at the heroes. Their own shots fly on.
-void BossStateMachine::RemoveShots(BeamTraps beamTraps) {
+void BossStateMachine::RemoveEnemyShots(BeamTraps beamTraps) {
     for (const Ref<Ammo>& shot : ObjectPool::Get()->GetComponentsInChildren<Ammo>()) {
         const DamageSource source = shot->damageInfo.source;
         const bool isSpared =
@@ -155,10 +157,15 @@ void BossStateMachine::DisableDamageColliders() const {
     for (const auto& body : GetComponentsInChildren<DealDamageOnContact>(kInactiveToo)) body->SetEnabled(false);
 }
 
+// Some items and blessings repair a hero's armour after each boss.
 void BossStateMachine::AfterBossKillBonus() {
-    for (const Hero& hero : LivingHeroes())
-        for (const Modifier repair : {Modifier::RepairArmorAfterBossFight, Modifier::DevilBossArmorRepair})
-            if (const int armor = int((*hero->inventory)[repair]); armor > 0) hero->inventory->RepairArmor(armor);
+    for (const Hero& hero : LivingHeroes()) {
+        Inventory& inventory = *hero->inventory;
+        for (const Modifier repair : {Modifier::RepairArmorAfterBossFight, Modifier::DevilBossArmorRepair}) {
+            const int armor = int(inventory[repair]);
+            if (armor > 0) inventory.RepairArmor(armor);
+        }
+    }
 }
 
 // Takes away the shots of bosses that are marked with DestroyableBossAmmo, each with a puff.
@@ -185,9 +192,10 @@ void BossStateMachine::OnDestroyCustom() {
     MeetAchievements(GameData::FindInstance()->totalGameTime - bossFightStartTime);
 
     ReleaseReward();
-    ShowVictory();
+    PayAndShowVictory();
 }
 
+// A victory is flawless when no hero has been hit during the fight.
 void BossStateMachine::JudgeVictory() {
     flawlessVictory = std::ranges::none_of(SessionData::FindInstance()->activePlayers,
                                            [](const Hero& hero) { return hero->playerHitOnBossLevel; });
@@ -209,6 +217,7 @@ void BossStateMachine::ReleaseReward() {
     ComboSystem::Hold(ComboHold::Boss); // until it is taken
 }
 
+// The package that has been hidden since the fight began appears a moment after the boss's death.
 void BossStateMachine::ReleaseGoldenPackage() const {
     package->isGolden = true;
     package->SetProperGraphics();
@@ -218,7 +227,7 @@ void BossStateMachine::ReleaseGoldenPackage() const {
 
 // In the epilogue a portal takes the place of the package. Some bosses have a second reward for whoever has earned it.
 void BossStateMachine::ReleaseEpilogueReward() const {
-    if (World::FindInstance()->isSketchbook) LightUpPencilRoom();
+    if (World::FindInstance()->isSketchbook) LightUpPencilRoom(); // it has been dark during the fight
     const bool isSecondRewardEarned =
         packageChooseNpc && packageChooseNpc->GetComponent<PackageChooseNPC>()->IsEarned();
     if (isSecondRewardEarned) ActivateSoon(packageChooseNpc);
@@ -236,7 +245,8 @@ Ref<SceneObject> BossStateMachine::ReplacePackageWithPortal() const {
     return portal;
 }
 
-void BossStateMachine::ShowVictory() const {
+// The heroes are paid at once. After a main boss, the banner follows a little later.
+void BossStateMachine::PayAndShowVictory() const {
     SceneObject& body = damageableObject->Object();
     if (CurrentRoom()->isMainBossLevel)
         Hud()->StartRoutine(Hud()->DelayedVictoryUI(kMainVictoryAfter, body));

@@ -144,14 +144,16 @@ void BossStateMachine::ListenFirstToDestruction() const {
     listeners.insert(listeners.begin(), own);
 }
 
-// A damage model finds only listeners on its own object and below. For a body that isn't part of the machine's object,
-// a relay stands there to pass on its death. Who is told of its wounds is in a list, to which the machine's are added.
+// A body looks for its listeners only on its own object and below, and would miss the machine on another one. So a
+// relay on the body passes on its death, and those beside the machine who want to hear of its wounds are added to its
+// list.
 void BossStateMachine::ListenToBodyElsewhere() {
     damageableObject->Object().AddComponent<KillRelay>()->machine = *this;
     for (const Ref<IOnDamage>& listener : GetComponents<IOnDamage>())
         damageableObject->RegisteredIOnDamages.push_back(listener);
 }
 
+// Two heroes meet more health, and those in the rhythm mode less.
 void BossStateMachine::ScaleHealth() const {
     int& health = damageableObject->Health;
     if (SessionData::FindInstance()->IsCoOp()) health = int(GameMaster::gm->coopBossHealthModifier * float(health));
@@ -183,8 +185,8 @@ Routine BossStateMachine::ShowGuiNextFrame() {
     ShowCard();
 }
 
-// A main boss has a page in place of a card, which has opened while this room was loaded. Only for a developer who went
-// straight to the boss it has not.
+// A main boss has a whole page in place of a card. That has opened while this room was loaded, unless a developer came
+// straight to the boss.
 void BossStateMachine::ShowCard() {
     World& world = *World::FindInstance();
     const bool cameByCheat = world.currentLevel->isEditorStartingLevel || world.isCheatedLevel;
@@ -286,7 +288,8 @@ void BossStateMachine::ChooseMusic() {
     const bool isGamePaused = Time::Scale() == 0;
     if (!isFighting || isFirstFrame || isGamePaused || !WantsBossMusic()) return;
     using enum MusicManager::BossFightStatus;
-    GameMaster::gm->musicManager->bossFightStatus = HealthShare() >= kSecondStageBelow ? Stage1 : Stage2;
+    const bool isNearlyBeaten = HealthShare() < kSecondStageBelow;
+    GameMaster::gm->musicManager->bossFightStatus = isNearlyBeaten ? Stage2 : Stage1;
 }
 
 // With two heroes, goes after each for some seconds. Who is no longer in play is left at once.
@@ -300,6 +303,7 @@ void BossStateMachine::TakeTurnsOnHeroes() {
     rotatedToNewTarget = false;
 }
 
+// Goes after the other hero from now on, if he is in play.
 void BossStateMachine::ChangeTargetPlayer() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
         if (hero == player) continue;
@@ -343,6 +347,7 @@ void BossStateMachine::ShareValues(std::vector<int> values) {
     RandomValuesMessage::Send(*damageableObject);
 }
 
+// Tells the client one of the host's random numbers. Those at other places in the list stay as they are.
 void BossStateMachine::ShareValue(size_t index, int value) {
     std::vector<int>& values = damageableObject->syncedRandomValues;
     values.resize(std::max(values.size(), index + 1));
@@ -350,12 +355,14 @@ void BossStateMachine::ShareValue(size_t index, int value) {
     RandomValuesMessage::Send(*damageableObject);
 }
 
+// Returns one of the host's random numbers, below `count`. It is 0 where a peer has sent none, or a wrong one.
 int BossStateMachine::SharedValue(size_t index, int count) const {
     const std::vector<int>& values = damageableObject->syncedRandomValues;
     const bool isValid = index < values.size() && values[index] >= 0 && values[index] < count;
     return isValid ? values[index] : 0;
 }
 
+// Returns the parts that can be shot besides the body. They need the same ids on both devices.
 std::vector<Ref<SyncedObject>> BossStateMachine::SyncedParts() const {
     std::vector<Ref<SyncedObject>> parts;
     for (const Ref<DamageableObjectBase>& part : GetComponentsInChildren<DamageableObjectBase>())

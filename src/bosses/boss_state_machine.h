@@ -127,7 +127,7 @@ private:
     void ChooseMusic();
     void TakeTurnsOnHeroes();
 
-    static void RemoveShots(BeamTraps beamTraps); // of everybody but the heroes
+    static void RemoveEnemyShots(BeamTraps beamTraps);
 
     // The steps of the victory.
     void JudgeVictory();
@@ -135,7 +135,7 @@ private:
     void ReleaseGoldenPackage() const;
     void ReleaseEpilogueReward() const;
     Ref<SceneObject> ReplacePackageWithPortal() const;
-    void ShowVictory() const;
+    void PayAndShowVictory() const;
 
     double bossFightStartTime = 0;      // the profile's total game time
     float actualOnePlayerAttacking = 0; // seconds until the target changes

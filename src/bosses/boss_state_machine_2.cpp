@@ -156,19 +156,16 @@ void Shooting::Load(Firearm& gun) const {
     gun.actualSpread = bullets > 1 ? float(anglePerBullet) : 0;
 }
 
-// Decides how many volleys the attack has, and how many seconds two of them take. A boss that has lost all its guns
-// goes through its attack without a shot, in the rhythm of the last one.
+// Sets how many volleys the attack has (`numBullets`), and how many seconds two of them take (`shootingSpeed`). A boss
+// that has lost all its guns goes through its attack without a shot, as long as the last one.
 void Shooting::PlanVolleys() {
-    int volleys = numBullets;
-    float secondsForTwo = shootingSpeed;
     const bool hasGun = std::ranges::any_of(firearms, [](const Ref<Firearm>& gun) { return bool(gun); });
     if (hasGun) {
-        volleys = minNumBulletsInRow;
-        secondsForTwo = machine.Slowness() / kSlownessOfOneSecond;
+        numBullets = minNumBulletsInRow;
+        shootingSpeed = machine.Slowness() / kSlownessOfOneSecond;
     }
-    if (numberOfBulletsType == NumBullets::EqualToFirearmsCount) volleys = int(firearms.size());
-    numBullets = volleys;
-    shootingSpeed = std::max(kLeastShootingSpeed, machine.Chilled(secondsForTwo));
+    if (numberOfBulletsType == NumBullets::EqualToFirearmsCount) numBullets = int(firearms.size());
+    shootingSpeed = std::max(kLeastShootingSpeed, machine.Chilled(shootingSpeed));
 }
 
 // Chooses with which gun a sequence begins. In attacks in which some guns always fire together, it also draws those.
@@ -181,7 +178,8 @@ void Shooting::ChooseFirearms() {
         chosenFirearmsIndexList.push_back(DrawAnotherGun(int(firearms.size()), chosenFirearmsIndexList));
 }
 
-// The message names this attack by its place among the boss's states, which is the same on both devices.
+// The client's boss must fire the same guns. The message finds this attack, and in it the chosen guns, by its place
+// among the boss's states. That is the same on both devices.
 void Shooting::TellClientTheFirearms() const {
     const std::vector<State*>& states = machine.GetStates();
     const int ownIndex = int(std::ranges::find(states, this) - states.begin());
@@ -212,13 +210,15 @@ float Shooting::Duration() const {
     return (SecondsFor(numBullets + kVolleysOfRest) + kFirstVolleyAfter) / Pace();
 }
 
+// Fires the volleys whose time has come: more than one after a slow frame. Then the boss pauses.
 void Shooting::Update() {
     Aim();
     while (volleysFired_ < numBullets && After(TimeOfVolley(volleysFired_))) {
         FireVolley();
         ++volleysFired_;
     }
-    if (!machine.canShoot || After(Duration())) machine.Shift(*machine.stateInactive);
+    const bool isOver = !machine.canShoot || After(Duration());
+    if (isOver) machine.Shift(*machine.stateInactive);
 }
 
 // All guns fire, or the next one, or some that are drawn in each volley, or those that were drawn for the whole attack.
@@ -310,7 +310,7 @@ void BossStateMachine2::FollowPlayer(float speed, const Hovering& how) {
     const float across = isWallAhead ? 0 : side * std::sqrt(std::abs(gap)); // it hurries when it is far behind
 
     float up = 0;
-    if (how.moveY) up = std::min(kFastestRise, UsualHeightOfTarget() + how.yDistance - here.y);
+    if (how.moveY) up = std::min(kFastestRise, UsualHeightOfTarget() + how.yDistance - here.y); // it may sink faster
     if (IsRockAhead(here, {0, up}, how.ceilingRaycastDistance)) up = 0;
     SetPosition({here + Vec2{across, up} * (Time::Delta() * speed), followPlayerZOverride});
 }

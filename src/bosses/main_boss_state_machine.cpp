@@ -33,7 +33,7 @@ void MakeLeadToNextBook(Package& reward, DamageSource boss) {
 }
 
 void MainBossStateMachine::Start() {
-    isMainBoss = true;
+    isMainBoss = true; // as the base asks when it opens the fight
     BossStateMachine2::Start();
     animator->SetTrigger("Show");
 }

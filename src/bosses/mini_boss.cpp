@@ -17,8 +17,10 @@ void SetSpeed(Firearm& gun, float slowest, int range) {
     gun.maxSpeed = gun.minSpeed + range;
 }
 
+// Lets the boss strike at a target that has come near. One that gets away before that is spared.
 void LashOutIfClose(const BossStateMachine& boss) {
-    if (Vec2(boss.player->Position() - boss.Position()).Length() < kLashesWithin)
+    const Vec2 wayToTarget = boss.player->Position() - boss.Position();
+    if (wayToTarget.Length() < kLashesWithin)
         boss.animator->SetTrigger("AttackClose");
     else
         boss.animator->ResetTrigger("AttackClose");

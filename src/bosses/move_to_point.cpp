@@ -26,6 +26,7 @@ constexpr float kRockFrom = 2, kRockTo = 4; // units from the boss, where it fee
 constexpr int kGain = 5, kGainInTheOpen = 11;
 constexpr int kLossBeside = 10, kLossBesideInRock = 110, kLossFartherInRock = 200;
 
+// True when there is rock on all four sides, a few units away.
 bool IsEnclosedByRock(Vec2 place) {
     constexpr Vec2 kWays[] = {{0, 1}, {-1, 0}, {1, 0}, {0, -1}};
     return std::ranges::all_of(
@@ -104,7 +105,7 @@ std::vector<Ref<PathBossPoint>> MoveToPoint::FindPoints() const {
                                : FindAllIn<PathBossPoint>(Object().GetScene());
 }
 
-// Sorts the room's points into columns when these are first needed.
+// Returns the room's points by columns, into which they are sorted when these are first needed.
 Ref<PathPoints> MoveToPoint::Columns() {
     if (pathPoints) return pathPoints;
     std::vector<Ref<PathBossPoint>> points = FindPoints();
@@ -113,6 +114,7 @@ Ref<PathPoints> MoveToPoint::Columns() {
     return pathPoints;
 }
 
+// Makes a mesh of the room's points: each one gets to know its neighbours.
 void MoveToPoint::GeneratePathBossPointsNeighbours() {
     pathBossPoints = FindPoints();
     for (const Ref<PathBossPoint>& point : pathBossPoints) {
@@ -162,12 +164,14 @@ Ref<SceneObject> MoveToPoint::TakeNextPoint() {
     return point;
 }
 
+// How a boss chooses its next point depends on how it flies.
 Ref<SceneObject> MoveToPoint::ChooseByType() {
     if (FliesOverMesh()) return ChooseNeighbour();
     if (moveType == MoveType::PointsInZones) return ChoosePointNearHero();
     return ChooseRandomPoint();
 }
 
+// Returns the neighbour that draws the boss most. Without one it stays at its point.
 Ref<SceneObject> MoveToPoint::ChooseNeighbour() const {
     if (!lastChosenPoint) return ChooseInitialPoint();
     const Ref<PathBossPoint> best = lastChosenPoint->GetComponent<PathBossPoint>()->GetNeighbourWithHighestPriority();
@@ -213,9 +217,9 @@ Ref<SceneObject> MoveToPoint::PointAt(Vec3 place) {
     constexpr float kSamePlace = 1e-5f; // units
     const auto isThere = [&](const auto& point) { return (point->Position() - place).Length() < kSamePlace; };
     if (FliesOverMesh()) {
-        const std::vector<Ref<PathBossPoint>> points = FindPoints();
-        const auto found = std::ranges::find_if(points, isThere);
-        return found == points.end() ? nullptr : Ref<SceneObject>((*found)->Object());
+        for (const Ref<PathBossPoint>& point : FindPoints())
+            if (isThere(point)) return point->Object();
+        return {};
     }
     if (Columns())
         for (const PathPoints::ZonesTransforms& zone : Columns()->zonesTransforms)
@@ -229,19 +233,22 @@ Rotation MoveToPoint::GetTargetRotation() const {
     return Rotation((std::abs(way.x) < std::abs(way.y) ? 0 : 180) - way.Angle());
 }
 
-// Flies on for one frame. `toMovePoint` is the target of this flight, and `lastChosenPoint` that of the next one. While
-// `stopped` is set the boss stays where it is, because it rests or has to turn first.
+// Flies on for one frame. `toMovePoint` is the target of this flight, and `lastChosenPoint` that of the next one. On a
+// client, `nextPoint` is what the host has chosen since. While `stopped` is set the boss stays where it is, because it
+// rests or has to turn first.
 void MoveToPoint::Update() {
     const bool hasTarget = toMovePoint && lastChosenPoint;
-    if (!hasTarget) { // a client has none before its host has chosen one
-        if (!nextPoint) return;
-        toMovePoint = lastChosenPoint = TakeNextPoint();
+    const bool waitsForHost = !hasTarget && !nextPoint;
+    if (waitsForHost) return;
+    if (!hasTarget) { // the first flight of a client
+        lastChosenPoint = TakeNextPoint();
+        toMovePoint = lastChosenPoint;
     }
     PlayFlightSounds();
     restLeft -= Time::Delta();
     if (!isFlying) PrepareNextFlight(); // which may stop it
     isBehindScene = IsEnclosedByRock(Position());
-    if (FacesTarget()) stopped = false; // it has turned; one that need not turn doesn't rest either
+    if (FacesTarget()) stopped = false; // whoever faces his target flies on, even if he was resting
     if (FliesOverMesh()) Turn();
     if (!stopped) Move();
 }
@@ -280,6 +287,7 @@ void MoveToPoint::NoteDirection() {
     flyingHorizontalDirection = isAbovePoint ? 0 : std::copysign(1.f, across);
 }
 
+// One sound begins the first flight, and others go on all the time. All wait until the boss's card is closed.
 void MoveToPoint::PlayFlightSounds() {
     if (!boss || !boss->bossFightStarted) return;
     if (!playedStart && movementStartSoundEmitter) movementStartSoundEmitter->Play();
@@ -338,7 +346,7 @@ void MoveToPoint::StayAtTarget() {
         restLeft = stayOnPositionTime;
         if (hasJustArrived) PlayTurnSound();
     } else {
-        speedInterpolator = kEndOfFlight;
+        speedInterpolator = kEndOfFlight; // until the host has chosen
     }
 }
 
@@ -362,6 +370,7 @@ void MoveToPoint::Fly(Vec3 target) {
         FlyEased(target);
 }
 
+// At the same speed all the way, and faster through rock.
 void MoveToPoint::FlyStraight(Vec3 target) {
     const float speed = float(isBehindScene ? behindTheSceneSpeed : linearMovingSpeed);
     const float distance = (target - Position()).Length();

@@ -18,9 +18,9 @@ void PairedBoss::OnKill() {
 // Called when this boss falls apart. Whoever of the two does so last ends the fight, also when both are dying at once.
 void PairedBoss::OnDestroyCustom() {
     hasFallenApart = true;
+    CheckIfSecondBossIsActive(); // clears isDoubleBoss if the partner is dead, or the base would grant no victory
     const bool isPartnerThere =
         secondBoss && !secondBoss->GetComponentInParent<PairedBoss>(kInactiveToo)->hasFallenApart;
-    CheckIfSecondBossIsActive(); // if the partner is dead, this death counts as the victory
     if (!isPartnerThere) BossStateMachine2::OnDestroyCustom();
 }
 

@@ -57,10 +57,14 @@ int PathBossPoint::GetSumPriority() const {
     return sum;
 }
 
+// Returns the neighbour that draws a boss most, or none where walls cut off all of them.
 Ref<PathBossPoint> PathBossPoint::GetNeighbourWithHighestPriority() const {
     Ref<PathBossPoint> best;
-    for (const Ref<PathBossPoint>& neighbour : neighbours)
-        if (neighbour && (!best || neighbour->GetSumPriority() > best->GetSumPriority())) best = neighbour;
+    for (const Ref<PathBossPoint>& neighbour : neighbours) {
+        if (!neighbour) continue;
+        const bool drawsMore = !best || neighbour->GetSumPriority() > best->GetSumPriority();
+        if (drawsMore) best = neighbour;
+    }
     return best;
 }
 

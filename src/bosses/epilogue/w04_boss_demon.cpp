@@ -53,7 +53,11 @@ private:
         using StateOf::StateOf;
         void Update() override {
             if (!machine.HasPaused()) return;
-            Random(0, 2) == 1 ? machine.Choose<StateHandAttackDown>() : machine.Choose<StateShootingUP>();
+            const bool slams = Random(0, 2) == 1;
+            if (slams)
+                machine.Choose<StateHandAttackDown>();
+            else
+                machine.Choose<StateShootingUP>();
         }
     };
 

@@ -49,7 +49,8 @@ public:
         const float haste = std::clamp(1.1f * GetDangerFactor(), 0.f, kMostHaste);
         if (actualStrikeTime <= strikeTime - haste + initialTimeToThunder) return;
         CreateLightingBoltOnRandomPostion();
-        actualStrikeTime = initialTimeToThunder = 0;
+        actualStrikeTime = 0;
+        initialTimeToThunder = 0; // it delays only the first strike
     }
 
     // The spear leaves away from the hero. Its DrawnBackShot turns that into a throw.

@@ -62,7 +62,9 @@ public:
     }
 
     void Depart() {
-        canShoot = followPath->isStopped = followPath->isOnTarget = false;
+        canShoot = false; // until it is parked again
+        followPath->isStopped = false;
+        followPath->isOnTarget = false;
         animator->ResetTrigger("AttackClose");
         loopEventEmitter->Play();
         startEventEmitter->Play();
@@ -77,7 +79,8 @@ private:
 
         void OnEnter(State*) override {
             --shootsOnOneSideOfMap;
-            actualTimeToShoot = silentTime = 0;
+            actualTimeToShoot = 0;
+            silentTime = 0;
         }
         void Update() override {
             FireAtHeroInFront();

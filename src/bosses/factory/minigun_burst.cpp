@@ -17,12 +17,14 @@ void MinigunBurst::OnEnter(State*) {
     shotsFired_ = 0;
 }
 
+// Fires the shots whose time has come. A moment after the last one, the boss pauses.
 void MinigunBurst::Update() {
+    constexpr int kPauseState = 0; // the first one that each boss adds
     const float step = kBetweenBurstShots / BossStateMachine::Pace();
     while (shotsFired_ < numBullets && After(float(shotsFired_) * step)) {
         minigun_->InitShoot();
         OnShot();
         ++shotsFired_;
     }
-    if (After(float(numBullets + 1) * step)) machine.Shift(0);
+    if (After(float(numBullets + 1) * step)) machine.Shift(kPauseState);
 }

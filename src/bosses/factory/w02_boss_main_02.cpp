@@ -89,24 +89,32 @@ private:
             const bool isOpened = machine.IsOpened(), isLow = machine.IsLow();
             if (machine.rocketsIntheAir || (isOpened && isLow)) return;
             const bool isPhaseOver = shootingSeriesTimes < 1;
-            if (isLow)
-                isPhaseOver ? AwaitRockets() : Attack<StateShooting3>();
+            if (isLow && isPhaseOver)
+                AwaitRockets();
+            else if (isLow)
+                Attack<StateShooting3>();
+            else if (isOpened && isPhaseOver)
+                Crouch();
             else if (isOpened)
-                isPhaseOver ? Crouch() : Attack<StateShooting2>();
+                Attack<StateShooting2>();
+            else if (isPhaseOver)
+                OpenDoor();
             else
-                isPhaseOver ? OpenDoor() : Attack<StateShooting>();
+                Attack<StateShooting>();
         }
 
         // Only the first attack of a phase waits.
         template <class S> void Attack() {
-            if (Follows<S>() ? Decides() : machine.HasWaited(kPhasePause)) machine.Choose<S>();
+            const bool isReady = Follows<S>() ? Decides() : machine.HasWaited(kPhasePause);
+            if (isReady) machine.Choose<S>();
         }
         void OpenDoor() {
             shootingSeriesTimes = kSpinningAttacks;
             machine.rotatingCannonDoorAnimator->SetBool("Open", true);
         }
         void Crouch() {
-            shootingSeriesTimes = machine.numberOfRockets = kRockets;
+            shootingSeriesTimes = kRockets;
+            machine.numberOfRockets = kRockets;
             if (Decides()) machine.ShareValues({Random(0, 2)});
             machine.rotatingCannonDoorAnimator->SetBool("Open", false);
             machine.animator->SetBool("Low", true);

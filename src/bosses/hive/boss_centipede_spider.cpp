@@ -47,7 +47,7 @@ public:
         BossStateMachine2::Start();
         // Two heroes meet more health, and those in the rhythm mode less.
         for (const Ref<DamageableObjectEnemy>& bubble : dmgComponents)
-            bubble->Health = bubble->initialHealth = std::max(1, bubble->Health * Body()->Health / shared);
+            SetFullHealth(*bubble, bubble->Health * Body()->Health / shared);
     }
 
     void Update() override {
@@ -85,6 +85,11 @@ private:
         }
     };
 
+    static void SetFullHealth(DamageableObjectEnemy& bubble, int health) {
+        bubble.initialHealth = std::max(1, health);
+        bubble.Health = bubble.initialHealth;
+    }
+
     // Each damage model starts first, because its start scales its health.
     void ShareOutHealth() {
         Body()->Start();
@@ -93,7 +98,7 @@ private:
         for (const Ref<DamageableObjectEnemy>& bubble : dmgComponents) {
             bubble->Start();
             const int bonus = bubble == dmgComponents.front() ? kFirstBubbleBonus : kOtherBubblesBonus;
-            bubble->Health = bubble->initialHealth = std::max(1, Body()->Health / int(dmgComponents.size()) + bonus);
+            SetFullHealth(*bubble, Body()->Health / int(dmgComponents.size()) + bonus);
         }
     }
 

@@ -48,8 +48,8 @@ public:
         BossStateMachine2::Update();
         if (canMove) FollowPlayer(moveSpeed);
         if (!Decides()) {
-            pushingDrones |= SharedValue(kWiden, 2) == 1;
-            pullingDrones |= SharedValue(kPullBack, 2) == 1;
+            if (SharedValue(kWiden, 2) == 1) pushingDrones = true;
+            if (SharedValue(kPullBack, 2) == 1) pullingDrones = true;
         }
         if (pullingDrones) PullDrones();
         if (pushingDrones) PushDrones();
@@ -94,7 +94,11 @@ private:
         }
 
         void ChooseWithWideRing() {
-            if (machine.dronesAwayShootingSeries-- >= 0) return machine.Choose<StateShooting>();
+            const bool isSeriesOver = machine.dronesAwayShootingSeries < 0;
+            if (!isSeriesOver) {
+                --machine.dronesAwayShootingSeries;
+                return machine.Choose<StateShooting>();
+            }
             machine.pullingDrones = true;
             machine.dronesAwayShootingSeries = Random(2, 4);
             machine.ShareValue(kPullBack, 1);
@@ -157,20 +161,23 @@ private:
     // The ring takes one step for each drone, so a full ring moves faster than a sparse one.
     void PullDrones() {
         for (const Ref<CircularMovement>& orbit : orbits) {
-            orbit->radius = actualRadius =
-                std::max(actualRadius - Time::Delta() * pullingDronesSpeed, float(closeRadius));
-            orbit->moveSpeed = actualSpeed = std::max(actualSpeed - Time::Delta(), closeRadiusSpeed);
+            actualRadius = std::max(actualRadius - Time::Delta() * pullingDronesSpeed, float(closeRadius));
+            actualSpeed = std::max(actualSpeed - Time::Delta(), closeRadiusSpeed);
+            orbit->radius = actualRadius;
+            orbit->moveSpeed = actualSpeed;
         }
         if (orbits.at(0)->radius > float(closeRadius)) return;
-        pullingDrones = dronesAwayFromBase = false;
+        pullingDrones = false;
+        dronesAwayFromBase = false;
         ClearRequest(kPullBack);
     }
 
     void PushDrones() {
         for (const Ref<CircularMovement>& orbit : orbits) {
-            orbit->radius = actualRadius =
-                std::min(actualRadius + Time::Delta() * pullingDronesSpeed, float(awayRadius));
-            orbit->moveSpeed = actualSpeed = std::min(actualSpeed + Time::Delta(), awayRadiusSpeed);
+            actualRadius = std::min(actualRadius + Time::Delta() * pullingDronesSpeed, float(awayRadius));
+            actualSpeed = std::min(actualSpeed + Time::Delta(), awayRadiusSpeed);
+            orbit->radius = actualRadius;
+            orbit->moveSpeed = actualSpeed;
         }
         if (orbits.at(0)->radius < float(awayRadius)) return;
         pushingDrones = false;

@@ -41,9 +41,14 @@ private:
         void Update() override {
             if (!machine.HasWaited(UsualLength() + float(machine.additionalTimeBetweenAttacks))) return;
             if (!World::FindInstance()->CanEnemiesAttack()) return;
-            if (shootingSerie-- >= 0) return machine.Choose<StateShooting>();
-            shootingSerie = 4;
-            machine.Choose<StateShooting2>();
+            const bool isSeriesOver = shootingSerie < 0;
+            if (isSeriesOver) {
+                shootingSerie = 4;
+                machine.Choose<StateShooting2>();
+            } else {
+                --shootingSerie;
+                machine.Choose<StateShooting>();
+            }
         }
     };
 

@@ -114,9 +114,10 @@ private:
             machine.fallLandAttackEventEmitter->Play();
         }
         void Update() override {
+            const float height = machine.Position().y - machine.yAttackPosition;
             if (goBackToTop) {
                 Climb();
-            } else if (const float height = machine.Position().y - machine.yAttackPosition; height >= 1) {
+            } else if (height >= 1) {
                 Move({0, -std::min(height, kFallSpeed * Time::Delta())});
             } else if (dashesCount >= 1) {
                 Sweep();

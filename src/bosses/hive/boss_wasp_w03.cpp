@@ -119,7 +119,8 @@ private:
         }
         void BeginOtherSeries() {
             charging = !charging;
-            chargingCount = shootingCount = 0;
+            chargingCount = 0;
+            shootingCount = 0;
             if (charging) maxChargeNumber = Random(0, 3);
         }
     };

@@ -75,7 +75,9 @@ private:
         void Update() override {
             ShootingObject::HeadRotation(machine.head, machine.player->playerCenter, kHeadUp, kHeadDown);
             machine.GetComponent<FlippableObject>()->FlipToPlayer(machine.player);
-            if (const std::type_info* attack = Decides() ? NextAttack() : nullptr) machine.Choose(*attack);
+            if (!Decides()) return;
+            const std::type_info* attack = NextAttack();
+            if (attack) machine.Choose(*attack);
         }
 
         // A summoning comes before a drawn attack, and that before a bite.
@@ -86,8 +88,8 @@ private:
                 if (draw < kVomitsBelow && !Follows<StateVomiting>()) return &typeid(StateVomiting);
                 if (draw < kShootsBelow) return &typeid(StateShooting);
             }
-            return machine.WayToHero().Length() <= kBiteReach && machine.IsAtRest() ? &typeid(StateAttackClose)
-                                                                                    : nullptr;
+            const bool canBite = machine.WayToHero().Length() <= kBiteReach && machine.IsAtRest();
+            return canBite ? &typeid(StateAttackClose) : nullptr;
         }
         bool NoteLostQuarter() { // since the last decision
             const bool hasLost =

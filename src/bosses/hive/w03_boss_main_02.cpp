@@ -150,17 +150,21 @@ private:
         // The sides take turns. Lasers are named by their index.
         void GenerateLasersSequence() const {
             std::vector<int> sequence, used;
-            for (bool isLeft = Random(0, 2) == 0; ssize(sequence) < kLasers; isLeft = !isLeft) {
-                sequence.push_back(isLeft ? ChooseLaser(0, kOnTheLeft, used)
-                                          : ChooseLaser(kOnTheLeft, int(machine.dronesLasers.size()), used));
-                used.push_back(sequence.back());
+            bool isLeft = Random(0, 2) == 0;
+            while (ssize(sequence) < kLasers) {
+                const int laser = isLeft ? ChooseLaser(0, kOnTheLeft, used)
+                                         : ChooseLaser(kOnTheLeft, int(machine.dronesLasers.size()), used);
+                sequence.push_back(laser);
+                used.push_back(laser);
+                isLeft = !isLeft;
             }
             machine.ShareValues(std::move(sequence));
         }
         // Takes an unused laser from `first` to below `end`. If there is none, it takes the oldest and forgets all that
         // were used.
         static int ChooseLaser(int first, int end, std::vector<int>& used) {
-            if (const int drawn = Random(first, end); !std::ranges::count(used, drawn)) return drawn;
+            const int drawn = Random(first, end);
+            if (!std::ranges::count(used, drawn)) return drawn;
             for (int laser = first; laser < end; ++laser)
                 if (!std::ranges::count(used, laser)) return laser;
             const int oldest = *std::ranges::find_if(used, [=](int laser) { return laser >= first && laser < end; });
@@ -206,7 +210,8 @@ private:
         void TendLasers(bool isComplete) const {
             for (size_t i = 0; i < machine.dronesLasers.size(); ++i) {
                 const Ref<LaserWeapon>& laser = machine.dronesLasers[i];
-                if (!laser || (IsOn(laser) && !laser->beamAnimator->IsIn("Hidden"))) continue;
+                const bool keepsAim = IsOn(laser) && !laser->beamAnimator->IsIn("Hidden");
+                if (!laser || keepsAim) continue;
                 if (isComplete || i != chosenLaserIndex) laser->Object().SetActive(false);
                 machine.TurnToHero(*machine.dronesGameObjectsList[i]);
             }

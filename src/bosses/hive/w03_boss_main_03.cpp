@@ -104,7 +104,8 @@ private:
         }
         void Update() override {
             if (isGoingToShoot && shootingCount >= kAttacksOfAPhase) {
-                isGoingToShoot = machine.headLaserAimAttack = false;
+                isGoingToShoot = false;
+                machine.headLaserAimAttack = false;
                 headLaserRotateAttack = 0;
                 return;
             }

@@ -36,6 +36,7 @@ bool HasPaused(const BossStateMachine& shaman, float seconds, bool isOpening) {
     return shaman.HasWaited(seconds) || (isOpening && shaman.Decides() && shaman.TimeInActiveState() >= kOpeningPause);
 }
 
+// The points to which a shaman can travel stand beside him, and are found by their names.
 std::vector<Ref<SceneObject>> TeleportPoints(const BossStateMachine& shaman) {
     std::vector<Ref<SceneObject>> points = shaman.Object().Parent()->Children();
     std::erase_if(points, [](const auto& child) { return child->name.find("TeleportPoint_") == std::string::npos; });
@@ -52,6 +53,7 @@ Vec3 NextPlace(const BossStateMachine& shaman, const std::vector<Ref<SceneObject
     return points.empty() ? shaman.Position() : std::ranges::min(points, {}, cost)->Position();
 }
 
+// A shaman appears behind his shield, and can't be hurt until Expose.
 void ShowShielded(const BossStateMachine& shaman) {
     shaman.animator->SetTrigger("Show");
     shaman.damageableObject->shieldAnimator->SetTrigger("Show");
@@ -374,8 +376,10 @@ private:
             rotatingPositive = Random(0, 2) == 1;
             for (const Ref<SceneObject>& drone : Drones()) {
                 CircularMovement& movement = *drone->GetComponent<CircularMovement>();
-                movement.radius = SpacingOf(drone).radius = kOrbit;
-                movement.isLookAt = movement.dontStopOnDamage = true;
+                movement.radius = kOrbit;
+                movement.isLookAt = true;
+                movement.dontStopOnDamage = true;
+                SpacingOf(drone).radius = kOrbit;
                 SpacingOf(drone).objectsOnCircle = Drones();
             }
             SpaceEvenly();
@@ -410,8 +414,10 @@ private:
         }
         void SetOrbitSpeed() const {
             const float speed = (kOrbitSpeed + kFasterPerLoss * float(deadDrones)) * (rotatingPositive ? 1.f : -1.f);
-            for (const Ref<SceneObject>& drone : Drones())
-                drone->GetComponent<CircularMovement>()->moveSpeed = SpacingOf(drone).storedSpeed = speed;
+            for (const Ref<SceneObject>& drone : Drones()) {
+                drone->GetComponent<CircularMovement>()->moveSpeed = speed;
+                SpacingOf(drone).storedSpeed = speed; // to which it returns after a gap
+            }
         }
     };
 

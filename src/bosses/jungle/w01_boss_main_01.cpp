@@ -104,6 +104,7 @@ private:
         float basePosition = 0; // the height from which he drops
 
         void OnEnter(State*) override { step = Chasing; }
+        // One step may lead into the next one in the same frame.
         void Update() override {
             if (step == Chasing && std::abs(machine.TargetPlace(kSightLag).x - machine.Position().x) < kReach) WindUp();
             if (step == Chasing || step == WindingUp) machine.FollowPlayer(kChaseSpeed);

@@ -99,6 +99,7 @@ void Author::StateChaosAttack::LiftTablet() const {
     MoveToward(*machine.tablet, above, kTabletRiseSpeed);
 }
 
+// Shows the particles whose time has come.
 void Author::StateChaosAttack::Gather() {
     const std::vector<Ref<ParticleSystem>>& chaos = machine.chaosAttackParticles;
     while (activeChaosParticles < chaos.size() && After(kFirstChaosAt + kBetweenChaos * float(activeChaosParticles))) {
@@ -128,6 +129,7 @@ void Author::StateChaosAttack::RunSparks(float time) const {
     }
 }
 
+// Moves a particle by one frame. The hunters leave the ring one after the other.
 void Author::StateChaosAttack::Fly(size_t index, float time) const {
     const bool isHunting = time > kHuntAt + kBetweenHunters * float(index) && !HeroesAlive().empty();
     if (isHunting)
@@ -152,6 +154,7 @@ void Author::StateChaosAttack::Circle(size_t index, float time) const {
     MoveToward(chaos[index]->Object(), place, SpeedAt(time));
 }
 
+// The particles are dealt out to the heroes in turn. One that reaches its hero hits him, or bursts on his bubble.
 void Author::StateChaosAttack::Hunt(size_t index, float time) const {
     ParticleSystem& particle = *machine.chaosAttackParticles[index];
     const Ref<PlatformerCharacter2D> hunted = HeroesAlive()[index % HeroesAlive().size()];
@@ -202,6 +205,7 @@ void Author::StateChaosAttack::Protect(float time) {
     }
 }
 
+// Each hero gets a bubble, which moves along with him. The sparks end with that.
 void Author::StateChaosAttack::EncloseHeroes() const {
     const std::vector<Ref<SceneObject>>& bubbles = machine.chaosAttackShields;
     for (size_t i = 0; i < std::min(bubbles.size(), HeroesAlive().size()); ++i) {
@@ -212,6 +216,7 @@ void Author::StateChaosAttack::EncloseHeroes() const {
     for (const Ref<ParticleSystem>& spark : machine.antiChaosAttackParticles) spark->Stop();
 }
 
+// The bubbles fade, and the lines to the heroes go.
 void Author::StateChaosAttack::OpenBubbles() const {
     for (const Ref<SceneObject>& bubble : machine.chaosAttackShields)
         if (bubble && bubble->IsActive()) bubble->GetComponent<Animator>()->SetBool("Visible", false);
@@ -220,15 +225,17 @@ void Author::StateChaosAttack::OpenBubbles() const {
 }
 
 void Author::StateChaosAttack::OnLeave(State*) {
-    machine.damageableObject->isInvulnerable = machine.delayStateChanges = false;
+    machine.damageableObject->isInvulnerable = false;
+    machine.delayStateChanges = false;
 }
 
+// He vanishes from where he is. The angrier he is, the sooner he is back.
 void Author::StateTeleporting::OnEnter(State*) {
     machine.animator->SetBool("Visible", false);
     machine.animator->speed = 1 + 0.25f * machine.GetDangerFactor();
     hasHidden = false;
     machine.Sound(machine.soundTeleport);
-    machine.delayStateChanges = true;
+    machine.delayStateChanges = true; // until OnLeave
 }
 
 // His animator hides him, and shows him again elsewhere. He can be hit while enough of him is seen.
@@ -251,6 +258,7 @@ void Author::StateTeleporting::GoOn() {
     }
 }
 
+// Called once he is hidden: his figure moves on and shows itself there.
 void Author::StateTeleporting::Reappear() {
     hasHidden = true;
     machine.animator->SetBool("Visible", true);
@@ -333,6 +341,7 @@ void Author::StateVerticalSpikes::OnEnter(State*) {
     machine.Sound(machine.soundBlackrayIntro);
 }
 
+// Its animator warns, strikes, and hides it again.
 void Author::StateVerticalSpikes::Raise(SceneObject& spike) {
     spike.SetActive(true);
     chosenSpikeAnimator = spike.GetComponentInChildren<Animator>();
@@ -367,6 +376,7 @@ void Author::StateSpawning::ChooseNextPhase(const State* lastPhase) const {
     if (dynamic_cast<const StateActive2*>(lastPhase)) machine.stateInactive = &typeid(StateActive3);
 }
 
+// Waits until he is gone, then sends the waves, and returns to the fight when they are over.
 void Author::StateSpawning::Update() {
     if (!started && machine.animator->IsIn("Hidden")) SendWaves();
     TauntInTime();
@@ -374,6 +384,7 @@ void Author::StateSpawning::Update() {
     if (areWavesOver) machine.Shift(*machine.stateInactive);
 }
 
+// After the second phase more enemies come than after the first.
 void Author::StateSpawning::SendWaves() {
     started = true;
     machine.mrScrivoBgrAnimator->SetBool("Visible", true);

@@ -55,12 +55,14 @@ void MrScrivo_MainBossStateMachine::Start() {
     SendProgress();
 }
 
+// The figure that fights is his body, and its animator counts as the boss's own.
 void MrScrivo_MainBossStateMachine::FindFigures() {
     if (!damageableObject) damageableObject = mrScrivoEnemy->GetComponent<DamageableObjectEnemy>();
     mrScrivoBgrAnimator = mrScrivoBgr->GetComponentInChildren<Animator>(kInactiveToo);
     animator = mrScrivoEnemy->GetComponentInChildren<Animator>();
 }
 
+// He greets the heroes, while the figure that fights is still hidden.
 void MrScrivo_MainBossStateMachine::BeginTalk() {
     ShowFigure(false);
     Say(kGreeting, 0);
@@ -68,6 +70,7 @@ void MrScrivo_MainBossStateMachine::BeginTalk() {
     GameMaster::mainCamera->SetCameraDistance(float(cameraDistance), 0, 0.2f); // other bosses leave this to their card
 }
 
+// The prompt to go on stays hidden until the tablet is read.
 void MrScrivo_MainBossStateMachine::PrepareTablet() {
     const Ref<SceneObject> lastFragment = tablet->FindChild(" Story_08"); // its name does begin with a blank
     tabletContinuePopup = lastFragment->FindChild("PopUp");
@@ -166,11 +169,12 @@ void MrScrivo_MainBossStateMachine::CloseInCamera() const {
     upper = {std::max(upper.x - step, farthestRight), upper.y, 0};
 }
 
-// The first fight is meant to be lost.
+// The first fight is meant to be lost: it takes some of the heroes' health again and again.
 void MrScrivo_MainBossStateMachine::DrainHeroes() {
-    storyDamageDeltaTime -= Time::Delta();
-    const bool isMeantToBeLost = storyDamageActive && !AreHeroesProtected() && !IsHardOrHarder();
-    if (!isMeantToBeLost || storyDamageDeltaTime >= 0) return;
+    storyDamageDeltaTime -= Time::Delta(); // until the next time
+    const bool hasFightBegun = storyDamageActive;
+    const bool isMeantToBeLost = !AreHeroesProtected() && !IsHardOrHarder();
+    if (!hasFightBegun || !isMeantToBeLost || storyDamageDeltaTime >= 0) return;
     storyDamageDeltaTime = kBetweenDrains;
     HurtHeroes(HealthShare() < 0.5f ? kDrainBelowHalf : kDrain);
 }
@@ -207,6 +211,7 @@ void MrScrivo_MainBossStateMachine::BeginReplay() {
     BeginPart(kReplay);
 }
 
+// Begins another of his talks with its first text, and lets the client know.
 void MrScrivo_MainBossStateMachine::BeginPart(StoryPart part) {
     actualStoryPart = part;
     Say(part, 0);
@@ -248,12 +253,14 @@ void MrScrivo_MainBossStateMachine::RemoveWhatHangsOnHeroes() const {
         if (line) Destroy(line->Object());
 }
 
+// The heroes stand still, and can't be hurt meanwhile.
 void MrScrivo_MainBossStateMachine::HoldHeroes() {
     constexpr bool kPlayersControl = false;
     GameOptions::FindInstance()->blockInput = true;
     SessionData::CutsceneTakeoverControl(kPlayersControl);
 }
 
+// The players control their heroes again.
 void MrScrivo_MainBossStateMachine::ReleaseHeroes() {
     constexpr bool kPlayersControl = true;
     GameOptions::FindInstance()->blockInput = false;

@@ -123,9 +123,10 @@ public:
         void ProcessStoryProgress() override;
         void Burst();
         void DeadGraphicChange();
-        void SayLastWords(const Animator& picture);
-        void BeginToFade(Animator& picture);
-        void FadeAway(const Animator& picture);
+        void SpeakAndFade();
+        void SayLastWords(const Animator& beatenMan);
+        void BeginToFade(Animator& beatenMan);
+        void FadeAway(const Animator& beatenMan);
     };
 
     // All attacks return to the hub of the phase, which chooses the next one by the one that it came from.
@@ -140,7 +141,7 @@ public:
         bool IsIdle(float part = -1) const; // the figure, for more than that part of its animation
         template <class S> void Repeat();
         template <class S> void Begin();
-        void TeleportOrShoot(); // by lot
+        void TeleportOrUseRing();
         void GoOnWithRing();
         enum class RingSeries { Short, Long };
         void PrepareFor(const State* attack, RingSeries ringSeries);

@@ -49,6 +49,7 @@ template <class S> void Author::Hub::Begin() {
     machine.Choose<S>();
 }
 
+// Called after an attack of the ring: repeats it until its series is over, and then teleports.
 void Author::Hub::GoOnWithRing() {
     if (IsSeriesOver())
         Begin<StateTeleporting>();
@@ -78,15 +79,23 @@ void Author::StateActive1::OnEnter(State* previousState) {
     ComboSystem::Release(ComboHold::OutsideRoom); // he has spoken
 }
 
-// The first phase: the beam, a few aimed shots, a teleport.
+// The first phase: the beam, a few aimed shots, a teleport. Each attack comes back here, and what he did last decides
+// what comes next.
 void Author::StateActive1::Update() {
     if (!Decides()) return;
-    if (double(machine.HealthShare()) < kPhase1Until) return machine.Choose<StateSpawning>();
-    if (CameFrom<StateStory, StateTeleporting, StateChaosAttack>()) return machine.Choose<StateSpikes>();
-    if (CameFrom<StateSpikes>()) return Repeat<StateShooting>();
-    if (!CameFrom<StateShooting>()) return;
-    if (IsSeriesOver()) return Begin<StateTeleporting>();
-    if (machine.HasWaited(kTimeToFire)) Repeat<StateShooting>();
+    const bool isPhaseOver = double(machine.HealthShare()) < kPhase1Until;
+    if (isPhaseOver) {
+        machine.Choose<StateSpawning>();
+    } else if (CameFrom<StateStory, StateTeleporting, StateChaosAttack>()) {
+        machine.Choose<StateSpikes>();
+    } else if (CameFrom<StateSpikes>()) {
+        Repeat<StateShooting>();
+    } else if (CameFrom<StateShooting>()) {
+        if (IsSeriesOver())
+            Begin<StateTeleporting>();
+        else if (machine.HasWaited(kTimeToFire))
+            Repeat<StateShooting>();
+    }
 }
 
 void Author::StateActive1::OnLeave(State* nextState) {
@@ -94,8 +103,10 @@ void Author::StateActive1::OnLeave(State* nextState) {
     for (const Ref<Animator>& figure : machine.neturalsAnimators) figure->SetTrigger("ShootSmall");
 }
 
-void Author::Hub::TeleportOrShoot() {
-    if (Random(0, 2))
+// Begins one of these two attacks by lot.
+void Author::Hub::TeleportOrUseRing() {
+    const bool teleports = Random(0, 2) == 1;
+    if (teleports)
         Begin<StateTeleporting>();
     else
         Begin<StateShooting2>();
@@ -121,12 +132,13 @@ void Author::StateActive2::Update() {
     }
 }
 
+// Called after the beam and after each aimed shot of the series that follows it.
 void Author::StateActive2::GoOnWithShots() {
     const bool hasMoreShots = actualShootingCount < shootingCount;
     if (hasMoreShots)
         Repeat<StateShooting>();
     else if (machine.HasWaited(kTimeAfterShooting))
-        TeleportOrShoot();
+        TeleportOrUseRing();
 }
 
 // The third phase has the same attacks in short series, without a pause.
@@ -135,7 +147,8 @@ void Author::StateActive3::OnEnter(State* previousState) {
     if (!CameFrom<StateShooting>()) shootingCount = Random(2, 4);
 }
 
-// As in the second phase, what he did last decides what comes next.
+// The third phase: the beam, a few aimed shots, then a teleport or a short series from the ring. As in the others, what
+// he did last decides what comes next.
 void Author::StateActive3::Update() {
     if (!Decides()) return;
     const bool isPhaseOver = double(machine.HealthShare()) < kPhase3Until;
@@ -147,7 +160,7 @@ void Author::StateActive3::Update() {
         if (IsIdle(0.2f)) machine.Choose<StateSpikes>();
     } else if (CameFrom<StateSpikes, StateShooting>()) {
         if (IsSeriesOver())
-            TeleportOrShoot();
+            TeleportOrUseRing();
         else
             Repeat<StateShooting>();
     }
@@ -175,9 +188,12 @@ void Author::StateActive4::Update() {
         return;
     }
     const bool isBeamNext = CameFrom<StateTeleporting>() || IsSeriesOver();
-    if (isBeamNext && IsIdle()) return Shift<StateSpikes>();
-    if (CameFrom<StateSpikes>()) return BeginAnyAttack(); // he isn't idle yet after the beam, so no second one comes
-    if (!isBeamNext) RepeatAttack();
+    if (isBeamNext && IsIdle())
+        Shift<StateSpikes>();
+    else if (CameFrom<StateSpikes>()) // he isn't idle yet after the beam, so no second one comes
+        BeginAnyAttack();
+    else if (!isBeamNext)
+        RepeatAttack();
 }
 
 // Each time that spikes have risen from the floor, he fires an aimed shot. So the last attack is that shot, and only
@@ -191,6 +207,7 @@ void Author::StateActive4::RepeatAttack() {
         machine.Shift(*prevState);
 }
 
+// Begins one of four attacks by lot. All but the teleport come in a series.
 void Author::StateActive4::BeginAnyAttack() {
     const std::type_info* attacks[] = {&typeid(StateVerticalSpikes), &typeid(StateShooting), &typeid(StateShooting2),
                                        &typeid(StateTeleporting)};
@@ -247,6 +264,7 @@ void Author::StateShielded::SendOut(SceneObject& drone) const {
     machine.skullDronesSecondFirepoints.push_back(drone.FindChild("SecondFirePoint"));
 }
 
+// Spaces the drones evenly on their circle, also when one is lost.
 void Author::StateShielded::SpreadDrones() const {
     const std::vector<Ref<SceneObject>>& drones = dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
     for (const Ref<SceneObject>& drone : drones)
@@ -268,6 +286,7 @@ void Author::StateShielded::HastenDrones() const {
     }
 }
 
+// The shield lasts for as long as any of its drones. They fire a volley from time to time.
 void Author::StateShielded::Update() {
     std::vector<Ref<SceneObject>>& drones = dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
     const int lost = int(std::erase_if(drones, [](const Ref<SceneObject>& drone) { return !drone; }));
@@ -279,6 +298,7 @@ void Author::StateShielded::Update() {
     if (isTimeToFire) Shift<StateDroneShooting>();
 }
 
+// Without his shield he can be hurt again, and the last phase begins.
 void Author::StateShielded::LoseShield() {
     shieldActive = false;
     machine.isAfterShield = true;
@@ -305,6 +325,7 @@ void Author::StateShielded::RemoveDroneShots() const {
         if (shot) shot->SetActive(false);
 }
 
+// Each drone aims straight out of its gun: away from the point behind the muzzle.
 void Author::StateDroneShooting::OnEnter(State*) {
     for (size_t i = 0; i < machine.skullDronesFirearms.size(); ++i) {
         const Ref<Firearm> gun = machine.skullDronesFirearms[i];
@@ -314,13 +335,14 @@ void Author::StateDroneShooting::OnEnter(State*) {
     }
 }
 
+// All drones fire once, and a moment later he returns to StateShielded.
 void Author::StateDroneShooting::Update() {
     const bool isFirstFrame = AfterOnce(0);
     if (isFirstFrame) {
         for (const Ref<Firearm>& gun : machine.skullDronesFirearms) {
             if (!gun) continue;
             gun->InitShoot();
-            machine.droneAmmo = gun->ammo->Object();
+            machine.droneAmmo = gun->ammo->Object(); // by which the shots are found when the shield bursts
         }
         machine.Sound(machine.spiderDronesShoot);
     }

@@ -53,12 +53,14 @@ bool IsRunLost() {
            GameMaster::gm->GetGameState() == GameMaster::GameState::LoadingWorld;
 }
 
+// Records once that the heroes have won. That is stored at once, because the last pages may never come.
 void WinRun() {
+    constexpr bool kWithRun = true, kKeepsChallenges = true;
     SessionData& session = *SessionData::FindInstance();
     if (session.isLastBossBeaten) return;
     session.isLastBossBeaten = true;
     RecordStory(GameData::StoryVariant::EpilogueMainBoss);
-    GameData::FindInstance()->Store(true, true); // the last pages may never come
+    GameData::FindInstance()->Store(kWithRun, kKeepsChallenges);
 }
 
 bool IsStoryPart(int part) {
@@ -76,6 +78,7 @@ std::string Author::StoryText(int part, int index) {
     return LocalizedText(Join("MRScrivo_MainBoss_StoryPart_", part, index));
 }
 
+// Shows one of his texts in the balloon. That is called in each frame, so a text is looked up only when it is new.
 void Author::Say(int part, int index) {
     const std::pair words(part, index);
     if (words == said) return;
@@ -87,6 +90,7 @@ void Author::SendProgress() const {
     if (Decides()) FinalBossFightProgressMessage::Send(*this);
 }
 
+// Tells the client how far the host's author has got with his talk, and with his last words.
 void FinalBossFightProgressMessage::Send(const Author& boss) {
     SendValues(boss.Body()->objectID, boss.actualStoryPart,
                boss.FindStateByType<Author::StateStory>()->displayedStoryFragmentIndex,
@@ -105,6 +109,7 @@ void FinalBossFightProgressMessage::Process() {
     boss->FindStateByType<Author::StateEnd>()->FollowHostTo(endDisplayedStoryFragmentIndex);
 }
 
+// Called on a client with the host's text. The host tells the texts of all speeches at once, so this one may be old.
 void Author::Speech::FollowHostTo(int index) {
     if (index == displayedStoryFragmentIndex) return;
     displayedStoryFragmentIndex = index;
@@ -115,6 +120,7 @@ bool Author::Speech::HasBeenRead() const {
     return After(kTimeToRead) && timeSinceLastClick > kTimeToRead;
 }
 
+// Each press brings the next text.
 void Author::Speech::GoOnAtPress() {
     for (int presses = ContinuePrompt::Presses(); presses > 0; --presses) {
         ++displayedStoryFragmentIndex;
@@ -205,16 +211,18 @@ void Author::StateStory::EndTalk() {
         Shift<StateChaosAttack>();
 }
 
+// The camera is free again, and his health bar comes with the fight. It waits while he shows his tablet.
 void Author::StateStory::OnLeave(State* nextState) {
     GameMaster::mainCamera->otherTarget = nullptr;
     machine.bgrContinuePopup->SetActive(false);
     if (!dynamic_cast<StateTablet*>(nextState)) machine.ShowBar(true);
 }
 
+// The camera turns to the tablet, which the players read without the HUD.
 void Author::StateTablet::OnEnter(State*) {
     GameMaster::mainCamera->otherTarget = machine.tablet;
     GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, kTabletZoomTime);
-    GameplayTools::InGameUI(false); // it would lie over the tablet's text
+    GameplayTools::InGameUI(false); // the HUD would lie over the text
     machine.tabletContinuePopup->SetActive(true);
 }
 
@@ -280,8 +288,8 @@ void Author::StateEnd::OnEnter(State*) {
     machine.deadContinuePopup->SetActive(false);
 }
 
-// He falls and bursts. A moment later he says his last words as a beaten man, and then he fades away. Each function
-// that begins one of these stages also notes it in `stage`.
+// He falls and bursts. A moment later a beaten man takes the place of the figure that has fought. Each function that
+// begins a stage of his end also notes it in `stage`.
 void Author::StateEnd::Update() {
     const Animator& fighter = *machine.animator;
     if (stage == Stage::Falling) {
@@ -292,10 +300,14 @@ void Author::StateEnd::Update() {
     const bool hasBurst = fighter.HasPassed("Dead_02", kClipIsOver);
     if (hasBurst) machine.mrScrivoEnemy->SetActive(false);
 
-    delay -= Time::Delta();
+    delay -= Time::Delta(); // until his last words
     if (delay > 0) return;
-    if (stage == Stage::Bursting) DeadGraphicChange();
+    if (stage == Stage::Bursting) DeadGraphicChange(); // the beaten man appears
+    SpeakAndFade();
+}
 
+// Called in each frame in which the beaten man is there. He says his last words, and then he fades away.
+void Author::StateEnd::SpeakAndFade() {
     Animator& beatenMan = *machine.mrScrivoDead->GetComponentInChildren<Animator>();
     const bool hasSaidAll = displayedStoryFragmentIndex >= kTextsInPart;
     if (!hasSaidAll) return SayLastWords(beatenMan);
@@ -303,6 +315,7 @@ void Author::StateEnd::Update() {
     FadeAway(beatenMan);
 }
 
+// The figure that has fought bursts. What has been fired at the heroes since his last hit goes, too.
 void Author::StateEnd::Burst() {
     stage = Stage::Bursting;
     machine.SetHittable(false);
@@ -311,10 +324,11 @@ void Author::StateEnd::Burst() {
     SpareHeroes();
 }
 
-void Author::StateEnd::SayLastWords(const Animator& picture) {
+// He says one text after the other, as the players press.
+void Author::StateEnd::SayLastWords(const Animator& beatenMan) {
     timeSinceLastClick += Time::Delta();
     if (!HasBeenRead()) return;
-    if (picture.IsIn("Idle")) machine.deadContinuePopup->SetActive(true);
+    if (beatenMan.IsIn("Idle")) machine.deadContinuePopup->SetActive(true);
     GoOnAtPress();
 }
 
@@ -341,18 +355,18 @@ void Author::StateEnd::ProcessStoryProgress() {
 
 // He has said his last words. The run is usually won since his last hit. But if all heroes lay dead then, a friend has
 // come to their help since, and it is won now.
-void Author::StateEnd::BeginToFade(Animator& picture) {
+void Author::StateEnd::BeginToFade(Animator& beatenMan) {
     stage = Stage::Fading;
     machine.deadContinuePopup->SetActive(false);
     WinRun();
-    picture.SetBool("Visible", false);
+    beatenMan.SetBool("Visible", false);
     machine.Sound(machine.damageableObject->soundDeath);
 }
 
 // The swirl behind him fades with him, and a moment later the outro begins.
-void Author::StateEnd::FadeAway(const Animator& picture) {
-    if (picture.IsIn("End")) machine.swirlAnimatorOnScene->SetBool("Visible", false);
-    if (picture.IsIn("Hidden")) timeIsHidden += Time::Delta();
+void Author::StateEnd::FadeAway(const Animator& beatenMan) {
+    if (beatenMan.IsIn("End")) machine.swirlAnimatorOnScene->SetBool("Visible", false);
+    if (beatenMan.IsIn("Hidden")) timeIsHidden += Time::Delta();
     const bool isTimeForOutro = timeIsHidden > kUntilOutro && stage != Stage::Outro;
     if (isTimeForOutro) {
         stage = Stage::Outro;

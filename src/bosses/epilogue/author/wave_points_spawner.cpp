@@ -20,7 +20,7 @@ void MrScrivoWavePointsSpawner::Enabled() {
     numberOfEnemies = trapEnemies;
     alreadyKilledEnemies = 0; // the bar counts each set from full
     trapActive = true;
-    canSpawnNext = true;
+    canSpawnNext = true; // until the first wave has been sent
     isBeingDisabled = false;
 }
 COMPONENT(MrScrivoWavePointsSpawner)
