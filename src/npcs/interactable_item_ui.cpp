@@ -296,7 +296,8 @@ void InteractableItemUI::OnClickSwapPlayer() {
 void InteractableItemUI::SwapPlayer() {
     wasControlPassedOn = true;
     const int heroes = int(SessionData::FindInstance()->activePlayers.size());
-    displayedPlayerIndex = displayedPlayerIndex + 1 < heroes ? displayedPlayerIndex + 1 : 0;
+    const int next = displayedPlayerIndex + 1;
+    displayedPlayerIndex = next < heroes ? next : 0;
     if (displayedInteractableItem) displayedInteractableItem->player = DisplayedHero();
     InteractableItem::AssignUIControl(DisplayedHero());
 }
@@ -420,8 +421,8 @@ void InteractableItemUI::ReportSale(int price) const {
                                          {std::string(Class().name), std::to_string(price)});
 }
 
-// Takes one of the gold coins that the window has counted from their owner. It counts the others before it shows its
-// next prices, and has none until then.
+// Takes a gold coin from its owner. If he has more of them, they are offered again with the next prices that the window
+// shows.
 void InteractableItemUI::UseGoldCoin(int playerIdx) {
     const Ref<PlatformerCharacter2D> owner = SessionData::FindInstance()->activePlayers.at(size_t(playerIdx));
     const Item coin = goldCoins.empty() ? nullptr : goldCoins[0];

@@ -51,15 +51,15 @@ void PackageBlessing::Bless(const ItemInfo::Property& blessing) {
 
 // Called when the hero leaves the giver, who then goes, too.
 void PackageBlessing::Leave() {
-    consume = !isGoingToBeDestroyed;
+    mayGo = !isGoingToBeDestroyed;
     ConsumePackage();
 }
 
-// Called with each item that a hero gets, because most givers go then. This one stays, as there may be more blessings:
-// he goes only when Leave has allowed it by `consume`.
+// Called with each item that a hero gets, because most givers go then. This one stays, as he may give more blessings,
+// until the hero leaves him.
 void PackageBlessing::ConsumePackage() {
-    if (!consume) return;
-    consume = false;
+    if (!mayGo) return;
+    mayGo = false;
     if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
     VanishLeavingRoomEmpty();
 }

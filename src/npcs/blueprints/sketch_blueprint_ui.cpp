@@ -137,7 +137,8 @@ void SketchBlueprintUI::DoAccept(bool fromMessage, Selection hostsNext) {
 
     UnlockShown();
     const bool isHostsPress = !fromMessage && TorvexMultiplayer::IsHost();
-    ShowNext(isHostsPress ? DrawBlueprint(GameData::BlueprintStatus::blueprintDelivered) : hostsNext);
+    const Selection next = isHostsPress ? DrawBlueprint(GameData::BlueprintStatus::blueprintDelivered) : hostsNext;
+    ShowNext(next);
 }
 
 // Called when a blueprint was unlocked. The next one is shown on both devices, or an item if there is none. Only the
@@ -274,8 +275,7 @@ void SketchBlueprintUI::Finish() {
 void SketchBlueprintUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     constexpr bool kFromMessage = true;
     const bool isFromHost = TorvexMultiplayer::IsClient();
-    const bool namesBlueprint = actionIndex == kAcceptAction || actionIndex == kSelectionAction;
-    const Selection hostsBlueprint = isFromHost && namesBlueprint ? ParseSelection(json) : std::nullopt;
+    const Selection hostsBlueprint = isFromHost ? ParseSelection(json) : std::nullopt; // if the message names one
     switch (actionIndex) {
     case kAcceptAction: return DoAccept(kFromMessage, hostsBlueprint);
     case kRejectAction: return Reject(kFromMessage);

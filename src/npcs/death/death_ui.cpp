@@ -109,11 +109,12 @@ void DeathUI::RemoteActionTaken(int actionIndex, const std::string& json) {
         DoResurrectWithChallenge();
         ExitUI();
     }
-    if (actionIndex != kChoiceAction) return;
-    const std::optional<int> drawn = ParseIndex(json, int(relatedChallenges.size()));
-    if (!drawn) return;
-    ChooseChallenge(*drawn);
-    RefreshDisplayedChallenge();
+    if (actionIndex == kChoiceAction) {
+        const std::optional<int> drawn = ParseIndex(json, int(relatedChallenges.size()));
+        if (!drawn) return;
+        ChooseChallenge(*drawn);
+        RefreshDisplayedChallenge();
+    }
 }
 
 void DeathUI::DoDefaultTestAction() {

@@ -392,7 +392,7 @@ void Package::LetHeroesLeaveBoss() {
 }
 
 // Improves one value of the gun in the box, if that is legendary, and lists the improvement among its properties. What
-// suits the gun depends on the size of its clip, which itself stays as it is.
+// suits the gun depends on the size of its clip. Returns that size, which itself stays as it is.
 int Package::EnhanceWeapon(bool isLegendary, int clipSize, float& reloadTime, float& damage, float& fireRate) const {
     if (!isLegendary) return clipSize;
     const std::vector<Modifier> suitable = ImprovementsFor(clipSize);

@@ -159,7 +159,8 @@ PackageGunlordShop::Item PackageGunlordShop::GetChosenItem(ItemType) {
     for (int roll = 0; roll < kMostWareRolls; ++roll) {
         rolled = InteractableItem::GetChosenItem(wanted);
         const Ref<Firearm> gun = rolled ? rolled->GetComponent<Firearm>() : nullptr;
-        if (!gun || !HasGunOfType(itemsInShop, gun->weaponType)) break;
+        const bool repeatsType = gun && HasGunOfType(itemsInShop, gun->weaponType);
+        if (!repeatsType) break;
     }
     return rolled;
 }

@@ -77,8 +77,8 @@ void PackageShop::DiscardWares() {
     for (const Item& item : discarded) DestroyNow(item);
 }
 
-// Rolls all wares, and again until each is of another type. If none of many assortments is like that, the last one
-// stays. Where types may repeat, the first one does.
+// Rolls all wares, and again until each is of another type, unless types may repeat in this shop. If none of many
+// assortments is like that, the last one stays.
 void PackageShop::RollWares() {
     const bool mayRepeatTypes = overwrittenValues || SellsOnlyArms();
     for (int attempt = 0; attempt < kMostAssortments; ++attempt) {
@@ -181,8 +181,8 @@ void PackageShop::NoteItemsForRecord() {
 void PackageShop::Update() {
     InteractableItem::Update();
     emptyShop = std::ranges::count(isItemAvaiable, true) == 0;
-    const bool mayLeave = emptyShop && !isGoingToBeDestroyed;
-    const bool isKeeperThere = mayLeave && GetComponentInChildren<Animator>();
+    if (!emptyShop || isGoingToBeDestroyed) return;
+    const bool isKeeperThere = bool(GetComponentInChildren<Animator>());
     if (!isKeeperThere) return;
     if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
     VanishLeavingRoomEmpty();

@@ -268,9 +268,10 @@ void ShopUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     PayingUI::RemoteActionTaken(actionIndex, json);
     if (actionIndex == kLeaveShopAction) ExitShop();
     if (actionIndex == kWaresAction) TakeHostsWares(json);
-    if (actionIndex != kAcceptAction) return;
-    const std::optional<int> bought = ParseIndex(json, int(slots.size()));
-    if (bought) doAccept(*bought);
+    if (actionIndex == kAcceptAction) {
+        const std::optional<int> bought = ParseIndex(json, int(slots.size()));
+        if (bought) doAccept(*bought);
+    }
 }
 
 // A client has rolled wares of its own, which the host's replace.
