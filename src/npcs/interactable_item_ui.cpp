@@ -74,8 +74,8 @@ void HideHudButVitals() {
     GameplayTools::InGameUI(kGeneral, kHealth, kInk);
 }
 
-// Returns whether the other player may do that in the window that both see. The host decides what a window holds, and
-// else each player acts only in his own hero's window.
+// Returns whether the other player may do that in the window that both see. Each player acts only in his own hero's
+// window, and the host also decides what the other one holds.
 bool MayPeerDo(int actionIndex, bool isOurWindow) {
     const bool isPeerHost = TorvexMultiplayer::IsClient();
     if (actionIndex == kBonusAction) return isPeerHost; // only the host rolls it

@@ -45,6 +45,13 @@ void EmptyBackpack(PlayerWeaponController& weapons) {
     weapons.firearmsInBackpack.clear();
 }
 
+void DestroyAllBut(const std::vector<Ref<InventoryItem>>& kept, const std::vector<Ref<InventoryItem>>& items) {
+    for (const Ref<InventoryItem>& item : items) {
+        const bool isKept = std::ranges::count(kept, item) > 0;
+        if (item && !isKept) Destroy(item->Object());
+    }
+}
+
 // The hero looks as he does without items. Kills no longer count for the item that rewards so many of them.
 void UndoItems(PlatformerCharacter2D& hero) {
     hero.SetItemsToDefaults();
@@ -81,10 +88,7 @@ void Inventory::Clear(bool leaveBlessings) {
     player = GetComponent<PlatformerCharacter2D>();
     std::vector<Ref<InventoryItem>> kept;
     if (leaveBlessings) kept = BlessingsAmong(inventoryItems);
-    for (const Ref<InventoryItem>& item : inventoryItems) {
-        const bool isKept = std::ranges::count(kept, item) > 0;
-        if (item && !isKept) Destroy(item->Object());
-    }
+    DestroyAllBut(kept, inventoryItems);
     for (const Ref<Consumable>& potion : GetComponentsInChildren<Consumable>()) potion->DestroyConsumable(player);
     inventoryItems = kept;
 

@@ -87,8 +87,7 @@ void PackageBlessingChoice::OpenPackage() {
     if (ui) ui->TellPeer(kBlessingsAction, GetBlessingContentJson());
 }
 
-// Writes the offers for the other device. It gets the record of this whole object, in which they have a field of their
-// own. That is filled first.
+// Returns this giver's record for the other device. One of its fields lists the offers, and is filled first.
 std::string PackageBlessingChoice::GetBlessingContentJson() {
     blessingJson.clear();
     for (const BlessingProperty& offer : chosenPropertiesList) blessingJson += ::ToJson(offer) + '|';

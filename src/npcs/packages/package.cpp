@@ -220,7 +220,10 @@ Package::Item Package::TakeNextOfIntroduction() {
     const bool isInFirstRoom =
         World::FindInstance()->worldIndex == kJungle && CurrentRoom()->gridPosition == kFirstRoomCell;
     const bool isFurtherRun = nextStep > 0;
-    if (isInFirstRoom && isFurtherRun) return RandomOf(storedItemsExpoSequence.at(RandomOf(kFirstRoomSteps)).list);
+    if (isInFirstRoom && isFurtherRun) {
+        const size_t repeatedStep = RandomOf(kFirstRoomSteps);
+        return RandomOf(storedItemsExpoSequence.at(repeatedStep).list);
+    }
 
     const std::vector<Item>& items = storedItemsExpoSequence.at(size_t(nextStep)).list;
     ++nextStep;

@@ -25,7 +25,8 @@ void ChestUI::SetDisplayedPackage(const Ref<InteractableItem>& package, int play
 
 void ChestUI::Enabled() {
     PayingUI::Enabled();
-    ShowStage(false);
+    constexpr bool kIsOpen = false;
+    ShowStage(kIsOpen);
     RefreshLayout();
 }
 
@@ -50,7 +51,8 @@ void ChestUI::ShowStage(bool isOpen) {
 // Shows what the displayed hero has to pay for the closed chest.
 void ChestUI::RefreshLayout() {
     const int price = packageChest->openPrice;
-    OfferGoldCoins(CheckItemGoldCoin());
+    const bool hasGoldCoin = CheckItemGoldCoin();
+    OfferGoldCoins(hasGoldCoin);
     ShowPrice(*openPriceText, *currencyIcon, price, !CanPay(price));
     NotePriceOnMap(price);
 }
@@ -96,9 +98,10 @@ void ChestUI::RepeatOpening(const std::string& itemText) {
 
 // The chest is open now. Its item is shown in place of the price.
 void ChestUI::ShowItem() {
-    ShowStage(true);
+    constexpr bool kIsOpen = true, kOffersGoldCoins = false; // there is nothing more to pay
+    ShowStage(kIsOpen);
     IgnorePressesFor(kGlance);
-    OfferGoldCoins(false);
+    OfferGoldCoins(kOffersGoldCoins);
     RefreshUI();
     ShowComparison(packageChest->chosenItem, DisplayedHero());
 }

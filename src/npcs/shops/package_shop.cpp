@@ -57,12 +57,13 @@ void PackageShop::SetProperGraphics() {
     activeAnimator->keepState = true;
 }
 
-// Fills the shop. Where a stored run or the host says with what, the list of what is still for sale comes from there,
-// too. Else the wares are rolled, and all are for sale.
+// Fills the shop with the wares that a stored run or the host has listed, some of which may be sold. Without such a
+// list, new ones are rolled.
 void PackageShop::GenerateNewItems() {
-    const bool isGiven = overwrittenValues;
-    if (!isGiven) isItemAvaiable.clear();
-    if (isGiven && !jsonItemsString.empty())
+    const bool hasRecord = overwrittenValues; // which also says what is still for sale
+    if (!hasRecord) isItemAvaiable.clear();
+    const bool areWaresListed = hasRecord && !jsonItemsString.empty();
+    if (areWaresListed)
         ReadWares();
     else
         RollWares();

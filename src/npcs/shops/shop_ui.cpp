@@ -66,7 +66,8 @@ void ShopUI::ShowWares() {
 void ShopUI::ShopState() {
     GrantBonusesOf(*DisplayedHero());
     const bool takesCoins = IsGeneralStore() && !IsInEpilogue();
-    OfferGoldCoins(takesCoins && CheckItemGoldCoin());
+    const bool canPayWithCoin = takesCoins && CheckItemGoldCoin();
+    OfferGoldCoins(canPayWithCoin);
     for (int i = 0; i < std::ssize(slots); ++i) ShowSlot(i);
 }
 

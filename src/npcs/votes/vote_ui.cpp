@@ -100,7 +100,9 @@ void VoteUI::RemoteActionTaken(int actionIndex, const std::string& json) {
         const int seconds = ParseIndex(json, kLongestVote).value_or(0);
         BeginVote(seconds);
     }
-    constexpr std::string_view kNoEvent; // only a streaming service names one
-    if (actionIndex == kVoteResultAction) OnVotingGiveChosenItem(kNoEvent, json);
+    if (actionIndex == kVoteResultAction) {
+        constexpr std::string_view kNoEvent; // only a streaming service names one
+        OnVotingGiveChosenItem(kNoEvent, json);
+    }
 }
 COMPONENT(VoteUI)
