@@ -431,6 +431,7 @@ void InteractableItemUI::UseGoldCoin(int playerIdx) {
     hasFreeItem = false;
 }
 
+// Returns an item's name as the windows show it.
 std::string InteractableItemUI::ItemTitle(const Item& item) {
     const ItemInfo& info = *item->GetComponent<ItemInfo>();
     const Ref<Firearm> gun = item->GetComponent<Firearm>();

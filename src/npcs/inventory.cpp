@@ -137,6 +137,7 @@ Ref<SceneObject> Inventory::GetItemByType(ItemType type) const {
     return {};
 }
 
+// Lists the things of no special type. The hero may have many of them at once.
 std::vector<Ref<SceneObject>> Inventory::GetAllItemsOfTypeOther() const {
     std::vector<Ref<SceneObject>> found;
     for (const Ref<InventoryItem>& item : inventoryItems) {

@@ -73,6 +73,7 @@ void SketchBlueprintCollectorUI::Update() {
         BlueprintUI::Update(); // a window that leaves can't be passed on: online the next shop would belong to both
 }
 
+// Called in each frame while the last animation plays.
 void SketchBlueprintCollectorUI::CloseAfterAnimation() {
     const bool isInLastState = Animation().HasPassed("ItemPanel_Hide 1", 0);
     if (!isInLastState) return;

@@ -92,6 +92,7 @@ void SketchBlueprintUI::Disabled() {
     item = nullptr;
 }
 
+// Called in each frame. Only the player whose window it is can press its buttons.
 void SketchBlueprintUI::Update() {
     equipButton->interactable = IsOurs();
     rejectButton->interactable = IsOurs();

@@ -112,6 +112,7 @@ void CheckGun(const Firearm& gun) {
     CheckRange("a gun's speed", float(gun.maxSpeed), 0.f, kFastestShot);
 }
 
+// Throws when no power could have such values.
 void CheckPower(const SuperPowerParameters& power) {
     CheckRange("a power's duration", power.duration, 0, kMostSeconds);
     CheckRange("a power's charges", power.requiredCharges, 0, kMostCharges);
@@ -191,12 +192,13 @@ Item TemplateFor(const ItemInfo::ParsedItem& parsed, const PlatformerCharacter2D
 
 // Makes the item that an entry describes. One that can't be read is logged and gives no item.
 Item MakeFromEntry(std::string_view entry, const Ref<PlatformerCharacter2D>& hero) {
+    if (IsBlank(entry)) return {};
     Item item;
-    if (!IsBlank(entry))
-        Guard(hero.Get(), "reading an item", [&] {
-            const ItemInfo::ParsedItem parsed(entry);
-            item = Inventory::CreateItemFromParsedItem(hero, TemplateFor(parsed, *hero), parsed);
-        });
+    Guard(hero.Get(), "reading an item", [&] {
+        const ItemInfo::ParsedItem parsed(entry);
+        const Item original = TemplateFor(parsed, *hero);
+        item = Inventory::CreateItemFromParsedItem(hero, original, parsed);
+    });
     return item;
 }
 
@@ -319,7 +321,8 @@ std::string Inventory::ExcludedByMode(std::string_view jsonString, PlatformerCha
     std::string excluded;
     Guard(&hero, "sorting out items", [&] {
         for (const std::string& entry : CommonTools::Split(jsonString, '|')) {
-            const Item original = IsBlank(entry) ? Item() : TemplateFor(ItemInfo::ParsedItem(entry), hero);
+            if (IsBlank(entry)) continue;
+            const Item original = TemplateFor(ItemInfo::ParsedItem(entry), hero);
             if (original && !original->GetComponent<ItemInfo>()->SuitsGameMode()) excluded += entry + '|';
         }
     });

@@ -23,6 +23,7 @@ void ChestUI::SetDisplayedPackage(const Ref<InteractableItem>& package, int play
     packageChest = package->GetComponent<PackageChest>();
 }
 
+// Called when the window opens. At first the chest is closed.
 void ChestUI::Enabled() {
     PayingUI::Enabled();
     constexpr bool kIsOpen = false;
@@ -30,6 +31,7 @@ void ChestUI::Enabled() {
     RefreshLayout();
 }
 
+// Called in each frame. Only the player whose window it is can press its buttons.
 void ChestUI::Update() {
     acceptButton->interactable = IsOurs();
     denyButton->interactable = IsOurs();
@@ -106,6 +108,7 @@ void ChestUI::ShowItem() {
     ShowComparison(packageChest->chosenItem, DisplayedHero());
 }
 
+// Shows the item from the open chest. It makes room for the one that the hero has of its type, if they are compared.
 void ChestUI::RefreshUI() {
     if (!IsOpen() || IsClosing()) return;
     const Item item = packageChest->chosenItem;
@@ -151,6 +154,7 @@ void ChestUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     if (actionIndex == kPriceAction && !IsOpen()) TakeHostsPrice(json);
 }
 
+// The host has rolled what the chest costs.
 void ChestUI::TakeHostsPrice(const std::string& text) {
     const int price = ParseIndex(text, INT_MAX).value_or(0);
     if (!packageChest->IsPossiblePrice(price)) return LogWarning("Dropped a price that no such chest has");

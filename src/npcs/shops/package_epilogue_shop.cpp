@@ -39,7 +39,7 @@ void PackageEpilogueShop::Start() {
     destroyDelay = kShopLeavingTime;
     const bool hasToBeEarned = epilogueShop && !isCreatedWithNpcPortal;
     if (!hasToBeEarned) return;
-    blocked = !MayAppear(); // also when a friend joins
+    blocked = !MayAppear(); // then a friend who joins doesn't bring it back either
     const bool waitsForFriend = isAvailableOnlyInCoop && !SessionData::FindInstance()->IsCoOp();
     if (blocked || waitsForFriend) Object().SetActive(false);
 }

@@ -50,6 +50,7 @@ void VoteUI::CountVote(int option) {
     if (voteActive) ++votes_.at(size_t(option));
 }
 
+// Called in each frame. Until there is a vote, either player at the host's device can start it.
 void VoteUI::Update() {
     if (voteActive) return RunVote();
     if (gotResult || IsClosing()) return;
