@@ -46,7 +46,7 @@ std::string_view ShopUI::GreetingKey() const {
     return currency == Currency::GoldenInk ? "NPC.Inkmaster.GreetingShop" : "NPC.Vlad.GreetingShop";
 }
 
-// Called when the window opens for a shop. Whoever takes gold there looks and talks unlike whoever takes health.
+// Called when the window opens for a shop. It has a shopkeeper and a greeting for each currency.
 void ShopUI::SetDisplayedPackage(const Ref<InteractableItem>& shop, int playerIndex) {
     PayingUI::SetDisplayedPackage(shop, playerIndex);
     package = shop->GetComponent<PackageShop>();
