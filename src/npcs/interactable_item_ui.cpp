@@ -247,7 +247,8 @@ Routine InteractableItemUI::RefreshUiNextFrame() {
 void InteractableItemUI::DoDefaultTestActionIfNeeded() {
     timeIsVisible += Time::UnscaledDelta();
     const bool choosesByItself = DeveloperTools::automateLoading && TorvexMultiplayer::IsHost();
-    if (!choosesByItself || wasAutoAccepted || timeIsVisible <= kAutoAcceptAfter) return;
+    const bool isTimeToChoose = timeIsVisible > kAutoAcceptAfter && !wasAutoAccepted;
+    if (!choosesByItself || !isTimeToChoose) return;
     wasAutoAccepted = true;
     DoDefaultTestAction();
 }

@@ -198,8 +198,8 @@ bool Inventory::OnGoToNextWorldFinishStreamBonus(const Ref<PlatformerCharacter2D
     if (TorvexMultiplayer::IsHost()) StreamChallengeFinishMessage::Send(); // the client does this for all its heroes
     const Ref<SceneObject> votedItem = player->inventory->GetItemByType(ItemType::StreamBlessing);
     if (!votedItem) return false;
-    const auto challenges = std::ranges::count_if(votedItem->GetComponent<ItemInfo>()->properties,
-                                                  ItemInfo::CheckIfPropertyIsStreamChallenge);
+    const std::vector<ItemInfo::Property>& voted = votedItem->GetComponent<ItemInfo>()->properties;
+    const auto challenges = std::ranges::count_if(voted, ItemInfo::CheckIfPropertyIsStreamChallenge);
     for (int i = 0; i < challenges; ++i) RewardStreamChallenge(player);
     player->inventory->Remove(votedItem);
     return challenges > 0;

@@ -437,8 +437,8 @@ bool InteractableItem::IsUseless(const Item& item, const Hero& hero) {
     return (isOwned && !info.isStackable) || HasNoEffect(info, hero);
 }
 
-// Rolls an item that suits the hero whom this serves, and returns its template. `chosenTypeIdx` and `chosenItemIdx`
-// tell afterwards what type it was, and at which place among those of its type.
+// Rolls an item that suits the hero whom this serves, and returns its template. Afterwards `chosenTypeIdx` is the type
+// that was rolled last, and `chosenItemIdx` the item's place among the candidates that were left.
 Item InteractableItem::GetChosenItem(ItemType type) {
     const Item rolled = ItemRoll(*this, type).Run();
     if (rolled) NoteForNewPlayer(rolled, chosenTypeIdx, chosenItemIdx);

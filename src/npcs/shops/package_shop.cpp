@@ -96,7 +96,8 @@ void PackageShop::RollAssortment() {
         if (const Item rolled = CreateShopItem({})) itemsInShop.push_back(rolled);
 }
 
-// An entry that can't be read takes its slot with it, and what is known about that slot.
+// Makes the wares that the record lists. For one that can't be read there is no slot, so what the record says about
+// that slot goes, too.
 void PackageShop::ReadWares() {
     DiscardWares();
     for (const std::string& entry : CommonTools::Split(jsonItemsString, '|')) {
