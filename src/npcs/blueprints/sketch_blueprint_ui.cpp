@@ -242,10 +242,15 @@ void SketchBlueprintUI::SwapPlayer() {
     if (item && animationFinished) ShowCompare();
 }
 
-// Turns the item into ink. `fromMessage`: the other player has chosen that, and not a press here.
-void SketchBlueprintUI::Reject(bool fromMessage) {
-    const bool mayReject = fromMessage || (IsOurs() && animationFinished);
-    if (IsClosing() || !item || !mayReject) return;
+// Called when the second button was pressed on this device. It works for the player whose window it is, once he has
+// seen the item.
+void SketchBlueprintUI::Absorb() {
+    if (IsOurs() && animationFinished) Reject();
+}
+
+// Turns the item into ink.
+void SketchBlueprintUI::Reject() {
+    if (IsClosing() || !item) return;
     TellPeer(kRejectAction);
     sketchBlueprint->AbsorbDropInk(AbsorbValue(), item->name);
     Destroy(item);
@@ -279,7 +284,7 @@ void SketchBlueprintUI::RemoteActionTaken(int actionIndex, const std::string& js
     const Selection hostsBlueprint = isFromHost ? ParseSelection(json) : std::nullopt; // if the message names one
     switch (actionIndex) {
     case kAcceptAction: return DoAccept(kFromMessage, hostsBlueprint);
-    case kRejectAction: return Reject(kFromMessage);
+    case kRejectAction: return Reject();
     case kSelectionAction:
         if (hostsBlueprint) GoOnWith(hostsBlueprint);
         return;
