@@ -48,7 +48,7 @@ Ref<PlatformerCharacter2D> VisitorOf(const Collider& collider) {
     return IsHeroTrigger(collider) ? collider.GetComponentInParent<PlatformerCharacter2D>(kInactiveToo) : nullptr;
 }
 
-// The map and a stored run ask the room who and what can still be used in it. Called when an item there is used up.
+// Called when an item is used up. Its room notes who and what can still be used there, for the map and a stored run.
 void StrikeFromRoom(const InteractableItem& item, bool leavesRoomEmpty) {
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool wasNeverInRoom = &item.Object().GetScene() != &Scenes::Active(); // like a reward that a hero carries
@@ -56,10 +56,13 @@ void StrikeFromRoom(const InteractableItem& item, bool leavesRoomEmpty) {
     if (item.isMonsterTrap) room->monsterTrapPackage = true; // the box was a monster
 
     const bool isPersonLeaving = std::ranges::count(kLeavingNpcs, room->hasNPC) > 0;
-    const bool isNobodyLeft = leavesRoomEmpty || isPersonLeaving;
+    if (leavesRoomEmpty || isPersonLeaving) {
+        room->hasNPC = NPCType::None;
+        room->hasPackage = false;
+        return;
+    }
     const bool hasOtherBox = FindAllIn<Package>(Scenes::Active()).size() > 1; // a used one is still among them
-    if (isNobodyLeft) room->hasNPC = NPCType::None;
-    if (isNobodyLeft || !hasOtherBox) room->hasPackage = false;
+    if (!hasOtherBox) room->hasPackage = false;
 }
 
 // In trailers, boxes and people are only seen in the rooms of bosses.
@@ -89,14 +92,15 @@ void FindParts(InteractableItem& item) {
     if (!item.levelSettings) item.levelSettings = FindFirstIn<LevelSettings>(Scenes::Active(), Inactive::Include);
 }
 
-// Returns the hero whose button the bubble has to name. The friend of an online game reads his own device, so here it
-// is always a hero who is played on this one.
+// Returns the hero whose button the bubble has to name: the one whom the item serves, or another who stands there if he
+// has gone away. A friend online reads the bubble on his own device, so this one names the button of its own hero.
 Ref<PlatformerCharacter2D> ReaderOfBubble(const InteractableItem& item) {
     const std::vector<InteractableItem::Hero>& heroesThere = item.playersInRange;
     const bool hasServedHeroLeft = !heroesThere.empty() && !std::ranges::count(heroesThere, item.player);
     const Ref<PlatformerCharacter2D> user = hasServedHeroLeft ? heroesThere.front() : item.player;
+    if (user->isLocalPlayer) return user;
     const int otherHero = 1 - user->playerIndex; // there are two
-    return user->isLocalPlayer ? user : SessionData::FindInstance()->players.at(otherHero);
+    return SessionData::FindInstance()->players.at(otherHero);
 }
 
 // Returns whether the item's bubble is for anybody here. A hero at the secret entrance reads the one there instead.
@@ -125,8 +129,8 @@ void MarkRoomOnMap() {
     if (world.worldMap) world.worldMap->UpdateObjectMarkers();
 }
 
-// A stored run keeps the contents of one item for each room, whether a hero has visited it or not. Secret entrances and
-// rewards that heroes carry have none that it would need.
+// A stored run keeps the contents of one item for each room, whether a hero has visited it or not. That is never a
+// secret entrance, or a reward that a hero carries.
 void RememberForStoredRun(InteractableItem& item) {
     Ref<InteractableItem>& itemOfRoom = CurrentRoom()->visitedPackage;
     const bool belongsToRoom = !As<SecretEntrance>(&item) && !item.challengeRewardPackage;
@@ -198,9 +202,9 @@ void InteractableItem::Disabled() {
     LetHeroesGo();
 }
 
-// Forgets who stands here. An item with nobody beside it says nothing, or it would take the button from another one.
+// Forgets who stands here, and takes the use button off a touch screen.
 void InteractableItem::LetHeroesGo() {
-    if (playersInRange.empty()) return;
+    if (playersInRange.empty()) return; // the button may be there for another item
     for (const Hero& hero : playersInRange) hero->isNearPackage = false;
     playersInRange.clear();
     AndroidInput::OfferUseButton(false);
@@ -336,11 +340,9 @@ bool InteractableItem::IsLocked() const {
 // Called when a hero wants to use the item. The first attempt on a trap springs that instead.
 void InteractableItem::Use() {
     if (TorvexMultiplayer::IsClient()) return AskHostToOpen();
+    if (!IsLocked()) return OpenPackage();
     const bool isTrapSet = isSkullTrap && !afterTrap;
-    if (!IsLocked())
-        OpenPackage();
-    else if (isTrapSet)
-        EnableSkullTrap();
+    if (isTrapSet) EnableSkullTrap();
 }
 
 // Only the host opens items, for both devices. Traps need no message: it sees the client's presses, and springs them.
@@ -475,8 +477,9 @@ Routine InteractableItem::DestroyPackage(Ref<SceneObject> object, float delay, b
 
     co_await Seconds(delay);
     Destroy(object);
-    constexpr bool kWasHit = false;
-    if (secretReward) player->ReturnFromSketchbook(kSecretSlowdown, kWasHit);
+    if (!secretReward) co_return;
+    constexpr bool kWasHit = false; // that also leads out of a secret room
+    player->ReturnFromSketchbook(kSecretSlowdown, kWasHit);
 }
 
 // The item doesn't come back with its room, and the room no longer counts it. Whoever has used a box needs no hint how

@@ -74,8 +74,8 @@ void HideHudButVitals() {
     GameplayTools::InGameUI(kGeneral, kHealth, kInk);
 }
 
-// Returns whether the other player may do that in the window that both see. The host decides what a window holds, and
-// else each player acts only in his own hero's window.
+// Returns whether the other player may do that in the window that both see. Each player acts only in his own hero's
+// window, and the host also decides what the other one holds.
 bool MayPeerDo(int actionIndex, bool isOurWindow) {
     const bool isPeerHost = TorvexMultiplayer::IsClient();
     if (actionIndex == kBonusAction) return isPeerHost; // only the host rolls it
@@ -247,7 +247,8 @@ Routine InteractableItemUI::RefreshUiNextFrame() {
 void InteractableItemUI::DoDefaultTestActionIfNeeded() {
     timeIsVisible += Time::UnscaledDelta();
     const bool choosesByItself = DeveloperTools::automateLoading && TorvexMultiplayer::IsHost();
-    if (!choosesByItself || wasAutoAccepted || timeIsVisible <= kAutoAcceptAfter) return;
+    const bool isTimeToChoose = timeIsVisible > kAutoAcceptAfter && !wasAutoAccepted;
+    if (!choosesByItself || !isTimeToChoose) return;
     wasAutoAccepted = true;
     DoDefaultTestAction();
 }
@@ -296,7 +297,8 @@ void InteractableItemUI::OnClickSwapPlayer() {
 void InteractableItemUI::SwapPlayer() {
     wasControlPassedOn = true;
     const int heroes = int(SessionData::FindInstance()->activePlayers.size());
-    displayedPlayerIndex = displayedPlayerIndex + 1 < heroes ? displayedPlayerIndex + 1 : 0;
+    const int next = displayedPlayerIndex + 1;
+    displayedPlayerIndex = next < heroes ? next : 0;
     if (displayedInteractableItem) displayedInteractableItem->player = DisplayedHero();
     InteractableItem::AssignUIControl(DisplayedHero());
 }
@@ -420,8 +422,8 @@ void InteractableItemUI::ReportSale(int price) const {
                                          {std::string(Class().name), std::to_string(price)});
 }
 
-// Takes one of the gold coins that the window has counted from their owner. It counts the others before it shows its
-// next prices, and has none until then.
+// Takes a gold coin from its owner. If he has more of them, they are offered again with the next prices that the window
+// shows.
 void InteractableItemUI::UseGoldCoin(int playerIdx) {
     const Ref<PlatformerCharacter2D> owner = SessionData::FindInstance()->activePlayers.at(size_t(playerIdx));
     const Item coin = goldCoins.empty() ? nullptr : goldCoins[0];
@@ -430,6 +432,7 @@ void InteractableItemUI::UseGoldCoin(int playerIdx) {
     hasFreeItem = false;
 }
 
+// Returns an item's name as the windows show it.
 std::string InteractableItemUI::ItemTitle(const Item& item) {
     const ItemInfo& info = *item->GetComponent<ItemInfo>();
     const Ref<Firearm> gun = item->GetComponent<Firearm>();

@@ -45,6 +45,13 @@ void EmptyBackpack(PlayerWeaponController& weapons) {
     weapons.firearmsInBackpack.clear();
 }
 
+void DestroyAllBut(const std::vector<Ref<InventoryItem>>& kept, const std::vector<Ref<InventoryItem>>& items) {
+    for (const Ref<InventoryItem>& item : items) {
+        const bool isKept = std::ranges::count(kept, item) > 0;
+        if (item && !isKept) Destroy(item->Object());
+    }
+}
+
 // The hero looks as he does without items. Kills no longer count for the item that rewards so many of them.
 void UndoItems(PlatformerCharacter2D& hero) {
     hero.SetItemsToDefaults();
@@ -81,10 +88,7 @@ void Inventory::Clear(bool leaveBlessings) {
     player = GetComponent<PlatformerCharacter2D>();
     std::vector<Ref<InventoryItem>> kept;
     if (leaveBlessings) kept = BlessingsAmong(inventoryItems);
-    for (const Ref<InventoryItem>& item : inventoryItems) {
-        const bool isKept = std::ranges::count(kept, item) > 0;
-        if (item && !isKept) Destroy(item->Object());
-    }
+    DestroyAllBut(kept, inventoryItems);
     for (const Ref<Consumable>& potion : GetComponentsInChildren<Consumable>()) potion->DestroyConsumable(player);
     inventoryItems = kept;
 
@@ -133,6 +137,7 @@ Ref<SceneObject> Inventory::GetItemByType(ItemType type) const {
     return {};
 }
 
+// Lists the things of no special type. The hero may have many of them at once.
 std::vector<Ref<SceneObject>> Inventory::GetAllItemsOfTypeOther() const {
     std::vector<Ref<SceneObject>> found;
     for (const Ref<InventoryItem>& item : inventoryItems) {
@@ -193,8 +198,8 @@ bool Inventory::OnGoToNextWorldFinishStreamBonus(const Ref<PlatformerCharacter2D
     if (TorvexMultiplayer::IsHost()) StreamChallengeFinishMessage::Send(); // the client does this for all its heroes
     const Ref<SceneObject> votedItem = player->inventory->GetItemByType(ItemType::StreamBlessing);
     if (!votedItem) return false;
-    const auto challenges = std::ranges::count_if(votedItem->GetComponent<ItemInfo>()->properties,
-                                                  ItemInfo::CheckIfPropertyIsStreamChallenge);
+    const std::vector<ItemInfo::Property>& voted = votedItem->GetComponent<ItemInfo>()->properties;
+    const auto challenges = std::ranges::count_if(voted, ItemInfo::CheckIfPropertyIsStreamChallenge);
     for (int i = 0; i < challenges; ++i) RewardStreamChallenge(player);
     player->inventory->Remove(votedItem);
     return challenges > 0;

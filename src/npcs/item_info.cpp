@@ -14,7 +14,8 @@ void ItemInfo::GeneratePrices() {
     const Ref<SessionData> session = SessionData::FindInstance();
     const bool survivesHighest = session && session->player && session->player->playerData.MaxHealth > 100;
     const bool mayCostMost = survivesHighest || !isLegendary;
-    const int healthPrice = 30 + 10 * Random(0, mayCostMost ? 3 : 2);
+    const int healthSteps = Random(0, mayCostMost ? 3 : 2);
+    const int healthPrice = 30 + 10 * healthSteps;
     itemBloodPrice = isLegendary ? 2 * healthPrice : healthPrice;
 }
 

@@ -225,16 +225,17 @@ void Inventory::ColorGuns() {
 // his half of the HUD is off, too: a friend who joins is dressed before that appears.
 void Inventory::ShowArmor() const {
     const Ref<InGameUI> hud = Hud();
-    if (!hud) return;
     const size_t hero = size_t(player->playerIndex);
+    const bool hasShield = hud && hero < hud->armorShield.size() && hud->armorShield[hero];
+    if (!hasShield) return;
     const bool isArmored = GetTotalArmor() >= 1;
-    const Ref<SceneObject> shield = hero < hud->armorShield.size() ? hud->armorShield[hero] : nullptr;
-    const Ref<Animator> animator = shield ? shield->GetComponent<Animator>() : nullptr;
-    if (animator) animator->SetBool("Visible", isArmored);
+    if (const Ref<Animator> shield = hud->armorShield[hero]->GetComponent<Animator>())
+        shield->SetBool("Visible", isArmored);
 
-    const Ref<Text> number = hero < hud->armorCountText.size() ? hud->armorCountText[hero] : nullptr;
-    if (!number) return;
-    number->text = std::to_string(GetArmor());
+    const bool hasNumber = hero < hud->armorCountText.size() && hud->armorCountText[hero]; // once the HUD has started
+    if (!hasNumber) return;
+    Text& number = *hud->armorCountText[hero];
+    number.text = std::to_string(GetArmor());
     const bool isWhole = GetArmor() == GetTotalArmor();
-    if (isArmored) number->color = isWhole ? kWhole : kWorn; // else it disappears with the shield
+    if (isArmored) number.color = isWhole ? kWhole : kWorn; // else it disappears with the shield
 }

@@ -196,9 +196,9 @@ void SecretEntrance::MarkBorder() {
     if (signs.empty() || !entrance->entranceAdd) return;
     const bool isLeft = entrance->direction == Direction::Left;
     const float outward = LevelEntrance::DirectionToVector(entrance->direction).x;
-    const float wayOfBorder = outward * CurrentRoom()->entranceAddOffset; // it was moved by so much
-    const float onBorder = isLeft ? kSignOnLeft : kSignOnRight;
-    const Vec3 place = entrance->entranceAdd->Position() + Vec3(wayOfBorder + onBorder, 0);
+    const float borderShift = outward * CurrentRoom()->entranceAddOffset; // the border was moved by so much
+    const float signOffset = isLeft ? kSignOnLeft : kSignOnRight;
+    const Vec3 place = entrance->entranceAdd->Position() + Vec3(borderShift + signOffset, 0);
     secretBorderAddon = Instantiate(RandomOf(signs), place, Rotation(0), Object().Parent());
     if (isLeft) secretBorderAddon->SetLocalScale(kMirrored);
 }

@@ -51,15 +51,15 @@ void PackageBlessing::Bless(const ItemInfo::Property& blessing) {
 
 // Called when the hero leaves the giver, who then goes, too.
 void PackageBlessing::Leave() {
-    consume = !isGoingToBeDestroyed;
+    mayGo = !isGoingToBeDestroyed;
     ConsumePackage();
 }
 
-// Called with each item that a hero gets, because most givers go then. This one stays, as there may be more blessings:
-// he goes only when Leave has allowed it by `consume`.
+// Called with each item that a hero gets, because most givers go then. This one stays, as he may give more blessings,
+// until the hero leaves him.
 void PackageBlessing::ConsumePackage() {
-    if (!consume) return;
-    consume = false;
+    if (!mayGo) return;
+    mayGo = false;
     if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
     VanishLeavingRoomEmpty();
 }
@@ -87,8 +87,7 @@ void PackageBlessingChoice::OpenPackage() {
     if (ui) ui->TellPeer(kBlessingsAction, GetBlessingContentJson());
 }
 
-// Writes the offers for the other device. It gets the record of this whole object, in which they have a field of their
-// own. That is filled first.
+// Returns this giver's record for the other device. One of its fields lists the offers, and is filled first.
 std::string PackageBlessingChoice::GetBlessingContentJson() {
     blessingJson.clear();
     for (const BlessingProperty& offer : chosenPropertiesList) blessingJson += ::ToJson(offer) + '|';

@@ -22,7 +22,7 @@ public:
     FIELDS(blessingPriceList)
 
     Item playerBlessingItem;
-    bool consume = false; // without it ConsumePackage does nothing, so that handing over the item doesn't end the visit
+    bool mayGo = false; // without it ConsumePackage does nothing, so that handing over the item doesn't end the visit
 
     virtual std::string GetBlessingContentJson() { return {}; } // for the other device
     static std::string Describe(const ItemInfo::Property& blessing);

@@ -122,7 +122,8 @@ public:
 
         const Ref<PlatformerCharacter2D> hero = DisplayedHero();
         const int amount = HealthFor(button.price, *hero);
-        hero->StartRoutine(hero->ShowPickupAmount(amount, false, false, kLostHealth, false, true));
+        constexpr bool kIsDelayed = false, kIsGold = false, kIsGain = false, kIsMaximum = true;
+        hero->StartRoutine(hero->ShowPickupAmount(amount, kIsDelayed, kIsGold, kLostHealth, kIsGain, kIsMaximum));
         SessionData::FindInstance()->ReduceMaxHp(hero, amount);
         OnClickExitButton();
         return true;

@@ -57,7 +57,8 @@ void PackageBlueprintUnlock::GiveWayToOrdinaryBox() {
 void PackageBlueprintUnlock::ChooseUI() {
     if (chosenBlueprintsList.empty() && TorvexMultiplayer::IsHost()) {
         ChooseBlueprints();
-        if (chosenBlueprintsList.empty()) Empty(0);
+        constexpr float kAtOnce = 0;
+        if (chosenBlueprintsList.empty()) Empty(kAtOnce);
     }
     if (!isEmpty) UseWindow("BlueprintUnlockerUI");
 }
@@ -77,7 +78,10 @@ void PackageBlueprintUnlock::ChooseBlueprints() {
         const bool isLocked = blueprint.blueprintStatus == GameData::BlueprintStatus::isLocked;
         return !isLocked || blueprint.worldAssigment != book;
     });
-    while (offers.size() > kMostOffers) offers.erase(offers.begin() + Random(0, int(offers.size())));
+    while (offers.size() > kMostOffers) {
+        const int dropped = Random(0, int(offers.size()));
+        offers.erase(offers.begin() + dropped);
+    }
     chosenBlueprintsList = offers;
     if (offers.empty()) LogWarning("No item to unlock");
 }

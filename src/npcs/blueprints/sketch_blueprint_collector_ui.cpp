@@ -31,11 +31,14 @@ void SketchBlueprintCollectorUI::ChooseBlueprintDelivered() {
     SendSelection(carried);
 }
 
-// Hands over the blueprint that is shown. Then the next one follows, or the window closes. `fromMessage`: the other
-// player has pressed the button.
-void SketchBlueprintCollectorUI::DoAccept(bool fromMessage) {
-    const bool mayHandOver = fromMessage || (IsOurs() && !isLeaving_);
-    if (!selectedBlueprint || !mayHandOver) return;
+// Called when the button was pressed on this device. It only works for the player whose window it is.
+void SketchBlueprintCollectorUI::HandOver() {
+    if (IsOurs() && !isLeaving_) DoAccept();
+}
+
+// Hands over the blueprint that is shown. Then the next one follows, or the window closes.
+void SketchBlueprintCollectorUI::DoAccept() {
+    if (!selectedBlueprint) return;
     TellPeer(kHandOverAction); // before the next one is chosen, or the peer would hand over that
     GameData::DeliverBlueprint(SelectedGroup());
     SoundTrigger::PlayUISound("event:/UserInterface/Blueprints/Stamp", 1);
@@ -56,8 +59,7 @@ void SketchBlueprintCollectorUI::BeginLeaving() {
 
 // Does what the other device has done in this window.
 void SketchBlueprintCollectorUI::RemoteActionTaken(int actionIndex, const std::string& json) {
-    constexpr bool kFromMessage = true;
-    if (actionIndex == kHandOverAction) DoAccept(kFromMessage);
+    if (actionIndex == kHandOverAction) DoAccept();
     const bool isHostsChoice = actionIndex == kSelectionAction && TorvexMultiplayer::IsClient();
     if (!isHostsChoice) return;
     const Selection hosts = ParseSelection(json);
@@ -73,6 +75,7 @@ void SketchBlueprintCollectorUI::Update() {
         BlueprintUI::Update(); // a window that leaves can't be passed on: online the next shop would belong to both
 }
 
+// Called in each frame while the last animation plays.
 void SketchBlueprintCollectorUI::CloseAfterAnimation() {
     const bool isInLastState = Animation().HasPassed("ItemPanel_Hide 1", 0);
     if (!isInLastState) return;

@@ -14,8 +14,8 @@ public:
     Ref<PackageShop> shop;
 
     void ChooseBlueprintDelivered();
-    void HandOver() { DoAccept(false); }
-    void DoAccept(bool fromMessage);
+    void HandOver(); // a press on this device
+    void DoAccept();
     using BlueprintUI::DoAccept;
 
     void SetDisplayedPackage(const Ref<InteractableItem>& package, int playerIndex) override;

@@ -92,6 +92,7 @@ void SketchBlueprintUI::Disabled() {
     item = nullptr;
 }
 
+// Called in each frame. Only the player whose window it is can press its buttons.
 void SketchBlueprintUI::Update() {
     equipButton->interactable = IsOurs();
     rejectButton->interactable = IsOurs();
@@ -137,7 +138,8 @@ void SketchBlueprintUI::DoAccept(bool fromMessage, Selection hostsNext) {
 
     UnlockShown();
     const bool isHostsPress = !fromMessage && TorvexMultiplayer::IsHost();
-    ShowNext(isHostsPress ? DrawBlueprint(GameData::BlueprintStatus::blueprintDelivered) : hostsNext);
+    const Selection next = isHostsPress ? DrawBlueprint(GameData::BlueprintStatus::blueprintDelivered) : hostsNext;
+    ShowNext(next);
 }
 
 // Called when a blueprint was unlocked. The next one is shown on both devices, or an item if there is none. Only the
@@ -240,10 +242,15 @@ void SketchBlueprintUI::SwapPlayer() {
     if (item && animationFinished) ShowCompare();
 }
 
-// Turns the item into ink. `fromMessage`: the other player has chosen that, and not a press here.
-void SketchBlueprintUI::Reject(bool fromMessage) {
-    const bool mayReject = fromMessage || (IsOurs() && animationFinished);
-    if (IsClosing() || !item || !mayReject) return;
+// Called when the second button was pressed on this device. It works for the player whose window it is, once he has
+// seen the item.
+void SketchBlueprintUI::Absorb() {
+    if (IsOurs() && animationFinished) Reject();
+}
+
+// Turns the item into ink.
+void SketchBlueprintUI::Reject() {
+    if (IsClosing() || !item) return;
     TellPeer(kRejectAction);
     sketchBlueprint->AbsorbDropInk(AbsorbValue(), item->name);
     Destroy(item);
@@ -274,11 +281,10 @@ void SketchBlueprintUI::Finish() {
 void SketchBlueprintUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     constexpr bool kFromMessage = true;
     const bool isFromHost = TorvexMultiplayer::IsClient();
-    const bool namesBlueprint = actionIndex == kAcceptAction || actionIndex == kSelectionAction;
-    const Selection hostsBlueprint = isFromHost && namesBlueprint ? ParseSelection(json) : std::nullopt;
+    const Selection hostsBlueprint = isFromHost ? ParseSelection(json) : std::nullopt; // if the message names one
     switch (actionIndex) {
     case kAcceptAction: return DoAccept(kFromMessage, hostsBlueprint);
-    case kRejectAction: return Reject(kFromMessage);
+    case kRejectAction: return Reject();
     case kSelectionAction:
         if (hostsBlueprint) GoOnWith(hostsBlueprint);
         return;

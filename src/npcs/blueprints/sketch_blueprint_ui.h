@@ -24,10 +24,10 @@ public:
 
     static void CheckUnlockAllItemsAchievement();
     void Equip() { DoAccept(false); }
-    void Absorb() { Reject(false); }
+    void Absorb(); // a press on this device
     void DoAccept(bool fromMessage, Selection hostsNext = {});
     using BlueprintUI::DoAccept;
-    void Reject(bool fromMessage);
+    void Reject();
 
     void SetDisplayedPackage(const Ref<InteractableItem>& package, int playerIndex) override;
     void RefreshUI() override;

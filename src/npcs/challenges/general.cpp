@@ -43,6 +43,7 @@ void PackageGeneral::SetFriendAside() const {
     SessionData::FindInstance()->SetCoopPlayerTemporarilyActive(friendsIndex, kIsPlaying);
 }
 
+// Shows how the challenge is done, with the pictures of the buttons for it.
 void PackageGeneral::ShowTip() {
     onLevelTipTextObject->SetActive(true);
     onLevelTipText = onLevelTipTextObject->GetComponentInChildren<Label>();
@@ -86,6 +87,7 @@ void PackageGeneral::StartChallengeObject() {
         StartArena(*arena);
 }
 
+// Hands the race over to its first checkpoint. No combo runs out meanwhile.
 void PackageGeneral::StartRace(SpeedChallengeMarker& firstCheckpoint) {
     ComboSystem::Hold(ComboHold::Challenge);
     firstCheckpoint.startingPackage = *this;

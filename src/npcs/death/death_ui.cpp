@@ -81,7 +81,8 @@ void DeathUI::StartChallenge() {
 void DeathUI::DoResurrectWithChallenge() {
     started = true;
     constexpr bool kWithFullHealth = true, kWithBlessings = true;
-    player->ResurrectPlayer(0, kWithFullHealth, kWithBlessings);
+    constexpr int kHealthPoints = 0; // only count without full health
+    player->ResurrectPlayer(kHealthPoints, kWithFullHealth, kWithBlessings);
     Ref<ChallengeComponent> running;
     if (chosenRelatedChallenge.challenge == GameData::ChallengeType::DeathChallengeMinuteKills)
         running = ChallengeLife::Begin<TimedChallengeComponent>(*chosenChallenge, *player);
@@ -109,11 +110,12 @@ void DeathUI::RemoteActionTaken(int actionIndex, const std::string& json) {
         DoResurrectWithChallenge();
         ExitUI();
     }
-    if (actionIndex != kChoiceAction) return;
-    const std::optional<int> drawn = ParseIndex(json, int(relatedChallenges.size()));
-    if (!drawn) return;
-    ChooseChallenge(*drawn);
-    RefreshDisplayedChallenge();
+    if (actionIndex == kChoiceAction) {
+        const std::optional<int> drawn = ParseIndex(json, int(relatedChallenges.size()));
+        if (!drawn) return;
+        ChooseChallenge(*drawn);
+        RefreshDisplayedChallenge();
+    }
 }
 
 void DeathUI::DoDefaultTestAction() {

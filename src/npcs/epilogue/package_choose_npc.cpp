@@ -13,8 +13,8 @@
 #include "ui/widgets/localized_text_label.h"
 #include "world/world.h"
 
-// It is hidden when it isn't earned yet or was used before the run was continued, and as long as a boss lives in its
-// room. He brings it back when he is beaten.
+// The arch is hidden when it isn't earned yet, or was used before the run was continued. It is hidden, too, as long as
+// a boss lives in its room, who shows it when he is beaten.
 void PackageChooseNPC::Start() {
     EpilogueArch::Start();
     const Ref<BossStateMachine> boss = FindFirstIn<BossStateMachine>(Scenes::Active());

@@ -257,13 +257,16 @@ Item InteractableItem::CreateItem(const Item& chosenItem, const Hero& hero, bool
 
 // Puts `item` on offer, or a new one that is rolled when there is none. It is kept out of sight until it is sold.
 Item InteractableItem::CreateShopItem(Item item) {
-    constexpr bool kIsExact = false;
-    const Item ware = item ? item : CreateItem(GetChosenItem(kAnyType), player, kIsExact);
-    if (!ware) return {};
+    if (!item) {
+        constexpr bool kIsExact = false;
+        const Item original = GetChosenItem(kAnyType);
+        item = CreateItem(original, player, kIsExact);
+    }
+    if (!item) return {};
+    KeepOutOfSight(*item);
     const bool isFromRecord = overwrittenValues; // which lists its random properties
-    KeepOutOfSight(*ware);
-    if (!isFromRecord) AddRandomProperties(ware);
-    return ware;
+    if (!isFromRecord) AddRandomProperties(item);
+    return item;
 }
 
 void InteractableItem::KeepOutOfSight(SceneObject& ware) const {
@@ -282,7 +285,7 @@ Item InteractableItem::AssignShopItem(const Item& ware) const {
 }
 
 // Gives an item to the hero, who puts it on, takes it in hand or drinks it, whatever it is for. The last two arguments
-// only concern guns; see AssignFirearm.
+// are only for guns: in which slot it comes, and whether it replaces the one there even if the other slot is free.
 void InteractableItem::PickUpItem(const Item& item, const Hero& hero, int weaponSlot, bool forceOverrideSlot) {
     PlayerWeaponController& hands = *hero->playerWeaponController;
     if (item->GetComponent<Firearm>()) {
@@ -317,7 +320,8 @@ void InteractableItem::AssignFirearm(const Item& item, int chosenSlot, PlayerWea
     gun->isPlayerWeapon = true;
     const bool isSlotTaken = bool(hands.GetFirearm(chosenSlot)); // by the gun that is in the backpack now
     const int otherSlot = chosenSlot == 1 ? 2 : 1;
-    hands.AssignNewWeapon(gun, isSlotTaken ? otherSlot : chosenSlot);
+    const int freeSlot = isSlotTaken ? otherSlot : chosenSlot;
+    hands.AssignNewWeapon(gun, freeSlot);
     for (const Ref<Firearm>& held : hands.firearms) ShowGunAndHand(*held);
 }
 

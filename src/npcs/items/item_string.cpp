@@ -112,6 +112,7 @@ void CheckGun(const Firearm& gun) {
     CheckRange("a gun's speed", float(gun.maxSpeed), 0.f, kFastestShot);
 }
 
+// Throws when no power could have such values.
 void CheckPower(const SuperPowerParameters& power) {
     CheckRange("a power's duration", power.duration, 0, kMostSeconds);
     CheckRange("a power's charges", power.requiredCharges, 0, kMostCharges);
@@ -165,43 +166,48 @@ template <class Giver> Item BlessingOf(const Ref<Giver>& giver) {
     return person ? person->BlessingItem() : nullptr;
 }
 
-// Finds the template of a stored item. What a hero starts with need not be in the catalogue.
-Item TemplateFor(const ItemInfo::ParsedItem& parsed, const PlatformerCharacter2D& hero) {
-    if (parsed.prefabInfoID == 0) return {}; // he had none of this type
-    const Ref<PrefabReference> registry = PrefabReference::GetInstance();
-    if (parsed.itemType == ItemType::Blessing) return BlessingOf(registry->packageMonk);
-    if (parsed.itemType == ItemType::DevilsBlessing) return BlessingOf(registry->packageDevil);
-    if (parsed.itemType == ItemType::StreamBlessing) return BlessingOf(registry->twitchChallengePackage);
+// Finds a template among what the hero starts with, which need not be in the catalogue, and then in that.
+Item FindTemplate(int id, const PlatformerCharacter2D& hero) {
     std::vector lists{&hero.defaultFirearm, &hero.defaultGrenades, &hero.defaultMeleeWeapons,
                       &hero.basicSuperPowersPrefabs};
     for (const TemplateListWrapper& group : InteractableItem::Catalogue()) lists.push_back(&group.list);
     for (const InteractableItem::Items* list : lists)
         for (const Item& original : *list)
-            if (original && TemplateIdOf(original) == parsed.prefabInfoID) return original;
-    LogWarning("No item has the id ", parsed.prefabInfoID);
+            if (original && TemplateIdOf(original) == id) return original;
+    LogWarning("No item has the id ", id);
     return {};
+}
+
+// Returns the template of a stored item. Blessings are carried on an item that only their giver has.
+Item TemplateFor(const ItemInfo::ParsedItem& parsed, const PlatformerCharacter2D& hero) {
+    if (parsed.prefabInfoID == 0) return {}; // the hero had none of this type
+    const Ref<PrefabReference> registry = PrefabReference::GetInstance();
+    switch (parsed.itemType) {
+    case ItemType::Blessing: return BlessingOf(registry->packageMonk);
+    case ItemType::DevilsBlessing: return BlessingOf(registry->packageDevil);
+    case ItemType::StreamBlessing: return BlessingOf(registry->twitchChallengePackage);
+    default: return FindTemplate(parsed.prefabInfoID, hero);
+    }
 }
 
 // Makes the item that an entry describes. One that can't be read is logged and gives no item.
 Item MakeFromEntry(std::string_view entry, const Ref<PlatformerCharacter2D>& hero) {
+    if (IsBlank(entry)) return {};
     Item item;
-    if (!IsBlank(entry))
-        Guard(hero.Get(), "reading an item", [&] {
-            const ItemInfo::ParsedItem parsed(entry);
-            item = Inventory::CreateItemFromParsedItem(hero, TemplateFor(parsed, *hero), parsed);
-        });
+    Guard(hero.Get(), "reading an item", [&] {
+        const ItemInfo::ParsedItem parsed(entry);
+        const Item original = TemplateFor(parsed, *hero);
+        item = Inventory::CreateItemFromParsedItem(hero, original, parsed);
+    });
     return item;
 }
 
-// Gives a stored item back to its hero. A gun replaces whatever is in the slot that it had. All else has only one
-// place.
+// Gives a stored item back to its hero. A gun replaces whatever is in the slot that it had.
 void ReturnToHero(const Item& item, const Ref<PlatformerCharacter2D>& hero) {
     constexpr int kNoSlot = -1;
-    constexpr bool kReplaces = true;
-    if (const Ref<Firearm> gun = item->GetComponent<Firearm>())
-        InteractableItem::PickUpItem(item, hero, gun->slot, kReplaces);
-    else
-        InteractableItem::PickUpItem(item, hero, kNoSlot, !kReplaces);
+    constexpr bool kReplacesGun = true;
+    const Ref<Firearm> gun = item->GetComponent<Firearm>();
+    InteractableItem::PickUpItem(item, hero, gun ? gun->slot : kNoSlot, kReplacesGun);
 }
 }
 
@@ -285,12 +291,13 @@ std::string Inventory::ActualItemsToJson() const {
         text += entry + '|';
         written.push_back(firstOfType);
     }
-    const auto addUnlessWritten = [&](const Item& item) {
-        if (!std::ranges::count(written, item)) text += ListEntryOf(item);
-    };
-    for (const Ref<Firearm>& gun : hero.playerWeaponController->GetFirearms()) addUnlessWritten(gun->Object());
+
+    InteractableItem::Items gunsAndWorn;
+    for (const Ref<Firearm>& gun : hero.playerWeaponController->GetFirearms()) gunsAndWorn.push_back(gun->Object());
     for (const Ref<InventoryItem>& item : inventoryItems)
-        if (item) addUnlessWritten(item->Object());
+        if (item) gunsAndWorn.push_back(item->Object());
+    for (const Item& item : gunsAndWorn)
+        if (!std::ranges::count(written, item)) text += ListEntryOf(item);
     return text;
 }
 
@@ -314,7 +321,8 @@ std::string Inventory::ExcludedByMode(std::string_view jsonString, PlatformerCha
     std::string excluded;
     Guard(&hero, "sorting out items", [&] {
         for (const std::string& entry : CommonTools::Split(jsonString, '|')) {
-            const Item original = IsBlank(entry) ? Item() : TemplateFor(ItemInfo::ParsedItem(entry), hero);
+            if (IsBlank(entry)) continue;
+            const Item original = TemplateFor(ItemInfo::ParsedItem(entry), hero);
             if (original && !original->GetComponent<ItemInfo>()->SuitsGameMode()) excluded += entry + '|';
         }
     });

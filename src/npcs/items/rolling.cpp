@@ -45,19 +45,27 @@ bool IsCopyOf(std::string_view name, const Item& original) {
     return name.find(original->name) != std::string_view::npos;
 }
 
+bool IsFromAudience(const InteractableItem& giver) {
+    return IsOfClass(giver, "PackageChestStream");
+}
+
+// Returns how many times of ten the giver offers the better one of his two rarities. The golden box of a main boss
+// always does.
+int ChanceOfBetterRarity(const InteractableItem& giver) {
+    if (IsFromAudience(giver)) return 5;
+    if (giver.isBasic || !giver.isGolden) return 2;
+    const bool isOfMainBoss = World::FindInstance()->worldSubIndex >= kMainBossPage;
+    return isOfMainBoss ? 10 : 5;
+}
+
 // Rolls how rare an item the giver offers. Ordinary boxes and the audience's chest have common items and some rare
-// ones. All others have rare items and some legendary ones, which are likelier in a boss's golden box.
+// ones. All others have rare items and some legendary ones.
 ItemRarity RollRarity(const InteractableItem& giver) {
     const int luck = int(ItemValue(giver.player, Modifier::StreamBonusLegendaryLuck));
-    const auto rollsBetter = [luck](int chanceOfTen) { return Random(0, 10) < chanceOfTen + luck; };
-    constexpr int kSeldom = 2, kHalf = 5, kAlways = 10; // times of ten
-
-    const bool isFromAudience = IsOfClass(giver, "PackageChestStream");
-    if (isFromAudience) return rollsBetter(kHalf) ? ItemRarity::Rare : ItemRarity::Common;
-    if (giver.isBasic) return rollsBetter(kSeldom) ? ItemRarity::Rare : ItemRarity::Common;
-    if (!giver.isGolden) return rollsBetter(kSeldom) ? ItemRarity::Legendary : ItemRarity::Rare;
-    const bool isOfMainBoss = World::FindInstance()->worldSubIndex >= kMainBossPage;
-    return rollsBetter(isOfMainBoss ? kAlways : kHalf) ? ItemRarity::Legendary : ItemRarity::Rare;
+    const bool isBetter = Random(0, 10) < ChanceOfBetterRarity(giver) + luck;
+    const bool hasCommonItems = giver.isBasic || IsFromAudience(giver);
+    if (hasCommonItems) return isBetter ? ItemRarity::Rare : ItemRarity::Common;
+    return isBetter ? ItemRarity::Legendary : ItemRarity::Rare;
 }
 
 // One search for an item that suits the hero. Candidates that don't are struck from the list, and an exhausted list is
@@ -429,8 +437,8 @@ bool InteractableItem::IsUseless(const Item& item, const Hero& hero) {
     return (isOwned && !info.isStackable) || HasNoEffect(info, hero);
 }
 
-// Rolls an item that suits the hero whom this serves, and returns its template. `chosenTypeIdx` and `chosenItemIdx` say
-// then where that was found.
+// Rolls an item that suits the hero whom this serves, and returns its template. Afterwards `chosenTypeIdx` is the type
+// that was rolled last, and `chosenItemIdx` the item's place among the candidates that were left.
 Item InteractableItem::GetChosenItem(ItemType type) {
     const Item rolled = ItemRoll(*this, type).Run();
     if (rolled) NoteForNewPlayer(rolled, chosenTypeIdx, chosenItemIdx);

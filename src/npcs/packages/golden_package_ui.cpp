@@ -122,10 +122,11 @@ void GoldenPackageUI::Update() {
 void GoldenPackageUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     if (actionIndex == kAbsorbAction) doChooseInk();
     if (actionIndex == kTwoItemsAction && TorvexMultiplayer::IsClient()) ChangeContent(json);
-    if (actionIndex != kAcceptAction) return;
-    const std::optional<int> taken = ParseIndex(json, int(itemsInPackage.size()));
-    if (!taken) return LogWarning("The other player took an offer that does not exist");
-    selectedItem = *taken;
-    doAccept();
+    if (actionIndex == kAcceptAction) {
+        const std::optional<int> taken = ParseIndex(json, int(itemsInPackage.size()));
+        if (!taken) return LogWarning("The other player took an offer that does not exist");
+        selectedItem = *taken;
+        doAccept();
+    }
 }
 COMPONENT(GoldenPackageUI)

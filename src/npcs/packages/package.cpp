@@ -220,7 +220,10 @@ Package::Item Package::TakeNextOfIntroduction() {
     const bool isInFirstRoom =
         World::FindInstance()->worldIndex == kJungle && CurrentRoom()->gridPosition == kFirstRoomCell;
     const bool isFurtherRun = nextStep > 0;
-    if (isInFirstRoom && isFurtherRun) return RandomOf(storedItemsExpoSequence.at(RandomOf(kFirstRoomSteps)).list);
+    if (isInFirstRoom && isFurtherRun) {
+        const size_t repeatedStep = RandomOf(kFirstRoomSteps);
+        return RandomOf(storedItemsExpoSequence.at(repeatedStep).list);
+    }
 
     const std::vector<Item>& items = storedItemsExpoSequence.at(size_t(nextStep)).list;
     ++nextStep;
@@ -392,7 +395,7 @@ void Package::LetHeroesLeaveBoss() {
 }
 
 // Improves one value of the gun in the box, if that is legendary, and lists the improvement among its properties. What
-// suits the gun depends on the size of its clip, which itself stays as it is.
+// suits the gun depends on the size of its clip. Returns that size, which itself stays as it is.
 int Package::EnhanceWeapon(bool isLegendary, int clipSize, float& reloadTime, float& damage, float& fireRate) const {
     if (!isLegendary) return clipSize;
     const std::vector<Modifier> suitable = ImprovementsFor(clipSize);

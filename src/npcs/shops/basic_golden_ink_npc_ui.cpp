@@ -39,6 +39,7 @@ void BasicGoldenInkNpcUI::Enabled() {
     selectedButton = 0;
 }
 
+// Called in each frame. Shows what the hero lacks, and offers only kits that he needs for that.
 void BasicGoldenInkNpcUI::Update() {
     if (IsClosing()) return;
     const Gauge gauge = ReadGauge();

@@ -23,12 +23,15 @@ void ChestUI::SetDisplayedPackage(const Ref<InteractableItem>& package, int play
     packageChest = package->GetComponent<PackageChest>();
 }
 
+// Called when the window opens. At first the chest is closed.
 void ChestUI::Enabled() {
     PayingUI::Enabled();
-    ShowStage(false);
+    constexpr bool kIsOpen = false;
+    ShowStage(kIsOpen);
     RefreshLayout();
 }
 
+// Called in each frame. Only the player whose window it is can press its buttons.
 void ChestUI::Update() {
     acceptButton->interactable = IsOurs();
     denyButton->interactable = IsOurs();
@@ -50,7 +53,8 @@ void ChestUI::ShowStage(bool isOpen) {
 // Shows what the displayed hero has to pay for the closed chest.
 void ChestUI::RefreshLayout() {
     const int price = packageChest->openPrice;
-    OfferGoldCoins(CheckItemGoldCoin());
+    const bool hasGoldCoin = CheckItemGoldCoin();
+    OfferGoldCoins(hasGoldCoin);
     ShowPrice(*openPriceText, *currencyIcon, price, !CanPay(price));
     NotePriceOnMap(price);
 }
@@ -96,13 +100,15 @@ void ChestUI::RepeatOpening(const std::string& itemText) {
 
 // The chest is open now. Its item is shown in place of the price.
 void ChestUI::ShowItem() {
-    ShowStage(true);
+    constexpr bool kIsOpen = true, kOffersGoldCoins = false; // there is nothing more to pay
+    ShowStage(kIsOpen);
     IgnorePressesFor(kGlance);
-    OfferGoldCoins(false);
+    OfferGoldCoins(kOffersGoldCoins);
     RefreshUI();
     ShowComparison(packageChest->chosenItem, DisplayedHero());
 }
 
+// Shows the item from the open chest. It makes room for the one that the hero has of its type, if they are compared.
 void ChestUI::RefreshUI() {
     if (!IsOpen() || IsClosing()) return;
     const Item item = packageChest->chosenItem;
@@ -148,6 +154,7 @@ void ChestUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     if (actionIndex == kPriceAction && !IsOpen()) TakeHostsPrice(json);
 }
 
+// The host has rolled what the chest costs.
 void ChestUI::TakeHostsPrice(const std::string& text) {
     const int price = ParseIndex(text, INT_MAX).value_or(0);
     if (!packageChest->IsPossiblePrice(price)) return LogWarning("Dropped a price that no such chest has");

@@ -39,7 +39,7 @@ void PackageEpilogueShop::Start() {
     destroyDelay = kShopLeavingTime;
     const bool hasToBeEarned = epilogueShop && !isCreatedWithNpcPortal;
     if (!hasToBeEarned) return;
-    blocked = !MayAppear(); // also when a friend joins
+    blocked = !MayAppear(); // then a friend who joins doesn't bring it back either
     const bool waitsForFriend = isAvailableOnlyInCoop && !SessionData::FindInstance()->IsCoOp();
     if (blocked || waitsForFriend) Object().SetActive(false);
 }
@@ -159,7 +159,8 @@ PackageGunlordShop::Item PackageGunlordShop::GetChosenItem(ItemType) {
     for (int roll = 0; roll < kMostWareRolls; ++roll) {
         rolled = InteractableItem::GetChosenItem(wanted);
         const Ref<Firearm> gun = rolled ? rolled->GetComponent<Firearm>() : nullptr;
-        if (!gun || !HasGunOfType(itemsInShop, gun->weaponType)) break;
+        const bool repeatsType = gun && HasGunOfType(itemsInShop, gun->weaponType);
+        if (!repeatsType) break;
     }
     return rolled;
 }

@@ -57,12 +57,13 @@ void PackageShop::SetProperGraphics() {
     activeAnimator->keepState = true;
 }
 
-// Fills the shop. Where a stored run or the host says with what, the list of what is still for sale comes from there,
-// too. Else the wares are rolled, and all are for sale.
+// Fills the shop with the wares that a stored run or the host has listed, some of which may be sold. Without such a
+// list, new ones are rolled.
 void PackageShop::GenerateNewItems() {
-    const bool isGiven = overwrittenValues;
-    if (!isGiven) isItemAvaiable.clear();
-    if (isGiven && !jsonItemsString.empty())
+    const bool hasRecord = overwrittenValues; // which also says what is still for sale
+    if (!hasRecord) isItemAvaiable.clear();
+    const bool areWaresListed = hasRecord && !jsonItemsString.empty();
+    if (areWaresListed)
         ReadWares();
     else
         RollWares();
@@ -77,8 +78,8 @@ void PackageShop::DiscardWares() {
     for (const Item& item : discarded) DestroyNow(item);
 }
 
-// Rolls all wares, and again until each is of another type. If none of many assortments is like that, the last one
-// stays. Where types may repeat, the first one does.
+// Rolls all wares, and again until each is of another type, unless types may repeat in this shop. If none of many
+// assortments is like that, the last one stays.
 void PackageShop::RollWares() {
     const bool mayRepeatTypes = overwrittenValues || SellsOnlyArms();
     for (int attempt = 0; attempt < kMostAssortments; ++attempt) {
@@ -95,7 +96,8 @@ void PackageShop::RollAssortment() {
         if (const Item rolled = CreateShopItem({})) itemsInShop.push_back(rolled);
 }
 
-// An entry that can't be read takes its slot with it, and what is known about that slot.
+// Makes the wares that the record lists. For one that can't be read there is no slot, so what the record says about
+// that slot goes, too.
 void PackageShop::ReadWares() {
     DiscardWares();
     for (const std::string& entry : CommonTools::Split(jsonItemsString, '|')) {
@@ -181,8 +183,8 @@ void PackageShop::NoteItemsForRecord() {
 void PackageShop::Update() {
     InteractableItem::Update();
     emptyShop = std::ranges::count(isItemAvaiable, true) == 0;
-    const bool mayLeave = emptyShop && !isGoingToBeDestroyed;
-    const bool isKeeperThere = mayLeave && GetComponentInChildren<Animator>();
+    if (!emptyShop || isGoingToBeDestroyed) return;
+    const bool isKeeperThere = bool(GetComponentInChildren<Animator>());
     if (!isKeeperThere) return;
     if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({});
     VanishLeavingRoomEmpty();

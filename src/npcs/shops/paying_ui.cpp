@@ -46,9 +46,9 @@ bool PayingUI::CheckItemGoldCoin() {
 void PayingUI::OfferGoldCoins(bool areOffered) {
     goldCoins.clear();
     if (areOffered) {
-        const Ref<PlatformerCharacter2D> owner =
-            SessionData::FindInstance()->activePlayers.at(size_t(iPlayerWithGoldCoin));
-        goldCoins = owner->inventory->GetItemsByProperty(Modifier::FreeItemInShop);
+        const auto& heroes = SessionData::FindInstance()->activePlayers;
+        const PlatformerCharacter2D& owner = *heroes.at(size_t(iPlayerWithGoldCoin));
+        goldCoins = owner.inventory->GetItemsByProperty(Modifier::FreeItemInShop);
     }
     hasFreeItem = !goldCoins.empty();
     if (!goldCoinsText) return;

@@ -46,6 +46,7 @@ std::string_view ShopUI::GreetingKey() const {
     return currency == Currency::GoldenInk ? "NPC.Inkmaster.GreetingShop" : "NPC.Vlad.GreetingShop";
 }
 
+// Called when the window opens for a shop. It has a shopkeeper and a greeting for each currency.
 void ShopUI::SetDisplayedPackage(const Ref<InteractableItem>& shop, int playerIndex) {
     PayingUI::SetDisplayedPackage(shop, playerIndex);
     package = shop->GetComponent<PackageShop>();
@@ -66,7 +67,8 @@ void ShopUI::ShowWares() {
 void ShopUI::ShopState() {
     GrantBonusesOf(*DisplayedHero());
     const bool takesCoins = IsGeneralStore() && !IsInEpilogue();
-    OfferGoldCoins(takesCoins && CheckItemGoldCoin());
+    const bool canPayWithCoin = takesCoins && CheckItemGoldCoin();
+    OfferGoldCoins(canPayWithCoin);
     for (int i = 0; i < std::ssize(slots); ++i) ShowSlot(i);
 }
 
@@ -268,9 +270,10 @@ void ShopUI::RemoteActionTaken(int actionIndex, const std::string& json) {
     PayingUI::RemoteActionTaken(actionIndex, json);
     if (actionIndex == kLeaveShopAction) ExitShop();
     if (actionIndex == kWaresAction) TakeHostsWares(json);
-    if (actionIndex != kAcceptAction) return;
-    const std::optional<int> bought = ParseIndex(json, int(slots.size()));
-    if (bought) doAccept(*bought);
+    if (actionIndex == kAcceptAction) {
+        const std::optional<int> bought = ParseIndex(json, int(slots.size()));
+        if (bought) doAccept(*bought);
+    }
 }
 
 // A client has rolled wares of its own, which the host's replace.

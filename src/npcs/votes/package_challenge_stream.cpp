@@ -38,7 +38,7 @@ public:
     }
 
     void ConsumePackage() override {
-        if (consume) OpenBlockades();
+        if (mayGo) OpenBlockades();
         PackageBlessing::ConsumePackage();
     }
 

@@ -50,6 +50,7 @@ void VoteUI::CountVote(int option) {
     if (voteActive) ++votes_.at(size_t(option));
 }
 
+// Called in each frame. Until there is a vote, either player at the host's device can start it.
 void VoteUI::Update() {
     if (voteActive) return RunVote();
     if (gotResult || IsClosing()) return;
@@ -100,7 +101,9 @@ void VoteUI::RemoteActionTaken(int actionIndex, const std::string& json) {
         const int seconds = ParseIndex(json, kLongestVote).value_or(0);
         BeginVote(seconds);
     }
-    constexpr std::string_view kNoEvent; // only a streaming service names one
-    if (actionIndex == kVoteResultAction) OnVotingGiveChosenItem(kNoEvent, json);
+    if (actionIndex == kVoteResultAction) {
+        constexpr std::string_view kNoEvent; // only a streaming service names one
+        OnVotingGiveChosenItem(kNoEvent, json);
+    }
 }
 COMPONENT(VoteUI)
