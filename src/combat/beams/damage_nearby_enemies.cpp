@@ -100,12 +100,12 @@ void DamageNearbyEnemies::FindCandidates() {
     }
 }
 
-// Leaves only one of the candidates: the nearest whom the chain hasn't reached yet. Without luck, or if no chain has
-// brought the lightning here, it leaves none.
+// Leaves only one of the candidates: the nearest whom the chain hasn't reached yet. It leaves none when the chain ends
+// here by chance, or when there is no list of whom it has reached, because no chain has brought the lightning here.
 void DamageNearbyEnemies::LeaveNextOfChain() {
     const auto& reached = damageInfo.enemiesHitByThisAlready;
-    const bool isLucky = Rolls(nextJumpProbablity);
-    if (!isLucky || !reached) {
+    const bool goesOn = Rolls(nextJumpProbablity);
+    if (!goesOn || !reached) {
         candidates.clear();
         return;
     }
@@ -120,7 +120,7 @@ void DamageNearbyEnemies::LeaveNextOfChain() {
     candidates.assign(1, nearest);
 }
 
-// Returns true when armour is in the way.
+// Returns true when armour is in the way to the enemy.
 bool DamageNearbyEnemies::CheckCollisionShieldRaycast(const DamageableObjectEnemy& enemy) const {
     const RayHit hit = CommonTools::RaycastFromTo(Position(), enemy.Position(), range, {"Shield", "Enemy"});
     return hit && hit.collider->Object().tag == "Armor";

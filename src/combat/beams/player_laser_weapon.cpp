@@ -35,13 +35,18 @@ void PlayerLaserWeapon::Start() {
     EndShot();         // they begin switched off
 }
 
-// A beam hurts as often as the gun would fire, and its sparks take the colour of the hero's element.
+// A beam hurts as often as the gun would fire; without a rate of fire, once in a whole clip.
 void PlayerLaserWeapon::AddBeam(const Ref<Collider>& collider, const Ref<Animator>& animator) {
     const Ref<DamageEnemyOverTime> zone = collider->GetComponent<DamageEnemyOverTime>();
     zone->damageCooldown = fireRate > 0 ? 1 / fireRate : shootTime;
     zone->damageInfo.weaponType = weaponType;
     beams.push_back({collider, zone, animator});
-    for (const Ref<ParticleSystem>& sparks : collider->GetComponentsInChildren<ParticleSystem>(kInactiveToo)) {
+    ListSparksOf(*collider);
+}
+
+// Notes a beam's sparks, so that Tint gives them the colour of the hero's element.
+void PlayerLaserWeapon::ListSparksOf(const Collider& beam) {
+    for (const Ref<ParticleSystem>& sparks : beam.GetComponentsInChildren<ParticleSystem>(kInactiveToo)) {
         const Ref<ParticleSystem> above = sparks->Object().Parent()->GetComponent<ParticleSystem>();
         const bool isPartOfOther = std::ranges::count(colorableParticleSystems, above) > 0;
         if (!isPartOfOther) colorableParticleSystems.push_back(sparks);
@@ -80,27 +85,30 @@ void PlayerLaserWeapon::Update() {
 
 // The trigger lights the beam. While the gun charges it is only seen, and at rest the gun cools.
 void PlayerLaserWeapon::FollowTrigger() {
-    if (shoot)
+    if (shoot) {
         Burn();
-    else if (isAccelerating)
+    } else if (isAccelerating) {
         WarmUp();
-    else
+    } else {
+        PutOut();
         Cool();
+    }
 }
 
 void PlayerLaserWeapon::ReloadIfEmpty() {
-    if (actualShootTime <= 0) actualClipSize = 0;
+    if (actualShootTime <= 0) actualClipSize = 0; // no time left to fire
     const bool isEmpty = actualClipSize <= 0;
     if (!isEmpty) return;
     shoot = false;
     StartReloading();
 }
 
-// A beam that the player still wants may be off because it has yet to light up.
+// A shot is over when its beam has gone out. But while the trigger is pulled, the beam may be off because it has yet to
+// light up.
 bool PlayerLaserWeapon::IsShotOver() const {
-    const bool wasHot = beamCollider->IsEnabled();
-    const bool isYetToLightUp = shoot && !wasHot;
-    return isFiring && IsBeamOff() && !isYetToLightUp;
+    if (!isFiring || !IsBeamOff()) return false;
+    const bool hasBurned = beamCollider->IsEnabled();
+    return hasBurned || !shoot;
 }
 
 // The hero's element colours the gun and the beam's sparks.
@@ -111,22 +119,24 @@ void PlayerLaserWeapon::Tint() {
     for (const Ref<ParticleSystem>& sparks : colorableParticleSystems) sparks->startColor = gunLightColor;
 }
 
-// Makes all beams, and what is drawn along the main one, as long as there is room for them. In the state "Idle" a beam
-// is hot.
+// Makes all beams as long as there is room for them, and shows what is drawn along the main one.
 void PlayerLaserWeapon::StretchBeams() {
-    scalingTime = std::min(scalingTime + kOpening * Time::Delta(), 1.f);
+    scalingTime = std::min(scalingTime + kOpening * Time::Delta(), 1.f); // growing beams may be longer than before
     float longest = 0;
     for (const Beam& beam : beams) {
         const float length = StretchBeam(beam);
         longest = std::max(longest, length);
         const bool isMain = beam.collider == beamCollider;
-        if (isMain)
-            for (const Ref<SpriteRenderer>& tiles : additionalResizableSprites)
-                tiles->size.x = std::max(length, kShortest);
+        if (isMain) StretchTiles(length);
     }
     lastBeamLength = longest; // from which growing beams go on in the next frame
-    const bool showsGraphics = !additionalSpritesOnlyInIdle || beamAnimator->IsIn("Idle");
-    if (additionalLineGraphics) additionalLineGraphics->SetActive(showsGraphics);
+    const bool isHot = beamAnimator->IsIn("Idle");
+    if (additionalLineGraphics) additionalLineGraphics->SetActive(isHot || !additionalSpritesOnlyInIdle);
+}
+
+// Some pictures are repeated along the main beam, instead of being stretched with it.
+void PlayerLaserWeapon::StretchTiles(float length) const {
+    for (const Ref<SpriteRenderer>& tiles : additionalResizableSprites) tiles->size.x = std::max(length, kShortest);
 }
 
 // Stretches one beam to what stops it, and returns its length. Some beams take a while to grow so long.
@@ -137,7 +147,8 @@ float PlayerLaserWeapon::StretchBeam(const Beam& beam) const {
     RayHit end;
     float length = lastBeamLength;
     if (timeScalingLaser) {
-        end = CalculateAndScaleBeamLength(line, line, way, range, length, stoppers, scalingTime); // `length` grows
+        // This also makes `length` greater by what the beam grows in a frame.
+        end = CalculateAndScaleBeamLength(line, line, way, range, length, stoppers, scalingTime);
     } else {
         end = CalculateAndScaleBeamLength(line, line, way, range, stoppers);
         length = end.distance;
@@ -225,14 +236,19 @@ void PlayerLaserWeapon::Burn() {
     if (!Time::IsPaused()) ApplyShake();
 }
 
-// While the gun rests, its clip fills up again. An empty one has to be reloaded.
-void PlayerLaserWeapon::Cool() {
+// Hides the beams, and all that is seen with them. The next ones grow from the muzzle.
+void PlayerLaserWeapon::PutOut() {
     lastBeamLength = 0;
     scalingTime = 0;
     ShowBeams(false);
     GunFireLightFade();
     if (additionalLineGraphics) additionalLineGraphics->SetActive(false);
-    if (actualClipSize < 1 || isReloading) return;
+}
+
+// While the gun rests, its clip fills up again. An empty one has to be reloaded.
+void PlayerLaserWeapon::Cool() {
+    const bool hasToBeReloaded = actualClipSize < 1 || isReloading;
+    if (hasToBeReloaded) return;
     actualShootTime = std::min(actualShootTime + coolingTimeModifier * Time::Delta(), FullBeam(player));
     CountClip();
 }
@@ -264,7 +280,7 @@ float PlayerLaserWeapon::Reload(bool animate) {
     if (progress < 1) return progress;
     if (wasOverheated && hasAmmoShell) AmmoShellInstantiate(); // the burnt-out cell
     actualShootTime = FullBeam(player);
-    isAccelerating = timeScalingLaser;
+    isAccelerating = timeScalingLaser; // a gun with a growing beam charges anew
     actualAccelerationTime = accelerationTime;
     return progress;
 }

@@ -42,14 +42,17 @@ private:
     void Tint();
     void StretchBeams();
     float StretchBeam(const Beam& beam) const;
+    void StretchTiles(float length) const;
     Vec2 WayOf(const Beam& beam) const;
     void BeginShot();
     void Burn();
+    void PutOut();
     void Cool();
     void WarmUp();
     void EndShot();
 
     void AddBeam(const Ref<Collider>& collider, const Ref<Animator>& animator);
+    void ListSparksOf(const Collider& beam);
     void ReachBackToHand(Collider& zone, Vec2 way, LayerMask stoppers) const;
     static void StretchHitBox(BoxCollider& box, float barrel);
     void ShowBeams(bool isVisible) const;

@@ -127,12 +127,13 @@ void Explosion::FindTargets() {
 bool Explosion::IsShielded(const Component& target, Vec2 aim) const {
     const Vec2 center = Position();
     const float distance = (Vec2(target.Position()) - center).Length();
-    if (ignoreWalls || distance < alwaysEffectiveRadius * radius) return false;
+    const bool isVeryNear = distance < alwaysEffectiveRadius * radius;
+    if (ignoreWalls || isVeryNear) return false;
 
     // The first and the last unit of the way don't count: both may be lying on the same floor.
-    const Vec2 unit = (aim - center).Unit();
-    if ((aim - center).Length() <= 2) return false;
-    const RayHit wall = CommonTools::RaycastFromTo(center + unit, aim - unit, kWalls);
+    const Vec2 way = aim - center;
+    if (way.Length() <= 2) return false;
+    const RayHit wall = CommonTools::RaycastFromTo(center + way.Unit(), aim - way.Unit(), kWalls);
     const bool isTargetItself = wall && wall.collider->Object().IsBelow(target.Object()); // a wall that breaks
     return wall && !isTargetItself;
 }
@@ -237,14 +238,14 @@ void Explosion::RewardMultiKill() const {
     if (sourcePlatformerCharacter2D) DropForMultiKill(*sourcePlatformerCharacter2D);
 }
 
-// With some items a hero gets something for each enemy of a multi-kill. It needs as many places to appear, and takes
-// those of the first targets of the blast, whether or not these have died.
+// With some items a hero gets something for each enemy whom a multi-kill has killed. It appears where the first targets
+// of the blast are: as many as were killed, though not always the same.
 void Explosion::DropForMultiKill(PlatformerCharacter2D& hero) const {
     const bool isByGrenade = damageInfo.weaponType == WeaponType::Grenade;
     const int health = isByGrenade ? int(Item(Modifier::GranadeMultiKillInstantHealth)) : 0;
     constexpr bool kShowsAmount = true;
     for (size_t i = 0; i < size_t(killedEnemies); ++i) {
-        const Ref<Component> target = i < hitObjects.size() ? hitObjects[i] : nullptr;
+        const Ref<Component> target = i < hitObjects.size() ? hitObjects[i] : nullptr; // may have gone by now
         if (target)
             GameplayTools::MultiKillSpawnCollectibles(target->GetComponent<SpawnCollectiblesOnDestroy>(), killedEnemies,
                                                       damageInfo, hero);
