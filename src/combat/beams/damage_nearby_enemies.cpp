@@ -19,6 +19,11 @@ constexpr int kWallsNearer = 2; // units less than enemies
 constexpr int kLinesToOneWall = 2;
 constexpr float kMoreEachWorld = 0.4f; // of its damage, for each comic book before the one that the gun is from
 
+int CountBoltsTo(const Ref<Collider>& wall, const std::vector<Ref<LineToWall>>& bolts) {
+    return int(std::ranges::count_if(
+        bolts, [&](const Ref<LineToWall>& bolt) { return bolt && bolt->targetCollider == wall; }));
+}
+
 template <class Line> void ReturnAllToPool(std::vector<Ref<Line>>& lines) {
     for (const Ref<Line>& line : lines)
         if (line) line->ReturnToPool();
@@ -56,6 +61,7 @@ void DamageNearbyEnemies::Start() {
     Effects::Prepare(wallLine, kLinesKept);
 }
 
+// Lets lightning strike the enemies around, and flicker over the walls.
 void DamageNearbyEnemies::Update() {
     if (!hasBegun) {
         hasBegun = true;
@@ -170,9 +176,7 @@ void DamageNearbyEnemies::AddWallLines() {
     const int reach = range - kWallsNearer;
     const int count = Physics::InCircle(Position(), float(reach), LayerMask{"CollisionOneWay"} | kWalls, colliders);
     for (const Ref<Collider>& wall : std::span(colliders).first(size_t(count))) {
-        const auto boltsToWall = std::ranges::count_if(
-            linesToWalls, [&](const Ref<LineToWall>& bolt) { return bolt && bolt->targetCollider == wall; });
-        if (boltsToWall >= kLinesToOneWall) continue;
+        if (CountBoltsTo(wall, linesToWalls) >= kLinesToOneWall) continue;
         const auto bolt = TakeLine<LineToWall>(wallLine, reach);
         bolt->targetCollider = wall;
         bolt->targetPoint = wall->NearestPoint(Position()) + Vec2{Random(-1.f, 1.f), Random(-1.f, 1.f)};

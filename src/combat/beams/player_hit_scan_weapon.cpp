@@ -21,6 +21,7 @@
 
 namespace {
 constexpr int kShotReach = 150;
+constexpr float kShortestLine = 0.01f; // units
 constexpr int kShotLinesKept = 4;
 constexpr float kFlat = 0.01f; // of a normal: less than this counts as nothing
 
@@ -133,7 +134,7 @@ void PlayerHitScanWeapon::RaycastDirection(Vec2 direction) {
         end = Pierce(hits);
     else
         StopAt(end);
-    DrawLine(way, std::max(0.01f, end.distance - barrel));
+    DrawLine(way, std::max(kShortestLine, end.distance - barrel));
     ShowEnd(way, end);
     HurtTargets();
 }

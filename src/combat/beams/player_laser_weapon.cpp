@@ -222,7 +222,7 @@ void PlayerLaserWeapon::BeginShot() {
 }
 
 // Called in each frame in which the trigger is pulled. The beam hurts once its animator has lit it, and only then uses
-// up the clip.
+// up the clip. `actualShootTime` is how long that still lasts.
 void PlayerLaserWeapon::Burn() {
     if (!isFiring) BeginShot();
     timeSinceShot = 0;
@@ -230,7 +230,7 @@ void PlayerLaserWeapon::Burn() {
     if (beamAnimator->IsIn("Hidden")) WarmUp();
     const bool isHot = beamAnimator->IsIn("Idle");
     if (!isHot) return;
-    for (const Beam& beam : beams) beam.collider->SetEnabled(true);
+    for (const Beam& beam : beams) beam.collider->SetEnabled(true); // the colliders are what hurts
     actualShootTime -= Time::Delta();
     CountClip();
     if (!Time::IsPaused()) ApplyShake();

@@ -215,7 +215,8 @@ void Ammo::AimBlastAt(const Ref<DamageableObjectBase>& target, bool isWeakSpot) 
     explosion->isCritical = isCritical;
 }
 
-// Takes health, and does what comes of that: elements, and rewards for a kill.
+// Hits an enemy who is still alive, and does what comes of that: an item may give the bullet back, elements take hold,
+// and a kill is rewarded.
 void Ammo::Wound(DamageableObjectBase& target, const Collider& part) {
     const bool givesBulletBack = Rolls(Item(Modifier::SoulAmmo)); // an item of the shooter, so there is one
     if (givesBulletBack) AddBulletTo(*sourcePlayer);

@@ -39,9 +39,9 @@ Vec2 AwayFromSurface(Vec2 place) {
     for (int i = 0; i < 8; ++i) {
         const Vec2 way = Rotation(45.f * float(i)) * Vec2{1, 0};
         const RayHit surface = Physics::Ray(place + way * 2, -way, 10, kWalls);
+        if (!surface) continue;
         const float distance = (surface.point - place).Length();
-        const bool isNearer = surface && distance < nearest;
-        if (!isNearer) continue;
+        if (distance >= nearest) continue;
         nearest = distance;
         best = way;
     }

@@ -117,6 +117,7 @@ private:
     void TakeElementsFromItems();
     void ExplosionEffect();
     void FindTargets();
+    bool Reaches(const PlatformerCharacter2D& hero) const;
     bool IsShielded(const Component& target, Vec2 aim) const;
     void ApplyElements(DamageableObjectEnemy& enemy) const;
     bool GivesElement(float percent, Modifier potion) const;

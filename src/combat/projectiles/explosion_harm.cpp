@@ -114,12 +114,14 @@ void Explosion::FindTargets() {
         if (IsCover(collider->Object())) ReportCoverHit(collider->Object());
         const Ref<DamageableObjectEnemy> enemy = collider->GetComponentInParent<DamageableObjectEnemy>();
         if (enemy && !enemy->isDead) AddOnce(hitObjects, enemy);
-
         const Ref<PlatformerCharacter2D> hero = collider->GetComponent<PlatformerCharacter2D>();
-        if (!hero || hero->isDead) continue;
-        const bool isReached = hero->hasBeenDirectlyHitWithExplosive || IsWithin(*hero, Position(), radius);
-        if (isReached) AddOnce(hitObjects, hero);
+        if (hero && !hero->isDead && Reaches(*hero)) AddOnce(hitObjects, hero);
     }
+}
+
+// Whom the projectile itself has hit is reached in any case.
+bool Explosion::Reaches(const PlatformerCharacter2D& hero) const {
+    return hero.hasBeenDirectlyHitWithExplosive || IsWithin(hero, Position(), radius);
 }
 
 // Returns true when a wall stands between the blast and `aim`, which is the target's middle. It shields nobody who is
