@@ -63,15 +63,11 @@ void PlayerLaserWeapon::Disabled() {
     EndShot();
 }
 
-// Lets the beam follow the hero's aim, and his trigger: `shoot` says that he fires, and `isAccelerating` that the gun
-// is charging for it.
+// Lets the beams follow the hero's aim, and his trigger: `shoot` says that he fires.
 void PlayerLaserWeapon::Update() {
     Tint();
     const bool mayFire = !isReloading && player->isInControl;
-    if (!mayFire) {
-        shoot = false;
-        isAccelerating = false;
-    }
+    if (!mayFire) ReleaseTrigger();
     if (!shoot) player->playerWeaponController->FollowAim(*this); // each request for a shot aims by itself
     const bool isBeamSeen = !beamAnimator->IsIn("Hidden");
     if (isBeamSeen) StretchBeams();
@@ -81,6 +77,12 @@ void PlayerLaserWeapon::Update() {
     FadeGlow(Flicker());
     timeSinceShot += Time::Delta();
     shootSoundTimer -= Time::Delta();
+}
+
+// The gun is asked neither to fire nor to charge for that.
+void PlayerLaserWeapon::ReleaseTrigger() {
+    shoot = false;
+    isAccelerating = false;
 }
 
 // The trigger lights the beam. While the gun charges it is only seen, and at rest the gun cools.

@@ -37,6 +37,7 @@ private:
     };
 
     // The steps of a frame.
+    void ReleaseTrigger();
     void FollowTrigger();
     void ReloadIfEmpty();
     void Tint();

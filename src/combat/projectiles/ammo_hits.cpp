@@ -72,9 +72,10 @@ void Ammo::TriggerEntered(const Ref<Collider>& other) {
 // again.
 void Ammo::MeetEnemyAhead() {
     const RayHit ahead = NextOnWay();
+    const bool isEnemy = ahead && ahead.collider->Object().tag == "Enemy";
+    if (!isEnemy) return;
     const bool isInsideAlready = ahead.distance == 0; // and has hit him before
-    const bool isNewEnemy = ahead && !isInsideAlready && ahead.collider->Object().tag == "Enemy";
-    if (!isNewEnemy || colliders[0]->Ignores(*ahead.collider)) return;
+    if (isInsideAlready || colliders[0]->Ignores(*ahead.collider)) return;
 
     const Vec3 start = Position();
     SetPosition({ahead.point, start.z}); // where its blast, or what sticks to him, has to be

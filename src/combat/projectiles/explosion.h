@@ -115,6 +115,7 @@ private:
 
     // The steps that deal damage, in explosion_harm.cpp.
     void TakeElementsFromItems();
+    void TakeElementOfPotion();
     void ExplosionEffect();
     void FindTargets();
     bool Reaches(const PlatformerCharacter2D& hero) const;

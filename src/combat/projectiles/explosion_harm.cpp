@@ -64,8 +64,7 @@ float BlastShare(float closeness) {
     return std::min(1.f, 1 - away * away + kShareAtEdge);
 }
 
-// Items that give bullets an element add it to the blasts of the hero's guns, too. A potion that works leaves only its
-// own element there, and of several potions the last one in the list counts.
+// Items that give bullets an element add it to the blasts of the hero's guns, too.
 void Explosion::TakeElementsFromItems() {
     const bool isByGrenade = damageInfo.weaponType == WeaponType::Grenade;
     const bool isByStomp = damageInfo.type == DamageType::Stomp;
@@ -75,7 +74,11 @@ void Explosion::TakeElementsFromItems() {
     if (Item(Modifier::PoisonBullet) > 0) poisoning = true;
 
     const bool takesPotions = DamageInfo::IsElementalAvaiableOnWeaponType(damageInfo.weaponType);
-    if (!takesPotions) return;
+    if (takesPotions) TakeElementOfPotion();
+}
+
+// A potion that works leaves the blast only its own element. Of several the last one in the list counts.
+void Explosion::TakeElementOfPotion() {
     for (const auto& [potion, element] : kElementPotions) {
         const bool isWorking = Item(potion) > 0;
         if (!isWorking) continue;
