@@ -67,7 +67,7 @@ void PlayerLaserWeapon::Disabled() {
 void PlayerLaserWeapon::Update() {
     Tint();
     const bool mayFire = !isReloading && player->isInControl;
-    if (!mayFire) ReleaseTrigger();
+    if (!mayFire) HoldFire();
     if (!shoot) player->playerWeaponController->FollowAim(*this); // each request for a shot aims by itself
     const bool isBeamSeen = !beamAnimator->IsIn("Hidden");
     if (isBeamSeen) StretchBeams();
@@ -80,7 +80,7 @@ void PlayerLaserWeapon::Update() {
 }
 
 // The gun is asked neither to fire nor to charge for that.
-void PlayerLaserWeapon::ReleaseTrigger() {
+void PlayerLaserWeapon::HoldFire() {
     shoot = false;
     isAccelerating = false;
 }

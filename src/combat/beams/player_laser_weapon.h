@@ -37,7 +37,7 @@ private:
     };
 
     // The steps of a frame.
-    void ReleaseTrigger();
+    void HoldFire();
     void FollowTrigger();
     void ReloadIfEmpty();
     void Tint();

@@ -77,8 +77,8 @@ void Ammo::HitWall(const Collider& wall) {
     BounceStickOrEnd(way, normal);
 }
 
-// Each wall costs a projectile one of the collisions that it has, and a wall that it hits head-on costs it all of them.
-// With the last one it ends, unless it sticks there.
+// Each wall costs a projectile one of the collisions that it has. One that bounces loses all of them at a wall that it
+// hits head-on. With the last one it ends, unless it sticks there.
 void Ammo::BounceStickOrEnd(Vec2 way, Vec2 normal) {
     ++numCollisions;
     const bool mayBounce = BouncesOffWalls() && numCollisions < maxNumCollisions;

@@ -41,11 +41,11 @@ private:
         const Vec2 hit = Position();
         const Vec2 awayFromWall = NormalOfWall(velocity.Unit());
         const int count = Random(minNumberOfObjects, maxNumberOfObjects + 1);
-        const float mirrored = velocity.x > 0 ? -1 : 1; // for a shot to the right
+        const float side = velocity.x > 0 ? -1 : 1; // the arc of a shot to the right is mirrored
         Ref<SceneObject> last;
         for (int i = 1; i <= count; ++i) {
             const float partOfArc = float(i) / float(count); // never 0, so the arc leans to a side
-            const Rotation turn(mirrored * angleRange * (partOfArc - 0.5f));
+            const Rotation turn(side * angleRange * (partOfArc - 0.5f));
             last = Spawn(hit + turn * awayFromWall * kArcRadius);
         }
         return last;
