@@ -100,7 +100,8 @@ void DamageNearbyEnemies::FindCandidates() {
         const Ref<DamageableObjectEnemy> enemy = body->GetComponent<DamageableObjectEnemy>();
         if (!enemy || enemy->isInvulnerable) continue;
         const bool isSpared = enemy == originalTargetEnemy && !damageOriginalTarget;
-        if (isSpared || !DamageLineToNearbyEnemy::Reaches(Position(), *enemy, float(range))) continue;
+        const bool isInReach = DamageLineToNearbyEnemy::Reaches(Position(), *enemy, float(range));
+        if (isSpared || !isInReach) continue;
         const bool isBehindWall = bool(CommonTools::RaycastFromTo(Position(), body->Center(), kWalls));
         if (!isBehindWall) candidates.push_back(enemy);
     }

@@ -52,7 +52,7 @@ void LaserSight::LateUpdate() {
     const float alpha = Visibility();
     laserSprite->color = Color().WithAlpha(alpha);
     laserSightEndSprite->color = Color().WithAlpha(alpha);
-    laserSprite->SetEnabled(player->IsEnabled());
+    laserSprite->SetEnabled(player->IsEnabled()); // a hero who is switched off has no line
     if (alpha <= 0) return;
     WearHerosColor(); // a friend may have come or gone
     LieAlongBarrel();
