@@ -15,6 +15,13 @@ constexpr float kOpening = 3;      // a second, of the way that a growing beam m
 constexpr float kIntoEnemy = 0.5f; // units into an enemy, so that one who backs away is still in the beam a frame later
 constexpr float kShortest = 0.01f; // units
 constexpr float kDimmest = 0.6f;   // of its flickering light
+
+// Hardly anything is left of a beam that was stopped before it came out of the muzzle.
+void EndAtMuzzle(SceneObject& beam, const RayHit& stop) {
+    const bool isWall = kWalls.Has(stop.collider->Object().layer);
+    const float lengthLeft = isWall ? kShortest : kIntoEnemy;
+    beam.SetLocalScale({beam.LocalScale().x, lengthLeft, 0});
+}
 }
 
 // Finds all beams of the gun, and gets them ready for the first shot.
@@ -146,21 +153,23 @@ float PlayerLaserWeapon::StretchBeam(const Beam& beam) const {
     const Ref<SceneObject> line = beam.collider->Object();
     const Vec2 way = WayOf(beam);
     const LayerMask stoppers = isPiercing ? LayerMask() : LayerMask{"Enemy"}; // besides walls
-    RayHit end;
     float length = lastBeamLength;
-    if (timeScalingLaser) {
-        // This also makes `length` greater by what the beam grows in a frame.
-        end = CalculateAndScaleBeamLength(line, line, way, range, length, stoppers, scalingTime);
-    } else {
-        end = CalculateAndScaleBeamLength(line, line, way, range, stoppers);
-        length = end.distance;
-    }
+    const RayHit end = StretchLine(line, way, stoppers, length);
     const bool hasArrived = end && length >= end.distance;
     const bool reachesEnemy = hasArrived && stoppers.Has(end.collider->Object().layer);
     if (reachesEnemy)
         line->SetLocalScale(line->LocalScale() + Vec3(0, kIntoEnemy)); // or one who backs away would get out
     ReachBackToHand(*beam.collider, way.Unit(), stoppers);
     return length;
+}
+
+// Draws a beam up to what stops it, and returns that. `length` is how long the beam was, and then how long it is now.
+RayHit PlayerLaserWeapon::StretchLine(const Ref<SceneObject>& line, Vec2 way, LayerMask stoppers, float& length) const {
+    const bool growsSlowly = timeScalingLaser;
+    if (growsSlowly) return CalculateAndScaleBeamLength(line, line, way, range, length, stoppers, scalingTime);
+    const RayHit end = CalculateAndScaleBeamLength(line, line, way, range, stoppers);
+    length = end.distance;
+    return end;
 }
 
 // The main beam goes where the hero aims, and each other one is turned away from it as its parent is drawn.
@@ -170,18 +179,14 @@ Vec2 PlayerLaserWeapon::WayOf(const Beam& beam) const {
     return Rotation(player->facingRight ? turn : -turn) * shootingDirection;
 }
 
-// Heroes run through enemies, so the beam also hurts whoever stands between hand and muzzle. If something there already
-// stops it, hardly anything is left of the beam before the muzzle.
+// Heroes run through enemies, so the beam also hurts whoever stands between hand and muzzle. What is there may stop it,
+// too.
 void PlayerLaserWeapon::ReachBackToHand(Collider& zone, Vec2 way, LayerMask stoppers) const {
     SceneObject& beam = zone.Object(); // it begins at the muzzle
     const float barrel = std::max(0.f, way.Dot(Vec2(beam.Position() - Position())));
     const Vec2 hand = Vec2(beam.Position()) - way * barrel;
     const RayHit stop = Physics::Ray(hand, way, barrel, stoppers | kWalls);
-    if (stop) {
-        const bool isWall = kWalls.Has(stop.collider->Object().layer);
-        const float lengthLeft = isWall ? kShortest : kIntoEnemy;
-        beam.SetLocalScale({beam.LocalScale().x, lengthLeft, 0});
-    }
+    if (stop) EndAtMuzzle(beam, stop);
     StretchHitBox(dynamic_cast<BoxCollider&>(zone), barrel);
 }
 

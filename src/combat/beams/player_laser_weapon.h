@@ -43,6 +43,7 @@ private:
     void Tint();
     void StretchBeams();
     float StretchBeam(const Beam& beam) const;
+    RayHit StretchLine(const Ref<SceneObject>& line, Vec2 way, LayerMask stoppers, float& length) const;
     void StretchTiles(float length) const;
     Vec2 WayOf(const Beam& beam) const;
     void BeginShot();
