@@ -55,14 +55,16 @@ DamageEnemyOverTime::DamageableObjectInRange* DamageEnemyOverTime::RecordOf(cons
     return &targetDamageableObjects.back();
 }
 
-// Hurts all enemies in the beam at regular ticks.
+// Hurts all enemies in the beam at regular ticks. `actualDamageCooldown` counts down to the next one, from the first
+// enemy on.
 void DamageEnemyOverTime::Update() {
     if (shield) ComboSystem::RefreshCombos();
     if (targetDamageableObjects.empty()) return;
     const bool isTickDue = actualDamageCooldown < 0;
     if (isTickDue) {
         // A late tick shortens the wait for the next one, so that damage is the same at all frame rates.
-        actualDamageCooldown = std::max(actualDamageCooldown, -damageCooldown) + damageCooldown;
+        const float lateness = std::min(-actualDamageCooldown, damageCooldown);
+        actualDamageCooldown = damageCooldown - lateness;
         HurtEnemiesInBeam();
     }
     actualDamageCooldown -= Time::Delta();
@@ -78,7 +80,7 @@ void DamageEnemyOverTime::HurtEnemiesInBeam() {
     for (const DamageableObjectInRange& known : targetDamageableObjects)
         if (known.isInRange()) targets.push_back(known.damageableObjectEnemy);
     if (targets.empty()) return;
-    DamageInfo hit = damageInfo;
+    DamageInfo hit = damageInfo; // a copy, because DamageEnemies writes on it
     GameplayTools::DamageEnemies(firearm->player, hit, Object(), firearm, targets);
 }
 COMPONENT(DamageEnemyOverTime)

@@ -19,6 +19,11 @@ constexpr int kWallsNearer = 2; // units less than enemies
 constexpr int kLinesToOneWall = 2;
 constexpr float kMoreEachWorld = 0.4f; // of its damage, for each comic book before the one that the gun is from
 
+int CountBoltsTo(const Ref<Collider>& wall, const std::vector<Ref<LineToWall>>& bolts) {
+    return int(std::ranges::count_if(
+        bolts, [&](const Ref<LineToWall>& bolt) { return bolt && bolt->targetCollider == wall; }));
+}
+
 template <class Line> void ReturnAllToPool(std::vector<Ref<Line>>& lines) {
     for (const Ref<Line>& line : lines)
         if (line) line->ReturnToPool();
@@ -56,6 +61,7 @@ void DamageNearbyEnemies::Start() {
     Effects::Prepare(wallLine, kLinesKept);
 }
 
+// Lets lightning strike the enemies around, and flicker over the walls.
 void DamageNearbyEnemies::Update() {
     if (!hasBegun) {
         hasBegun = true;
@@ -94,18 +100,19 @@ void DamageNearbyEnemies::FindCandidates() {
         const Ref<DamageableObjectEnemy> enemy = body->GetComponent<DamageableObjectEnemy>();
         if (!enemy || enemy->isInvulnerable) continue;
         const bool isSpared = enemy == originalTargetEnemy && !damageOriginalTarget;
-        if (isSpared || !DamageLineToNearbyEnemy::Reaches(Position(), *enemy, float(range))) continue;
+        const bool isInReach = DamageLineToNearbyEnemy::Reaches(Position(), *enemy, float(range));
+        if (isSpared || !isInReach) continue;
         const bool isBehindWall = bool(CommonTools::RaycastFromTo(Position(), body->Center(), kWalls));
         if (!isBehindWall) candidates.push_back(enemy);
     }
 }
 
-// Leaves only one of the candidates: the nearest whom the chain hasn't reached yet. Without luck, or if no chain has
-// brought the lightning here, it leaves none.
+// Leaves only one of the candidates: the nearest whom the chain hasn't reached yet. It leaves none when the chain ends
+// here by chance, or when there is no list of whom it has reached, because no chain has brought the lightning here.
 void DamageNearbyEnemies::LeaveNextOfChain() {
     const auto& reached = damageInfo.enemiesHitByThisAlready;
-    const bool isLucky = Rolls(nextJumpProbablity);
-    if (!isLucky || !reached) {
+    const bool goesOn = Rolls(nextJumpProbablity);
+    if (!goesOn || !reached) {
         candidates.clear();
         return;
     }
@@ -120,7 +127,7 @@ void DamageNearbyEnemies::LeaveNextOfChain() {
     candidates.assign(1, nearest);
 }
 
-// Returns true when armour is in the way.
+// Returns true when armour is in the way to the enemy.
 bool DamageNearbyEnemies::CheckCollisionShieldRaycast(const DamageableObjectEnemy& enemy) const {
     const RayHit hit = CommonTools::RaycastFromTo(Position(), enemy.Position(), range, {"Shield", "Enemy"});
     return hit && hit.collider->Object().tag == "Armor";
@@ -170,9 +177,7 @@ void DamageNearbyEnemies::AddWallLines() {
     const int reach = range - kWallsNearer;
     const int count = Physics::InCircle(Position(), float(reach), LayerMask{"CollisionOneWay"} | kWalls, colliders);
     for (const Ref<Collider>& wall : std::span(colliders).first(size_t(count))) {
-        const auto boltsToWall = std::ranges::count_if(
-            linesToWalls, [&](const Ref<LineToWall>& bolt) { return bolt && bolt->targetCollider == wall; });
-        if (boltsToWall >= kLinesToOneWall) continue;
+        if (CountBoltsTo(wall, linesToWalls) >= kLinesToOneWall) continue;
         const auto bolt = TakeLine<LineToWall>(wallLine, reach);
         bolt->targetCollider = wall;
         bolt->targetPoint = wall->NearestPoint(Position()) + Vec2{Random(-1.f, 1.f), Random(-1.f, 1.f)};

@@ -52,7 +52,7 @@ void LaserSight::LateUpdate() {
     const float alpha = Visibility();
     laserSprite->color = Color().WithAlpha(alpha);
     laserSightEndSprite->color = Color().WithAlpha(alpha);
-    laserSprite->SetEnabled(player->IsEnabled());
+    laserSprite->SetEnabled(player->IsEnabled()); // a hero who is switched off has no line
     if (alpha <= 0) return;
     WearHerosColor(); // a friend may have come or gone
     LieAlongBarrel();
@@ -70,19 +70,27 @@ float LaserSight::Visibility() const {
     return std::clamp(1 - kFadeSpeed * secondsOfRest, 0.f, 1.f);
 }
 
-// The barrel is the x axis of the gun, however that is turned and mirrored.
+// Draws the line from the muzzle to what it meets. The barrel is the x axis of the gun, however that is turned and
+// mirrored.
 void LaserSight::LieAlongBarrel() {
     const Vec2 barrel = Object().Parent()->World().xAxis;
+    const Vec2 aim = barrel.Unit();
     SetPosition(firearm->firePoint->Position());
-    const float length = Measure(barrel.Unit());
+    const float length = Measure(aim);
     const float scaleOfGun = std::max(barrel.Length(), 0.01f); // which would stretch the line, too
     const Vec3 scale = Object().LocalScale();
     Object().SetLocalScale({length / scaleOfGun, scale.y, scale.z});
+    PlaceDot(aim, length);
+}
 
+// The dot sits at the end of the line, if that meets anything. There is none on the title.
+void LaserSight::PlaceDot(Vec2 aim, float length) const {
     SceneObject& dot = *player->playerWeaponController->laserSightEnd;
     const bool hasEnd = length < kReach;
-    if (hasEnd) dot.SetPosition(Position() + Vec3(barrel.Unit() * length));
-    if (CommonElementsLoader::isMainMenu) dot.SetPosition(kOutOfSight);
+    if (CommonElementsLoader::isMainMenu)
+        dot.SetPosition(kOutOfSight);
+    else if (hasEnd)
+        dot.SetPosition(Position() + Vec3(aim * length));
 }
 
 // Returns how far the line reaches: to the first thing that a shot would hit. Three rays, side by side, are as wide as

@@ -19,6 +19,7 @@ private:
     void WearHerosColor();
     float Visibility() const;
     void LieAlongBarrel();
+    void PlaceDot(Vec2 aim, float length) const;
     float Measure(Vec2 aim) const;
 
     Ref<PlatformerCharacter2D> player;

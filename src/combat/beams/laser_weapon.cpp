@@ -51,7 +51,8 @@ RayHit LaserWeapon::CalculateAndScaleBeamLength(const Ref<SceneObject>& beam, co
     const RayHit hit = Physics::Ray(beam->Position(), direction, float(beamRange), additionalMask | kWalls);
     const float mostByNow = (hit.distance + kOverlap) * partOfTheWay;
     float length = std::min(lastLength + kGrowth * Time::Delta(), mostByNow);
-    if (length == 0) length = lastLength + kFirstLength;
+    const bool hasYetToBegin = length == 0;
+    if (hasYetToBegin) length = lastLength + kFirstLength;
     lastLength = Stretch(*scaled, length);
     return hit;
 }
@@ -72,21 +73,20 @@ void LaserWeapon::InitShoot() {
     beamAnimator->SetBool("Visible", true);
 }
 
-// The beam reaches to the first hero or wall. Its animator lights it up. In the state "Idle" it is hot, and in "End" it
-// fades.
+// The beam reaches to the first hero or wall. Its animator lights it up. In the state "Idle" it is hot, and hurts until
+// its time is over. Then the animator lets it fade.
 void LaserWeapon::Update() {
     const Ref<SceneObject> beam = beamCollider->Object();
     CalculateAndScaleBeamLength(beam, beam, shootingDirection, range, {"Player"});
     const bool isHot = beamAnimator->IsIn("Idle");
     if (isHot) {
-        beamCollider->SetEnabled(true); // now it hurts
+        beamCollider->SetEnabled(true); // the collider is what hurts
         actualShootTime -= Time::Delta();
     }
     const bool isTimeOver = actualShootTime < 0;
     if (isTimeOver) beamAnimator->SetBool("Visible", false);
-    const bool wasHot = beamCollider->IsEnabled();
-    const bool hasFaded = wasHot && IsBeamOff();
-    if (hasFaded) CloseShot();
+    const bool stillHurts = beamCollider->IsEnabled();
+    if (stillHurts && IsBeamOff()) CloseShot();
     UpdateSound();
 }
 
@@ -114,8 +114,8 @@ void LaserWeapon::BreakOff() {
     CloseShot();
 }
 
-// Called when frost begins or ends. It breaks off the beam, and keeps it off while it lasts; after it the gun begins
-// anew. Elites and bosses aren't held by frost.
+// Called when frost begins or ends. While it lasts there is no beam, and after it the gun waits for its next shot.
+// Elites and bosses aren't held by frost.
 void LaserWeapon::OnChangeIsFrozen(bool isFrozen) {
     const Ref<DamageableObjectBase> owner = GetComponentInParent<DamageableObjectBase>(kInactiveToo);
     const bool resistsFrost = owner && (owner->isElite || owner->isBoss);

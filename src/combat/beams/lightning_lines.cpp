@@ -27,6 +27,7 @@ void LightningLine::Created() {
     for (const Ref<ParticleSystem>& sparks : particles) particleColors_.push_back(sparks->startColor);
 }
 
+// It is taken from the pool, and looks like its template again.
 void LightningLine::Enabled() {
     for (size_t i = 0; i < colorableSprites.size(); ++i) colorableSprites[i]->color = spriteColors_.at(i);
     for (size_t i = 0; i < particles.size(); ++i) particles[i]->startColor = particleColors_.at(i);
@@ -48,6 +49,7 @@ void DamageLineToNearbyEnemy::Created() {
     firstWait = damageTime;
 }
 
+// It is taken from the pool for another enemy, whom it hasn't struck yet.
 void DamageLineToNearbyEnemy::Enabled() {
     LightningLine::Enabled();
     damageTime = firstWait;
@@ -93,7 +95,7 @@ void DamageLineToNearbyEnemy::Strike() {
     if (damageOnce) Effects::Show(additionalStartParticles, middleOfEnemy);
 }
 
-// Each hit lets an enemy flash. Only every few strikes may do that.
+// Each hit lets an enemy flash. Only every few strikes may do that, so the others end the flash at once.
 void DamageLineToNearbyEnemy::HurtEnemy() {
     damageInfo.type = DamageType::Electric;
     DamageInfo hit = damageInfo;

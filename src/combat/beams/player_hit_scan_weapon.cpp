@@ -21,11 +21,19 @@
 
 namespace {
 constexpr int kShotReach = 150;
+constexpr float kShortestLine = 0.01f; // units
 constexpr int kShotLinesKept = 4;
 constexpr float kFlat = 0.01f; // of a normal: less than this counts as nothing
 
 bool IsWall(const RayHit& hit) {
     return kWalls.Has(hit.collider->Object().layer);
+}
+
+// Returns what is left of the list, in the same order.
+std::span<const RayHit> WithoutEnemyShots(std::span<RayHit> hits) {
+    const auto shots =
+        std::ranges::remove_if(hits, [](const RayHit& hit) { return bool(hit.collider->GetComponent<Ammo>()); });
+    return hits.first(hits.size() - shots.size());
 }
 
 // The line comes from the pool, and some of its parts have switched themselves off after the last shot.
@@ -62,6 +70,7 @@ void PlayerHitScanWeapon::Start() {
     Effects::Prepare(particlesOnDamageEnemy, kShotLinesKept);
 }
 
+// Some of these guns charge before each shot, and show that by a line.
 void PlayerHitScanWeapon::Update() {
     Firearm::Update();
     if (!warningLineDuringAcceleration) return;
@@ -78,15 +87,16 @@ void PlayerHitScanWeapon::UpdateWarningLine() {
         const LayerMask nothingBesidesWalls;
         LaserWeapon::CalculateAndScaleBeamLength(line, line, line->World().yAxis, kShotReach, nothingBesidesWalls);
     }
-    if (warningParticleSystem && warningParticleSystem->IsPlaying() != isCharging) ShowCharging(isCharging);
+    if (warningParticleSystem) ShowSparksOfCharging(isCharging);
 }
 
-void PlayerHitScanWeapon::ShowCharging(bool isCharging) const {
-    if (isCharging) {
-        warningParticleSystem->Play();
-    } else {
-        warningParticleSystem->Stop();
-        warningParticleSystem->Clear();
+void PlayerHitScanWeapon::ShowSparksOfCharging(bool isCharging) const {
+    ParticleSystem& sparks = *warningParticleSystem;
+    const bool areShown = sparks.IsPlaying();
+    if (isCharging && !areShown) sparks.Play();
+    if (!isCharging && areShown) {
+        sparks.Stop();
+        sparks.Clear();
     }
 }
 
@@ -112,28 +122,29 @@ void PlayerHitScanWeapon::RaycastDirection(Vec2 direction) {
     const Vec2 way = direction.Unit();
     const Vec2 muzzle = firePoint->Position();
     const float barrel = std::max(0.f, way.Dot(muzzle - Vec2(Position())));
-    const std::span<const RayHit> hits = CastRay(muzzle - way * barrel, way, barrel + kShotReach);
+    const std::span<RayHit> met = CastRay(muzzle - way * barrel, way, barrel + kShotReach);
+    for (const RayHit& hit : met) Ammo::ShootDown(*hit.collider); // also beyond what stops the ray
+    const std::span<const RayHit> hits = WithoutEnemyShots(met);
     if (hits.empty()) {
         DrawLine(way, kShotReach);
         return;
     }
-    const RayHit end = isPiercing ? Pierce(hits) : StopAt(hits[0]);
-    DrawLine(way, std::max(0.01f, end.distance - barrel));
+    RayHit end = hits[0];
+    if (isPiercing)
+        end = Pierce(hits);
+    else
+        StopAt(end);
+    DrawLine(way, std::max(kShortestLine, end.distance - barrel));
     ShowEnd(way, end);
     HurtTargets();
 }
 
-// Returns all that is on the ray's way, nearest first, besides the shots of enemies. These are shot down, also beyond
-// what stops the ray.
-std::span<const RayHit> PlayerHitScanWeapon::CastRay(Vec2 from, Vec2 way, float length) {
+// Returns all that is on the ray's way, nearest first, also what stands behind a wall.
+std::span<RayHit> PlayerHitScanWeapon::CastRay(Vec2 from, Vec2 way, float length) {
     const LayerMask layers =
         CommonTools::EnemyAndBarrelLayerMask() | LayerMask{"EnemyAmmo", "Shield", "Shields"} | kWalls;
     const int count = Physics::RayAll(from, way, length, layers, raycastHitResults);
-    const std::span<RayHit> met = std::span(raycastHitResults).first(size_t(count));
-    for (const RayHit& hit : met) Ammo::ShootDown(*hit.collider);
-    const auto enemyShots =
-        std::ranges::remove_if(met, [](const RayHit& hit) { return bool(hit.collider->GetComponent<Ammo>()); });
-    return met.first(met.size() - enemyShots.size());
+    return std::span(raycastHitResults).first(size_t(count));
 }
 
 // The ray goes through all enemies up to the first wall. Returns its end.
@@ -145,9 +156,9 @@ RayHit PlayerHitScanWeapon::Pierce(std::span<const RayHit> hits) {
     return hits.back(); // the line is as long as it hurts
 }
 
-// Ends the ray at the first thing that it meets, and notes an enemy there as a target. Shields and armour protect him,
-// but a shield of bone only weakens the hit.
-RayHit PlayerHitScanWeapon::StopAt(const RayHit& hit) {
+// The ray ends at the first thing that it meets. An enemy there becomes its target. Shields and armour protect him, but
+// a shield of bone only weakens the hit.
+void PlayerHitScanWeapon::StopAt(const RayHit& hit) {
     const Ref<DamageableObjectEnemy> enemy = hit.collider->GetComponentInParent<DamageableObjectEnemy>();
     const bool isShield = bool(hit.collider->GetComponent<Shield>());
     const bool isArmor = bool(hit.collider->GetComponent<NotDamageableObject>());
@@ -155,11 +166,10 @@ RayHit PlayerHitScanWeapon::StopAt(const RayHit& hit) {
     const bool protects = (isShield || isArmor) && !isBoneShield;
     if (protects) {
         ComboSystem::RefreshCombos();
-        return hit;
+        return;
     }
-    if (isBoneShield) enemy->shieldedSkeleton = true; // for HurtTargets
+    if (isBoneShield) enemy->shieldedSkeleton = true; // which weakens the next hit
     AddTarget(enemy, hit.point);
-    return hit;
 }
 
 // An enemy of several parts is hit once.

@@ -26,10 +26,10 @@ protected:
     void CreateBullets() override;
 
 private:
-    // The steps of a ray. Pierce and StopAt return where the ray ends.
-    std::span<const RayHit> CastRay(Vec2 from, Vec2 way, float length);
-    RayHit Pierce(std::span<const RayHit> hits);
-    RayHit StopAt(const RayHit& hit);
+    // The steps of a ray.
+    std::span<RayHit> CastRay(Vec2 from, Vec2 way, float length);
+    RayHit Pierce(std::span<const RayHit> hits); // returns where the ray ends
+    void StopAt(const RayHit& hit);
     void AddTarget(const Ref<DamageableObjectEnemy>& enemy, Vec2 point);
     void HurtTargets();
     void DrawLine(Vec2 way, float length) const;
@@ -39,7 +39,7 @@ private:
 
     void SetColors(ParticleSystem& colorableFx) const;
     void UpdateWarningLine();
-    void ShowCharging(bool isCharging) const;
+    void ShowSparksOfCharging(bool isCharging) const;
 
     std::array<RayHit, 10> raycastHitResults;
     std::vector<Ref<DamageableObjectEnemy>> hitEnemies;

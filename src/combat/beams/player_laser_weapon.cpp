@@ -15,6 +15,13 @@ constexpr float kOpening = 3;      // a second, of the way that a growing beam m
 constexpr float kIntoEnemy = 0.5f; // units into an enemy, so that one who backs away is still in the beam a frame later
 constexpr float kShortest = 0.01f; // units
 constexpr float kDimmest = 0.6f;   // of its flickering light
+
+// Hardly anything is left of a beam that was stopped before it came out of the muzzle.
+void EndAtMuzzle(SceneObject& beam, const RayHit& stop) {
+    const bool isWall = kWalls.Has(stop.collider->Object().layer);
+    const float lengthLeft = isWall ? kShortest : kIntoEnemy;
+    beam.SetLocalScale({beam.LocalScale().x, lengthLeft, 0});
+}
 }
 
 // Finds all beams of the gun, and gets them ready for the first shot.
@@ -35,13 +42,18 @@ void PlayerLaserWeapon::Start() {
     EndShot();         // they begin switched off
 }
 
-// A beam hurts as often as the gun would fire, and its sparks take the colour of the hero's element.
+// A beam hurts as often as the gun would fire; without a rate of fire, once in a whole clip.
 void PlayerLaserWeapon::AddBeam(const Ref<Collider>& collider, const Ref<Animator>& animator) {
     const Ref<DamageEnemyOverTime> zone = collider->GetComponent<DamageEnemyOverTime>();
     zone->damageCooldown = fireRate > 0 ? 1 / fireRate : shootTime;
     zone->damageInfo.weaponType = weaponType;
     beams.push_back({collider, zone, animator});
-    for (const Ref<ParticleSystem>& sparks : collider->GetComponentsInChildren<ParticleSystem>(kInactiveToo)) {
+    ListSparksOf(*collider);
+}
+
+// Notes a beam's sparks, so that Tint gives them the colour of the hero's element.
+void PlayerLaserWeapon::ListSparksOf(const Collider& beam) {
+    for (const Ref<ParticleSystem>& sparks : beam.GetComponentsInChildren<ParticleSystem>(kInactiveToo)) {
         const Ref<ParticleSystem> above = sparks->Object().Parent()->GetComponent<ParticleSystem>();
         const bool isPartOfOther = std::ranges::count(colorableParticleSystems, above) > 0;
         if (!isPartOfOther) colorableParticleSystems.push_back(sparks);
@@ -58,15 +70,11 @@ void PlayerLaserWeapon::Disabled() {
     EndShot();
 }
 
-// Lets the beam follow the hero's aim, and his trigger: `shoot` says that he fires, and `isAccelerating` that the gun
-// is charging for it.
+// Lets the beams follow the hero's aim, and his trigger: `shoot` says that he fires.
 void PlayerLaserWeapon::Update() {
     Tint();
     const bool mayFire = !isReloading && player->isInControl;
-    if (!mayFire) {
-        shoot = false;
-        isAccelerating = false;
-    }
+    if (!mayFire) HoldFire();
     if (!shoot) player->playerWeaponController->FollowAim(*this); // each request for a shot aims by itself
     const bool isBeamSeen = !beamAnimator->IsIn("Hidden");
     if (isBeamSeen) StretchBeams();
@@ -78,29 +86,38 @@ void PlayerLaserWeapon::Update() {
     shootSoundTimer -= Time::Delta();
 }
 
+// The gun is asked neither to fire nor to charge for that.
+void PlayerLaserWeapon::HoldFire() {
+    shoot = false;
+    isAccelerating = false;
+}
+
 // The trigger lights the beam. While the gun charges it is only seen, and at rest the gun cools.
 void PlayerLaserWeapon::FollowTrigger() {
-    if (shoot)
+    if (shoot) {
         Burn();
-    else if (isAccelerating)
+    } else if (isAccelerating) {
         WarmUp();
-    else
+    } else {
+        PutOut();
         Cool();
+    }
 }
 
 void PlayerLaserWeapon::ReloadIfEmpty() {
-    if (actualShootTime <= 0) actualClipSize = 0;
+    if (actualShootTime <= 0) actualClipSize = 0; // no time left to fire
     const bool isEmpty = actualClipSize <= 0;
     if (!isEmpty) return;
     shoot = false;
     StartReloading();
 }
 
-// A beam that the player still wants may be off because it has yet to light up.
+// A shot is over when its beam has gone out. But while the trigger is pulled, the beam may be off because it has yet to
+// light up.
 bool PlayerLaserWeapon::IsShotOver() const {
-    const bool wasHot = beamCollider->IsEnabled();
-    const bool isYetToLightUp = shoot && !wasHot;
-    return isFiring && IsBeamOff() && !isYetToLightUp;
+    if (!isFiring || !IsBeamOff()) return false;
+    const bool hasBurned = beamCollider->IsEnabled();
+    return hasBurned || !shoot;
 }
 
 // The hero's element colours the gun and the beam's sparks.
@@ -111,22 +128,24 @@ void PlayerLaserWeapon::Tint() {
     for (const Ref<ParticleSystem>& sparks : colorableParticleSystems) sparks->startColor = gunLightColor;
 }
 
-// Makes all beams, and what is drawn along the main one, as long as there is room for them. In the state "Idle" a beam
-// is hot.
+// Makes all beams as long as there is room for them, and shows what is drawn along the main one.
 void PlayerLaserWeapon::StretchBeams() {
-    scalingTime = std::min(scalingTime + kOpening * Time::Delta(), 1.f);
+    scalingTime = std::min(scalingTime + kOpening * Time::Delta(), 1.f); // growing beams may be longer than before
     float longest = 0;
     for (const Beam& beam : beams) {
         const float length = StretchBeam(beam);
         longest = std::max(longest, length);
         const bool isMain = beam.collider == beamCollider;
-        if (isMain)
-            for (const Ref<SpriteRenderer>& tiles : additionalResizableSprites)
-                tiles->size.x = std::max(length, kShortest);
+        if (isMain) StretchTiles(length);
     }
     lastBeamLength = longest; // from which growing beams go on in the next frame
-    const bool showsGraphics = !additionalSpritesOnlyInIdle || beamAnimator->IsIn("Idle");
-    if (additionalLineGraphics) additionalLineGraphics->SetActive(showsGraphics);
+    const bool isHot = beamAnimator->IsIn("Idle");
+    if (additionalLineGraphics) additionalLineGraphics->SetActive(isHot || !additionalSpritesOnlyInIdle);
+}
+
+// Some pictures are repeated along the main beam, instead of being stretched with it.
+void PlayerLaserWeapon::StretchTiles(float length) const {
+    for (const Ref<SpriteRenderer>& tiles : additionalResizableSprites) tiles->size.x = std::max(length, kShortest);
 }
 
 // Stretches one beam to what stops it, and returns its length. Some beams take a while to grow so long.
@@ -134,20 +153,23 @@ float PlayerLaserWeapon::StretchBeam(const Beam& beam) const {
     const Ref<SceneObject> line = beam.collider->Object();
     const Vec2 way = WayOf(beam);
     const LayerMask stoppers = isPiercing ? LayerMask() : LayerMask{"Enemy"}; // besides walls
-    RayHit end;
     float length = lastBeamLength;
-    if (timeScalingLaser) {
-        end = CalculateAndScaleBeamLength(line, line, way, range, length, stoppers, scalingTime); // `length` grows
-    } else {
-        end = CalculateAndScaleBeamLength(line, line, way, range, stoppers);
-        length = end.distance;
-    }
+    const RayHit end = StretchLine(line, way, stoppers, length);
     const bool hasArrived = end && length >= end.distance;
     const bool reachesEnemy = hasArrived && stoppers.Has(end.collider->Object().layer);
     if (reachesEnemy)
         line->SetLocalScale(line->LocalScale() + Vec3(0, kIntoEnemy)); // or one who backs away would get out
     ReachBackToHand(*beam.collider, way.Unit(), stoppers);
     return length;
+}
+
+// Draws a beam up to what stops it, and returns that. `length` is how long the beam was, and then how long it is now.
+RayHit PlayerLaserWeapon::StretchLine(const Ref<SceneObject>& line, Vec2 way, LayerMask stoppers, float& length) const {
+    const bool growsSlowly = timeScalingLaser;
+    if (growsSlowly) return CalculateAndScaleBeamLength(line, line, way, range, length, stoppers, scalingTime);
+    const RayHit end = CalculateAndScaleBeamLength(line, line, way, range, stoppers);
+    length = end.distance;
+    return end;
 }
 
 // The main beam goes where the hero aims, and each other one is turned away from it as its parent is drawn.
@@ -157,18 +179,14 @@ Vec2 PlayerLaserWeapon::WayOf(const Beam& beam) const {
     return Rotation(player->facingRight ? turn : -turn) * shootingDirection;
 }
 
-// Heroes run through enemies, so the beam also hurts whoever stands between hand and muzzle. If something there already
-// stops it, hardly anything is left of the beam before the muzzle.
+// Heroes run through enemies, so the beam also hurts whoever stands between hand and muzzle. What is there may stop it,
+// too.
 void PlayerLaserWeapon::ReachBackToHand(Collider& zone, Vec2 way, LayerMask stoppers) const {
     SceneObject& beam = zone.Object(); // it begins at the muzzle
     const float barrel = std::max(0.f, way.Dot(Vec2(beam.Position() - Position())));
     const Vec2 hand = Vec2(beam.Position()) - way * barrel;
     const RayHit stop = Physics::Ray(hand, way, barrel, stoppers | kWalls);
-    if (stop) {
-        const bool isWall = kWalls.Has(stop.collider->Object().layer);
-        const float lengthLeft = isWall ? kShortest : kIntoEnemy;
-        beam.SetLocalScale({beam.LocalScale().x, lengthLeft, 0});
-    }
+    if (stop) EndAtMuzzle(beam, stop);
     StretchHitBox(dynamic_cast<BoxCollider&>(zone), barrel);
 }
 
@@ -211,7 +229,7 @@ void PlayerLaserWeapon::BeginShot() {
 }
 
 // Called in each frame in which the trigger is pulled. The beam hurts once its animator has lit it, and only then uses
-// up the clip.
+// up the clip. `actualShootTime` is how long that still lasts.
 void PlayerLaserWeapon::Burn() {
     if (!isFiring) BeginShot();
     timeSinceShot = 0;
@@ -219,20 +237,25 @@ void PlayerLaserWeapon::Burn() {
     if (beamAnimator->IsIn("Hidden")) WarmUp();
     const bool isHot = beamAnimator->IsIn("Idle");
     if (!isHot) return;
-    for (const Beam& beam : beams) beam.collider->SetEnabled(true);
+    for (const Beam& beam : beams) beam.collider->SetEnabled(true); // the colliders are what hurts
     actualShootTime -= Time::Delta();
     CountClip();
     if (!Time::IsPaused()) ApplyShake();
 }
 
-// While the gun rests, its clip fills up again. An empty one has to be reloaded.
-void PlayerLaserWeapon::Cool() {
+// Hides the beams, and all that is seen with them. The next ones grow from the muzzle.
+void PlayerLaserWeapon::PutOut() {
     lastBeamLength = 0;
     scalingTime = 0;
     ShowBeams(false);
     GunFireLightFade();
     if (additionalLineGraphics) additionalLineGraphics->SetActive(false);
-    if (actualClipSize < 1 || isReloading) return;
+}
+
+// While the gun rests, its clip fills up again. An empty one has to be reloaded.
+void PlayerLaserWeapon::Cool() {
+    const bool hasToBeReloaded = actualClipSize < 1 || isReloading;
+    if (hasToBeReloaded) return;
     actualShootTime = std::min(actualShootTime + coolingTimeModifier * Time::Delta(), FullBeam(player));
     CountClip();
 }
@@ -264,7 +287,7 @@ float PlayerLaserWeapon::Reload(bool animate) {
     if (progress < 1) return progress;
     if (wasOverheated && hasAmmoShell) AmmoShellInstantiate(); // the burnt-out cell
     actualShootTime = FullBeam(player);
-    isAccelerating = timeScalingLaser;
+    isAccelerating = timeScalingLaser; // a gun with a growing beam charges anew
     actualAccelerationTime = accelerationTime;
     return progress;
 }

@@ -37,19 +37,24 @@ private:
     };
 
     // The steps of a frame.
+    void HoldFire();
     void FollowTrigger();
     void ReloadIfEmpty();
     void Tint();
     void StretchBeams();
     float StretchBeam(const Beam& beam) const;
+    RayHit StretchLine(const Ref<SceneObject>& line, Vec2 way, LayerMask stoppers, float& length) const;
+    void StretchTiles(float length) const;
     Vec2 WayOf(const Beam& beam) const;
     void BeginShot();
     void Burn();
+    void PutOut();
     void Cool();
     void WarmUp();
     void EndShot();
 
     void AddBeam(const Ref<Collider>& collider, const Ref<Animator>& animator);
+    void ListSparksOf(const Collider& beam);
     void ReachBackToHand(Collider& zone, Vec2 way, LayerMask stoppers) const;
     static void StretchHitBox(BoxCollider& box, float barrel);
     void ShowBeams(bool isVisible) const;

@@ -75,7 +75,7 @@ void Ammo::FindParts() {
     explosion = GetComponent<Explosion>();
     chain = GetComponent<ExplodeReactionChain>();
     wave = GetComponent<SinusoidVelocityModifier>();
-    whim = GetComponent<RandomRigidbodySpeedModification>();
+    randomSpeed = GetComponent<RandomRigidbodySpeedModification>();
     colliders = GetComponentsInChildren<Collider>();
     addOns = GetComponents<IOnAmmoContact>();
     trails = GetComponentsInChildren<IDetachOnDestroy>(kInactiveToo);
@@ -211,13 +211,11 @@ void Ammo::TakeOff() {
     if (isBosses) DestroyableBossAmmo::Mark(Object(), true);
     if (wave) wave->Initialize();
     LaunchStreak();
+    if (IsOnHeroesLayer()) CombineRicochetAndPiercing();
 
     // With an item heroes can shoot down what enemies fire, but no boss's shots and no fire from traps.
     const bool isOrdinaryEnemys = !IsHeros() && !isBosses && damageInfo.source != DamageSource::FireTrap;
-    if (IsOnHeroesLayer())
-        CombineRicochetAndPiercing();
-    else if (isOrdinaryEnemys && CanHeroesShootBulletsDown())
-        isDestroyable = true;
+    if (isOrdinaryEnemys && CanHeroesShootBulletsDown()) isDestroyable = true;
 }
 
 // With an item for the other one, a shot that pierces also bounces, and one that bounces also pierces.
@@ -248,21 +246,26 @@ void Ammo::FixedUpdate() {
     if (mayJumpOverEnemies) MeetEnemyAhead();
 }
 
-// Lets the projectile fly for a frame. Its flight ends when its time is over, and that of an enemy's shot also outside
-// the room.
+// Lets the projectile fly on for a frame, unless it is paused and hangs in the air.
 void Ammo::Update() {
-    if (!hasTakenOff) TakeOff(); // while it still has its speed: it may be held at once
+    if (!hasTakenOff) TakeOff(); // before a pause takes its speed away
     flyingDistance = Vec2(Position() - startPosition).Length();
     if (!ownBody) return;
-    if (pausedVelocity) UpdatePause();
-    const bool hangsInTheAir = pausedVelocity; // unless the pause is over by now
-    if (hangsInTheAir) return;                 // its lifetime is stopped, too
+    if (pausedVelocity) UpdatePause(); // which may end it
+    if (!pausedVelocity) Fly();
+}
 
+// A frame of the flight. It ends when the projectile's time is over, and that of an enemy's shot also outside the room.
+void Ammo::Fly() {
     ChangeSpeed();
     storedVelocity = ownBody->velocity;
-    if (whim) whim->UpdateVelocity();
-    const bool hasToStayInRoom = !IsHeros();
-    if (hasToStayInRoom && GameplayTools::CheckIfPositionIsOutsideOfEnterance(Position(), kBeyondRoom)) DestroyMe();
+    if (randomSpeed) randomSpeed->UpdateVelocity();
+
+    const bool hasLeftRoom = !IsHeros() && GameplayTools::CheckIfPositionIsOutsideOfEnterance(Position(), kBeyondRoom);
+    if (hasLeftRoom) {
+        DestroyMe();
+        return;
+    }
     const bool canRoll = IsHeros() && maxNumCollisions > 1 && ownBody->gravityScale > 0;
     if (canRoll) CountRolling();
     collisionCooldown -= Time::Delta();
@@ -290,8 +293,8 @@ void Ammo::CountRolling() {
     if (numCollisions >= maxNumCollisions) DestroyMe();
 }
 
-// Whoever sets `pausedVelocity` lets the projectile hang in the air for `pausedVelocityTime`. Then it flies on with the
-// velocity that it had.
+// Called in each frame of a pause. Whoever sets `pausedVelocity` lets the projectile hang in the air for
+// `pausedVelocityTime`. Then it flies on with the velocity that it had, which `pausedVelocityValue` keeps.
 void Ammo::UpdatePause() {
     const bool hasJustBegun = !velocityPauseActive;
     if (hasJustBegun) {
@@ -313,9 +316,10 @@ void Ammo::UpdatePause() {
 void Ammo::ChangeSpeed() {
     const Vec2 way = ownBody->velocity.Unit();
     float speed = ownBody->velocity.Length();
-    if (isSlowingDown && flyingDistance > kSteadyStart)
-        speed = std::max(minimumSlowedVelocity, speed - slowFactor * Time::Delta());
-    if (isAccelerating && flyingDistance > accelerationStartDistance) speed = Accelerate();
+    const bool slowsDownByNow = isSlowingDown && flyingDistance > kSteadyStart;
+    const bool acceleratesByNow = isAccelerating && flyingDistance > accelerationStartDistance;
+    if (slowsDownByNow) speed = std::max(minimumSlowedVelocity, speed - slowFactor * Time::Delta());
+    if (acceleratesByNow) speed = Accelerate();
     if (maxSpeed > 0) speed = std::min(speed, maxSpeed);
     ownBody->velocity = way * speed;
 

@@ -153,6 +153,7 @@ private:
     void TakeOff();
     void CombineRicochetAndPiercing();
     void LaunchStreak();
+    void Fly();
     void ChangeSpeed();
     float Accelerate();
     void CountRolling();
@@ -174,6 +175,7 @@ private:
     void MeetEnemyAhead();
     RayHit NextOnWay() const;
     void Meet(const Ref<Collider>& other);
+    void Hit(const Ref<Collider>& other);
     void NoteSurface(const SceneObject& marker);
     void HitArmor(const SceneObject& armor);
     void HitEnemyShot(const Ref<Collider>& other);
@@ -216,7 +218,7 @@ private:
     void LeaveTrap() const;
     void BounceStickOrEnd(Vec2 way, Vec2 normal);
     void FlyOffWall(Vec2 normal);
-    void GoOnAfterBounce();
+    void FinishBounce();
     void Stop();
 
     // Components of the projectile; any of them may be missing.
@@ -227,7 +229,7 @@ private:
     Ref<Explosion> explosion;
     Ref<ExplodeReactionChain> chain;
     Ref<SinusoidVelocityModifier> wave;
-    Ref<RandomRigidbodySpeedModification> whim;
+    Ref<RandomRigidbodySpeedModification> randomSpeed;
     std::vector<Ref<Collider>> colliders;
     std::vector<Ref<IOnAmmoContact>> addOns;
     std::vector<Ref<IDetachOnDestroy>> trails;

@@ -54,17 +54,17 @@ void AddBulletTo(const PlatformerCharacter2D& hero) {
 }
 }
 
-// It has met something, which may be the end of the flight. Its other components hear of that with the velocity that it
-// had before.
+// The physics call this when the projectile meets something, which may be the end of the flight. Its other components
+// hear of that with the velocity that it had before.
 void Ammo::TriggerEntered(const Ref<Collider>& other) {
     if (isBeingDestroyed) return;
     if (!hasTakenOff) TakeOff();
     flyingDistance = Vec2(Position() - startPosition).Length();
-    if (IsHeros()) sourcePlayer = OrFirstHero(sourcePlayer);
+    if (IsHeros()) sourcePlayer = OrFirstHero(sourcePlayer); // whose items count then
     const Vec2 velocityBefore = Velocity();
     Meet(other);
     for (const Ref<IOnAmmoContact>& addOn : addOns)
-        if (addOn && other) addOn->OnAmmoContact(other, velocityBefore);
+        if (addOn && other) addOn->OnAmmoContact(other, velocityBefore); // unless the hit has removed one of them
 }
 
 // A grenade is not swept: left to itself, a fast one would jump over a thin enemy. So before each step of the physics
@@ -72,9 +72,10 @@ void Ammo::TriggerEntered(const Ref<Collider>& other) {
 // again.
 void Ammo::MeetEnemyAhead() {
     const RayHit ahead = NextOnWay();
+    const bool isEnemy = ahead && ahead.collider->Object().tag == "Enemy";
+    if (!isEnemy) return;
     const bool isInsideAlready = ahead.distance == 0; // and has hit him before
-    const bool isNewEnemy = ahead && !isInsideAlready && ahead.collider->Object().tag == "Enemy";
-    if (!isNewEnemy || colliders[0]->Ignores(*ahead.collider)) return;
+    if (isInsideAlready || colliders[0]->Ignores(*ahead.collider)) return;
 
     const Vec3 start = Position();
     SetPosition({ahead.point, start.z}); // where its blast, or what sticks to him, has to be
@@ -91,8 +92,7 @@ RayHit Ammo::NextOnWay() const {
     return Physics::Ray(Position(), velocity, step, layers);
 }
 
-// Does what has to happen when the projectile meets something, whose tag says what it is. Through a plant's cover it
-// flies on, but the plant hears of it.
+// Hits what the projectile has met. Through a plant's cover it flies on, but the plant hears of it.
 void Ammo::Meet(const Ref<Collider>& other) {
     SceneObject& thing = other->Object();
     NoteSurface(thing);
@@ -101,9 +101,16 @@ void Ammo::Meet(const Ref<Collider>& other) {
         ReportCoverHit(thing);
         return;
     }
-    const std::string& tag = thing.tag;
+    Hit(other);
+    const bool isHarmlessCreature = thing.layer == kNeutralsLayer;
+    if (isHarmlessCreature && IsOnHeroesLayer()) GameplayTools::NeutralReaction(thing, GameplayTools::kByTouch);
+}
+
+// The tag of a thing says what it is, and so what a hit does. What has none of these tags isn't hit.
+void Ammo::Hit(const Ref<Collider>& other) {
+    const std::string& tag = other->Object().tag;
     if (tag == "Armor")
-        HitArmor(thing);
+        HitArmor(other->Object());
     else if (tag == "Enemy")
         HitEnemy(other);
     else if (tag == "EnemyAmmo")
@@ -112,8 +119,6 @@ void Ammo::Meet(const Ref<Collider>& other) {
         HitHero(other);
     else if (tag == "Collision" && collisionCooldown <= 0)
         HitWall(*other);
-    const bool isHarmlessCreature = thing.layer == kNeutralsLayer;
-    if (isHarmlessCreature && IsOnHeroesLayer()) GameplayTools::NeutralReaction(thing, GameplayTools::kByTouch);
 }
 
 // Some shots of enemies are enemies themselves, and have health.
@@ -155,11 +160,11 @@ void Ammo::HitEnemy(const Ref<Collider>& other) {
     if (isFirstTouch) HurtNewEnemy(target, *other);
     ShowSpark();
 
-    TakePiercingFromItems();
+    TakePiercingFromItems(); // which decides whether it flies on
     EndOrGoOn(target);
-    const bool fliesOn = !isBeingDestroyed;
-    if (fliesOn && isFirstTouch) ChangeForce(); // for the next enemy
-    if (fliesOn && target) GetBloody(*target);
+    if (isBeingDestroyed) return;
+    if (isFirstTouch) ChangeForce(); // for the next enemy
+    if (target) GetBloody(*target);
 }
 
 // A hero's grenade passes gold and crates.
@@ -192,7 +197,8 @@ bool Ammo::BecomesCritical(const DamageableObjectBase* target) const {
     if (IsHeros() && IsCriticalAtThisDistance()) return true;
     const float percent = Item(Modifier::ElementalCriticalBonus);
     const bool suffers = target && (target->isPoisoned || target->isBurning || target->isFrozen);
-    return suffers && percent > 0 && Rolls(std::floor(percent) + 1); // a roll of just that much wins too
+    if (!suffers || percent <= 0) return false;
+    return Rolls(std::floor(percent) + 1); // a roll of just that much wins too
 }
 
 // One item is for hits nearer than so many units. Another one, whose number is below 0, is for those further away.
@@ -210,7 +216,8 @@ void Ammo::AimBlastAt(const Ref<DamageableObjectBase>& target, bool isWeakSpot) 
     explosion->isCritical = isCritical;
 }
 
-// Takes health, and does what comes of that: elements, and rewards for a kill.
+// Hits an enemy who is still alive, and does what comes of that: an item may give the bullet back, elements take hold,
+// and a kill is rewarded.
 void Ammo::Wound(DamageableObjectBase& target, const Collider& part) {
     const bool givesBulletBack = Rolls(Item(Modifier::SoulAmmo)); // an item of the shooter, so there is one
     if (givesBulletBack) AddBulletTo(*sourcePlayer);

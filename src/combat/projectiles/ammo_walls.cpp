@@ -77,18 +77,15 @@ void Ammo::HitWall(const Collider& wall) {
     BounceStickOrEnd(way, normal);
 }
 
-// Each wall costs a projectile one of the collisions that it has. With the last one it ends, unless it sticks there.
+// Each wall costs a projectile one of the collisions that it has. One that bounces loses all of them at a wall that it
+// hits head-on. With the last one it ends, unless it sticks there.
 void Ammo::BounceStickOrEnd(Vec2 way, Vec2 normal) {
     ++numCollisions;
     const bool mayBounce = BouncesOffWalls() && numCollisions < maxNumCollisions;
-    if (mayBounce) {
-        PlayImpact(ricochetSound);
-        const bool isHeadOn = std::abs(way.Dot(normal)) >= kHeadOn;
-        if (isHeadOn)
-            numCollisions = maxNumCollisions; // too straight to fly off: it has none left
-        else
-            FlyOffWall(normal);
-    }
+    const bool isHeadOn = std::abs(way.Dot(normal)) >= kHeadOn;
+    if (mayBounce) PlayImpact(ricochetSound);
+    if (mayBounce && !isHeadOn) FlyOffWall(normal);
+    if (mayBounce && isHeadOn) numCollisions = maxNumCollisions;
     if (Item(Modifier::SuperRichochet) > 0) isCritical = true; // from its first wall on
 
     const bool wasLastCollision = numCollisions >= maxNumCollisions;
@@ -211,9 +208,10 @@ void Ammo::Collided(const Collision& collision) {
     else if (tag == "Shield" && endsAtShields)
         DestroyMe();
 
-    const bool bouncesOn = !isBeingDestroyed && collisionCooldown <= 0;
-    if (bouncesOn && isWall && hasTrigger) StrikeWall(collision.contacts[0].normal);
-    if (bouncesOn) GoOnAfterBounce();
+    const bool countsAsBounce = !isBeingDestroyed && collisionCooldown <= 0;
+    if (!countsAsBounce) return;
+    if (isWall && hasTrigger) StrikeWall(collision.contacts[0].normal);
+    FinishBounce();
 }
 
 // Some solid projectiles burst at a wall, or lie there as mines.
@@ -223,20 +221,19 @@ void Ammo::StrikeWall(Vec2 normal) {
     if (attachAmmoOnCollision && chain) chain->LieInWait();
 }
 
-// The physics have let it bounce. With its last bounce it ends, but one that sticks stays at the first thing it hits.
-void Ammo::GoOnAfterBounce() {
+// The physics have let it bounce, and this does the rest. With its last bounce it ends, but one that sticks stays at
+// the first thing that it hits.
+void Ammo::FinishBounce() {
     ShowSpark();
     LeaveTrap();
     ++numCollisions;
-    const bool isLastBounce = numCollisions >= maxNumCollisions;
-    if (attachAmmoOnCollision) {
-        PlayImpact(ricochetSound); // as loud as it was fast
-        Stop();
-    } else if (isLastBounce) {
+    const bool isLastBounce = numCollisions >= maxNumCollisions && !attachAmmoOnCollision;
+    if (isLastBounce) {
         DestroyMe();
-    } else {
-        PlayImpact(ricochetSound);
+        return;
     }
+    PlayImpact(ricochetSound); // before it stops: the sound is as loud as it was fast
+    if (attachAmmoOnCollision) Stop();
 }
 
 // Returns what a hero's shot knocks out of the walls here. Rooms in pencil have debris of their own.
@@ -247,7 +244,8 @@ Ref<SceneObject> Ammo::WallDebrisOfWorld() {
     return book->playerHitWallDebrisPrefab;
 }
 
-// Throws debris off the wall that `source` has hit with that velocity: back, or on in a flat hit.
+// Throws debris off the wall that `source` has hit with that velocity: on in a flat hit, and else back. The wall is
+// looked for as far ahead as `velocity` is long.
 void Ammo::CreateDebris(const Ref<SceneObject>& debris, int count, const SceneObject& source, Vec2 velocity) {
     const Vec2 way = velocity.Unit();
     const Vec2 place = source.Position();

@@ -39,9 +39,9 @@ Vec2 AwayFromSurface(Vec2 place) {
     for (int i = 0; i < 8; ++i) {
         const Vec2 way = Rotation(45.f * float(i)) * Vec2{1, 0};
         const RayHit surface = Physics::Ray(place + way * 2, -way, 10, kWalls);
+        if (!surface) continue;
         const float distance = (surface.point - place).Length();
-        const bool isNearer = surface && distance < nearest;
-        if (!isNearer) continue;
+        if (distance >= nearest) continue;
         nearest = distance;
         best = way;
     }
@@ -87,7 +87,7 @@ void Explosion::Created() {
 }
 
 // Called whenever the object is switched on. From the second time on it may be used anew, and then forgets the blast
-// before.
+// before. A grenade that was only in a pocket stays as it is.
 void Explosion::Enabled() {
     const bool isFirstTime = !wasEnabled_;
     wasEnabled_ = true;
@@ -97,8 +97,8 @@ void Explosion::Enabled() {
 
     isDue_ = destroyOnEnable; // explodes in the next Update
     const bool isFromPool = carrier && carrier->disableInsteadOfDestroy;
-    const bool wasOnlyPutAway = !hasGoneOff_ && !isFromPool; // such as a grenade in a pocket, which stays as it is
-    if (!wasOnlyPutAway) Reset();
+    const bool isUsedAnew = hasGoneOff_ || isFromPool;
+    if (isUsedAnew) Reset();
 }
 
 // Goes back to the template's values.
@@ -236,12 +236,13 @@ void Explosion::Shake() const {
     }
 }
 
-// Knocks debris out of the walls around. The first four `rays` look for them up, right, down and left. Any others look
-// down, where they bring more debris.
+// Knocks `count` pieces of debris out of the wall that each of the `rays` finds. The first four look up, right, down
+// and left. Any others look down, where they bring more debris.
 void Explosion::CreateWallDebris(const Ref<SceneObject>& debris, int count, int rays) const {
     if (!debris) return;
+    constexpr Direction kWays[] = {Direction::Up, Direction::Right, Direction::Down, Direction::Left};
     for (int i = 0; i < rays; ++i) {
-        const Direction direction = i < 4 ? Direction(i) : Direction::Down;
+        const Direction direction = i < 4 ? kWays[i] : Direction::Down;
         const Vec2 way = CommonTools::DirectionToVector3(direction);
         const RayHit wall = Physics::Ray(Vec2(Position()) - way, way, kChipsWithin, kWalls);
         if (wall) Ammo::ThrowDebris(debris, count, wall.point, {}, kBlastDebrisSpeed);

@@ -115,8 +115,10 @@ private:
 
     // The steps that deal damage, in explosion_harm.cpp.
     void TakeElementsFromItems();
+    void TakeElementOfPotion();
     void ExplosionEffect();
     void FindTargets();
+    bool Reaches(const PlatformerCharacter2D& hero) const;
     bool IsShielded(const Component& target, Vec2 aim) const;
     void ApplyElements(DamageableObjectEnemy& enemy) const;
     bool GivesElement(float percent, Modifier potion) const;

@@ -64,8 +64,7 @@ float BlastShare(float closeness) {
     return std::min(1.f, 1 - away * away + kShareAtEdge);
 }
 
-// Items that give bullets an element add it to the blasts of the hero's guns, too. A potion that works leaves only its
-// own element there, and of several potions the last one in the list counts.
+// Items that give bullets an element add it to the blasts of the hero's guns, too.
 void Explosion::TakeElementsFromItems() {
     const bool isByGrenade = damageInfo.weaponType == WeaponType::Grenade;
     const bool isByStomp = damageInfo.type == DamageType::Stomp;
@@ -75,7 +74,11 @@ void Explosion::TakeElementsFromItems() {
     if (Item(Modifier::PoisonBullet) > 0) poisoning = true;
 
     const bool takesPotions = DamageInfo::IsElementalAvaiableOnWeaponType(damageInfo.weaponType);
-    if (!takesPotions) return;
+    if (takesPotions) TakeElementOfPotion();
+}
+
+// A potion that works leaves the blast only its own element. Of several the last one in the list counts.
+void Explosion::TakeElementOfPotion() {
     for (const auto& [potion, element] : kElementPotions) {
         const bool isWorking = Item(potion) > 0;
         if (!isWorking) continue;
@@ -114,12 +117,14 @@ void Explosion::FindTargets() {
         if (IsCover(collider->Object())) ReportCoverHit(collider->Object());
         const Ref<DamageableObjectEnemy> enemy = collider->GetComponentInParent<DamageableObjectEnemy>();
         if (enemy && !enemy->isDead) AddOnce(hitObjects, enemy);
-
         const Ref<PlatformerCharacter2D> hero = collider->GetComponent<PlatformerCharacter2D>();
-        if (!hero || hero->isDead) continue;
-        const bool isReached = hero->hasBeenDirectlyHitWithExplosive || IsWithin(*hero, Position(), radius);
-        if (isReached) AddOnce(hitObjects, hero);
+        if (hero && !hero->isDead && Reaches(*hero)) AddOnce(hitObjects, hero);
     }
+}
+
+// Whom the projectile itself has hit is reached in any case.
+bool Explosion::Reaches(const PlatformerCharacter2D& hero) const {
+    return hero.hasBeenDirectlyHitWithExplosive || IsWithin(hero, Position(), radius);
 }
 
 // Returns true when a wall stands between the blast and `aim`, which is the target's middle. It shields nobody who is
@@ -127,12 +132,13 @@ void Explosion::FindTargets() {
 bool Explosion::IsShielded(const Component& target, Vec2 aim) const {
     const Vec2 center = Position();
     const float distance = (Vec2(target.Position()) - center).Length();
-    if (ignoreWalls || distance < alwaysEffectiveRadius * radius) return false;
+    const bool isVeryNear = distance < alwaysEffectiveRadius * radius;
+    if (ignoreWalls || isVeryNear) return false;
 
     // The first and the last unit of the way don't count: both may be lying on the same floor.
-    const Vec2 unit = (aim - center).Unit();
-    if ((aim - center).Length() <= 2) return false;
-    const RayHit wall = CommonTools::RaycastFromTo(center + unit, aim - unit, kWalls);
+    const Vec2 way = aim - center;
+    if (way.Length() <= 2) return false;
+    const RayHit wall = CommonTools::RaycastFromTo(center + way.Unit(), aim - way.Unit(), kWalls);
     const bool isTargetItself = wall && wall.collider->Object().IsBelow(target.Object()); // a wall that breaks
     return wall && !isTargetItself;
 }
@@ -237,14 +243,14 @@ void Explosion::RewardMultiKill() const {
     if (sourcePlatformerCharacter2D) DropForMultiKill(*sourcePlatformerCharacter2D);
 }
 
-// With some items a hero gets something for each enemy of a multi-kill. It needs as many places to appear, and takes
-// those of the first targets of the blast, whether or not these have died.
+// With some items a hero gets something for each enemy whom a multi-kill has killed. It appears where the first targets
+// of the blast are: as many as were killed, though not always the same.
 void Explosion::DropForMultiKill(PlatformerCharacter2D& hero) const {
     const bool isByGrenade = damageInfo.weaponType == WeaponType::Grenade;
     const int health = isByGrenade ? int(Item(Modifier::GranadeMultiKillInstantHealth)) : 0;
     constexpr bool kShowsAmount = true;
     for (size_t i = 0; i < size_t(killedEnemies); ++i) {
-        const Ref<Component> target = i < hitObjects.size() ? hitObjects[i] : nullptr;
+        const Ref<Component> target = i < hitObjects.size() ? hitObjects[i] : nullptr; // may have gone by now
         if (target)
             GameplayTools::MultiKillSpawnCollectibles(target->GetComponent<SpawnCollectiblesOnDestroy>(), killedEnemies,
                                                       damageInfo, hero);

@@ -10,11 +10,13 @@ namespace {
 constexpr float kSlowest = 0.1f; // at a standstill it would forget which way it flies
 }
 
-// Gives the projectile another speed every so often, around the one with which it was shot.
+// Gives the projectile another speed every so often, around the one with which it was shot. One that flies in a wave
+// gets another height of the wave, too.
 void RandomRigidbodySpeedModification::UpdateVelocity() {
     actualTimeInterval -= Time::Delta();
-    if (actualTimeInterval >= 0) return;
-    actualTimeInterval = std::max(0.f, actualTimeInterval + timeInterval);
+    const bool isChangeDue = actualTimeInterval < 0;
+    if (!isChangeDue) return;
+    actualTimeInterval = std::max(0.f, actualTimeInterval + timeInterval); // until the next change
 
     const float speedOfShot = GetComponent<Ammo>()->initialVelocityMagnitude;
     const float speed = std::max(kSlowest, Random(speedOfShot - maxVelocityMinuend, speedOfShot + maxVelocityAddend));

@@ -63,18 +63,24 @@ void SpawnMultipleShrapnelsInTime::SpawnShrapnelsInTime() {
     CreateShrapnelBullets();
 }
 
-// Throws the next fan.
+// Throws the next fan, and counts it.
 void SpawnMultipleShrapnelsInTime::CreateShrapnelBullets() {
     ++invokedSeries;
     fan.Throw(Object());
 }
 
+// Throws all fans that have fallen due since the last frame. After the last one the spawner disappears.
 void SpawnMultipleShrapnelsInTime::Update() {
     lifeTime += Time::Delta();
-    // After a long frame several fans are due at once.
-    while (invokedSeries < numberOfShrapnelSeries && lifeTime >= timeBetweenSpawns * float(invokedSeries))
-        CreateShrapnelBullets(); // counts itself in `invokedSeries`
-    if (invokedSeries >= numberOfShrapnelSeries) Destroy(Object());
+    while (IsNextFanDue()) CreateShrapnelBullets();
+    const bool wasLastFan = invokedSeries >= numberOfShrapnelSeries;
+    if (wasLastFan) Destroy(Object());
+}
+
+// `invokedSeries` is how many have been thrown.
+bool SpawnMultipleShrapnelsInTime::IsNextFanDue() const {
+    const bool isThereAnother = invokedSeries < numberOfShrapnelSeries;
+    return isThereAnother && lifeTime >= timeBetweenSpawns * float(invokedSeries);
 }
 
 // The series doesn't go on when the heroes come back into the room.

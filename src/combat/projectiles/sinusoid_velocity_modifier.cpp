@@ -7,6 +7,7 @@
 #include "engine/random.h"
 #include "engine/time.h"
 
+// Keeps the template's values, because each flight changes them.
 void SinusoidVelocityModifier::Created() {
     thisRigidbody = GetComponent<Body>();
     ammo = GetComponent<Ammo>();
@@ -14,8 +15,10 @@ void SinusoidVelocityModifier::Created() {
     initialCycle = std::max(cycle, 0.01f);
 }
 
+// The pool has handed the projectile out for a new flight, which begins a new wave. Or the heroes are back in the room
+// in which it flew, and it flies on as before.
 void SinusoidVelocityModifier::Enabled() {
-    const bool fliesOn = ammo && ammo->isLockedOnLevel; // the heroes are back in its room
+    const bool fliesOn = ammo && ammo->isLockedOnLevel;
     if (fliesOn) return;
     additionalVelocity = initialAdditionalVelocity;
     initialized = false;
@@ -53,9 +56,11 @@ void SinusoidVelocityModifier::Steer(Vec2 velocity) {
     if (isFlying) TurnAlong(velocity); // at once: mirrored only, it would be drawn flying backward
 }
 
+// Lets the picture look to the side to which the projectile flies.
 void SinusoidVelocityModifier::MirrorPicture() {
     const Vec3 scale = Object().LocalScale();
-    Object().SetLocalScale({std::copysign(scale.x, fliesLeft ? -1.f : 1.f), scale.y, scale.z});
+    const float width = std::abs(scale.x);
+    Object().SetLocalScale({fliesLeft ? -width : width, scale.y, scale.z});
 }
 
 // Tilts the picture to the way that it flies. To the left it is mirrored, and so stays upright.

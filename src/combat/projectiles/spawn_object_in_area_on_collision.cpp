@@ -36,22 +36,28 @@ public:
     }
 
 private:
-    // Returns the last of the new things.
+    // Spawns the things side by side, at the same distance from the hit, and returns the last of them.
     Ref<SceneObject> SpawnOnArc(Vec2 velocity) const {
-        const Vec2 place = Position();
-        const Vec2 way = velocity.Unit();
-        const Vec2 normal = Physics::Ray(place - way * 2, way, 4, kWalls).normal;
+        const Vec2 hit = Position();
+        const Vec2 awayFromWall = NormalOfWall(velocity.Unit());
         const int count = Random(minNumberOfObjects, maxNumberOfObjects + 1);
-        // The arc begins one step in, and so leans to a side: mirrored for a shot to the right.
-        const float side = velocity.x > 0 ? -1 : 1;
+        const float side = velocity.x > 0 ? -1 : 1; // the arc of a shot to the right is mirrored
         Ref<SceneObject> last;
         for (int i = 1; i <= count; ++i) {
-            const Rotation turn(side * angleRange * (float(i) / float(count) - 0.5f));
-            last = Spawn(place + turn * normal * kArcRadius);
+            const float partOfArc = float(i) / float(count); // never 0, so the arc leans to a side
+            const Rotation turn(side * angleRange * (partOfArc - 0.5f));
+            last = Spawn(hit + turn * awayFromWall * kArcRadius);
         }
         return last;
     }
 
+    // The projectile touches the wall by now, so the ray to it begins further back.
+    Vec2 NormalOfWall(Vec2 way) const {
+        constexpr float kFurtherBack = 2, kReach = 4; // units
+        return Physics::Ray(Vec2(Position()) - way * kFurtherBack, way, kReach, kWalls).normal;
+    }
+
+    // A new projectile belongs to the same hero as the one that has hit.
     Ref<SceneObject> Spawn(Vec2 place) const {
         const bool isProjectile = bool(spawnedObjectPrefab->GetComponent<Ammo>());
         const Ref<SceneObject> spawned = Effects::Show(spawnedObjectPrefab, isProjectile ? BeforeWalls(place) : place);

@@ -60,16 +60,18 @@ Ref<SceneObject> SpawnObjectOnCollision::Spawn() const {
 }
 
 // If it is a wasp, it is dazed for a moment and then goes for the heroes. Killing it earns nothing, and it dies with
-// its boss.
+// its boss. One that shoots is marked, because its nest sends no second one meanwhile.
 void SpawnObjectOnCollision::ReleaseIfWasp() const {
     const Ref<FlyingObject> flyer = spawnedGameObject->GetComponent<FlyingObject>();
     const Ref<DamageableObjectEnemy> wasp = spawnedGameObject->GetComponent<DamageableObjectEnemy>();
-    if (!flyer || !wasp || !DamageInfo::IsW01Wasp(wasp->damageInfo.source)) return;
+    const bool isWasp = flyer && wasp && DamageInfo::IsW01Wasp(wasp->damageInfo.source);
+    if (!isWasp) return;
+    constexpr bool kStunned = true, kDiesWithBoss = true;
     wasp->isSpawn = true;
-    wasp->StartRoutine(wasp->StunAfterFrame(true, kWaspDazed));
+    wasp->StartRoutine(wasp->StunAfterFrame(kStunned, kWaspDazed));
     flyer->isFollowingPlayer = true;
     flyer->alwaysGoToPlayer = true;
-    DestroyableBossAmmo::Mark(*spawnedGameObject, true);
+    DestroyableBossAmmo::Mark(*spawnedGameObject, kDiesWithBoss);
     const Ref<SpawnCountedOnScene> counted = wasp->GetComponent<SpawnCountedOnScene>();
     if (counted && HasTrait(wasp->damageInfo.source, Trait::ShootingMinion)) counted->isShooter = true;
 }
