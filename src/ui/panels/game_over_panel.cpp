@@ -87,10 +87,11 @@ void OpenSkills() {
 }
 }
 
-// The run is over: its ink becomes levels, the page tells how it went, and it can't be continued any more.
+// Opened when a run is over. First the profile gets what the run has earned, then the page can tell that, and at last
+// the profile is stored without the run.
 void GameOverPanel::Enabled() {
     timeIsEnabled = 0;
-    startPlayAgainCoroutineWhenWorldDataAvailable = false;
+    startPlayAgainCoroutineWhenWorldDataAvailable = false; // a client waits here until its host has chosen
     GameMaster::gm->SetGameState(GameMaster::GameState::GameOver);
     player = TorvexMultiplayer::GetLocalPlayer();
     const int levelsWon = TurnInkIntoLevels();
@@ -299,20 +300,27 @@ void GameOverPanel::AskWhetherToQuit(bool isAsked) {
     if (isAsked) GameplayTools::HighlightFirstButton(quitQuestion->FindChild("No"));
 }
 
-// Modes without skills have no skill points, and those of a single comic no hero level either. The ink of a single
-// comic buys levels for other modes, so these are shown in that place.
+// Only modes with skills have skill points, beside the hero's level. The ink of a single comic buys levels for other
+// modes, so these are shown in that place.
 void GameOverPanel::LayOutForMode(int levelsWon) {
-    GameData& data = *GameData::FindInstance();
-    const bool hasUpgrades = data.IsPersistentUpgradesMode(), isSingleComic = data.IsSingleComicMode();
     constexpr Vec2 kLevelBesidePoints{-322.8f, -32.9f}, kLevelAlone{-208, -32.9f};
-    heroLevel->SetLocalPosition(hasUpgrades ? kLevelBesidePoints : kLevelAlone);
-    skillPoints->SetActive(hasUpgrades);
+    GameData& data = *GameData::FindInstance();
+    const bool hasSkills = data.IsPersistentUpgradesMode();
+    const bool isSingleComic = data.IsSingleComicMode();
+    heroLevel->SetLocalPosition(hasSkills ? kLevelBesidePoints : kLevelAlone);
+    skillPoints->SetActive(hasSkills);
+    HideWhatSingleComicLacks(isSingleComic);
+    if (isSingleComic && levelsWon > 0) ShowPointsElsewhere(levelsWon);
+}
 
-    const float pageY = isSingleComic ? -100.f : 0.f, summaryX = isSingleComic ? -200.f : 0.f;
+// A single comic has no hero level, for example. What is left of the page moves. After any other run all is there, and
+// at its usual place.
+void GameOverPanel::HideWhatSingleComicLacks(bool isSingleComic) {
+    const float pageY = isSingleComic ? -100.f : 0.f;
+    const float summaryX = isSingleComic ? -200.f : 0.f;
     if (isEndGamePanel) page->SetLocalPosition({page->LocalPosition().x, pageY});
     summary->SetLocalPosition({summaryX, summary->LocalPosition().y});
     for (const Ref<SceneObject>& part : hiddenInSingleComic) part->SetActive(!isSingleComic);
-    if (isSingleComic && levelsWon > 0) ShowPointsElsewhere(levelsWon);
 }
 
 // Shows the levels that this run has brought for the other modes.

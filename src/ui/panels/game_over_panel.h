@@ -114,6 +114,7 @@ private:
     void LetClientLeave();
     void WriteHint(const char* key);
     void LayOutForMode(int levelsWon);
+    void HideWhatSingleComicLacks(bool isSingleComic);
     void ShowPointsElsewhere(int count);
     void ShowVictory();
     void ShowPuppets();

@@ -31,6 +31,14 @@ COMPONENT(PauseMenuPanel)
 
 namespace {
 constexpr float kHighestPauseRow = 76; // a short list stays together
+
+// What is pressed in the menu isn't meant for the heroes. Each of them listens again once the button is let go.
+void KeepPressesFromHeroes() {
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
+        hero->blockUseInput = true;
+        hero->blockJumpInput = true;
+    }
+}
 }
 
 void PauseMenuPanel::Created() {
@@ -92,17 +100,14 @@ void PauseMenuPanel::HighlightFirstButton() {
 // The pause ends with the button that began it, or with Cancel.
 void PauseMenuPanel::Update() {
     if (DevicePopup::IsMenuCovered()) return;
-    if (GameMaster::GetButtonDown("Pause") || MainMenu::WasCancelPressed()) {
+    const bool isPauseOver = GameMaster::GetButtonDown("Pause") || MainMenu::WasCancelPressed();
+    if (isPauseOver) {
         PrefabReference::GetInstance()->soundTriggerMenuEscape->Play(Object());
         Continue();
     }
     const bool isQuestionInFront = UIRoot::Get()->ConfirmPanel()->IsActiveAndEnabled();
     buttonsCanvasGroup->blocksPointer = !isQuestionInFront;
-    // The press that closes this menu is no jump.
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
-        hero->blockUseInput = true;
-        hero->blockJumpInput = true;
-    }
+    KeepPressesFromHeroes(); // also the one that has just closed this menu
 }
 
 void PauseMenuPanel::Continue() {

@@ -250,15 +250,19 @@ void PlayGamePanel::ShowContinuePrompt() {
     gfx_->SetEnabled(true);
 }
 
-// The player continues: this page begins to leave, and play begins behind it. The list of online games tells so, too.
+// The player continues: this page begins to leave, and play begins behind it.
 void PlayGamePanel::LeaveForRoom() {
-    isAlreadyFinishing = true;
+    isAlreadyFinishing = true; // from now on GoOnTowardsRoom calls UncoverRoomInTime, which counts from 0
     enteringComicTime = 0;
+    MovePageOut();
+    FinishStartGame();
+    TorvexMultiplayer::Get()->UpdateLobbyStatus(); // the list of online games shows that this one has begun
+}
+
+void PlayGamePanel::MovePageOut() {
     anim->SetEnabled(true); // it was frozen while the rooms were loading
     anim->SetTrigger("Next");
     anim->ResetTrigger("Start"); // which would bring the page back
-    FinishStartGame();
-    TorvexMultiplayer::Get()->UpdateLobbyStatus();
 }
 
 // Play begins. A first run has an introduction before it, which pauses the run anew for as long as it is read.
