@@ -591,6 +591,7 @@ void DeskPanel::ReloadPuppet() {
     isPuppetActual = true;
 }
 
+// Makes one or two puppets. ForceDeskMovePuppet puts them in their places a few frames later.
 void DeskPanel::RecreatePuppet() {
     DestoryPuppets();
     arePuppetsForTwo = SessionData::FindInstance()->IsCoOp();

@@ -189,11 +189,17 @@ void GameOverPanel::ShowStat(size_t place, std::string_view name, const std::str
     row.personalBest->SetActive(isRecord && canPlayAgain());
 }
 
-// After a death, title and comments are drawn from a few.
 void GameOverPanel::FillTextFields() {
     heroLevelText->text = LocalizedText("HeroStats.PlayerLevel");
     skillPointsText->text = LocalizedText("HeroStats.SkillPoints");
-    if (isEndGamePanel) return FillCompletionTexts();
+    if (isEndGamePanel)
+        FillCompletionTexts();
+    else
+        FillDeathTexts();
+}
+
+// The title and the hero's last words are drawn from a few.
+void GameOverPanel::FillDeathTexts() {
     const std::string title = LocalizedText(Join("GameOver.Title", Random(0, kGameOverTitles)));
     titleText->text = title;
     titleTextShadow->text = title;

@@ -104,6 +104,7 @@ private:
     void DisplaySessionStats();
     void ShowStat(size_t place, std::string_view name, const std::string& value);
     void FillTextFields();
+    void FillDeathTexts();
     void FillCompletionTexts();
     void ShowStatsOfAllRuns();
     void ShowDeath();
@@ -125,6 +126,7 @@ private:
     void CountTime();
     void SelectOnFirstPress();
     void NoteInkBeforeLevels();
+    void NoteWhetherNewToSkills();
     void SkipPouring();
     void PourTowardsLevel(bool playSounds);
     void PourRest(bool playSounds);
@@ -132,6 +134,7 @@ private:
     void FillBar();
     void ShowLevelUp(int price, bool playSounds);
     void PayForLevel(int price);
+    void HighlightNewLevel() const;
     int PriceOfShownLevel() const;
     void ShowInk();
     void PlayLevelUpSound(bool isPouring);

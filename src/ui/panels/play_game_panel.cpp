@@ -74,21 +74,22 @@ void PutMenuAway() {
 }
 
 void PlayGamePanel::Open(int comic) {
-    World::FindInstance()->worldIndex = comicNumber = comic; // the drawings are those of the world
+    comicNumber = comic;
+    World::FindInstance()->worldIndex = comic; // the drawings are those of the world
     Object().SetActive(true);
 }
 
-// The page opens in front of the desk, without prompts and HUD. From now on the run's first book is known.
+// The page opens in front of the desk, without prompts and HUD. Update begins the run.
 void PlayGamePanel::Enabled() {
     gfx_ = Object().FindChild("Gfx")->GetComponent<Animator>();
     isAlreadyStarting = false;
     initialized = false;
     goingToMrScrivo = false;
-    World::FindInstance()->startingWorldIndex = comicNumber;
+    World::FindInstance()->startingWorldIndex = comicNumber; // the book in which the run begins
 
     Menu().buttons->DeactivateAllButtons();
     GameplayTools::InGameUI(false);
-    Desk().isOnTop = false;
+    Desk().isOnTop = false; // so that it doesn't react to the presses for this page
 
     anim->SetTrigger("Start");
     WriteStory();
