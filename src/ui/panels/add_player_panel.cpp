@@ -97,9 +97,9 @@ void AddPlayerPanel::Update() {
     if (ReadingTime::IsRunning() || GameOptions::FindInstance()->blockInput) return;
     const Ref<Controller> device = FindPressedDevice();
     const bool canJoin = device && IsFree(device);
-    const bool isSwap = taken == Taken::Nothing;
-    const bool joinsEvenWithCancel = canJoin && IsPad(device) && !isSwap; // a new player may press it first
-    if (MainMenu::WasCancelPressed() && !joinsEvenWithCancel) return Back();
+    const bool maySwap = taken == Taken::Nothing;
+    const bool joinsWithAnyButton = canJoin && IsPad(device) && !maySwap; // a new player may press Cancel first
+    if (MainMenu::WasCancelPressed() && !joinsWithAnyButton) return Back();
     if (canJoin) return Join(device);
     if (isGoingToContinue && GameMaster::GetButtonDown("MenuAdditionalAction")) return GoOnAlone();
     if (device) controllerUsedText->SetActive(true); // it is the first player's

@@ -41,6 +41,13 @@ void EnlargePrompt(const SceneObject& prompt, float times) {
     background.SetLocalScale(background.LocalScale() * times);
 }
 
+// Wide keys, such as Space, would lie on the prompt's words.
+void MakeRoomForKey(const Image& picture, const RichText& glyph) {
+    const Vec2 usual = glyph.GetRect().Size();
+    const float widthOfKey = glyph.PreferredSize().x - 2 * kKeyOverhang;
+    picture.GetRect().SetSize({std::max(usual.x, widthOfKey), usual.y});
+}
+
 // Returns the picture of the button that does an action. Without a key for it, the mouse may have one.
 std::string GlyphOf(int actionId, const InputPlayer& player, InputKind device) {
     if (device == InputKind::Pad) return ButtonGlyph(actionId, player, ControllerType::Joystick);
@@ -94,7 +101,8 @@ void UIButtons::SetSideButton(const Ref<SceneObject>& button, std::string_view t
     std::string label = LocalizedText(Join("MainMenu.SideButton.", text));
     CommonTools::ReplaceAll(label, "[#V]", Join("(", displayedValue, ")"));
     // Both looks have it: the player may reach for another device at any time.
-    CommonTools::GetComponentInChildrenOnly<Text>(button)->text = layout->touchButtonText->text = label;
+    layout->touchButtonText->text = label;
+    CommonTools::GetComponentInChildrenOnly<Text>(button)->text = label;
     GameOptions::FindInstance()->CheckUsedController();
     RefreshButtonImage(button, imageIndex, actionId, WhoSteers());
 }
@@ -126,9 +134,7 @@ void UIButtons::RefreshButtonImage(const Ref<SceneObject>& button, int imageInde
     } else {
         glyph->text = GlyphOf(actionId, *hero->controller, device);
     }
-    // Wide keys, such as Space, get more room, or they would lie on the words.
-    const Vec2 usual = glyph->GetRect().Size();
-    picture->GetRect().SetSize({std::max(usual.x, glyph->PreferredSize().x - 2 * kKeyOverhang), usual.y});
+    MakeRoomForKey(*picture, *glyph);
 }
 
 const std::vector<Asset<Sprite>>& UIButtons::FixedPictures(InputKind device) const {
