@@ -91,7 +91,7 @@ void OpenSkills() {
 // the profile is stored without the run.
 void GameOverPanel::Enabled() {
     timeIsEnabled = 0;
-    startPlayAgainCoroutineWhenWorldDataAvailable = false; // a client waits here until its host has chosen
+    startPlayAgainCoroutineWhenWorldDataAvailable = false; // AwaitHost sets it on a client
     GameMaster::gm->SetGameState(GameMaster::GameState::GameOver);
     player = TorvexMultiplayer::GetLocalPlayer();
     const int levelsWon = TurnInkIntoLevels();
@@ -207,7 +207,7 @@ void GameOverPanel::FillDeathTexts() {
     playerDeathComment->text = LocalizedText(Join("TextCloud.DeadTxt", Random(1, kDeathComments + 1)));
 }
 
-// Tells what was completed, in which mode, and whether that opens others.
+// Tells what was completed, in which mode, and what came of it.
 void GameOverPanel::FillCompletionTexts() {
     const GameData& data = *GameData::FindInstance();
     const int mode = int(data.gameMode);
@@ -216,12 +216,17 @@ void GameOverPanel::FillCompletionTexts() {
     const Ref<Text>& subtitle = titleTextShadow; // after a death it lies behind the title, but not on this page
     subtitle->text =
         Join(LocalizedText("GameOver.Difficulty"), " ", LocalizedText(Join("ChangeDifficultyPanel.Mode", mode)));
+    TellOfNewModes();
+    ShowStatsOfAllRuns();
+}
 
+// Called before the profile knows that the game is completed, so that the first time can be told from others.
+void GameOverPanel::TellOfNewModes() {
+    const GameData& data = *GameData::FindInstance();
     const bool opensModes = data.gameMode == RunMode::Normal || data.gameMode == RunMode::Hard;
-    const bool isFirstTime = data.highestDifficultyCompleted < mode;
+    const bool isFirstTime = data.highestDifficultyCompleted < int(data.gameMode);
     gameModesUnlocked->Object().Parent()->SetActive(opensModes && isFirstTime);
     gameModesUnlocked->text = LocalizedText("GameOver.GameCompleted.NewModesUnlocked");
-    ShowStatsOfAllRuns();
 }
 
 void GameOverPanel::ShowStatsOfAllRuns() {
@@ -319,8 +324,8 @@ void GameOverPanel::LayOutForMode(int levelsWon) {
     if (isSingleComic && levelsWon > 0) ShowPointsElsewhere(levelsWon);
 }
 
-// A single comic has no hero level, for example. What is left of the page moves. After any other run all is there, and
-// at its usual place.
+// After a single comic parts of the page are missing, such as the hero's level, and the rest moves. After any other run
+// all is at its usual place.
 void GameOverPanel::HideWhatSingleComicLacks(bool isSingleComic) {
     const float pageY = isSingleComic ? -100.f : 0.f;
     const float summaryX = isSingleComic ? -200.f : 0.f;
@@ -377,7 +382,8 @@ void GameOverPanel::Update() {
         UpdateAfterDeath();
     CountTime();
     const bool isInkPoured = GameData::FindInstance()->gameMode <= RunMode::Normal; // others show at once how it ends
-    if (isInkPoured) UpdateLevelUpProgress(timeIsEnabled > kSilentTime);
+    const bool isInkHeard = timeIsEnabled > kSilentTime;
+    if (isInkPoured) UpdateLevelUpProgress(isInkHeard);
     if (startPlayAgainCoroutineWhenWorldDataAvailable) FollowHostIntoRun();
 }
 

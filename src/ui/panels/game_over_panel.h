@@ -106,6 +106,7 @@ private:
     void FillTextFields();
     void FillDeathTexts();
     void FillCompletionTexts();
+    void TellOfNewModes();
     void ShowStatsOfAllRuns();
     void ShowDeath();
     void ShowKiller();

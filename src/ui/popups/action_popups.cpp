@@ -152,7 +152,7 @@ void PlayerActionPopup::ShowWhatIsUseful() {
 PlayerActionPopup::Hint PlayerActionPopup::NextReminder() {
     CountForMeleeHint();
     const Hint reminder = FindReminder();
-    if (reminder.key == kSwapGuns) showingChangeWeaponTipTimer += Time::UnscaledDelta(); // IsSwapDue ends it by that
+    if (reminder.key == kSwapGuns) showingChangeWeaponTipTimer += Time::UnscaledDelta(); // until it was read
     return reminder;
 }
 

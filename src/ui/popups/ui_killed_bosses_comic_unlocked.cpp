@@ -112,5 +112,6 @@ void UIKilledBossesComicUnlocked::OnSubmit() {
 }
 
 void UIKilledBossesComicUnlocked::GoBackToEpilogue() {
-    GameplayTools::RestartGameCutScene(kEpilogue, false);
+    constexpr bool kCleanSession = false;
+    GameplayTools::RestartGameCutScene(kEpilogue, kCleanSession);
 }
