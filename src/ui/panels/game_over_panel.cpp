@@ -282,7 +282,11 @@ void GameOverPanel::LetHostChoose() {
     quitButton->interactable = !mustUpgradeFirst;
     WriteHint("GameOver.UpgradeFirst");
     hint->Object().Parent()->SetActive(mustUpgradeFirst);
+    SelectNextStep();
+}
 
+// Whoever can buy a skill will want to do that before he plays again.
+void GameOverPanel::SelectNextStep() {
     const bool hasUpgrades = GameData::FindInstance()->IsPersistentUpgradesMode();
     const bool canSpendPoints = hasUpgrades && UIRoot::Get()->UpgradeHeroUI()->HasSkillToBuy();
     const Ref<Button>& nextStep = canSpendPoints ? upgradeButton : playButton;

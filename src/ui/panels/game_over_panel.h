@@ -113,6 +113,7 @@ private:
     void ShowHero();
     void SetUpButtons();
     void LetHostChoose();
+    void SelectNextStep();
     void LetClientLeave();
     void WriteHint(const char* key);
     void LayOutForMode(int levelsWon);

@@ -281,8 +281,8 @@ bool PlayerActionPopup::IsEnemyInReach() {
     const int count = Physics::InCircle(center, kReach, {"Enemy"}, overlapResults);
     for (const Ref<Collider>& body : std::span(overlapResults).first(size_t(count))) {
         const Ref<DamageableObjectEnemy> owner = body->GetComponentInParent<DamageableObjectEnemy>();
-        const bool isLifeless = owner && IsLifeless(owner->damageInfo.source); // such as a crate, which may go off
-        if (isLifeless || (owner && owner->isDead)) continue;
+        const bool isNoTarget = owner && (owner->isDead || IsLifeless(owner->damageInfo.source)); // such as a crate
+        if (isNoTarget) continue;
         const bool isBehindWall = bool(CommonTools::RaycastFromTo(center, body->Center(), kWalls));
         if (!isBehindWall) return true;
     }
