@@ -70,8 +70,10 @@ void AddPlayerPanel::DecideWhatIsTaken() {
     const bool isFirstPlayersPad = IsPad(opener) && Input::Player(0).Has(opener); // the second one may keep his own
     if (maySwap)
         taken = Taken::Nothing;
+    else if (isFirstPlayersPad)
+        taken = Taken::Pad;
     else
-        taken = isFirstPlayersPad ? Taken::Pad : Taken::Keyboard;
+        taken = Taken::Keyboard;
     previouslyActivePad = taken == Taken::Pad ? opener : nullptr;
 }
 

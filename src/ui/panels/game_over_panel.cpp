@@ -178,7 +178,8 @@ void GameOverPanel::DisplaySessionStats() {
 // first.
 void GameOverPanel::ShowStat(size_t place, std::string_view name, const std::string& value) {
     const std::array<bool, 4>& records = SessionData::FindInstance()->isRecord;
-    const bool isRecord = place < records.size() && records[place];
+    const bool canBeRecord = place < records.size(); // not the ink that has vanished, nor the time
+    const bool isRecord = canBeRecord && records[place];
     const Color color = isRecord ? CommonTools::uiYellowColor : Color();
     const StatRow& row = statRows.at(place);
     row.label->text = LocalizedText(Join("GameOver.StatName.", name));
