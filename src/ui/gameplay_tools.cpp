@@ -196,7 +196,8 @@ std::vector<Ref<SceneObject>> GameplayTools::CreatePuppets(bool motionless, floa
     for (const Ref<PlatformerCharacter2D>& hero : session->activePlayers) {
         const Ref<SceneObject> puppet = hero->CreatePuppet();
         const bool isSecond = !puppets.empty();
-        const bool looksLeft = isSecond && flipSecondPlayer ? !facesLeft : facesLeft;
+        const bool looksOtherWay = isSecond && flipSecondPlayer;
+        const bool looksLeft = looksOtherWay ? !facesLeft : facesLeft;
         if (motionless) session->StartRoutine(hero->MotionlessPuppet(puppet, looksLeft, scale));
         if (const Ref<Camera> camera = puppet->GetComponentInChildren<Camera>(kInactiveToo))
             camera->halfHeight = areTwo ? coopOrthographicSize : kPuppetView;

@@ -158,7 +158,8 @@ void HandbookPanel::BackButton() {
         BackButtonAction();
 }
 
-// Shuts the handbook, and stores what was changed in it. The desk puts it away when its animation is over.
+// Carries out what BackButton was pressed for: shuts the handbook, and stores what was changed in it. That begins an
+// animation, after which the desk puts the handbook away.
 void HandbookPanel::BackButtonAction() {
     isClosing_ = true;
     GetComponent<CanvasGroup>()->interactable = false;

@@ -99,7 +99,8 @@ public:
 private:
     void GoToTitle() {
         Object().SetActive(false);
-        Menu().GoToMainMenu(true);
+        constexpr bool kSecondPlayerLeaves = true;
+        Menu().GoToMainMenu(kSecondPlayerLeaves);
     }
 };
 COMPONENT(PlayerSaveInfoPopUP)

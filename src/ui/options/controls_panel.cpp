@@ -174,20 +174,27 @@ private:
         const bool pauses = pressed && Serves("Pause", *pressed); // no line would give that key back
         const bool hasChangedDevice = IsPadInUse() != showsPad_;  // its first press may choose a line of the wrong list
         if (pauses || hasChangedDevice) {
-            StopWaiting();
-            Show();
+            KeepOldButton();
             const bool onlyPauses = pauses && !Serves("Cancel", *pressed);
             if (onlyPauses && !showsPad_) hint->text = LocalizedText("ControlMapper.AlwaysPauses");
         } else if (pressed && Fits(*pressed)) {
-            const ControlsRow::Binding old = changing_->Bindings(*player_, showsPad_).front();
-            player_->Rebind(old.device, old.map, pressed->controller->type, pressed->element);
-            StopWaiting();
-            constexpr bool kMarksChanges = true;
-            Show(kMarksChanges);
+            TakeNewButton(*pressed);
         } else if (listened_ >= kListensFor) {
-            StopWaiting();
-            Show();
+            KeepOldButton();
         }
+    }
+
+    void KeepOldButton() {
+        StopWaiting();
+        Show();
+    }
+
+    void TakeNewButton(const Input::PressedElement& pressed) {
+        const ControlsRow::Binding old = changing_->Bindings(*player_, showsPad_).front();
+        player_->Rebind(old.device, old.map, pressed.controller->type, pressed.element);
+        StopWaiting();
+        constexpr bool kMarksChanges = true;
+        Show(kMarksChanges);
     }
 
     // Returns what the player presses; none while a friend does. The first frame still has the press that chose the

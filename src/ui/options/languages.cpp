@@ -121,7 +121,8 @@ void OptionsPanel::OfferLanguages() {
 
 void OptionsPanel::SetLanguage(const std::string& code) {
     Texts::SetLanguage(code);
-    ChangeFontsByLanguage(nullptr);
+    constexpr std::nullptr_t kAllTexts = nullptr;
+    ChangeFontsByLanguage(kAllTexts);
     SetDefaultTexts();
 }
 
@@ -143,6 +144,7 @@ void OptionsPanel::ChangeFontsByLanguage(const Ref<SceneObject>& parentOfTexts) 
     listOfFonts->ChangeFonts(texts);
 }
 
+// Gives the texts the typeface of the chosen language. Those with pictures of keys also get the sheet with these.
 void OptionsPanel::ChangeFonts(const std::vector<Ref<Label>>& texts) const {
     const size_t index = FontIndexOfLanguage();
     const bool isUsualAlphabet = index == 0; // the other typefaces are for letters that most fonts lack

@@ -160,9 +160,9 @@ int ShownQuality() {
     constexpr Element kAllButDistortion[] = {Background, DynamicLights, Foregrounds, EnviroParticles};
     if (std::ranges::all_of(kAllButDistortion, IsLeftToGame)) return int(QualityLevel::Auto);
     const bool isAnyLeftToGame = std::ranges::any_of(kAllButDistortion, IsLeftToGame) || IsLeftToGame(Distortion);
-    if (!isAnyLeftToGame)
-        for (int level = 0; level < int(std::size(kQualityPresets)); ++level)
-            if (Settings().graphicQualities == kQualityPresets[level]) return level;
+    if (isAnyLeftToGame) return int(QualityLevel::Custom);
+    for (int level = 0; level < int(std::size(kQualityPresets)); ++level)
+        if (Settings().graphicQualities == kQualityPresets[level]) return level;
     return int(QualityLevel::Custom);
 }
 

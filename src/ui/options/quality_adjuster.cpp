@@ -110,6 +110,19 @@ float FrameRate() {
     }
     return seconds > 0 ? float(frames) / seconds : QualityAdjuster::CurrentFPS;
 }
+
+// From now on the game has to be easy for twice as long before anything comes back, or what is too much would come and
+// go all the time.
+void GiveUp(Element element) {
+    SwitchElement(element, kOff);
+    ForgetSpeed();
+    patience = std::min(2 * patience, kLongestPatience);
+}
+
+void BringBack(Element element) {
+    SwitchElement(element, kOn);
+    easyTime = 0;
+}
 }
 
 // Returns the frame rate as it would be where 60 frames can be shown.
@@ -140,14 +153,10 @@ void QualityAdjuster::CheckAutoAdjustment(bool withBackgrounds) {
     std::optional<Element> tooMuch, affordable;
     if (slowTime > kSlowFor) tooMuch = NextToSwitchOff(withBackgrounds);
     if (easyTime > patience) affordable = NextToSwitchOn(withBackgrounds);
-    if (tooMuch) {
-        SwitchElement(*tooMuch, kOff);
-        ForgetSpeed();
-        patience = std::min(2 * patience, kLongestPatience); // or what is too much would come and go all the time
-    } else if (affordable) {
-        SwitchElement(*affordable, kOn);
-        easyTime = 0;
-    }
+    if (tooMuch)
+        GiveUp(*tooMuch);
+    else if (affordable)
+        BringBack(*affordable);
 }
 
 // Shows or hides the backdrop as its element is switched now.

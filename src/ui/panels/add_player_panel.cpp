@@ -70,8 +70,10 @@ void AddPlayerPanel::DecideWhatIsTaken() {
     const bool isFirstPlayersPad = IsPad(opener) && Input::Player(0).Has(opener); // the second one may keep his own
     if (maySwap)
         taken = Taken::Nothing;
+    else if (isFirstPlayersPad)
+        taken = Taken::Pad;
     else
-        taken = isFirstPlayersPad ? Taken::Pad : Taken::Keyboard;
+        taken = Taken::Keyboard;
     previouslyActivePad = taken == Taken::Pad ? opener : nullptr;
 }
 
@@ -97,9 +99,9 @@ void AddPlayerPanel::Update() {
     if (ReadingTime::IsRunning() || GameOptions::FindInstance()->blockInput) return;
     const Ref<Controller> device = FindPressedDevice();
     const bool canJoin = device && IsFree(device);
-    const bool isSwap = taken == Taken::Nothing;
-    const bool joinsEvenWithCancel = canJoin && IsPad(device) && !isSwap; // a new player may press it first
-    if (MainMenu::WasCancelPressed() && !joinsEvenWithCancel) return Back();
+    const bool maySwap = taken == Taken::Nothing;
+    const bool joinsWithAnyButton = canJoin && IsPad(device) && !maySwap; // a new player may press Cancel first
+    if (MainMenu::WasCancelPressed() && !joinsWithAnyButton) return Back();
     if (canJoin) return Join(device);
     if (isGoingToContinue && GameMaster::GetButtonDown("MenuAdditionalAction")) return GoOnAlone();
     if (device) controllerUsedText->SetActive(true); // it is the first player's

@@ -39,11 +39,11 @@ void ConfirmPanel::Back() {
     Menu().formerPanel = wayBackOfAsker_;
 }
 
-// After a Yes, whoever has asked hides this panel. The options rely on it to open them again then. After a No the menu
-// has gone back already.
+// Opens the options again if they have asked and the player has said Yes: they only hide this panel then. After a No
+// the menu has gone back already.
 void ConfirmPanel::Disabled() {
     const bool wasHiddenWithMenu = Object().IsActiveSelf();
     const bool wasAnsweredWithYes = !wasHiddenWithMenu && Menu().currentPanel == Panel::Confirm;
-    const bool isAboutOption = Menu().formerPanel == Panel::Options;
-    if (wasAnsweredWithYes && isAboutOption) Menu().Back();
+    const bool haveOptionsAsked = Menu().formerPanel == Panel::Options;
+    if (wasAnsweredWithYes && haveOptionsAsked) Menu().Back();
 }

@@ -563,8 +563,7 @@ void DeskPanel::ShowPrompts() {
     if (activePage == ActivePage::Comics) ShowComicPrompts();
 }
 
-// Shows how to swap the comic, and how to change the mode once there are several. With a pad that is highlighted until
-// the player has done it once.
+// Shows how to swap the comic, and how to change the mode once there are several.
 void DeskPanel::ShowComicPrompts() {
     UIButtons& prompts = *mainMenu->buttons;
     const bool withPad = GameOptions::FindInstance()->isUsingPad;
@@ -572,13 +571,17 @@ void DeskPanel::ShowComicPrompts() {
         const Ref<SceneObject>& swap = prompts.RightButtons.at(withPad ? 1 : 0); // "Select" is before it
         prompts.Offer(swap, kSwap, *this, [this] { SwapComic(); });
     }
-    GameData& data = *GameData::FindInstance();
-    const bool hasChoiceOfModes = data.IsModeUnlocked(DeskMode::Easy);
-    if (!hasChoiceOfModes) return;
-    const Ref<SceneObject>& difficulty = DifficultyPrompt(withPad);
-    prompts.Offer(difficulty, kDifficulty, *this, [this] { ChangeDifficultyMenu(); });
+    const bool hasChoiceOfModes = GameData::FindInstance()->IsModeUnlocked(DeskMode::Easy);
+    if (hasChoiceOfModes) ShowDifficultyPrompt(withPad);
+}
+
+// With a pad the prompt is highlighted until the player has followed it once.
+void DeskPanel::ShowDifficultyPrompt(bool withPad) {
+    const Ref<SceneObject>& prompt = DifficultyPrompt(withPad);
+    mainMenu->buttons->Offer(prompt, kDifficulty, *this, [this] { ChangeDifficultyMenu(); });
     const bool wasFollowed = TutorialUI::WasFollowed(TutorialUI::Hint::ChangeDifficultyVisited);
-    SetShown(difficulty->FindChild("HighLight"), withPad && !wasFollowed && !data.BuildVersion()->isExpoBuild);
+    const bool isForExpo = GameData::FindInstance()->BuildVersion()->isExpoBuild;
+    SetShown(prompt->FindChild("HighLight"), withPad && !wasFollowed && !isForExpo);
 }
 
 // Makes new puppets, which show the heroes as they look now.
@@ -588,6 +591,7 @@ void DeskPanel::ReloadPuppet() {
     isPuppetActual = true;
 }
 
+// Makes one or two puppets. ForceDeskMovePuppet puts them in their places a few frames later.
 void DeskPanel::RecreatePuppet() {
     DestoryPuppets();
     arePuppetsForTwo = SessionData::FindInstance()->IsCoOp();

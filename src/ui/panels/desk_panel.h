@@ -134,6 +134,7 @@ private:
     void ShowArrows(ActivePage page);
     void ShowPrompts();
     void ShowComicPrompts();
+    void ShowDifficultyPrompt(bool withPad);
     const Ref<SceneObject>& DifficultyPrompt(bool withPad) const;
     void ReloadPuppet();
     void RecreatePuppet();

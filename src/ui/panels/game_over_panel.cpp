@@ -87,10 +87,11 @@ void OpenSkills() {
 }
 }
 
-// The run is over: its ink becomes levels, the page tells how it went, and it can't be continued any more.
+// Opened when a run is over. First the profile gets what the run has earned, then the page can tell that, and at last
+// the profile is stored without the run.
 void GameOverPanel::Enabled() {
     timeIsEnabled = 0;
-    startPlayAgainCoroutineWhenWorldDataAvailable = false;
+    startPlayAgainCoroutineWhenWorldDataAvailable = false; // AwaitHost sets it on a client
     GameMaster::gm->SetGameState(GameMaster::GameState::GameOver);
     player = TorvexMultiplayer::GetLocalPlayer();
     const int levelsWon = TurnInkIntoLevels();
@@ -177,7 +178,8 @@ void GameOverPanel::DisplaySessionStats() {
 // first.
 void GameOverPanel::ShowStat(size_t place, std::string_view name, const std::string& value) {
     const std::array<bool, 4>& records = SessionData::FindInstance()->isRecord;
-    const bool isRecord = place < records.size() && records[place];
+    const bool canBeRecord = place < records.size(); // not the ink that has vanished, nor the time
+    const bool isRecord = canBeRecord && records[place];
     const Color color = isRecord ? CommonTools::uiYellowColor : Color();
     const StatRow& row = statRows.at(place);
     row.label->text = LocalizedText(Join("GameOver.StatName.", name));
@@ -188,11 +190,17 @@ void GameOverPanel::ShowStat(size_t place, std::string_view name, const std::str
     row.personalBest->SetActive(isRecord && canPlayAgain());
 }
 
-// After a death, title and comments are drawn from a few.
 void GameOverPanel::FillTextFields() {
     heroLevelText->text = LocalizedText("HeroStats.PlayerLevel");
     skillPointsText->text = LocalizedText("HeroStats.SkillPoints");
-    if (isEndGamePanel) return FillCompletionTexts();
+    if (isEndGamePanel)
+        FillCompletionTexts();
+    else
+        FillDeathTexts();
+}
+
+// The title and the hero's last words are drawn from a few.
+void GameOverPanel::FillDeathTexts() {
     const std::string title = LocalizedText(Join("GameOver.Title", Random(0, kGameOverTitles)));
     titleText->text = title;
     titleTextShadow->text = title;
@@ -200,7 +208,7 @@ void GameOverPanel::FillTextFields() {
     playerDeathComment->text = LocalizedText(Join("TextCloud.DeadTxt", Random(1, kDeathComments + 1)));
 }
 
-// Tells what was completed, in which mode, and whether that opens others.
+// Tells what was completed, in which mode, and what came of it.
 void GameOverPanel::FillCompletionTexts() {
     const GameData& data = *GameData::FindInstance();
     const int mode = int(data.gameMode);
@@ -209,12 +217,17 @@ void GameOverPanel::FillCompletionTexts() {
     const Ref<Text>& subtitle = titleTextShadow; // after a death it lies behind the title, but not on this page
     subtitle->text =
         Join(LocalizedText("GameOver.Difficulty"), " ", LocalizedText(Join("ChangeDifficultyPanel.Mode", mode)));
+    TellOfNewModes();
+    ShowStatsOfAllRuns();
+}
 
+// Called before the profile knows that the game is completed, so that the first time can be told from others.
+void GameOverPanel::TellOfNewModes() {
+    const GameData& data = *GameData::FindInstance();
     const bool opensModes = data.gameMode == RunMode::Normal || data.gameMode == RunMode::Hard;
-    const bool isFirstTime = data.highestDifficultyCompleted < mode;
+    const bool isFirstTime = data.highestDifficultyCompleted < int(data.gameMode);
     gameModesUnlocked->Object().Parent()->SetActive(opensModes && isFirstTime);
     gameModesUnlocked->text = LocalizedText("GameOver.GameCompleted.NewModesUnlocked");
-    ShowStatsOfAllRuns();
 }
 
 void GameOverPanel::ShowStatsOfAllRuns() {
@@ -270,7 +283,11 @@ void GameOverPanel::LetHostChoose() {
     quitButton->interactable = !mustUpgradeFirst;
     WriteHint("GameOver.UpgradeFirst");
     hint->Object().Parent()->SetActive(mustUpgradeFirst);
+    SelectNextStep();
+}
 
+// Whoever can buy a skill will want to do that before he plays again.
+void GameOverPanel::SelectNextStep() {
     const bool hasUpgrades = GameData::FindInstance()->IsPersistentUpgradesMode();
     const bool canSpendPoints = hasUpgrades && UIRoot::Get()->UpgradeHeroUI()->HasSkillToBuy();
     const Ref<Button>& nextStep = canSpendPoints ? upgradeButton : playButton;
@@ -299,20 +316,27 @@ void GameOverPanel::AskWhetherToQuit(bool isAsked) {
     if (isAsked) GameplayTools::HighlightFirstButton(quitQuestion->FindChild("No"));
 }
 
-// Modes without skills have no skill points, and those of a single comic no hero level either. The ink of a single
-// comic buys levels for other modes, so these are shown in that place.
+// Only modes with skills have skill points, beside the hero's level. The ink of a single comic buys levels for other
+// modes, so these are shown in that place.
 void GameOverPanel::LayOutForMode(int levelsWon) {
-    GameData& data = *GameData::FindInstance();
-    const bool hasUpgrades = data.IsPersistentUpgradesMode(), isSingleComic = data.IsSingleComicMode();
     constexpr Vec2 kLevelBesidePoints{-322.8f, -32.9f}, kLevelAlone{-208, -32.9f};
-    heroLevel->SetLocalPosition(hasUpgrades ? kLevelBesidePoints : kLevelAlone);
-    skillPoints->SetActive(hasUpgrades);
+    GameData& data = *GameData::FindInstance();
+    const bool hasSkills = data.IsPersistentUpgradesMode();
+    const bool isSingleComic = data.IsSingleComicMode();
+    heroLevel->SetLocalPosition(hasSkills ? kLevelBesidePoints : kLevelAlone);
+    skillPoints->SetActive(hasSkills);
+    HideWhatSingleComicLacks(isSingleComic);
+    if (isSingleComic && levelsWon > 0) ShowPointsElsewhere(levelsWon);
+}
 
-    const float pageY = isSingleComic ? -100.f : 0.f, summaryX = isSingleComic ? -200.f : 0.f;
+// After a single comic parts of the page are missing, such as the hero's level, and the rest moves. After any other run
+// all is at its usual place.
+void GameOverPanel::HideWhatSingleComicLacks(bool isSingleComic) {
+    const float pageY = isSingleComic ? -100.f : 0.f;
+    const float summaryX = isSingleComic ? -200.f : 0.f;
     if (isEndGamePanel) page->SetLocalPosition({page->LocalPosition().x, pageY});
     summary->SetLocalPosition({summaryX, summary->LocalPosition().y});
     for (const Ref<SceneObject>& part : hiddenInSingleComic) part->SetActive(!isSingleComic);
-    if (isSingleComic && levelsWon > 0) ShowPointsElsewhere(levelsWon);
 }
 
 // Shows the levels that this run has brought for the other modes.
@@ -363,7 +387,8 @@ void GameOverPanel::Update() {
         UpdateAfterDeath();
     CountTime();
     const bool isInkPoured = GameData::FindInstance()->gameMode <= RunMode::Normal; // others show at once how it ends
-    if (isInkPoured) UpdateLevelUpProgress(timeIsEnabled > kSilentTime);
+    const bool isInkHeard = timeIsEnabled > kSilentTime;
+    if (isInkPoured) UpdateLevelUpProgress(isInkHeard);
     if (startPlayAgainCoroutineWhenWorldDataAvailable) FollowHostIntoRun();
 }
 

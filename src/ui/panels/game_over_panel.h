@@ -104,16 +104,20 @@ private:
     void DisplaySessionStats();
     void ShowStat(size_t place, std::string_view name, const std::string& value);
     void FillTextFields();
+    void FillDeathTexts();
     void FillCompletionTexts();
+    void TellOfNewModes();
     void ShowStatsOfAllRuns();
     void ShowDeath();
     void ShowKiller();
     void ShowHero();
     void SetUpButtons();
     void LetHostChoose();
+    void SelectNextStep();
     void LetClientLeave();
     void WriteHint(const char* key);
     void LayOutForMode(int levelsWon);
+    void HideWhatSingleComicLacks(bool isSingleComic);
     void ShowPointsElsewhere(int count);
     void ShowVictory();
     void ShowPuppets();
@@ -124,6 +128,7 @@ private:
     void CountTime();
     void SelectOnFirstPress();
     void NoteInkBeforeLevels();
+    void NoteWhetherNewToSkills();
     void SkipPouring();
     void PourTowardsLevel(bool playSounds);
     void PourRest(bool playSounds);
@@ -131,6 +136,7 @@ private:
     void FillBar();
     void ShowLevelUp(int price, bool playSounds);
     void PayForLevel(int price);
+    void HighlightNewLevel() const;
     int PriceOfShownLevel() const;
     void ShowInk();
     void PlayLevelUpSound(bool isPouring);

@@ -27,6 +27,7 @@ bool GameOverPanel::canPlayAgain() const {
 // The profile turns all ink into levels at once. The page only begins to show here how they come.
 void GameOverPanel::InitializeInkCalculations() {
     NoteInkBeforeLevels();
+    NoteWhetherNewToSkills();
     levelsToShow = GameData::FindInstance()->InstantlyCalculateAllSkillPoints();
     ShowInk();
 }
@@ -38,7 +39,12 @@ void GameOverPanel::NoteInkBeforeLevels() {
     actualInkValue = data.ink();
     initialInk = std::min(data.sessionData->sessionStartInk, data.ink());
     inkProgressIndicator = initialInk;
+}
 
+// Called before the ink becomes levels, which bring skill points. Afterwards canPlayAgain knows whom to send to the
+// skills.
+void GameOverPanel::NoteWhetherNewToSkills() {
+    const GameData& data = *GameData::FindInstance();
     willGetSkillPoint = data.CheckLevelUp();
     const int pointsSoFar = CappedSum(data.heroStats[StatsNames::UsedSkillPoints], data.actualSkillPointCounter());
     isNewToSkills = pointsSoFar <= 1;
@@ -107,9 +113,13 @@ void GameOverPanel::ShowLevelUp(int price, bool playSounds) {
         PlayLevelUpSound(false);
         SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_GameOverScoreBar_End", kLevelUpVolume);
     }
-    if (Object().IsActive())
-        for (const Ref<Text>& label : {heroLevelText, skillPointsText})
-            label->GetComponentInParent<Animator>(kInactiveToo)->SetTrigger("Action");
+    const bool isPageOpen = Object().IsActive(); // another page may show the pouring instead
+    if (isPageOpen) HighlightNewLevel();
+}
+
+void GameOverPanel::HighlightNewLevel() const {
+    for (const Ref<Text>& label : {heroLevelText, skillPointsText})
+        label->GetComponentInParent<Animator>(kInactiveToo)->SetTrigger("Action");
 }
 
 // The bar pays, and what it has too much flows back into the counter. The first time, the counter also loses the ink

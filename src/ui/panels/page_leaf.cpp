@@ -103,6 +103,13 @@ struct TurningPage {
     static Vec2 ShareOf(Vec2 cell) { return cell * Vec2(1.f / kLeafColumns, 1.f / kLeafRows); }
     Vec2 PointAt(Vec2 share) const { return page.Min() + share * Vec2(page.width, page.height); }
 };
+
+void PaintFlatPage(Painter& painter, const Placement& place, const Rect& page, const Rect& uv, float alpha) {
+    const Vec2 upperLeft{page.x, page.Max().y}, lowerRight{page.Max().x, page.y};
+    painter.Quad(
+        {place.ToWorld(page.Min()), place.ToWorld(upperLeft), place.ToWorld(page.Max()), place.ToWorld(lowerRight)},
+        {1, 1, 1, alpha}, uv);
+}
 }
 
 // Paints the page flat, or rolled over as far as it is turned.
@@ -112,13 +119,8 @@ void PageLeaf::Paint(Painter& painter, const Placement& place, float alpha) {
     const Rect page = GetRect().Local();
     const Rect uv = sprite ? sprite->uv : part;
     painter.Use(picture, material.Get());
-    if (turned > 0) {
-        const TurningPage turning{painter, place, page, uv, alpha, PageRoll(page, std::min(turned, 1.f))};
-        for (const LeafLayer layer : {LeafLayer::Front, LeafLayer::Shadow, LeafLayer::Back}) turning.Paint(layer);
-    } else {
-        const Vec2 upperLeft{page.x, page.Max().y}, lowerRight{page.Max().x, page.y};
-        painter.Quad(
-            {place.ToWorld(page.Min()), place.ToWorld(upperLeft), place.ToWorld(page.Max()), place.ToWorld(lowerRight)},
-            {1, 1, 1, alpha}, uv);
-    }
+    const bool isFlat = turned <= 0;
+    if (isFlat) return PaintFlatPage(painter, place, page, uv, alpha);
+    const TurningPage turning{painter, place, page, uv, alpha, PageRoll(page, std::min(turned, 1.f))};
+    for (const LeafLayer layer : {LeafLayer::Front, LeafLayer::Shadow, LeafLayer::Back}) turning.Paint(layer);
 }

@@ -31,6 +31,14 @@ COMPONENT(PauseMenuPanel)
 
 namespace {
 constexpr float kHighestPauseRow = 76; // a short list stays together
+
+// What is pressed in the menu isn't meant for the heroes. Each of them listens again once the button is let go.
+void KeepPressesFromHeroes() {
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
+        hero->blockUseInput = true;
+        hero->blockJumpInput = true;
+    }
+}
 }
 
 void PauseMenuPanel::Created() {
@@ -52,18 +60,21 @@ void PauseMenuPanel::Enabled() {
 
 // Shows the buttons that mean something in this run.
 void PauseMenuPanel::OfferButtons() const {
-    const SessionData& session = *SessionData::FindInstance();
-    const GameData::GameMode mode = GameData::FindInstance()->gameMode;
+    OfferChangesOfPlayers();
     const bool isHost = TorvexMultiplayer::IsHost();
-    const bool isOnline = IsPlayedOnline();
-
-    const bool isForOne = mode == GameData::GameMode::TimeShift && !session.IsCoOp();
-    coopButton->Object().SetActive(!isOnline && !isForOne); // it is about a second player on this device
-    aloneButton->Object().SetActive(session.isLocalCoOp() && IsInPlay(session.player)); // somebody has to go on
-    playersButton->Object().SetActive(isOnline && Menu().ScreenOf(MainMenu::Panel::Players));
-    const bool isEasy = mode == GameData::GameMode::Easy;
+    const bool isEasy = GameData::FindInstance()->gameMode == GameData::GameMode::Easy;
     easyModeButton->Object().SetActive(isEasy && isHost && Menu().ScreenOf(MainMenu::Panel::EasyModeAdjustement));
     restartButton->interactable = isHost;
+}
+
+// On this device a second player may join or leave during a run. Online there is a list of the players instead.
+void PauseMenuPanel::OfferChangesOfPlayers() const {
+    const SessionData& session = *SessionData::FindInstance();
+    const bool isOnline = IsPlayedOnline();
+    const bool isForOne = GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift && !session.IsCoOp();
+    coopButton->Object().SetActive(!isOnline && !isForOne);
+    aloneButton->Object().SetActive(session.isLocalCoOp() && IsInPlay(session.player)); // somebody has to go on
+    playersButton->Object().SetActive(isOnline && Menu().ScreenOf(MainMenu::Panel::Players));
 }
 
 // Where the run can't be stored, the menu says why.
@@ -92,17 +103,14 @@ void PauseMenuPanel::HighlightFirstButton() {
 // The pause ends with the button that began it, or with Cancel.
 void PauseMenuPanel::Update() {
     if (DevicePopup::IsMenuCovered()) return;
-    if (GameMaster::GetButtonDown("Pause") || MainMenu::WasCancelPressed()) {
+    const bool isPauseOver = GameMaster::GetButtonDown("Pause") || MainMenu::WasCancelPressed();
+    if (isPauseOver) {
         PrefabReference::GetInstance()->soundTriggerMenuEscape->Play(Object());
         Continue();
     }
     const bool isQuestionInFront = UIRoot::Get()->ConfirmPanel()->IsActiveAndEnabled();
     buttonsCanvasGroup->blocksPointer = !isQuestionInFront;
-    // The press that closes this menu is no jump.
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
-        hero->blockUseInput = true;
-        hero->blockJumpInput = true;
-    }
+    KeepPressesFromHeroes(); // also the one that has just closed this menu
 }
 
 void PauseMenuPanel::Continue() {

@@ -55,6 +55,7 @@ public:
 
 private:
     void OfferButtons() const;
+    void OfferChangesOfPlayers() const;
     void OfferToSave() const;
     void LeaveTo(MainMenu::Panel where);
 };

@@ -74,21 +74,22 @@ void PutMenuAway() {
 }
 
 void PlayGamePanel::Open(int comic) {
-    World::FindInstance()->worldIndex = comicNumber = comic; // the drawings are those of the world
+    comicNumber = comic;
+    World::FindInstance()->worldIndex = comic; // the drawings are those of the world
     Object().SetActive(true);
 }
 
-// The page opens in front of the desk, without prompts and HUD. From now on the run's first book is known.
+// The page opens in front of the desk, without prompts and HUD. Update begins the run.
 void PlayGamePanel::Enabled() {
     gfx_ = Object().FindChild("Gfx")->GetComponent<Animator>();
     isAlreadyStarting = false;
     initialized = false;
     goingToMrScrivo = false;
-    World::FindInstance()->startingWorldIndex = comicNumber;
+    World::FindInstance()->startingWorldIndex = comicNumber; // the book in which the run begins
 
     Menu().buttons->DeactivateAllButtons();
     GameplayTools::InGameUI(false);
-    Desk().isOnTop = false;
+    Desk().isOnTop = false; // so that it doesn't react to the presses for this page
 
     anim->SetTrigger("Start");
     WriteStory();
@@ -250,15 +251,19 @@ void PlayGamePanel::ShowContinuePrompt() {
     gfx_->SetEnabled(true);
 }
 
-// The player continues: this page begins to leave, and play begins behind it. The list of online games tells so, too.
+// The player continues: this page begins to leave, and play begins behind it.
 void PlayGamePanel::LeaveForRoom() {
-    isAlreadyFinishing = true;
+    isAlreadyFinishing = true; // from now on GoOnTowardsRoom calls UncoverRoomInTime, which counts from 0
     enteringComicTime = 0;
+    MovePageOut();
+    FinishStartGame();
+    TorvexMultiplayer::Get()->UpdateLobbyStatus(); // the list of online games shows that this one has begun
+}
+
+void PlayGamePanel::MovePageOut() {
     anim->SetEnabled(true); // it was frozen while the rooms were loading
     anim->SetTrigger("Next");
     anim->ResetTrigger("Start"); // which would bring the page back
-    FinishStartGame();
-    TorvexMultiplayer::Get()->UpdateLobbyStatus();
 }
 
 // Play begins. A first run has an introduction before it, which pauses the run anew for as long as it is read.

@@ -49,6 +49,7 @@ private:
     void AwaitPlayer();
     void ShowContinuePrompt();
     void LeaveForRoom();
+    void MovePageOut();
     void UncoverRoomInTime();
     void SwitchOffWhenDone();
     void UpdateLoadingBar();

@@ -136,21 +136,24 @@ bool PlayerActionPopup::IsWrittenByOthers() const {
 }
 
 // Shows the most important hint that is due, if any. Secret rooms have none, and the friend's hero gets his on his own
-// device. The times on which hints depend are counted here, also while the hero is dead. While the player is told how
-// to go on at all, those of the other hints stand still.
+// device.
 void PlayerActionPopup::ShowWhatIsUseful() {
     const bool needsHints = player->isLocalPlayer && !World::FindInstance()->currentLevel->isSecretLevel;
     if (!needsHints) return SetPopupText("");
     constexpr Hint kNone;
     CountTimeInOpening();
-    Hint hint = FindHintToGoOn();
-    if (hint == kNone) {
-        CountForMeleeHint();
-        hint = FindReminder();
-    }
-    if (hint.key == kSwapGuns) showingChangeWeaponTipTimer += Time::UnscaledDelta(); // after some seconds it was read
-    if (player->isDead) hint = kNone;
-    SetPopupText(TextOf(hint));
+    const Hint toGoOn = FindHintToGoOn();
+    const Hint hint = toGoOn == kNone ? NextReminder() : toGoOn;
+    SetPopupText(TextOf(player->isDead ? kNone : hint));
+}
+
+// Called in each frame in which nothing keeps the player from going on. Counts the times on which reminders depend, and
+// returns the one that is due, or an empty one.
+PlayerActionPopup::Hint PlayerActionPopup::NextReminder() {
+    CountForMeleeHint();
+    const Hint reminder = FindReminder();
+    if (reminder.key == kSwapGuns) showingChangeWeaponTipTimer += Time::UnscaledDelta(); // until it was read
+    return reminder;
 }
 
 // A hint stays for seconds, so its text is kept instead of being put together anew in each frame.
@@ -278,8 +281,8 @@ bool PlayerActionPopup::IsEnemyInReach() {
     const int count = Physics::InCircle(center, kReach, {"Enemy"}, overlapResults);
     for (const Ref<Collider>& body : std::span(overlapResults).first(size_t(count))) {
         const Ref<DamageableObjectEnemy> owner = body->GetComponentInParent<DamageableObjectEnemy>();
-        const bool isLifeless = owner && IsLifeless(owner->damageInfo.source); // such as a crate, which may go off
-        if (isLifeless || (owner && owner->isDead)) continue;
+        const bool isNoTarget = owner && (owner->isDead || IsLifeless(owner->damageInfo.source)); // such as a crate
+        if (isNoTarget) continue;
         const bool isBehindWall = bool(CommonTools::RaycastFromTo(center, body->Center(), kWalls));
         if (!isBehindWall) return true;
     }

@@ -48,10 +48,8 @@ void Popup::ShowAnswers(std::string_view acceptKey, std::string_view cancelKey) 
 
 // From now on, and until it is closed, only this message hears of Submit and Cancel.
 void Popup::HoldInput() {
-    if (!holdsInput_) {
-        holdsInput_ = true;
-        ++holders_;
-    }
+    if (!holdsInput_) ++holders_; // of all messages
+    holdsInput_ = true;
     BlockScreensBehind(true);
 }
 

@@ -26,6 +26,11 @@ namespace {
 bool IsAboveDesk() {
     return UIRoot::Get()->DeskPanel()->Object().IsActive();
 }
+
+bool WasEverBeaten(DamageSource boss) {
+    const std::vector<int>& wins = GameData::FindInstance()->heroStats.winCount;
+    return Index(boss) < wins.size() && wins[Index(boss)] > 0;
+}
 }
 
 // Shows which main bosses of a book are beaten: on the desk, where the player has asked for a locked book, or in a run,
@@ -59,9 +64,8 @@ void UIKilledBossesComicUnlocked::OpenAfterWin() {
 void UIKilledBossesComicUnlocked::ShowBoss(int slot) const {
     const int bookFromOne = world + 1, bossFromOne = slot + 1;
     const DamageSource boss = DamageInfo::GetMainBossDamageSource(bookFromOne, bossFromOne);
-    const std::vector<int>& wins = GameData::FindInstance()->heroStats.winCount;
     const Ref<SceneObject> portrait = Portrait::Find(boss, world);
-    const bool isBeaten = portrait && Index(boss) < wins.size() && wins[Index(boss)] > 0;
+    const bool isBeaten = portrait && WasEverBeaten(boss);
     const SceneObject& panel = *bossImagesList[size_t(slot)];
     panel.FindChild("Locked")->SetActive(!isBeaten);
     panel.FindChild("Boss")->SetActive(isBeaten);
@@ -70,21 +74,20 @@ void UIKilledBossesComicUnlocked::ShowBoss(int slot) const {
 
     panel.FindChild("Boss")->GetComponent<FigureImage>()->figures = {portrait};
     panel.FindChild("Name")->GetComponentInChildren<Text>()->text = Portrait::NameOf(*portrait);
-    const auto numberThroughAllBooks = world * ssize(bossImagesList) + slot; // as `killedBoss` has it
+    const auto numberThroughAllBooks = world * ssize(bossImagesList) + slot;
     const bool wasJustBeaten = killedBoss == numberThroughAllBooks;
     if (wasJustBeaten) panel.GetComponent<Animator>()->SetTrigger("Show");
 }
 
-// Returns which text explains how books open. In a run that is the next one. On the desk it is the locked one that the
-// player has asked for: he has to beat the main bosses of the book before it. In the modes of a single comic that isn't
-// enough, and he also has to beat one of its own in another mode.
+// Returns which text explains how the next book opens: the main bosses of this one have to be beaten.
 const char* UIKilledBossesComicUnlocked::InfoKey() const {
     const bool isInRun = !CommonElementsLoader::isMainMenu;
     if (isInRun) return "ComicUnlocked.Info";
     const GameData& data = *GameData::FindInstance();
-    const int nextBook = world + 1;
-    const bool isOpenInOtherModes = data.IsSingleComicMode() && data.CanStartFromComicBook(nextBook);
-    return isOpenInOtherModes ? "ComicUnlocked.CrossoverInfo" : "ComicUnlocked.InfoPrevious";
+    const int lockedBook = world + 1; // the player has asked for it on the desk
+    const bool areBossesBeaten = data.CanStartFromComicBook(lockedBook);
+    // Then only a mode of a single comic still keeps it locked, until one of its own main bosses is beaten elsewhere.
+    return data.IsSingleComicMode() && areBossesBeaten ? "ComicUnlocked.CrossoverInfo" : "ComicUnlocked.InfoPrevious";
 }
 
 // Any of the usual buttons closes the page, once it could be read.
@@ -109,5 +112,6 @@ void UIKilledBossesComicUnlocked::OnSubmit() {
 }
 
 void UIKilledBossesComicUnlocked::GoBackToEpilogue() {
-    GameplayTools::RestartGameCutScene(kEpilogue, false);
+    constexpr bool kCleanSession = false;
+    GameplayTools::RestartGameCutScene(kEpilogue, kCleanSession);
 }

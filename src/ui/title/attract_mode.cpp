@@ -55,7 +55,8 @@ private:
 
     void GoToTitle() {
         Object().SetActive(false);
-        Menu().GoToMainMenu(true);
+        constexpr bool kSecondPlayerLeaves = true;
+        Menu().GoToMainMenu(kSecondPlayerLeaves);
     }
 
     static const BuildVersion& Build() { return *GameData::FindInstance()->BuildVersion(); }

@@ -56,10 +56,10 @@ void ThankYouForPlayingPanel::Enabled() {
     prompts.Offer(prompts.RightButtons.at(0), kThanked, *this, [this] { GoBackToMenu(); });
 }
 
-// Waits for an answer. Meanwhile the title stays hidden, and the buttons work although the game isn't paused.
+// Waits for an answer. The title, which would react to the same buttons, stays hidden until GoBackToMenu opens it.
 void ThankYouForPlayingPanel::Update() {
-    UIRoot::Get()->MainPanel()->Object().SetActive(false); // GoBackToMenu shows it again
-    GameMaster::gm->inputEventSystem->SetActive(true);     // GameMaster switches it off during play
+    UIRoot::Get()->MainPanel()->Object().SetActive(false);
+    GameMaster::gm->inputEventSystem->SetActive(true); // GameMaster switches it off during play, and so all buttons
     isAnswered_ = MainMenu::WasCancelPressed() || GameMaster::GetButtonDown("Submit");
 }
 

@@ -54,12 +54,10 @@ void FigureImage::Paint(Painter& painter, const Placement& place, float alpha) {
     FindParts();
     const Area covered = CoveredArea();
     const Vec2 size = covered.most - covered.least;
-    if (size.x <= 0 || size.y <= 0) return;
-    const Rect box = GetRect().Local();
-    const float zoomThatFits = std::min(box.width / size.x, box.height / size.y);
-    const float zoom = halfHeight > 0 ? box.height / (2 * halfHeight) : zoomThatFits;
-    const WorldOnWidget view{place, box.Center(), (covered.least + covered.most) / 2, zoom};
-
+    const bool isNothingSeen = size.x <= 0 || size.y <= 0;
+    if (isNothingSeen) return;
+    const Vec2 middleOfFigures = (covered.least + covered.most) / 2;
+    const WorldOnWidget view{place, GetRect().Local().Center(), middleOfFigures, ZoomFor(size)};
     for (const Part& part : parts_) {
         const SpriteRenderer& renderer = *part.renderer;
         const Sprite& sprite = inPencil ? PencilTwinOf(*renderer.sprite) : *renderer.sprite;
@@ -67,6 +65,13 @@ void FigureImage::Paint(Painter& painter, const Placement& place, float alpha) {
         shade.a *= alpha;
         painter.Draw(sprite, view.Show(renderer.Object().World()), shade, material.Get());
     }
+}
+
+// Returns how many widget units show one unit of the world. Unless `halfHeight` decides that, the figures just fit in.
+float FigureImage::ZoomFor(Vec2 sizeOfFigures) const {
+    const Rect box = GetRect().Local();
+    if (halfHeight > 0) return box.height / (2 * halfHeight);
+    return std::min(box.width / sizeOfFigures.x, box.height / sizeOfFigures.y);
 }
 
 // Lists the sprites of all figures from back to front. The first figure stands in front.

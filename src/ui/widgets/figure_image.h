@@ -24,6 +24,7 @@ private:
     };
     void FindParts();
     Area CoveredArea() const;
+    float ZoomFor(Vec2 sizeOfFigures) const;
     void CollectParts(const SceneObject& object, size_t figure);
 
     std::vector<Part> parts_; // valid only while painting

@@ -32,6 +32,22 @@ void SetClickable(const SceneObject& prompt, bool clickable) {
     prompt.GetComponent<CanvasGroup>()->blocksPointer = clickable;
 }
 
+void RaisePrompt(SceneObject& prompt, float by) {
+    prompt.SetLocalPosition(prompt.LocalPosition() + Vec3(0, by));
+}
+
+void EnlargePrompt(const SceneObject& prompt, float times) {
+    SceneObject& background = prompt.GetComponent<UIButtonAndroidLayout>()->backgroundImage->Object();
+    background.SetLocalScale(background.LocalScale() * times);
+}
+
+// Wide keys, such as Space, would lie on the prompt's words.
+void MakeRoomForKey(const Image& picture, const RichText& glyph) {
+    const Vec2 usual = glyph.GetRect().Size();
+    const float widthOfKey = glyph.PreferredSize().x - 2 * kKeyOverhang;
+    picture.GetRect().SetSize({std::max(usual.x, widthOfKey), usual.y});
+}
+
 // Returns the picture of the button that does an action. Without a key for it, the mouse may have one.
 std::string GlyphOf(int actionId, const InputPlayer& player, InputKind device) {
     if (device == InputKind::Pad) return ButtonGlyph(actionId, player, ControllerType::Joystick);
@@ -85,7 +101,8 @@ void UIButtons::SetSideButton(const Ref<SceneObject>& button, std::string_view t
     std::string label = LocalizedText(Join("MainMenu.SideButton.", text));
     CommonTools::ReplaceAll(label, "[#V]", Join("(", displayedValue, ")"));
     // Both looks have it: the player may reach for another device at any time.
-    CommonTools::GetComponentInChildrenOnly<Text>(button)->text = layout->touchButtonText->text = label;
+    layout->touchButtonText->text = label;
+    CommonTools::GetComponentInChildrenOnly<Text>(button)->text = label;
     GameOptions::FindInstance()->CheckUsedController();
     RefreshButtonImage(button, imageIndex, actionId, WhoSteers());
 }
@@ -117,9 +134,7 @@ void UIButtons::RefreshButtonImage(const Ref<SceneObject>& button, int imageInde
     } else {
         glyph->text = GlyphOf(actionId, *hero->controller, device);
     }
-    // Wide keys, such as Space, get more room, or they would lie on the words.
-    const Vec2 usual = glyph->GetRect().Size();
-    picture->GetRect().SetSize({std::max(usual.x, glyph->PreferredSize().x - 2 * kKeyOverhang), usual.y});
+    MakeRoomForKey(*picture, *glyph);
 }
 
 const std::vector<Asset<Sprite>>& UIButtons::FixedPictures(InputKind device) const {
@@ -183,22 +198,19 @@ void UIButtons::Update() {
 }
 
 // Lays the prompts out for fingers, or back for any other device. For fingers they are larger, and those above each
-// other stand farther apart: the second one rises by a step, the third by two. All this is changed from what it is now,
-// so it must happen only once, which `mobileView` sees to.
+// other stand farther apart: the second one rises by a step, the third by two.
 void UIButtons::LayOut(bool forFingers) {
     const bool isLaidOut = forFingers == mobileView;
-    if (isLaidOut) return;
+    if (isLaidOut) return; // a second time they would rise and grow once more
     mobileView = forFingers;
     const float step = forFingers ? kFingerStep : -kFingerStep;
-    const float scale = forFingers ? kFingerScale : 1 / kFingerScale;
+    const float growth = forFingers ? kFingerScale : 1 / kFingerScale;
     const float lowest = LeftButtons.at(0)->LocalPosition().y;
     for (const auto* side : {&LeftButtons, &RightButtons})
         for (size_t i = 0; i < side->size(); ++i) {
             SceneObject& prompt = *side->at(i);
-            const Vec3 place = prompt.LocalPosition();
-            const bool standsAboveOthers = place.y > lowest;
-            if (standsAboveOthers) prompt.SetLocalPosition(place + Vec3(0, step * float(i)));
-            SceneObject& background = prompt.GetComponent<UIButtonAndroidLayout>()->backgroundImage->Object();
-            background.SetLocalScale(background.LocalScale() * scale);
+            const bool standsAboveOthers = prompt.LocalPosition().y > lowest;
+            if (standsAboveOthers) RaisePrompt(prompt, step * float(i));
+            EnlargePrompt(prompt, growth);
         }
 }
