@@ -579,9 +579,9 @@ void Crosshair::FindFirePoint() {
     firePoint = player->Object().FindChild("FirePoint");
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     if (!weapons || weapons->firearms.empty()) return;
-    const bool isInUse = firePoint && firePoint->IsActive(); // it may be that of a hidden gun
+    const bool isOfGunInHand = firePoint && firePoint->IsActive(); // and not of a hidden one
     const bool holdsTwo = weapons->firearms.size() >= 2;
-    if (!isInUse || holdsTwo) firePoint = weapons->firearms[0]->firePoint;
+    if (!isOfGunInHand || holdsTwo) firePoint = weapons->firearms[0]->firePoint;
 }
 
 // Puts the crosshair of a stick ahead of the gun, or at the same distance from the hero while he doesn't fight.

@@ -76,7 +76,8 @@ void PlatformerCharacter2D::AssignController() {
 
 void PlatformerCharacter2D::Start() {
     SyncedObject::Start();
-    if (!wasReset_) ResetPlayer(false); // a friend who has joined is complete already
+    constexpr bool kAsNew = false;
+    if (!wasReset_) ResetPlayer(kAsNew); // a friend who has joined is complete already
     PrepareHitNumbers();
     PrepareDust();
 }

@@ -170,8 +170,8 @@ void HeroHealth::TakeHit(const Hit& hit) {
     ShakeScreen(hit.shake);
     EndCombo();
     ChallengeLife::BreakByHit(Hero());
-    const bool hasDeathTakenHim = isDead; // for a challenge that is lost by this hit, which brings only one death
-    if (!hasDeathTakenHim) SufferHit(hit, damageDealt, healthLost);
+    const bool hasDiedForChallenge = isDead; // which this hit has broken; he can't die of the hit, too
+    if (!hasDiedForChallenge) SufferHit(hit, damageDealt, healthLost);
 }
 
 // What a hit does to the body: it costs health, hurts, and may be the end.
@@ -271,7 +271,8 @@ Routine HeroHealth::HitFlash(Color flashColor) {
     if (!genderRootTransform) co_return;
     shownFlashColor = flashColor;
     Scratch<Ref<SpriteRenderer>> parts;
-    genderRootTransform->CollectBelow(parts, false);
+    constexpr bool hiddenToo = false;
+    genderRootTransform->CollectBelow(parts, hiddenToo);
     for (const Ref<SpriteRenderer>& part : parts) {
         const bool keepsColor =
             part->Object().layer == kLightLayer || std::ranges::count(nonColorableSpritesList, part);

@@ -214,11 +214,13 @@ void HeroMovement::ContinueWallAssist() {
     const Vec2 side{Sign(wallAssistMovementIntent), 0};
     const bool isOverTop = !IsBesideClimbedWall(side);
     const bool hasFallenBack = isOnGround && std::abs(thisRigidbody->velocity.y) <= kStill;
-    if (!isOverTop && !hasFallenBack) return;
-    EndWallAssist();
-    if (!isOverTop) return;
-    isBlockedByWallTime = 0; // no wall is before him any more
-    StopAboveLedge(side);
+    if (isOverTop) {
+        EndWallAssist();
+        isBlockedByWallTime = 0; // no wall is before him any more
+        StopAboveLedge(side);
+    } else if (hasFallenBack) {
+        EndWallAssist();
+    }
 }
 
 void HeroMovement::EndWallAssist() {
@@ -425,11 +427,11 @@ void HeroMovement::UpdateCollider() {
         feetUp = kDashLiftsFeet;
     else if (isUnderRock || isCrouched)
         headDown = kCrouch;
-    const Vec2 less{0, feetUp + headDown}, shift{0, (feetUp - headDown) / 2};
-    thisCollider->size = initColliderSize - less;
-    thisCollider->offset = initColliderOffset + shift;
-    playerTrigger->size = initTriggerSize - less;
-    playerTrigger->offset = initTriggerOffset + shift;
+    const Vec2 lostSize{0, feetUp + headDown}, shiftOfMiddle{0, (feetUp - headDown) / 2};
+    thisCollider->size = initColliderSize - lostSize;
+    thisCollider->offset = initColliderOffset + shiftOfMiddle;
+    playerTrigger->size = initTriggerSize - lostSize;
+    playerTrigger->offset = initTriggerOffset + shiftOfMiddle;
 }
 
 // Controls and animations may call this to get the hero over a low step. The next call ends the rise, or begins another

@@ -33,6 +33,7 @@ constexpr float kLetGoSpeed = 1, kLetGoTime = 0.1f; // units a second away from 
 constexpr float kStepOfBlow = 0.8f;                 // units a second
 constexpr float kSteepAim = 65;                     // degrees above the level
 constexpr float kNearWall = 0.1f;                   // units
+constexpr float kAheadOfMiddle = 0.55f;             // units
 constexpr float kTurnsBehind = 0.5f;      // units behind him where he aims: less comes from a shaking picture, too
 constexpr float kStickTurnsBehind = 0.1f; // of a stick's whole way
 constexpr float kWalks = 0.4f;            // of a stick's whole way: less shows no walk
@@ -43,11 +44,12 @@ constexpr AnimatorName kCrouchStates[] = {"IdleToCrouch",    "Crouch",       "Cr
 
 // Returns how fast a hero moves so many seconds after the beginning of his blow, as a part of his usual speed.
 float PaceInBlow(float seconds) {
-    constexpr float kStands = 0.04f, kThrown = 0.07f, kRunsOn = 0.16f;       // when each part of the blow begins
-    if (seconds < kStands) return 1 - 0.8f * seconds / 0.04f;                // he slows down,
-    if (seconds < kThrown) return 0.2f;                                      // nearly stands,
-    if (seconds < kRunsOn) return 0.2f + 1.6f * (seconds - kThrown) / 0.09f; // is thrown forward
-    return 1.7f - 0.7f * std::min(1.f, (seconds - kRunsOn) / 0.04f);         // and runs on
+    constexpr float kStands = 0.04f, kThrown = 0.07f, kRunsOn = 0.16f;            // when each part of the blow begins
+    constexpr float kThrowTime = 0.09f, kCalmsDown = 0.04f;                       // how long the last two take
+    if (seconds < kStands) return 1 - 0.8f * seconds / kStands;                   // he slows down,
+    if (seconds < kThrown) return 0.2f;                                           // nearly stands,
+    if (seconds < kRunsOn) return 0.2f + 1.6f * (seconds - kThrown) / kThrowTime; // is thrown forward
+    return 1.7f - 0.7f * std::min(1.f, (seconds - kRunsOn) / kCalmsDown);         // and runs on
 }
 }
 
@@ -145,7 +147,8 @@ float HeroMovement::SpeedOfRun(float move, bool isCrouched, bool isDashInput) co
     const bool crouchesOnGround = isOnGround && isCrouched;
     float direction = crouchesOnGround ? move * crouchSpeed : move;
     if (direction == 0 && isDashInput) direction = float(dashDirectionNow);
-    return SpeedInMelee(bulletTimeModifier * airSpeed * direction * maxSpeed * kRunBonus);
+    const float speed = bulletTimeModifier * airSpeed * direction * maxSpeed * kRunBonus;
+    return SpeedInMelee(speed);
 }
 
 // Returns the speed sideways that is left of the last hit.
@@ -159,8 +162,8 @@ float HeroMovement::PushOfLastHit() const {
 // Returns what a melee attack makes of the speed at which the hero runs. Whoever stands takes a small step forward.
 float HeroMovement::SpeedInMelee(float speed) const {
     if (!playerWeaponController->isAttackingMelee) return speed;
-    const float smallStep = facingRight ? kStepOfBlow : -kStepOfBlow;
-    return (speed == 0 ? smallStep : speed) * PaceInBlow(playerWeaponController->timeSinceLastMeleeAttack);
+    if (speed == 0) speed = facingRight ? kStepOfBlow : -kStepOfBlow;
+    return speed * PaceInBlow(playerWeaponController->timeSinceLastMeleeAttack);
 }
 
 // Returns how much a shot of the gun in hand changes the hero's velocity. Whoever aims steeply up isn't pushed aside.
@@ -171,13 +174,14 @@ Vec2 HeroMovement::CalculateKnockback() const {
     const float aboveLevel = facingRight ? aim : 360 - aim;
     const bool isSteep = aboveLevel > kSteepAim && aboveLevel <= 90;
     if (isSteep) return {};
-    const float push = gun.GetRecoil() * (facingRight ? -1.f : 1.f) * kForceStep * TimeManager::LegacyForceMultiplier;
+    const float backward = facingRight ? -1.f : 1.f;
+    const float push = gun.GetRecoil() * backward * kForceStep * TimeManager::LegacyForceMultiplier;
     return {push / thisRigidbody->mass * std::cos(aim * kDegrees), 0};
 }
 
 // Gives a hero on the ground his dashes and jumps back.
 void HeroMovement::RenewJumpsAndDashes(bool isJumpPressed) {
-    isDashingAllowed = 0; // so many has he used
+    RenewDashes();
     userControl->enteringLevelBlockStomp = false;
     // Right after the jump the feet are still near the ground.
     const bool isJumpingOff = isJumpPressed || didActuallyJump;
@@ -546,7 +550,7 @@ void HeroMovement::NoteUsualMeasures() {
 void HeroMovement::StopMoving() {
     if (thisRigidbody) thisRigidbody->velocity = {};
     StopDash();
-    isDashingAllowed = 0; // so many has he used
+    RenewDashes();
     isStomping = false;
     movingUpBlockedOnSmallPlatform = false;
     horizontalControl = true;
@@ -581,10 +585,11 @@ Vec3 HeroMovement::GetWorldPositionOnPlane(Vec3 screenPosition, float z) {
 // pushed on the way he runs.
 Vec3 HeroMovement::predictFallPosition(bool withAssist, float t) const {
     const Vec2 velocity = thisRigidbody->velocity;
-    const float assist = withAssist ? movementInput * edgeAssistMaxVelocity : 0;
+    const float push = withAssist ? movementInput * edgeAssistMaxVelocity : 0;
     const float gravity = -Physics::kGravity * thisRigidbody->gravityScale;
-    return Position() +
-           Vec3(movementInput * 0.55f + (velocity.x + assist) * t, velocity.y * t + 0.5f * gravity * t * t);
+    const float wayAside = movementInput * kAheadOfMiddle + (velocity.x + push) * t;
+    const float wayUp = velocity.y * t + 0.5f * gravity * t * t;
+    return Position() + Vec3(wayAside, wayUp);
 }
 
 // Returns how fast a hero must start to get so high.

@@ -35,7 +35,7 @@ void RemoveLastTurret(const SpawnObjectOnCollision& pack) {
     const Ref<SceneObject> turret = pack.spawnedGameObject;
     if (!turret) return;
     const bool isSeen = turret->IsActive();
-    turret->GetComponent<TargetEnemies>()->DestroyAutoShooter(true, isSeen);
+    turret->GetComponent<TargetEnemies>()->DestroyAutoShooter(TargetEnemies::kForGood, isSeen);
 }
 }
 
@@ -105,11 +105,14 @@ void AutoDronePower::Throw() {
     TargetEnemies& shooter = *drone->GetComponent<TargetEnemies>();
     shooter.sourcePlayer = player;
     shooter.Start();
-    if (soundSuperPowerStart) soundSuperPowerStart->Play(drone, true);
+    if (soundSuperPowerStart) soundSuperPowerStart->Play(drone);
 }
 
 void AutoDronePower::RecallDrone() const {
-    if (drone && drone->IsActive()) drone->GetComponent<TargetEnemies>()->DestroyAutoShooter(false, true);
+    const bool isDroneOut = drone && drone->IsActive();
+    if (!isDroneOut) return;
+    drone->GetComponent<TargetEnemies>()->DestroyAutoShooter(TargetEnemies::kToBeUsedAgain,
+                                                             TargetEnemies::kWithEffects);
 }
 
 void AutoDronePower::Destroyed() {

@@ -84,15 +84,15 @@ void Granades::StartFriendsPower() {
 }
 
 void Granades::UsePower() {
-    if (soundSuperPowerStart) soundSuperPowerStart->Play(Object(), true);
+    if (soundSuperPowerStart) soundSuperPowerStart->Play(Object());
     --availableUsages;
     ApplyPower();
+    ShowWhetherFull();
     Throw();
 }
 
 // Takes a grenade of the kind in use from the pool, and lets it fly.
 void Granades::Throw() {
-    ShowWhetherFull();
     if (!usedGranade) return;
     const Ref<SceneObject> grenade = GameplayTools::InstantiateOrRestoreAmmoObject(
         usedGranade, player->playerWeaponController->grenadeThrowPoint->Position(), Rotation(0), grenadesPoolIdx);

@@ -127,7 +127,7 @@ void SuperPower::UsePower() {
     }
     TakeFrame();
     if (soundSuperPowerStart && kind != Powers::AutoDrone) // that one sounds where the drone is
-        playedSuperpowerStart = soundSuperPowerStart->Play(Object(), true);
+        playedSuperpowerStart = soundSuperPowerStart->Play(Object());
     --availableUsages;
     dealtDamage = false; // DealBurst may hurt once for this use
     ApplyPower();
@@ -158,7 +158,9 @@ void SuperPower::Refuse() {
 // Gives what skills and items add to any power.
 void SuperPower::GrantBonuses() {
     if (SkillLevel(Skill::SuperPowerRefreshCombo) > 0) ComboSystem::RefreshCombos();
-    if (SkillLevel(Skill::SuperPowerShield) > 0 && player->superPowerShield) player->superPowerShield->Raise(true);
+    constexpr bool kBySuperPower = true;
+    const bool hasShield = SkillLevel(Skill::SuperPowerShield) > 0 && player->superPowerShield;
+    if (hasShield) player->superPowerShield->Raise(kBySuperPower);
     if (kind != Powers::IceBlast) DealBurst(Position()); // the ice brings it with its wave
 }
 

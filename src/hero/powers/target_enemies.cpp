@@ -97,7 +97,6 @@ void TargetEnemies::Update() {
 
 // Removes a turret. A drone is only switched off, because its power launches it again.
 void TargetEnemies::End() {
-    constexpr bool kWithEffects = true;
     const bool isUsedUp = firearm->weaponType == WeaponType::Turret;
     DestroyAutoShooter(isUsedUp, kWithEffects);
 }
@@ -170,8 +169,11 @@ void TargetEnemies::Rest() {
 bool TargetEnemies::TurnToTarget() {
     const float most = Time::Delta() * float(rotationSpeed);
     SceneObject& gun = firearm->Object();
-    const Rotation wanted =
-        isFlipable ? LeanToTarget(most) : Rotation((target->Center() - Vec2(gun.Position())).Angle());
+    Rotation wanted;
+    if (isFlipable)
+        wanted = LeanToTarget(most);
+    else
+        wanted = Rotation((target->Center() - Vec2(gun.Position())).Angle());
     gun.SetLocalRotation(gun.LocalRotation().Toward(wanted, most));
     return gun.LocalRotation() == wanted;
 }

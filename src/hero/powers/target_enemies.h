@@ -29,6 +29,7 @@ public:
     float lifeTime = 0; // seconds left
     Ref<Collider> target;
 
+    static constexpr bool kForGood = true, kToBeUsedAgain = false, kWithEffects = true;
     void DestroyAutoShooter(bool doDestroy, bool withEffects);
 
     void Start() override;
