@@ -50,7 +50,8 @@ constexpr float kTurnSpeed = 2.5f * kPi, kIdleTurnSpeed = 0.85f * kPi, kRunTurnS
 constexpr float kTurnGrowth = 10, kRunTurnGrowth = 3; // by how much the aim's length may change meanwhile
 
 constexpr float kGlowAlpha = 0.2f, kLightInTrailers = 0.14f;
-constexpr float kLowAmmo = 0.3f; // of a clip
+constexpr float kLowAmmo = 0.3f;                            // of a clip
+constexpr float kCornersAtRest = 0.5f, kSidesAtRest = 1.2f; // units from the middle to the parts, without spread
 constexpr Color kRed{1, 0, 0, 1};
 
 // By the CrosshairType.
@@ -344,6 +345,7 @@ Crosshair::Search Crosshair::BeginSearch(const Level& room, Vec2 wanted, bool is
     return search;
 }
 
+// Finds out how fast the gun's shots fly, and how fast they fall.
 void Crosshair::Search::MeasureShots(const Firearm& gun) {
     const bool hasGivenSpeed = gun.predictionSpeedOverride != 0;
     shotSpeed = hasGivenSpeed ? float(gun.predictionSpeedOverride) : float(gun.minSpeed + gun.maxSpeed) / 2;
@@ -634,13 +636,13 @@ void Crosshair::ShowColored(std::string_view partName, bool isShown, Color color
 // Moves the four parts apart: into the corners with the first type, else to the sides.
 void Crosshair::setSpread(float spread) {
     if (crosshairType == CrosshairType::Crosshair_01) {
-        const float distance = spread + 0.5f;
+        const float distance = kCornersAtRest + spread;
         PlacePart(partA, distance, distance);
         PlacePart(partB, -distance, distance);
         PlacePart(partC, -distance, -distance);
         PlacePart(partD, distance, -distance);
     } else {
-        const float distance = spread + 1.2f;
+        const float distance = kSidesAtRest + spread;
         PlacePart(partA, -distance, 0);
         PlacePart(partB, distance, 0);
         PlacePart(partC, 0, distance);

@@ -82,7 +82,7 @@ void PlatformerCharacter2D::Start() {
     PrepareDust();
 }
 
-// Called whenever a room or the menu begins.
+// Called whenever a room or the menu begins. In the menu the hero rests, out of sight.
 void PlatformerCharacter2D::LevelStart() {
     if (!hasBeenInitialized) Initialize();
     const bool isInRoom = World::IsInRoom();

@@ -378,6 +378,7 @@ void HeroLooks::GetDefaultPlayerItems() {
     if (playerDefaultsItems.empty()) NoteLookWithoutItems();
 }
 
+// Notes the picture that each part has now. SetItemsToDefaults shows them again when the hero takes his items off.
 void HeroLooks::NoteLookWithoutItems() {
     playerDefaultsItems.clear();
     for (const ChangeablePart& part : ChangeableParts(*this))

@@ -42,8 +42,8 @@ void HeroLooks::PutFeetOnGround() {
     feet->SetLocalPosition(-centerPointPosition - Vec3(0, sunk));
 }
 
-// Puts the shadow on the ground below the hero. The higher he is, the smaller and fainter it gets. A dead
-// hero has none.
+// Puts the shadow on the ground below the hero. The higher he is, the smaller and fainter it gets. A dead hero
+// has none.
 void HeroLooks::RaycastShadow() {
     if (!playerShadow) return;
     Color& color = playerShadow->GetComponent<SpriteRenderer>()->materialColor;

@@ -26,13 +26,12 @@ void HeroMovement::UpdateGround() {
     const bool isInsideGround = footing.gap <= -kStandingGap; // pressed into it, or running under a floor
     if (!isInsideGround) standsOn = footing.ground;
 
-    // Whoever takes off is still near the ground at first. Nothing changes until his feet are clear of it.
     const bool isTakingOff = IsTakingOff();
     const bool followsGround = isOnGround && footing.isFound && !isTakingOff; // also where it falls away
     const bool isNearGround = followsGround || IsGroundBelow();
     if (!isNearGround)
         isOnGround = false;
-    else if (!isTakingOff)
+    else if (!isTakingOff) // whoever does counts as he did before, until his feet are clear of the ground
         StandOnGround();
 }
 

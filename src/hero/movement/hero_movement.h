@@ -147,6 +147,7 @@ private:
     void ShowJumpOrFall();
     void PlayFootsteps();
     void PlayAudioFootsteps();
+    bool AimsBehind() const;
     void NoteUsualMeasures();
     void ForgetOpening();
     void UpdateGravity();
@@ -223,6 +224,7 @@ private:
     std::span<const RayHit> FindBelow(Vec2 foot, std::span<RayHit> buffer) const;
     bool WantsThroughFloors() const;
     void DropThroughFloor();
+    bool IsRightAboveFloor() const;
 
     // The dash.
     float dashSpeed = 30, dashTime = 0.1f, dashTimeLeft = 0, moveAnimationSpeedModifierWhileDash = 1.4f;

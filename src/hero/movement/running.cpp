@@ -239,6 +239,7 @@ float HeroMovement::SpeedOfJump() const {
            thisRigidbody->mass;
 }
 
+// Counts the jumps since the hero left the ground, because he has only a few of them.
 void HeroMovement::CountJump() {
     const bool hasJustPassedFloor = oneWayPassingParticleCooldown > kFreshPass;
     if (hasJustPassedFloor) {
@@ -268,10 +269,7 @@ void HeroMovement::CutJump() {
 // from higher up it lands there.
 void HeroMovement::DropThroughFloor() {
     if (isStomping) {
-        constexpr float kRightAbove = 1; // unit
-        const Vec2 from = Feet() + Vec2(0, kRightAbove);
-        const bool isRightAbove = bool(Physics::Ray(from, {0, -1}, 2 * kRightAbove, oneWayMask));
-        if (!isRightAbove) return;
+        if (!IsRightAboveFloor()) return;
         StopStompPlayer(kWithoutShake, kWithShockwave);
     }
     oneWayPlatformFallingTime = kDropTime;
@@ -279,6 +277,12 @@ void HeroMovement::DropThroughFloor() {
     thisRigidbody->velocity = {0, -kDropSpeed};
     isOnGround = false;
     ChooseFloorsToStandOn();
+}
+
+bool HeroMovement::IsRightAboveFloor() const {
+    constexpr float kRightAbove = 1; // unit
+    const Vec2 from = Feet() + Vec2(0, kRightAbove);
+    return bool(Physics::Ray(from, {0, -1}, 2 * kRightAbove, oneWayMask));
 }
 
 // Called in every fixed step: finds out where the hero stands, helps him, shows what he does, and moves him.
@@ -495,15 +499,21 @@ void HeroMovement::PlayAudioFootsteps() {
 
 // A hero looks where he aims, and outside of fights where he runs.
 void HeroMovement::FlipIfNeeded() {
-    if (playerWeaponController->wasInCombatRecently() && crosshair) {
-        // A stick's crosshair stands before the muzzle, which is behind him while he aims straight up.
-        const float right = usesPad ? crosshair->LastPadInput().x : crosshair->Position().x - Position().x;
-        const float behind = facingRight ? -right : right;
-        if (behind > (usesPad ? kStickTurnsBehind : kTurnsBehind)) Flip();
+    const bool isFighting = playerWeaponController->wasInCombatRecently() && crosshair;
+    if (isFighting) {
+        if (AimsBehind()) Flip();
     } else if (movementInput != 0) {
         const bool runsRight = movementInput > 0;
         if (runsRight != facingRight) Flip();
     }
+}
+
+// Returns whether the player aims behind the hero's back. With a stick its direction counts, and not the crosshair:
+// that stands before the muzzle, which is behind the hero while he aims straight up.
+bool HeroMovement::AimsBehind() const {
+    const float back = facingRight ? -1.f : 1.f;
+    if (usesPad) return crosshair->LastPadInput().x * back > kStickTurnsBehind;
+    return (crosshair->Position().x - Position().x) * back > kTurnsBehind;
 }
 
 void HeroMovement::Flip() {
@@ -514,6 +524,7 @@ void HeroMovement::Flip() {
     anim->Object().SetLocalScale(scale);
 }
 
+// For so many seconds the hero keeps his speed to the side, wherever his player steers.
 Routine HeroMovement::loseHorizontalControl(float time) {
     horizontalControl = false;
     co_await Seconds(time);

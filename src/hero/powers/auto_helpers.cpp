@@ -121,7 +121,7 @@ void AutoDronePower::Destroyed() {
 }
 COMPONENT(AutoDronePower)
 
-// For a hero who has been put somewhere else: nothing that follows him is seen crossing the room.
+// Called when a hero was put somewhere else. What follows him is there at once, so that nobody sees it cross the room.
 void BringAlong(PlatformerCharacter2D& hero) {
     hero.ClearPositionHistory();
     const Ref<AutoDronePower> power = hero.GetComponent<AutoDronePower>();

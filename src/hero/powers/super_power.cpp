@@ -126,16 +126,26 @@ void SuperPower::UsePower() {
         return;
     }
     TakeFrame();
-    if (soundSuperPowerStart && kind != Powers::AutoDrone) // that one sounds where the drone is
-        playedSuperpowerStart = soundSuperPowerStart->Play(Object());
+    PlayStartSound();
     --availableUsages;
     dealtDamage = false; // DealBurst may hurt once for this use
     ApplyPower();
     HeroStats::IncrementStat(StatsNames::SuperpowerUsed, 1);
+    ShowUse();
+    GrantBonuses();
+}
+
+// The drone's power leaves that to the drone, so that it is heard where that is.
+void SuperPower::PlayStartSound() {
+    const bool isHeardHere = kind != Powers::AutoDrone;
+    if (soundSuperPowerStart && isHeardHere) playedSuperpowerStart = soundSuperPowerStart->Play(Object());
+}
+
+// Shows on the HUD, and with the lamps of the player's devices, that a usage was spent.
+void SuperPower::ShowUse() {
     Tell(Own(&InGameUI::superPowerAdd), "Idle");
     ShowUsages();
     Lamps::PlayAnimation("ChromaSuperpowerStart", 2, Lamps::AnimType::Sin);
-    GrantBonuses();
 }
 
 // Gives the frame round the screen the colour of this power, and takes the sounds for that from it. Until now it may
@@ -221,6 +231,7 @@ void SuperPower::Disabled() {
     HideFrame();
 }
 
+// A skill lets the hero's guns hit harder for a while after each use of the power.
 Routine SuperPower::AfterEffect() {
     SetAfterEffect(true);
     co_await Seconds(kAfterEffect);
