@@ -246,6 +246,7 @@ void Crosshair::AimAndFireByStick() {
     TurnAim(isStickHeld);
 }
 
+// Notes how the player holds the stick that aims.
 void Crosshair::ReadStick() {
     rawAimInput = {player->controller->Axis("AimX"), player->controller->Axis("AimY")};
     if (DeveloperTools::automateLoading) rawAimInput = {1, 0}; // as if somebody held it
@@ -398,6 +399,7 @@ bool Crosshair::HasJustLost(const Ref<DamageableObjectEnemy>& enemy) const {
     return enemy == previouslyTargetedEnemy && timePreviousEnemyDead < aim_assist::kDeadLockTime;
 }
 
+// Notes what the aim needs to know of an enemy who lives.
 Crosshair::Candidate Crosshair::DescribeEnemy(const Ref<DamageableObjectEnemy>& enemy) const {
     Candidate target;
     target.enemy = enemy;

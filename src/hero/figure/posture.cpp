@@ -19,6 +19,7 @@ void HeroLooks::LateUpdate() {
     LeanIntoRun();
 }
 
+// Leans the figure to the side where the hero runs, and most while he runs forward on the ground.
 void HeroLooks::LeanIntoRun() {
     const bool isRunning = movementInput != 0, runsRight = movementInput > 0;
     const bool runsForward = isRunning && isOnGround && runsRight == facingRight;

@@ -98,7 +98,9 @@ struct HeroHealth::Hit {
 };
 
 void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info) {
-    DamagePlayer(damage, velocity, info, 1, false, false);
+    constexpr float usualShake = 1;
+    constexpr bool isChaosDamage = false, isRemoteCall = false;
+    DamagePlayer(damage, velocity, info, usualShake, isChaosDamage, isRemoteCall);
 }
 
 // Finds out whether a hit meets the hero, and what he pays for it: health only if he has nothing else to lose.
@@ -120,7 +122,8 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
         FeelHit();
     } else if (isInSecretRoom) {
         FeelHit();
-        ReturnFromSketchbook(kThrownOutSlowness, true);
+        constexpr bool wasHit = true;
+        ReturnFromSketchbook(kThrownOutSlowness, wasHit);
     } else if (comboShieldCounter >= 1) {
         UseComboShield();
     } else {

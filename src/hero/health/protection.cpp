@@ -52,9 +52,9 @@ int ReducedBy(float percent, int damage) {
 // Returns whether a hit misses the hero, because something protects him or he is lucky. One that lands begins to
 // protect him from the next. Only the hero's own device asks, because luck and time differ on the other one.
 bool HeroHealth::TryToEscape(bool isChaosDamage) {
-    if (isInvulnerable) return true;
     const bool mayMiss = !isChaosDamage; // chaos passes luck, and whatever only protects for a while
-    if (mayMiss && IsSafeForNow()) return true;
+    const bool isProtected = isInvulnerable || (mayMiss && IsSafeForNow());
+    if (isProtected) return true;
     if (mayMiss) BeginAvoidance();
     const bool isLucky = (*inventory)[Modifier::DamageEvasionChance] > float(Random(0, 100));
     if (mayMiss && isLucky) return true;

@@ -198,6 +198,7 @@ void HeroMovement::TryWallAssist(float direction) {
     BeginWallAssist(top.point.y, isFromDash);
 }
 
+// Notes how the help up a wall begins. ContinueWallAssist needs that until the hero is over the top.
 void HeroMovement::BeginWallAssist(float topHeight, bool isFromDash) {
     wasWallAssistUsed = true;
     wallAssistFromDash = isFromDash;

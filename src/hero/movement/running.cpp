@@ -462,7 +462,8 @@ void HeroMovement::UpdateAirTime() {
     if (isDashing) wasAirDashSinceGrounded = true;
     // Whoever ran over an edge has lost the jump from the ground after a moment.
     const bool hangsInOpening = wantsToLeaveLevel || wantedToLeaveLevel;
-    if (timeWasNotOnGround > kLateJumpTime && jumpCountNow == 0 && !hangsInOpening) jumpCountNow = 1;
+    const bool comesTooLate = timeWasNotOnGround > kLateJumpTime && !hangsInOpening;
+    if (comesTooLate && jumpCountNow == 0) jumpCountNow = 1;
 }
 
 void HeroMovement::ShowRest() {
@@ -483,12 +484,14 @@ void HeroMovement::ShowJumpOrFall() {
     wasJumpFallPreviouslySet = isFalling || isJumping;
 }
 
+// Lets footsteps be heard while the hero runs, and twice as many in a dash.
 void HeroMovement::PlayFootsteps() {
-    timeToNextFootstepSound += Time::FixedDelta() * (isDashing ? 2.f : 1.f);
+    float& timeSinceLast = timeToNextFootstepSound;
+    timeSinceLast += Time::FixedDelta() * (isDashing ? 2.f : 1.f);
     const bool isRunning = std::abs(movementInput) > kWalks && isOnGround && !isCrouching;
-    if (!isRunning || timeToNextFootstepSound <= kFootstepTime) return;
+    if (!isRunning || timeSinceLast <= kFootstepTime) return;
     PlayAudioFootsteps();
-    timeToNextFootstepSound = 0;
+    timeSinceLast = 0;
 }
 
 void HeroMovement::PlayAudioFootsteps() {

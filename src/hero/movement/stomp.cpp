@@ -110,7 +110,7 @@ void HeroMovement::StandOnPassedFloor() {
         const bool wasPassed = floor && floor.point.y < stompStartY;
         if (!wasPassed) continue;
         SetPosition({Position().x, floor.point.y, Position().z});
-        thisCollider->Ignore(floor.collider, false);
+        thisCollider->Ignore(floor.collider, false); // from now on it holds him
         isOnGround = true;
     }
 }
@@ -164,6 +164,7 @@ void HeroMovement::ChangeUpperBodyStompGroup(bool stomp) {
     if (headAnimator) headAnimator->SetBool("Stomp", stomp);
 }
 
+// Throws up debris where a stomp has landed.
 void HeroMovement::StompDebris() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool || !stompDebris) return;

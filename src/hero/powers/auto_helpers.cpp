@@ -62,7 +62,7 @@ void AutoTurretPower::Throw() {
     SpawnObjectOnCollision& unfolding = *autoTurretPack->GetComponent<SpawnObjectOnCollision>();
     RemoveLastTurret(unfolding);
     Launch(*autoTurretPack, player->playerWeaponController->grenadeThrowPoint->Position(), CalculateVelocity());
-    unfolding.disableOnCollision = true;
+    unfolding.disableOnCollision = true; // and not destroyed, because the next throw needs the same pack
     unfolding.autoDestroy = false;
     unfolding.sourcePlayer = player;
 }

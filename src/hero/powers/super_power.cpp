@@ -265,6 +265,7 @@ int SuperPower::ChargesFor(const DamageInfo& damageInfo) const {
     return countsMore ? int(forStomp) : 1;
 }
 
+// Exchanges the kills that were counted for a usage of the power.
 void SuperPower::GainUsage() {
     chargingCounter -= actualRequiredCharges;
     const bool wasEmpty = availableUsages == 0;
