@@ -57,7 +57,8 @@ void PlatformerCharacter2D::Created() {
         ears->Object().SetLocalPosition(kEars);
 }
 
-// The figures turn and shrink about the hero's middle. So they hang on a pivot there, and stand as they did.
+// Hangs both figures on a pivot in the hero's middle, so that they turn and shrink about that. They stand where they
+// did.
 void PlatformerCharacter2D::HangFiguresOnPivot() {
     animParent = SceneObject::Make("AnimParent", Object());
     animParent->SetPosition(playerCenter->Position());
@@ -232,7 +233,7 @@ void PlatformerCharacter2D::ResetFigure() {
     Object().SetLocalScale({1, 1, 1});
 }
 
-// Full health, with what skills and the mode of the run make of it.
+// Gives the hero full health. How much that is depends on the player's skills and the mode of the run.
 void PlatformerCharacter2D::ResetHealth() {
     additionalStackedMaxHP = 0;
     additionalReducedMaxHP = 0;

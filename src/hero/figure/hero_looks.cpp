@@ -337,7 +337,8 @@ void HeroLooks::ChooseSkinForBody() {
     if (isOwn) GameData::FindInstance()->playerCustomColors.at(Index(Paint::Skin)).value = chosen;
 }
 
-// What was chosen on this device and what the friend's device says are kept apart.
+// Notes the colour of the hero's skin. What was chosen on this device, and what the friend's device says, are kept
+// apart.
 void HeroLooks::SetSkin(int color) {
     GameData::Choice& skin = GetPlayerCustomColor(Paint::Skin);
     if (GameData::Choice::IsOwn(playerIndex))

@@ -260,7 +260,8 @@ void HeroMovement::UpdateEdgeAssist() {
     if (isBeingPushed) {
         edgeAssistTimer -= Time::FixedDelta();
         const bool hasTurned = edgeAssistVelocity * movementInput < 0;
-        if (!fallsForward || edgeAssistTimer <= 0 || hasTurned) EndEdgeAssist();
+        const bool isOver = !fallsForward || edgeAssistTimer <= 0 || hasTurned;
+        if (isOver) EndEdgeAssist();
     }
     const bool isFree = !wasEdgeAssistUsed; // also right after a push has ended
     if (fallsForward && isFree) LookForMissedEdge();

@@ -84,7 +84,8 @@ void HeroMovement::SetDashSpeed() {
     thisRigidbody->velocity.x = dashSpeed * kDashPace * bulletTimeModifier * float(dashDirectionNow) * part;
 }
 
-// Returns true with ground a little ahead, and none under the foot that leads.
+// Returns whether the hero is at a gap that a dash can cross: there is no ground under the foot that leads, but some a
+// little ahead.
 bool HeroMovement::IsOverGap() const {
     const Vec2 center = playerCenter->Position(), way{float(dashDirectionNow), 0};
     const LayerMask ground = oneWayMask | kWalls;

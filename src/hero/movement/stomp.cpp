@@ -32,14 +32,15 @@ bool HurtsOnTouch(const SceneObject& object) {
 
 // Returns the enemy between this place and the ground below whom a stomp would kill; of several, the lowest.
 Ref<SceneObject> FindTargetBelow(Vec2 from) {
-    const int enemy = Layers::Find("Enemy"), trigger = Layers::Find("EnemyTrigger");
+    const int enemies = Layers::Find("Enemy"), theirTriggers = Layers::Find("EnemyTrigger");
     Ref<SceneObject> found;
     for (const RayHit& hit : Physics::RayAll(from, {0, -1}, kSightDown, LayerMask{"EnemyTrigger", "Default"})) {
         const SceneObject& object = hit.collider->Object();
-        const bool isGround = object.layer != enemy && object.layer != trigger;
+        const bool isGround = object.layer != enemies && object.layer != theirTriggers;
         if (isGround) break;
-        const Ref<DamageableObjectEnemy> model = object.GetComponentInParent<DamageableObjectEnemy>();
-        if (model && model->canPlayerStomp && !HurtsOnTouch(object)) found = hit.collider->Object();
+        const Ref<DamageableObjectEnemy> enemy = object.GetComponentInParent<DamageableObjectEnemy>();
+        const bool isTarget = enemy && enemy->canPlayerStomp && !HurtsOnTouch(object);
+        if (isTarget) found = hit.collider->Object();
     }
     return found;
 }

@@ -13,7 +13,8 @@
 namespace {
 constexpr float kLaunch = 3; // units a second
 
-// Each hero has its own, and uses it again and again.
+// Returns a copy that waits, switched off, until it is thrown. Each hero has one of his own, and uses it again and
+// again.
 Ref<SceneObject> MakeSpare(std::string_view templateName) {
     const Ref<SceneObject> original = PrefabReference::GetPrefab(templateName);
     if (!original) return {};

@@ -49,9 +49,9 @@ private:
 
     void Rest();
     bool TurnToTarget();
-    Rotation LeanToTarget(float most);
+    Rotation LeanToTarget(float mostDegrees);
     void FlipToTarget(Vec2 place);
-    void RotateToTarget(float degrees, float most);
+    void RotateToTarget(float degrees, float mostDegrees);
     void Shoot();
     void End();
     void ShowEnd() const;
