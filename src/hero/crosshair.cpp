@@ -50,7 +50,8 @@ constexpr float kTurnSpeed = 2.5f * kPi, kIdleTurnSpeed = 0.85f * kPi, kRunTurnS
 constexpr float kTurnGrowth = 10, kRunTurnGrowth = 3; // by how much the aim's length may change meanwhile
 
 constexpr float kGlowAlpha = 0.2f, kLightInTrailers = 0.14f;
-constexpr float kLowAmmo = 0.3f; // of a clip
+constexpr float kLowAmmo = 0.3f;                            // of a clip
+constexpr float kCornersAtRest = 0.5f, kSidesAtRest = 1.2f; // units from the middle to the parts, without spread
 constexpr Color kRed{1, 0, 0, 1};
 
 // By the CrosshairType.
@@ -245,6 +246,7 @@ void Crosshair::AimAndFireByStick() {
     TurnAim(isStickHeld);
 }
 
+// Notes how the player holds the stick that aims.
 void Crosshair::ReadStick() {
     rawAimInput = {player->controller->Axis("AimX"), player->controller->Axis("AimY")};
     if (DeveloperTools::automateLoading) rawAimInput = {1, 0}; // as if somebody held it
@@ -344,6 +346,7 @@ Crosshair::Search Crosshair::BeginSearch(const Level& room, Vec2 wanted, bool is
     return search;
 }
 
+// Finds out how fast the gun's shots fly, and how fast they fall.
 void Crosshair::Search::MeasureShots(const Firearm& gun) {
     const bool hasGivenSpeed = gun.predictionSpeedOverride != 0;
     shotSpeed = hasGivenSpeed ? float(gun.predictionSpeedOverride) : float(gun.minSpeed + gun.maxSpeed) / 2;
@@ -396,6 +399,7 @@ bool Crosshair::HasJustLost(const Ref<DamageableObjectEnemy>& enemy) const {
     return enemy == previouslyTargetedEnemy && timePreviousEnemyDead < aim_assist::kDeadLockTime;
 }
 
+// Notes what the aim needs to know of an enemy who lives.
 Crosshair::Candidate Crosshair::DescribeEnemy(const Ref<DamageableObjectEnemy>& enemy) const {
     Candidate target;
     target.enemy = enemy;
@@ -579,9 +583,9 @@ void Crosshair::FindFirePoint() {
     firePoint = player->Object().FindChild("FirePoint");
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     if (!weapons || weapons->firearms.empty()) return;
-    const bool isInUse = firePoint && firePoint->IsActive(); // it may be that of a hidden gun
+    const bool isOfGunInHand = firePoint && firePoint->IsActive(); // and not of a hidden one
     const bool holdsTwo = weapons->firearms.size() >= 2;
-    if (!isInUse || holdsTwo) firePoint = weapons->firearms[0]->firePoint;
+    if (!isOfGunInHand || holdsTwo) firePoint = weapons->firearms[0]->firePoint;
 }
 
 // Puts the crosshair of a stick ahead of the gun, or at the same distance from the hero while he doesn't fight.
@@ -634,13 +638,13 @@ void Crosshair::ShowColored(std::string_view partName, bool isShown, Color color
 // Moves the four parts apart: into the corners with the first type, else to the sides.
 void Crosshair::setSpread(float spread) {
     if (crosshairType == CrosshairType::Crosshair_01) {
-        const float distance = spread + 0.5f;
+        const float distance = kCornersAtRest + spread;
         PlacePart(partA, distance, distance);
         PlacePart(partB, -distance, distance);
         PlacePart(partC, -distance, -distance);
         PlacePart(partD, distance, -distance);
     } else {
-        const float distance = spread + 1.2f;
+        const float distance = kSidesAtRest + spread;
         PlacePart(partA, -distance, 0);
         PlacePart(partB, distance, 0);
         PlacePart(partC, 0, distance);

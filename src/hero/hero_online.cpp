@@ -91,13 +91,13 @@ void HeroOnline::FollowRemotePosition() {
     SetPosition(Position() + Vec3(way * kPutRight));
 }
 
-// The figure stays behind and glides after him, so that nobody sees the jump.
+// Puts a friend's hero at once where he is on the friend's device. His figure stays behind and glides after him, so
+// that nobody sees the jump.
 void HeroOnline::JumpToRemotePosition() {
     const Vec2 way = remotePosition - Position();
     timeOffFloor = 0;
-    constexpr bool doShake = false, doShockwave = false;
     const bool hasStompedTooFar = isStomping && way.y > 0; // one who is only behind still lands here
-    if (hasStompedTooFar) StopStompPlayer(doShake, doShockwave);
+    if (hasStompedTooFar) StopStompPlayer(kWithoutShake, kWithoutShockwave);
     SetPosition(remotePosition);
     if (way.Length() < kJourney) MoveFigure(-way);
     thisRigidbody->velocity = remoteMovementVector;

@@ -57,7 +57,8 @@ void PlatformerCharacter2D::Created() {
         ears->Object().SetLocalPosition(kEars);
 }
 
-// The figures turn and shrink about the hero's middle. So they hang on a pivot there, and stand as they did.
+// Hangs both figures on a pivot in the hero's middle, so that they turn and shrink about that. They stand where they
+// did.
 void PlatformerCharacter2D::HangFiguresOnPivot() {
     animParent = SceneObject::Make("AnimParent", Object());
     animParent->SetPosition(playerCenter->Position());
@@ -76,12 +77,13 @@ void PlatformerCharacter2D::AssignController() {
 
 void PlatformerCharacter2D::Start() {
     SyncedObject::Start();
-    if (!wasReset_) ResetPlayer(false); // a friend who has joined is complete already
+    constexpr bool kAsNew = false;
+    if (!wasReset_) ResetPlayer(kAsNew); // a friend who has joined is complete already
     PrepareHitNumbers();
     PrepareDust();
 }
 
-// Called whenever a room or the menu begins.
+// Called whenever a room or the menu begins. In the menu the hero rests, out of sight.
 void PlatformerCharacter2D::LevelStart() {
     if (!hasBeenInitialized) Initialize();
     const bool isInRoom = World::IsInRoom();
@@ -231,7 +233,7 @@ void PlatformerCharacter2D::ResetFigure() {
     Object().SetLocalScale({1, 1, 1});
 }
 
-// Full health, with what skills and the mode of the run make of it.
+// Gives the hero full health. How much that is depends on the player's skills and the mode of the run.
 void PlatformerCharacter2D::ResetHealth() {
     additionalStackedMaxHP = 0;
     additionalReducedMaxHP = 0;

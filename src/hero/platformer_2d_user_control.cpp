@@ -170,8 +170,7 @@ void Platformer2DUserControl::SwapGuns() {
     weapons.SwapWeapon();
     const bool hasTwoGuns = !weapons.firearmsInBackpack.empty();
     if (hasTwoGuns) {
-        const bool isFirstSwap = !hasEverChangedWeapon;
-        if (!isFirstSwap) TutorialUI::SetFollowed(TutorialUI::Hint::WeaponChanged);
+        if (hasEverChangedWeapon) TutorialUI::SetFollowed(TutorialUI::Hint::WeaponChanged);
         hasEverChangedWeapon = true;
     }
     weapons.chosenSlot = weapons.firearms.empty() ? kFirstSlot : weapons.firearms[0]->slot;
@@ -427,7 +426,8 @@ float Platformer2DUserControl::HeightOfCrouch() const {
 void Platformer2DUserControl::NoteDevice(const Ref<Controller>& device) {
     const bool isUsualOne = runsWith == device;
     runsFor += isUsualOne ? Time::UnscaledDelta() : -Time::UnscaledDelta();
-    if (runsFor < 0) {
+    const bool hasOtherMovedLonger = runsFor < 0;
+    if (hasOtherMovedLonger) {
         runsWith = device;
         runsFor = -runsFor;
     }

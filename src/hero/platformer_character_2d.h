@@ -89,6 +89,7 @@ private:
     void ReturnWhoIsLost();
     void ReturnOutOfRock(World& world);
     void KeepHeroesApart();
+    void StepAside(Vec2 fromOther);
     bool IsSafeStep(Vec2 step) const;
 
     bool restsInMenu_ = false, wasReset_ = false;

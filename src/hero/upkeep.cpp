@@ -30,7 +30,7 @@ constexpr float kSamePlace = 0.3f;     // units
 constexpr float kDownhill = 1.7f;      // units from above the feet, in which ground must follow
 }
 
-// What a hero does and shows in each frame, besides moving.
+// Called in each frame, for all about a hero that isn't done in fixed steps. Some time after his death he is hidden.
 void PlatformerCharacter2D::Update() {
     if (!hasBeenInitialized) return;
     if (isInControl) FlipIfNeeded();
@@ -129,12 +129,16 @@ void PlatformerCharacter2D::KeepHeroesApart() {
     const Ref<PlatformerCharacter2D>& other = session.activePlayers.at(size_t(1 - playerIndex));
     const Vec2 fromOther = Position() - other->Position();
     const bool isOtherInTheWay = fromOther.Length() <= kTooNear && IsInPlay(other) && other->movementInput == 0;
-    if (!isOtherInTheWay) return;
+    if (isOtherInTheWay) StepAside(fromOther);
+}
 
-    // At nearly the same place both devices must agree who goes where.
+// Moves the hero away from the other one, by as much as he goes in a frame. At nearly the same place both devices must
+// agree who goes where.
+void PlatformerCharacter2D::StepAside(Vec2 fromOther) {
     const bool areAtSamePlace = std::abs(fromOther.x) < kSamePlace;
     const bool goesRight = areAtSamePlace ? playerIndex == 1 : fromOther.x > 0;
-    const Vec2 step{(goesRight ? kStepAsideSpeed : -kStepAsideSpeed) * Time::Delta(), 0};
+    const float speed = goesRight ? kStepAsideSpeed : -kStepAsideSpeed;
+    const Vec2 step{speed * Time::Delta(), 0};
     if (IsSafeStep(step)) SetPosition(Position() + Vec3(step));
 }
 

@@ -84,7 +84,8 @@ Vec2 ArmRotation::TakeSharedAim() {
 // Returns where the player aims. A hero who hasn't fought for a while lets his arm hang ahead.
 Vec2 ArmRotation::FindAim() const {
     const float facing = character->facingRight ? 1.f : -1.f;
-    if (disableAnimatedRotationWhenIdle && !playerWeaponController->wasInCombatRecently()) return {facing, kDroop};
+    const bool isArmHanging = disableAnimatedRotationWhenIdle && !playerWeaponController->wasInCombatRecently();
+    if (isArmHanging) return {facing, kDroop};
     if (crosshair->UsesPad()) return crosshair->LastPadInput();
     return AimAt(crosshair->Position(), Position(), firePoint->Position(), character->playerCenter->Position(), facing);
 }

@@ -38,9 +38,12 @@ Rotation HeadRotation::Turn(float aim, bool facingRight, bool isInvertGravity) {
     return Rotation(fromAhead * (isUpward ? kPartOfWayUp : kPartOfWayDown));
 }
 
-// Runs after the animators, which move the neck.
+// Turns the head toward where the hero aims. Runs after the animators, which move the neck.
 void HeadRotation::LateUpdate() {
-    if (!character || !character->IsEnabled()) return Object().SetLocalRotation(Rotation(0));
+    if (!character || !character->IsEnabled()) {
+        Object().SetLocalRotation(Rotation(0));
+        return;
+    }
     if (!character->isInControl) return;
     if (!crosshair) crosshair = character->crosshair;
     if (!crosshair) return;
@@ -48,7 +51,11 @@ void HeadRotation::LateUpdate() {
     // The head never looks backward, which would bend the neck the wrong way.
     way.x = character->facingRight ? std::abs(way.x) : -std::abs(way.x);
     const Rotation wanted = Turn(way.Angle(), character->facingRight, isInvertGravity);
-    if (!wanted.IsSet()) return;
+    if (wanted.IsSet()) FollowTo(wanted);
+}
+
+// Brings the head a part of the way to the wanted rotation, so that it stays a little behind the aim.
+void HeadRotation::FollowTo(Rotation wanted) {
     const float side = character->facingRight ? 1.f : -1.f; // turning round takes the look along
     const float partOfWay = 1 - std::exp(-Time::Delta() / kFollowTime);
     turn_ += (wanted.Signed() * side - turn_) * partOfWay;

@@ -21,5 +21,7 @@ public:
     void LateUpdate() override;
 
 private:
+    void FollowTo(Rotation wanted);
+
     float turn_ = 0; // the rotation shown, which eases toward the target
 };

@@ -238,10 +238,11 @@ void HeroLooks::ScaleHead() {
 void HeroLooks::PutOnHead(int choice) {
     const Ref<SceneObject> heads = genderRootTransform->FindChild("Head");
     if (!heads || heads->ChildCount() < 2) return;
+    const Ref<SceneObject> usual = heads->Child(0), specialHeads = heads->Child(1);
     const Ref<SceneObject> special = choice >= 1 ? PrepareSpecialHead(choice) : nullptr;
-    const Ref<SceneObject> worn = special ? special : heads->Child(0);
-    SetShown(heads->Child(0), !special);
-    SetShown(heads->Child(1), bool(special));
+    const Ref<SceneObject> worn = special ? special : usual;
+    SetShown(usual, !special);
+    SetShown(specialHeads, bool(special));
     SetShown(worn, true);
     bloodOnFace = (special ? special : genderRootTransform)->FindChild("Blood");
     headAnimator = worn->GetComponentInChildren<Animator>(kInactiveToo);
@@ -336,7 +337,8 @@ void HeroLooks::ChooseSkinForBody() {
     if (isOwn) GameData::FindInstance()->playerCustomColors.at(Index(Paint::Skin)).value = chosen;
 }
 
-// What was chosen on this device and what the friend's device says are kept apart.
+// Notes the colour of the hero's skin. What was chosen on this device, and what the friend's device says, are kept
+// apart.
 void HeroLooks::SetSkin(int color) {
     GameData::Choice& skin = GetPlayerCustomColor(Paint::Skin);
     if (GameData::Choice::IsOwn(playerIndex))
@@ -349,6 +351,7 @@ void HeroLooks::ApplyColorCustomization(const GameData& profile) {
     Guard(this, "its colours", [&] { PaintFigure(profile); });
 }
 
+// Paints the figure in the colours that were chosen for it.
 void HeroLooks::PaintFigure(const GameData& profile) {
     const auto chosen = [&](Paint type) {
         return ColorOf(profile, type, GetPlayerCustomColor(type).GetMPAdjustedValue(playerIndex));
@@ -356,8 +359,8 @@ void HeroLooks::PaintFigure(const GameData& profile) {
     PaintAll(hairColoredObjects, chosen(Paint::Hair));
     PaintAll(hairColoredObjectsMale, chosen(Paint::Hair));
 
-    const bool isOwn = GameData::Choice::IsOwn(playerIndex);
-    const Color skin = isOwn || !remoteLook.skin ? chosen(Paint::Skin) : *remoteLook.skin;
+    const bool hasSkinOfFriend = !GameData::Choice::IsOwn(playerIndex) && remoteLook.skin;
+    const Color skin = hasSkinOfFriend ? *remoteLook.skin : chosen(Paint::Skin);
     const bool hasChosenSkin = GetPlayerCustomColor(Paint::Skin).GetMPAdjustedValue(playerIndex) != -1;
     if (hasChosenSkin) {
         customHeadSkinColor = skin;
@@ -376,6 +379,7 @@ void HeroLooks::GetDefaultPlayerItems() {
     if (playerDefaultsItems.empty()) NoteLookWithoutItems();
 }
 
+// Notes the picture that each part has now. SetItemsToDefaults shows them again when the hero takes his items off.
 void HeroLooks::NoteLookWithoutItems() {
     playerDefaultsItems.clear();
     for (const ChangeablePart& part : ChangeableParts(*this))

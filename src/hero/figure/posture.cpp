@@ -19,6 +19,7 @@ void HeroLooks::LateUpdate() {
     LeanIntoRun();
 }
 
+// Leans the figure to the side where the hero runs, and most while he runs forward on the ground.
 void HeroLooks::LeanIntoRun() {
     const bool isRunning = movementInput != 0, runsRight = movementInput > 0;
     const bool runsForward = isRunning && isOnGround && runsRight == facingRight;
@@ -42,7 +43,8 @@ void HeroLooks::PutFeetOnGround() {
     feet->SetLocalPosition(-centerPointPosition - Vec3(0, sunk));
 }
 
-// Puts the shadow on the ground below the hero. The higher he is, the smaller and fainter it gets.
+// Puts the shadow on the ground below the hero. The higher he is, the smaller and fainter it gets. A dead hero
+// has none.
 void HeroLooks::RaycastShadow() {
     if (!playerShadow) return;
     Color& color = playerShadow->GetComponent<SpriteRenderer>()->materialColor;

@@ -17,7 +17,7 @@ namespace {
 constexpr Vec3 kFarAway{-1000, 0};
 constexpr float kPuppetScale = 0.85f;
 
-// A puppet stands in no room's light.
+// Lets a puppet look as bright as it is drawn, because no light of a room falls on it.
 void FreeFromLight(const SceneObject& puppet) {
     for (const Ref<SpriteRenderer>& picture : puppet.GetComponentsInChildren<SpriteRenderer>(kInactiveToo))
         if (picture->MaterialName().starts_with("Sprites-Default-WithLighting"))

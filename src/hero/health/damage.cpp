@@ -98,7 +98,9 @@ struct HeroHealth::Hit {
 };
 
 void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info) {
-    DamagePlayer(damage, velocity, info, 1, false, false);
+    constexpr float usualShake = 1;
+    constexpr bool isChaosDamage = false, isRemoteCall = false;
+    DamagePlayer(damage, velocity, info, usualShake, isChaosDamage, isRemoteCall);
 }
 
 // Finds out whether a hit meets the hero, and what he pays for it: health only if he has nothing else to lose.
@@ -120,7 +122,8 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
         FeelHit();
     } else if (isInSecretRoom) {
         FeelHit();
-        ReturnFromSketchbook(kThrownOutSlowness, true);
+        constexpr bool wasHit = true;
+        ReturnFromSketchbook(kThrownOutSlowness, wasHit);
     } else if (comboShieldCounter >= 1) {
         UseComboShield();
     } else {
@@ -170,8 +173,8 @@ void HeroHealth::TakeHit(const Hit& hit) {
     ShakeScreen(hit.shake);
     EndCombo();
     ChallengeLife::BreakByHit(Hero());
-    const bool hasDeathTakenHim = isDead; // for a challenge that is lost by this hit, which brings only one death
-    if (!hasDeathTakenHim) SufferHit(hit, damageDealt, healthLost);
+    const bool hasDiedForChallenge = isDead; // which this hit has broken; he can't die of the hit, too
+    if (!hasDiedForChallenge) SufferHit(hit, damageDealt, healthLost);
 }
 
 // What a hit does to the body: it costs health, hurts, and may be the end.
@@ -271,7 +274,8 @@ Routine HeroHealth::HitFlash(Color flashColor) {
     if (!genderRootTransform) co_return;
     shownFlashColor = flashColor;
     Scratch<Ref<SpriteRenderer>> parts;
-    genderRootTransform->CollectBelow(parts, false);
+    constexpr bool hiddenToo = false;
+    genderRootTransform->CollectBelow(parts, hiddenToo);
     for (const Ref<SpriteRenderer>& part : parts) {
         const bool keepsColor =
             part->Object().layer == kLightLayer || std::ranges::count(nonColorableSpritesList, part);

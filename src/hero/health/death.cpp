@@ -210,9 +210,10 @@ Routine HeroHealth::TemporaryInvulnerability() {
 
 // Says one of these in a cloud beside the hero.
 void HeroHealth::DisplayPlayerComment(const std::vector<std::string>& comments) {
+    constexpr bool endsByItself = true;
     const int chosen = Random(0, kComments);
     if (chosen < ssize(comments) && cloudTextTransform)
-        comicCloud = GameplayTools::DisplayComicCloud(comments[size_t(chosen)], cloudTextTransform, true);
+        comicCloud = GameplayTools::DisplayComicCloud(comments[size_t(chosen)], cloudTextTransform, endsByItself);
 }
 
 // Plays a cry in the voice of the figure, and the sound of the blow.
@@ -253,7 +254,9 @@ void HeroHealth::SlowTimeForWayOut(float slowness) {
 // combos, and while the hero is out of control.
 void HeroHealth::DrainWhenIdle() {
     const float loss = (*inventory)[Modifier::ReduceHpWhenIdle];
-    if (loss <= 0 || isDead || ComboSystem::AreHeld() || !Hero().isInControl) return;
+    if (loss <= 0 || isDead) return;
+    const bool hasNobodyToHit = ComboSystem::AreHeld() || !Hero().isInControl;
+    if (hasNobodyToHit) return;
     loseHealthFromModifierTimer += Time::Delta();
     if (loseHealthFromModifierTimer <= kDrainAfter) return;
     loseHealthFromModifierTimer -= kDrainEvery;

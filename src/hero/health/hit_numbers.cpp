@@ -35,8 +35,9 @@ void PutBeside(HitNumber& healthNumber, HitNumber& armorNumber) {
 void HeroHealth::PrepareHitNumbers() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
-    hitNumberPoolIdx = pool->CreatePrefabsPoolIfNeeded(hitNumber, kHitNumbers, false);
-    armorHitNumberPoolIdx = pool->CreatePrefabsPoolIfNeeded(armorHitNumber, kArmorNumbers, false);
+    constexpr bool endsWithRoom = false;
+    hitNumberPoolIdx = pool->CreatePrefabsPoolIfNeeded(hitNumber, kHitNumbers, endsWithRoom);
+    armorHitNumberPoolIdx = pool->CreatePrefabsPoolIfNeeded(armorHitNumber, kArmorNumbers, endsWithRoom);
 }
 
 // Shows the loss as a number that floats up. Hits that follow soon are added to it.

@@ -43,14 +43,18 @@ int TakeArmorPoints(const Inventory& inventory, int wanted) {
     }
     return wanted;
 }
+
+int ReducedBy(float percent, int damage) {
+    return percent > 0 ? Round(float(damage) * (1 - percent / 100)) : damage;
+}
 }
 
 // Returns whether a hit misses the hero, because something protects him or he is lucky. One that lands begins to
 // protect him from the next. Only the hero's own device asks, because luck and time differ on the other one.
 bool HeroHealth::TryToEscape(bool isChaosDamage) {
-    if (isInvulnerable) return true;
     const bool mayMiss = !isChaosDamage; // chaos passes luck, and whatever only protects for a while
-    if (mayMiss && IsSafeForNow()) return true;
+    const bool isProtected = isInvulnerable || (mayMiss && IsSafeForNow());
+    if (isProtected) return true;
     if (mayMiss) BeginAvoidance();
     const bool isLucky = (*inventory)[Modifier::DamageEvasionChance] > float(Random(0, 100));
     if (mayMiss && isLucky) return true;
@@ -88,19 +92,11 @@ void HeroHealth::UseComboShield() {
 int HeroHealth::ReduceDamage(int damage, bool isChaosDamage) const {
     if (isChaosDamage) return std::max(1, damage);
     const Inventory& items = *inventory;
-    struct Reduction {
-        Modifier percent;
-        bool counts;
-    };
-    const Reduction reductions[] = {
-        {Modifier::TemporaryDamageReduction, damageTimeReduction > 0},
-        {Modifier::DamageReduction, true},
-        {Modifier::AirDashDamageReduction, isDashing && !isOnGround},
-        {Modifier::StompDamageReduction, isStomping},
-    };
     int loss = std::max(1, damage - items.GetArmor());
-    for (const Reduction& each : reductions)
-        if (each.counts && items[each.percent] > 0) loss = Round(float(loss) * (1 - items[each.percent] / 100));
+    if (damageTimeReduction > 0) loss = ReducedBy(items[Modifier::TemporaryDamageReduction], loss);
+    loss = ReducedBy(items[Modifier::DamageReduction], loss);
+    if (isDashing && !isOnGround) loss = ReducedBy(items[Modifier::AirDashDamageReduction], loss);
+    if (isStomping) loss = ReducedBy(items[Modifier::StompDamageReduction], loss);
     return loss;
 }
 

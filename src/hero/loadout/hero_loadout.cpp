@@ -130,6 +130,7 @@ void HeroLoadout::KeepWeapons() {
     savedGrenades = grenades ? KeepCopy(grenades->usedGranade) : nullptr;
 }
 
+// Gives back the grenades that were kept over a restart.
 void HeroLoadout::RestoreGrenades() {
     if (!savedGrenades) return;
     ChangeGrenades(savedGrenades);

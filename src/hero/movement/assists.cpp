@@ -14,7 +14,7 @@
 namespace {
 // Help up a wall whose top is nearly in reach.
 constexpr float kWallBeside = 2;                   // units: no longer a wall when it is farther away
-constexpr float kZoneAhead = 6;                    // units in which a door or a trap ahead keeps him from stopping
+constexpr float kDoorAhead = 6;                    // units in which a door or a trap ahead keeps him from stopping
 constexpr float kBlockedTime = 0.02f;              // seconds of running against it
 constexpr float kReachAbove = 1.2f;                // above the head: higher tops are out of reach
 constexpr float kFreeAhead = 3, kLedgeAway = 2.9f; // units: a column of two is still a ledge
@@ -60,20 +60,20 @@ float Sign(float value) {
 }
 
 // Returns true for doors, exits and traps. Things that a hero can use are none, so he may be lifted to them.
-bool IsZone(const Ref<Collider>& thing) {
+bool IsDoorOrTrap(const Ref<Collider>& thing) {
     return thing && !thing->GetComponent<InteractableItem>();
 }
 
-bool IsZoneAround(Vec2 place) {
+bool IsDoorOrTrapAround(Vec2 place) {
     Ref<Collider> touched[8];
     const int count = Physics::InBox(place + Vec2(0, 1), {4, 4}, LayerMask{"Player_Triggers"}, touched);
-    return std::any_of(touched, touched + count, IsZone);
+    return std::any_of(touched, touched + count, IsDoorOrTrap);
 }
 
-bool IsZoneAhead(Vec2 center, Vec2 feet, Vec2 side) {
-    const LayerMask zones{"Player_Triggers"};
-    return IsZone(Physics::Ray(center, side, kZoneAhead, zones).collider) ||
-           IsZone(Physics::Ray(feet + Vec2(0, 1), side, kZoneAhead, zones).collider);
+bool IsDoorOrTrapAhead(Vec2 center, Vec2 feet, Vec2 side) {
+    const LayerMask doorsAndTraps{"Player_Triggers"};
+    return IsDoorOrTrap(Physics::Ray(center, side, kDoorAhead, doorsAndTraps).collider) ||
+           IsDoorOrTrap(Physics::Ray(feet + Vec2(0, 1), side, kDoorAhead, doorsAndTraps).collider);
 }
 
 // Returns the top of the wall on that `side`, or no hit when it is too high, or too low to be a wall.
@@ -131,8 +131,9 @@ Slide FindSlide(Vec2 feet, float riseSpeed, float delay, Vec2 corner, float side
 Slide FindSlideIntoOpening(Vec2 feet, Vec2 velocity, float rise, float delay) {
     const RayHit right = Physics::Ray(feet + Vec2(kHalfWidth, kHeight), velocity, rise, kWalls);
     const RayHit left = Physics::Ray(feet + Vec2(-kHalfWidth, kHeight), velocity, rise, kWalls);
-    if (left && !right) return FindSlide(feet, velocity.y, delay, left.point, 1);
-    if (right && !left) return FindSlide(feet, velocity.y, delay, right.point, -1);
+    constexpr float kToRight = 1, kToLeft = -1;
+    if (left && !right) return FindSlide(feet, velocity.y, delay, left.point, kToRight);
+    if (right && !left) return FindSlide(feet, velocity.y, delay, right.point, kToLeft);
     return {};
 }
 }
@@ -181,7 +182,7 @@ bool HeroMovement::NeedsHelpUpWall() const {
 // Gives the hero the speed that gets him up the wall before him, unless a door or a trap is up there.
 void HeroMovement::TryWallAssist(float direction) {
     const RayHit top = FindWallTop(playerTop->Position(), Feet(), {Sign(direction), 0});
-    if (!top || IsZoneAround(top.point)) return;
+    if (!top || IsDoorOrTrapAround(top.point)) return;
     const bool isFromDash = isDashing || wasDashing;
     const bool isInFlight = !isOnGround && !isFromDash;
     Vec2& velocity = thisRigidbody->velocity;
@@ -197,6 +198,7 @@ void HeroMovement::TryWallAssist(float direction) {
     BeginWallAssist(top.point.y, isFromDash);
 }
 
+// Notes how the help up a wall begins. ContinueWallAssist needs that until the hero is over the top.
 void HeroMovement::BeginWallAssist(float topHeight, bool isFromDash) {
     wasWallAssistUsed = true;
     wallAssistFromDash = isFromDash;
@@ -214,11 +216,13 @@ void HeroMovement::ContinueWallAssist() {
     const Vec2 side{Sign(wallAssistMovementIntent), 0};
     const bool isOverTop = !IsBesideClimbedWall(side);
     const bool hasFallenBack = isOnGround && std::abs(thisRigidbody->velocity.y) <= kStill;
-    if (!isOverTop && !hasFallenBack) return;
-    EndWallAssist();
-    if (!isOverTop) return;
-    isBlockedByWallTime = 0; // no wall is before him any more
-    StopAboveLedge(side);
+    if (isOverTop) {
+        EndWallAssist();
+        isBlockedByWallTime = 0; // no wall is before him any more
+        StopAboveLedge(side);
+    } else if (hasFallenBack) {
+        EndWallAssist();
+    }
 }
 
 void HeroMovement::EndWallAssist() {
@@ -239,7 +243,7 @@ void HeroMovement::StopAboveLedge(Vec2 side) {
     const bool wasThrownUp = wasWallAssistFromGround || wallAssistFromDash;
     const bool hasRisen = Position().y > wallAssistPositionYUsed;
     if (!wasThrownUp || !hasRisen || IsInJumpOverWall()) return;
-    if (!IsZoneAhead(playerCenter->Position(), Feet(), side)) thisRigidbody->velocity.y = 0;
+    if (!IsDoorOrTrapAhead(playerCenter->Position(), Feet(), side)) thisRigidbody->velocity.y = 0;
 }
 
 // Returns whether the hero has just begun a jump that would have got him up the wall without help.
@@ -256,7 +260,8 @@ void HeroMovement::UpdateEdgeAssist() {
     if (isBeingPushed) {
         edgeAssistTimer -= Time::FixedDelta();
         const bool hasTurned = edgeAssistVelocity * movementInput < 0;
-        if (!fallsForward || edgeAssistTimer <= 0 || hasTurned) EndEdgeAssist();
+        const bool isOver = !fallsForward || edgeAssistTimer <= 0 || hasTurned;
+        if (isOver) EndEdgeAssist();
     }
     const bool isFree = !wasEdgeAssistUsed; // also right after a push has ended
     if (fallsForward && isFree) LookForMissedEdge();
@@ -425,11 +430,11 @@ void HeroMovement::UpdateCollider() {
         feetUp = kDashLiftsFeet;
     else if (isUnderRock || isCrouched)
         headDown = kCrouch;
-    const Vec2 less{0, feetUp + headDown}, shift{0, (feetUp - headDown) / 2};
-    thisCollider->size = initColliderSize - less;
-    thisCollider->offset = initColliderOffset + shift;
-    playerTrigger->size = initTriggerSize - less;
-    playerTrigger->offset = initTriggerOffset + shift;
+    const Vec2 lostSize{0, feetUp + headDown}, shiftOfMiddle{0, (feetUp - headDown) / 2};
+    thisCollider->size = initColliderSize - lostSize;
+    thisCollider->offset = initColliderOffset + shiftOfMiddle;
+    playerTrigger->size = initTriggerSize - lostSize;
+    playerTrigger->offset = initTriggerOffset + shiftOfMiddle;
 }
 
 // Controls and animations may call this to get the hero over a low step. The next call ends the rise, or begins another

@@ -21,20 +21,20 @@ constexpr float kShrink = 16, kShrinkOfDead = 8;      // each second, when he ha
 constexpr float kWallSoundPause = 99991;              // seconds: in fact until the hero has moved again
 }
 
-// Begins a dash, or a dash that runs anew. While a hero is helped up a wall, he begins none in the air, and one on the
-// ground leaves him the speed of that help.
+// Begins a dash; one that is running begins anew. Whoever is being helped up a wall can't begin one in the air, and
+// keeps the speed of that help if he begins one on the ground.
 void HeroMovement::StartDash() {
-    const bool isHelpedUpWall = wasWallAssistUsed;
-    if (isHelpedUpWall && !isOnGround) return;
+    const bool isOnWayUpWall = wasWallAssistUsed;
+    if (isOnWayUpWall && !isOnGround) return;
     if (!isDashing) HeroStats::IncrementStat(StatsNames::DashesUsed, 1);
     isDashing = true;
-    ++isDashingAllowed; // so many has he used since he stood on the ground
+    ++isDashingAllowed; // counts the dashes until RenewDashes, because only a few are allowed in the air
     dashDirectionNow = dashDirection;
     ResetDashTime();
     ShowDashStart();
     // Speed and air are those of a dash at once, and not only from the next fixed step on.
     dashDistortionScaling += Time::FixedDelta();
-    if (!isHelpedUpWall) SetDashSpeed();
+    if (!isOnWayUpWall) SetDashSpeed();
 }
 
 void HeroMovement::ShowDashStart() {
@@ -42,8 +42,8 @@ void HeroMovement::ShowDashStart() {
     anim->SetFloat("MoveAnimationSpeedModifier", moveAnimationSpeedModifierWhileDash);
     ShowSpeedLines(dashAdd, true);
     if (dashAdd) {
-        dashAdd->SetLocalScale({float(dashDirectionNow) * kLinesSize, isCrouching ? kLinesSizeCrouched : kLinesSize,
-                                dashAdd->LocalScale().z});
+        const float height = isCrouching ? kLinesSizeCrouched : kLinesSize;
+        dashAdd->SetLocalScale({float(dashDirectionNow) * kLinesSize, height, dashAdd->LocalScale().z});
     }
     SetOnUpperBody("Sprinting", isOnGround);
     if (!isOnGround) {
@@ -59,7 +59,8 @@ void HeroMovement::ResetDashTime() {
 // Makes a fixed step of the dash, and ends it when its time is over. Before a gap it goes on to the other side.
 void HeroMovement::DashPlayer() {
     dashDistortionScaling += Time::FixedDelta();
-    if (dashTimeLeft > 0 && !wasWallAssistUsed) {
+    const bool isOnWayUpWall = wasWallAssistUsed;
+    if (dashTimeLeft > 0 && !isOnWayUpWall) {
         SetDashSpeed();
         dashTimeLeft -= DashTimeOfStep();
     }
@@ -83,7 +84,8 @@ void HeroMovement::SetDashSpeed() {
     thisRigidbody->velocity.x = dashSpeed * kDashPace * bulletTimeModifier * float(dashDirectionNow) * part;
 }
 
-// Returns true with ground a little ahead, and none under the foot that leads.
+// Returns whether the hero is at a gap that a dash can cross: there is no ground under the foot that leads, but some a
+// little ahead.
 bool HeroMovement::IsOverGap() const {
     const Vec2 center = playerCenter->Position(), way{float(dashDirectionNow), 0};
     const LayerMask ground = oneWayMask | kWalls;
@@ -101,7 +103,7 @@ void HeroMovement::StopDash() {
     if (dashAnimator) dashAnimator->SetBool("Visible", false);
     if (anim) anim->SetFloat("MoveAnimationSpeedModifier", 1);
     isDashing = false;
-    if (isOnGround) isDashingAllowed = 0;
+    if (isOnGround) RenewDashes();
 }
 
 // Shows the lines of a dash or a stomp.

@@ -6,6 +6,7 @@
 
 namespace {
 constexpr float kRestGap = 0.07f;     // bodies rest up to this far above the ground
+constexpr float kBesideBox = 0.03f;   // outside the box: there ground is looked for on both sides
 constexpr float kBesideWall = 0.04f;  // so far inside the box nothing steep reaches below the feet
 constexpr float kNearCorner = 0.98f;  // of the way from the middle of the box to its side
 constexpr float kAnkle = 0.05f;       // above the feet
@@ -25,12 +26,13 @@ void HeroMovement::UpdateGround() {
     const bool isInsideGround = footing.gap <= -kStandingGap; // pressed into it, or running under a floor
     if (!isInsideGround) standsOn = footing.ground;
 
-    // Whoever takes off is still near the ground at first. Nothing changes until his feet are clear of it.
     const bool isTakingOff = IsTakingOff();
     const bool followsGround = isOnGround && footing.isFound && !isTakingOff; // also where it falls away
     const bool isNearGround = followsGround || IsGroundBelow();
-    if (!isNearGround) isOnGround = false;
-    if (isNearGround && !isTakingOff) StandOnGround();
+    if (!isNearGround)
+        isOnGround = false;
+    else if (!isTakingOff) // whoever does counts as he did before, until his feet are clear of the ground
+        StandOnGround();
 }
 
 void HeroMovement::StandOnGround() {
@@ -45,7 +47,7 @@ void HeroMovement::StandOnGround() {
 void HeroMovement::EndFlight() {
     HeroStats::CleanStatValue(StatsNames::AirKills);
     jumpCountNow = 0;
-    isDashingAllowed = 0; // so many has he used
+    RenewDashes();
 }
 
 // Whoever runs up a slope and over its top rises without leaving the ground.
@@ -62,7 +64,7 @@ bool HeroMovement::IsGroundBelow() const {
     const int nearMiddle = Physics::InCircle(Feet(), groundedRadius, whatIsGround, touched);
     if (IsAnySolid({touched, size_t(nearMiddle)})) return true;
 
-    const float toSide = initColliderSize.x / 2 + 0.03f;
+    const float toSide = initColliderSize.x / 2 + kBesideBox;
     if (IsGroundBeside(-toSide) || IsGroundBeside(toSide)) return true;
 
     // A post or the crest of a hill may carry the box between those three places.
@@ -77,7 +79,8 @@ bool HeroMovement::IsGroundBeside(float toSide) const {
     return ground && !isWall && !thisCollider->Ignores(*ground.collider);
 }
 
-// Returns the highest ground below the hero's box, which stands on that: on a slope it is under one of the corners.
+// Returns the highest ground below the hero's box, which stands on that: on a slope it is under one of the corners. For
+// a hero on the ground, the ramp that leads up to a low step ahead counts, too.
 HeroMovement::Footing HeroMovement::FindFooting() const {
     const float toCorner = kNearCorner * initColliderSize.x / 2;
     Footing highest;
@@ -88,7 +91,7 @@ HeroMovement::Footing HeroMovement::FindFooting() const {
     }
     if (!isOnGround) return highest;
     const Footing ramp = FindRampAhead();
-    const bool isRampHigher = ramp.isFound && ramp.gap < (highest.isFound ? highest.gap : 0);
+    const bool isRampHigher = ramp.isFound && ramp.gap < highest.gap; // which is 0 when there is no ground
     return isRampHigher ? ramp : highest;
 }
 

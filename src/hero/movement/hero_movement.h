@@ -47,6 +47,7 @@ public:
     Ref<Animator> dashAnimator;
     Ref<ParticleSystem> fxGroundDash;
     void StartDash();
+    void RenewDashes() { isDashingAllowed = 0; }
     bool HasJustJumped() const { return timeSinceLastJump == 0; } // in this frame
     void StopDash();
 
@@ -57,6 +58,8 @@ public:
     void StartStomp();
     void MovePlayerToCloseEnemyWhileStomping();
     void StompPlayer();
+    static constexpr bool kWithShake = true, kWithoutShake = false;
+    static constexpr bool kWithShockwave = true, kWithoutShockwave = false;
     void StopStompPlayer(bool doShake, bool doShockwave);
 
     // The assists.
@@ -144,6 +147,7 @@ private:
     void ShowJumpOrFall();
     void PlayFootsteps();
     void PlayAudioFootsteps();
+    bool AimsBehind() const;
     void NoteUsualMeasures();
     void ForgetOpening();
     void UpdateGravity();
@@ -220,6 +224,7 @@ private:
     std::span<const RayHit> FindBelow(Vec2 foot, std::span<RayHit> buffer) const;
     bool WantsThroughFloors() const;
     void DropThroughFloor();
+    bool IsRightAboveFloor() const;
 
     // The dash.
     float dashSpeed = 30, dashTime = 0.1f, dashTimeLeft = 0, moveAnimationSpeedModifierWhileDash = 1.4f;
@@ -250,7 +255,6 @@ private:
     int stompDebrisCount = 10, stompDebrisPoolIdx = -1, fxStompPoolIdx = -1;
     Ref<ParticleSystem> fxStompLand; // a template
     Ref<SoundEventEmitter> soundLandStomp;
-    static constexpr bool kWithShake = true, kWithoutShake = false, kWithShockwave = true; // for StopStompPlayer
     void StandOnPassedFloor();
     void LandStomp();
     void LimitStomp();

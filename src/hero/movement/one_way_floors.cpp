@@ -53,8 +53,8 @@ void HeroMovement::RiseThroughFloors() {
     if (hasPassedFloor && timeWasNotOnGround > kLeastFlight) FinishPassingFloor();
 }
 
-// All floors above let the hero through, and so do those that it runs under without quite fitting. Not so the one that
-// it stands on: rock that hangs in the way of a dash may press it down a little.
+// Lets the hero through every floor that reaches above his feet, but not through the one on which he stands: rock that
+// hangs in the way of a dash may press him down into that a little.
 void HeroMovement::PassFloorsAbove() {
     Ref<Collider> floors[16];
     const Vec2 feet = Feet();
@@ -66,7 +66,8 @@ void HeroMovement::PassFloorsAbove() {
     }
 }
 
-// A jump that nearly reaches a floor is helped, once. Three probes look for floors.
+// Gives a hero who rises the speed that gets him onto a floor, if he would nearly reach it. That happens once in a
+// jump. Until then it notes which floor he passes next. Three probes look for floors.
 void HeroMovement::LiftOntoFloor() {
     const bool isFalling = thisRigidbody->velocity.y < 0;
     if (isFalling || wasOneWayAssistUsed) return;
@@ -78,7 +79,9 @@ void HeroMovement::LiftOntoFloor() {
         if (count == 0) continue;
         ++probesWithFloors;
         const bool areAboveHero = probesWithFloors >= 2; // a floor that only one probe finds is beside him
-        if (areAboveHero && LiftOntoOneOf({floors, size_t(count)}, foot, probe)) return;
+        if (!areAboveHero) continue;
+        const bool isLifted = LiftOntoOneOf({floors, size_t(count)}, foot, probe);
+        if (isLifted) return;
     }
 }
 

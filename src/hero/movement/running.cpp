@@ -33,6 +33,7 @@ constexpr float kLetGoSpeed = 1, kLetGoTime = 0.1f; // units a second away from 
 constexpr float kStepOfBlow = 0.8f;                 // units a second
 constexpr float kSteepAim = 65;                     // degrees above the level
 constexpr float kNearWall = 0.1f;                   // units
+constexpr float kAheadOfMiddle = 0.55f;             // units
 constexpr float kTurnsBehind = 0.5f;      // units behind him where he aims: less comes from a shaking picture, too
 constexpr float kStickTurnsBehind = 0.1f; // of a stick's whole way
 constexpr float kWalks = 0.4f;            // of a stick's whole way: less shows no walk
@@ -43,11 +44,12 @@ constexpr AnimatorName kCrouchStates[] = {"IdleToCrouch",    "Crouch",       "Cr
 
 // Returns how fast a hero moves so many seconds after the beginning of his blow, as a part of his usual speed.
 float PaceInBlow(float seconds) {
-    constexpr float kStands = 0.04f, kThrown = 0.07f, kRunsOn = 0.16f;       // when each part of the blow begins
-    if (seconds < kStands) return 1 - 0.8f * seconds / 0.04f;                // he slows down,
-    if (seconds < kThrown) return 0.2f;                                      // nearly stands,
-    if (seconds < kRunsOn) return 0.2f + 1.6f * (seconds - kThrown) / 0.09f; // is thrown forward
-    return 1.7f - 0.7f * std::min(1.f, (seconds - kRunsOn) / 0.04f);         // and runs on
+    constexpr float kStands = 0.04f, kThrown = 0.07f, kRunsOn = 0.16f;            // when each part of the blow begins
+    constexpr float kThrowTime = 0.09f, kCalmsDown = 0.04f;                       // how long the last two take
+    if (seconds < kStands) return 1 - 0.8f * seconds / kStands;                   // he slows down,
+    if (seconds < kThrown) return 0.2f;                                           // nearly stands,
+    if (seconds < kRunsOn) return 0.2f + 1.6f * (seconds - kThrown) / kThrowTime; // is thrown forward
+    return 1.7f - 0.7f * std::min(1.f, (seconds - kRunsOn) / kCalmsDown);         // and runs on
 }
 }
 
@@ -145,7 +147,8 @@ float HeroMovement::SpeedOfRun(float move, bool isCrouched, bool isDashInput) co
     const bool crouchesOnGround = isOnGround && isCrouched;
     float direction = crouchesOnGround ? move * crouchSpeed : move;
     if (direction == 0 && isDashInput) direction = float(dashDirectionNow);
-    return SpeedInMelee(bulletTimeModifier * airSpeed * direction * maxSpeed * kRunBonus);
+    const float speed = bulletTimeModifier * airSpeed * direction * maxSpeed * kRunBonus;
+    return SpeedInMelee(speed);
 }
 
 // Returns the speed sideways that is left of the last hit.
@@ -159,8 +162,8 @@ float HeroMovement::PushOfLastHit() const {
 // Returns what a melee attack makes of the speed at which the hero runs. Whoever stands takes a small step forward.
 float HeroMovement::SpeedInMelee(float speed) const {
     if (!playerWeaponController->isAttackingMelee) return speed;
-    const float smallStep = facingRight ? kStepOfBlow : -kStepOfBlow;
-    return (speed == 0 ? smallStep : speed) * PaceInBlow(playerWeaponController->timeSinceLastMeleeAttack);
+    if (speed == 0) speed = facingRight ? kStepOfBlow : -kStepOfBlow;
+    return speed * PaceInBlow(playerWeaponController->timeSinceLastMeleeAttack);
 }
 
 // Returns how much a shot of the gun in hand changes the hero's velocity. Whoever aims steeply up isn't pushed aside.
@@ -171,13 +174,14 @@ Vec2 HeroMovement::CalculateKnockback() const {
     const float aboveLevel = facingRight ? aim : 360 - aim;
     const bool isSteep = aboveLevel > kSteepAim && aboveLevel <= 90;
     if (isSteep) return {};
-    const float push = gun.GetRecoil() * (facingRight ? -1.f : 1.f) * kForceStep * TimeManager::LegacyForceMultiplier;
+    const float backward = facingRight ? -1.f : 1.f;
+    const float push = gun.GetRecoil() * backward * kForceStep * TimeManager::LegacyForceMultiplier;
     return {push / thisRigidbody->mass * std::cos(aim * kDegrees), 0};
 }
 
 // Gives a hero on the ground his dashes and jumps back.
 void HeroMovement::RenewJumpsAndDashes(bool isJumpPressed) {
-    isDashingAllowed = 0; // so many has he used
+    RenewDashes();
     userControl->enteringLevelBlockStomp = false;
     // Right after the jump the feet are still near the ground.
     const bool isJumpingOff = isJumpPressed || didActuallyJump;
@@ -235,6 +239,7 @@ float HeroMovement::SpeedOfJump() const {
            thisRigidbody->mass;
 }
 
+// Counts the jumps since the hero left the ground, because he has only a few of them.
 void HeroMovement::CountJump() {
     const bool hasJustPassedFloor = oneWayPassingParticleCooldown > kFreshPass;
     if (hasJustPassedFloor) {
@@ -264,10 +269,7 @@ void HeroMovement::CutJump() {
 // from higher up it lands there.
 void HeroMovement::DropThroughFloor() {
     if (isStomping) {
-        constexpr float kRightAbove = 1; // unit
-        const Vec2 from = Feet() + Vec2(0, kRightAbove);
-        const bool isRightAbove = bool(Physics::Ray(from, {0, -1}, 2 * kRightAbove, oneWayMask));
-        if (!isRightAbove) return;
+        if (!IsRightAboveFloor()) return;
         StopStompPlayer(kWithoutShake, kWithShockwave);
     }
     oneWayPlatformFallingTime = kDropTime;
@@ -275,6 +277,12 @@ void HeroMovement::DropThroughFloor() {
     thisRigidbody->velocity = {0, -kDropSpeed};
     isOnGround = false;
     ChooseFloorsToStandOn();
+}
+
+bool HeroMovement::IsRightAboveFloor() const {
+    constexpr float kRightAbove = 1; // unit
+    const Vec2 from = Feet() + Vec2(0, kRightAbove);
+    return bool(Physics::Ray(from, {0, -1}, 2 * kRightAbove, oneWayMask));
 }
 
 // Called in every fixed step: finds out where the hero stands, helps him, shows what he does, and moves him.
@@ -454,7 +462,8 @@ void HeroMovement::UpdateAirTime() {
     if (isDashing) wasAirDashSinceGrounded = true;
     // Whoever ran over an edge has lost the jump from the ground after a moment.
     const bool hangsInOpening = wantsToLeaveLevel || wantedToLeaveLevel;
-    if (timeWasNotOnGround > kLateJumpTime && jumpCountNow == 0 && !hangsInOpening) jumpCountNow = 1;
+    const bool comesTooLate = timeWasNotOnGround > kLateJumpTime && !hangsInOpening;
+    if (comesTooLate && jumpCountNow == 0) jumpCountNow = 1;
 }
 
 void HeroMovement::ShowRest() {
@@ -475,12 +484,14 @@ void HeroMovement::ShowJumpOrFall() {
     wasJumpFallPreviouslySet = isFalling || isJumping;
 }
 
+// Lets footsteps be heard while the hero runs, and twice as many in a dash.
 void HeroMovement::PlayFootsteps() {
-    timeToNextFootstepSound += Time::FixedDelta() * (isDashing ? 2.f : 1.f);
+    float& timeSinceLast = timeToNextFootstepSound;
+    timeSinceLast += Time::FixedDelta() * (isDashing ? 2.f : 1.f);
     const bool isRunning = std::abs(movementInput) > kWalks && isOnGround && !isCrouching;
-    if (!isRunning || timeToNextFootstepSound <= kFootstepTime) return;
+    if (!isRunning || timeSinceLast <= kFootstepTime) return;
     PlayAudioFootsteps();
-    timeToNextFootstepSound = 0;
+    timeSinceLast = 0;
 }
 
 void HeroMovement::PlayAudioFootsteps() {
@@ -491,15 +502,21 @@ void HeroMovement::PlayAudioFootsteps() {
 
 // A hero looks where he aims, and outside of fights where he runs.
 void HeroMovement::FlipIfNeeded() {
-    if (playerWeaponController->wasInCombatRecently() && crosshair) {
-        // A stick's crosshair stands before the muzzle, which is behind him while he aims straight up.
-        const float right = usesPad ? crosshair->LastPadInput().x : crosshair->Position().x - Position().x;
-        const float behind = facingRight ? -right : right;
-        if (behind > (usesPad ? kStickTurnsBehind : kTurnsBehind)) Flip();
+    const bool isFighting = playerWeaponController->wasInCombatRecently() && crosshair;
+    if (isFighting) {
+        if (AimsBehind()) Flip();
     } else if (movementInput != 0) {
         const bool runsRight = movementInput > 0;
         if (runsRight != facingRight) Flip();
     }
+}
+
+// Returns whether the player aims behind the hero's back. With a stick its direction counts, and not the crosshair:
+// that stands before the muzzle, which is behind the hero while he aims straight up.
+bool HeroMovement::AimsBehind() const {
+    const float back = facingRight ? -1.f : 1.f;
+    if (usesPad) return crosshair->LastPadInput().x * back > kStickTurnsBehind;
+    return (crosshair->Position().x - Position().x) * back > kTurnsBehind;
 }
 
 void HeroMovement::Flip() {
@@ -510,6 +527,7 @@ void HeroMovement::Flip() {
     anim->Object().SetLocalScale(scale);
 }
 
+// For so many seconds the hero keeps his speed to the side, wherever his player steers.
 Routine HeroMovement::loseHorizontalControl(float time) {
     horizontalControl = false;
     co_await Seconds(time);
@@ -546,7 +564,7 @@ void HeroMovement::NoteUsualMeasures() {
 void HeroMovement::StopMoving() {
     if (thisRigidbody) thisRigidbody->velocity = {};
     StopDash();
-    isDashingAllowed = 0; // so many has he used
+    RenewDashes();
     isStomping = false;
     movingUpBlockedOnSmallPlatform = false;
     horizontalControl = true;
@@ -581,10 +599,11 @@ Vec3 HeroMovement::GetWorldPositionOnPlane(Vec3 screenPosition, float z) {
 // pushed on the way he runs.
 Vec3 HeroMovement::predictFallPosition(bool withAssist, float t) const {
     const Vec2 velocity = thisRigidbody->velocity;
-    const float assist = withAssist ? movementInput * edgeAssistMaxVelocity : 0;
+    const float push = withAssist ? movementInput * edgeAssistMaxVelocity : 0;
     const float gravity = -Physics::kGravity * thisRigidbody->gravityScale;
-    return Position() +
-           Vec3(movementInput * 0.55f + (velocity.x + assist) * t, velocity.y * t + 0.5f * gravity * t * t);
+    const float wayAside = movementInput * kAheadOfMiddle + (velocity.x + push) * t;
+    const float wayUp = velocity.y * t + 0.5f * gravity * t * t;
+    return Position() + Vec3(wayAside, wayUp);
 }
 
 // Returns how fast a hero must start to get so high.

@@ -23,21 +23,24 @@ constexpr float kShortestFall = 0.1f, kLongestFall = 2; // seconds
 constexpr float kFrightens = 10;                        // units around the landing, in which creatures flee
 constexpr int kFlee = 1;
 constexpr float kBounceSpeed = 30;
+constexpr float kPassedWithin = 5; // units above the feet, in which a floor may be that was just passed
 constexpr float kBreaksWithin = 4; // units to both sides, in which crates and gold break
 
 bool HurtsOnTouch(const SceneObject& object) {
     return object.GetComponent<CheckPlayerTrigger>() || object.GetComponent<DealDamageOnContact>();
 }
 
-// Returns the thing on which a straight fall would land the hero: the last one before the ground.
+// Returns the enemy between this place and the ground below whom a stomp would kill; of several, the lowest.
 Ref<SceneObject> FindTargetBelow(Vec2 from) {
-    const int enemy = Layers::Find("Enemy"), trigger = Layers::Find("EnemyTrigger");
+    const int enemies = Layers::Find("Enemy"), theirTriggers = Layers::Find("EnemyTrigger");
     Ref<SceneObject> found;
     for (const RayHit& hit : Physics::RayAll(from, {0, -1}, kSightDown, LayerMask{"EnemyTrigger", "Default"})) {
         const SceneObject& object = hit.collider->Object();
-        if (object.layer != enemy && object.layer != trigger) break;
-        const Ref<DamageableObjectEnemy> model = object.GetComponentInParent<DamageableObjectEnemy>();
-        if (model && model->canPlayerStomp && !HurtsOnTouch(object)) found = hit.collider->Object();
+        const bool isGround = object.layer != enemies && object.layer != theirTriggers;
+        if (isGround) break;
+        const Ref<DamageableObjectEnemy> enemy = object.GetComponentInParent<DamageableObjectEnemy>();
+        const bool isTarget = enemy && enemy->canPlayerStomp && !HurtsOnTouch(object);
+        if (isTarget) found = hit.collider->Object();
     }
     return found;
 }
@@ -80,15 +83,16 @@ void HeroMovement::StartStomp() {
 
 // Turns a stomp that has just begun toward an enemy who stands nearly below.
 void HeroMovement::MovePlayerToCloseEnemyWhileStomping() {
-    const Ref<SceneObject> left = FindTargetBelow(Position() - Vec3(kSideRay, 0));
-    Ref<SceneObject> target = left ? left : FindTargetBelow(Position() + Vec3(kSideRay, 0));
+    Ref<SceneObject> target = FindTargetBelow(Position() - Vec3(kSideRay, 0));
+    if (!target) target = FindTargetBelow(Position() + Vec3(kSideRay, 0));
     if (!target) return;
     if (Ref<SceneObject> top = target->FindChild("TopColider")) target = top;
     const Vec2 way = target->Position() - Position();
     if (std::abs(way.x) <= kAimedEnough) return;
     Vec2& velocity = thisRigidbody->velocity;
-    const float seconds = std::max(kShortestFall, way.y / velocity.y);
-    velocity.x = (way.x - std::copysign(kShortOfTarget, way.x)) / seconds;
+    const float secondsOfFall = std::max(kShortestFall, way.y / velocity.y);
+    const float wayAside = way.x - std::copysign(kShortOfTarget, way.x);
+    velocity.x = wayAside / secondsOfFall;
 }
 
 // Falls on at full speed, or lands. Called at the start and in every frame of the stomp.
@@ -102,11 +106,12 @@ void HeroMovement::StompPlayer() {
 // At this speed the hero may have fallen past a floor before it could hold him.
 void HeroMovement::StandOnPassedFloor() {
     for (const Ref<SceneObject>& foot : groundCheckPoints) {
-        const RayHit floor = Physics::Ray(foot->Position() + Vec3(0, 5), {0, -1}, 5, oneWayMask);
+        const RayHit floor =
+            Physics::Ray(foot->Position() + Vec3(0, kPassedWithin), {0, -1}, kPassedWithin, oneWayMask);
         const bool wasPassed = floor && floor.point.y < stompStartY;
         if (!wasPassed) continue;
         SetPosition({Position().x, floor.point.y, Position().z});
-        thisCollider->Ignore(floor.collider, false);
+        thisCollider->Ignore(floor.collider, false); // from now on it holds him
         isOnGround = true;
     }
 }
@@ -160,6 +165,7 @@ void HeroMovement::ChangeUpperBodyStompGroup(bool stomp) {
     if (headAnimator) headAnimator->SetBool("Stomp", stomp);
 }
 
+// Throws up debris where a stomp has landed.
 void HeroMovement::StompDebris() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool || !stompDebris) return;
@@ -189,9 +195,10 @@ void HeroMovement::StompDestroyDestruItems() {
 void HeroMovement::TriggerEntered(const Ref<Collider>& other) {
     if (other->Object().tag != "EnemyBounceCollider") return;
     const Ref<DamageableObjectEnemy> enemy = other->GetComponentInParent<DamageableObjectEnemy>();
-    const bool isHitByStomp = isStomping && enemy;
-    if (isHitByStomp && enemy->isDead) return;
-    if (isHitByStomp) HitFromAbove(enemy);
+    if (isStomping && enemy) {
+        if (enemy->isDead) return;
+        HitFromAbove(enemy);
+    }
     if (!isOnGround) jumpCountNow = 1; // whoever runs into an enemy may still jump
 }
 
@@ -202,7 +209,7 @@ void HeroMovement::HitFromAbove(const Ref<DamageableObjectEnemy>& enemy) {
         Bounce();
         Vibrate(0.17f);
     }
-    isDashingAllowed = 0; // so many has he used: he may dash again
+    RenewDashes();
     if (enemy->canPlayerStomp)
         KillByStomp(*enemy);
     else

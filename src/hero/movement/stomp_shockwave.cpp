@@ -67,7 +67,8 @@ void StompShockwave::MoveFront(size_t which) {
     const float side = which == kLeftFront ? -1.f : 1.f;
     const Vec2 front = Vec2(startPosition) + Vec2(side * actualXShift, 0);
     const bool isOverLedge = !Physics::Ray(front, {0, -1}, 2, kGround);
-    if (isOverLedge || Physics::Ray(front + Vec2(0, 0.3f), {side, 0}, 0.5f, kWalls)) {
+    const bool isAtWall = bool(Physics::Ray(front + Vec2(0, 0.3f), {side, 0}, 0.5f, kWalls));
+    if (isOverLedge || isAtWall) {
         onGround[which] = false;
         return;
     }

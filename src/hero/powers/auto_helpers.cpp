@@ -13,7 +13,8 @@
 namespace {
 constexpr float kLaunch = 3; // units a second
 
-// Each hero has its own, and uses it again and again.
+// Returns a copy that waits, switched off, until it is thrown. Each hero has one of his own, and uses it again and
+// again.
 Ref<SceneObject> MakeSpare(std::string_view templateName) {
     const Ref<SceneObject> original = PrefabReference::GetPrefab(templateName);
     if (!original) return {};
@@ -35,7 +36,7 @@ void RemoveLastTurret(const SpawnObjectOnCollision& pack) {
     const Ref<SceneObject> turret = pack.spawnedGameObject;
     if (!turret) return;
     const bool isSeen = turret->IsActive();
-    turret->GetComponent<TargetEnemies>()->DestroyAutoShooter(true, isSeen);
+    turret->GetComponent<TargetEnemies>()->DestroyAutoShooter(TargetEnemies::kForGood, isSeen);
 }
 }
 
@@ -62,7 +63,7 @@ void AutoTurretPower::Throw() {
     SpawnObjectOnCollision& unfolding = *autoTurretPack->GetComponent<SpawnObjectOnCollision>();
     RemoveLastTurret(unfolding);
     Launch(*autoTurretPack, player->playerWeaponController->grenadeThrowPoint->Position(), CalculateVelocity());
-    unfolding.disableOnCollision = true;
+    unfolding.disableOnCollision = true; // and not destroyed, because the next throw needs the same pack
     unfolding.autoDestroy = false;
     unfolding.sourcePlayer = player;
 }
@@ -105,11 +106,14 @@ void AutoDronePower::Throw() {
     TargetEnemies& shooter = *drone->GetComponent<TargetEnemies>();
     shooter.sourcePlayer = player;
     shooter.Start();
-    if (soundSuperPowerStart) soundSuperPowerStart->Play(drone, true);
+    if (soundSuperPowerStart) soundSuperPowerStart->Play(drone);
 }
 
 void AutoDronePower::RecallDrone() const {
-    if (drone && drone->IsActive()) drone->GetComponent<TargetEnemies>()->DestroyAutoShooter(false, true);
+    const bool isDroneOut = drone && drone->IsActive();
+    if (!isDroneOut) return;
+    drone->GetComponent<TargetEnemies>()->DestroyAutoShooter(TargetEnemies::kToBeUsedAgain,
+                                                             TargetEnemies::kWithEffects);
 }
 
 void AutoDronePower::Destroyed() {
@@ -118,7 +122,7 @@ void AutoDronePower::Destroyed() {
 }
 COMPONENT(AutoDronePower)
 
-// For a hero who has been put somewhere else: nothing that follows him is seen crossing the room.
+// Called when a hero was put somewhere else. What follows him is there at once, so that nobody sees it cross the room.
 void BringAlong(PlatformerCharacter2D& hero) {
     hero.ClearPositionHistory();
     const Ref<AutoDronePower> power = hero.GetComponent<AutoDronePower>();

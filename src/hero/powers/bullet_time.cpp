@@ -6,7 +6,7 @@
 #include "hero/platformer_character_2d.h"
 
 namespace {
-// The world is slow as long as either hero wants it so.
+// Slows the world down by as much as the faster of both heroes wants.
 void SlowWorld() {
     if (!GameMaster::gm || !GameMaster::gm->timeManager || !SessionData::instance) return;
     float fastest = 1;

@@ -24,19 +24,27 @@ void FlyingDrone::ResetTimer() {
 // Flies as it was thrown at first, and then steers to its place beside the hero.
 void FlyingDrone::Update() {
     lifeTime += Time::Delta();
-    const bool steers = lifeTime > kThrown;
-    agent->SetEnabled(steers);
-    if (const Ref<Body> body = GetComponent<Body>()) {
-        body->isKinematic = steers;
-        if (steers) body->velocity = {};
-    }
+    SetSteering(lifeTime > kThrown);
     if (!targetTransform) return;
-    const Vec2 target = targetTransform->Position();
+    Follow(targetTransform->Position());
+    Whir();
+}
+
+// A drone that steers is moved by its agent, and one that was only thrown by the physics.
+void FlyingDrone::SetSteering(bool steers) {
+    agent->SetEnabled(steers);
+    const Ref<Body> body = GetComponent<Body>();
+    if (!body) return;
+    body->isKinematic = steers;
+    if (steers) body->velocity = {};
+}
+
+// Lets the agent fly to the target. When the hero has changed rooms, the drone is there at once.
+void FlyingDrone::Follow(Vec2 target) {
     const bool hasHeroChangedRooms = (target - lastTarget).Length() > kLeap;
     if (hasHeroChangedRooms) SetPosition(target);
     lastTarget = target;
     agent->SetDestination(target);
-    Whir();
 }
 
 // Is heard when it changes course, but not all the time.

@@ -19,6 +19,8 @@ public:
     void Update() override;
 
 private:
+    void SetSteering(bool steers);
+    void Follow(Vec2 target);
     void Whir();
 
     float lifeTime = 0, moveSoundTimer = 0; // seconds since the throw, and since it last whirred

@@ -29,6 +29,7 @@ constexpr float kBoostAShield = 0.05f; // for each level of the upgrade
 constexpr int kLeastSpin = 360;        // degrees a second
 constexpr int kCheated = 100;
 constexpr int kThrowLayer = 1;
+constexpr bool kWithSound = true; // for ShowRefill
 
 void ShowSuperTrail(Explosion& charge) {
     Ref<SceneObject>& trail = charge.particleSuperGrenade;
@@ -84,15 +85,15 @@ void Granades::StartFriendsPower() {
 }
 
 void Granades::UsePower() {
-    if (soundSuperPowerStart) soundSuperPowerStart->Play(Object(), true);
+    if (soundSuperPowerStart) soundSuperPowerStart->Play(Object());
     --availableUsages;
     ApplyPower();
+    ShowWhetherFull();
     Throw();
 }
 
 // Takes a grenade of the kind in use from the pool, and lets it fly.
 void Granades::Throw() {
-    ShowWhetherFull();
     if (!usedGranade) return;
     const Ref<SceneObject> grenade = GameplayTools::InstantiateOrRestoreAmmoObject(
         usedGranade, player->playerWeaponController->grenadeThrowPoint->Position(), Rotation(0), grenadesPoolIdx);
@@ -190,7 +191,7 @@ void Granades::ShowRefill(bool playSound) {
 void Granades::AddGrenades(int usages) {
     const int withNewOnes = std::min(availableUsages + usages, GetMaxCarriedGrenades());
     availableUsages = std::max(availableUsages, withNewOnes);
-    ShowRefill(true);
+    ShowRefill(kWithSound);
 }
 
 // Gives the hero all grenades that he can carry, or as many as a stored run says.
@@ -202,7 +203,7 @@ void Granades::RestackGrenades(bool playSound) {
 
 void Granades::CheatGrenades() {
     availableUsages += kCheated;
-    ShowRefill(true);
+    ShowRefill(kWithSound);
 }
 
 // Makes the next grenade a super grenade, or an ordinary one again, and marks that beside the grenades on the HUD.

@@ -33,7 +33,9 @@ void CopyPower(PlatformerCharacter2D& hero, const SuperPower& original) {
 
 // Puts a copy of a power's item into the hero's inventory, in place of the one that is there.
 void EquipPowerItem(PlatformerCharacter2D& hero, const Ref<SceneObject>& item) {
-    hero.inventory->Wear(Instantiate(item, hero.inventory->Position())->GetComponent<InventoryItem>(), true);
+    constexpr bool isStartItem = true;
+    const Ref<SceneObject> copy = Instantiate(item, hero.inventory->Position());
+    hero.inventory->Wear(copy->GetComponent<InventoryItem>(), isStartItem);
 }
 
 // Replaces the hero's power or grenade with a copy of the template `item`, fully charged.

@@ -17,7 +17,7 @@ void Overcharge::ApplyPower() {
     ChargeGuns();
 }
 
-// The hero may take another gun meanwhile.
+// Lets the time of each use run out. The guns are charged in every frame, because the hero may take another one.
 void Overcharge::Update() {
     TimedPower::Update();
     if (!isActive) return;

@@ -126,16 +126,26 @@ void SuperPower::UsePower() {
         return;
     }
     TakeFrame();
-    if (soundSuperPowerStart && kind != Powers::AutoDrone) // that one sounds where the drone is
-        playedSuperpowerStart = soundSuperPowerStart->Play(Object(), true);
+    PlayStartSound();
     --availableUsages;
     dealtDamage = false; // DealBurst may hurt once for this use
     ApplyPower();
     HeroStats::IncrementStat(StatsNames::SuperpowerUsed, 1);
+    ShowUse();
+    GrantBonuses();
+}
+
+// The drone's power leaves that to the drone, so that it is heard where that is.
+void SuperPower::PlayStartSound() {
+    const bool isHeardHere = kind != Powers::AutoDrone;
+    if (soundSuperPowerStart && isHeardHere) playedSuperpowerStart = soundSuperPowerStart->Play(Object());
+}
+
+// Shows on the HUD, and with the lamps of the player's devices, that a usage was spent.
+void SuperPower::ShowUse() {
     Tell(Own(&InGameUI::superPowerAdd), "Idle");
     ShowUsages();
     Lamps::PlayAnimation("ChromaSuperpowerStart", 2, Lamps::AnimType::Sin);
-    GrantBonuses();
 }
 
 // Gives the frame round the screen the colour of this power, and takes the sounds for that from it. Until now it may
@@ -158,7 +168,9 @@ void SuperPower::Refuse() {
 // Gives what skills and items add to any power.
 void SuperPower::GrantBonuses() {
     if (SkillLevel(Skill::SuperPowerRefreshCombo) > 0) ComboSystem::RefreshCombos();
-    if (SkillLevel(Skill::SuperPowerShield) > 0 && player->superPowerShield) player->superPowerShield->Raise(true);
+    constexpr bool kBySuperPower = true;
+    const bool hasShield = SkillLevel(Skill::SuperPowerShield) > 0 && player->superPowerShield;
+    if (hasShield) player->superPowerShield->Raise(kBySuperPower);
     if (kind != Powers::IceBlast) DealBurst(Position()); // the ice brings it with its wave
 }
 
@@ -219,6 +231,7 @@ void SuperPower::Disabled() {
     HideFrame();
 }
 
+// A skill lets the hero's guns hit harder for a while after each use of the power.
 Routine SuperPower::AfterEffect() {
     SetAfterEffect(true);
     co_await Seconds(kAfterEffect);
@@ -252,6 +265,7 @@ int SuperPower::ChargesFor(const DamageInfo& damageInfo) const {
     return countsMore ? int(forStomp) : 1;
 }
 
+// Exchanges the kills that were counted for a usage of the power.
 void SuperPower::GainUsage() {
     chargingCounter -= actualRequiredCharges;
     const bool wasEmpty = availableUsages == 0;

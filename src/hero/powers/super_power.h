@@ -86,6 +86,8 @@ protected:
 
 private:
     void TakeFrame();
+    void PlayStartSound();
+    void ShowUse();
     void GrantBonuses();
     void TellItemDuration() const;
     void CountRequiredCharges();

@@ -40,6 +40,7 @@ void SuperPowerShield::ShowSparks() const {
     Effects::Show(ammoRemoveParticles[size_t(level - 1)], player->playerCenter->Position());
 }
 
+// Lets the shield grow, and takes it down when its time is over.
 void SuperPowerShield::Update() {
     timeInterpolator += Time::Delta();
     Grow();

@@ -97,7 +97,6 @@ void TargetEnemies::Update() {
 
 // Removes a turret. A drone is only switched off, because its power launches it again.
 void TargetEnemies::End() {
-    constexpr bool kWithEffects = true;
     const bool isUsedUp = firearm->weaponType == WeaponType::Turret;
     DestroyAutoShooter(isUsedUp, kWithEffects);
 }
@@ -158,29 +157,32 @@ void TargetEnemies::ChooseTarget(const Enemies& enemies) {
 
 // Turns the gun level, and the body toward the hero.
 void TargetEnemies::Rest() {
-    const float most = Time::Delta() * float(rotationSpeed) / 2;
+    const float mostDegrees = Time::Delta() * float(rotationSpeed) / 2;
     SceneObject& gun = firearm->Object();
-    gun.SetLocalRotation(gun.LocalRotation().Toward(Rotation(0), most));
+    gun.SetLocalRotation(gun.LocalRotation().Toward(Rotation(0), mostDegrees));
     if (!isFlipable) return;
     if (sourcePlayer) FlipToTarget(sourcePlayer->Position());
-    RotateToTarget(0, most);
+    RotateToTarget(0, mostDegrees);
 }
 
 // Turns the gun toward the target and returns whether it points there now.
 bool TargetEnemies::TurnToTarget() {
-    const float most = Time::Delta() * float(rotationSpeed);
+    const float mostDegrees = Time::Delta() * float(rotationSpeed);
     SceneObject& gun = firearm->Object();
-    const Rotation wanted =
-        isFlipable ? LeanToTarget(most) : Rotation((target->Center() - Vec2(gun.Position())).Angle());
-    gun.SetLocalRotation(gun.LocalRotation().Toward(wanted, most));
+    Rotation wanted;
+    if (isFlipable)
+        wanted = LeanToTarget(mostDegrees);
+    else
+        wanted = Rotation((target->Center() - Vec2(gun.Position())).Angle());
+    gun.SetLocalRotation(gun.LocalRotation().Toward(wanted, mostDegrees));
     return gun.LocalRotation() == wanted;
 }
 
 // Turns the body toward the target, as far as it can lean. Returns by how much the gun has to be turned from the body.
-Rotation TargetEnemies::LeanToTarget(float most) {
+Rotation TargetEnemies::LeanToTarget(float mostDegrees) {
     const Vec2 center = target->Center();
     FlipToTarget(center);
-    RotateToTarget(std::clamp(Elevation(center - Position()), kBodyDown, kBodyUp), most);
+    RotateToTarget(std::clamp(Elevation(center - Position()), kBodyDown, kBodyUp), mostDegrees);
     const float fromBody = Elevation(center - firearm->Position()) - tilt; // as the body stands now
     return Rotation(std::clamp(fromBody, kGunDown, kGunUp));
 }
@@ -191,9 +193,9 @@ void TargetEnemies::FlipToTarget(Vec2 place) {
     if (looksAway) Object().SetLocalScale({-scale.x, scale.y, scale.z});
 }
 
-// Tilts the body toward this angle, by `most` at once. A mirrored one turns the other way round.
-void TargetEnemies::RotateToTarget(float degrees, float most) {
-    tilt = Toward(tilt, degrees, most);
+// Tilts the body toward this angle, by `mostDegrees` at once. A mirrored one turns the other way round.
+void TargetEnemies::RotateToTarget(float degrees, float mostDegrees) {
+    tilt = Toward(tilt, degrees, mostDegrees);
     Object().SetLocalRotation(Rotation(Object().LocalScale().x > 0 ? tilt : -tilt));
 }
 

@@ -29,6 +29,7 @@ public:
     float lifeTime = 0; // seconds left
     Ref<Collider> target;
 
+    static constexpr bool kForGood = true, kToBeUsedAgain = false, kWithEffects = true;
     void DestroyAutoShooter(bool doDestroy, bool withEffects);
 
     void Start() override;
@@ -48,9 +49,9 @@ private:
 
     void Rest();
     bool TurnToTarget();
-    Rotation LeanToTarget(float most);
+    Rotation LeanToTarget(float mostDegrees);
     void FlipToTarget(Vec2 place);
-    void RotateToTarget(float degrees, float most);
+    void RotateToTarget(float degrees, float mostDegrees);
     void Shoot();
     void End();
     void ShowEnd() const;
