@@ -98,8 +98,8 @@ void Consumable::ShowPicture(bool isShown) const {
         picture->SetEnabled(isShown);
 }
 
-// It lies in the room until a hero takes it. From then on it works (`isActive`): a kit at once, a potion until its time
-// is up. Meanwhile its picture flies to him.
+// A consumable lies in the room until a hero takes it. From then on it works (`isActive`): a kit at once, a potion
+// until its time is up. Meanwhile its picture flies to him.
 void Consumable::Update() {
     if (Time::IsPaused()) return;
     const bool hasOwner = isFlyingToPlayer || boughtInPackage || isActive;
@@ -211,7 +211,8 @@ void Consumable::TakeGrenades(const Hero& player) {
     if (const Ref<SoundTrigger> rattle = GetComponent<SoundTrigger>()) rattle->Play(Object());
 }
 
-// From now on it works, and hangs on its hero, unless it is a potion that only lengthens one that he has.
+// The hero has taken a kit or a potion. From now on it works, and hangs on him, unless it only lengthens a potion that
+// he has.
 void Consumable::Take(const Hero& player) {
     character = player;
     if (IsLeftToHost()) return;
@@ -223,7 +224,7 @@ void Consumable::Take(const Hero& player) {
     ShowThatItIsTaken();
     player->comboSystem->Addtime(consumable::kComboSeconds);
     if (isUsedUp) {
-        isActive = false;
+        isActive = false; // so it is gone when it has reached the hero
         return;
     }
     if (typeOfConsumable == ConsumableType::Potion) CountOnHero();
@@ -302,7 +303,7 @@ void Consumable::ShowSmashPrompt(bool isShown) {
     actionPopUp->EnablePopUp(character, "#Melee Attack#");
 }
 
-// It breaks into pieces and leaves some ink.
+// The pack of grenades breaks into pieces and leaves some ink.
 void Consumable::Smash() {
     if (const Ref<SpawnCollectiblesOnDestroy> ink = GetComponent<SpawnCollectiblesOnDestroy>()) {
         ink->externalInkAmmount = consumable::kSmashedInk;
@@ -353,7 +354,7 @@ void Consumable::LeaveHudSlot() {
     interfaceImage = nullptr;
 }
 
-// Flies slowly at first, then into the hero.
+// The picture of what a hero has taken flies to him, slowly at first. It vanishes in him.
 void Consumable::FlyToPlayer(const Hero& player) {
     GetComponent<Body>()->isSimulated = false;
     flyingSpeedInterpolator = std::min(flyingSpeedInterpolator + consumable::kFlightRate * Time::Delta(), 1.f);

@@ -156,7 +156,7 @@ Ref<Consumable> SpawnConsumablesOnDestroy::InstantiateConsumable(int prefabID, V
     return dropped;
 }
 
-// Throws it up from the dead enemy, so that a hero can take it.
+// Throws the consumable up from the dead enemy. From now on a hero can take it.
 void SpawnConsumablesOnDestroy::MakeAbleToCollect(Consumable& dropped) {
     Effects::Show(PrefabReference::GetPrefab("Package_Small"), dropped.Position() + kAboveTheDead);
     dropped.Object().SetActive(true);

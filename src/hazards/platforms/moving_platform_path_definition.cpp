@@ -23,14 +23,19 @@ void MovingPlatformPathDefinition::Start() {
         return LogError(Object().Path(), " makes no platforms: it needs two points, and a pause and speed above 0");
     hasBeenStarted = true;
     DrawChoices();
+    ApplyDirection();
+    const bool hasSequence = size_t(chosenSequenceIndex) < possibleSequencesList.size();
+    if (hasSequence) dangerSequence = ReadSequence(possibleSequencesList[size_t(chosenSequenceIndex)]);
+    MakeFirstPlatforms();
+}
+
+// Platforms travel from the first point on, so a path that is used backward gets its points the other way round.
+void MovingPlatformPathDefinition::ApplyDirection() {
     moveType = moveDirection == MovingDirection::TwoWay ? MoveType::TwoDirection : MoveType::OneDirection;
     const bool isLeftToChance = moveDirection == MovingDirection::Random;
     if (isLeftToChance) moveDirection = MovingDirection(chosenMovingDirection);
     if (moveDirection == MovingDirection::Backward) std::ranges::reverse(Points);
-    if (size_t(chosenSequenceIndex) < possibleSequencesList.size())
-        dangerSequence = ReadSequence(possibleSequencesList[size_t(chosenSequenceIndex)]);
     direction = MainDirectionOf(Points[1]->Position() - Points[0]->Position());
-    MakeFirstPlatforms();
 }
 
 // Takes what the room has chosen already, and lets `ApplyStatus` draw the rest.
@@ -76,7 +81,7 @@ std::vector<bool> MovingPlatformPathDefinition::ReadSequence(std::string_view se
     return dangers;
 }
 
-// A stream is full at once, along its first leg.
+// Makes the platform that goes back and forth, or begins a stream. That is full at once, along its first leg.
 void MovingPlatformPathDefinition::MakeFirstPlatforms() {
     if (!IsStream()) return InstantiatePlatform();
     const Vec3 first = Points[0]->Position();

@@ -38,10 +38,19 @@ constexpr float kBesideTwo = 6;     // units between either hero and the picture
 constexpr float kTurnTime = 2.4f;   // seconds in which the picture goes from one hero to the other
 constexpr float kGlide = 1.3f;   // half widths of the picture a second: faster sideways would be a jolt for one of two
 constexpr float kToSurvivor = 4; // times as fast: who is left alone outside the picture must soon see himself
-constexpr float kLeap = 3;       // units in a frame: nobody runs so fast, so the heroes were put somewhere else
+constexpr float kLeap = 3;       // units in a frame
 
 void Show(const Ref<Camera>& camera, bool isShown) {
     if (camera) camera->Object().SetActive(isShown);
+}
+
+// All materials of pictures in the light read it from this one.
+void ShowOnLitPictures(const Ref<RenderTexture>& light) {
+    const PrefabReference& materials = *PrefabReference::GetInstance();
+    for (const Asset<Material>& lit :
+         {materials.SpritesDefaultWithLightingCopy, materials.SpritesDefaultWithLightingEnemiesCopy,
+          materials.SpritesDefaultWithLightingPlayersCopy})
+        if (lit) lit->SetTexture("_LightTexture", light);
 }
 }
 
@@ -193,11 +202,7 @@ void CameraController::RenewLightTexture() {
     if (stillFits) return;
     if (light) light->Release();
     light = RenderTexture::Make(width, height);
-    const Ref<PrefabReference> materials = PrefabReference::GetInstance();
-    for (const Asset<Material>& lit :
-         {materials->SpritesDefaultWithLightingCopy, materials->SpritesDefaultWithLightingEnemiesCopy,
-          materials->SpritesDefaultWithLightingPlayersCopy})
-        if (lit) lit->SetTexture("_LightTexture", light);
+    ShowOnLitPictures(light);
 }
 
 // A camera of its own draws hot air and blasts, which then distort what the main camera shows. The player may switch
@@ -236,12 +241,18 @@ void CameraController::ChooseWatchedPlace() {
     const bool isMiddleWatched = shareOfFriend == 1 && betweenHeroes_ == kMiddle;
     if (isMiddleWatched) FollowWhoRunsAway(placeBefore);
     MoveBetweenHeroes(shareOfFriend);
+    MeasureWatchedPlace(fromFirstToSecond);
 
+    // Nobody runs so fast, so the heroes were put somewhere else, and the picture jumps after them.
+    const bool werePutElsewhere = AreTwoPlayingHere() && (watchedPlace_ - placeBefore).Length() > kLeap;
+    if (werePutElsewhere && !otherTarget) goToTargetPosition = true;
+}
+
+// Finds the place that `betweenHeroes_` stands for: 0 is at the first hero, 1 at the second.
+void CameraController::MeasureWatchedPlace(Vec2 fromFirstToSecond) {
     const float fromHero = betweenHeroes_ - float(player->playerIndex); // 0 when only he is followed
     watchedPlace_ = Vec2(player->Position()) + fromFirstToSecond * fromHero;
     toNearerHero_ = fromFirstToSecond * std::min(betweenHeroes_, 1 - betweenHeroes_);
-    const bool werePutElsewhere = AreTwoPlayingHere() && (watchedPlace_ - placeBefore).Length() > kLeap;
-    if (werePutElsewhere && !otherTarget) goToTargetPosition = true;
 }
 
 // Returns how much the friend counts for where the picture is: fully as long as both fit into its widest view, and less

@@ -79,6 +79,7 @@ private:
     float ShareOfFriend(Vec2 apart) const;
     void FollowWhoRunsAway(Vec2 middleBefore);
     void MoveBetweenHeroes(float shareOfFriend);
+    void MeasureWatchedPlace(Vec2 fromFirstToSecond);
     float Haste() const; // how many times faster than usual the picture goes from one hero to the other
 
     void MoveLookAhead();

@@ -43,7 +43,7 @@ float camera_frame::IdleBlend(float timeNotMoving) {
     return std::clamp((timeNotMoving - 0.1f) * 2, 0.f, 1.f);
 }
 
-// Goes a step from the present look ahead toward the wanted one.
+// Returns how far the picture looks ahead after a step from `offset` toward `goal`. During a dash the step is longer.
 Vec2 camera_frame::LookAhead(Vec2 offset, Vec2 goal, float seconds, bool isDashing, float unit) {
     const float step = std::min(seconds, kLongestLook) * kLookSpeed * unit * (isDashing ? kDashLook : 1);
     const Vec2 way = goal - offset;

@@ -110,7 +110,8 @@ void SetEditing(bool isEditing) {
         else
             MakeButtonPlayable(*button);
     }
-    if (!isEditing && !touch.mobileView)
+    const bool areControlsUnused = !isEditing && !touch.mobileView;
+    if (areControlsUnused)
         for (const Ref<SceneObject>& control : touch.childs) control->SetActive(false);
 }
 }

@@ -37,7 +37,8 @@ const Surface& SurfaceWith(Vec2 normal) {
     return kFloor;
 }
 
-// The pool hands its instances out in turn, so the next one is the oldest.
+// When there are as many stains as may be seen, the oldest one makes room. The pool hands its instances out in turn, so
+// that is the next one.
 void FreeOldestIfFull(int poolIdx) {
     const ObjectPool::PoolObject& pool = *ObjectPool::Get()->defaultPoolGroup.at(poolIdx);
     if (pool.objects.size() < BloodDebris::kMostStains) return;
@@ -96,7 +97,8 @@ void BloodDebris::Splash(const Collision& collision) {
 // Draws a stain that lies flat on a surface with this normal. No two look the same.
 BloodStain BloodDebris::MakeStain(Vec2 point, Vec2 normal) const {
     const Surface& surface = SurfaceWith(normal);
-    const float density = &surface == &kFloor ? 1 : reducedAlphaModifier;
+    const bool isOnFloor = &surface == &kFloor;
+    const float density = isOnFloor ? 1 : reducedAlphaModifier;
     BloodStain stain;
     stain.position = point + Lerp(surface.offsetFrom, surface.offsetTo, Random(0.f, 1.f));
     stain.angle = surface.angle;

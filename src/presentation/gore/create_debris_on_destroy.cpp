@@ -14,6 +14,7 @@ namespace {
 constexpr float kPause = 0.23f;                                      // seconds between two hits that bleed
 constexpr int kHarderHits[] = {6, 14, 25};                           // damage above each of these bleeds once more
 constexpr int kSideways = 12, kLeastUp = 8, kMostUp = 32;            // units a second
+constexpr Color kAsDrawn;                                            // a tint that changes nothing
 constexpr int kDropsKept = 35, kPuffsKept = 50, kRarePuffsKept = 30; // in their pools
 
 // Makes drops in stock, and the stains and puffs that they leave.
@@ -75,8 +76,9 @@ void CreateDebrisOnDestroy::CreateDebris(int count, int velocityMultiplier) {
     const Color ofBlood = enemy && !hasOwnColor ? enemy->bloodColor : bloodColor;
     for (int i = 0; i < count; ++i) {
         const Ref<Body> drop = ChooseDrop(model, i);
+        if (!drop) continue;
         const bool isPlain = drop == bloodDebris;
-        if (drop) Spray(*drop, Object(), place, velocityMultiplier, isPlain ? ofBlood : Color());
+        Spray(*drop, Object(), place, velocityMultiplier, isPlain ? ofBlood : kAsDrawn);
     }
 }
 
