@@ -57,6 +57,13 @@ Kind KindOf(const Collectible& drop) {
     return drop.isGolden ? Kind::Gold : Kind::Ink;
 }
 
+// A message may hold anything, but no drop is worth so much or so large: the best boss leaves less.
+bool HasImpossibleValues(const DropCollecitbleMessage& drop) {
+    constexpr int kMostWorth = 100'000;
+    constexpr float kLargest = 10; // times the usual size
+    return drop.bubbleValue < 0 || drop.bubbleValue > kMostWorth || drop.scale < 0 || drop.scale > kLargest;
+}
+
 int IndexOf(const Hero& hero) {
     return hero ? hero->playerIndex : -1;
 }
@@ -253,10 +260,7 @@ void Collectible::Announce() {
 // Something has dropped on the host's device. The client gets the same drop, with the values that the host has rolled.
 // They replace those with which the pool gives it out.
 void DropCollecitbleMessage::Process() {
-    constexpr int kMostWorth = 100'000; // the best boss leaves less
-    constexpr float kLargest = 10;      // times the usual size: four times that of the best boss's drops
-    const bool isImpossible = bubbleValue < 0 || bubbleValue > kMostWorth || scale < 0 || scale > kLargest;
-    if (isImpossible) return LogWarning("The host's drop has impossible values");
+    if (HasImpossibleValues(*this)) return LogWarning("The host's drop has impossible values");
 
     const Kind kind = Kind(bubbleTypeNumber);
     const Ref<Collectible> drop = SpawnCollectiblesOnDestroy::InstantiateCollectible(TemplateOf(kind), position);

@@ -86,7 +86,7 @@ void Consumable::Created() {
 
 // Grenades tell players who haven't smashed many how that is done.
 void Consumable::Start() {
-    if (!canBeCollected) ShowPicture(false);
+    if (!canBeCollected) ShowPicture(false); // only what lies in the room is seen
     if (typeOfConsumable != ConsumableType::GrenadesPack) return;
     const int smashed = GameData::FindInstance()->heroStats[StatsNames::GrenadesPacksDestroyed];
     const bool stillLearns = smashed <= consumable::kSmashesWithPrompt;

@@ -123,6 +123,7 @@ bool SketchLevelTrap::CreatePointsAndEnemies() {
     return true;
 }
 
+// Returns a free place for enemies near each mark that has one, and leaves out those too near to another.
 std::vector<Vec2> SketchLevelTrap::FindPlacesNear(const std::vector<Vec3>& marks) {
     std::vector<Vec2> places;
     for (const Vec2 mark : marks) {

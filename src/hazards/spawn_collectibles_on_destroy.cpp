@@ -300,6 +300,7 @@ Ref<Collectible> SpawnCollectiblesOnDestroy::InstantiateCollectible(const Ref<Sc
     return drop;
 }
 
+// Once it can be taken, the drop flies to the killer by itself, however far away he is.
 void SpawnCollectiblesOnDestroy::LetFlyToKiller(Collectible& drop) const {
     drop.autoCollection = true;
     drop.overwrittenAutoCollectingPlayer = killerPlatformerCharacter2D;

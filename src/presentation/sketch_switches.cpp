@@ -102,8 +102,8 @@ void SketchbookDisableObject::UpdateIsSketchbook() {
 // Called when the object is shown again, too. While it was hidden, the lights may have been switched on or off, and its
 // pictures need other materials then.
 void SketchbookDisableObject::Enabled() {
-    const bool wasHidden = disabledInRuntime && !alreadyReplaced;
-    if (wasHidden) {
+    const bool mayHaveOldMaterials = disabledInRuntime && !alreadyReplaced;
+    if (mayHaveOldMaterials) {
         alreadyReplaced = true;
         ReplaceShaderMaterialsInChildren();
     }

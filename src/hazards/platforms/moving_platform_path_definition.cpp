@@ -74,6 +74,7 @@ void MovingPlatformPathDefinition::GetStatus(PersistentObject::Status& status) {
     status.chosenDirection = chosenMovingDirection;
 }
 
+// Reads a text such as "010", in which a 1 stands for a platform with a hazard.
 std::vector<bool> MovingPlatformPathDefinition::ReadSequence(std::string_view sequence) {
     std::vector<bool> dangers;
     for (char sign : sequence)

@@ -33,6 +33,7 @@ constexpr Vec3 kPromptOffset{0, 0.6f};
 }
 
 // Finds the damage model and the body that it throws: its own if it is a barrel, or those of an enemy in ice above it.
+// Players who haven't kicked many barrels are told how.
 void ExplosiveBarrel::Start() {
     if (!barrelDamageableObject) barrelDamageableObject = GetComponentInParent<DamageableObjectEnemy>();
     if (!rigidbody2D) rigidbody2D = barrelDamageableObject->GetComponent<Body>();

@@ -28,12 +28,12 @@ void PrepareDrops(const Ref<Body>& drop, int stains, int puffs) {
     pool.CreatePrefabsPoolIfNeeded(blood->particleOnLand, puffs);
 }
 
-// Throws a drop up and to some side.
-void Spray(Body& original, const SceneObject& from, Vec3 place, int speed, Color tint) {
+// Throws a drop up and to some side, so many times as fast as usual.
+void Spray(Body& original, const SceneObject& from, Vec3 place, int timesFaster, Color tint) {
     const Ref<SceneObject> drop = Effects::Show(original.Object(), place, from.WorldRotation());
     if (!drop) return;
-    drop->GetComponent<Body>()->velocity = {float(Random(-kSideways * speed, kSideways * speed)),
-                                            float(Random(kLeastUp * speed, kMostUp * speed))};
+    drop->GetComponent<Body>()->velocity = {float(Random(-kSideways * timesFaster, kSideways * timesFaster)),
+                                            float(Random(kLeastUp * timesFaster, kMostUp * timesFaster))};
     const float size = float(Random(2, 5));
     drop->SetLocalScale({size, size, size});
     if (const Ref<ObjectTimeDestroy> end = drop->GetComponent<ObjectTimeDestroy>()) end->disableInstead = true;

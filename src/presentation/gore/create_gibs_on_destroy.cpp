@@ -114,9 +114,10 @@ void CreateGibsOnDestroy::OnDestroyCustom() {
         if (part && part->sprite && part->IsActiveAndEnabled()) Throw(figureGib, part->Object(), part.Get());
 }
 
+// The figure loses a part, and all that hangs on it. These pieces fly off, unless the player wants no blood.
 void CreateGibsOnDestroy::BreakOff(SceneObject& part) const {
-    const bool isAllowed = !GameOptions::noBloodMode || availableInNoBloodMode;
-    if (isAllowed)
+    const bool mayFly = !GameOptions::noBloodMode || availableInNoBloodMode;
+    if (mayFly)
         for (const Ref<SpriteRenderer>& piece : PartsOf(part))
             if (piece->sprite) Throw(figureGib, piece->Object(), piece.Get());
     part.SetActive(false);

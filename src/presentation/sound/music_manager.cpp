@@ -133,6 +133,7 @@ int MusicManager::IntensityOf(int combo, int bestCombo) {
     return combo >= comboOfWildTrack ? kWildTrack : kCalmTrack;
 }
 
+// The object has an emitter for the book's music, one for the bosses' and one for the track that fades out.
 void MusicManager::Created() {
     const std::vector<Ref<SoundEventEmitter>> emitters = GetComponents<SoundEventEmitter>();
     general = emitters.at(0);
