@@ -37,6 +37,13 @@ const Surface& SurfaceWith(Vec2 normal) {
     return kFloor;
 }
 
+// Returns whether the drop has come from below a floor that lets it pass. It has bounced by now, so only the normal
+// still tells where it came from.
+bool FliesThrough(const Collision& collision) {
+    const bool cameFromBelow = collision.contacts[0].normal.y < 0;
+    return cameFromBelow && collision.other->Object().layer == kOneWayLayer;
+}
+
 // When there are as many stains as may be seen, the oldest one makes room. The pool hands its instances out in turn, so
 // that is the next one.
 void FreeOldestIfFull(int poolIdx) {
@@ -73,13 +80,8 @@ void BloodDebris::Collided(const Collision& collision) {
     ++numBounces;
     const bool isHard = body_->velocity.Length() > kStainingSpeed;
     const bool leavesStain = isHard && numBounces <= kStainingBounces;
-    if (leavesStain) {
-        // The drop has bounced by now, so only the normal still tells that it came from below.
-        const bool cameFromBelow = collision.contacts[0].normal.y < 0;
-        const bool fliesThrough = cameFromBelow && collision.other->Object().layer == kOneWayLayer;
-        if (fliesThrough) return;
-        Splash(collision);
-    }
+    if (leavesStain && FliesThrough(collision)) return;
+    if (leavesStain) Splash(collision);
     const bool isUsedUp = numBounces >= destroyAfterNumBounces;
     if (isUsedUp) SwitchOffOrDestroy(Object(), disableInstead);
 }
