@@ -295,6 +295,7 @@ void Consumable::OfferToSmash() {
     if (isStruck) Smash();
 }
 
+// Shows or hides the outline of the grenades, and to beginners also the button that smashes them.
 void Consumable::ShowSmashPrompt(bool isShown) {
     if (contour) contour->SetActive(isShown);
     if (!actionPopUp) return;

@@ -73,6 +73,7 @@ bool DisableOnLowGraphicQuality::IsAboutSinglePart() const {
     return onlyDisableAnimator || onlyDisableImage || onlyDisableSpriteRenderer;
 }
 
+// Switches the one part of its own object that the option is about.
 void DisableOnLowGraphicQuality::SwitchSinglePart(bool isOn) const {
     if (onlyDisableAnimator)
         GetComponent<Animator>()->SetEnabled(isOn);

@@ -189,6 +189,7 @@ void ExplosiveBarrel::StopAiming() {
     directionArrow->SetActive(false);
 }
 
+// Shows or hides the outline of what can be kicked, and to beginners also the button for that.
 void ExplosiveBarrel::ShowPrompt(bool isShown, const Ref<PlatformerCharacter2D>& hero) const {
     if (barrelContour) barrelContour->SetActive(isShown);
     if (!actionPopUp) return;

@@ -87,8 +87,8 @@ private:
     Vec2 LookAheadOfOne() const;
     bool IsMouseResting() const;
     Vec2 StepToward(Vec2 goal) const;
-    Vec2 Follow(Vec2 at, Vec2 goal) const;
-    Vec2 PullToStaticPosition(Vec2 at) const;
+    Vec2 Follow(Vec2 place, Vec2 goal) const;
+    Vec2 PullToStaticPosition(Vec2 place) const;
     Vec2 KeepBothInPicture(Vec2 wanted) const;
     Vec2 KeepInside(Vec2 place) const;
     bool MeasureBorders();
