@@ -325,15 +325,18 @@ void Consumable::RunPotion() {
     const bool hasJustBegun = !alreadyActive;
     alreadyActive = true;
     if (hasJustBegun) character->inventory->RecalculateModifiers();
-    // For two, the counters stand where its slot is. The friend may join or leave meanwhile.
-    if (SessionData::FindInstance()->IsCoOp())
-        LeaveHudSlot();
-    else
-        TakeHudSlot();
     activeTime -= Time::Delta();
+    ShowOnHud();
+    if (activeTime <= 0) DestroyConsumable(character);
+}
+
+// Shows one hero how long his potion still works. For two, the counters stand there instead: the friend may join or
+// leave meanwhile.
+void Consumable::ShowOnHud() {
+    if (SessionData::FindInstance()->IsCoOp()) return LeaveHudSlot();
+    TakeHudSlot();
     if (interfaceImage)
         interfaceImage->FindChild("Progres_01")->GetComponent<Image>()->fillAmount = activeTime / duration;
-    if (activeTime <= 0) DestroyConsumable(character);
 }
 
 // Shows the potion in the first free slot of the HUD, where it stays.

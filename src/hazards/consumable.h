@@ -79,6 +79,7 @@ private:
     void RepairArmor();
     void Heal();
     void RunPotion();
+    void ShowOnHud();
     void TakeHudSlot();
     void LeaveHudSlot();
     void BeginFlight();

@@ -175,12 +175,15 @@ void SketchLevelTrap::PreInstantiateEnemies() {
     const int threatOfRoom = room.threatLevel;
     room.threatLevel = 0;
     numberOfEnemies = trapEnemies;
-    {
-        const PencilEnemies whileTheyAreMade(challengeRoom || IsRoomOfPencilWaves()); // they are drawn in pencil
-        WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, kSpareEnemies * trapEnemies);
-    }
+    MakeEnemies();
     room.threatLevel = threatOfRoom;
     areEnemiesInstantiated = true;
+}
+
+// Makes enemies for all points, and draws them in pencil in a room where the waves are.
+void SketchLevelTrap::MakeEnemies() const {
+    const PencilEnemies whileTheyAreMade(challengeRoom || IsRoomOfPencilWaves());
+    WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, kSpareEnemies * trapEnemies);
 }
 
 // Called on the client, whose lists the host's message has filled: the points go where the host has them, and get the
