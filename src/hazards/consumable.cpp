@@ -368,10 +368,14 @@ void Consumable::FlyToPlayer(const Hero& player) {
     Object().SetLocalScale(Vec3{1, 1, 1} * (1 - 0.25f * part));
 
     const bool hasArrived = Vec2(goal - Position()).Length() < 1;
-    if (!hasArrived) return;
+    if (hasArrived) EndFlight();
+}
+
+// A potion works on unseen. Grenades are with the hero already, and a potion that has lengthened another is used up.
+void Consumable::EndFlight() {
     isFlyingToPlayer = false;
     if (isActive)
-        ShowPicture(false); // it works on, unseen
+        ShowPicture(false);
     else
         Destroy(Object());
 }

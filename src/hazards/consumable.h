@@ -84,6 +84,7 @@ private:
     void LeaveHudSlot();
     void BeginFlight();
     void FlyToPlayer(const Hero& player);
+    void EndFlight();
     void LeaveNoTrace();
     Ref<HitNumber> ShowText(const std::string& text, Vec3 place) const;
     Ref<HitNumber> GeneratePickUpText(const std::string& text) const;

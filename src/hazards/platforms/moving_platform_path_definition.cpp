@@ -93,6 +93,11 @@ void MovingPlatformPathDefinition::MakeFirstPlatforms() {
     isSpawningPlatforms = true;
 }
 
+// Platforms of a stream carry no hazards.
+bool MovingPlatformPathDefinition::IsNextDangerous() const {
+    return !IsStream() && !dangerSequence.empty() && dangerSequence[size_t(platformNumber)];
+}
+
 // Puts a platform on the path. Whether it carries a hazard is the next entry of the sequence, which begins again at its
 // end.
 void MovingPlatformPathDefinition::InstantiatePlatform(Vec3 spawnPosition) {
@@ -104,7 +109,7 @@ void MovingPlatformPathDefinition::InstantiatePlatform(Vec3 spawnPosition) {
     follower.hasInitialPosition = isOnItsWay;
 
     MovingPlatform& platform = *made->GetComponent<MovingPlatform>();
-    platform.isDangerous = !IsStream() && !dangerSequence.empty() && dangerSequence[size_t(platformNumber)];
+    platform.isDangerous = IsNextDangerous();
     platform.isDestroyingOnPathEnd = IsStream();
     platform.SetSignApperance(direction, moveType); // its sign shows how it moves
 
