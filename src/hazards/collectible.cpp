@@ -52,6 +52,18 @@ float PickupRange(const PlatformerCharacter2D& hero) {
     return kRange * (bySkill + byItems + byShields);
 }
 
+Kind KindOf(const Collectible& drop) {
+    if (drop.isHealer) return Kind::Health;
+    return drop.isGolden ? Kind::Gold : Kind::Ink;
+}
+
+// A message may hold anything, but no drop is worth so much or so large: the best boss leaves less.
+bool HasImpossibleValues(const DropCollecitbleMessage& drop) {
+    constexpr int kMostWorth = 100'000;
+    constexpr float kLargest = 10; // times the usual size
+    return drop.bubbleValue < 0 || drop.bubbleValue > kMostWorth || drop.scale < 0 || drop.scale > kLargest;
+}
+
 int IndexOf(const Hero& hero) {
     return hero ? hero->playerIndex : -1;
 }
@@ -204,7 +216,7 @@ void Collectible::Update() {
     if (isCollected) FlyToCollector(); // begins in the same frame
 }
 
-// It lies there until a hero comes near, or its time is up.
+// The drop lies there until a hero comes near, or its time is up.
 void Collectible::WaitForHeroes() {
     const bool beginsToFly = autoCollection && timeToAutoCollection < 0;
     if (beginsToFly) autoCollect = true; // from now on no hero is too far away
@@ -238,10 +250,9 @@ void Collectible::Announce() {
     const bool needsTarget = isHealer && autoCollection && !overwrittenAutoCollectingPlayer;
     if (needsTarget) overwrittenAutoCollectingPlayer = TakeTurnForHeart();
 
-    const Kind kind = isHealer ? Kind::Health : isGolden ? Kind::Gold : Kind::Ink;
     const int worth = isHealer ? bonusHealth : ink;
     const float lasts = maxLifeTime + extraLifeTime;
-    DropCollecitbleMessage::Send(kind, Position(), rigidbody2D->velocity, worth, scale, lasts, autoCollection,
+    DropCollecitbleMessage::Send(KindOf(*this), Position(), rigidbody2D->velocity, worth, scale, lasts, autoCollection,
                                  timeToEnableCollection, timeToAutoCollection, IndexOf(collector),
                                  IndexOf(overwrittenAutoCollectingPlayer));
 }
@@ -249,10 +260,7 @@ void Collectible::Announce() {
 // Something has dropped on the host's device. The client gets the same drop, with the values that the host has rolled.
 // They replace those with which the pool gives it out.
 void DropCollecitbleMessage::Process() {
-    constexpr int kMostWorth = 100'000; // the best boss leaves less
-    constexpr float kLargest = 10;      // times the usual size: four times that of the best boss's drops
-    const bool isImpossible = bubbleValue < 0 || bubbleValue > kMostWorth || scale < 0 || scale > kLargest;
-    if (isImpossible) return LogWarning("The host's drop has impossible values");
+    if (HasImpossibleValues(*this)) return LogWarning("The host's drop has impossible values");
 
     const Kind kind = Kind(bubbleTypeNumber);
     const Ref<Collectible> drop = SpawnCollectiblesOnDestroy::InstantiateCollectible(TemplateOf(kind), position);
@@ -284,8 +292,8 @@ Ref<PlatformerCharacter2D> Collectible::TakeTurnForHeart() {
     return Living().empty() ? nullptr : Living()[0]; // everybody has passed
 }
 
-// The first hero in reach gets it. Two share ink and gold: whoever had the last that flew by itself lets his friend go
-// first. If his friend isn't in reach, he gets it in the next frame.
+// The first hero in reach gets it, unless it flies by itself to who has earned it. Two share ink and gold: whoever had
+// the last that flew by itself lets his friend go first. If his friend isn't in reach, he gets it in the next frame.
 void Collectible::CollectIfInReach() {
     const bool isShared = !isHealer && Living().size() > 1;
     for (const Hero& hero : Living()) {
@@ -300,8 +308,8 @@ void Collectible::CollectIfInReach() {
     }
 }
 
-// It stops where it is, and flies to the hero from now on. Of two heroes, each notes whether he got the last ink or
-// gold that flew by itself: the next is for his friend.
+// The drop stops where it is, and flies to the hero from now on. Of two heroes, each notes whether he got the last ink
+// or gold that flew by itself: the next is for his friend.
 void Collectible::CollectFor(const Hero& hero) {
     collector = hero;
     isCollected = true;
@@ -347,7 +355,8 @@ bool Collectible::NeverFade() {
                                [](const Hero& hero) { return ItemValue(hero, Modifier::DevilPernamentInk) > 0; });
 }
 
-// Called while it lies there: it vanishes when nobody has taken it in time. `soundTriggerBounce` is the sound for that.
+// Called while the drop lies there: it vanishes when nobody has taken it in time. `soundTriggerBounce` is the sound for
+// that.
 void Collectible::Age() {
     lifeTime += Time::Delta();
     const float lasts = maxLifeTime * SkillFactor(Skill::InkLifeTime) + extraLifeTime;
@@ -357,7 +366,7 @@ void Collectible::Age() {
     if (soundTriggerBounce) soundTriggerBounce->Play(Object());
 }
 
-// Its picture falls apart into the droplets that fly to the collector.
+// The drop's picture falls apart into the droplets that fly to the collector.
 void Collectible::Burst() {
     droplets = Show(particleConsumed, Object());
     Show(particleOnConsumption, Object());
@@ -396,13 +405,10 @@ void Collectible::DeliverNow() {
     const bool staysBehind = !isCollected && !autoCollection;
     if (staysBehind) return;
 
-    const bool isInk = !isHealer && !isGolden;
-    if (isCollected) {
-        Consume();
-    } else if (isInk) { // the heroes fell with their boss, and still get his ink
-        collector = OrFirstHero(collector);
-        Consume();
-    }
+    const bool haveHeroesFallen = !isCollected; // with their boss, and still they get his ink
+    const bool isTheirsAnyway = haveHeroesFallen && KindOf(*this) == Kind::Ink;
+    if (isTheirsAnyway) collector = OrFirstHero(collector);
+    if (isCollected || isTheirsAnyway) Consume();
     Object().SetActive(false);
 }
 

@@ -86,7 +86,7 @@ void Consumable::Created() {
 
 // Grenades tell players who haven't smashed many how that is done.
 void Consumable::Start() {
-    if (!canBeCollected) ShowPicture(false);
+    if (!canBeCollected) ShowPicture(false); // only what lies in the room is seen
     if (typeOfConsumable != ConsumableType::GrenadesPack) return;
     const int smashed = GameData::FindInstance()->heroStats[StatsNames::GrenadesPacksDestroyed];
     const bool stillLearns = smashed <= consumable::kSmashesWithPrompt;
@@ -98,8 +98,8 @@ void Consumable::ShowPicture(bool isShown) const {
         picture->SetEnabled(isShown);
 }
 
-// It lies in the room until a hero takes it. From then on it works (`isActive`): a kit at once, a potion until its time
-// is up. Meanwhile its picture flies to him.
+// A consumable lies in the room until a hero takes it. From then on it works (`isActive`): a kit at once, a potion
+// until its time is up. Meanwhile its picture flies to him.
 void Consumable::Update() {
     if (Time::IsPaused()) return;
     const bool hasOwner = isFlyingToPlayer || boughtInPackage || isActive;
@@ -211,7 +211,8 @@ void Consumable::TakeGrenades(const Hero& player) {
     if (const Ref<SoundTrigger> rattle = GetComponent<SoundTrigger>()) rattle->Play(Object());
 }
 
-// From now on it works, and hangs on its hero, unless it is a potion that only lengthens one that he has.
+// The hero has taken a kit or a potion. From now on it works, and hangs on him, unless it only lengthens a potion that
+// he has.
 void Consumable::Take(const Hero& player) {
     character = player;
     if (IsLeftToHost()) return;
@@ -223,7 +224,7 @@ void Consumable::Take(const Hero& player) {
     ShowThatItIsTaken();
     player->comboSystem->Addtime(consumable::kComboSeconds);
     if (isUsedUp) {
-        isActive = false;
+        isActive = false; // so it is gone when it has reached the hero
         return;
     }
     if (typeOfConsumable == ConsumableType::Potion) CountOnHero();
@@ -294,6 +295,7 @@ void Consumable::OfferToSmash() {
     if (isStruck) Smash();
 }
 
+// Shows or hides the outline of the grenades, and to beginners also the button that smashes them.
 void Consumable::ShowSmashPrompt(bool isShown) {
     if (contour) contour->SetActive(isShown);
     if (!actionPopUp) return;
@@ -302,7 +304,7 @@ void Consumable::ShowSmashPrompt(bool isShown) {
     actionPopUp->EnablePopUp(character, "#Melee Attack#");
 }
 
-// It breaks into pieces and leaves some ink.
+// The pack of grenades breaks into pieces and leaves some ink.
 void Consumable::Smash() {
     if (const Ref<SpawnCollectiblesOnDestroy> ink = GetComponent<SpawnCollectiblesOnDestroy>()) {
         ink->externalInkAmmount = consumable::kSmashedInk;
@@ -323,15 +325,18 @@ void Consumable::RunPotion() {
     const bool hasJustBegun = !alreadyActive;
     alreadyActive = true;
     if (hasJustBegun) character->inventory->RecalculateModifiers();
-    // For two, the counters stand where its slot is. The friend may join or leave meanwhile.
-    if (SessionData::FindInstance()->IsCoOp())
-        LeaveHudSlot();
-    else
-        TakeHudSlot();
     activeTime -= Time::Delta();
+    ShowOnHud();
+    if (activeTime <= 0) DestroyConsumable(character);
+}
+
+// Shows one hero how long his potion still works. For two, the counters stand there instead: the friend may join or
+// leave meanwhile.
+void Consumable::ShowOnHud() {
+    if (SessionData::FindInstance()->IsCoOp()) return LeaveHudSlot();
+    TakeHudSlot();
     if (interfaceImage)
         interfaceImage->FindChild("Progres_01")->GetComponent<Image>()->fillAmount = activeTime / duration;
-    if (activeTime <= 0) DestroyConsumable(character);
 }
 
 // Shows the potion in the first free slot of the HUD, where it stays.
@@ -353,7 +358,7 @@ void Consumable::LeaveHudSlot() {
     interfaceImage = nullptr;
 }
 
-// Flies slowly at first, then into the hero.
+// The picture of what a hero has taken flies to him, slowly at first. It vanishes in him.
 void Consumable::FlyToPlayer(const Hero& player) {
     GetComponent<Body>()->isSimulated = false;
     flyingSpeedInterpolator = std::min(flyingSpeedInterpolator + consumable::kFlightRate * Time::Delta(), 1.f);
@@ -363,10 +368,14 @@ void Consumable::FlyToPlayer(const Hero& player) {
     Object().SetLocalScale(Vec3{1, 1, 1} * (1 - 0.25f * part));
 
     const bool hasArrived = Vec2(goal - Position()).Length() < 1;
-    if (!hasArrived) return;
+    if (hasArrived) EndFlight();
+}
+
+// A potion works on unseen. Grenades are with the hero already, and a potion that has lengthened another is used up.
+void Consumable::EndFlight() {
     isFlyingToPlayer = false;
     if (isActive)
-        ShowPicture(false); // it works on, unseen
+        ShowPicture(false);
     else
         Destroy(Object());
 }

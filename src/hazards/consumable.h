@@ -79,10 +79,12 @@ private:
     void RepairArmor();
     void Heal();
     void RunPotion();
+    void ShowOnHud();
     void TakeHudSlot();
     void LeaveHudSlot();
     void BeginFlight();
     void FlyToPlayer(const Hero& player);
+    void EndFlight();
     void LeaveNoTrace();
     Ref<HitNumber> ShowText(const std::string& text, Vec3 place) const;
     Ref<HitNumber> GeneratePickUpText(const std::string& text) const;

@@ -68,32 +68,48 @@ std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::Spawn() {
     return spawned;
 }
 
+// Called on both devices with the same draws. Each kind of spawner uses only those that it leaves to chance.
 std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::SpawnWithParameters(int objectIndex, int pointIndex,
                                                                                  Vec3 chosenPosition) {
+    if (randomPostionInRange) return SpawnAround(chosenPosition);
+    if (randomPlace) return SpawnTogether(spawnPointsTransforms.at(size_t(pointIndex))->Position());
     std::vector<Ref<SceneObject>> spawned;
-    const auto put = [&](size_t index, Vec3 place) {
-        spawned.push_back(Instantiate(objectsToSpawnsPrefabs.at(index), place));
-    };
-    const auto putAtPoint = [&](size_t index, const Ref<SceneObject>& point) {
-        if (IsClearOfWalls(point->Position())) put(index, point->Position());
-    };
-    const size_t count = spawnAll ? objectsToSpawnsPrefabs.size() : size_t(numberOfObjectsToSpawn);
+    if (randomObject)
+        for (const Ref<SceneObject>& point : spawnPointsTransforms) SpawnAtPoint(size_t(objectIndex), *point, spawned);
+    else
+        for (size_t i = 0; i < CountToSpawn(); ++i) SpawnAtPoint(i, *spawnPointsTransforms.at(i), spawned);
+    return spawned;
+}
 
-    if (randomPostionInRange) {
-        randomPositionRange *= CurrentRoom()->gridSize.Length();
-        // Each gets a place of its own, or several would look like one.
-        for (size_t i = 0; i < count; ++i)
-            put(spawnAll ? i : 0, FindClearPlace(i == 0 ? chosenPosition : RandomPlaceInRange()));
-    } else if (randomPlace) {
-        const Vec3 place = spawnPointsTransforms.at(size_t(pointIndex))->Position();
-        if (!spawnAll || !CanStandAt(place)) return spawned;
-        for (size_t i = 0; i < count; ++i) put(i, place);
-    } else if (randomObject) {
-        for (const Ref<SceneObject>& point : spawnPointsTransforms) putAtPoint(size_t(objectIndex), point);
-    } else {
-        for (size_t i = 0; i < count; ++i) putAtPoint(i, spawnPointsTransforms.at(i));
+// Puts the first thing at that place, and the others somewhere around the spawner: at the same place several would look
+// like one.
+std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::SpawnAround(Vec3 firstPlace) {
+    randomPositionRange *= CurrentRoom()->gridSize.Length();
+    std::vector<Ref<SceneObject>> spawned;
+    for (size_t i = 0; i < CountToSpawn(); ++i) {
+        const Vec3 place = FindClearPlace(i == 0 ? firstPlace : RandomPlaceInRange());
+        spawned.push_back(Instantiate(objectsToSpawnsPrefabs.at(spawnAll ? i : 0), place));
     }
     return spawned;
+}
+
+// Puts one of each template at the same place, if they can stand there.
+std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::SpawnTogether(Vec3 place) const {
+    std::vector<Ref<SceneObject>> spawned;
+    if (!spawnAll || !CanStandAt(place)) return spawned;
+    for (const Ref<SceneObject>& original : objectsToSpawnsPrefabs) spawned.push_back(Instantiate(original, place));
+    return spawned;
+}
+
+// Puts something at the point, unless a wall is too near.
+void DependentObjectSpawnerOnStart::SpawnAtPoint(size_t index, const SceneObject& point,
+                                                 std::vector<Ref<SceneObject>>& spawned) const {
+    if (!IsClearOfWalls(point.Position())) return;
+    spawned.push_back(Instantiate(objectsToSpawnsPrefabs.at(index), point.Position()));
+}
+
+size_t DependentObjectSpawnerOnStart::CountToSpawn() const {
+    return spawnAll ? objectsToSpawnsPrefabs.size() : size_t(numberOfObjectsToSpawn);
 }
 
 bool DependentObjectSpawnerOnStart::IsClearOfWalls(Vec2 place) const {

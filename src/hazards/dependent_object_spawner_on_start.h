@@ -26,6 +26,10 @@ public:
     void Start() override;
 
 private:
+    std::vector<Ref<SceneObject>> SpawnAround(Vec3 firstPlace);
+    std::vector<Ref<SceneObject>> SpawnTogether(Vec3 place) const;
+    void SpawnAtPoint(size_t index, const SceneObject& point, std::vector<Ref<SceneObject>>& spawned) const;
+    size_t CountToSpawn() const;
     bool IsClearOfWalls(Vec2 place) const;
     bool CanStandAt(Vec2 place) const;
     Vec3 RandomPlaceInRange() const;

@@ -146,6 +146,7 @@ void SketchLevelTrap::DisableSketchTrap() {
     SetEnabled(false);
 }
 
+// The blueprint opens the blockades when a hero takes it.
 void SketchLevelTrap::LeaveBlockadesToBlueprint() {
     challengePackage->GetComponent<BlockadeOwner>()->blockadeWalls = std::move(blockadeWalls);
     blockadeWalls.clear();

@@ -62,6 +62,7 @@ private:
     Ref<InteractableItem> FindOrMakeBlueprint() const;
     void HideBlueprint() const;
     void PreInstantiateEnemies();
+    void MakeEnemies() const;
     void Spring();
     void StartChallenge();
     static void DisableActiveEnemies();

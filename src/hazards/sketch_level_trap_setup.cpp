@@ -33,6 +33,12 @@ bool IsLift(const RayHit& floor) {
     return floor && floor.collider->GetComponentInParent<MovingPlatform>();
 }
 
+// Returns the room's package. Where only its spot is marked, it is put there now.
+Ref<InteractableItem> FindPackageIn(Scene& scene) {
+    if (const Ref<PackageProxy> spot = FindFirstIn<PackageProxy>(scene)) return spot->ReplaceWithPackage();
+    return FindFirstIn<Package>(scene);
+}
+
 // An enemy needs free space, a floor that stays, no trap where it lands, and no lift that comes down on it.
 bool CanEnemiesAppearAt(Vec2 place) {
     const RayHit floor = Physics::Ray(place, {0, -1}, kFloorWithin, kGround);
@@ -92,10 +98,7 @@ void SketchLevelTrap::DoStart() {
 // A challenge hides the room's package, which is its reward, and begins as soon as its enemies are made.
 Routine SketchLevelTrap::SetUpChallenge() {
     Scene& scene = Object().GetScene();
-    if (const Ref<PackageProxy> spot = FindFirstIn<PackageProxy>(scene))
-        challengePackage = spot->ReplaceWithPackage();
-    else
-        challengePackage = FindFirstIn<Package>(scene);
+    challengePackage = FindPackageIn(scene);
     if (challengePackage) challengePackage->Object().SetActive(false);
     if (waveSystemSpawnPoints.empty()) waveSystemSpawnPoints = FindAllIn<WaveSystemSpawnPoint>(scene);
     for (const Ref<WaveSystemSpawnPoint>& point : waveSystemSpawnPoints) point->sketchLevelTrap = *this;
@@ -120,6 +123,7 @@ bool SketchLevelTrap::CreatePointsAndEnemies() {
     return true;
 }
 
+// Returns a free place for enemies near each mark that has one, and leaves out those too near to another.
 std::vector<Vec2> SketchLevelTrap::FindPlacesNear(const std::vector<Vec3>& marks) {
     std::vector<Vec2> places;
     for (const Vec2 mark : marks) {
@@ -151,7 +155,7 @@ Ref<InteractableItem> SketchLevelTrap::FindOrMakeBlueprint() const {
     return Instantiate(original, std::ranges::min(waveSystemSpawnPoints, {}, height)->Position());
 }
 
-// It waits unseen until the trap has ended, a little above its place if the rock leaves room.
+// The blueprint waits unseen until the trap has ended, a little above its place if the rock leaves room.
 void SketchLevelTrap::HideBlueprint() const {
     SceneObject& blueprint = challengePackage->Object();
     blueprint.SetParent(Object()); // as a hidden root it would go when the heroes look in and leave
@@ -171,12 +175,15 @@ void SketchLevelTrap::PreInstantiateEnemies() {
     const int threatOfRoom = room.threatLevel;
     room.threatLevel = 0;
     numberOfEnemies = trapEnemies;
-    {
-        const PencilEnemies whileTheyAreMade(challengeRoom || IsRoomOfPencilWaves()); // they are drawn in pencil
-        WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, kSpareEnemies * trapEnemies);
-    }
+    MakeEnemies();
     room.threatLevel = threatOfRoom;
     areEnemiesInstantiated = true;
+}
+
+// Makes enemies for all points, and draws them in pencil in a room where the waves are.
+void SketchLevelTrap::MakeEnemies() const {
+    const PencilEnemies whileTheyAreMade(challengeRoom || IsRoomOfPencilWaves());
+    WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, kSpareEnemies * trapEnemies);
 }
 
 // Called on the client, whose lists the host's message has filled: the points go where the host has them, and get the
@@ -230,7 +237,8 @@ void SketchLevelTrap::Spring() {
     constexpr bool kEnemiesToo = false, kToPencil = true;
     DeveloperTools::EnableSketchSetting(kEnemiesToo, kToPencil);
     StartChallenge();
-    if (!challengeRoom && !GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
+    const bool mustShutRoom = !challengeRoom && !GetComponent<RoomClosing>();
+    if (mustShutRoom) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
     enterances = FindAllIn<LevelEntrance>(Object().GetScene());
     if (CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies();
 }

@@ -71,10 +71,11 @@ int LevelOfHealthSkill() {
 // book.
 float InkSize(int amount, int baseInk, int worldIndex, bool isBoss) {
     const Sizes limits = kScaleByWorldIndex[std::clamp(worldIndex, 0, kEpilogue)];
-    const float byAmount = std::sqrt(float(amount) / float(baseInk) * 2.5f);
-    float size = 0.75f * std::clamp(byAmount, limits.least, limits.most);
-    if (isBoss) size = std::max(size, 1.2f + 0.17f * float(worldIndex));
-    return DeveloperTools::lowInk ? std::min(size, 0.9f) : size;
+    const float shareOfWorth = float(amount) / float(baseInk);
+    const float size = 0.75f * std::clamp(std::sqrt(shareOfWorth * 2.5f), limits.least, limits.most);
+    const float leastOfBoss = 1.2f + 0.17f * float(worldIndex);
+    const float wanted = isBoss ? std::max(size, leastOfBoss) : size;
+    return DeveloperTools::lowInk ? std::min(wanted, 0.9f) : wanted;
 }
 }
 
@@ -172,7 +173,7 @@ void SpawnCollectiblesOnDestroy::CountInk(const Kill& kill) {
     inkBubbleNumber *= timesAsMany;
 }
 
-// A combo and items make the enemy's ink more.
+// Returns how much ink the kill has earned: a combo and items make the enemy's ink more.
 int SpawnCollectiblesOnDestroy::CountEarnedInk(const Kill& kill) const {
     float worth = float(enemyBaseInk) * inkMultiplier;
     if (isBoss) worth *= 0.5f;
@@ -181,7 +182,8 @@ int SpawnCollectiblesOnDestroy::CountEarnedInk(const Kill& kill) const {
     return int(percent * worth / 100);
 }
 
-// The later a bubble drops, the longer it lasts. A given amount flies to the hero by itself.
+// Drops the ink that `CountInk` has counted. The later a bubble drops, the longer it lasts. A given amount flies to the
+// hero by itself.
 void SpawnCollectiblesOnDestroy::DropInk() {
     const World& world = *World::FindInstance();
     const std::vector<int> amounts = Split(inkToDrop, inkBubbleNumber);
@@ -191,9 +193,8 @@ void SpawnCollectiblesOnDestroy::DropInk() {
         drop->SetInkAmmount(amounts[i], InkSize(amounts[i], enemyBaseInk, world.worldIndex, isBoss));
         if (isCustomInkDrop) {
             drop->timeToEnableCollection = Random(minCollectionEnableTime, maxCollectionEnableTime);
-            drop->autoCollection = true;
-            drop->overwrittenAutoCollectingPlayer = killerPlatformerCharacter2D;
             drop->timeToAutoCollection = 0;
+            LetFlyToKiller(*drop);
         }
         HeroStats::IncrementStat(StatsNames::InkDropped, amounts[i]);
     }
@@ -212,7 +213,7 @@ int SpawnCollectiblesOnDestroy::CountGold(const Kill& kill) const {
     return isLucky || isSure ? extraGold + 1 : 0;
 }
 
-// Items make each bubble of gold worth more.
+// Drops the kill's gold. Items make each bubble of it worth more.
 void SpawnCollectiblesOnDestroy::DropLooseGold(const Kill& kill) {
     const float percent = 100 + kill.items[Modifier::DevilBonusGold] + kill.items[Modifier::StreamBonusBonusGold];
     for (int left = CountGold(kill); left > 0; --left) {
@@ -268,7 +269,7 @@ bool SpawnCollectiblesOnDestroy::HasHealingTime() const {
     return !powers.empty() && powers[0] && powers[0]->isActive && As<HealingTime>(powers[0].Get());
 }
 
-// Drops one, which lasts so many seconds longer than usual.
+// Drops one bubble of that kind, which lasts so many seconds longer than usual.
 Ref<Collectible> SpawnCollectiblesOnDestroy::Drop(const Ref<SceneObject>& prefab, float lastsLonger) {
     const Ref<Collectible> drop = InstantiateCollectible(prefab);
     drop->extraLifeTime += lastsLonger;
@@ -295,11 +296,14 @@ Ref<Collectible> SpawnCollectiblesOnDestroy::InstantiateCollectible(const Ref<Sc
     const Ref<Collectible> drop = InstantiateCollectible(prefab, place);
     const Ref<DamageableObjectBase> model = GetComponent<DamageableObjectBase>();
     const bool wasKilledFromCloseBy = model && model->lastDamageInfo.weaponType == WeaponType::Melee;
-    if (wasKilledFromCloseBy) { // who dares to come close needn't stoop
-        drop->autoCollection = true;
-        drop->overwrittenAutoCollectingPlayer = killerPlatformerCharacter2D;
-    }
+    if (wasKilledFromCloseBy) LetFlyToKiller(*drop); // who dares to come close needn't stoop
     return drop;
+}
+
+// Once it can be taken, the drop flies to the killer by itself, however far away he is.
+void SpawnCollectiblesOnDestroy::LetFlyToKiller(Collectible& drop) const {
+    drop.autoCollection = true;
+    drop.overwrittenAutoCollectingPlayer = killerPlatformerCharacter2D;
 }
 
 Ref<Collectible> SpawnCollectiblesOnDestroy::InstantiateCollectible(const Ref<SceneObject>& prefab, Vec2 position) {

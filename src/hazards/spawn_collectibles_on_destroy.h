@@ -61,4 +61,5 @@ private:
     void DropHealth(const Kill& kill);
     void DropUsualHealth(const Kill& kill);
     Ref<Collectible> Drop(const Ref<SceneObject>& prefab, float lastsLonger);
+    void LetFlyToKiller(Collectible& drop) const;
 };

@@ -38,6 +38,7 @@ int SlotOf(const Ref<SceneObject>& original) {
     return original->GetComponent<PrefabInfo>()->projectUniquePrefabID;
 }
 
+// Returns the template that this slot of the object pool is for, or null.
 Ref<SceneObject> OriginalIn(int slotNumber) {
     const auto& slots = ObjectPool::Get()->defaultPoolGroup;
     const auto slot = slots.find(slotNumber);
@@ -100,6 +101,7 @@ void SpawnConsumablesOnDestroy::DropGrenades(const PlatformerCharacter2D& killer
     HeroStats::IncrementStat(StatsNames::GrenadesDropAfter, killsUntilNext, kBeginsAnew);
 }
 
+// A potion drops after so many kills, but not while there are too many already.
 bool SpawnConsumablesOnDestroy::IsPotionDue() const {
     if (forceDropPotion) return true;
     const HeroStats& stats = SessionData::FindInstance()->heroStats;
@@ -139,13 +141,13 @@ std::vector<Ref<SceneObject>> SpawnConsumablesOnDestroy::GetDropablePotions(int 
 
 // Drops the consumable whose template has this slot in the pool, on both devices. The client is told the slot, and a
 // message may name any number: one without a consumable drops nothing.
-Ref<Consumable> SpawnConsumablesOnDestroy::InstantiateConsumable(int prefabID, Vec2 position) {
-    const Ref<SceneObject> original = OriginalIn(prefabID);
+Ref<Consumable> SpawnConsumablesOnDestroy::InstantiateConsumable(int poolSlot, Vec2 position) {
+    const Ref<SceneObject> original = OriginalIn(poolSlot);
     const bool isConsumable = original && original->GetComponent<Consumable>();
     if (!isConsumable) return {};
 
     const Ref<Consumable> dropped = Instantiate(original, Vec3(position))->GetComponent<Consumable>();
-    if (TorvexMultiplayer::IsHost()) ConsumableSpawnedMessage::Send(prefabID, position);
+    if (TorvexMultiplayer::IsHost()) ConsumableSpawnedMessage::Send(poolSlot, position);
     MakeAbleToCollect(*dropped);
     // Both devices count, because potions may lengthen each hero's combos.
     const bool isGrenades = dropped->typeOfConsumable == Consumable::ConsumableType::GrenadesPack;
@@ -156,7 +158,7 @@ Ref<Consumable> SpawnConsumablesOnDestroy::InstantiateConsumable(int prefabID, V
     return dropped;
 }
 
-// Throws it up from the dead enemy, so that a hero can take it.
+// Throws the consumable up from the dead enemy. From now on a hero can take it.
 void SpawnConsumablesOnDestroy::MakeAbleToCollect(Consumable& dropped) {
     Effects::Show(PrefabReference::GetPrefab("Package_Small"), dropped.Position() + kAboveTheDead);
     dropped.Object().SetActive(true);

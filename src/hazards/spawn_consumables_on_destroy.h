@@ -22,7 +22,7 @@ public:
     void CreateObjectPools(); // gives each template the pool slot by which messages name it
     void OnDestroyCustom() override { OnDestroyCustom(Object(), killerPlatformerCharacter2D); }
     void OnDestroyCustom(const Ref<SceneObject>& spawnerTransform, Ref<PlatformerCharacter2D> killer);
-    static Ref<Consumable> InstantiateConsumable(int prefabID, Vec2 position); // none if that is no consumable
+    static Ref<Consumable> InstantiateConsumable(int poolSlot, Vec2 position); // none if that is no consumable
     static void MakeAbleToCollect(Consumable& instantiatedConsumable);
 
     void Created() override;

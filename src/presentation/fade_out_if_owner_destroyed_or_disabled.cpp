@@ -4,7 +4,7 @@
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
 
-// Begins to fade when its owner is gone, from the colour that it had then.
+// The picture begins to fade when its owner is gone, from the colour that it had then.
 void FadeOutIfOwnerDestroyedOrDisabled::Update() {
     const bool isOwnerThere = owner && owner->IsActive();
     if (isOwnerThere) {
@@ -19,7 +19,7 @@ void FadeOutIfOwnerDestroyedOrDisabled::Update() {
     if (spriteRenderer->color.a <= 0) End();
 }
 
-// Goes back to the pool, if it comes from one.
+// The picture has faded: it goes back to its pool, or is destroyed if it doesn't come from one.
 void FadeOutIfOwnerDestroyedOrDisabled::End() {
     if (const Ref<OnDisableReturnToPoolContainer> pooled = GetComponent<OnDisableReturnToPoolContainer>()) {
         pooled->ChangeParentAndDisable();

@@ -22,7 +22,7 @@ void OnomatopoeiaGenerator::Created() {
     }
 }
 
-// A template names all languages, or none. Then each gets an entry here, still without words.
+// Gives each language an entry, still without words, unless the template has one for each.
 void OnomatopoeiaGenerator::ListLanguages() {
     const std::vector<std::string> all{"zh-CHS", "en", "fr", "de", "pl", "ru", "es"};
     if (languagesCodesList.size() < all.size()) languagesCodesList = all;
@@ -32,7 +32,7 @@ void OnomatopoeiaGenerator::ListLanguages() {
     for (const std::string& code : languagesCodesList) OnomapoeiasList.push_back({code, {}});
 }
 
-// Some show a word whenever their object is switched on, and some of these not at the first time.
+// Some generators show a word whenever their object is switched on, and some of these not at the first time.
 void OnomatopoeiaGenerator::Enabled() {
     const bool isFirstTime = !initialized;
     initialized = true;

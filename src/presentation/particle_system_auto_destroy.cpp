@@ -59,23 +59,23 @@ void ParticleSystemAutoDestroy::Update() {
 void ParticleSystemAutoDestroy::OnDestroyCustom() {
     if (!detachUponDestruction || !ps) return;
     if (initialZValue) SetDepth(*initialZValue); // back from in front
-    MoveToPool();
+    LeaveOwner();
     ps->loop = false;
     ps->Stop();
 }
 
 // Leaves the owner, and a fresh effect in its place: the owner is often kept for another life, and then needs it.
-void ParticleSystemAutoDestroy::MoveToPool() {
+void ParticleSystemAutoDestroy::LeaveOwner() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     const Ref<SceneObject> fresh = pool ? pool->GetRuntimeAddedObject(Object()) : nullptr;
     if (!fresh) return;
-    LeaveToOwner(*fresh);
+    ReplaceWith(*fresh);
     const int slot = pool->GetObjectsListIdx(Object());
     Object().SetParent(pool->defaultPoolGroup.at(slot)->container);
 }
 
 // Puts the fresh effect where this one hangs on its owner, ready but silent.
-void ParticleSystemAutoDestroy::LeaveToOwner(SceneObject& fresh) const {
+void ParticleSystemAutoDestroy::ReplaceWith(SceneObject& fresh) const {
     fresh.SetParent(Object().Parent());
     fresh.SetPosition(Position());
     fresh.SetLocalScale(ps->Object().LocalScale());

@@ -25,9 +25,9 @@ public:
 
 private:
     void ComeForward();
-    void MoveToPool();
+    void LeaveOwner();
     void SetDepth(float z);
-    void LeaveToOwner(SceneObject& fresh) const;
+    void ReplaceWith(SceneObject& fresh) const;
 
     bool initialLoopState = false, initialPrewarmState = false;
     std::optional<float> initialZValue;

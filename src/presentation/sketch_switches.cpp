@@ -73,6 +73,7 @@ bool DisableOnLowGraphicQuality::IsAboutSinglePart() const {
     return onlyDisableAnimator || onlyDisableImage || onlyDisableSpriteRenderer;
 }
 
+// Switches the one part of its own object that the option is about.
 void DisableOnLowGraphicQuality::SwitchSinglePart(bool isOn) const {
     if (onlyDisableAnimator)
         GetComponent<Animator>()->SetEnabled(isOn);
@@ -102,8 +103,8 @@ void SketchbookDisableObject::UpdateIsSketchbook() {
 // Called when the object is shown again, too. While it was hidden, the lights may have been switched on or off, and its
 // pictures need other materials then.
 void SketchbookDisableObject::Enabled() {
-    const bool wasHidden = disabledInRuntime && !alreadyReplaced;
-    if (wasHidden) {
+    const bool mayHaveOldMaterials = disabledInRuntime && !alreadyReplaced;
+    if (mayHaveOldMaterials) {
         alreadyReplaced = true;
         ReplaceShaderMaterialsInChildren();
     }

@@ -57,8 +57,8 @@ TEST(CameraFrameTest, TheHeroStaysInThePicture) {
     };
     for (const Case& one : cases) {
         const Hold hold = HoldHero(one.camera, {}, one.aspect);
-        EXPECT_NEAR(hold.at.x, one.held.x, 0.01f);
-        EXPECT_NEAR(hold.at.y, one.held.y, 0.01f);
+        EXPECT_NEAR(hold.place.x, one.held.x, 0.01f);
+        EXPECT_NEAR(hold.place.y, one.held.y, 0.01f);
         EXPECT_NEAR(hold.boost, one.boost, 0.01f) << one.camera.y;
     }
 }

@@ -23,14 +23,19 @@ void MovingPlatformPathDefinition::Start() {
         return LogError(Object().Path(), " makes no platforms: it needs two points, and a pause and speed above 0");
     hasBeenStarted = true;
     DrawChoices();
+    ApplyDirection();
+    const bool hasSequence = size_t(chosenSequenceIndex) < possibleSequencesList.size();
+    if (hasSequence) dangerSequence = ReadSequence(possibleSequencesList[size_t(chosenSequenceIndex)]);
+    MakeFirstPlatforms();
+}
+
+// Platforms travel from the first point on, so a path that is used backward gets its points the other way round.
+void MovingPlatformPathDefinition::ApplyDirection() {
     moveType = moveDirection == MovingDirection::TwoWay ? MoveType::TwoDirection : MoveType::OneDirection;
     const bool isLeftToChance = moveDirection == MovingDirection::Random;
     if (isLeftToChance) moveDirection = MovingDirection(chosenMovingDirection);
     if (moveDirection == MovingDirection::Backward) std::ranges::reverse(Points);
-    if (size_t(chosenSequenceIndex) < possibleSequencesList.size())
-        dangerSequence = ReadSequence(possibleSequencesList[size_t(chosenSequenceIndex)]);
     direction = MainDirectionOf(Points[1]->Position() - Points[0]->Position());
-    MakeFirstPlatforms();
 }
 
 // Takes what the room has chosen already, and lets `ApplyStatus` draw the rest.
@@ -69,6 +74,7 @@ void MovingPlatformPathDefinition::GetStatus(PersistentObject::Status& status) {
     status.chosenDirection = chosenMovingDirection;
 }
 
+// Reads a text such as "010", in which a 1 stands for a platform with a hazard.
 std::vector<bool> MovingPlatformPathDefinition::ReadSequence(std::string_view sequence) {
     std::vector<bool> dangers;
     for (char sign : sequence)
@@ -76,7 +82,7 @@ std::vector<bool> MovingPlatformPathDefinition::ReadSequence(std::string_view se
     return dangers;
 }
 
-// A stream is full at once, along its first leg.
+// Makes the platform that goes back and forth, or begins a stream. That is full at once, along its first leg.
 void MovingPlatformPathDefinition::MakeFirstPlatforms() {
     if (!IsStream()) return InstantiatePlatform();
     const Vec3 first = Points[0]->Position();
@@ -85,6 +91,11 @@ void MovingPlatformPathDefinition::MakeFirstPlatforms() {
     for (float way = spacing; way < length; way += spacing) InstantiatePlatform(first + leg * (way / length));
     CallRepeatedly(0, pauseTime, [this] { InstantiatePlatform(); });
     isSpawningPlatforms = true;
+}
+
+// Platforms of a stream carry no hazards.
+bool MovingPlatformPathDefinition::IsNextDangerous() const {
+    return !IsStream() && !dangerSequence.empty() && dangerSequence[size_t(platformNumber)];
 }
 
 // Puts a platform on the path. Whether it carries a hazard is the next entry of the sequence, which begins again at its
@@ -98,7 +109,7 @@ void MovingPlatformPathDefinition::InstantiatePlatform(Vec3 spawnPosition) {
     follower.hasInitialPosition = isOnItsWay;
 
     MovingPlatform& platform = *made->GetComponent<MovingPlatform>();
-    platform.isDangerous = !IsStream() && !dangerSequence.empty() && dangerSequence[size_t(platformNumber)];
+    platform.isDangerous = IsNextDangerous();
     platform.isDestroyingOnPathEnd = IsStream();
     platform.SetSignApperance(direction, moveType); // its sign shows how it moves
 

@@ -35,6 +35,8 @@ public:
 private:
     bool IsStream() const { return moveType == MoveType::OneDirection; }
     void DrawChoices();
+    void ApplyDirection();
+    bool IsNextDangerous() const;
     int Draw(std::string_view what, int from, int end) const;
     void MakeFirstPlatforms();
 };

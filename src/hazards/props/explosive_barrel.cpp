@@ -33,6 +33,7 @@ constexpr Vec3 kPromptOffset{0, 0.6f};
 }
 
 // Finds the damage model and the body that it throws: its own if it is a barrel, or those of an enemy in ice above it.
+// Players who haven't kicked many barrels are told how.
 void ExplosiveBarrel::Start() {
     if (!barrelDamageableObject) barrelDamageableObject = GetComponentInParent<DamageableObjectEnemy>();
     if (!rigidbody2D) rigidbody2D = barrelDamageableObject->GetComponent<Body>();
@@ -46,7 +47,7 @@ void ExplosiveBarrel::Start() {
     if (stillLearns) actionPopUp = Object().AddComponent<ActionPopUp>();
 }
 
-// It blows up at the end of its fuse, or on an enemy whom it hits while it burns. Until then a hero may kick it.
+// A barrel blows up at the end of its fuse, or on an enemy whom it hits while it burns. Until then a hero may kick it.
 void ExplosiveBarrel::Update() {
     if (barrelDamageableObject->isDead || Time::IsPaused()) return;
     if (canBurn) BurnFuse();
@@ -55,7 +56,7 @@ void ExplosiveBarrel::Update() {
     if (!hasBlownUp) OfferKick();
 }
 
-// A hero beside it presses the use button, aims as long as he holds it, and kicks as he lets go.
+// A hero beside the barrel presses the use button, aims as long as he holds it, and kicks as he lets go.
 void ExplosiveBarrel::OfferKick() {
     const bool isInReach = IsHeroNear() && MayBeKickedAtAll();
     const Ref<PlatformerCharacter2D> nearest = SessionData::FindInstance()->GetClosestPlayer(Object());
@@ -107,7 +108,8 @@ void ExplosiveBarrel::BurnFuse() {
     if (timeToBlow < 0) BlowUp();
 }
 
-// Barrels and enemies pass through each other, so there is no contact to wait for.
+// Returns whether it is at an enemy on whom it would blow up. Barrels and enemies pass through each other, so there is
+// no contact to wait for.
 bool ExplosiveBarrel::TouchesEnemy() const {
     const Rect body = barrelDamageableObject->GetComponent<Collider>()->Bounds();
     std::array<Ref<Collider>, 16> found;
@@ -187,6 +189,7 @@ void ExplosiveBarrel::StopAiming() {
     directionArrow->SetActive(false);
 }
 
+// Shows or hides the outline of what can be kicked, and to beginners also the button for that.
 void ExplosiveBarrel::ShowPrompt(bool isShown, const Ref<PlatformerCharacter2D>& hero) const {
     if (barrelContour) barrelContour->SetActive(isShown);
     if (!actionPopUp) return;
@@ -204,7 +207,7 @@ Vec2 ExplosiveBarrel::KickVelocity(Vec2 velocityDirection) {
     return {velocity.x + sideways, kGlancingKick.y};
 }
 
-// It flies off, and is live from now on (`isBurning`), an enemy in ice as well: it blows up on an enemy.
+// The barrel flies off, and is live from now on (`isBurning`): it blows up on an enemy. So does an enemy in ice.
 void ExplosiveBarrel::KickBarrel(Vec2 velocityDirection, const Ref<PlatformerCharacter2D>& kicker) {
     StopAiming();
     barrelDamageableObject->lastDamageSourcePlatformerCharacter2D = kicker;

@@ -31,7 +31,7 @@ void FireCannon_01::Created() {
     firePoint = Object().FindChild("FirePoint");
 }
 
-// Finds its rhythm, unless it has taken over that of another cannon, and makes shots in stock.
+// The cannon finds its rhythm, unless it has taken over that of another one.
 void FireCannon_01::Start() {
     if (!CanShoot()) {
         LogError(Object().Path(), " can't shoot: it needs ammo, and pauses, speed and gravity above 0");
@@ -39,13 +39,17 @@ void FireCannon_01::Start() {
     }
     if (!hasCopiedRhythm_) TuneRhythm();
     hasBoss = CurrentRoom()->HasBoss();
+    PreparePools();
+    anim->keepState = true; // while the room sleeps
+}
 
+// Makes shots and their flashes in stock, for all cannons of the room.
+void FireCannon_01::PreparePools() {
     constexpr bool kSleepWithRoom = true, kWakeWithRoom = true;
     const int cannons = int(FindAll<FireCannon_01>().size());
     ObjectPool& pool = *ObjectPool::Get();
     ammoListIdx = pool.CreatePrefabsPoolIfNeeded(ammo->Object(), kPooledShots * cannons, kSleepWithRoom, kWakeWithRoom);
     if (fxShoot) fxshootPoolListIdx = pool.CreatePrefabsPoolIfNeeded(fxShoot->Object(), cannons);
-    anim->keepState = true; // while the room sleeps
 }
 
 // With a 0 in any of these, filling the line would never end.

@@ -52,6 +52,7 @@ private:
     };
 
     bool CanShoot() const;
+    void PreparePools();
     void TuneRhythm();
     void FillLine();
     Flight FlightAfter(float seconds) const;

@@ -28,15 +28,13 @@ void W03BeamTrap::SpreadBalls(int count, float length) {
     const float gapsOneWay = float(count + 1) / 2;
     distanceBetweenBalls = length / gapsOneWay;
     const Vec3 along(direction == Direction::Right ? 1.f : 0.f, direction == Direction::Down ? -1.f : 0.f);
-    const Vec3 turningPoint(along.x != 0 ? end.x : start.x, along.y != 0 ? end.y : start.y);
+    const Vec3 turningPoint(along.x != 0 ? end.x : start.x, along.y != 0 ? end.y : start.y); // in line with the start
     for (int i = 0; i < count; ++i) {
         const bool isOnItsWayBack = float(i) >= gapsOneWay;
-        if (isOnItsWayBack) {
-            const int gapsFromTurn = i - Round(gapsOneWay);
-            AddBall(turningPoint - along * (distanceBetweenBalls * float(gapsFromTurn)), isOnItsWayBack);
-        } else {
-            AddBall(start + along * (distanceBetweenBalls * float(i)), isOnItsWayBack);
-        }
+        const int gapsFromTurn = i - Round(gapsOneWay);
+        const Vec3 place = isOnItsWayBack ? turningPoint - along * (distanceBetweenBalls * float(gapsFromTurn))
+                                          : start + along * (distanceBetweenBalls * float(i));
+        AddBall(place, isOnItsWayBack);
     }
 }
 

@@ -25,8 +25,9 @@ void W03LaserExplosion::Spread() {
     const size_t count = lasers.size();
     for (size_t i = 0; i < count; ++i) {
         const bool isFirst = i == 0, isLast = i + 1 == count;
-        const float stray = Random(-angleUpDownRandomization * (isFirst ? kOuterFreedom : 1),
-                                   angleUpDownRandomization * (isLast ? kOuterFreedom : 1));
+        const float towardStart = angleUpDownRandomization * (isFirst ? kOuterFreedom : 1);
+        const float towardEnd = angleUpDownRandomization * (isLast ? kOuterFreedom : 1);
+        const float stray = Random(-towardStart, towardEnd);
         const float even = startAngle + (endAngle - startAngle) / float(count + 1) * float(i + 1);
         const float withinFan = std::min(std::max(even + stray, startAngle), endAngle);
         const Rotation turn(withinFan + wallBasicAngle);

@@ -18,7 +18,7 @@ void W03LaserTrap::Start() {
     StartLastingRoutine(MeasureSoon());
 }
 
-// The room's unused openings are walled up in its first frames.
+// Stretches the beam only after two frames, in which the room's unused openings are walled up.
 Routine W03LaserTrap::MeasureSoon() {
     co_await EndOfFrame();
     co_await EndOfFrame();
@@ -40,8 +40,8 @@ void W03LaserTrap::RaycastOppositeWall() {
     beam.SetPosition(startPointTransform->Position());
 }
 
-// It shoots when a hero comes into the line of its beam. The trigger there notices heroes all the time, but hurts them
-// only while it is enabled: as long as the animator is in Fire.
+// The trap shoots when a hero comes into the line of its beam. The trigger there notices heroes all the time, but hurts
+// them only while it is enabled: as long as the animator is in Fire.
 void W03LaserTrap::Update() {
     if (checkPlayerTrigger->playerInside && animator->IsIn("Idle")) StartShot();
     if (animator->IsIn("Fire")) checkPlayerTrigger->SetEnabled(true);

@@ -38,10 +38,19 @@ constexpr float kBesideTwo = 6;     // units between either hero and the picture
 constexpr float kTurnTime = 2.4f;   // seconds in which the picture goes from one hero to the other
 constexpr float kGlide = 1.3f;   // half widths of the picture a second: faster sideways would be a jolt for one of two
 constexpr float kToSurvivor = 4; // times as fast: who is left alone outside the picture must soon see himself
-constexpr float kLeap = 3;       // units in a frame: nobody runs so fast, so the heroes were put somewhere else
+constexpr float kLeap = 3;       // units in a frame
 
 void Show(const Ref<Camera>& camera, bool isShown) {
     if (camera) camera->Object().SetActive(isShown);
+}
+
+// All materials of pictures in the light read it from this one.
+void ShowOnLitPictures(const Ref<RenderTexture>& light) {
+    const PrefabReference& materials = *PrefabReference::GetInstance();
+    for (const Asset<Material>& lit :
+         {materials.SpritesDefaultWithLightingCopy, materials.SpritesDefaultWithLightingEnemiesCopy,
+          materials.SpritesDefaultWithLightingPlayersCopy})
+        if (lit) lit->SetTexture("_LightTexture", light);
 }
 }
 
@@ -136,15 +145,15 @@ Vec2 CameraController::NextPlaceWithHeroes() {
     const camera_frame::Hold hold =
         camera_frame::HoldHero(StepToward(goal), watchedPlace_, cameraComponent->Aspect(), kUnit * Widening());
     lerpBoost = hold.boost; // for the next frame
-    return IsShared() ? KeepBothInPicture(hold.at) : hold.at;
+    return IsShared() ? KeepBothInPicture(hold.place) : hold.place;
 }
 
 // Returns where one step toward the goal leads. Some areas also pull the picture to a place of their own (`isStatic`).
 Vec2 CameraController::StepToward(Vec2 goal) const {
-    Vec2 at = Position();
-    if (isFollowing) at = Follow(at, goal);
-    if (isStatic) at = PullToStaticPosition(at);
-    return at;
+    Vec2 place = Position();
+    if (isFollowing) place = Follow(place, goal);
+    if (isStatic) place = PullToStaticPosition(place);
+    return place;
 }
 
 Vec2 CameraController::KeepInside(Vec2 place) const {
@@ -193,11 +202,7 @@ void CameraController::RenewLightTexture() {
     if (stillFits) return;
     if (light) light->Release();
     light = RenderTexture::Make(width, height);
-    const Ref<PrefabReference> materials = PrefabReference::GetInstance();
-    for (const Asset<Material>& lit :
-         {materials->SpritesDefaultWithLightingCopy, materials->SpritesDefaultWithLightingEnemiesCopy,
-          materials->SpritesDefaultWithLightingPlayersCopy})
-        if (lit) lit->SetTexture("_LightTexture", light);
+    ShowOnLitPictures(light);
 }
 
 // A camera of its own draws hot air and blasts, which then distort what the main camera shows. The player may switch
@@ -236,12 +241,18 @@ void CameraController::ChooseWatchedPlace() {
     const bool isMiddleWatched = shareOfFriend == 1 && betweenHeroes_ == kMiddle;
     if (isMiddleWatched) FollowWhoRunsAway(placeBefore);
     MoveBetweenHeroes(shareOfFriend);
+    MeasureWatchedPlace(fromFirstToSecond);
 
+    // Nobody runs so fast, so the heroes were put somewhere else, and the picture jumps after them.
+    const bool werePutElsewhere = AreTwoPlayingHere() && (watchedPlace_ - placeBefore).Length() > kLeap;
+    if (werePutElsewhere && !otherTarget) goToTargetPosition = true;
+}
+
+// Finds the place that `betweenHeroes_` stands for: 0 is at the first hero, 1 at the second.
+void CameraController::MeasureWatchedPlace(Vec2 fromFirstToSecond) {
     const float fromHero = betweenHeroes_ - float(player->playerIndex); // 0 when only he is followed
     watchedPlace_ = Vec2(player->Position()) + fromFirstToSecond * fromHero;
     toNearerHero_ = fromFirstToSecond * std::min(betweenHeroes_, 1 - betweenHeroes_);
-    const bool werePutElsewhere = AreTwoPlayingHere() && (watchedPlace_ - placeBefore).Length() > kLeap;
-    if (werePutElsewhere && !otherTarget) goToTargetPosition = true;
 }
 
 // Returns how much the friend counts for where the picture is: fully as long as both fit into its widest view, and less
@@ -343,21 +354,23 @@ Vec2 CameraController::LookAheadOfOne() const {
 
 // Goes toward the goal where it is off by more than the margin: the faster the farther, and not at all when the player
 // has been idle for a while.
-Vec2 CameraController::Follow(Vec2 at, Vec2 goal) const {
+Vec2 CameraController::Follow(Vec2 place, Vec2 goal) const {
     constexpr float kUntilThere = 1; // seconds: a step as long as this one is a jump to the goal
     const float seconds = goToTargetPosition ? kUntilThere : Time::Delta() * lerpBoost;
     const float rate = (1 - camera_frame::IdleBlend(timeNotMoving)) * seconds * kFollowRate;
     const Vec2 wanted = goal + Vec2(xOffset, 0);
-    if (std::abs(at.x - wanted.x) > Margin.x) at.x = Lerp(at.x, wanted.x, rate * Smoothing.x);
-    if (std::abs(at.y - wanted.y) > Margin.y) at.y = Lerp(at.y, wanted.y, rate * Smoothing.y);
-    return at;
+    if (std::abs(place.x - wanted.x) > Margin.x) place.x = Lerp(place.x, wanted.x, rate * Smoothing.x);
+    if (std::abs(place.y - wanted.y) > Margin.y) place.y = Lerp(place.y, wanted.y, rate * Smoothing.y);
+    return place;
 }
 
 // Returns where a step from there toward the area's own place leads.
-Vec2 CameraController::PullToStaticPosition(Vec2 at) const {
-    if (std::abs(at.x - staticPosition.x) > 0.01f) at.x = Lerp(at.x, staticPosition.x, Smoothing.x * Time::Delta());
-    if (std::abs(at.y - staticPosition.y) > 0.001f) at.y = Lerp(at.y, staticPosition.y, Smoothing.y * Time::Delta());
-    return at;
+Vec2 CameraController::PullToStaticPosition(Vec2 place) const {
+    if (std::abs(place.x - staticPosition.x) > 0.01f)
+        place.x = Lerp(place.x, staticPosition.x, Smoothing.x * Time::Delta());
+    if (std::abs(place.y - staticPosition.y) > 0.001f)
+        place.y = Lerp(place.y, staticPosition.y, Smoothing.y * Time::Delta());
+    return place;
 }
 
 // Goes on with the change that `SetCameraDistance` began. It waits as long as its timer is below 0.

@@ -79,6 +79,7 @@ private:
     float ShareOfFriend(Vec2 apart) const;
     void FollowWhoRunsAway(Vec2 middleBefore);
     void MoveBetweenHeroes(float shareOfFriend);
+    void MeasureWatchedPlace(Vec2 fromFirstToSecond);
     float Haste() const; // how many times faster than usual the picture goes from one hero to the other
 
     void MoveLookAhead();
@@ -86,8 +87,8 @@ private:
     Vec2 LookAheadOfOne() const;
     bool IsMouseResting() const;
     Vec2 StepToward(Vec2 goal) const;
-    Vec2 Follow(Vec2 at, Vec2 goal) const;
-    Vec2 PullToStaticPosition(Vec2 at) const;
+    Vec2 Follow(Vec2 place, Vec2 goal) const;
+    Vec2 PullToStaticPosition(Vec2 place) const;
     Vec2 KeepBothInPicture(Vec2 wanted) const;
     Vec2 KeepInside(Vec2 place) const;
     bool MeasureBorders();

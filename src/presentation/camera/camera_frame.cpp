@@ -43,7 +43,7 @@ float camera_frame::IdleBlend(float timeNotMoving) {
     return std::clamp((timeNotMoving - 0.1f) * 2, 0.f, 1.f);
 }
 
-// Goes a step from the present look ahead toward the wanted one.
+// Returns how far the picture looks ahead after a step from `offset` toward `goal`. During a dash the step is longer.
 Vec2 camera_frame::LookAhead(Vec2 offset, Vec2 goal, float seconds, bool isDashing, float unit) {
     const float step = std::min(seconds, kLongestLook) * kLookSpeed * unit * (isDashing ? kDashLook : 1);
     const Vec2 way = goal - offset;
@@ -54,15 +54,15 @@ float camera_frame::PullUp(float followed, float camera, float unit) {
     return followed + std::max(0.f, followed - camera - kHigh * unit);
 }
 
-// Keeps the hero in the picture whose middle is at `at`, and makes the camera hurry when he is about to leave it at the
-// top or the bottom. `unit` is how long a unit of the limits is in that picture.
-camera_frame::Hold camera_frame::HoldHero(Vec2 at, Vec2 hero, float aspect, float unit) {
+// Returns the place near the wanted one from which the hero is seen, and makes the camera hurry when he is about to
+// leave the picture at the top or the bottom. `unit` is how long a unit of the limits is in that picture.
+camera_frame::Hold camera_frame::HoldHero(Vec2 wanted, Vec2 hero, float aspect, float unit) {
     const float mostAside = (kMostAside + kMoreOnWideScreen * (aspect - kNarrow)) * unit;
     Hold hold;
-    hold.at.x = std::clamp(at.x, hero.x - mostAside, hero.x + mostAside);
-    hold.at.y = std::clamp(at.y, hero.y - kMostAbove * unit, hero.y + kMostBelow * unit);
-    const float heroAboveCalmZone = hero.y - kCalmZone * unit - at.y;
-    const float heroBelowCalmZone = hold.at.y - hero.y - kCalmZone * unit; // held near him, so this hurry has a limit
+    hold.place.x = std::clamp(wanted.x, hero.x - mostAside, hero.x + mostAside);
+    hold.place.y = std::clamp(wanted.y, hero.y - kMostAbove * unit, hero.y + kMostBelow * unit);
+    const float heroAboveCalmZone = hero.y - kCalmZone * unit - wanted.y;
+    const float heroBelowCalmZone = hold.place.y - hero.y - kCalmZone * unit; // limited, because the place is near him
     hold.boost = 1 + std::max({0.f, heroAboveCalmZone, heroBelowCalmZone}) / (kHurryRange * unit);
     return hold;
 }
@@ -75,22 +75,23 @@ float camera_frame::FriendsShare(Vec2 apart, Vec2 halfView) {
     return std::clamp((kLeftBehind - timesAsFar) / (kLeftBehind - 1), 0.f, 1.f);
 }
 
-// Keeps two heroes in the picture, who stand at `middle` plus and minus `aside`. If they don't fit in, it shows what is
-// between them.
-Vec2 camera_frame::HoldBoth(Vec2 at, Vec2 middle, Vec2 aside, Vec2 halfView) {
+// Returns the place near the wanted one from which two heroes are seen, who stand at `middle` plus and minus `aside`.
+// If they don't fit into the picture, it shows what is between them.
+Vec2 camera_frame::HoldBoth(Vec2 wanted, Vec2 middle, Vec2 aside, Vec2 halfView) {
     const Vec2 side{std::abs(aside.x), std::abs(aside.y)};
     const float freeSideways = halfView.x - kBeside - side.x;
     const float lowest = middle.y + side.y + kAbove - halfView.y; // the upper hero is still below the HUD
     const float highest = middle.y - side.y - kBelow + halfView.y;
-    return {ClampOrMiddle(at.x, middle.x - freeSideways, middle.x + freeSideways),
-            ClampOrMiddle(at.y, lowest, highest)};
+    return {ClampOrMiddle(wanted.x, middle.x - freeSideways, middle.x + freeSideways),
+            ClampOrMiddle(wanted.y, lowest, highest)};
 }
 
-// Keeps the whole picture within the room's borders. It is `halfHeight` high from its middle.
-Vec2 camera_frame::KeepInside(Vec2 at, Vec2 lowest, Vec2 highest, float halfHeight, float aspect, float xOffset) {
+// Returns the place near the wanted one from which nothing beyond the room's borders is seen. The picture is
+// `halfHeight` high from its middle.
+Vec2 camera_frame::KeepInside(Vec2 wanted, Vec2 lowest, Vec2 highest, float halfHeight, float aspect, float xOffset) {
     const float left = lowest.x + halfHeight * aspect + xOffset, right = highest.x - halfHeight * aspect + xOffset;
     const float bottom = lowest.y + halfHeight, top = highest.y - halfHeight;
-    return {ClampOrMiddle(at.x, left, right), ClampOrMiddle(at.y, bottom, top)};
+    return {ClampOrMiddle(wanted.x, left, right), ClampOrMiddle(wanted.y, bottom, top)};
 }
 
 // Returns how far the picture of a room may reach. `edges` says at which edges of the page the room lies: -1 left or

@@ -15,18 +15,18 @@ Vec2 LookAhead(Vec2 offset, Vec2 goal, float seconds, bool isDashing, float unit
 float PullUp(float followed, float camera, float unit = 1);
 
 struct Hold {
-    Vec2 at;
+    Vec2 place;
     float boost = 1; // how much faster the camera follows in the next frame
 };
-Hold HoldHero(Vec2 at, Vec2 hero, float aspect, float unit = 1); // keeps the hero in the picture
+Hold HoldHero(Vec2 wanted, Vec2 hero, float aspect, float unit = 1); // keeps the hero in the picture
 
 // Two heroes share a picture that shows `halfView` to each side of its middle. Returns how much a friend counts who is
 // so far away: 1 as long as both fit in, and less and less when he is left farther behind.
 float FriendsShare(Vec2 apart, Vec2 halfView);
 // Keeps both in it, who are `aside` from `middle`, one to each side.
-Vec2 HoldBoth(Vec2 at, Vec2 middle, Vec2 aside, Vec2 halfView);
+Vec2 HoldBoth(Vec2 wanted, Vec2 middle, Vec2 aside, Vec2 halfView);
 
-Vec2 KeepInside(Vec2 at, Vec2 lowest, Vec2 highest, float halfHeight, float aspect, float xOffset);
+Vec2 KeepInside(Vec2 wanted, Vec2 lowest, Vec2 highest, float halfHeight, float aspect, float xOffset);
 
 struct Borders {
     Vec2 lowest, highest;

@@ -13,11 +13,11 @@
 
 void GuiCamera::Created() {
     KeepAcrossScenes(Object());
-    FindCleanGlass();
+    WipeGlass();
 }
 
-// The glass before the camera is clean until a hero is hurt.
-void GuiCamera::FindCleanGlass() {
+// Finds the glass before the camera, and wipes off the blood of the last fight.
+void GuiCamera::WipeGlass() {
     const Ref<SceneObject> glass = Object().FindChild("Camera_Blood");
     cameraBlood = glass ? glass->GetComponent<Image>() : nullptr;
     if (cameraBlood) cameraBlood->color = Color().WithAlpha(0);
@@ -57,7 +57,7 @@ void GuiCamera::Update() {
 // Called as a run begins or ends: nothing of the last fight stays on the screen, neither on the glass nor on the HUD.
 void GuiCamera::ResetCameraEffects() {
     if (const Ref<InGameUI> hud = Hud()) hud->ResetInGameUI();
-    FindCleanGlass();
+    WipeGlass();
     if (superPowerUi) superPowerUi->ResetUi();
 }
 COMPONENT(GuiCamera)

@@ -22,6 +22,6 @@ public:
     void Update() override;
 
 private:
-    void FindCleanGlass();
+    void WipeGlass();
     const Asset<Sprite>& ChooseBlood(const PlatformerCharacter2D& hero) const;
 };

@@ -10,6 +10,17 @@
 
 namespace {
 constexpr float kPushed = 0.9f;
+
+// Some systems also report pads that exist for tests alone. Nobody is to play with these.
+void DetachTestPads(InputPlayer& player) {
+    for (const Ref<Controller>& joystick : player.Controllers(ControllerType::Joystick)) {
+        Log(player.name, " has joystick ", joystick->name);
+        const bool isForTests = joystick->name.find("Debug") != std::string::npos;
+        if (!isForTests) continue;
+        Log("Detaching ", joystick->name, " from ", player.name);
+        player.Remove(joystick);
+    }
+}
 }
 
 // Returns whether somebody uses this pad.
@@ -21,19 +32,11 @@ bool ControllerManager::IsActivityFromJoystick(const Controller& joystick) {
     return std::ranges::any_of(kAxes, isPushed) || std::ranges::any_of(kButtons, isPressed);
 }
 
-// Takes away pads that exist for tests alone, as some systems report them. All heroes begin with the device that was
-// used last.
+// All heroes begin with the kind of device that was used last.
 void ControllerManager::Start() {
-    for (const Ref<InputPlayer>& player : Input::Players())
-        for (const Ref<Controller>& joystick : player->Controllers(ControllerType::Joystick)) {
-            Log(player->name, " has joystick ", joystick->name);
-            const bool isForTests = joystick->name.find("Debug") != std::string::npos;
-            if (!isForTests) continue;
-            Log("Detaching ", joystick->name, " from ", player->name);
-            player->Remove(joystick);
-        }
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
-        hero->usesPad = Input::LastKind() != InputKind::KeyboardAndMouse;
+    for (const Ref<InputPlayer>& player : Input::Players()) DetachTestPads(*player);
+    const bool wasPadUsed = Input::LastKind() != InputKind::KeyboardAndMouse;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) hero->usesPad = wasPadUsed;
 }
 
 // Called in each frame. Notes who aims with a pad and how long ago the mouse has moved, and shows or hides its cursor.

@@ -60,7 +60,7 @@ void UIPlayerChanged::Enabled() {
     DevicePopup::Enabled();
 }
 
-// It says that another user has signed in, and only offers to go back to the title. That ends the run.
+// This popup says that another user has signed in, and only offers to go back to the title. That ends the run.
 void UIPlayerChanged::Update() {
     const bool isAnswered = Input::Player(0).WasPressed("Cancel") || Input::Player(1).WasPressed("Cancel");
     if (!isAnswered) return;

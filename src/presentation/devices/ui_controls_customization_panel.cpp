@@ -50,6 +50,12 @@ void MovePromptsBack() {
     MoveResetPrompt(-kAway);
 }
 
+void NoteButtonPlaces() {
+    AndroidInput& touch = TouchScreen();
+    for (size_t i = 0; i < touch.movableButtons.size(); ++i)
+        touch.customPositions[i] = touch.movableButtons[i]->Position();
+}
+
 bool IsOnPrompt(Vec2 point) {
     const UIButtons& prompts = *Menu().buttons;
     return prompts.CheckScreenPositionCollisionWithButton(point, prompts.LeftButtons.at(0)) ||
@@ -110,7 +116,8 @@ void SetEditing(bool isEditing) {
         else
             MakeButtonPlayable(*button);
     }
-    if (!isEditing && !touch.mobileView)
+    const bool areControlsUnused = !isEditing && !touch.mobileView;
+    if (areControlsUnused)
         for (const Ref<SceneObject>& control : touch.childs) control->SetActive(false);
 }
 }
@@ -138,14 +145,12 @@ void UIControlsCustomizationPanel::Enabled() {
 
 // Notes all the time where the buttons are: the window may be closed at any moment, and their places are stored then.
 void UIControlsCustomizationPanel::Update() {
-    AndroidInput& touch = TouchScreen();
-    if (touch.IsMeasured())
-        for (size_t i = 0; i < touch.movableButtons.size(); ++i)
-            touch.customPositions[i] = touch.movableButtons[i]->Position();
+    if (TouchScreen().IsMeasured()) NoteButtonPlaces();
     if (MainMenu::WasCancelPressed()) return Menu().Back(Object());
     if (GameMaster::GetButtonDown("MenuAdditionalAction")) ResetDefaultPosition();
 }
 
+// The player leaves the panel: the controls work again, and their places are stored.
 void UIControlsCustomizationPanel::Disabled() {
     if (!GameMaster::gm || !GameMaster::gm->androidInput) return; // the program ends
     MovePromptsBack();

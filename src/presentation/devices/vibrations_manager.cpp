@@ -7,7 +7,8 @@
 namespace {
 constexpr float kFaint = 0.2f; // less than this isn't worth a rumble for who wants little of it
 
-// Returns how strongly it shakes now. One that fades has lost half of its strength by its end.
+// Returns how strong the vibration is now: nothing before its delay is over. One that fades loses half of its strength
+// in its second half.
 float StrengthOf(const VibrationsManager::Vibration& vibration) {
     const float running = vibration.progress - vibration.delay;
     const bool hasBegun = running >= 0;
@@ -30,7 +31,8 @@ void VibrationsManager::Vibrate(float intensity, float duration, float delay, bo
     activeVibrations.push_back({intensity, duration, delay, 0, isFading});
 }
 
-// Of several vibrations at the same time the strongest counts.
+// Called once in each frame, by which all vibrations go on. Returns how strong they are now: of several at the same
+// time the strongest counts.
 float VibrationsManager::ProcessVibrations() {
     float strongest = 0;
     for (const Vibration& one : activeVibrations) strongest = std::max(strongest, StrengthOf(one));

@@ -7,7 +7,7 @@
 #include "engine/render/sprite_renderer.h"
 #include "world/variants/choose_appearance.h"
 
-// Hides the wound, and asks the enemy to tell of each hit.
+// The wound isn't seen until its enemy is badly hurt.
 void AddBloodOnDamage::Start() {
     spriteRenderer = GetComponent<SpriteRenderer>();
     particleSystem = GetComponent<ParticleSystem>();
@@ -15,10 +15,15 @@ void AddBloodOnDamage::Start() {
     HideBlood();
     StopParticles();
     OnDamage(); // it may be hurt from the start
-    if (!damageableObject) return;
+    if (damageableObject) ListenForHits();
+}
+
+// From now on the enemy calls `OnDamage` after each hit.
+void AddBloodOnDamage::ListenForHits() {
     const Ref<IOnDamage> self = GetComponent<AddBloodOnDamage>();
-    auto& told = damageableObject->RegisteredIOnDamages;
-    if (std::ranges::find(told, self) == told.end()) told.push_back(self);
+    auto& listeners = damageableObject->RegisteredIOnDamages;
+    const bool isListening = std::ranges::find(listeners, self) != listeners.end();
+    if (!isListening) listeners.push_back(self);
 }
 
 // Shows the wound when the enemy is badly hurt.

@@ -26,4 +26,7 @@ public:
     void StopParticles();
 
     void Start() override;
+
+private:
+    void ListenForHits();
 };

@@ -37,7 +37,15 @@ const Surface& SurfaceWith(Vec2 normal) {
     return kFloor;
 }
 
-// The pool hands its instances out in turn, so the next one is the oldest.
+// Returns whether the drop has come from below a floor that lets it pass. It has bounced by now, so only the normal
+// still tells where it came from.
+bool FliesThrough(const Collision& collision) {
+    const bool cameFromBelow = collision.contacts[0].normal.y < 0;
+    return cameFromBelow && collision.other->Object().layer == kOneWayLayer;
+}
+
+// When there are as many stains as may be seen, the oldest one makes room. The pool hands its instances out in turn, so
+// that is the next one.
 void FreeOldestIfFull(int poolIdx) {
     const ObjectPool::PoolObject& pool = *ObjectPool::Get()->defaultPoolGroup.at(poolIdx);
     if (pool.objects.size() < BloodDebris::kMostStains) return;
@@ -72,13 +80,8 @@ void BloodDebris::Collided(const Collision& collision) {
     ++numBounces;
     const bool isHard = body_->velocity.Length() > kStainingSpeed;
     const bool leavesStain = isHard && numBounces <= kStainingBounces;
-    if (leavesStain) {
-        // The drop has bounced by now, so only the normal still tells that it came from below.
-        const bool cameFromBelow = collision.contacts[0].normal.y < 0;
-        const bool fliesThrough = cameFromBelow && collision.other->Object().layer == kOneWayLayer;
-        if (fliesThrough) return;
-        Splash(collision);
-    }
+    if (leavesStain && FliesThrough(collision)) return;
+    if (leavesStain) Splash(collision);
     const bool isUsedUp = numBounces >= destroyAfterNumBounces;
     if (isUsedUp) SwitchOffOrDestroy(Object(), disableInstead);
 }
@@ -96,7 +99,8 @@ void BloodDebris::Splash(const Collision& collision) {
 // Draws a stain that lies flat on a surface with this normal. No two look the same.
 BloodStain BloodDebris::MakeStain(Vec2 point, Vec2 normal) const {
     const Surface& surface = SurfaceWith(normal);
-    const float density = &surface == &kFloor ? 1 : reducedAlphaModifier;
+    const bool isOnFloor = &surface == &kFloor;
+    const float density = isOnFloor ? 1 : reducedAlphaModifier;
     BloodStain stain;
     stain.position = point + Lerp(surface.offsetFrom, surface.offsetTo, Random(0.f, 1.f));
     stain.angle = surface.angle;

@@ -14,6 +14,7 @@ namespace {
 constexpr float kPause = 0.23f;                                      // seconds between two hits that bleed
 constexpr int kHarderHits[] = {6, 14, 25};                           // damage above each of these bleeds once more
 constexpr int kSideways = 12, kLeastUp = 8, kMostUp = 32;            // units a second
+constexpr Color kAsDrawn;                                            // a tint that changes nothing
 constexpr int kDropsKept = 35, kPuffsKept = 50, kRarePuffsKept = 30; // in their pools
 
 // Makes drops in stock, and the stains and puffs that they leave.
@@ -27,12 +28,12 @@ void PrepareDrops(const Ref<Body>& drop, int stains, int puffs) {
     pool.CreatePrefabsPoolIfNeeded(blood->particleOnLand, puffs);
 }
 
-// Throws a drop up and to some side.
-void Spray(Body& original, const SceneObject& from, Vec3 place, int speed, Color tint) {
+// Throws a drop up and to some side, so many times as fast as usual.
+void Spray(Body& original, const SceneObject& from, Vec3 place, int timesFaster, Color tint) {
     const Ref<SceneObject> drop = Effects::Show(original.Object(), place, from.WorldRotation());
     if (!drop) return;
-    drop->GetComponent<Body>()->velocity = {float(Random(-kSideways * speed, kSideways * speed)),
-                                            float(Random(kLeastUp * speed, kMostUp * speed))};
+    drop->GetComponent<Body>()->velocity = {float(Random(-kSideways * timesFaster, kSideways * timesFaster)),
+                                            float(Random(kLeastUp * timesFaster, kMostUp * timesFaster))};
     const float size = float(Random(2, 5));
     drop->SetLocalScale({size, size, size});
     if (const Ref<ObjectTimeDestroy> end = drop->GetComponent<ObjectTimeDestroy>()) end->disableInstead = true;
@@ -75,8 +76,9 @@ void CreateDebrisOnDestroy::CreateDebris(int count, int velocityMultiplier) {
     const Color ofBlood = enemy && !hasOwnColor ? enemy->bloodColor : bloodColor;
     for (int i = 0; i < count; ++i) {
         const Ref<Body> drop = ChooseDrop(model, i);
+        if (!drop) continue;
         const bool isPlain = drop == bloodDebris;
-        if (drop) Spray(*drop, Object(), place, velocityMultiplier, isPlain ? ofBlood : Color());
+        Spray(*drop, Object(), place, velocityMultiplier, isPlain ? ofBlood : kAsDrawn);
     }
 }
 

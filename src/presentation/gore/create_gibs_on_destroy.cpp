@@ -22,18 +22,18 @@ constexpr float kKnockbackShare = 0.25f; // of the speed at which a flyer was be
 constexpr float kSolidShare = 0.6f;      // of a picture: its corners are empty
 constexpr float kSmallestSide = 0.35f;   // units; a smaller box would spin like a top
 
-// Makes pieces in stock for some deaths at the same time.
-void PreparePieces(const std::vector<Ref<Body>>& templates, const std::vector<int>& repetitions, int times) {
+// Makes pieces in stock for some deaths at the same time, in each of which they fly from so many places.
+void PreparePieces(const std::vector<Ref<Body>>& templates, const std::vector<int>& repetitions, int places) {
     for (size_t i = 0; i < templates.size(); ++i) {
-        const int inOneDeath = i < repetitions.size() ? repetitions[i] : 1;
-        if (templates[i]) Effects::Prepare(templates[i], kDeathsAtOnce * inOneDeath * times);
+        const int fromEachPlace = i < repetitions.size() ? repetitions[i] : 1;
+        if (templates[i]) Effects::Prepare(templates[i], kDeathsAtOnce * fromEachPlace * places);
     }
 }
 
-void PreparePieces(const CreateGibsOnDestroy::CreatedGib& set, int times) {
-    PreparePieces(set.gibsPrefabs, set.prefabsRepetitions, times);
-    PreparePieces(set.burningGibsPrefabs, set.burningPrefabsRepetitions, times);
-    PreparePieces(set.frozenGibsPrefabs, set.frozenPrefabsRepetitions, times);
+void PreparePieces(const CreateGibsOnDestroy::CreatedGib& set, int places) {
+    PreparePieces(set.gibsPrefabs, set.prefabsRepetitions, places);
+    PreparePieces(set.burningGibsPrefabs, set.burningPrefabsRepetitions, places);
+    PreparePieces(set.frozenGibsPrefabs, set.frozenPrefabsRepetitions, places);
 }
 
 // Returns the pictures that the figure is made of, without its wounds and without what is switched off, such as a laser
@@ -114,9 +114,10 @@ void CreateGibsOnDestroy::OnDestroyCustom() {
         if (part && part->sprite && part->IsActiveAndEnabled()) Throw(figureGib, part->Object(), part.Get());
 }
 
+// The figure loses a part, and all that hangs on it. These pieces fly off, unless the player wants no blood.
 void CreateGibsOnDestroy::BreakOff(SceneObject& part) const {
-    const bool isAllowed = !GameOptions::noBloodMode || availableInNoBloodMode;
-    if (isAllowed)
+    const bool mayFly = !GameOptions::noBloodMode || availableInNoBloodMode;
+    if (mayFly)
         for (const Ref<SpriteRenderer>& piece : PartsOf(part))
             if (piece->sprite) Throw(figureGib, piece->Object(), piece.Get());
     part.SetActive(false);
@@ -134,14 +135,14 @@ Ref<Body> CreateGibsOnDestroy::ChooseTemplate(const CreatedGib& set, size_t appe
     return templateIn(set.gibsPrefabs);
 }
 
-// Throws a piece from that place, mirrored like its owner. With `looks` it shows that picture.
-void CreateGibsOnDestroy::Throw(const CreatedGib& set, const SceneObject& place, const SpriteRenderer* looks) const {
-    const bool isSpeciallyDrawn = !looks; // for each appearance of its object
-    const Ref<Body> chosen = ChooseTemplate(set, isSpeciallyDrawn ? AppearanceOf(place) : 0);
+// Throws a piece from that place, mirrored like its owner. It shows the given part of the figure. Without one it is
+// specially drawn, once for each appearance of its owner.
+void CreateGibsOnDestroy::Throw(const CreatedGib& set, const SceneObject& place, const SpriteRenderer* part) const {
+    const Ref<Body> chosen = ChooseTemplate(set, part ? 0 : AppearanceOf(place));
     if (!chosen) return;
     const Ref<SceneObject> gib = Effects::Show(chosen, place.Position(), place.WorldRotation());
     if (!gib) return;
-    if (looks) Imitate(*gib, *looks);
+    if (part) Imitate(*gib, *part);
     const float side = place.WorldScale().x < 0 ? -1.f : 1.f;
     Mirror(*gib, side); // after Imitate, which gives it its size
     GameplayTools::SetChildrenLayers(gib, 0);

@@ -42,8 +42,7 @@ public:
 private:
     void TakePiecesOf(const CreateGibsOnDestroy& first);
     Ref<Body> ChooseTemplate(const CreatedGib& set, size_t appearance) const;
-    // With `looks` the piece shows that picture in place of its own.
-    void Throw(const CreatedGib& set, const SceneObject& place, const SpriteRenderer* looks) const;
+    void Throw(const CreatedGib& set, const SceneObject& place, const SpriteRenderer* part) const;
     void Launch(const CreatedGib& set, Body& gib, float side) const;
 
     std::vector<Ref<SpriteRenderer>> parts_; // the figure's sprites, without wounds

@@ -38,6 +38,7 @@ void BulletDistortion::LightUp() {
         light = initialLightColor;
 }
 
+// The streak follows its shot as long as that flies, and then fades.
 void BulletDistortion::LateUpdate() {
     if (followedObject && followedObject->IsActive())
         Follow();

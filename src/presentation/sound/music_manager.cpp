@@ -60,7 +60,8 @@ int EntryPointOf(const MusicManager::ClipInfo& clip) {
     return Round(float(clip.GetRandomEntryPoint() * 1000));
 }
 
-// The list holds the beginning and the end of each zone in turn.
+// Returns whether a cross-fade at that moment would sound wrong. The track lists the beginning and the end of each zone
+// without cross-fades in turn.
 bool ForbidsCrossFade(const MusicManager::ClipInfo& clip, double seconds) {
     const std::vector<double>& zones = clip.crossFadeExclusionZones;
     for (size_t i = 0; i + 1 < zones.size(); i += 2)
@@ -92,10 +93,17 @@ bool HasTrackForEachPage() {
 
 // Returns the longest combo that a hero has now. Who has completed the game always hears the wildest track.
 int ComboForMusic() {
-    int combo = 0;
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
-        combo = hero->hasCompletedGame ? kComboOfWildestTrack : std::max(combo, hero->comboSystem->actualCombo);
-    return combo;
+    int longest = 0;
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
+        if (hero->hasCompletedGame) return kComboOfWildestTrack;
+        longest = std::max(longest, hero->comboSystem->actualCombo);
+    }
+    return longest;
+}
+
+// Secret rooms and those of the story have the music of pencil, whatever they are drawn in.
+bool SoundsLikePencil(const Level& room) {
+    return room.isSecretLevel || room.isStoryLevel || room.isSketchActive;
 }
 
 // Returns the place of the wanted track among those that may play now.
@@ -125,6 +133,7 @@ int MusicManager::IntensityOf(int combo, int bestCombo) {
     return combo >= comboOfWildTrack ? kWildTrack : kCalmTrack;
 }
 
+// The object has an emitter for the book's music, one for the bosses' and one for the track that fades out.
 void MusicManager::Created() {
     const std::vector<Ref<SoundEventEmitter>> emitters = GetComponents<SoundEventEmitter>();
     general = emitters.at(0);
@@ -169,8 +178,8 @@ Ref<SoundEventEmitter> MusicManager::GetActiveMusicEmitter() const {
     return !general->IsPlaying() && boss->IsPlaying() ? boss : general;
 }
 
-// Stops the emitters at once if their track has exit markers, and returns true: the caller then waits for the next
-// frame. Without such markers it does nothing, and the caller stops them himself.
+// Called before other music begins. A track with exit markers must end a frame before that: this stops it then, and
+// returns true as long as the caller has to wait. Any other track is left to the caller.
 bool MusicManager::ScheduleStop(SoundEventEmitter& emitter, SoundEventEmitter* second, const ClipInfo* clip) {
     const bool isPlaying = emitter.IsPlaying() || (second && second->IsPlaying());
     const bool hasWayOut = clip && !clip->exitMarkers.empty();
@@ -183,7 +192,8 @@ bool MusicManager::ScheduleStop(SoundEventEmitter& emitter, SoundEventEmitter* s
 // Plays the title's music, except while the demo runs there. After the demo it begins anew.
 void MusicManager::PlayMenuMusic() {
     const Ref<Component> demo = UIRoot::Get()->FindPanel("AttractMode");
-    if (demo && demo->Object().IsActive()) {
+    const bool isDemoRunning = demo && demo->Object().IsActive();
+    if (isDemoRunning) {
         wasAttractModeActive = true;
         return StopTrack(*general);
     }
@@ -230,8 +240,7 @@ void MusicManager::PlayGeneralMusic() {
     const World& world = *World::FindInstance();
     const bool isBossMusicEnding = ScheduleStop(*boss, nullptr, currentlyPlayedClipInfo);
     if (isBossMusicEnding || !world.currentLevel) return;
-    const Level& room = *world.currentLevel;
-    const bool isInPencil = room.isSecretLevel || room.isStoryLevel || isMrScrivo || room.isSketchActive;
+    const bool isInPencil = isMrScrivo || SoundsLikePencil(*world.currentLevel);
     std::vector<ClipInfo>& tracks = ChooseTracks(isInPencil);
 
     const bool isTrackAskedFor = PlayClip != kNoTrack && PlayClip < ssize(tracks);

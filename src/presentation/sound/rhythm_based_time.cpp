@@ -99,7 +99,8 @@ void RhythmBasedTime::SwitchMode(bool isOn) {
 int RhythmBasedTime::FindBeat(int position, const std::vector<int>& beats) const {
     // A track that began anew may be some milliseconds in when it is first seen here.
     const bool hasBegunAnew = position < lastPosition_ || position == 0;
-    int beat = hasBegunAnew || currentBeat >= ssize(beats) ? 0 : currentBeat;
+    const bool isPastEnd = currentBeat >= ssize(beats); // the track before had more beats
+    int beat = hasBegunAnew || isPastEnd ? 0 : currentBeat;
     const auto isOver = [&] { return position > beats[size_t(beat)] + beatLength / 2; };
     while (isOver() && beat + 1 < ssize(beats)) ++beat;
     return beat;
@@ -118,7 +119,7 @@ void RhythmBasedTime::ShowGrid(int soundedBeats) const {
     const bool isInCombo = std::ranges::any_of(SessionData::FindInstance()->alivePlayers, [](const auto& hero) {
         return hero->comboSystem->actualCombo >= kComboOfColoredGrid;
     });
-    gridSprite->color = isInCombo
-                            ? kGridColors[phase] * Color{gridIntensity, gridIntensity, gridIntensity, gridIntensity}
-                            : Color{1, 1, 1, gridBaseIntensity};
+    const Color dimmed{gridIntensity, gridIntensity, gridIntensity, gridIntensity};
+    const Color plain{1, 1, 1, gridBaseIntensity};
+    gridSprite->color = isInCombo ? kGridColors[phase] * dimmed : plain;
 }

@@ -32,10 +32,12 @@ Ref<SceneObject> TakeEmitter(SoundTrigger::EventEmitterType& pool, int limit) {
     std::erase(pool.list, nullptr);
     const auto isFree = [](const Ref<SceneObject>& emitter) { return !emitter->IsActiveSelf(); };
     const auto free = std::ranges::find_if(pool.list, isFree);
-    if (free != pool.list.end()) {
+    const bool isAnyFree = free != pool.list.end();
+    const bool mayMakeAnother = int(pool.list.size()) < limit;
+    if (isAnyFree) {
         pool.lastObjectUsed = int(free - pool.list.begin());
         (*free)->SetActive(true);
-    } else if (int(pool.list.size()) < limit) {
+    } else if (mayMakeAnother) {
         pool.lastObjectUsed = int(pool.list.size());
         pool.list.push_back(MakeEmitter());
         ++SoundTrigger::totalEventEmittersCount;
