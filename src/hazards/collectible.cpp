@@ -399,16 +399,17 @@ void Collectible::Deliver() {
 void Collectible::DeliverNow() {
     // Online each device delivers its own copies, so the host announces a drop first.
     if (TorvexMultiplayer::IsHost() && !multiplayerMsgSent) Announce();
-    autoCollect = autoCollection;
-    // Each hero may once let his friend go first.
-    for (size_t tries = 0; tries <= Living().size() && !isCollected; ++tries) CollectIfInReach();
+    autoCollect = autoCollection; // it needn't wait any longer
+    // A hero may once let his friend go first, so one try for each may pass without a collector.
+    const size_t tries = Living().size() + 1;
+    for (size_t i = 0; i < tries && !isCollected; ++i) CollectIfInReach();
     const bool staysBehind = !isCollected && !autoCollection;
     if (staysBehind) return;
 
-    const bool haveHeroesFallen = !isCollected; // with their boss, and still they get his ink
-    const bool isTheirsAnyway = haveHeroesFallen && KindOf(*this) == Kind::Ink;
-    if (isTheirsAnyway) collector = OrFirstHero(collector);
-    if (isCollected || isTheirsAnyway) Consume();
+    // Nobody has collected what flies by itself: the heroes have fallen with their boss. They still get his ink.
+    const bool isInkForFallen = !isCollected && KindOf(*this) == Kind::Ink;
+    if (isInkForFallen) collector = OrFirstHero(collector);
+    if (isCollected || isInkForFallen) Consume();
     Object().SetActive(false);
 }
 

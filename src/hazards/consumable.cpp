@@ -218,15 +218,12 @@ void Consumable::Take(const Hero& player) {
     if (IsLeftToHost()) return;
     AnnounceTaker(player);
     canBeCollected = false;
-    isActive = true;
     BeginFlight();
     const bool isUsedUp = JoinRunningPotions(player);
+    isActive = !isUsedUp; // what isn't active is gone when it has reached the hero
     ShowThatItIsTaken();
     player->comboSystem->Addtime(consumable::kComboSeconds);
-    if (isUsedUp) {
-        isActive = false; // so it is gone when it has reached the hero
-        return;
-    }
+    if (isUsedUp) return;
     if (typeOfConsumable == ConsumableType::Potion) CountOnHero();
     HangOn(player);
 }

@@ -144,7 +144,10 @@ int DependentObjectSpawnerOnStart::FindClearPoint(int firstTry) const {
 Vec3 DependentObjectSpawnerOnStart::FindClearPlace(Vec3 firstTry) const {
     const auto isClear = [this](Vec2 place) { return IsClearOfWalls(place) && IsAwayFromEntrances(place); };
     Vec3 place = firstTry;
-    for (int draws = 0; draws < kMostPlaceDraws && !isClear(place); ++draws) place = RandomPlaceInRange();
+    for (int draws = 0; draws < kMostPlaceDraws; ++draws) {
+        if (isClear(place)) return place;
+        place = RandomPlaceInRange();
+    }
     if (!isClear(place)) LogWarning("DependentObjectSpawnerOnStart ", kMostPlaceDraws - 1);
     return place;
 }
@@ -210,18 +213,21 @@ void SketchTrapObjectSpawner::TakeBlockade(const Ref<BlockadeWall>& blockade) {
                                            : nullptr);
 }
 
-// The room opens and turns back from pencil when the last of them is dead.
+// Returns whether what came out of the package still fights.
+static bool IsLivingEnemy(const Ref<SceneObject>& spawned) {
+    const auto enemy = spawned ? spawned->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo) : nullptr;
+    return enemy && !enemy->isDead;
+}
+
+// The package can be opened again, and the room turns back from pencil, when the last of its enemies is dead.
 void SketchTrapObjectSpawner::Update() {
-    const bool isAnyAlive = std::ranges::any_of(sketchSpawnedGameObjects, [](const Ref<SceneObject>& spawned) {
-        const auto enemy = spawned ? spawned->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo) : nullptr;
-        return enemy && !enemy->isDead;
-    });
+    const bool isAnyAlive = std::ranges::any_of(sketchSpawnedGameObjects, IsLivingEnemy);
     const bool hasLastDied = wasSketchEnemiesAlive && !isAnyAlive;
     wasSketchEnemiesAlive = isAnyAlive;
     if (!hasLastDied) return;
 
     const Ref<InteractableItem> package = GetComponent<InteractableItem>();
-    if (package && package->sketchBlockade) package->sketchBlockade->SetActive(false); // it can be opened again
+    if (package && package->sketchBlockade) package->sketchBlockade->SetActive(false); // which kept it shut
     CurrentRoom()->isHalfSketchActive = false;
     FlashWhite(Position());
 }

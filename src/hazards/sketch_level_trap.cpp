@@ -66,17 +66,19 @@ bool SketchLevelTrap::CheckEnabledWavePoints(int enemiesRequiredOnLevel) const {
            enemiesRequiredOnLevel;
 }
 
-// Draws points that are free, and lets an enemy out of each, one after the other. A point is enabled as long as its
-// enemy lives.
+// Draws points that are free, and lets an enemy out of each, one after the other.
 void SketchLevelTrap::SendWave() {
-    const auto drawSize = [&] { return Random(minEnemiesPerWave, maxEnemiesPerWave + 1); };
-    const int size = std::min({drawSize(), drawSize(), numberOfEnemies}); // so small waves are more frequent
+    // The smaller of two draws counts, so small waves are more frequent.
+    const int firstDraw = Random(minEnemiesPerWave, maxEnemiesPerWave + 1);
+    const int secondDraw = Random(minEnemiesPerWave, maxEnemiesPerWave + 1);
+    const int enemiesLeftToSend = numberOfEnemies;
+    const int size = std::min({firstDraw, secondDraw, enemiesLeftToSend});
     int sent = 0;
     for (int draws = 0; draws < kMostDraws && sent < size; ++draws) {
         const int index = Random(0, int(waveSystemSpawnPoints.size()));
         const WaveSystemSpawnPoint& point = *waveSystemSpawnPoints[size_t(index)];
-        const bool isFree = !point.IsEnabled() && !point.queuedEnemies.empty();
-        if (!isFree) continue;
+        const bool isBusy = point.IsEnabled(); // as long as its last enemy lives
+        if (isBusy || point.queuedEnemies.empty()) continue;
         ++sent;
         const int enemy = Random(0, int(point.queuedEnemies.size()));
         EnablePoint(waveSystemSpawnPoints, index, kBetweenEnemies * float(sent), enemy);

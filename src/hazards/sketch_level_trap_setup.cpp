@@ -47,10 +47,13 @@ bool CanEnemiesAppearAt(Vec2 place) {
     if (isBelowLift) return false;
 
     const LayerMask traps = LayerMask::Of(Layers::Find("Player_Triggers"));
+    const bool hasSpace = Physics::InCircle(place, kFreeRadius, kGround | traps).empty();
+    if (!hasSpace) return false;
     const Vec2 landing = place - Vec2{0, kHarmlessBelow};
-    return Physics::InCircle(place, kFreeRadius, kGround | traps).empty() &&
-           Physics::InCircle(landing, kFreeRadius, traps).empty() &&
-           Physics::InCircle(place, 0.01f, LayerMask::Of(kForbiddenAreaLayer)).empty();
+    const bool landsInTrap = !Physics::InCircle(landing, kFreeRadius, traps).empty();
+    if (landsInTrap) return false;
+    const bool isForbidden = !Physics::InCircle(place, 0.01f, LayerMask::Of(kForbiddenAreaLayer)).empty();
+    return !isForbidden;
 }
 
 // Returns where enemies can appear instead of a mark that stands on a slope, in the air or beside a trap.
@@ -243,15 +246,20 @@ void SketchLevelTrap::Spring() {
     if (CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies();
 }
 
-// The host has drawn the enemies of all waves: each has a kind, a point and an id. They go to the General's combo
-// challenge if this room has it, and to its trap if there is one. A trap that isn't set up yet takes them when it is.
+// A message may hold anything, but each enemy needs a kind, a point and an id, and no room has so many.
+static bool ArePossible(const PreInstantiateEnemiesWavePointMessage& waves) {
+    constexpr size_t kMostEnemies = 500, kMostPoints = 100;
+    const size_t count = waves.enemiesDamageSources.size();
+    const bool isEachComplete = waves.wavePointsIndex.size() == count && waves.enemiesIDs.size() == count;
+    return isEachComplete && count <= kMostEnemies && waves.wavePointsPositions.size() <= kMostPoints;
+}
+
+// The host has drawn the enemies of all waves. They go to the General's combo challenge if this room has it, and to its
+// trap if there is one. A trap that isn't set up yet takes them when it is.
 void PreInstantiateEnemiesWavePointMessage::Process() {
-    constexpr size_t kMostEnemies = 500, kMostPoints = 100; // far more than any room has
-    const size_t count = enemiesDamageSources.size();
-    const bool isEachComplete = wavePointsIndex.size() == count && enemiesIDs.size() == count;
-    const bool isTooMuch = count > kMostEnemies || wavePointsPositions.size() > kMostPoints;
-    if (!isEachComplete || isTooMuch)
-        return LogWarning("The host's waves have ", count, " enemies for ", wavePointsIndex.size(), " points");
+    if (!ArePossible(*this))
+        return LogWarning("The host's waves have ", enemiesDamageSources.size(), " enemies for ",
+                          wavePointsIndex.size(), " points");
 
     // The host's arena may start before this one is switched on.
     if (const auto arena = FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active(), Inactive::Include))

@@ -31,9 +31,11 @@ void W03BeamTrap::SpreadBalls(int count, float length) {
     const Vec3 turningPoint(along.x != 0 ? end.x : start.x, along.y != 0 ? end.y : start.y); // in line with the start
     for (int i = 0; i < count; ++i) {
         const bool isOnItsWayBack = float(i) >= gapsOneWay;
-        const int gapsFromTurn = i - Round(gapsOneWay);
-        const Vec3 place = isOnItsWayBack ? turningPoint - along * (distanceBetweenBalls * float(gapsFromTurn))
-                                          : start + along * (distanceBetweenBalls * float(i));
+        Vec3 place = start + along * (distanceBetweenBalls * float(i));
+        if (isOnItsWayBack) {
+            const int gapsFromTurn = i - Round(gapsOneWay);
+            place = turningPoint - along * (distanceBetweenBalls * float(gapsFromTurn));
+        }
         AddBall(place, isOnItsWayBack);
     }
 }

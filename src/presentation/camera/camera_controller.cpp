@@ -242,8 +242,12 @@ void CameraController::ChooseWatchedPlace() {
     if (isMiddleWatched) FollowWhoRunsAway(placeBefore);
     MoveBetweenHeroes(shareOfFriend);
     MeasureWatchedPlace(fromFirstToSecond);
+    JumpAfterHeroes(placeBefore);
+}
 
-    // Nobody runs so fast, so the heroes were put somewhere else, and the picture jumps after them.
+// The watched place has moved since the last frame. Where two play, nobody runs farther than `kLeap` in a frame: then
+// they were put somewhere else, and the picture jumps after them instead of gliding there.
+void CameraController::JumpAfterHeroes(Vec2 placeBefore) {
     const bool werePutElsewhere = AreTwoPlayingHere() && (watchedPlace_ - placeBefore).Length() > kLeap;
     if (werePutElsewhere && !otherTarget) goToTargetPosition = true;
 }

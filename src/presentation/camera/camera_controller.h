@@ -80,6 +80,7 @@ private:
     void FollowWhoRunsAway(Vec2 middleBefore);
     void MoveBetweenHeroes(float shareOfFriend);
     void MeasureWatchedPlace(Vec2 fromFirstToSecond);
+    void JumpAfterHeroes(Vec2 placeBefore);
     float Haste() const; // how many times faster than usual the picture goes from one hero to the other
 
     void MoveLookAhead();

@@ -153,14 +153,21 @@ void CreateGibsOnDestroy::Throw(const CreatedGib& set, const SceneObject& place,
     if (end && goesBackToPool) end->disableInstead = true;
 }
 
-// Pushes and turns a piece to the side that its owner faces. It also takes along some of the speed of the killing hit,
-// and of a flyer that was being pushed away.
-void CreateGibsOnDestroy::Launch(const CreatedGib& set, Body& gib, float side) const {
-    constexpr float kStep = TimeManager::fixedDeltaTime; // forces and torques are given for a step of this length
-    gib.angularVelocity = side * Random(set.minimumTorque, set.maximumTorque) * kStep / kDegrees / gib.mass;
+// Sets a piece in motion as if a force and a torque, drawn from the set's ranges, had worked on it for one step. `side`
+// is 1 for an owner who faces right, and -1 for one who faces left.
+static void PushForOneStep(Body& gib, const CreateGibsOnDestroy::CreatedGib& set, float side) {
+    constexpr float kStep = TimeManager::fixedDeltaTime;
+    const float torque = side * Random(set.minimumTorque, set.maximumTorque);
     const Vec2 force{side * Random(set.minimumForce.x, set.maximumForce.x),
                      Random(set.minimumForce.y, set.maximumForce.y)};
+    gib.angularVelocity = torque * kStep / kDegrees / gib.mass; // degrees a second
     gib.velocity = force * kStep * TimeManager::LegacyForceMultiplier / gib.mass;
+}
+
+// A piece is pushed to the side that its owner faces. It also takes along some of the speed of the killing hit, and of
+// a flyer that was being pushed away.
+void CreateGibsOnDestroy::Launch(const CreatedGib& set, Body& gib, float side) const {
+    PushForOneStep(gib, set, side);
     if (damageableObject) gib.velocity += damageableObject->destructionVelocity * set.incomingDamageVelocityFactor;
     if (const Ref<HitKnockback> push = GetComponent<HitKnockback>())
         gib.velocity += push->externalHitVelocity * kKnockbackShare;

@@ -57,15 +57,17 @@ void BulletDistortion::Follow() {
         lightSpriteRenderer->Object().SetLocalScale({kLightSize.x / -length, kLightSize.y / width, 1});
 }
 
-// The shot is gone: the streak fades first, then its light, and last the particles.
+// Called in each frame since the shot is gone. The streak fades first, then its light, and last the particles.
 void BulletDistortion::Fade() {
     followedObject = nullptr; // it may be shot again before this has faded
     if (particleSystem) particleSystem->Stop();
     timeSinceObjectStopped += Time::Delta();
-    const float gone = timeSinceObjectStopped / fadeTime;
-    spriteRenderer->color.a = initialColor.a * std::max(0.f, 1 - gone);
-    if (lightSpriteRenderer) lightSpriteRenderer->color.a = initialLightColor.a * std::max(0.f, 1 - gone / kLightLasts);
+    const float fadeTimes = timeSinceObjectStopped / fadeTime; // that have passed: the streak is gone after one
+    spriteRenderer->color.a = initialColor.a * std::max(0.f, 1 - fadeTimes);
+    if (lightSpriteRenderer)
+        lightSpriteRenderer->color.a = initialLightColor.a * std::max(0.f, 1 - fadeTimes / kLightLasts);
+    const bool isLightGone = fadeTimes > kLightLasts;
     const bool areParticlesLeft = particleSystem && particleSystem->Count() > 0;
-    if (gone > kLightLasts && !areParticlesLeft) Object().SetActive(false);
+    if (isLightGone && !areParticlesLeft) Object().SetActive(false);
 }
 COMPONENT(BulletDistortion)

@@ -72,7 +72,8 @@ bool LightSource::OwnsLight() const {
 
 // The light goes with its owner, and pulses.
 void LightSource::Update() {
-    if (isLit) CreateLight(); // does nothing, unless another owner has got it meanwhile
+    const bool hasLostLight = isLit && !OwnsLight(); // to the pool, and maybe to another owner
+    if (hasLostLight) CreateLight();
     const float swelling = AdvancePulse();
     if (!lightObject) return;
     // Only the picture is switched: the pool would take an inactive light for a free one.

@@ -63,7 +63,7 @@ void RhythmBasedTime::Update() {
     FollowBeat(*music.GetActiveMusicEmitter());
 }
 
-// The game is fastest on the beat.
+// Sets the game's speed and the grid by where the music is now. The game is fastest on the beat.
 void RhythmBasedTime::FollowBeat(const SoundEventEmitter& music) {
     const int position = music.IsPlaying() ? music.EventInstance()->Position() : 0;
     const std::vector<int>& beats = BeatsOfPage();

@@ -27,7 +27,8 @@ Ref<SceneObject> MakeEmitter() {
     return emitter;
 }
 
-// Returns a free emitter, a new one while there may be more, else the one whose turn it is, though it is busy.
+// Returns a free emitter, or a new one as long as there may be more. If all are busy they are taken in turn, and what
+// the taken one plays is cut off.
 Ref<SceneObject> TakeEmitter(SoundTrigger::EventEmitterType& pool, int limit) {
     std::erase(pool.list, nullptr);
     const auto isFree = [](const Ref<SceneObject>& emitter) { return !emitter->IsActiveSelf(); };
@@ -46,10 +47,16 @@ Ref<SceneObject> TakeEmitter(SoundTrigger::EventEmitterType& pool, int limit) {
     }
     return pool.list[size_t(pool.lastObjectUsed)];
 }
+
+// A build for mixing sounds leaves their volume alone.
+bool IsMixingBuild() {
+    const Ref<GameData> profile = GameData::FindInstance();
+    return profile && profile->BuildVersion()->isAudioWIPBuild;
+}
 }
 
-// Plays the sound where its source is now. A sound that fails must not stop who asked for it. In a build for
-// mixing sounds their volume is left alone.
+// Plays the sound where its source is now. Returns the object that plays it, or null for a sound that nobody is to
+// hear.
 Ref<SceneObject> SoundTrigger::Play(const Ref<SceneObject>& source) {
     if (!IsHeard()) return {};
     if (limit < 1) limit = kUsualLimit;
@@ -59,10 +66,8 @@ Ref<SceneObject> SoundTrigger::Play(const Ref<SceneObject>& source) {
 
     Ref<SoundEventEmitter> sound = emitter->GetComponent<SoundEventEmitter>();
     sound->Event = eventPath;
-    const Ref<GameData> profile = GameData::FindInstance();
-    const bool isBeingMixed = profile && profile->BuildVersion()->isAudioWIPBuild;
-    if (!isBeingMixed) sound->gameSoundVolume = Name() == kSoldiersPain ? kPainVolume : eventVolume;
-    Guard(sound.Get(), "a sound", [&] { sound->Play(); });
+    if (!IsMixingBuild()) sound->gameSoundVolume = Name() == kSoldiersPain ? kPainVolume : eventVolume;
+    Guard(sound.Get(), "a sound", [&] { sound->Play(); }); // if it fails, whoever asked for it still goes on
     return emitter;
 }
 
