@@ -445,8 +445,8 @@ void Collectible::Heal() const {
     const int before = collector->playerData.Health;
     SessionData::FindInstance()->AddHP(collector, health);
     const int gained = collector->playerData.Health - before;
-    if (gained < health && HasRoomInBottle(collector))
-        HeroStats::IncrementStat(StatsNames::HealthDropBottleVolume, health - gained);
+    const bool isRestInBottle = gained < health && HasRoomInBottle(collector);
+    if (isRestInBottle) HeroStats::IncrementStat(StatsNames::HealthDropBottleVolume, health - gained);
     HeroStats::IncrementStat(StatsNames::HealthOrbsRegen, gained);
     if (light) light->SetActive(false);
 }

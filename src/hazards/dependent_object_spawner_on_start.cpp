@@ -188,11 +188,10 @@ std::vector<Ref<SceneObject>> SketchTrapObjectSpawner::Spawn() {
     sketchSpawnedGameObjects =
         TorvexMultiplayer::IsHost() ? DependentObjectSpawnerOnStart::Spawn() : SpawnWhereHostHas();
     ShutRoomFrom(Object());
-    for (const Ref<SceneObject>& spawned : sketchSpawnedGameObjects) {
-        ToughenForBook(*spawned);
-        if (TorvexMultiplayer::IsHost())
-            AssignObjectIDMessage::Send(*spawned->GetComponentInChildren<SyncedObject>(kInactiveToo));
-    }
+    for (const Ref<SceneObject>& skull : sketchSpawnedGameObjects) ToughenForBook(*skull);
+    if (TorvexMultiplayer::IsHost()) // the client then puts its skulls at the same places
+        for (const Ref<SceneObject>& skull : sketchSpawnedGameObjects)
+            AssignObjectIDMessage::Send(*skull->GetComponentInChildren<SyncedObject>(kInactiveToo));
     return sketchSpawnedGameObjects;
 }
 

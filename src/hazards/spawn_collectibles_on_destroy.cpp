@@ -72,7 +72,8 @@ int LevelOfHealthSkill() {
 float InkSize(int amount, int baseInk, int worldIndex, bool isBoss) {
     const Sizes limits = kScaleByWorldIndex[std::clamp(worldIndex, 0, kEpilogue)];
     const float shareOfWorth = float(amount) / float(baseInk);
-    const float size = 0.75f * std::clamp(std::sqrt(shareOfWorth * 2.5f), limits.least, limits.most);
+    const float byArea = std::sqrt(shareOfWorth * 2.5f); // twice the ink has twice the area
+    const float size = 0.75f * std::clamp(byArea, limits.least, limits.most);
     const float leastOfBoss = 1.2f + 0.17f * float(worldIndex);
     const float wanted = isBoss ? std::max(size, leastOfBoss) : size;
     return DeveloperTools::lowInk ? std::min(wanted, 0.9f) : wanted;

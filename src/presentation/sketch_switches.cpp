@@ -135,8 +135,9 @@ void TerrainSketchMaterialReplacement::RefreshMaterials() {
 
     TerrainRenderer& terrain = *GetComponent<TerrainRenderer>();
     const Asset<TerrainMaterial>& wanted = materials.at(isInPencil ? kInPencil : kInInk);
-    const bool hasOtherInk = !isInPencil && terrain.terrainMaterial != wanted;
-    if (!hasTurned && !hasOtherInk) return;
+    const bool hasOldInk = !isInPencil && terrain.terrainMaterial != wanted;
+    const bool isUpToDate = !hasTurned && !hasOldInk;
+    if (isUpToDate) return;
     terrain.terrainMaterial = wanted;
     UpdateLighting(terrain);
     const Ref<ChooseTerrainColor> paint = GetComponent<ChooseTerrainColor>();

@@ -148,14 +148,19 @@ void Level::KeepBloodStain(const BloodStain& stain) {
     BloodStainsStructs.push_back(stain);
 }
 
-// Shows the stains of this room in place of all that are seen. Those that fell on a sketch went with it.
+// Hides all stains that are seen. They wait in their pool to be used again.
+static void HideStains(const Ref<SceneObject>& original) {
+    constexpr int kNoMoreStains = 0;
+    ObjectPool& pool = *ObjectPool::Get();
+    const int poolOfStains = pool.CreatePrefabsPoolIfNeeded(original, kNoMoreStains);
+    for (const Ref<SceneObject>& stain : pool.GetObjectsListFromPool(poolOfStains))
+        if (stain) stain->SetActive(false);
+}
+
+// Shows the stains of this room in place of those of the last one. What fell on a sketch went with it.
 void Level::CreateBloodStains() {
     const Ref<BloodDebris> blood = PrefabReference::GetPrefab("BloodDebris_02")->GetComponent<BloodDebris>();
-    ObjectPool& pool = *ObjectPool::Get();
-    constexpr int kNoMoreStains = 0;
-    const int poolOfStains = pool.CreatePrefabsPoolIfNeeded(blood->bloodStainPrefab, kNoMoreStains);
-    for (const Ref<SceneObject>& old : pool.GetObjectsListFromPool(poolOfStains))
-        if (old) old->SetActive(false);
+    HideStains(blood->bloodStainPrefab);
     if (GameOptions::noBloodMode) return;
     for (const BloodStain& stain : BloodStainsStructs)
         if (!stain.isSketch)

@@ -72,13 +72,13 @@ void CreateDebrisOnDestroy::CreateDebris(int count, int velocityMultiplier) {
     const Vec3 place =
         model && model->onDeathParticlePoint ? model->onDeathParticlePoint->Position() : Position() + Vec3(0, 1);
     const Ref<DamageableObjectEnemy> enemy = GetComponent<DamageableObjectEnemy>();
-    const bool hasOwnColor = bloodColor.a != 0;
-    const Color ofBlood = enemy && !hasOwnColor ? enemy->bloodColor : bloodColor;
+    const bool isColorGivenHere = bloodColor.a != 0;
+    const Color ofBlood = enemy && !isColorGivenHere ? enemy->bloodColor : bloodColor;
     for (int i = 0; i < count; ++i) {
         const Ref<Body> drop = ChooseDrop(model, i);
         if (!drop) continue;
-        const bool isPlain = drop == bloodDebris;
-        Spray(*drop, Object(), place, velocityMultiplier, isPlain ? ofBlood : kAsDrawn);
+        const Color tint = drop == bloodDebris ? ofBlood : kAsDrawn; // burning and frozen drops have their own
+        Spray(*drop, Object(), place, velocityMultiplier, tint);
     }
 }
 

@@ -27,8 +27,8 @@ Ref<SceneObject> MakeEmitter() {
     return emitter;
 }
 
-// Returns a free emitter, or a new one as long as there may be more. If all are busy they are taken in turn, and what
-// the taken one plays is cut off.
+// Returns a free emitter, or a new one as long as there may be more. When there may not, the busy ones are taken in
+// turn.
 Ref<SceneObject> TakeEmitter(SoundTrigger::EventEmitterType& pool, int limit) {
     std::erase(pool.list, nullptr);
     const auto isFree = [](const Ref<SceneObject>& emitter) { return !emitter->IsActiveSelf(); };
