@@ -181,7 +181,7 @@ void Collectible::ThrowOut() {
 // chance that make it bigger.
 void Collectible::MakeUsualHeart() {
     bonusHealth = Random(kLeastHealth, kMostHealth + 1);
-    collector = SessionData::FindInstance()->GetRandomAlivePlayer();
+    collector = SessionData::FindInstance()->GetRandomAlivePlayer(); // until somebody takes it
     if (collector)
         for (const Modifier bonus : {Modifier::BiggerHealthDrops, Modifier::DevilBiggerHealthDrop})
             bonusHealth += std::max(0, Round(ItemValue(collector, bonus)));
@@ -218,15 +218,19 @@ void Collectible::Update() {
 
 // The drop lies there until a hero comes near, or its time is up.
 void Collectible::WaitForHeroes() {
-    const bool beginsToFly = autoCollection && timeToAutoCollection < 0;
-    if (beginsToFly) autoCollect = true; // from now on no hero is too far away
-    const bool hasJustLanded = !landPlayed && rigidbody2D->velocity.Length() < kRests;
-    if (hasJustLanded) {
-        landPlayed = true;
-        if (!isGolden) animator->Play("Ink_Land");
-    }
+    const bool fliesByItself = autoCollection && timeToAutoCollection < 0;
+    if (fliesByItself) autoCollect = true; // from now on no hero is too far away
+    ShowLanding();
     CollectIfInReach();
     if (!isCollected) Age();
+}
+
+// Ink is squashed for a moment when it has come to rest for the first time. Gold isn't.
+void Collectible::ShowLanding() {
+    const bool hasJustLanded = !landPlayed && rigidbody2D->velocity.Length() < kRests;
+    if (!hasJustLanded) return;
+    landPlayed = true;
+    if (!isGolden) animator->Play("Ink_Land");
 }
 
 // The collector gets what it is worth at once. Then it is only seen to fly to him.

@@ -62,6 +62,7 @@ private:
     Ref<PlatformerCharacter2D> TakeTurnForHeart();
 
     void WaitForHeroes();
+    void ShowLanding();
     void CollectIfInReach();
     void CollectFor(const Ref<PlatformerCharacter2D>& hero);
     bool IsInReachOf(const Ref<PlatformerCharacter2D>& hero) const;

@@ -27,11 +27,12 @@ void GuiCamera::WipeGlass() {
 // Blood splashes on the glass when a hero is hurt. `Update` lets it fade.
 void GuiCamera::BloodOnCamera(const Ref<PlatformerCharacter2D>& player) {
     if (!cameraBlood) return;
-    const bool isCoOp = SessionData::FindInstance()->IsCoOp();
+    const bool hasWholeGlass = !SessionData::FindInstance()->IsCoOp(); // each of two has a side of it
+    const bool isMirrored = hasWholeGlass && Random(0, 2) == 1;
     SceneObject& glass = cameraBlood->Object();
     const Vec3 scale = glass.LocalScale();
-    const bool isMirrored = !isCoOp && Random(0, 2) == 1; // each of two has a side of the glass
-    glass.SetLocalScale({isMirrored ? -std::abs(scale.x) : std::abs(scale.x), scale.y, scale.z});
+    const float width = std::abs(scale.x);
+    glass.SetLocalScale({isMirrored ? -width : width, scale.y, scale.z});
     cameraBlood->color = Color();
     cameraBlood->sprite = ChooseBlood(*player);
     isBlood = true;
