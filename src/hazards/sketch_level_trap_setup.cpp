@@ -246,9 +246,9 @@ void SketchLevelTrap::Spring() {
     if (CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies();
 }
 
-// A message may hold anything, but each enemy needs a kind, a point and an id, and no room has so many.
+// A message may hold anything, but each enemy needs a kind, a point and an id.
 static bool ArePossible(const PreInstantiateEnemiesWavePointMessage& waves) {
-    constexpr size_t kMostEnemies = 500, kMostPoints = 100;
+    constexpr size_t kMostEnemies = 500, kMostPoints = 100; // far more than any room has
     const size_t count = waves.enemiesDamageSources.size();
     const bool isEachComplete = waves.wavePointsIndex.size() == count && waves.enemiesIDs.size() == count;
     return isEachComplete && count <= kMostEnemies && waves.wavePointsPositions.size() <= kMostPoints;
