@@ -200,14 +200,19 @@ void HeroHealth::LoseHealth(int loss) {
     const SessionData& session = *SessionData::FindInstance();
     playerData.Health -= loss;
     ShowHealthBar();
-    if (session.GetHealthPercent(Hero()) < kNearlyDead) {
-        wasNearlyDead = true;
-        GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead)).canReceive = true;
-    }
-    const bool isThirsty = session.GetHealthPercent(Hero()) < kThirsty;
-    if (isThirsty && (*inventory)[Modifier::HealthDropBottle] > 0) DrinkFromBottle();
+    const float percentLeft = session.GetHealthPercent(Hero());
+    if (percentLeft < kNearlyDead) NoteNearDeath();
+    const bool hasBottle = (*inventory)[Modifier::HealthDropBottle] > 0;
+    if (hasBottle && percentLeft < kThirsty) DrinkFromBottle();
 }
 
+// From now on the player can earn the achievement for a hero who recovers from nearly no health.
+void HeroHealth::NoteNearDeath() {
+    wasNearlyDead = true;
+    GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead)).canReceive = true;
+}
+
+// Gives the hero as much of the health in his bottle as he lacks.
 void HeroHealth::DrinkFromBottle() {
     int& bottle = SessionData::FindInstance()->heroStats[StatsNames::HealthDropBottleVolume];
     const int missing = playerData.MaxHealth - playerData.Health;

@@ -83,6 +83,7 @@ private:
     void SufferHit(const Hit& hit, int damageDealt, int healthLost);
     int ReduceDamage(int damage, bool isChaosDamage) const;
     void EndCombo();
+    void NoteNearDeath();
     void DrinkFromBottle();
     void ShakeScreen(float strength);
     void FeelHit();

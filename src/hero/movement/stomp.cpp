@@ -182,12 +182,13 @@ void HeroMovement::StompDestroyDestruItems() {
     const Vec2 from = Position() + Vec3(0, 1);
     for (float side : {-1.f, 1.f})
         for (const RayHit& hit : Physics::RayAll(from, {side, 0}, kBreaksWithin, LayerMask{"Enemy"})) {
-            if (!hit.collider) continue; // broke with the one before
+            const bool brokeWithOneBefore = !hit.collider;
+            if (brokeWithOneBefore) continue;
             const Ref<DamageableObjectEnemy> thing = hit.collider->GetComponent<DamageableObjectEnemy>();
             if (!thing || thing->isDead || !IsBreakable(*thing)) continue;
             thing->lastDamageInfo = {.source = DamageSource::Player, .type = DamageType::Stomp};
             thing->Kill({0, 1}, Hero());
-            ComboSystem::RefreshCombos();
+            ComboSystem::RefreshCombos(); // breaking things keeps a combo alive
         }
 }
 
