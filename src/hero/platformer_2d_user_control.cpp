@@ -530,8 +530,9 @@ bool Platformer2DUserControl::HasDashLeft() const {
 void Platformer2DUserControl::ShiftTime() {
     const bool hasMoved = Input::Pointer() != previousMousePosition;
     timeSinceMouseMoved = hasMoved ? 0 : timeSinceMouseMoved + Time::UnscaledDelta();
-    timeManager->specialModeModifier = PaceOf(*character);
+    float fastest = PaceOf(*character);
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
-        timeManager->specialModeModifier = std::max(timeManager->specialModeModifier, PaceOf(*hero));
+        fastest = std::max(fastest, PaceOf(*hero));
+    timeManager->specialModeModifier = fastest;
 }
 COMPONENT(Platformer2DUserControl)

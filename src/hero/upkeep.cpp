@@ -114,7 +114,7 @@ void PlatformerCharacter2D::ReturnWhoIsLost() {
 void PlatformerCharacter2D::ReturnOutOfRock(World& world) {
     Ref<Collider> rock[1];
     const bool isInRock = Physics::InCircle(playerCenter->Position(), kHeart, kWalls, rock) > 0;
-    if (isInRock && isLocalPlayer)
+    if (isInRock && isLocalPlayer) // a friend's own device brings him back
         timeInRock_ += Time::Delta();
     else
         timeInRock_ = 0;

@@ -107,20 +107,24 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info)
 void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info, float cameraShakeValue,
                               bool isChaosDamage, bool isRemoteCall) {
     if (IsBeyondHarm(info.source)) return;
-    const bool isInSecretRoom = IsInSecretRoom();
     if (isLocalPlayer) {
         Vibrate(kTouched);
-        const bool mayEscape = !isInSecretRoom && !speedChallengeActive;
+        const bool mayEscape = !IsInSecretRoom() && !speedChallengeActive;
         if (mayEscape && TryToEscape(isChaosDamage)) return;
         PlayerHitMessage::Send(Hero(), damage, info.source, isChaosDamage);
     } else if (!isRemoteCall) {
         return; // the other device knows whether it was hit
     }
+    PayForHit({damage, velocity, info, cameraShakeValue, isChaosDamage, isRemoteCall});
+}
 
+// A hit has landed. It costs only the first of these that the hero has: his speed challenge, his stay in a secret room,
+// a combo shield, his combo challenge, or else health.
+void HeroHealth::PayForHit(const Hit& hit) {
     if (speedChallengeActive) {
         speedChallengeActive = false; // it is lost
         FeelHit();
-    } else if (isInSecretRoom) {
+    } else if (IsInSecretRoom()) {
         FeelHit();
         constexpr bool wasHit = true;
         ReturnFromSketchbook(kThrownOutSlowness, wasHit);
@@ -132,7 +136,7 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
             FeelHit();
             comboSystem->ResetCombo();
         } else {
-            TakeHit({damage, velocity, info, cameraShakeValue, isChaosDamage, isRemoteCall});
+            TakeHit(hit);
         }
     }
 }

@@ -79,6 +79,7 @@ private:
     void BeginAvoidance();
     void UseComboShield();
     void NoteHitInBossRoom();
+    void PayForHit(const Hit& hit);
     void TakeHit(const Hit& hit);
     void SufferHit(const Hit& hit, int damageDealt, int healthLost);
     int ReduceDamage(int damage, bool isChaosDamage) const;

@@ -136,7 +136,7 @@ void HeroMovement::Run(float move, bool isCrouched, bool isDashInput) {
     const bool hasLanded = isOnGround && velocity.y <= 0;
     const bool isMovedByRope = isUsingRope && !hasLanded && ownSpeed == 0;
     if (isMovedByRope) return;
-    isUsingRope = false;
+    isUsingRope = false; // he has landed, or his player steers again
     const float speedOfAssists = jumpDownAssistVelocity + upAssistVelocity + edgeAssistVelocity;
     velocity.x = speedOfAssists + ownSpeed + PushOfLastHit();
     if (doWeaponKnockback) velocity += CalculateKnockback();

@@ -48,15 +48,15 @@ Ref<SceneObject> FindTargetBelow(Vec2 from) {
 // Throws a piece of debris up. It is in the air for a second or two.
 void ThrowDebris(SceneObject& piece) {
     Body& body = *piece.GetComponent<Body>();
-    body.velocity = {float(Random(-12, 12)), float(Random(8, 32))};
+    body.velocity = {float(Random(-12, 12)), float(Random(8, 32))}; // units a second
     if (Ref<ObjectTimeDestroy> life = piece.GetComponent<ObjectTimeDestroy>()) {
-        life->disableInstead = true;
+        life->disableInstead = true; // the pool throws it again
         life->life = Random(1.f, 2.f);
     }
     const float size = float(Random(3, 5));
     piece.SetLocalScale({size, size, size});
     piece.SetLocalRotation(Rotation(float(Random(0, 360))));
-    body.angularVelocity = Random(250.f, 1000.f);
+    body.angularVelocity = Random(250.f, 1000.f); // degrees a second
 }
 
 bool IsBreakable(const DamageableObjectEnemy& thing) {
