@@ -364,18 +364,22 @@ void HeroLooks::PaintFigure(const GameData& profile) {
     PaintAll(hairColoredObjectsMale, chosen(Paint::Hair));
 
     const bool hasSkinOfFriend = !GameData::Choice::IsOwn(playerIndex) && remoteLook.skin;
-    const Color skin = hasSkinOfFriend ? *remoteLook.skin : chosen(Paint::Skin);
-    const bool hasChosenSkin = GetPlayerCustomColor(Paint::Skin).GetMPAdjustedValue(playerIndex) != -1;
-    if (hasChosenSkin) {
-        customHeadSkinColor = skin;
-        PaintAll(skinColoredObjects, skin);
-        PaintAll(skinColoredObjectsMale, skin);
-    }
+    PaintSkin(hasSkinOfFriend ? *remoteLook.skin : chosen(Paint::Skin));
+
     const SceneObject& figure = *genderRootTransform;
-    PaintPart(figure, "Hand_02", skin);
     PaintPart(figure, "Paint", chosen(Paint::Warpaint));
     PaintPart(figure, "Eyes_Makeup", chosen(Paint::Makeup));
     PaintPart(figure, "Mouth", chosen(Paint::Lipstick));
+}
+
+// Without a choice of skin only this one hand is painted, and the rest of the skin stays as it is.
+void HeroLooks::PaintSkin(Color skin) {
+    PaintPart(*genderRootTransform, "Hand_02", skin);
+    const bool hasChosenSkin = GetPlayerCustomColor(Paint::Skin).GetMPAdjustedValue(playerIndex) != -1;
+    if (!hasChosenSkin) return;
+    customHeadSkinColor = skin;
+    PaintAll(skinColoredObjects, skin);
+    PaintAll(skinColoredObjectsMale, skin);
 }
 
 // Notes how the hero looks without items, if that isn't known.

@@ -103,7 +103,7 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info)
     DamagePlayer(damage, velocity, info, usualShake, isChaosDamage, isRemoteCall);
 }
 
-// Finds out whether a hit meets the hero, and what he pays for it: health only if he has nothing else to lose.
+// Called for each attack that touches the hero, here or on the other device. Only a hit that he doesn't escape counts.
 void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info, float cameraShakeValue,
                               bool isChaosDamage, bool isRemoteCall) {
     if (IsBeyondHarm(info.source)) return;

@@ -205,7 +205,8 @@ void HeroMovement::TriggerEntered(const Ref<Collider>& other) {
 
 // Kills the enemy, or bounces off one that can't be killed in this way.
 void HeroMovement::HitFromAbove(const Ref<DamageableObjectEnemy>& enemy) {
-    if (enemy->canPlayerBounce || enemy->canPlayerStomp) {
+    const bool throwsHeroUp = enemy->canPlayerBounce || enemy->canPlayerStomp;
+    if (throwsHeroUp) {
         StopStompPlayer(kWithShake, kWithShockwave);
         Bounce();
         Vibrate(0.17f);
