@@ -206,8 +206,8 @@ void HeroHealth::LoseHealth(int loss) {
     ShowHealthBar();
     const float percentLeft = session.GetHealthPercent(Hero());
     if (percentLeft < kNearlyDead) NoteNearDeath();
-    const bool hasBottle = (*inventory)[Modifier::HealthDropBottle] > 0;
-    if (hasBottle && percentLeft < kThirsty) DrinkFromBottle();
+    const bool isThirsty = percentLeft < kThirsty;
+    if (isThirsty && (*inventory)[Modifier::HealthDropBottle] > 0) DrinkFromBottle();
 }
 
 // From now on the player can earn the achievement for a hero who recovers from nearly no health.

@@ -197,7 +197,7 @@ void HeroMovement::TriggerEntered(const Ref<Collider>& other) {
     if (other->Object().tag != "EnemyBounceCollider") return;
     const Ref<DamageableObjectEnemy> enemy = other->GetComponentInParent<DamageableObjectEnemy>();
     if (isStomping && enemy) {
-        if (enemy->isDead) return;
+        if (enemy->isDead) return; // the stomp goes on through him
         HitFromAbove(enemy);
     }
     if (!isOnGround) jumpCountNow = 1; // whoever runs into an enemy may still jump
