@@ -105,8 +105,7 @@ void HeroHealth::CheckIfIsDead(const DamageInfo& info) {
         return;
     }
     SaveOrKill(info);
-    if (TorvexMultiplayer::IsHost()) { // the client then does all this to its copy of the hero, who may be saved there
-                                       // too
+    if (TorvexMultiplayer::IsHost()) { // the client does the same, whether he dies or is saved
         PlayerStateMessage::Send(Hero());
         PlayerDiedMessage::Send(Hero());
     }
