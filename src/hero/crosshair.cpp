@@ -142,7 +142,7 @@ void Crosshair::Start() {
 
 // The crosshair goes where the player aims. It rests while its hero is away or out of control.
 void Crosshair::Update() {
-    isUnderPointer_ = false;
+    isUnderPointer_ = false; // until FollowAim puts it there
     if (!player) return;
     ShowCoopGlow();
     if (!player->IsActiveAndEnabled()) {
@@ -423,14 +423,16 @@ Crosshair::Candidate Crosshair::DescribeLostTarget(const Ref<DamageableObjectEne
     return target;
 }
 
-// Returns whether the target is in reach, and near enough to the direction in which the stick points.
+// Returns whether the target is in reach, and near enough to the direction in which the stick points. One whom the aim
+// already follows may be in any direction.
 bool Crosshair::IsMeant(const Search& search, const Candidate& target) const {
     const Vec2 way = target.middle - search.center;
     if (!aim_assist::IsInReach(way.Length(), search.hasBoss)) return false;
     const float degreesOff = aim_assist::AngleBetween(search.wanted, way);
     if (degreesOff > search.cone && !target.isFollowed) return false;
     if (degreesOff > kBreakableCone && target.isBreakable) return false;
-    return target.isDeadLock || !HasTrait(target.enemy->damageInfo.source, Trait::IgnoredByAimAssist);
+    if (target.isDeadLock) return true; // he may be destroyed, and was no such enemy when he was aimed at
+    return !HasTrait(target.enemy->damageInfo.source, Trait::IgnoredByAimAssist);
 }
 
 // Near enemies are aimed at from the shoulder instead of the muzzle, which would swing about them.

@@ -502,14 +502,15 @@ void Platformer2DUserControl::StartOrStopDash(bool isDashInput) {
     wasDashInput = isDashInput;
 }
 
-// In the air each dash needs a press of its own. On the ground one follows the other as long as the button is held.
+// Returns whether the held button begins a dash now. On the ground one dash follows the other as long as it is held. In
+// the air each needs a press of its own.
 bool Platformer2DUserControl::CanDash() const {
     const PlatformerCharacter2D& hero = *character;
     if (hero.isDashing || hero.isStomping || !HasDashLeft()) return false;
-
+    if (StaysOnGround()) return true;
+    const bool isNewPress = !wasDashInput;
     const bool jumpsInThisFrame = hero.isOnGround && hero.HasJustJumped(); // and that comes first
-    const bool isNewPress = !wasDashInput && !jumpsInThisFrame;
-    return isNewPress || StaysOnGround();
+    return isNewPress && !jumpsInThisFrame;
 }
 
 // Returns false also for a hero who is just leaving the ground, but whose feet are still near it.
@@ -529,8 +530,9 @@ bool Platformer2DUserControl::HasDashLeft() const {
 void Platformer2DUserControl::ShiftTime() {
     const bool hasMoved = Input::Pointer() != previousMousePosition;
     timeSinceMouseMoved = hasMoved ? 0 : timeSinceMouseMoved + Time::UnscaledDelta();
-    timeManager->specialModeModifier = PaceOf(*character);
+    float fastest = PaceOf(*character);
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
-        timeManager->specialModeModifier = std::max(timeManager->specialModeModifier, PaceOf(*hero));
+        fastest = std::max(fastest, PaceOf(*hero));
+    timeManager->specialModeModifier = fastest;
 }
 COMPONENT(Platformer2DUserControl)

@@ -34,20 +34,21 @@ constexpr float kDownhill = 1.7f;      // units from above the feet, in which gr
 void PlatformerCharacter2D::Update() {
     if (!hasBeenInitialized) return;
     if (isInControl) FlipIfNeeded();
-    if (isStomping) StompPlayer();
+    if (isStomping) StompPlayer(); // which keeps him at full speed, or lands him
     RaycastShadow();
     if (isDead) timeIsDead += Time::Delta();
-    const bool isGone = isDead && timeIsDead > kDeathShown;
-    if (isGone) {
+    const bool wasDeathShown = isDead && timeIsDead > kDeathShown;
+    if (wasDeathShown) {
         Object().SetActive(false);
         return;
     }
-    UpdateOnceAFrame();
+    UpdateMovementOnceAFrame();
     BlockHeldButtons();
     UpdateHealth();
     UpdateRecentlyConsumedInk();
-    ReplaceSpritesDefault();
-    if (Time::Scale() == 0) GameMaster::gm->StopPlayingPlayerShootingSound();
+    ReplaceSpritesDefault(); // if the player has changed the quality of light
+    const bool isTimeStopped = Time::Scale() == 0;
+    if (isTimeStopped) GameMaster::gm->StopPlayingPlayerShootingSound(); // no gun fires meanwhile
 
     UpdatePlace();
     SetShown(coopMarker, SessionData::FindInstance()->IsCoOp() && !coopMarkerDisabled);
@@ -102,7 +103,10 @@ void PlatformerCharacter2D::ReturnWhoIsLost() {
     if (!hasRoomSettled) return;
     const float lowest = world->currentLevel->lowestColliderYPosition;
     const bool hasFallenOut = Position().y < lowest - kFellOut;
-    if (hasFallenOut) PlaceHero(*this, {Position().x + Random(-1.f, 1.f), lowest});
+    if (hasFallenOut) {
+        const float aboutWhereHeFell = Position().x + Random(-1.f, 1.f);
+        PlaceHero(*this, {aboutWhereHeFell, lowest});
+    }
     ReturnOutOfRock(*world);
 }
 
@@ -110,7 +114,7 @@ void PlatformerCharacter2D::ReturnWhoIsLost() {
 void PlatformerCharacter2D::ReturnOutOfRock(World& world) {
     Ref<Collider> rock[1];
     const bool isInRock = Physics::InCircle(playerCenter->Position(), kHeart, kWalls, rock) > 0;
-    if (isInRock && isLocalPlayer)
+    if (isInRock && isLocalPlayer) // a friend's own device brings him back
         timeInRock_ += Time::Delta();
     else
         timeInRock_ = 0;

@@ -30,6 +30,8 @@ using Look = GameData::PlayerCustomizableType;
 using Paint = GameData::PlayerColorType;
 using Type = ItemInfo::ItemType;
 
+constexpr const char *kMaleFigure = "Graphics_MALE", *kFemaleFigure = "Graphics"; // children of the hero
+
 constexpr int kHugeHead = 13; // covers whatever the hero holds up
 struct HeadPart {
     const char* name;
@@ -152,13 +154,14 @@ HeroLooks::SpritesToSwapByType PartsOfWeaponOnBack(const HeroFigure& figure) {
 
 // Both figures stay dressed alike, so that a change of gender doesn't undress anybody.
 void HeroLooks::TakeFigures() {
-    for (const char* name : {"Graphics_MALE", "Graphics"})
+    for (const char* name : {kMaleFigure, kFemaleFigure})
         if (const Ref<HeroFigure> figure = FindOn<HeroFigure>(Object(), name)) TakeFigure(*figure);
 }
 
-// Notes which parts of the figure can change.
+// Notes what can change on the figure: colours, head, and the parts that items of each type replace. Called for the
+// male one first, because PrepareSpecialHead finds his head by the number of the gender.
 void HeroLooks::TakeFigure(const HeroFigure& figure) {
-    const bool isMale = figure.Object().name == "Graphics_MALE";
+    const bool isMale = figure.Object().name == kMaleFigure;
     if (isMale) {
         skinColoredObjectsMale = figure.skin;
         hairColoredObjectsMale = figure.hair;
@@ -292,12 +295,13 @@ void HeroLooks::SetYourOwnHead(const Asset<Sprite>& head, int id) {
     ApplyCustomization();
 }
 
-// Gives the hero the body of that number, with its skin and, beside a friend, the colours that tell them apart.
+// Gives the hero the body of that number, and brings up to date what depends on the body: his skin, his look without
+// items, and the colours that tell him from a friend.
 void HeroLooks::SwapAllGraphicsSprite(int bodyCustommizationValue) {
     customBody = IsSpecialBody(bodyCustommizationValue);
     ChooseSkinForBody();
     PutBodyOnFigures(bodyCustommizationValue);
-    NoteLookWithoutItems();
+    NoteLookWithoutItems(); // of the new body
     EndDashDust();
     // The friend's colours change with these: two heroes need different ones only if both have the usual body.
     const Ref<SessionData> session = SessionData::FindInstance();
@@ -317,7 +321,7 @@ void HeroLooks::PutBodyOnFigures(int choice) {
     const bool isFemale = GetMPAdjustedChosenGender() == 1;
     const Ref<SceneObject> body = BodyTemplate(*templates, choice, isFemale);
     if (!body) return;
-    for (const char* name : {"Graphics_MALE", "Graphics"})
+    for (const char* name : {kMaleFigure, kFemaleFigure})
         if (const Ref<SceneObject> figure = Object().FindChild(name)) PutOnBody(*figure, *body);
 }
 
@@ -360,18 +364,22 @@ void HeroLooks::PaintFigure(const GameData& profile) {
     PaintAll(hairColoredObjectsMale, chosen(Paint::Hair));
 
     const bool hasSkinOfFriend = !GameData::Choice::IsOwn(playerIndex) && remoteLook.skin;
-    const Color skin = hasSkinOfFriend ? *remoteLook.skin : chosen(Paint::Skin);
-    const bool hasChosenSkin = GetPlayerCustomColor(Paint::Skin).GetMPAdjustedValue(playerIndex) != -1;
-    if (hasChosenSkin) {
-        customHeadSkinColor = skin;
-        PaintAll(skinColoredObjects, skin);
-        PaintAll(skinColoredObjectsMale, skin);
-    }
+    PaintSkin(hasSkinOfFriend ? *remoteLook.skin : chosen(Paint::Skin));
+
     const SceneObject& figure = *genderRootTransform;
-    PaintPart(figure, "Hand_02", skin);
     PaintPart(figure, "Paint", chosen(Paint::Warpaint));
     PaintPart(figure, "Eyes_Makeup", chosen(Paint::Makeup));
     PaintPart(figure, "Mouth", chosen(Paint::Lipstick));
+}
+
+// Without a choice of skin only this one hand is painted, and the rest of the skin stays as it is.
+void HeroLooks::PaintSkin(Color skin) {
+    PaintPart(*genderRootTransform, "Hand_02", skin);
+    const bool hasChosenSkin = GetPlayerCustomColor(Paint::Skin).GetMPAdjustedValue(playerIndex) != -1;
+    if (!hasChosenSkin) return;
+    customHeadSkinColor = skin;
+    PaintAll(skinColoredObjects, skin);
+    PaintAll(skinColoredObjectsMale, skin);
 }
 
 // Notes how the hero looks without items, if that isn't known.
@@ -418,13 +426,14 @@ std::vector<Ref<SpriteRenderer>> HeroLooks::GetSpritesToSwapByName(std::string_v
     return found;
 }
 
-// Chooses the colours that the hero's body has when he wears no vest. Two heroes have different ones.
+// Gives the hero's body the colours that it has without a vest. Two heroes have different ones. The colours are put on,
+// noted from what the figure then shows, and covered again by the vest that he wears.
 void HeroLooks::OverridePlayerDefaultBodyLookWithCoopColored() {
-    if (customBody) return;
-    GetDefaultPlayerItems();
+    if (customBody) return;  // it keeps colours of its own
+    GetDefaultPlayerItems(); // NoteBodyAsDefault only changes a part of that list
     const size_t look = ChooseBodyColors();
     if (look >= defaultBodyLookList.size()) return;
-    defaultBodyLookList[look]->AssignItemByType(Hero(), Type::Body); // shows them, in place of a vest that he wears
+    defaultBodyLookList[look]->AssignItemByType(Hero(), Type::Body);
     NoteBodyAsDefault();
     PutOnVestAgain();
 }
@@ -461,7 +470,7 @@ void HeroLooks::ShowChosenFigure() {
     if (genderRootTransform) genderRootTransform->SetActive(false);
     ReadChosenGender();
     const bool isFemale = GetMPAdjustedChosenGender() == 1;
-    genderRootTransform = Object().FindChild(isFemale ? "Graphics" : "Graphics_MALE");
+    genderRootTransform = Object().FindChild(isFemale ? kFemaleFigure : kMaleFigure);
     if (!genderRootTransform) return;
     genderRootTransform->SetActive(true);
     FindPartsOfFigure(*genderRootTransform);

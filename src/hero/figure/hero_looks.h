@@ -125,6 +125,7 @@ private:
     void PutOnVestAgain();
     void ApplyColorCustomization(const GameData& gameData);
     void PaintFigure(const GameData& profile);
+    void PaintSkin(Color skin);
     void LeanIntoRun();
     void PutFeetOnGround();
     void PrepareForPuppet();

@@ -55,8 +55,8 @@ void HeroLooks::RaycastShadow() {
     const Vec2 ground = Physics::Ray(Position(), {0, -1}, 100, whatIsGround).point;
     const float height = std::abs(Position().y - ground.y);
     playerShadow->SetPosition({ground.x, ground.y - 0.1f});
-    const float size = std::clamp(3 - height / 3, 1.f, 3.f);
+    const float size = std::clamp(3 - height / 3, 1.f, 3.f); // smallest from 6 units up
     playerShadow->SetLocalScale({size, size, size});
-    const float alpha = std::clamp(0.7f - height / 20, 0.1f, 0.7f);
+    const float alpha = std::clamp(0.7f - height / 20, 0.1f, 0.7f); // faintest from 12 units up
     color = Color().WithAlpha(alpha);
 }

@@ -45,6 +45,7 @@ void PutFarAway(SceneObject& puppet) {
     puppet.SetLocalScale({kPuppetScale, kPuppetScale, kPuppetScale});
 }
 
+// Hides all of a puppet but its head, which shows its hair and wears nothing.
 void ShowOnlyHead(const SceneObject& puppet, const SceneObject& head) {
     const std::vector<Ref<SpriteRenderer>> ofHead = head.GetComponentsInChildren<SpriteRenderer>(kInactiveToo);
     for (const Ref<SpriteRenderer>& picture : puppet.GetComponentsInChildren<SpriteRenderer>(kInactiveToo))

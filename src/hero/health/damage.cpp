@@ -103,24 +103,28 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info)
     DamagePlayer(damage, velocity, info, usualShake, isChaosDamage, isRemoteCall);
 }
 
-// Finds out whether a hit meets the hero, and what he pays for it: health only if he has nothing else to lose.
+// Called for each attack that touches the hero, here or on the other device. Only a hit that he doesn't escape counts.
 void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info, float cameraShakeValue,
                               bool isChaosDamage, bool isRemoteCall) {
     if (IsBeyondHarm(info.source)) return;
-    const bool isInSecretRoom = IsInSecretRoom();
     if (isLocalPlayer) {
         Vibrate(kTouched);
-        const bool mayEscape = !isInSecretRoom && !speedChallengeActive;
+        const bool mayEscape = !IsInSecretRoom() && !speedChallengeActive;
         if (mayEscape && TryToEscape(isChaosDamage)) return;
         PlayerHitMessage::Send(Hero(), damage, info.source, isChaosDamage);
     } else if (!isRemoteCall) {
         return; // the other device knows whether it was hit
     }
+    PayForHit({damage, velocity, info, cameraShakeValue, isChaosDamage, isRemoteCall});
+}
 
+// A hit has landed. It costs only the first of these that the hero has: his speed challenge, his stay in a secret room,
+// a combo shield, his combo challenge, or else health.
+void HeroHealth::PayForHit(const Hit& hit) {
     if (speedChallengeActive) {
         speedChallengeActive = false; // it is lost
         FeelHit();
-    } else if (isInSecretRoom) {
+    } else if (IsInSecretRoom()) {
         FeelHit();
         constexpr bool wasHit = true;
         ReturnFromSketchbook(kThrownOutSlowness, wasHit);
@@ -132,7 +136,7 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
             FeelHit();
             comboSystem->ResetCombo();
         } else {
-            TakeHit({damage, velocity, info, cameraShakeValue, isChaosDamage, isRemoteCall});
+            TakeHit(hit);
         }
     }
 }
@@ -200,14 +204,19 @@ void HeroHealth::LoseHealth(int loss) {
     const SessionData& session = *SessionData::FindInstance();
     playerData.Health -= loss;
     ShowHealthBar();
-    if (session.GetHealthPercent(Hero()) < kNearlyDead) {
-        wasNearlyDead = true;
-        GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead)).canReceive = true;
-    }
-    const bool isThirsty = session.GetHealthPercent(Hero()) < kThirsty;
+    const float percentLeft = session.GetHealthPercent(Hero());
+    if (percentLeft < kNearlyDead) NoteNearDeath();
+    const bool isThirsty = percentLeft < kThirsty;
     if (isThirsty && (*inventory)[Modifier::HealthDropBottle] > 0) DrinkFromBottle();
 }
 
+// From now on the player can earn the achievement for a hero who recovers from nearly no health.
+void HeroHealth::NoteNearDeath() {
+    wasNearlyDead = true;
+    GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead)).canReceive = true;
+}
+
+// Gives the hero as much of the health in his bottle as he lacks.
 void HeroHealth::DrinkFromBottle() {
     int& bottle = SessionData::FindInstance()->heroStats[StatsNames::HealthDropBottleVolume];
     const int missing = playerData.MaxHealth - playerData.Health;

@@ -76,18 +76,36 @@ void FadeOutOfSecretRoom() {
     else
         world.ToggleSecretLevel();
 }
+
+// Lets the player choose whether the ankh brings his hero back, which uses it up. Returns false if there is no window
+// for that.
+bool OfferAnkh(const Ref<UIRoot>& screens, PlatformerCharacter2D& hero, const Ref<SceneObject>& ankh) {
+    const Ref<DeathResurrectionUI> window = screens->DeathResurrectionUI();
+    if (!window) return false;
+    window->SetDisplayedItemAndEnable(ankh, hero);
+    return true;
 }
 
-// Called when the hero has lost health. Without any he dies, unless something saves him. That waits for a window to
-// close, behind which nobody may die.
+// Uses up the ankh, for which Death lets the hero bargain. Returns false if there is no window for that.
+bool OpenBargain(const Ref<UIRoot>& screens, PlatformerCharacter2D& hero, const Ref<SceneObject>& ankh,
+                 const DamageInfo& info) {
+    const Ref<DeathUI> death = screens->GetComponentInChildren<DeathUI>(kInactiveToo);
+    if (!death) return false;
+    hero.inventory->Remove(ankh);
+    death->Open(hero, info);
+    return true;
+}
+}
+
+// Called when the hero has lost health. If none is left, he dies, or something that he has saves him.
 void HeroHealth::CheckIfIsDead(const DamageInfo& info) {
     if (playerData.Health > 0) return;
-    if (InteractableItemUI::Shown()) {
+    if (InteractableItemUI::Shown()) { // nobody dies behind a window, so this is done when it has closed
         StartLastingRoutine(DealAfterWindow(Hero(), &HeroHealth::CheckIfIsDead, info));
         return;
     }
     SaveOrKill(info);
-    if (TorvexMultiplayer::IsHost()) { // the client does the same to its copy of the hero
+    if (TorvexMultiplayer::IsHost()) { // the client does the same, whether he dies or is saved
         PlayerStateMessage::Send(Hero());
         PlayerDiedMessage::Send(Hero());
     }
@@ -151,18 +169,10 @@ bool HeroHealth::TryToReviveByItem() {
 // other item that may bring him back.
 bool HeroHealth::UseAnkh(const DamageInfo& info) {
     const Ref<UIRoot> screens = UIRoot::Get();
-    if ((*inventory)[Modifier::ResurrectionDeathAnkh] <= 0 || !screens) return false;
+    const bool hasAnkh = (*inventory)[Modifier::ResurrectionDeathAnkh] > 0;
+    if (!hasAnkh || !screens) return false;
     const Ref<SceneObject> ankh = inventory->GetItemByProperty(Modifier::ResurrectionDeathAnkh);
-    if (IsInEpilogue()) {
-        const Ref<DeathResurrectionUI> window = screens->DeathResurrectionUI();
-        if (window) window->SetDisplayedItemAndEnable(ankh, Hero()); // and uses it up if he accepts
-        return bool(window);
-    }
-    const Ref<DeathUI> death = screens->GetComponentInChildren<DeathUI>(kInactiveToo);
-    if (!death) return false;
-    inventory->Remove(ankh);
-    death->Open(Hero(), info);
-    return true;
+    return IsInEpilogue() ? OfferAnkh(screens, Hero(), ankh) : OpenBargain(screens, Hero(), ankh, info);
 }
 
 // The hero dies, and the run counts who has won. That waits for a window to close, behind which nobody may die.

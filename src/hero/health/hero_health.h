@@ -79,10 +79,12 @@ private:
     void BeginAvoidance();
     void UseComboShield();
     void NoteHitInBossRoom();
+    void PayForHit(const Hit& hit);
     void TakeHit(const Hit& hit);
     void SufferHit(const Hit& hit, int damageDealt, int healthLost);
     int ReduceDamage(int damage, bool isChaosDamage) const;
     void EndCombo();
+    void NoteNearDeath();
     void DrinkFromBottle();
     void ShakeScreen(float strength);
     void FeelHit();

@@ -196,7 +196,7 @@ void HeroLoadout::changeSuperPower(Powers& choice) {
 // Gives the hero the teleports for a new page: those that everybody has, the bought ones, and those of all items.
 void HeroLoadout::SetTeleportUsagesCounter() {
     const GameData& data = *GameData::FindInstance();
-    if (data.continuingLastGame) return;
+    if (data.continuingLastGame) return; // the stored run says how many are left
     const Ref<World> world = World::FindInstance();
     const bool isEpilogue = world && world->worldIndex == kEpilogue;
     const bool isHard = data.gameMode == GameData::GameMode::Hard;

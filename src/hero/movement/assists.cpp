@@ -185,16 +185,16 @@ void HeroMovement::TryWallAssist(float direction) {
     if (!top || IsDoorOrTrapAround(top.point)) return;
     const bool isFromDash = isDashing || wasDashing;
     const bool isInFlight = !isOnGround && !isFromDash;
-    Vec2& velocity = thisRigidbody->velocity;
-    if (isInFlight) { // he gets just as much as he lacks
-        const float speedToTop = SpeedToRise(top.point.y - Feet().y + kClearOfTop);
-        const bool getsUpByHimself = velocity.y >= speedToTop;
-        if (getsUpByHimself) return;
-        velocity.y = speedToTop;
-    } else { // he is thrown up, however low the wall is, until StopAboveLedge stops him
-        const float throwSpeed = (isFromDash ? dashSpeed : kSpeedFromGround) * bulletTimeModifier;
-        velocity.y = std::max(velocity.y, throwSpeed);
-    }
+    float speedUp;
+    if (isInFlight)
+        speedUp = SpeedToRise(top.point.y - Feet().y + kClearOfTop); // just enough for this wall
+    else
+        speedUp = (isFromDash ? dashSpeed : kSpeedFromGround) * bulletTimeModifier; // until StopAboveLedge stops him
+
+    float& rising = thisRigidbody->velocity.y;
+    const bool getsUpByHimself = isInFlight && rising >= speedUp;
+    if (getsUpByHimself) return;
+    rising = std::max(rising, speedUp);
     BeginWallAssist(top.point.y, isFromDash);
 }
 

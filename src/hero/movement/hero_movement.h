@@ -98,7 +98,7 @@ protected:
     void PrepareDust();
     void TakeDustOfWorld();
     void StopMoving();
-    void UpdateOnceAFrame();
+    void UpdateMovementOnceAFrame();
     void UpdateEntranceUpAssist();
     void CheckAlignWithGround();
 
@@ -141,6 +141,7 @@ private:
     void UpdateMovements();
     void ShowMovement(bool isMoving);
     void SpinCorpse();
+    bool HasLandedHard() const;
     void ShowLanding();
     void UpdateAirTime();
     void ShowRest();

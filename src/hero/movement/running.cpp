@@ -136,7 +136,7 @@ void HeroMovement::Run(float move, bool isCrouched, bool isDashInput) {
     const bool hasLanded = isOnGround && velocity.y <= 0;
     const bool isMovedByRope = isUsingRope && !hasLanded && ownSpeed == 0;
     if (isMovedByRope) return;
-    isUsingRope = false;
+    isUsingRope = false; // he has landed, or his player steers again
     const float speedOfAssists = jumpDownAssistVelocity + upAssistVelocity + edgeAssistVelocity;
     velocity.x = speedOfAssists + ownSpeed + PushOfLastHit();
     if (doWeaponKnockback) velocity += CalculateKnockback();
@@ -436,13 +436,20 @@ bool HeroMovement::HasMoved() const {
     return std::abs(Position().x - previousPosition.x) > kCreepSpeed * Time::FixedDelta();
 }
 
-// Shows that the hero comes down from a fall. A stomp has a landing of its own, and a step needs none.
-void HeroMovement::ShowLanding() {
-    const bool hasJustLanded = isOnGround && timeWasNotOnGround > 0;
+// Returns whether the hero has come down from a fall in this fixed step, fast enough to show it.
+bool HeroMovement::HasLandedHard() const {
+    const bool hasJustLanded = isOnGround && timeWasNotOnGround > 0; // UpdateAirTime sets that to 0 after this
     const bool wasPutThere = timeSinceAlignedWithGround <= 0.1f || alignWithGround;
-    if (!hasJustLanded || wasPutThere || isStomping || movingUpBlockedOnSmallPlatform) return;
+    if (!hasJustLanded || wasPutThere) return false;
+    const bool isOnLowStep = movingUpBlockedOnSmallPlatform;
+    if (isStomping || isOnLowStep) return false; // a stomp has a landing of its own, and a step needs none
     const float speed = std::max(fallSpeed, -thisRigidbody->velocity.y); // the ground may have stopped him already
-    if (speed <= kHardLandingSpeed) return;
+    return speed > kHardLandingSpeed;
+}
+
+// Shows a hard landing on the figure, with dust, sound and the pad.
+void HeroMovement::ShowLanding() {
+    if (!HasLandedHard()) return;
     ShowEffect(fxPlayerLand, Position() + Vec3(0, -0.3f), fxLandPoolIdx);
     if (soundLand) soundLand->Play();
     Vibrate(0.075f, 0.02f, 0.1f);
@@ -611,13 +618,13 @@ float HeroMovement::SpeedToRise(float height) const {
     return std::sqrt(std::max(height, 0.f) * thisRigidbody->gravityScale * 2 * Physics::kGravity);
 }
 
-// Called once a frame, for all that needn't happen in every fixed step.
-void HeroMovement::UpdateOnceAFrame() {
+// Does what a hero's movement needs only once a frame, and not in every fixed step.
+void HeroMovement::UpdateMovementOnceAFrame() {
     UpdateGravity();
     timeSinceLastJump += Time::Delta();
     timeSinceWasHit += Time::Delta();
     const bool isFalling = !isOnGround && thisRigidbody->velocity.y <= 0;
-    if (!isFalling) jumpPeakHeight = Position().y;
+    if (!isFalling) jumpPeakHeight = Position().y; // the height from which he will have fallen
     ShowGroundDashDust();
     CheckStopAtOneWayPlatform();
     UpdateCollider();

@@ -48,15 +48,15 @@ Ref<SceneObject> FindTargetBelow(Vec2 from) {
 // Throws a piece of debris up. It is in the air for a second or two.
 void ThrowDebris(SceneObject& piece) {
     Body& body = *piece.GetComponent<Body>();
-    body.velocity = {float(Random(-12, 12)), float(Random(8, 32))};
+    body.velocity = {float(Random(-12, 12)), float(Random(8, 32))}; // units a second
     if (Ref<ObjectTimeDestroy> life = piece.GetComponent<ObjectTimeDestroy>()) {
-        life->disableInstead = true;
+        life->disableInstead = true; // the pool throws it again
         life->life = Random(1.f, 2.f);
     }
     const float size = float(Random(3, 5));
     piece.SetLocalScale({size, size, size});
     piece.SetLocalRotation(Rotation(float(Random(0, 360))));
-    body.angularVelocity = Random(250.f, 1000.f);
+    body.angularVelocity = Random(250.f, 1000.f); // degrees a second
 }
 
 bool IsBreakable(const DamageableObjectEnemy& thing) {
@@ -182,12 +182,13 @@ void HeroMovement::StompDestroyDestruItems() {
     const Vec2 from = Position() + Vec3(0, 1);
     for (float side : {-1.f, 1.f})
         for (const RayHit& hit : Physics::RayAll(from, {side, 0}, kBreaksWithin, LayerMask{"Enemy"})) {
-            if (!hit.collider) continue; // broke with the one before
+            const bool brokeWithOneBefore = !hit.collider;
+            if (brokeWithOneBefore) continue;
             const Ref<DamageableObjectEnemy> thing = hit.collider->GetComponent<DamageableObjectEnemy>();
             if (!thing || thing->isDead || !IsBreakable(*thing)) continue;
             thing->lastDamageInfo = {.source = DamageSource::Player, .type = DamageType::Stomp};
             thing->Kill({0, 1}, Hero());
-            ComboSystem::RefreshCombos();
+            ComboSystem::RefreshCombos(); // breaking things keeps a combo alive
         }
 }
 
@@ -196,7 +197,7 @@ void HeroMovement::TriggerEntered(const Ref<Collider>& other) {
     if (other->Object().tag != "EnemyBounceCollider") return;
     const Ref<DamageableObjectEnemy> enemy = other->GetComponentInParent<DamageableObjectEnemy>();
     if (isStomping && enemy) {
-        if (enemy->isDead) return;
+        if (enemy->isDead) return; // the stomp goes on through him
         HitFromAbove(enemy);
     }
     if (!isOnGround) jumpCountNow = 1; // whoever runs into an enemy may still jump
@@ -204,7 +205,8 @@ void HeroMovement::TriggerEntered(const Ref<Collider>& other) {
 
 // Kills the enemy, or bounces off one that can't be killed in this way.
 void HeroMovement::HitFromAbove(const Ref<DamageableObjectEnemy>& enemy) {
-    if (enemy->canPlayerBounce || enemy->canPlayerStomp) {
+    const bool throwsHeroUp = enemy->canPlayerBounce || enemy->canPlayerStomp;
+    if (throwsHeroUp) {
         StopStompPlayer(kWithShake, kWithShockwave);
         Bounce();
         Vibrate(0.17f);

@@ -136,7 +136,7 @@ void Granades::ShowThrow() {
 
 // Called in every frame. Whoever holds two guns throws with the hand of the second one, which ShowThrow has hidden
 // until the throw is over.
-void Granades::ShowSecondGunAgain() {
+void Granades::ShowSecondGunAfterThrow() {
     const Ref<Animator> secondHand = player->doubleWeaponRightHandAnimator;
     const bool isThrowing = secondHand && secondHand->IsLive() && secondHand->IsIn("Throw", kThrowLayer);
     const bool hasThrown = wasThrowing_ && !isThrowing;
@@ -151,26 +151,27 @@ void Granades::Update() {
     cooldown -= Time::Delta();
     const bool isReadyAgain = wasWaiting && cooldown <= 0;
     if (isReadyAgain) TellSlot("Ready");
-    if (usedGranade)
+    const bool hasChosenKind = bool(usedGranade);
+    if (hasChosenKind)
         ShowStock();
     else
-        player->ResetGrenade();
-    ShowSecondGunAgain();
+        player->ResetGrenade(); // which gives him the kind that his player has chosen
+    ShowSecondGunAfterThrow();
 }
 
 // Shows on belt and HUD which grenades the hero has, how many, and how soon he can throw.
 void Granades::ShowStock() {
-    const Ref<Explosion> carried = usedGranade->GetComponent<Explosion>();
     for (const Ref<SpriteRenderer>& onBelt : player->playerWeaponController->changeableGrenades)
         onBelt->SetEnabled(availableUsages > 0);
 
     const Ref<Text> count = Own(&InGameUI::grenadesCount);
-    TakeSlot(count);
+    TakeSlot(count); // the corner of the HUD to which TellSlot speaks
     if (count) {
         count->text = std::to_string(availableUsages);
         count->color = CheckIfMaxGrenades() ? kFull : kFilling;
     }
-    if (const Ref<Image> icon = Own(&InGameUI::grenadeIcon)) icon->sprite = carried->uiImage;
+    if (const Ref<Image> icon = Own(&InGameUI::grenadeIcon))
+        icon->sprite = usedGranade->GetComponent<Explosion>()->uiImage;
     if (const Ref<Image> wait = Own(&InGameUI::grenadesCooldown))
         wait->fillAmount = std::min(1.f, 1 - cooldown / fullCooldown);
 }

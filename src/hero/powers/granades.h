@@ -43,7 +43,7 @@ private:
     void Prime(Explosion& charge);
     Vec2 CalculateVelocity() const;
     void ShowThrow();
-    void ShowSecondGunAgain();
+    void ShowSecondGunAfterThrow();
     void ShowStock();
     void ShowWhetherFull() const override;
     void ShowRefill(bool playSound);

@@ -154,7 +154,8 @@ void SuperPower::TakeFrame() {
     const Ref<SuperPowerUI> frame = Frame();
     if (!frame) return;
     frame->SetActualSuperPower(kind);
-    if (soundSuperPowerStart) return;
+    const bool hasSounds = bool(soundSuperPowerStart); // of its own, or from an earlier use
+    if (hasSounds) return;
     soundSuperPowerStart = frame->GetActualSound();
     soundSuperPowerEnd = frame->GetActualSoundEnd();
 }

@@ -41,17 +41,17 @@ float Elevation(Vec2 way) {
 }
 }
 
-// The gun comes to life. A drone does so anew each time that its power launches it, and the power calls this then.
-// After the first launch the engine calls it, too.
+// Prepares a turret or drone that was just thrown. A drone is used again and again, so its power calls this at each
+// launch. After the first one the engine calls it once more, when nothing is left to do.
 void TargetEnemies::Start() {
-    const bool isRunning = lifeTime > 0; // since Arm has given it time
-    if (isRunning) return;
+    const bool isPrepared = lifeTime > 0; // it has seconds left
+    if (isPrepared) return;
     firearm = GetComponentInChildren<Firearm>(kInactiveToo);
     firearm->player = sourcePlayer;
     if (anim) anim->SetTrigger("Show");
     if (showParticleSystem) Instantiate(showParticleSystem, Position());
     if (!sourcePlayer) return;
-    Arm();
+    Arm(); // which also gives it its lifeTime
     ColorGunlight();
 }
 
@@ -165,25 +165,29 @@ void TargetEnemies::Rest() {
     RotateToTarget(0, mostDegrees);
 }
 
-// Turns the gun toward the target and returns whether it points there now.
+// Turns the gun toward the target, and the body too if it can turn. Returns whether the gun points there now.
 bool TargetEnemies::TurnToTarget() {
-    const float mostDegrees = Time::Delta() * float(rotationSpeed);
+    const float mostDegrees = Time::Delta() * float(rotationSpeed); // for each of them
+    if (isFlipable) TurnBodyToTarget(mostDegrees);                  // first, because it takes the gun along
+    const Rotation wanted = AngleOfGunToTarget();
     SceneObject& gun = firearm->Object();
-    Rotation wanted;
-    if (isFlipable)
-        wanted = LeanToTarget(mostDegrees);
-    else
-        wanted = Rotation((target->Center() - Vec2(gun.Position())).Angle());
     gun.SetLocalRotation(gun.LocalRotation().Toward(wanted, mostDegrees));
     return gun.LocalRotation() == wanted;
 }
 
-// Turns the body toward the target, as far as it can lean. Returns by how much the gun has to be turned from the body.
-Rotation TargetEnemies::LeanToTarget(float mostDegrees) {
+// Lets the body look to the side of the target, and tilts it toward him as far as it can.
+void TargetEnemies::TurnBodyToTarget(float mostDegrees) {
     const Vec2 center = target->Center();
     FlipToTarget(center);
     RotateToTarget(std::clamp(Elevation(center - Position()), kBodyDown, kBodyUp), mostDegrees);
-    const float fromBody = Elevation(center - firearm->Position()) - tilt; // as the body stands now
+}
+
+// Returns how the gun must be turned on its body to point at the target. On a body that turns, the gun itself turns
+// only a little.
+Rotation TargetEnemies::AngleOfGunToTarget() const {
+    const Vec2 way = target->Center() - Vec2(firearm->Position());
+    if (!isFlipable) return Rotation(way.Angle());
+    const float fromBody = Elevation(way) - tilt;
     return Rotation(std::clamp(fromBody, kGunDown, kGunUp));
 }
 

@@ -49,7 +49,8 @@ private:
 
     void Rest();
     bool TurnToTarget();
-    Rotation LeanToTarget(float mostDegrees);
+    void TurnBodyToTarget(float mostDegrees);
+    Rotation AngleOfGunToTarget() const;
     void FlipToTarget(Vec2 place);
     void RotateToTarget(float degrees, float mostDegrees);
     void Shoot();
