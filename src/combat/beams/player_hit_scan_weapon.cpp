@@ -129,11 +129,8 @@ void PlayerHitScanWeapon::RaycastDirection(Vec2 direction) {
         DrawLine(way, kShotReach);
         return;
     }
-    RayHit end = hits[0];
-    if (isPiercing)
-        end = Pierce(hits);
-    else
-        StopAt(end);
+    const RayHit end = isPiercing ? Pierce(hits) : hits[0];
+    if (!isPiercing) StopAt(end);
     DrawLine(way, std::max(kShortestLine, end.distance - barrel));
     ShowEnd(way, end);
     HurtTargets();

@@ -72,7 +72,7 @@ Ref<ParticleSystem> PutOn(const DamageableObjectBase& enemy, const Ref<ParticleS
 
 // A stored run doesn't say what has set an enemy on fire, or poisoned it. The last hit stands in for that. An enemy
 // that is neither gets a source, too, which nobody asks for.
-void CompleteSource(DamageInfo& source, DamageType type, const DamageInfo& lastHit) {
+void AssumeSourceIfUnknown(DamageInfo& source, DamageType type, const DamageInfo& lastHit) {
     const bool isKnown = source.type == type;
     if (isKnown) return;
     source = lastHit;
@@ -129,17 +129,17 @@ bool IsHeldByFrost(const DamageableObjectBase& enemy) {
     return enemy.isFrozen && !enemy.isElite && !enemy.isBoss && !DamageInfo::IsMachine(enemy.damageInfo.source);
 }
 
-// A step of Start. An enemy from a stored run, or one that replaces another, may have been marked as frozen, burning,
-// poisoned or stunned. This brings what belongs to that: the look, and that it stands still.
+// A step of Start. An enemy from a stored run comes with its marks: `isFrozen`, `isBurning`, `isPoisoned`, `isStunned`.
+// But nothing is seen of that yet, and nothing holds the enemy. So this begins again whatever it is marked with.
 void DamageableObjectBase::PrepareStatusEffects() {
     burningParticlesInstance = PutOn(*this, burningParticles);
     poisonParticlesInstance = PutOn(*this, poisonParticles);
-    CompleteSource(burningDamageSource, DamageType::Burning, lastDamageInfo);
-    CompleteSource(poisonDamageSource, DamageType::Poison, lastDamageInfo);
+    AssumeSourceIfUnknown(burningDamageSource, DamageType::Burning, lastDamageInfo);
+    AssumeSourceIfUnknown(poisonDamageSource, DamageType::Poison, lastDamageInfo);
     if (isFrozen) SetIsFrozen(true, freezeTimer, damageInfo.activeSuperPower);
     if (isBurning) SetIsBurning(true);
     if (isPoisoned) SetIsPoisoned(true);
-    if (isStunned) HoldOrRelease();
+    if (isStunned) HoldOrRelease(); // UpdateStun brings the stars
 }
 
 void DamageableObjectBase::ShowEffect(Effect effect) const {
