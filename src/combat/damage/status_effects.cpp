@@ -399,20 +399,21 @@ void DamageableObjectBase::ReleaseComponents() {
 }
 
 // Stops the animators that frost or a stun has to hold, and lets all others play. Bosses, elites and machines fight on
-// in the ice, and must move there, or their attacks had no warning.
+// in the ice, so IsHeldByFrost is false for them: without their movements their attacks had no warning.
 void DamageableObjectBase::HoldAnimators() {
     const bool isHeldByIce = IsHeldByFrost(*this);
+    const bool isHeld = isHeldByIce || isStunned;
     Scratch<Ref<Animator>> parts;
     Object().CollectBelow(parts, !kInactiveToo);
     for (const Ref<Animator>& part : parts) {
-        const bool hasRuleOfItsOwn = part == animator || part == headAnimator;
-        if (hasRuleOfItsOwn) continue;
+        const bool isBodyOrHead = part == animator || part == headAnimator; // which follow below
+        if (isBodyOrHead) continue;
         const Ref<SceneObject> holder = part->Object().Parent();
-        const bool movesInIce = holder && KeepsMovingInIce(*holder);
-        const bool isStill = isStunned || (isHeldByIce && !movesInIce);
-        part->SetEnabled(!isStill);
+        const bool movesInIce = holder && KeepsMovingInIce(*holder); // as some shields do
+        const bool isPartHeld = movesInIce ? isStunned : isHeld;
+        part->SetEnabled(!isPartHeld);
     }
-    if (headAnimator) headAnimator->SetEnabled(!isHeldByIce && !isStunned);
+    if (headAnimator) headAnimator->SetEnabled(!isHeld);
     // The figure as a whole sways when it is stunned, and plays its death even in ice.
     if (animator) animator->SetEnabled(!isHeldByIce || IsInDeathScene());
 }

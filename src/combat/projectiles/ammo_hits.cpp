@@ -60,11 +60,13 @@ void Ammo::TriggerEntered(const Ref<Collider>& other) {
     if (isBeingDestroyed) return;
     if (!hasTakenOff) TakeOff();
     flyingDistance = Vec2(Position() - startPosition).Length();
-    if (IsHeros()) sourcePlayer = OrFirstHero(sourcePlayer); // whose items count then
+    if (IsHeros()) sourcePlayer = OrFirstHero(sourcePlayer); // a shot of nobody in particular counts as his
     const Vec2 velocityBefore = Velocity();
     Meet(other);
-    for (const Ref<IOnAmmoContact>& addOn : addOns)
-        if (addOn && other) addOn->OnAmmoContact(other, velocityBefore); // unless the hit has removed one of them
+    for (const Ref<IOnAmmoContact>& addOn : addOns) {
+        const bool areBothStillThere = addOn && other; // the hit may have removed them
+        if (areBothStillThere) addOn->OnAmmoContact(other, velocityBefore);
+    }
 }
 
 // A grenade is not swept: left to itself, a fast one would jump over a thin enemy. So before each step of the physics
