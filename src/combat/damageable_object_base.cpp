@@ -200,7 +200,8 @@ void DamageableObjectBase::ChooseBloodlessDeath() {
 }
 
 // When a stored run goes on, a new enemy takes the place of the `other` that was stored. Before its Start this gives it
-// whatever may have changed in the fight so far. All else it has from its template, as the other had.
+// whatever may have changed in the fight so far; a new field of that kind has to be added here. All else it has from
+// its template, as the other had.
 void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
     objectID = other.objectID;
     initialPosition = other.initialPosition;
