@@ -31,9 +31,9 @@ constexpr int kHitNumbers = 20, kHitEffects = 10;            // made ahead
 constexpr float kLight = 11, kBossLight = 36;                // units across
 constexpr float kBrightness = 0.25f, kBossBrightness = 1.5f; // of a usual light
 
-// Returns all sprites of a figure besides its wounds and those that are `excepted`.
-std::vector<Ref<SpriteRenderer>> UnwoundedSpritesBesides(const Component& figure,
-                                                         const std::vector<Ref<SpriteRenderer>>& excepted) {
+// Returns the sprites of a figure that flash with a hit: all besides its wounds and those that are `excepted`.
+std::vector<Ref<SpriteRenderer>> FlashingSpritesOf(const Component& figure,
+                                                   const std::vector<Ref<SpriteRenderer>>& excepted) {
     std::vector<Ref<SpriteRenderer>> sprites = figure.GetComponentsInChildren<SpriteRenderer>();
     std::erase_if(sprites, [&](const Ref<SpriteRenderer>& sprite) {
         const bool isWound = bool(sprite->GetComponent<AddBloodOnDamage>());
@@ -144,8 +144,7 @@ void DamageableObjectBase::RecordPositions() {
 void DamageableObjectBase::NoteFlashingSprites() {
     const std::vector<Ref<SpriteRenderer>>& listed = spriteRendererNoHitList;
     const bool doListedOnesFlash = isHitList;
-    const std::vector<Ref<SpriteRenderer>> flashing =
-        doListedOnesFlash ? listed : UnwoundedSpritesBesides(*this, listed);
+    const std::vector<Ref<SpriteRenderer>> flashing = doListedOnesFlash ? listed : FlashingSpritesOf(*this, listed);
     for (const Ref<SpriteRenderer>& sprite : flashing) flashing_.push_back({sprite, sprite->material});
 }
 

@@ -54,7 +54,7 @@ void Firearm::PlaceBullets() {
     else if (isLobbed)
         Throw(thrower->toShootVelocity);
     else if (thrower)
-        ShootSpinning(aim);
+        ShootSpinning(aim); // such things he throws straight, one at a time
     else
         ShootAhead(aim);
 }

@@ -55,7 +55,7 @@ void ApplyElements(DamageableObjectEnemy& target, const Ref<PlatformerCharacter2
     const bool ignites = GameplayTools::CheckIfIgnite(*hero, target.getHealthPercentage());
     if (ignites && canCarryElements) {
         target.Ignite(info);
-        target.RecalculateElementalTimers(hero);
+        target.RecalculateElementalTimers(hero); // his items make fire and frost last longer
     }
     const bool freezes = GameplayTools::CheckIfFreeze(*hero, target.getHealthPercentage());
     if (freezes && canCarryElements) {

@@ -60,7 +60,7 @@ void Ammo::TriggerEntered(const Ref<Collider>& other) {
     if (isBeingDestroyed) return;
     if (!hasTakenOff) TakeOff();
     flyingDistance = Vec2(Position() - startPosition).Length();
-    if (IsHeros()) sourcePlayer = OrFirstHero(sourcePlayer); // a shot of nobody in particular counts as his
+    if (IsHeros()) sourcePlayer = OrFirstHero(sourcePlayer); // whose items count then
     const Vec2 velocityBefore = Velocity();
     Meet(other);
     for (const Ref<IOnAmmoContact>& addOn : addOns) {
