@@ -176,18 +176,18 @@ int DamageEnemyOnContact::GetFinalDamage() const {
 // frost, and poison ends both, so the last one stays.
 void DamageEnemyOnContact::ApplyElements(DamageableObjectEnemy& enemy) const {
     const Inventory& items = *player->inventory;
-    const float health = enemy.getHealthPercentage();
-    const bool freezes = Afflicts(items, Modifier::FreezingMelee, health) || items[Modifier::FreezingPotion] > 0;
+    const float healthLeft = enemy.getHealthPercentage(); // from 0 to 1
+    const bool freezes = Afflicts(items, Modifier::FreezingMelee, healthLeft) || items[Modifier::FreezingPotion] > 0;
     if (freezes) {
         enemy.SetIsFrozen(true);
-        enemy.RecalculateElementalTimers(player);
+        enemy.RecalculateElementalTimers(player); // his items make frost and fire last longer
     }
-    const bool ignites = Afflicts(items, Modifier::IgniteMelee, health) || items[Modifier::IgnitePotion] > 0;
+    const bool ignites = Afflicts(items, Modifier::IgniteMelee, healthLeft) || items[Modifier::IgnitePotion] > 0;
     if (ignites) {
         enemy.Ignite(BlowOf(DamageType::Burning));
         enemy.RecalculateElementalTimers(player);
     }
-    const bool poisons = Afflicts(items, Modifier::PoisonMelee, health) || items[Modifier::PoisonPotion] > 0;
+    const bool poisons = Afflicts(items, Modifier::PoisonMelee, healthLeft) || items[Modifier::PoisonPotion] > 0;
     if (poisons) {
         enemy.Poison(BlowOf(DamageType::Poison));
         enemy.RecalculateElementalTimers(player);

@@ -31,15 +31,14 @@ constexpr int kHitNumbers = 20, kHitEffects = 10;            // made ahead
 constexpr float kLight = 11, kBossLight = 36;                // units across
 constexpr float kBrightness = 0.25f, kBossBrightness = 1.5f; // of a usual light
 
-void AddWounds(const Component& figure, std::vector<Ref<SpriteRenderer>>& sprites) {
-    for (const Ref<AddBloodOnDamage>& wound : figure.GetComponentsInChildren<AddBloodOnDamage>())
-        sprites.push_back(wound->GetComponent<SpriteRenderer>());
-}
-
-std::vector<Ref<SpriteRenderer>> SpritesBesides(const Component& figure,
-                                                const std::vector<Ref<SpriteRenderer>>& excepted) {
+// Returns the sprites of a figure that flash with a hit: all besides its wounds and those that are `excepted`.
+std::vector<Ref<SpriteRenderer>> FlashingSpritesOf(const Component& figure,
+                                                   const std::vector<Ref<SpriteRenderer>>& excepted) {
     std::vector<Ref<SpriteRenderer>> sprites = figure.GetComponentsInChildren<SpriteRenderer>();
-    std::erase_if(sprites, [&](const auto& sprite) { return std::ranges::count(excepted, sprite) > 0; });
+    std::erase_if(sprites, [&](const Ref<SpriteRenderer>& sprite) {
+        const bool isWound = bool(sprite->GetComponent<AddBloodOnDamage>());
+        return isWound || std::ranges::count(excepted, sprite) > 0;
+    });
     return sprites;
 }
 }
@@ -140,13 +139,12 @@ void DamageableObjectBase::RecordPositions() {
     history->step = 0.05f; // seconds
 }
 
-// Notes which sprites flash with a hit, each with its own material, because it gets another one during a flash. Despite
-// its name, `spriteRendererNoHitList` lists those that flash when `isHitList` is set, and else those that don't.
+// Notes which sprites flash with a hit, each with its own material, because it gets another one during a flash. A
+// template lists either those that flash or those that don't, and says by `isHitList` which of the two it means.
 void DamageableObjectBase::NoteFlashingSprites() {
-    std::vector<Ref<SpriteRenderer>>& listed = spriteRendererNoHitList;
+    const std::vector<Ref<SpriteRenderer>>& listed = spriteRendererNoHitList;
     const bool doListedOnesFlash = isHitList;
-    if (!doListedOnesFlash) AddWounds(*this, listed); // which never flash
-    const std::vector<Ref<SpriteRenderer>> flashing = doListedOnesFlash ? listed : SpritesBesides(*this, listed);
+    const std::vector<Ref<SpriteRenderer>> flashing = doListedOnesFlash ? listed : FlashingSpritesOf(*this, listed);
     for (const Ref<SpriteRenderer>& sprite : flashing) flashing_.push_back({sprite, sprite->material});
 }
 
@@ -200,8 +198,9 @@ void DamageableObjectBase::ChooseBloodlessDeath() {
     if (usual) fxNonGoreOnDeath = usual->GetComponent<ParticleSystem>();
 }
 
-// In a stored run a new enemy takes the place of the one that was stored. Before its Start this gives it all that had
-// happened to that. All else is its own.
+// When a stored run goes on, a new enemy takes the place of the `other` that was stored. Before its Start this gives it
+// whatever may have changed in the fight so far; a new field of that kind has to be added here. All else it has from
+// its template, as the other had.
 void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
     objectID = other.objectID;
     initialPosition = other.initialPosition;
@@ -227,7 +226,7 @@ void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
     numberOfShieldDrone = other.numberOfShieldDrone;
     dependantSpawnerAlreadySpawned = other.dependantSpawnerAlreadySpawned;
     StandInFor(other);
-    overwrittenValues = true;
+    overwrittenValues = true; // so that Start neither heals it nor brings its companions a second time
 }
 
 // Lets the page's statistics and a contract take this enemy for the other one, so that it isn't counted again.

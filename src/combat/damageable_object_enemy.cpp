@@ -144,6 +144,8 @@ void DamageableObjectEnemy::ReplaceSpritesDefault() {
     FollowLightQuality(*whole, lightingValueSet, litMaterial); // also sets that
 }
 
+// Pushes the enemy, lets lightning start from him if the hero has an item for that, and takes his health. A hit without
+// damage only rolls a barrel away.
 void DamageableObjectEnemy::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3 place,
                                 const Ref<PlatformerCharacter2D>& source, float pushForceModifier) {
     const bool canShowHit = hasStarted_ || notDisplayHealth; // it gets its health bar when it starts

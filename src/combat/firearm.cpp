@@ -295,17 +295,22 @@ void Firearm::RefillClip() {
     actualClipSize = std::max(actualClipSize, refilled); // an item may have made the clip larger
 }
 
-// What each shot brings besides projectiles: sound, light, shells, a wider fan, and one shot less in the clip. Without
-// a clip each shot has to be loaded.
+// What each shot brings besides projectiles: sound, light, shells, a wider fan, and one shot less in the clip.
 void Firearm::FinishShot() {
     GunFireSound();
     GunFireLightActive();
     if (hasAmmoShell) AmmoShellInstantiate();
     widening_ += angleShootingModifier;
     timeSinceShot = 0;
-    if (handHolding == kSecondOfPair) return; // the first one's clip counts for both
-    if (gunClipSize > 0) --actualClipSize;
-    if (gunClipSize == 0 || actualClipSize <= 0) StartReloading();
+    const bool hasOwnClip = handHolding != kSecondOfPair; // of a pair the first gun's clip counts for both
+    if (hasOwnClip) TakeShotFromClip();
+}
+
+// With the last shot the gun begins to reload. One without a clip has to be loaded for each shot.
+void Firearm::TakeShotFromClip() {
+    const bool isLoadedForEachShot = gunClipSize == 0;
+    if (!isLoadedForEachShot) --actualClipSize;
+    if (isLoadedForEachShot || actualClipSize <= 0) StartReloading();
 }
 
 void Firearm::StartReloading() {
@@ -331,11 +336,12 @@ float Firearm::ReloadSpeed() const {
     return skill * (combo * overchargingModifier * haste + items);
 }
 
-// Called in each frame of a reload. Returns how much of it is done, from 0 to 1. `actualReloadTime` is what is left, in
-// seconds.
+// Reloads for one frame, and returns how much of the reload is done, from 0 to 1. What is left of it, in seconds, is
+// `actualReloadTime`. With `animate` the hero is seen to reload.
 float Firearm::Reload(bool animate) {
     constexpr float kDone = 1;
-    if (!player) return kDone; // an enemy fires on with an empty clip
+    const bool isEnemys = !player;
+    if (isEnemys) return kDone; // he never reloads, and fires on with an empty clip
     if (!hasBegunReload_) BeginReload();
     const float speed = ReloadSpeed();
     const bool hasToShowReload = animate && !showsReload_ && actualReloadTime > 0;

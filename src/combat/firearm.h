@@ -217,11 +217,12 @@ private:
     Vec2 RollVelocity(Vec2 aim) const;
     float Arc() const;
     void PlaceBullets();
-    void ShootOrThrow(Vec2 aim);
+    void ShootAhead(Vec2 aim);
     void ShootAllAround();
     void ShootSideBySide(Vec2 aim);
     void ShootSpinning(Vec2 aim);
     void Throw(Vec2 velocity);
+    void TakeShotFromClip();
     void CreateFan(AngleRange range, SpeedRange speeds);
     Body& CreateBulletInstance(Rotation rotation, Vec2 velocity, Vec2 position);
     void Arm(Ammo& shot) const;

@@ -204,7 +204,8 @@ void Firearm::SetAmmoElite(Body& projectile) const {
     if (!shot) return;
     Ref<SceneObject>& mark = shot->eliteAmmoParticle;
     const Ref<PrefabReference> registry = PrefabReference::GetInstance();
-    if (isElite && !mark && registry && registry->eliteEnemyAmmoAddon) {
+    const bool needsNewMark = isElite && !mark;
+    if (needsNewMark && registry && registry->eliteEnemyAmmoAddon) {
         mark = Instantiate(registry->eliteEnemyAmmoAddon, Ref<SceneObject>(shot->Object()));
         mark->SetLocalPosition({});
     }

@@ -40,32 +40,34 @@ void Firearm::CreateBullets() {
     FinishShot();
 }
 
-// Makes the projectiles of one shot, each with its place and velocity.
+// Makes the projectiles of one shot, each with its place and velocity. Most guns shoot ahead. But some enemies lob
+// their shots: a thrower above the gun has found out which velocity hits a hero.
 void Firearm::PlaceBullets() {
     const Vec2 aim = shootingDirection.Unit();
+    const Ref<RandomDirectionShooter> thrower =
+        isRandomDirectionShooter ? GetComponentInParent<RandomDirectionShooter>(kInactiveToo) : nullptr;
+    const bool isLobbed = thrower && !isSpawningPhysicalObject;
     if (!isAiming)
         ShootAllAround();
     else if (mulitpleFirePoints)
         ShootSideBySide(aim);
+    else if (isLobbed)
+        Throw(thrower->toShootVelocity);
+    else if (thrower)
+        ShootSpinning(aim); // such things he throws straight, one at a time
     else
-        ShootOrThrow(aim);
+        ShootAhead(aim);
 }
 
-// Most guns fire a single shot or a fan along the aim. But some enemies lob their shots: a thrower above the gun has
-// found out which velocity hits a hero. And some guns fire things that spin, of which a thrower throws one at a time.
-void Firearm::ShootOrThrow(Vec2 aim) {
-    const bool hasThrower = isRandomDirectionShooter;
-    const Ref<RandomDirectionShooter> thrower =
-        hasThrower ? GetComponentInParent<RandomDirectionShooter>(kInactiveToo) : nullptr;
-    const bool isSingle = numberOfBullets == 1;
-    if (isSpawningPhysicalObject && (isSingle || thrower))
-        ShootSpinning(aim);
-    else if (thrower)
-        Throw(thrower->toShootVelocity);
-    else if (isSingle)
-        CreateBulletInstance(Rotation(aim.Angle()), RollVelocity(aim), firePoint->Position());
-    else
+// Fires a fan, or a single projectile, along the aim.
+void Firearm::ShootAhead(Vec2 aim) {
+    const bool isFan = numberOfBullets != 1;
+    if (isFan)
         CreateFan(CalculateMultipleBulletsAngleRange(aim), SpeedsOfShot());
+    else if (isSpawningPhysicalObject)
+        ShootSpinning(aim);
+    else
+        CreateBulletInstance(Rotation(aim.Angle()), RollVelocity(aim), firePoint->Position());
 }
 
 Firearm::SpeedRange Firearm::SpeedsOfShot() const {
@@ -94,7 +96,7 @@ void Firearm::ShootSideBySide(Vec2 aim) {
     }
 }
 
-// Things that aren't drawn like shots leave upright, and spin.
+// Fires one thing that isn't drawn like a shot: it leaves upright, and spins.
 void Firearm::ShootSpinning(Vec2 aim) {
     Body& thing = CreateBulletInstance(Rotation(0), RollVelocity(aim), firePoint->Position());
     thing.angularVelocity += std::max(0.f, physicalObjectRotation);

@@ -55,7 +55,7 @@ void ApplyElements(DamageableObjectEnemy& target, const Ref<PlatformerCharacter2
     const bool ignites = GameplayTools::CheckIfIgnite(*hero, target.getHealthPercentage());
     if (ignites && canCarryElements) {
         target.Ignite(info);
-        target.RecalculateElementalTimers(hero);
+        target.RecalculateElementalTimers(hero); // his items make fire and frost last longer
     }
     const bool freezes = GameplayTools::CheckIfFreeze(*hero, target.getHealthPercentage());
     if (freezes && canCarryElements) {
@@ -80,7 +80,8 @@ bool GameplayTools::CheckIfPoison(const PlatformerCharacter2D& hero, float healt
     return RollElement(*hero.inventory, Modifier::PoisonBullet, Modifier::PoisonPotion, healthPercent);
 }
 
-// Hits several enemies with one shot or bolt, which is critical for all of them or for none.
+// Hits several enemies with one shot or bolt, which is critical for all of them or for none; `damageInfo` says so
+// afterwards. The gun's damage counts unless there is a `customDamage`. Whoever has no hit point is hit in his middle.
 void GameplayTools::DamageEnemies(const Ref<PlatformerCharacter2D>& player, DamageInfo& damageInfo,
                                   const Ref<SceneObject>& source, const Ref<Firearm>& firearm,
                                   const std::vector<Ref<DamageableObjectEnemy>>& targets,
@@ -88,22 +89,23 @@ void GameplayTools::DamageEnemies(const Ref<PlatformerCharacter2D>& player, Dama
     const Ref<PlatformerCharacter2D> hero = OrFirstHero(player);
     const int criticalPercent = firearm ? firearm->overchargingCritcal + firearm->AfterEffectChance() : 0;
     damageInfo.isCritical = RollsCritical(hero, criticalPercent);
-    const int fullDamage = customDamage >= 1 ? customDamage : DamageOfShot(*firearm, hero);
+    const bool hasCustomDamage = customDamage >= 1;
+    const int fullDamage = hasCustomDamage ? customDamage : DamageOfShot(*firearm, hero);
     const float push = firearm ? firearm->enemyPushKnockbackModifier : 1;
 
     int killedEnemies = 0;
     for (size_t i = 0; i < targets.size(); ++i) {
         if (!targets[i] || targets[i]->isDead) continue;
         DamageableObjectEnemy& target = *targets[i];
-        const Vec3 from = source->Position();
-        const bool hasHitPoint = i < hitPoints.size();
-        const Vec3 direction = ((hasHitPoint ? hitPoints[i] : target.Position()) - from).Unit();
-        const Vec3 effectPlace = hasHitPoint ? hitPoints[i] : target.EffectPoint();
-        const float distance = (target.Position() - from).Length();
+        const float distance = (target.Position() - source->Position()).Length();
         int damage = DamageAtDistance(fullDamage, distance, damageInfo.weaponType, *hero->inventory);
         damage = GoThroughShield(target, damage);
 
-        target.Hit(damage, direction, damageInfo, effectPlace, hero, push);
+        const bool hasHitPoint = i < hitPoints.size();
+        const Vec3 aimedAt = hasHitPoint ? hitPoints[i] : target.Position();
+        const Vec3 seenAt = hasHitPoint ? hitPoints[i] : target.EffectPoint();
+        const Vec3 way = (aimedAt - source->Position()).Unit();
+        target.Hit(damage, way, damageInfo, seenAt, hero, push);
         ApplyElements(target, hero, damageInfo);
         if (target.isDead && !target.isSpawn)
             CountKillOfAttack(killedEnemies, target.GetComponent<SpawnCollectiblesOnDestroy>(), damageInfo, hero);

@@ -124,7 +124,8 @@ void DropBonus(SpawnCollectiblesOnDestroy& spawner, const Inventory& items, cons
 }
 }
 
-// Shoots a fan of projectiles. Those that fly in waves swing to the side on which they are in it.
+// Shoots a fan of projectiles, and returns them in `bodies`, a used list whose memory serves again. Those that fly in
+// waves swing to the side on which they are in the fan.
 std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& createdProjectile, Vec2 position,
                                                         int numProjectiles, float rangeStart, float rangeEnd,
                                                         float minSpeed, float maxSpeed, float angleRandomization,

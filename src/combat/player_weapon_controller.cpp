@@ -25,9 +25,9 @@ constexpr float kRevolverLag = 0.07f; // seconds from the shot of the first revo
 constexpr float kNearBeat = 0.05f;    // of the clock's beatProximity
 constexpr int kRhythmClip = 10;       // shots: it never runs empty
 constexpr float kStickAtRest = 0.3f;
-constexpr float kBarScale = 3;                         // of a full reload bar
-constexpr int kReloadLayer = 1;                        // of the upper body
-constexpr int kStepsWhileUp = 1, kStepsWhenRaised = 6; // in which arms find their aim
+constexpr float kBarScale = 3;                                 // of a full reload bar
+constexpr int kReloadLayer = 1;                                // of the upper body
+constexpr int kStepsOfRaisedArms = 1, kStepsOfLoweredArms = 6; // until they point where the hero aims
 
 // Notes and shows whether a gun spins up or charges.
 void SetAccelerating(Firearm& gun, bool isAccelerating) {
@@ -76,10 +76,12 @@ void PlayerWeaponController::Update() {
         wantsToFire = ReadWishToFire();
     }
     const bool canUseGun = owner->isInControl && !firearms.empty();
-    if (canUseGun)
+    if (canUseGun) {
         UseGun(*firearms[0], wantsToFire);
-    else
-        RestHands(wantsToFire);
+    } else {
+        RestHands();
+        CountTimeOfPeace(wantsToFire); // he raises his arms when his player wants to fire, even without a gun
+    }
 }
 
 // A click that only raised the hero's arms still counts in the next frame, when he can fire.
@@ -92,20 +94,17 @@ bool PlayerWeaponController::ReadWishToFire() {
 }
 
 // Called in each frame in which the hero has no gun, or his player doesn't control him. What his gun had charged is
-// lost. Without a gun he still raises his arms when his player wants to fire.
-void PlayerWeaponController::RestHands(bool wantsToFire) {
+// lost.
+void PlayerWeaponController::RestHands() {
     StopFiring();
     ShowClip();
     ShowReloadBars(false);
-    CountTimeOfPeace(wantsToFire);
 }
 
-// Lets the hero fire and reload for one frame. What held him back ends first, so that he can fire at once. What follows
-// the shot goes by whether he fired.
+// Lets the hero fire and reload for one frame. First a reload or a wait that kept him from firing may end, so that he
+// can fire in the same frame. What comes after the shot depends on whether he fired.
 void PlayerWeaponController::UseGun(Firearm& gun, bool wantsToFire) {
     ContinueReload(gun);
-    if (owner->headAnimator && !isAttackingMelee)
-        owner->headAnimator->SetBool("Shooting", false); // until the next shot
     LiftBlocks(wantsToFire);
 
     FireIfReady(gun, wantsToFire);
@@ -120,6 +119,8 @@ void PlayerWeaponController::UseGun(Firearm& gun, bool wantsToFire) {
 // Fires, unless something keeps the hero from it. In peace his arms are down: then the click only raises them, and
 // ReadWishToFire repeats it in the next frame.
 void PlayerWeaponController::FireIfReady(Firearm& gun, bool isWanted) {
+    const Ref<Animator>& face = owner->headAnimator;
+    if (face && !isAttackingMelee) face->SetBool("Shooting", false); // RequestShots sets it for each shot
     const bool fires = isWanted && MayFire(gun);
     if (!fires) {
         ReleaseTrigger(gun);
@@ -256,7 +257,7 @@ bool PlayerWeaponController::MayFire(const Firearm& gun) const {
 void PlayerWeaponController::RaiseArms() {
     timeSinceWasInCombat = 0;
     owner->FlipIfNeeded();
-    TurnArms(kStepsWhenRaised);
+    TurnArms(kStepsOfLoweredArms);
 }
 
 // Arms follow the aim in their LateUpdate. A shot can't wait for that, so this turns them at once. Each step also
@@ -395,14 +396,15 @@ void PlayerWeaponController::ClickInVain() {
     if (soundEmptyClip) soundEmptyClip->Play(Object());
 }
 
+// Asks the gun in hand for a shot, or the next one of a pair.
 void PlayerWeaponController::RequestShots() {
     if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true);
-    TurnArms(kStepsWhileUp); // else the shot would go where a moving mouse was a frame ago
+    TurnArms(kStepsOfRaisedArms); // else the shot would go where a moving mouse was a frame ago
     const bool isPair = firearms[0]->handHolding == Firearm::kPair;
     if (isPair)
         ShootInTurn();
     else
-        for (size_t i = 0; i < firearms.size(); ++i) AimAndRequestShot(i);
+        AimAndRequestShot(0); // it is the only one
 }
 
 // Asks that gun of a pair for a shot whose turn it is. LateUpdate notes which one has fired last.
@@ -428,14 +430,14 @@ void PlayerWeaponController::KeepPairInRhythm(size_t next) const {
     }
 }
 
-// Asks a gun for a shot. It aims at its spread point, which lies beside the straight way by as much as the gun has lost
-// its steadiness.
+// Asks a gun for a shot, which it fires in its own Update. The shot goes to the gun's spread point. That is moved aside
+// by chance, the farther the less steady the gun is.
 void PlayerWeaponController::AimAndRequestShot(size_t index) {
     Firearm& gun = *firearms[index];
     const Vec3 straightAhead = firePoints_02.at(index)->Position();
     const Vec2 astray{Random(-gun.actualSpread, gun.actualSpread), Random(-gun.actualSpread, gun.actualSpread)};
     spreadPoints.at(index)->SetPosition(straightAhead + Vec3(astray));
-    FollowAim(gun);
+    FollowAim(gun); // to the point where that is now
     gun.shoot = true;
 }
 

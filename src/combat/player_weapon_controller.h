@@ -105,7 +105,7 @@ private:
     bool FiresByItself() const;
     bool HoldsTrigger() const;
     void UseGun(Firearm& gun, bool wantsToFire);
-    void RestHands(bool wantsToFire);
+    void RestHands();
     void FireIfReady(Firearm& gun, bool isWanted);
     void LiftBlocks(bool wantsToFire);
     void RememberTrigger(bool wantsToFire);

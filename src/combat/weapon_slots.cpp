@@ -187,10 +187,13 @@ void PlayerWeaponController::HangInHand(const Firearm& gun) const {
     SetWeaponRotation(object, gun.handHolding);
 }
 
+// Turns a gun as it lies in the hand. `handHolding` is one of Firearm::Holding, for which there is a grip each. With
+// any other number the gun stays as it is.
 void PlayerWeaponController::SetWeaponRotation(const Ref<SceneObject>& weaponTransform, int handHolding) {
-    const size_t grip = size_t(handHolding - 1);
-    const bool isKnown = grip < std::size(kGrips);
-    if (isKnown) weaponTransform->SetLocalRotation(Rotation(kGrips[grip].turn));
+    const bool hasGrip = handHolding >= Firearm::kOneHand && handHolding <= Firearm::kSecondOfPair;
+    if (!hasGrip) return;
+    const Grip& grip = kGrips[handHolding - Firearm::kOneHand];
+    weaponTransform->SetLocalRotation(Rotation(grip.turn));
 }
 
 // Guns of a kind share their sounds, but a gun may keep a shot of its own.

@@ -122,18 +122,16 @@ void PlayerHitScanWeapon::RaycastDirection(Vec2 direction) {
     const Vec2 way = direction.Unit();
     const Vec2 muzzle = firePoint->Position();
     const float barrel = std::max(0.f, way.Dot(muzzle - Vec2(Position())));
-    const std::span<RayHit> met = CastRay(muzzle - way * barrel, way, barrel + kShotReach);
+    const Vec2 hand = muzzle - way * barrel;
+    const std::span<RayHit> met = CastRay(hand, way, barrel + kShotReach);
     for (const RayHit& hit : met) Ammo::ShootDown(*hit.collider); // also beyond what stops the ray
     const std::span<const RayHit> hits = WithoutEnemyShots(met);
     if (hits.empty()) {
         DrawLine(way, kShotReach);
         return;
     }
-    RayHit end = hits[0];
-    if (isPiercing)
-        end = Pierce(hits);
-    else
-        StopAt(end);
+    const RayHit end = isPiercing ? Pierce(hits) : hits[0];
+    if (!isPiercing) StopAt(end);
     DrawLine(way, std::max(kShortestLine, end.distance - barrel));
     ShowEnd(way, end);
     HurtTargets();

@@ -95,6 +95,7 @@ void PlayerLaserWeapon::HoldFire() {
 // The trigger lights the beam. While the gun charges it is only seen, and at rest the gun cools.
 void PlayerLaserWeapon::FollowTrigger() {
     if (shoot) {
+        if (!isFiring) BeginShot();
         Burn();
     } else if (isAccelerating) {
         WarmUp();
@@ -153,23 +154,28 @@ float PlayerLaserWeapon::StretchBeam(const Beam& beam) const {
     const Ref<SceneObject> line = beam.collider->Object();
     const Vec2 way = WayOf(beam);
     const LayerMask stoppers = isPiercing ? LayerMask() : LayerMask{"Enemy"}; // besides walls
-    float length = lastBeamLength;
-    const RayHit end = StretchLine(line, way, stoppers, length);
-    const bool hasArrived = end && length >= end.distance;
-    const bool reachesEnemy = hasArrived && stoppers.Has(end.collider->Object().layer);
+    const auto [length, stopper] = StretchLine(line, way, stoppers);
+    const bool hasArrived = stopper && length >= stopper.distance;
+    const bool reachesEnemy = hasArrived && stoppers.Has(stopper.collider->Object().layer);
     if (reachesEnemy)
         line->SetLocalScale(line->LocalScale() + Vec3(0, kIntoEnemy)); // or one who backs away would get out
     ReachBackToHand(*beam.collider, way.Unit(), stoppers);
     return length;
 }
 
-// Draws a beam up to what stops it, and returns that. `length` is how long the beam was, and then how long it is now.
-RayHit PlayerLaserWeapon::StretchLine(const Ref<SceneObject>& line, Vec2 way, LayerMask stoppers, float& length) const {
-    const bool growsSlowly = timeScalingLaser;
-    if (growsSlowly) return CalculateAndScaleBeamLength(line, line, way, range, length, stoppers, scalingTime);
-    const RayHit end = CalculateAndScaleBeamLength(line, line, way, range, stoppers);
-    length = end.distance;
-    return end;
+// Draws a beam from the muzzle toward what stops it. Most beams get there at once. Those of some guns grow, and are a
+// little longer than in the last frame.
+PlayerLaserWeapon::Reach PlayerLaserWeapon::StretchLine(const Ref<SceneObject>& line, Vec2 way,
+                                                        LayerMask stoppers) const {
+    const Ref<SceneObject>& muzzle = line; // the line begins there
+    const bool grows = timeScalingLaser;
+    if (!grows) {
+        const RayHit stopper = CalculateAndScaleBeamLength(muzzle, line, way, range, stoppers);
+        return {stopper.distance, stopper};
+    }
+    float length = lastBeamLength; // to which the call adds
+    const RayHit stopper = CalculateAndScaleBeamLength(muzzle, line, way, range, length, stoppers, scalingTime);
+    return {length, stopper};
 }
 
 // The main beam goes where the hero aims, and each other one is turned away from it as its parent is drawn.
@@ -228,17 +234,16 @@ void PlayerLaserWeapon::BeginShot() {
     PlayerImpactEffect();
 }
 
-// Called in each frame in which the trigger is pulled. The beam hurts once its animator has lit it, and only then uses
-// up the clip. `actualShootTime` is how long that still lasts.
+// Called in each frame in which the trigger is pulled. The beam's animation first lets it light up, and is "Idle" while
+// it burns. Only then the beam hurts and uses up the clip.
 void PlayerLaserWeapon::Burn() {
-    if (!isFiring) BeginShot();
     timeSinceShot = 0;
     GunFireLightActive();
     if (beamAnimator->IsIn("Hidden")) WarmUp();
     const bool isHot = beamAnimator->IsIn("Idle");
     if (!isHot) return;
     for (const Beam& beam : beams) beam.collider->SetEnabled(true); // the colliders are what hurts
-    actualShootTime -= Time::Delta();
+    actualShootTime -= Time::Delta();                               // what is left in the clip, in seconds
     CountClip();
     if (!Time::IsPaused()) ApplyShake();
 }

@@ -43,7 +43,11 @@ private:
     void Tint();
     void StretchBeams();
     float StretchBeam(const Beam& beam) const;
-    RayHit StretchLine(const Ref<SceneObject>& line, Vec2 way, LayerMask stoppers, float& length) const;
+    struct Reach {
+        float length;   // of the beam in this frame
+        RayHit stopper; // where it ends once it has grown so long
+    };
+    Reach StretchLine(const Ref<SceneObject>& line, Vec2 way, LayerMask stoppers) const;
     void StretchTiles(float length) const;
     Vec2 WayOf(const Beam& beam) const;
     void BeginShot();

@@ -59,14 +59,15 @@ void CreateBarAbove(DamageableObjectBase& owner) {
 }
 }
 
-// Gives the object its health bar. Bosses have theirs on the HUD, all others above their heads, and parts of an enemy
-// none. The bar is full unless the object has taken the place of another one, which may have been wounded.
+// Gives the object its health bar. A boss has his on the HUD, and all others have theirs above their heads. The bar
+// begins full, but an enemy from a stored run may come wounded.
 void DamageableObjectBase::CreateHealthBar() {
-    const bool hasReplacedAnother = overwrittenValues;
-    if (!hasReplacedAnother) initialHealth = Health;
-    const bool isPart = bool(parentDamageableObjectEnemy);
-    if (isPart) notDisplayHealth = true;
-    if (isBoss && !isPart)
+    const bool isFromStoredRun = overwrittenValues;
+    if (!isFromStoredRun) initialHealth = Health; // which is a full bar
+    const bool isPartOfEnemy = bool(parentDamageableObjectEnemy);
+    if (isPartOfEnemy)
+        notDisplayHealth = true; // the whole has a bar for all its parts
+    else if (isBoss)
         TakeBossBar();
     else if (!notDisplayHealth)
         CreateBarAbove(*this);

@@ -62,8 +62,8 @@ void DamageableObjectBase::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3 
     if (isDead || isInvulnerable) return;
     const Ref<PlatformerCharacter2D> attacker = OrFirstHero(hero);
     lastDamageSourcePlatformerCharacter2D = attacker;
+    if (!comboSystem && attacker) comboSystem = attacker->comboSystem; // who hits it first has its kill in his combo
     PlayHitSounds();
-    if (!comboSystem && attacker) comboSystem = attacker->comboSystem;
     ComboSystem::RefreshCombos();
 
     const bool isCriticalFactorDue = info.isCritical && !info.dealsDamageToParent; // a part has applied it already

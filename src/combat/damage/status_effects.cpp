@@ -72,7 +72,7 @@ Ref<ParticleSystem> PutOn(const DamageableObjectBase& enemy, const Ref<ParticleS
 
 // A stored run doesn't say what has set an enemy on fire, or poisoned it. The last hit stands in for that. An enemy
 // that is neither gets a source, too, which nobody asks for.
-void CompleteSource(DamageInfo& source, DamageType type, const DamageInfo& lastHit) {
+void AssumeSourceIfUnknown(DamageInfo& source, DamageType type, const DamageInfo& lastHit) {
     const bool isKnown = source.type == type;
     if (isKnown) return;
     source = lastHit;
@@ -129,17 +129,17 @@ bool IsHeldByFrost(const DamageableObjectBase& enemy) {
     return enemy.isFrozen && !enemy.isElite && !enemy.isBoss && !DamageInfo::IsMachine(enemy.damageInfo.source);
 }
 
-// A step of Start. An enemy from a stored run, or one that replaces another, may have been marked as frozen, burning,
-// poisoned or stunned. This brings what belongs to that: the look, and that it stands still.
+// A step of Start. An enemy from a stored run comes with its marks: `isFrozen`, `isBurning`, `isPoisoned`, `isStunned`.
+// But nothing is seen of that yet, and nothing holds the enemy. So this begins again whatever it is marked with.
 void DamageableObjectBase::PrepareStatusEffects() {
     burningParticlesInstance = PutOn(*this, burningParticles);
     poisonParticlesInstance = PutOn(*this, poisonParticles);
-    CompleteSource(burningDamageSource, DamageType::Burning, lastDamageInfo);
-    CompleteSource(poisonDamageSource, DamageType::Poison, lastDamageInfo);
+    AssumeSourceIfUnknown(burningDamageSource, DamageType::Burning, lastDamageInfo);
+    AssumeSourceIfUnknown(poisonDamageSource, DamageType::Poison, lastDamageInfo);
     if (isFrozen) SetIsFrozen(true, freezeTimer, damageInfo.activeSuperPower);
     if (isBurning) SetIsBurning(true);
     if (isPoisoned) SetIsPoisoned(true);
-    if (isStunned) HoldOrRelease();
+    if (isStunned) HoldOrRelease(); // UpdateStun brings the stars
 }
 
 void DamageableObjectBase::ShowEffect(Effect effect) const {
@@ -399,20 +399,21 @@ void DamageableObjectBase::ReleaseComponents() {
 }
 
 // Stops the animators that frost or a stun has to hold, and lets all others play. Bosses, elites and machines fight on
-// in the ice, and must move there, or their attacks had no warning.
+// in the ice, so IsHeldByFrost is false for them: without their movements their attacks had no warning.
 void DamageableObjectBase::HoldAnimators() {
     const bool isHeldByIce = IsHeldByFrost(*this);
+    const bool isHeld = isHeldByIce || isStunned;
     Scratch<Ref<Animator>> parts;
     Object().CollectBelow(parts, !kInactiveToo);
     for (const Ref<Animator>& part : parts) {
-        const bool hasRuleOfItsOwn = part == animator || part == headAnimator;
-        if (hasRuleOfItsOwn) continue;
+        const bool isBodyOrHead = part == animator || part == headAnimator; // which follow below
+        if (isBodyOrHead) continue;
         const Ref<SceneObject> holder = part->Object().Parent();
-        const bool movesInIce = holder && KeepsMovingInIce(*holder);
-        const bool isStill = isStunned || (isHeldByIce && !movesInIce);
-        part->SetEnabled(!isStill);
+        const bool movesInIce = holder && KeepsMovingInIce(*holder); // as some shields do
+        const bool isPartHeld = movesInIce ? isStunned : isHeld;
+        part->SetEnabled(!isPartHeld);
     }
-    if (headAnimator) headAnimator->SetEnabled(!isHeldByIce && !isStunned);
+    if (headAnimator) headAnimator->SetEnabled(!isHeld);
     // The figure as a whole sways when it is stunned, and plays its death even in ice.
     if (animator) animator->SetEnabled(!isHeldByIce || IsInDeathScene());
 }

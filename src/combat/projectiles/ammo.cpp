@@ -28,7 +28,7 @@
 
 namespace {
 constexpr float kSteadyStart = 1; // units before a projectile slows down
-constexpr float kLoudest = 35;    // units a second
+constexpr float kLoudSpeed = 35;  // units a second, from which a grenade is as loud as it gets
 constexpr float kBeyondRoom = -5; // that far outside an entrance enemy shots end
 constexpr int kDebrisKept = 7;
 
@@ -379,13 +379,16 @@ void Ammo::SettleHealth() const {
         for (int i = 0; i < killedEnemies; ++i) session->AddHP(sourcePlayer, gainPerKill, kShowsAmount);
 }
 
-// Plays the sound of a hit or a bounce. That of a grenade is louder when it is fast.
+// Plays the sound of a hit or a bounce, if there is one. A grenade's is the louder, the faster it is.
 void Ammo::PlayImpact(const Ref<SoundTrigger>& sound) const {
-    const Ref<SceneObject> played = sound ? sound->Play(Object()) : nullptr;
-    const Ref<SoundEventEmitter> emitter = played ? played->GetComponent<SoundEventEmitter>() : nullptr;
-    if (!emitter || !onHitSoundVelocityParameter || !ownBody) return;
-    const float speed = ownBody->velocity.Length() / kLoudest;
-    emitter->SetParameter("Grenade_Bounce_ImpactForce_Mod", std::min(1.f, speed * speed));
+    if (!sound) return;
+    const Ref<SceneObject> played = sound->Play(Object());
+    const bool isLouderWhenFast = onHitSoundVelocityParameter && ownBody;
+    if (!played || !isLouderWhenFast) return;
+    const float speed = ownBody->velocity.Length() / kLoudSpeed;
+    const float loudness = std::min(1.f, speed * speed);
+    if (const Ref<SoundEventEmitter> emitter = played->GetComponent<SoundEventEmitter>())
+        emitter->SetParameter("Grenade_Bounce_ImpactForce_Mod", loudness);
 }
 
 // For a shot that begins inside something and must get clear of that first.

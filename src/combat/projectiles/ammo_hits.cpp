@@ -63,8 +63,10 @@ void Ammo::TriggerEntered(const Ref<Collider>& other) {
     if (IsHeros()) sourcePlayer = OrFirstHero(sourcePlayer); // whose items count then
     const Vec2 velocityBefore = Velocity();
     Meet(other);
-    for (const Ref<IOnAmmoContact>& addOn : addOns)
-        if (addOn && other) addOn->OnAmmoContact(other, velocityBefore); // unless the hit has removed one of them
+    for (const Ref<IOnAmmoContact>& addOn : addOns) {
+        const bool areBothStillThere = addOn && other; // the hit may have removed them
+        if (areBothStillThere) addOn->OnAmmoContact(other, velocityBefore);
+    }
 }
 
 // A grenade is not swept: left to itself, a fast one would jump over a thin enemy. So before each step of the physics

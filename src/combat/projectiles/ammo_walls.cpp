@@ -82,10 +82,14 @@ void Ammo::HitWall(const Collider& wall) {
 void Ammo::BounceStickOrEnd(Vec2 way, Vec2 normal) {
     ++numCollisions;
     const bool mayBounce = BouncesOffWalls() && numCollisions < maxNumCollisions;
-    const bool isHeadOn = std::abs(way.Dot(normal)) >= kHeadOn;
-    if (mayBounce) PlayImpact(ricochetSound);
-    if (mayBounce && !isHeadOn) FlyOffWall(normal);
-    if (mayBounce && isHeadOn) numCollisions = maxNumCollisions;
+    if (mayBounce) {
+        PlayImpact(ricochetSound);
+        const bool isHeadOn = std::abs(way.Dot(normal)) >= kHeadOn;
+        if (isHeadOn)
+            numCollisions = maxNumCollisions;
+        else
+            FlyOffWall(normal);
+    }
     if (Item(Modifier::SuperRichochet) > 0) isCritical = true; // from its first wall on
 
     const bool wasLastCollision = numCollisions >= maxNumCollisions;

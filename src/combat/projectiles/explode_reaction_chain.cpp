@@ -73,12 +73,16 @@ void ExplodeReactionChain::SetOff() {
     GetComponent<Ammo>()->DestroyMe();
 }
 
-// Called when the charge explodes. That sets off all others nearby that are stuck, which do the same. One in flight has
-// yet to arrive.
+// Called when the charge explodes.
 void ExplodeReactionChain::OnDestroyCustom() {
     if (attached) Object().SetParent({}); // or it would go wherever its enemy is going
     attached = false;
     hasStuck = false; // so that the others don't set it off again
+    SetOffOthersNearby();
+}
+
+// Lets all charges explode that are stuck nearby. Each of them does the same in turn. One in flight has yet to arrive.
+void ExplodeReactionChain::SetOffOthersNearby() const {
     for (const Ref<Collider>& collider : Physics::InCircle(Position(), range, LayerMask{"Ammo"})) {
         const Ref<ExplodeReactionChain> other =
             collider ? collider->GetComponentInParent<ExplodeReactionChain>() : nullptr;

@@ -28,6 +28,7 @@ public:
 
 private:
     void SetOff();
+    void SetOffOthersNearby() const;
     bool IsPutAway() const;
     void PrepareWayBack(int poolIdx);
 

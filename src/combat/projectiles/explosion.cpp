@@ -86,8 +86,8 @@ void Explosion::Created() {
     authored_ = {damage, radius, doExplode, incendiary, freezing, poisoning, damageInfo};
 }
 
-// Called whenever the object is switched on. From the second time on it may be used anew, and then forgets the blast
-// before. A grenade that was only in a pocket stays as it is.
+// Called whenever the object is switched on. The first time it is as its template, and Start follows. Later it may be
+// used anew, and then forgets the blast before. A grenade that was only in a pocket stays as it is.
 void Explosion::Enabled() {
     const bool isFirstTime = !wasEnabled_;
     wasEnabled_ = true;

@@ -143,8 +143,8 @@ bool Explosion::IsShielded(const Component& target, Vec2 aim) const {
     return wall && !isTargetItself;
 }
 
-// Sets an enemy on fire, freezes or poisons him with what the blast carries. Rockets need luck for that, and
-// with ice they have only a tenth as much.
+// Sets an enemy on fire, freezes or poisons him with what the blast carries. Rockets need luck for that, and with ice
+// they have only a tenth as much.
 void Explosion::ApplyElements(DamageableObjectEnemy& enemy) const {
     const float bonus = 1 + Item(Modifier::ElementalBonus) / 100;
     const bool burns = incendiary && GivesElement(Item(Modifier::IgniteBullet) * bonus, Modifier::IgnitePotion);

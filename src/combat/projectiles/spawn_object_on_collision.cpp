@@ -21,6 +21,23 @@ bool HasRoomFor(const SceneObject& spawned) {
     if (!isFanOfLasers) return true;
     return FindAllIn<W03LaserExplosion>(Scenes::Active()).size() < kMostFans;
 }
+
+// A wasp is dazed for a moment and then goes for the heroes. Killing it earns nothing, and it dies with its boss. One
+// that shoots is marked, because its nest sends no second one meanwhile.
+void ReleaseIfWasp(SceneObject& spawned) {
+    const Ref<FlyingObject> flyer = spawned.GetComponent<FlyingObject>();
+    const Ref<DamageableObjectEnemy> wasp = spawned.GetComponent<DamageableObjectEnemy>();
+    const bool isWasp = flyer && wasp && DamageInfo::IsW01Wasp(wasp->damageInfo.source);
+    if (!isWasp) return;
+    constexpr bool kStunned = true, kDiesWithBoss = true;
+    wasp->isSpawn = true;
+    wasp->StartRoutine(wasp->StunAfterFrame(kStunned, kWaspDazed));
+    flyer->isFollowingPlayer = true;
+    flyer->alwaysGoToPlayer = true;
+    DestroyableBossAmmo::Mark(spawned, kDiesWithBoss);
+    const Ref<SpawnCountedOnScene> counted = wasp->GetComponent<SpawnCountedOnScene>();
+    if (counted && HasTrait(wasp->damageInfo.source, Trait::ShootingMinion)) counted->isShooter = true;
+}
 }
 
 // A projectile tells of its contacts; anything else feels them itself.
@@ -31,14 +48,15 @@ void SpawnObjectOnCollision::TriggerEntered(const Ref<Collider>& other) {
     OnAmmoContact(other, body ? body->velocity : Vec2());
 }
 
-// Spawns the object if this is a thing for it, and then the projectile has done its work.
+// Called when the projectile has met something. If that is a thing for it, the object appears there, and the projectile
+// has done its work. Wasps, turrets, lightning and lasers need some more before they begin.
 void SpawnObjectOnCollision::OnAmmoContact(const Ref<Collider>& other, Vec2 velocity) {
     if (!spawnedObjectPrefab || !SpawnsAt(other->Object().tag)) return;
     if (HasRoomFor(*spawnedObjectPrefab)) {
         spawnedGameObject = Spawn();
-        ReleaseIfWasp();
-        HandOver(*other);
-        TurnFromWall(*other, velocity);
+        ReleaseIfWasp(*spawnedGameObject);
+        GiveToHero(*spawnedGameObject, *other);
+        SpreadLasersFromWall(*spawnedGameObject, *other, velocity);
         if (soundTriggerOnCollision) soundTriggerOnCollision->Play(spawnedGameObject);
     }
     EndProjectile();
@@ -59,42 +77,26 @@ Ref<SceneObject> SpawnObjectOnCollision::Spawn() const {
     return spawnedObjectPrefab;
 }
 
-// If it is a wasp, it is dazed for a moment and then goes for the heroes. Killing it earns nothing, and it dies with
-// its boss. One that shoots is marked, because its nest sends no second one meanwhile.
-void SpawnObjectOnCollision::ReleaseIfWasp() const {
-    const Ref<FlyingObject> flyer = spawnedGameObject->GetComponent<FlyingObject>();
-    const Ref<DamageableObjectEnemy> wasp = spawnedGameObject->GetComponent<DamageableObjectEnemy>();
-    const bool isWasp = flyer && wasp && DamageInfo::IsW01Wasp(wasp->damageInfo.source);
-    if (!isWasp) return;
-    constexpr bool kStunned = true, kDiesWithBoss = true;
-    wasp->isSpawn = true;
-    wasp->StartRoutine(wasp->StunAfterFrame(kStunned, kWaspDazed));
-    flyer->isFollowingPlayer = true;
-    flyer->alwaysGoToPlayer = true;
-    DestroyableBossAmmo::Mark(*spawnedGameObject, kDiesWithBoss);
-    const Ref<SpawnCountedOnScene> counted = wasp->GetComponent<SpawnCountedOnScene>();
-    if (counted && HasTrait(wasp->damageInfo.source, Trait::ShootingMinion)) counted->isShooter = true;
-}
-
 // A turret or lightning belongs to the hero whose shot it came from.
-void SpawnObjectOnCollision::HandOver(const Collider& other) const {
+void SpawnObjectOnCollision::GiveToHero(const SceneObject& spawned, const Collider& other) const {
     const Ref<Ammo> shot = GetComponent<Ammo>();
     const Ref<PlatformerCharacter2D> owner = shot && shot->sourcePlayer ? shot->sourcePlayer : sourcePlayer;
-    if (const Ref<TargetEnemies> turret = spawnedGameObject->GetComponent<TargetEnemies>())
-        turret->sourcePlayer = owner;
-    if (const Ref<DamageNearbyEnemies> lightning = spawnedGameObject->GetComponent<DamageNearbyEnemies>()) {
+    if (const Ref<TargetEnemies> turret = spawned.GetComponent<TargetEnemies>()) turret->sourcePlayer = owner;
+    if (const Ref<DamageNearbyEnemies> lightning = spawned.GetComponent<DamageNearbyEnemies>()) {
         lightning->sourcePlayer = owner;
         if (shot) lightning->damageInfo = shot->damageInfo;
         lightning->originalTargetEnemy = other.GetComponent<DamageableObjectEnemy>();
     }
 }
 
-// Lasers spread away from the wall at which they begin.
-void SpawnObjectOnCollision::TurnFromWall(const Collider& wall, Vec2 velocity) const {
-    const Ref<W03LaserExplosion> lasers = spawnedGameObject->GetComponent<W03LaserExplosion>();
+// A fan of lasers, if it is one, opens away from the wall at which it begins.
+void SpawnObjectOnCollision::SpreadLasersFromWall(SceneObject& spawned, const Collider& wall, Vec2 velocity) const {
+    const Ref<W03LaserExplosion> lasers = spawned.GetComponent<W03LaserExplosion>();
     if (!lasers) return;
-    spawnedGameObject->SetLocalRotation(Rotation(-90));
-    lasers->wallBasicAngle = Ammo::NormalOf(wall, Position(), velocity.Unit()).Angle();
+    const Rotation fromUpToRight(-90); // lasers are drawn upward, but angles count from the right
+    spawned.SetLocalRotation(fromUpToRight);
+    const Vec2 awayFromWall = Ammo::NormalOf(wall, Position(), velocity.Unit());
+    lasers->wallBasicAngle = awayFromWall.Angle();
 }
 
 // Switches the projectile off or destroys it, as its template says. Some do neither, and fly on. With `autoDestroy` its
