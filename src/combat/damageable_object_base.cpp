@@ -31,14 +31,15 @@ constexpr int kHitNumbers = 20, kHitEffects = 10;            // made ahead
 constexpr float kLight = 11, kBossLight = 36;                // units across
 constexpr float kBrightness = 0.25f, kBossBrightness = 1.5f; // of a usual light
 
-// Returns the sprites of a figure that flash with a hit: all besides its wounds and those that are `excepted`.
-std::vector<Ref<SpriteRenderer>> FlashingSpritesOf(const Component& figure,
-                                                   const std::vector<Ref<SpriteRenderer>>& excepted) {
+void AddWounds(const Component& figure, std::vector<Ref<SpriteRenderer>>& sprites) {
+    for (const Ref<AddBloodOnDamage>& wound : figure.GetComponentsInChildren<AddBloodOnDamage>())
+        sprites.push_back(wound->GetComponent<SpriteRenderer>());
+}
+
+std::vector<Ref<SpriteRenderer>> SpritesBesides(const Component& figure,
+                                                const std::vector<Ref<SpriteRenderer>>& excepted) {
     std::vector<Ref<SpriteRenderer>> sprites = figure.GetComponentsInChildren<SpriteRenderer>();
-    std::erase_if(sprites, [&](const Ref<SpriteRenderer>& sprite) {
-        const bool isWound = bool(sprite->GetComponent<AddBloodOnDamage>());
-        return isWound || std::ranges::count(excepted, sprite) > 0;
-    });
+    std::erase_if(sprites, [&](const auto& sprite) { return std::ranges::count(excepted, sprite) > 0; });
     return sprites;
 }
 }
@@ -142,9 +143,10 @@ void DamageableObjectBase::RecordPositions() {
 // Notes which sprites flash with a hit, each with its own material, because it gets another one during a flash. A
 // template lists either those that flash or those that don't, and says by `isHitList` which of the two it means.
 void DamageableObjectBase::NoteFlashingSprites() {
-    const std::vector<Ref<SpriteRenderer>>& listed = spriteRendererNoHitList;
+    std::vector<Ref<SpriteRenderer>>& listed = spriteRendererNoHitList;
     const bool doListedOnesFlash = isHitList;
-    const std::vector<Ref<SpriteRenderer>> flashing = doListedOnesFlash ? listed : FlashingSpritesOf(*this, listed);
+    if (!doListedOnesFlash) AddWounds(*this, listed); // which never flash; a stored run lists them, too
+    const std::vector<Ref<SpriteRenderer>> flashing = doListedOnesFlash ? listed : SpritesBesides(*this, listed);
     for (const Ref<SpriteRenderer>& sprite : flashing) flashing_.push_back({sprite, sprite->material});
 }
 
