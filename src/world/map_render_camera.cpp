@@ -91,15 +91,15 @@ void MapRenderCamera::Destroyed() {
         if (picture) picture->Release();
 }
 
-// Lets the camera take a picture of the map, for the cutscene that turns the page. There are two such pictures:
-// kOfNextPage and kOfFormerPage say which one is meant. The camera sees a copy of the map, which lacks what doesn't
-// belong in the picture, and draws it at the end of this frame.
+// Has one of the two pictures of the map taken that are seen as the page turns: kOfNextPage or kOfFormerPage. This
+// makes a copy of the map, without what doesn't belong in the picture, and puts it before the camera. The camera draws
+// it at the end of this frame.
 void MapRenderCamera::RenderMap(bool toNewRenderTexture) {
     const Ref<World> world = World::FindInstance();
     if (!world || !world->worldMap) return;
     WorldMap& map = *world->worldMap;
     SwitchOnForPicture(map);
-    CopyMap(map);
+    CopyMap(map); // the copy is copy_
 
     const bool isOfNextPage = toNewRenderTexture == kOfNextPage;
     Camera& camera = *GetComponent<Camera>();

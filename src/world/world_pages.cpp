@@ -282,19 +282,16 @@ void BeginWithLessons(World& world) {
 void ChooseFirstRoom(World& world) {
     GameData& data = *GameData::FindInstance();
     // A client plays its host's page, and where one blow ends a run, the lessons would never end.
-    const bool mustLessonsWait = TorvexMultiplayer::IsClient() || data.IsSingleComicMode();
-    if (!mustLessonsWait) {
-        // On the second page they are over, even if the game was closed before the one about the map.
-        const bool areLessonsOver = world.worldSubIndex > 0 || Tutorial::isLeftOut;
-        if (areLessonsOver) data.currentTutorialStep = int(Lesson::NumSteps);
+    const bool mayHaveLessons = !TorvexMultiplayer::IsClient() && !data.IsSingleComicMode();
+    // On the second page they are over, even if the game was closed before the one about the map.
+    const bool areLessonsOver = world.worldSubIndex > 0 || Tutorial::isLeftOut;
+    if (mayHaveLessons && areLessonsOver) data.currentTutorialStep = int(Lesson::NumSteps);
 
-        const bool areLessonsAhead = data.currentTutorialStep == int(Lesson::Initial);
-        if (areLessonsAhead) {
-            BeginWithLessons(world);
-            return;
-        }
-    }
-    WorldGenerator::initialLevel = GameMaster::gm->ChooseInitialLevel();
+    const bool areLessonsAhead = mayHaveLessons && data.currentTutorialStep == int(Lesson::Initial);
+    if (areLessonsAhead)
+        BeginWithLessons(world);
+    else
+        WorldGenerator::initialLevel = GameMaster::gm->ChooseInitialLevel();
 }
 
 // Settles with which book and which room the next page begins. That comes first, because all that happens between two
@@ -654,8 +651,8 @@ Routine World::GiveUp(std::string reason) {
 void World::Clean() {
     if (worldMap) worldMap->Abandon();
     EmptyRooms(*this);
-    const bool isRoomOnItsWay = bool(currentlyLoadedLevel);
-    if (isRoomOnItsWay) currentlyLoadedLevel->loadingProgress->allowActivation = false; // it never appears
+    const Room stillLoading = currentlyLoadedLevel;
+    if (stillLoading) stillLoading->loadingProgress->allowActivation = false; // so that it never appears
 
     // The page's rooms.
     levelsGrid = {};

@@ -269,18 +269,25 @@ void PrepareForPlay(const Room& room) {
     if (room->hasNinjaTarget) ReconnectContract(room);
 }
 
-// Puts the room into its cells. The rooms outside the grid have a place of their own in the World.
-void PutOnPage(const Room& room, World& world) {
-    if (HasCells(*room, world.worldIndex)) {
-        world.worldGenerator->AddLevelToWorld(room);
-        if (room->isLeftTopLevel) world.currentLevel = world.initialLvl = room;
-    } else if (room->isStoryLevel) {
+// Puts a room of the page's grid into its cells. The page begins in one of them, which is loaded first.
+void PutOnGrid(const Room& room, World& world) {
+    world.worldGenerator->AddLevelToWorld(room);
+    if (!room->isLeftTopLevel) return;
+    world.initialLvl = room;
+    world.currentLevel = room;
+}
+
+// Gives a room that has been read its place in the World: on the grid, or as the one special room of its kind.
+void GiveToWorld(const Room& room, World& world) {
+    const bool isOnGrid = HasCells(*room, world.worldIndex);
+    if (isOnGrid)
+        PutOnGrid(room, world);
+    else if (room->isStoryLevel)
         world.storyLevel = room;
-    } else if (room->isSecretLevel) {
+    else if (room->isSecretLevel)
         world.secretLevel = room;
-    } else {
-        world.mrScrivoLevel = room;
-    }
+    else
+        world.mrScrivoLevel = room; // the arena of the epilogue's last boss: HasCells names no others
 }
 
 // Notes in which room the page ends, because that isn't stored: it is always the one in the lower right corner.
@@ -297,21 +304,31 @@ std::string_view KindOfPackage(std::string_view className) {
     return std::ranges::count(kPackagesByWholeName, className) ? className : "";
 }
 
-// Gives a package what its record holds: the class that it had, and its fields. Nothing is restored if the package is
-// of another kind now, or of one that always begins anew.
-void Restore(InteractableItem& item, std::string_view className, std::string_view fields) {
-    const auto isItemA = [&](std::string_view name) { return bool(ComponentNamed(item.Object(), name)); };
-    const std::string_view kind = KindOfPackage(className);
-    const bool isOrdinaryItem = kind.empty();
-    if (isOrdinaryItem) {
-        const bool alwaysBeginsAnew = std::ranges::any_of(kNeverRestored, isItemA);
-        if (!alwaysBeginsAnew) FromJson(item, fields);
-        return;
-    }
-    const bool isForVotes = kind == "PackageChest" && isItemA("PackageChestTwitch"); // the audience chooses its offers
-    if (!isItemA(kind) || isForVotes) return;
-    FromJson(*ComponentNamed(item.Object(), kind), fields);
+// Gives a chest, a shop or another package with a class of its own what was stored of it. Nothing happens if another
+// kind of package stands there now, or a chest whose offers are chosen by the audience of a stream.
+void RestorePackage(InteractableItem& item, std::string_view storedKind, std::string_view fields) {
+    const Ref<Component> package = ComponentNamed(item.Object(), storedKind);
+    const bool isForVotes = storedKind == "PackageChest" && ComponentNamed(item.Object(), "PackageChestTwitch");
+    if (!package || isForVotes) return;
+    FromJson(*package, fields);
     item.overwrittenValues = true; // so it rolls no offers of its own
+}
+
+// Gives any other item its stored fields, unless it is of a kind that always begins anew.
+void RestorePlainItem(InteractableItem& item, std::string_view fields) {
+    const bool beginsAnew = std::ranges::any_of(
+        kNeverRestored, [&](std::string_view kind) { return bool(ComponentNamed(item.Object(), kind)); });
+    if (!beginsAnew) FromJson(item, fields);
+}
+
+// Gives the item back what its record holds: the name of the class that it had, and its fields.
+void Restore(InteractableItem& item, std::string_view className, std::string_view fields) {
+    const std::string_view storedKind = KindOfPackage(className);
+    const bool isPlainItem = storedKind.empty();
+    if (isPlainItem)
+        RestorePlainItem(item, fields);
+    else
+        RestorePackage(item, storedKind, fields);
 }
 
 // Notes kits, potions and grenade packs that nobody has taken.
@@ -495,7 +512,7 @@ void World::GenerateWorldFromJson(std::string_view worldText) {
     for (const Room& room : page.rooms) {
         if (worldIndex != kEpilogue) room->isSketchActive = false; // whatever was to end the pencil has happened
         PrepareForPlay(room);
-        PutOnPage(room, *this);
+        GiveToWorld(room, *this);
     }
     MarkExit(*this);
 }

@@ -98,16 +98,15 @@ bool IsOpenYet(const Level& next, const World& world) {
     return next.loadedScene && !waitsForAllRooms;
 }
 
-// Takes the heroes into the next room, where they come out at the opening that matches this one. A friend's device
-// takes them there, too.
+// Takes the heroes into the next room, where they come out at the opening that matches this one. A host tells its
+// client, which takes them there, too. `opening` is the number of `entrance` in the heroes' room.
 void GoThrough(const LevelEntrance& entrance, int opening, const World::Room& next, World& world) {
     const World::Room former = world.currentLevel;
-    const auto chooseArrival = [&] { // GoTo calls this once the run is stored
-        Vec2& arrival = world.enteredEntranceWorldPosition;
-        former->FindMatchingEntrance(opening, *next, arrival);
+    const auto onceRunIsStored = [&] {
+        former->FindMatchingEntrance(opening, *next, world.enteredEntranceWorldPosition); // writes where they come out
         if (TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->ForceSendEntranceEnteredInASeparatePacket(entrance);
     };
-    world.GoTo(next, chooseArrival);
+    world.GoTo(next, onceRunIsStored);
 }
 
 // Shows in the opening that the room behind it is still being loaded. The opening takes that away again when the room
@@ -368,9 +367,8 @@ void World::LoadLevel(Room nextLevel) {
 // this one begin or go on.
 void World::OnEnterLevel() {
     EndFormerRoom(*this);
-    const bool isFurnished =
-        currentLevel && currentLevel->wasSetup; // not yet on a new page, where this frame does that
-    if (isFurnished) ResumeRoom(*this);
+    const bool isFurnished = currentLevel && currentLevel->wasSetup;
+    if (isFurnished) ResumeRoom(*this); // a new page's first room isn't yet: it begins once it is, in this frame
     for (const Hero& hero : ActiveHeroes())
         if (hero->isLocalPlayer) PlayerStateMessage::Send(hero);
 }
@@ -410,17 +408,20 @@ void World::ToggleSecretLevel() {
     CheckIsSketchbook();
 }
 
-// Notes where the heroes stand, to bring them back there, and takes them into the secret room.
+// Takes the heroes into the secret room. Notes where the one stands who has opened the way, to bring them back there.
 void World::EnterSecretRoom() {
     beforeSecretLevel = currentLevel;
     const Ref<SecretEntrance> door = currentLevel->secretEntrance;
-    playerPositionBeforeSecret = OrFirstHero(door ? door->player : nullptr)->Position();
-    const auto countVisit = [&] {
+    const Hero opener = door ? door->player : nullptr;
+    playerPositionBeforeSecret = OrFirstHero(opener)->Position();
+
+    const auto countVisitOnceRunIsStored = [&] {
         beforeSecretLevel->secretVisited = true;
         RememberSecret(*secretLevel, worldIndex);
     };
-    GoTo(secretLevel, countVisit, [&] { PlacePlayerAtSpawnPoint(); });
-    ComboSystem::Hold(ComboHold::OutsideRoom);
+    const auto placeOnArrival = [&] { PlacePlayerAtSpawnPoint(); };
+    GoTo(secretLevel, countVisitOnceRunIsStored, placeOnArrival);
+    ComboSystem::Hold(ComboHold::OutsideRoom); // no combo runs out in there; LoadLevel ends that on the way back
 }
 
 // Takes the heroes back to where they went in. A shield that nobody sees protects them as they arrive.

@@ -95,6 +95,14 @@ Ref<InteractableItem> FindPackageOfRoom() {
     return package;
 }
 
+// Returns the way to the secret room that begins in this room; none if it isn't known. The heroes' own room is searched
+// for it if need be.
+Ref<SecretEntrance> FindWayToSecret(const Level& room, const World& page) {
+    if (room.secretEntrance) return room.secretEntrance;
+    const bool areHeroesHere = &room == page.currentLevel.get();
+    return areHeroesHere ? FindFirstIn<SecretEntrance>(Scenes::Active()) : nullptr;
+}
+
 // Rooms whose package is a monster, or that are a trap, surprise the heroes: the map doesn't warn of them.
 bool IsAmbush(const Level& room) {
     return room.hasNPC == NPCType::ChaosPackageMonster || room.isSketchTrapLevel;
@@ -357,21 +365,20 @@ void WorldMap::ReplacePackageMarker(IntrestPoint& package, const Ref<SceneObject
     Destroy(former);
 }
 
-// Shows the way to the secret room where it really is, once it is discovered. It is pale when the heroes have used it.
-// A room with an enemy whom a hero has promised to kill has the marker of that enemy instead.
+// Marks the way to the secret room where it really is, once the heroes have discovered it. The marker is pale when they
+// have used it. If they have promised to kill an enemy in the room, his marker is shown instead.
 void WorldMap::UpdateSecretMarker(const Level& room, IntrestPoint& secret) {
-    const bool isShown = (room.secretDiscovered || isDevModeMapRevealed) && !room.hasNinjaTarget;
+    const bool isKnown = room.secretDiscovered || isDevModeMapRevealed;
+    const bool isShown = isKnown && !room.hasNinjaTarget;
     secret.SetActive(isShown);
     if (!isShown) return;
 
-    const bool isHere = &room == world->currentLevel.get();
-    Ref<SecretEntrance> entrance = room.secretEntrance;
-    if (!entrance && isHere) entrance = FindFirstIn<SecretEntrance>(Scenes::Active());
-    if (entrance) secret.markerObject->SetLocalPosition(PlaceOnMap(room, entrance->Position()));
-
-    if (!room.secretDiscovered) return;
-    secret.visited = true;
-    if (entrance && entrance->wasVisited) Fade(*secret.markerObject);
+    const Ref<SecretEntrance> way = FindWayToSecret(room, *world);
+    if (way) secret.markerObject->SetLocalPosition(PlaceOnMap(room, way->Position()));
+    if (!room.secretDiscovered) return; // only a developer sees it
+    secret.visited = true;              // for the statistics it counts as discovered
+    const bool wasUsed = way && way->wasVisited;
+    if (wasUsed) Fade(*secret.markerObject);
 }
 
 // Moves the heroes' icons to where they are. A dead hero's icon goes, while the other keeps its colour; a hero who has

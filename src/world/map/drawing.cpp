@@ -37,6 +37,14 @@ Ref<SceneObject> MarkOnce(const Level& room, bool& isMarked, std::string_view ic
     return PutOnMap(PrefabReference::GetPrefab(icon), layer, (room.gridPosition + room.gridSize / 2) * kTileSize);
 }
 
+// Marks the room's package where it stands, or at the middle of the room as long as nobody has seen it.
+Ref<SceneObject> MarkPackageOnce(Level& room, const Ref<SceneObject>& layer) {
+    const Ref<SceneObject> marker = MarkOnce(room, room.packagePlacedOnMap, "Icon_Package", layer);
+    const bool isPlaceKnown = room.packageMark.place != Vec3();
+    if (marker && isPlaceKnown) marker->SetLocalPosition(room.packageMark.place);
+    return marker;
+}
+
 // Returns 0 for the first of a row of cells, 2 for the last, and 1 between.
 int PlaceInRow(float cell, float length) {
     if (cell == 0) return 0;
@@ -174,10 +182,7 @@ void WorldMap::PlacePassage(const std::shared_ptr<Level>& level, int entrance) {
 void WorldMap::PlaceMarkers(Level& level, int levelX, int levelY) {
     IntrestPoint& package = packageMarkers.At(levelX, levelY);
     const bool wasUsedUpBeforeStoring = level.hadPackage; // it stays on the map
-    if (level.hasPackage || wasUsedUpBeforeStoring)
-        package.markerObject = MarkOnce(level, level.packagePlacedOnMap, "Icon_Package", packagesGroup);
-    const bool isPlaceKnown = level.packageMark.place != Vec3();
-    if (package.markerObject && isPlaceKnown) package.markerObject->SetLocalPosition(level.packageMark.place);
+    if (level.hasPackage || wasUsedUpBeforeStoring) package.markerObject = MarkPackageOnce(level, packagesGroup);
     package.SetActive(false);
 
     IntrestPoint& boss = bossMarkers.At(levelX, levelY);

@@ -87,14 +87,15 @@ void Slide(const SceneObject& map, bool isIn) {
     animator.SetBool("Hide", !isIn);
 }
 
-// The host only notes what its client wants: the map's next update decides.
+// Called on a host when its client wants the map to open or close, which the map's next update does. If it closes, the
+// fight goes on without a warning for the host's own player, so his hero can't be hurt for a moment.
 void TakeClientsWish(WorldMap& map, bool wantsMap) {
     if (wantsMap) {
         map.remotePlayerWantsShowMap = true;
-    } else {
-        map.remotePlayerWantsHideMap = true;
-        OwnHeroOnline()->AddHideMapInvulnerability(); // the map closes without his player's doing
+        return;
     }
+    map.remotePlayerWantsHideMap = true;
+    OwnHeroOnline()->AddHideMapInvulnerability();
 }
 
 // Called on a client when its host has opened or closed the map. Does the same here.
@@ -232,24 +233,26 @@ bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
     return !mayIntroBegin && !isIntroShown && !IsUp(UIRoot::Get()->MainMenu());
 }
 
-// Called each frame. First finds out whether the players want to see the map, which is noted in showMap, and whether it
-// may be opened now. Then opens or closes it, if that isn't what they see.
+// Called each frame. showMap says whether the players want to see the map: first those of this device, then a friend,
+// whose wish counts more. If the map isn't as they want it, it is opened or closed.
 void WorldMap::OpenOrClose() {
     const bool wasKeyHeld = wasShowMapInput;
-    FollowMapKeys();
-    const bool isKeyHeld = wasShowMapInput; // which FollowMapKeys has just noted
+    FollowMapKeys(); // brings showMap and wasShowMapInput up to date
+    const bool isKeyHeld = wasShowMapInput;
 
     const Hero asker = remotePlayerWantsShowMap ? FriendsHeroOnline() : ControllingHero();
-    const bool canBeVisible = CanBeVisible(*asker);
-    canShowMap = canBeVisible && !Time::IsPaused() && !world->isTutorial;
-    const bool isVainWish = !wasKeyHeld && !isKeyHeld && !canShowMap && !IsShown();
-    if (isVainWish) showMap = false; // else the map would open by itself later
-    FollowFriendsWish();             // which clears remotePlayerWantsShowMap
+    const bool isAllowed = CanBeVisible(*asker);
+    canShowMap = isAllowed && !Time::IsPaused() && !world->isTutorial;
+
+    // Who asks for the map while it can't open has to ask again, or it would open by itself later.
+    const bool hasAskedInVain = !wasKeyHeld && !isKeyHeld && !canShowMap && !IsShown();
+    if (hasAskedInVain) showMap = false;
+    FollowFriendsWish();
 
     if (showMap && canShowMap)
         OpenForBoth(asker);
     else if (!showMap && IsShown())
-        OnClickHideMap(canBeVisible);
+        OnClickHideMap(isAllowed); // as if he had clicked on the map's button for that
 }
 
 // Opens the map on both devices. A client only asks its host for that, in each frame until the host has opened it.

@@ -96,6 +96,12 @@ void RepeatDecisionsOfHost(const Level& room) {
         ChangeLevelSettingMessage::ForceLevelSettings(Setting(decided), kDrawsStoryInPencil);
 }
 
+// The room's packages ask its settings what they may be: which challenge, or whether a trap.
+void IntroduceToItems(LevelSettings& settings) {
+    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active(), Inactive::Include))
+        item->levelSettings = settings;
+}
+
 bool IsBelowAny(const std::vector<Ref<SceneObject>>& groups, const SceneObject& object) {
     return std::ranges::any_of(groups, [&](const auto& group) { return group && object.IsBelow(*group); });
 }
@@ -106,11 +112,12 @@ void LevelSettings::Start() {
     Level& room = *CurrentRoom();
     room.isSketchPossible = isSketchVersionPossible;
     halfSketchGraphic = Object().FindChild("__SKETCH_V01"); // pencil that creeps in from the edges
-    ShowAll(storyEventEnableGroup, false);                  // until the story is told here
-    ChangeGp();                                             // decides on an event, and may bring the General for it
-    for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active(), Inactive::Include))
-        item->levelSettings = *this;
-    if (IsRoomOfPeace(room)) ClearForPeace(room);
+
+    constexpr bool kShown = true;
+    ShowAll(storyEventEnableGroup, !kShown); // ChangeGp shows it if the story is told here
+    ChangeGp();
+    IntroduceToItems(*this);
+    if (IsRoomOfPeace(room)) ClearForPeace(room); // ChangeGp may have brought the General
 }
 
 void LevelSettings::Update() {
@@ -118,7 +125,8 @@ void LevelSettings::Update() {
     if (room && halfSketchGraphic) halfSketchGraphic->SetActive(room->isHalfSketchActive);
 }
 
-// Sets the room up for what happens in it. The host decides that, and a client follows.
+// Sets up the room's gameplay, or "Gp": an event, or else the enemies with which the room was drawn. The host decides
+// that, and a client follows.
 void LevelSettings::ChangeGp() {
     Level& room = *CurrentRoom();
     if (TorvexMultiplayer::IsClient())
@@ -134,10 +142,10 @@ void LevelSettings::DecideEvents(Level& room) {
     DecideStory(room);
     DecideSketchTrap(room);
 
-    // A stored run may overrule this. Each event marks its room with disableGameplays, and is over when the run goes
-    // on, except for a sketch trap, which is yet to come.
-    const bool hasHadEvent = World::FindInstance()->worldLoadedFromSave && room.disableGameplays;
-    if (hasHadEvent && !room.isSketchTrapLevel) RestoreFinishedEvent(room);
+    // When a stored run goes on, all events of its page are over, except for a sketch trap, which is yet to come.
+    const bool hasEvent = room.disableGameplays; // with which each event marks its room
+    const bool isEventOver = hasEvent && World::FindInstance()->worldLoadedFromSave && !room.isSketchTrapLevel;
+    if (isEventOver) RestoreFinishedEvent(room);
 }
 
 // The General's challenge takes place in his room, until it has been won. A player who starts the game in a room that

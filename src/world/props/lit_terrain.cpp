@@ -31,10 +31,12 @@ void UpdateLighting(TerrainRenderer& terrain) {
     terrain.material = isLit ? PrefabReference::GetInstance()->SpritesDefaultWithLightingCopy : Asset<Material>();
 }
 
-// Also rebuilds the collider that stops the light of lamps. It lies a little inside of the rock, whose edge is lit so.
+// Called when the outline has changed. Solid rock also has a collider that stops the light of lamps, which is rebuilt,
+// too. It lies a little inside the rock, so that lamps light the rock's edge.
 void LitTerrain::Rebuild() {
+    constexpr int kLayerOfSolidRock = 0;
     TerrainPath::Rebuild();
-    const bool isSolid = Object().layer == 0 && IsEnabled();
+    const bool isSolid = Object().layer == kLayerOfSolidRock && IsEnabled();
     if (!isSolid) return;
     if (!lightCollider) {
         lightCollider = SceneObject::Make("LightCollider", Object());

@@ -13,12 +13,13 @@ void MoveAccordingToLevelHeight::Created() {
 void MoveAccordingToLevelHeight::ChangePosition() {
     constexpr float kHeightByCells[] = {12, 6, 0}; // units, for rooms that are 1, 2 and 3 cells tall
     const World& world = *World::FindInstance();
-    const bool isDone = world.currentLevel == currentLevel.lock();
-    if (isDone || world.worldIndex >= kEpilogue) return;
+    const bool isSameRoom = world.currentLevel == currentLevel.lock(); // for which the backdrop was hung last
+    if (isSameRoom || world.worldIndex >= kEpilogue) return;
     currentLevel = world.currentLevel;
     const size_t cells = size_t(Round(world.currentLevel->gridSize.y));
     const bool isListed = cells >= 1 && cells <= std::size(kHeightByCells);
+    if (!isListed) return;
     const Vec3 place = Object().LocalPosition();
-    if (isListed) Object().SetLocalPosition({place.x, kHeightByCells[cells - 1], place.z});
+    Object().SetLocalPosition({place.x, kHeightByCells[cells - 1], place.z});
 }
 COMPONENT(MoveAccordingToLevelHeight)

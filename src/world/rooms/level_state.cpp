@@ -43,7 +43,8 @@ public:
         return package;
     }
 
-    // If no layout suits, the last one loses enemies until it does.
+    // Chooses layouts by chance until one has as many enemies as the budget allows. If none has, the last one loses
+    // enemies until it does.
     Ref<Package> FindWithin(const EnemyBudget& budget) {
         for (int attempt = 1; attempt < kLayoutAttempts; ++attempt) {
             const Ref<Package> package = ChooseLayout();
@@ -233,17 +234,14 @@ void AlignLogoWithBorder(const Level& room, const World& world) {
         logo->SetPosition(logo->Position() - Vec3(room.entranceAddOffset, 0));
 }
 
-// Chooses the room's layout, and so who fights in it. The room then also knows how dangerous its enemies are together,
-// and how dangerous later steps may make them. Returns the package in whose place somebody is met; none where nobody
-// is.
-Ref<Package> ChooseLayoutFor(Level& room, LayoutSearch& layouts) {
-    const World& world = *World::FindInstance();
-    const EnemyBudget budget = RollBudget(room, world);
+// Shows one of the layouts that the room was drawn with, and so decides who fights there: as many enemies as the room
+// may have, if it needs any. Returns the layout's package, whose place is for whoever is met in the room; none where
+// nobody is.
+Ref<Package> ShowLayoutWithPackage(Level& room, LayoutSearch& layouts, bool needsEnemies) {
+    const EnemyBudget budget = RollBudget(room, *World::FindInstance());
     room.sizeThreatModifier = budget.sizeThreatModifier;
-    if (NeedsEnemies(room, world)) return layouts.FindWithin(budget);
-
+    if (needsEnemies) return layouts.FindWithin(budget);
     if (!room.isEditorStartingLevel) room.maxThreatLevel = 0; // no elites, and no swap for somebody worse
-    AlignLogoWithBorder(room, world); // only the room in which a book begins has one, and it needs no enemies
     return layouts.TakeFirst();
 }
 
@@ -325,8 +323,11 @@ void Level::StartLoading() {
 // Furnishes a room once its scene is loaded: a layout with enemies, whoever is met there, things to smash and spikes. A
 // room of a stored run gets what it had.
 void Level::RestoreSceneState() {
+    const World& world = *World::FindInstance();
     LayoutSearch layouts(*this);
-    const Ref<Package> package = ChooseLayoutFor(*this, layouts);
+    const bool needsEnemies = NeedsEnemies(*this, world);
+    if (!needsEnemies) AlignLogoWithBorder(*this, world); // the room in which a book begins has a logo, and no enemies
+    const Ref<Package> package = ShowLayoutWithPackage(*this, layouts, needsEnemies);
     BringPerson(*this, package); // he takes the package's place
     if (hasNPC != NPCType::ChaosPackageMonster) CreateDestructibles();
 

@@ -12,15 +12,16 @@ Ref<DamageableObjectEnemy> ReplaceableEnemy::Enemy() const {
     return replacedEnemyPrefab->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
 }
 
-// A place that the room hasn't filled by now does it alone. That is a fault, except in the room in which the game was
-// started.
+// Called in the first frame of a place for an enemy. By then the room should have put one there. If it hasn't, the
+// place does that itself, and logs the room's fault. Only the room in which the game was started may leave it to its
+// places.
 void ReplaceableEnemy::Start() {
-    if (Object().IsDoomed()) return; // the room has replaced it in this frame
+    const bool hasRoomDoneIt = Object().IsDoomed(); // then this place goes at the end of the frame
+    if (hasRoomDoneIt) return;
     ReplaceWithPrefab();
     const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isExpected = room && room->isEditorStartingLevel;
-    // This place is removed at the end of the frame, and can still say whom it was for.
-    if (!isExpected) LogError("Enemy had not been replaced: ", NameOf(Enemy()->damageInfo.source));
+    const bool isFault = !room || !room->isEditorStartingLevel;
+    if (isFault) LogError("Enemy had not been replaced: ", NameOf(Enemy()->damageInfo.source));
 }
 
 // Makes the enemy for whom the place was drawn, and removes the place.

@@ -14,8 +14,8 @@ int FirstPageOfTier(int tier) {
     return isForDevelopers ? tier - int(DevTier1) : tier;
 }
 
-// Lists the kinds that may come on this page, each with its odds. Both lists begin anew, because they may belong to a
-// template that all rooms share.
+// Lists the kinds of enemies that may come on this page in replacementDamageSources, and the odds of each at the same
+// place in oddsList. Both lists begin anew, because all rooms may share them, as parts of a template.
 void ReplacementInfo::GenerateOddsList() {
     replacementDamageSources.clear();
     oddsList.clear();
