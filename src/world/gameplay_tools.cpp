@@ -18,15 +18,17 @@ const std::vector<std::string_view> kForegroundTerrain[] = {
     {"W03_Foreground_Cable_01", "W03_Foreground_Cable_02", "W03_Foreground_Cable_03", "W03_Foreground_Cable_04",
      "W03_Sketch_Foreground_Cable_01", "W03_Sketch_Foreground_Cable_02", "W03_Sketch_Foreground_Cable_03"}};
 
+// Shows or hides the objects that hang before the heroes. They are known by a part of their names.
 void ShowForegroundObjects(const Scene& scene, bool isShown) {
-    constexpr std::string_view kForeground = "Foreground"; // a part of their names
+    constexpr std::string_view kForeground = "Foreground";
+    constexpr bool kPartOfName = true;
     for (const Ref<SceneObject>& root : scene.Roots()) {
         const bool isForeground = root->name.find(kForeground) != std::string::npos;
         if (isForeground) {
             root->SetActive(isShown);
             continue;
         }
-        for (const Ref<SceneObject>& part : CommonTools::FindAllInHierarchy(root, kForeground, true))
+        for (const Ref<SceneObject>& part : CommonTools::FindAllInHierarchy(root, kForeground, kPartOfName))
             part->SetActive(isShown);
     }
 }
@@ -44,6 +46,7 @@ void ShowForegroundTerrain(const Scene& scene, bool isShown) {
     }
 }
 
+// Asks all choosers of the scene for that setting. Each changes to it in its next update.
 void ForceSetting(const Scene& scene, Level::EpilogueSetting setting) {
     for (const auto& chooser : FindAllIn<ChooseEpilogueSettingVariant>(scene, Inactive::Include)) {
         chooser->forceSetting = true;

@@ -59,6 +59,14 @@ template <class T> void EraseAt(std::vector<T>& list, int index) {
     list.erase(list.begin() + index);
 }
 
+// Decides whether the secret entrance is in the room's right wall, or in its left one. Rooms that were drawn for both
+// leave that to chance.
+bool RollsRightWall(LevelDescription::SecretsAvailable drawnFor) {
+    using enum LevelDescription::SecretsAvailable;
+    if (drawnFor == SecretsBoth) return Random(0, 2) == 0;
+    return drawnFor == SecretsRight;
+}
+
 // Takes an entrance out of the room: each of these lists has a line for it. The description is the room's own copy.
 void RemoveEntrance(Level& room, int entrance) {
     EraseAt(room.description.entrancesDirections, entrance);
@@ -227,12 +235,10 @@ void WorldGenerator::GenerateSecretEntrance() {
 // Makes a room at the left or right edge of the page, since a secret entrance is in an outer wall. It keeps clear of
 // the start room, which is at the top of the left edge, and of the exit at the bottom of the right one.
 WorldGenerator::Room WorldGenerator::CreateAtOuterWall(const LevelDescription& description) {
-    using enum LevelDescription::SecretsAvailable;
-    const bool isRight = description.secretsAvailable == SecretsRight ||
-                         (description.secretsAvailable == SecretsBoth && Random(0, 2) == 0);
+    const bool isAtRightEdge = RollsRightWall(description.secretsAvailable);
     const Vec2 size = description.RoundedSize();
     const int topRow = world.worldHeight - Round(size.y); // in which a room of that size can stand
-    if (isRight) {
+    if (isAtRightEdge) {
         const int rowAboveExit = Random(1, topRow); // never topRow itself
         return CreateLevel(description, {float(world.worldWidth) - size.x, float(rowAboveExit)});
     }

@@ -63,13 +63,12 @@ void FastTravelButton::Update() {
     }
 }
 
-// Called when the player presses the pad's button that turns arrows, and this one has the focus. The press that selects
-// an arrow doesn't turn it as well; that can only be the first one.
+// Called when the player presses the pad's button that turns arrows, and this one has the focus. The first press may be
+// the one with which he has selected the arrow. Then it doesn't turn it as well.
 void FastTravelButton::TurnByPad(bool isNewlySelected) {
-    const bool isFirstPress = !wasTurnPressed;
+    const bool hasPressSelectedIt = isNewlySelected && !wasTurnPressed;
     wasTurnPressed = true;
-    const bool hasOnlySelected = isFirstPress && isNewlySelected;
-    if (!hasOnlySelected) ChangeDirection();
+    if (!hasPressSelectedIt) ChangeDirection();
 }
 
 // Selects this arrow, and deselects all others.

@@ -87,8 +87,8 @@ void Slide(const SceneObject& map, bool isIn) {
     animator.SetBool("Hide", !isIn);
 }
 
-// Called on a host when its client wants the map to open or close, which the map's next update does. If it closes, the
-// fight goes on without a warning for the host's own player, so his hero can't be hurt for a moment.
+// Called on a host when its client wants the map to open or close, which the map's next update does. Until it closes it
+// covers the view of the host's own player, too, so his hero gets a moment of safety.
 void TakeClientsWish(WorldMap& map, bool wantsMap) {
     if (wantsMap) {
         map.remotePlayerWantsShowMap = true;
@@ -111,7 +111,7 @@ void FollowHost(WorldMap& map, bool hasOpened) {
         return;
     }
     map.HideMap();
-    ownHero->AddHideMapInvulnerability(); // the map closes without his player's doing
+    ownHero->AddHideMapInvulnerability(); // his player hasn't closed it, and sees the fight only now
 }
 
 // Rooms outside the page's grid aren't on the map, and neither is a main boss's page.

@@ -139,7 +139,14 @@ Ref<SceneObject> MakeRegion(const std::string& surface, const TerrainPath& path)
     return region;
 }
 
-// A slope gets a box around all of it.
+// Asks whether heroes can walk on this edge of an outline: it is level, and the rock lies below it. Outlines run
+// clockwise, so an island's floors run to the right, and those of the room, which has its rock outside, to the left.
+bool IsLevelFloor(Vec2 from, Vec2 to, bool isRockOutside) {
+    const bool isLevel = from.y == to.y;
+    return isLevel && (isRockOutside ? to.x < from.x : to.x > from.x);
+}
+
+// Puts a box on an edge of the rock. It is thin if the edge is level or upright; around a slope it is as large as that.
 void AddBoxOnEdge(SceneObject& region, Vec2 from, Vec2 to) {
     constexpr float kThickness = 1;
     const Vec2 way = to - from;
@@ -254,9 +261,8 @@ void Level::GenerateCollisionRegions() {
         const std::vector<Vec2>& line = path->vertices;
         for (size_t i = 0; i < line.size(); ++i) {
             const Vec2 from = line[i], to = line[(i + 1) % line.size()];
-            // Outlines run clockwise, so an island's floors run to the right, and those of the room to the left.
-            const bool isFloor = from.y == to.y && (isRockOutside ? to.x < from.x : to.x > from.x);
-            AddBoxOnEdge(isFloor ? *grass : *rock, from, to);
+            const bool hasGrass = IsLevelFloor(from, to, isRockOutside);
+            AddBoxOnEdge(hasGrass ? *grass : *rock, from, to);
         }
         grass->SetActive(true);
         rock->SetActive(true);

@@ -172,8 +172,10 @@ bool IsPool(Component& part) {
 // choices of variants, so that a stored run has the same traps. Later calls roll a number in vain.
 int FindOrRollSeedOfTraps(Level& room) {
     const int newSeed = Random(0, 1 << 20);
-    const auto [kept, isNew] = room.chosenVariants.try_emplace("Traps", newSeed);
-    return kept->second;
+    const auto kept = room.chosenVariants.find("Traps");
+    if (kept != room.chosenVariants.end()) return kept->second;
+    room.chosenVariants["Traps"] = newSeed;
+    return newSeed;
 }
 
 // Returns whether the trap in this place is left out, which happens to so many percent. The seed and the place decide,
@@ -199,12 +201,12 @@ void Level::CreateDestructibles() {
     }
 }
 
-// The room was drawn with its spikes, which are a kind of terrain. This lets them hurt.
+// Lets the room's spikes hurt. They are there already, drawn as strips of terrain that are known by their name.
 void Level::CreateSpikes() {
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
         SceneObject& strip = path->Object();
         const bool isOfSpikes = NameHas(strip.name, "F2D_Spikes");
-        const bool hurtsAlready = bool(strip.GetComponent<CheckPlayerTrigger>());
+        const bool hurtsAlready = bool(strip.GetComponent<CheckPlayerTrigger>()); // which MakeSpikesHurt adds
         if (isOfSpikes && !hurtsAlready) MakeSpikesHurt(strip, path->vertices, World::FindInstance()->worldIndex);
     }
 }

@@ -59,13 +59,22 @@ DamageSource RollTurret(const TurretKinds& kinds, int page) {
 }
 }
 
-// Plain enemies become others of their book, and some strong ones another strong one.
+// Rolls who comes in place of an enemy of that kind. Plain enemies become others of their book, and some strong ones
+// another strong one. All others stay what they are.
 DamageSource RollReplacement(DamageSource kind, int worldIndex, int page, bool isInDoor) {
     using namespace enemy_swaps;
     const bool isPlainest = kind == Skeleton01 || kind == W02Soldier01;
     if (isPlainest) return RollStockKind(kind, worldIndex, page, isInDoor);
-    if (kind == SkeletonElite && Rolls(70)) return Rolls(50) ? SkeletonElite02 : SkeletonElite03;
-    if (kind == W02AcidSolider && Rolls(50)) return W02HeavyGunner;
+    if (kind == SkeletonElite) {
+        const bool becomesOther = Rolls(70);
+        if (!becomesOther) return kind;
+        const bool becomesSecond = Rolls(50);
+        return becomesSecond ? SkeletonElite02 : SkeletonElite03;
+    }
+    if (kind == W02AcidSolider) {
+        const bool becomesGunner = Rolls(50);
+        return becomesGunner ? W02HeavyGunner : kind;
+    }
     for (const TurretKinds& kinds : kTurrets)
         if (kind == kinds.plain) return RollTurret(kinds, page);
     return kind;

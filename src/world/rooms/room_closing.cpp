@@ -42,24 +42,25 @@ Clearance Measure(Vec2 place, Vec2 left, const Clearance& before) {
 }
 
 // An entrance lies in a short corridor, and its blockade stands where that opens into the room. Returns the middle of
-// that place. To find it, this goes inward in small steps, until one of the walls isn't where it was. If that
-// never happens, this logs it and returns the last place.
+// that place. To find it, this goes inward in small steps, until the next one would leave the corridor: one of the walls
+// isn't where it was. If that never happens, this logs it and returns the last place.
 Vec2 MouthOfCorridor(const LevelEntrance& entrance) {
     const Vec2 inward = -LevelEntrance::DirectionToVector(entrance.direction), left{-inward.y, inward.x};
     const Vec2 start{float(Round(entrance.Position().x)), float(Round(entrance.Position().y))};
     Vec2 place = start + inward * kCorridorStep;
     Clearance here = Measure(place, left, {});
-    const auto middle = [&] { return place + left * ((here.left - here.right) / 2); };
+    bool isAtMouth = false;
     for (int step = 1; step < kCorridorSteps; ++step) {
         const Vec2 next = place + inward * kCorridorStep;
         const Clearance there = Measure(next, left, here);
-        const bool isInRoom = !there.IsAsWideAs(here);
-        if (isInRoom) return middle();
+        isAtMouth = !there.IsAsWideAs(here);
+        if (isAtMouth) break;
         place = next;
         here = there;
     }
-    LogError("Unable to place DoorBlocker");
-    return middle();
+    if (!isAtMouth) LogError("Unable to place DoorBlocker");
+    const float fromMiddle = (here.left - here.right) / 2;
+    return place + left * fromMiddle;
 }
 
 bool HasEnemies(const Level& room) {

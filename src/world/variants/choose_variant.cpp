@@ -73,7 +73,9 @@ Rating RollRating(const SceneObject& variant, int worldIndex) {
         hardestTier = std::max(hardestTier, int(enemy.tier));
         const int bonus = enemy.randomizationBonusChance;
         rating.bonus += worldIndex == kJungle ? bonus / kJungleBonusDivisor : bonus;
-        if (IsTooCommon(enemy.damageInfo.source) && TossCoin()) isRuledOut = true;
+        if (!IsTooCommon(enemy.damageInfo.source)) return;
+        const bool isUnlucky = TossCoin();
+        if (isUnlucky) isRuledOut = true;
     });
     if (RulesOutHatches(variant, worldIndex)) isRuledOut = true;
     rating.firstPage = isRuledOut ? kNever : FirstPageOfTier(hardestTier);

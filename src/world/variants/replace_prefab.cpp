@@ -60,13 +60,10 @@ void ReplacePrefab::LateUpdate() {
 // `prefab`; without such a template this object stays. From then on the two take turns: each knows the other one as its
 // `replacedObject`.
 void ReplacePrefab::Swap(const Ref<SceneObject>& prefab, Look look) {
-    Ref<SceneObject> twin = replacedObject;
-    const bool isFirstChange = !twin;
-    if (isFirstChange) {
-        if (!prefab) return;
-        newObject = Instantiate(prefab, Position());
-        twin = newObject;
-    }
+    const bool isFirstChange = !replacedObject;
+    if (isFirstChange && !prefab) return;
+    if (isFirstChange) newObject = Instantiate(prefab, Position());
+    const Ref<SceneObject> twin = isFirstChange ? newObject : replacedObject;
     twin->SetActive(true);
     twin->SetPosition(Position());
 
