@@ -180,14 +180,12 @@ void AdjustQuality() {
     QualityAdjuster::RefreshBackground();
 }
 
-// Notes how the room is that the heroes leave, and switches it off. Between two rooms nobody sees anything, so that is
-// also the moment to adjust the game's quality.
-void LeaveBehind(Level& room) {
-    KeepState(room); // while it is awake
+// Called between two rooms, where nobody sees anything. Pads stop shaking, the game's quality is adjusted, and time
+// stands still for the next room's first frame.
+void AdjustBetweenRooms() {
     GameMaster::gm->ClearVibrations();
     AdjustQuality();
-    GameMaster::gm->timeManager->EnterLevel(); // the next room stands still in its first frame
-    PutToSleep(room);
+    GameMaster::gm->timeManager->EnterLevel();
 }
 
 // Puts camera and backdrop where the new room needs them, because they would glide over from the former one.
@@ -353,7 +351,9 @@ void World::PrepareToLeaveRoom() {
 void World::LoadLevel(Room nextLevel) {
     const bool isAnotherRoom = nextLevel != currentLevel; // a continued run may go on in the page's first room
     if (isAnotherRoom) ComboSystem::ReleaseAll();
-    LeaveBehind(*currentLevel);
+    KeepState(*currentLevel); // while it is awake
+    AdjustBetweenRooms();
+    PutToSleep(*currentLevel);
 
     MakeCurrent(nextLevel);
     CheckIsSketchbook();

@@ -116,7 +116,8 @@ bool WorldGenerator::GenerateLevel(int iX, int iY, int maxAttempts) {
 bool WorldGenerator::TryInCell(Vec2 gridPosition, int indexInPool, Room& made) {
     const LevelDescription& description = *currentWorldLevels[indexInPool];
     const float chance = chancesInFill[indexInPool];
-    const bool isTried = chance > 0 && Random(0.f, 1.f) <= chance;
+    if (chance <= 0) return false;
+    const bool isTried = Random(0.f, 1.f) <= chance;
     if (!isTried) return false;
     if (!AreCellsFree(gridPosition, description.RoundedSize())) return false;
 

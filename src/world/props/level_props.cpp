@@ -104,7 +104,9 @@ void PutThingsInto(const ChooseVariant& layout, int pairChance, std::vector<Vec3
     constexpr int kToTheLeft = -1, kToTheRight = 1;
     const Ref<SceneObject> parent = layout.Object();
     const std::vector<Vec3> enemies = PlacesOf(*parent, DamageInfo::IsBasicEnemy);
-    if (enemies.empty() || !Rolls(kEnemyChance)) return;
+    if (enemies.empty()) return;
+    const bool isLucky = Rolls(kEnemyChance);
+    if (!isLucky) return;
     const bool isPair = Rolls(pairChance);
     if (isPair) {
         PutThingBeside(RandomOf(enemies), kToTheLeft, parent, taken);

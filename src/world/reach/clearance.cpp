@@ -140,8 +140,8 @@ std::vector<float> Clearance::Footholds(int column) const {
     std::vector<float> heights;
     for (const Span& gap : columns_[column].gaps) {
         const float inGround = gap.low - kCornerStand;
-        const bool isRockOnLeft = IsRock(column - 1, inGround),
-                   isRockOnRight = IsRock(column, inGround); // of the middle
+        const bool isRockOnLeft = IsRock(column - 1, inGround); // of the hero's middle
+        const bool isRockOnRight = IsRock(column, inGround);
         if (isRockOnLeft || isRockOnRight) heights.push_back(gap.low);
     }
     for (float floor : columns_[column].middleFloors) {

@@ -42,8 +42,8 @@ Clearance Measure(Vec2 place, Vec2 left, const Clearance& before) {
 }
 
 // An entrance lies in a short corridor, and its blockade stands where that opens into the room. Returns the middle of
-// that place. To find it, this goes inward in small steps, until the next one would leave the corridor: one of the walls
-// isn't where it was. If that never happens, this logs it and returns the last place.
+// that place. To find it, this goes inward in small steps, until the next one would leave the corridor: one of the
+// walls isn't where it was. If that never happens, this logs it and returns the last place.
 Vec2 MouthOfCorridor(const LevelEntrance& entrance) {
     const Vec2 inward = -LevelEntrance::DirectionToVector(entrance.direction), left{-inward.y, inward.x};
     const Vec2 start{float(Round(entrance.Position().x)), float(Round(entrance.Position().y))};
@@ -59,8 +59,8 @@ Vec2 MouthOfCorridor(const LevelEntrance& entrance) {
         here = there;
     }
     if (!isAtMouth) LogError("Unable to place DoorBlocker");
-    const float fromMiddle = (here.left - here.right) / 2;
-    return place + left * fromMiddle;
+    const float toMiddle = (here.left - here.right) / 2;
+    return place + left * toMiddle;
 }
 
 bool HasEnemies(const Level& room) {
