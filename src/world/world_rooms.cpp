@@ -196,6 +196,7 @@ void ShowNewRoomAtOnce() {
         backdrop->GetComponent<MoveAccordingToLevelHeight>()->ChangePosition();
 }
 
+// Lets the map slide out: heroes who travel by it come into the room while it is still open.
 void PutMapAway(const Ref<WorldMap>& map) {
     const Ref<Animator> animator = map && map->inGameMap ? map->inGameMap->GetComponent<Animator>() : nullptr;
     if (!animator) return;

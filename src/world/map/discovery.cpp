@@ -312,13 +312,14 @@ void WorldMap::UpdateTimeOfContract() {
 
 // Brings the markers of a room's package, boss, secret and other things up to date.
 void WorldMap::UpdateMarkersOf(Level& room, int x, int y) {
+    IntrestPoint &package = packageMarkers.At(x, y), &secret = secretMarkers.At(x, y);
     if (IsAmbush(room)) {
-        packageMarkers.At(x, y).SetActive(false);
+        package.SetActive(false); // nobody is to be warned
         return;
     }
-    if (packageMarkers.At(x, y).markerObject) UpdatePackageMarker(room, packageMarkers.At(x, y));
+    if (package.markerObject) UpdatePackageMarker(room, package);
     CrossOutBeaten(room, bossMarkers.At(x, y));
-    if (secretMarkers.At(x, y).markerObject) UpdateSecretMarker(room, secretMarkers.At(x, y));
+    if (secret.markerObject) UpdateSecretMarker(room, secret);
     if (const Ref<SceneObject>& target = ninjaTargetMarkers.At(x, y)) target->SetActive(room.hasNinjaTarget);
     if (const Ref<SceneObject>& doors = epilogueDoorMarkers.At(x, y)) ShowEpilogueDoors(*doors);
 }
@@ -331,11 +332,11 @@ void WorldMap::UpdatePackageMarker(Level& room, IntrestPoint& package) {
     if (wasUsedUpBeforeStoring) package.visited = true;
 
     const bool isKnownWhoIsIn = room.packageSeenInGame || world->worldIndex == kEpilogue || isDevModeMapRevealed;
-    if (isKnownWhoIsIn) {
-        if (room.hasPackage) room.packageMark.npc = room.hasNPC; // the map goes on showing him when it is used up
-        const bool hasHisIcon = room.swapedToNpcOnMap;
-        if (!hasHisIcon) GiveIconOfNpc(room, package);
-    }
+    const bool hasHisIcon = room.swapedToNpcOnMap;
+    // The map goes on showing him when the package is used up.
+    if (isKnownWhoIsIn && room.hasPackage) room.packageMark.npc = room.hasNPC;
+    if (isKnownWhoIsIn && !hasHisIcon) GiveIconOfNpc(room, package);
+
     if (room.hasPackage)
         ShowPrice(*package.markerObject, room.packageMark.price);
     else

@@ -211,9 +211,9 @@ void Level::RemovePackages() {
 // Shows the chosen boss on one of his spots. Where that is only a place for him, he is made first, and stays there
 // hidden if the spot can't be shown. When no spot can be, he comes in the middle of the room.
 void Level::PlaceBoss() {
-    const bool isDrawnWithIt = // only the last boss has such a room
-        chosenBoss == DamageSource::W04FinalBoss && FindFirstIn<BossStateMachine>(*loadedScene, Inactive::Include);
-    if (isDrawnWithIt) return;
+    const bool isLastBoss = chosenBoss == DamageSource::W04FinalBoss;
+    const bool isHereAlready = isLastBoss && FindFirstIn<BossStateMachine>(*loadedScene, Inactive::Include);
+    if (isHereAlready) return; // only the last boss was drawn with his room
     Spots spots = FindBossSpots(*loadedScene, chosenBoss);
     while (!spots.empty()) {
         const Ref<Component> boss = FindOrPutBoss(DrawSpot(spots), chosenBoss);

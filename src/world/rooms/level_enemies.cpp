@@ -394,7 +394,8 @@ void Level::CreateShieldOnEnemy(const Ref<DamageableObjectEnemy>& enemy, int num
     const auto shield = enemy->GetComponentInChildren<DependentOnObjectsEnemyShield>(kInactiveToo);
     if (!shield) return;
     const int most = shield->maxObjectsToSpawnCount;
-    const int drones = numberOfDrones == kDronesByChance ? Random(1, most + 1) : std::min(numberOfDrones, most);
+    const bool isLeftToChance = numberOfDrones == kDronesByChance;
+    const int drones = isLeftToChance ? Random(1, most + 1) : std::min(numberOfDrones, most);
     shield->basedOnRange = false; // its own drones keep it up, and no generator that stands in the room
     shield->spawnObjects = true;
     shield->maxObjectsToSpawnCount = drones; // it makes exactly so many

@@ -159,7 +159,8 @@ void RoomClosing::Close() {
         const bool isWall = entrance->isDisabled;
         if (isWall) continue;
         const Ref<SceneObject> blockade = Block(*entrance);
-        room.hasBlockedEnterances = !catches; // whoever catches the heroes says when they may go
+        // Nobody travels by map out of a closed room. But whoever catches the heroes decides himself from when on.
+        room.hasBlockedEnterances = !catches;
         if (catches) NoteIfClosest(*entrance, blockade);
     }
     // Heroes who come back from the story room stand where they stood before.

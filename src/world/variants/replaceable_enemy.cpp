@@ -18,7 +18,7 @@ Ref<DamageableObjectEnemy> ReplaceableEnemy::Enemy() const {
 void ReplaceableEnemy::Start() {
     const bool hasRoomDoneIt = Object().IsDoomed(); // then this place goes at the end of the frame
     if (hasRoomDoneIt) return;
-    ReplaceWithPrefab();
+    ReplaceWithPrefab(); // removes this place, but only at the end of the frame: it still knows for whom it was
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isFault = !room || !room->isEditorStartingLevel;
     if (isFault) LogError("Enemy had not been replaced: ", NameOf(Enemy()->damageInfo.source));
