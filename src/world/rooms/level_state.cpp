@@ -281,7 +281,9 @@ std::vector<Ref<SyncedObject>> MadeFrom(int prefabID, const std::vector<Ref<Sync
     return found;
 }
 
+// Returns none if there are no objects.
 Ref<SyncedObject> NearestTo(Vec2 place, const std::vector<Ref<SyncedObject>>& objects) {
+    if (objects.empty()) return nullptr;
     return std::ranges::min(objects, {}, [&](const Ref<SyncedObject>& object) {
         return (Vec2(object->Position()) - place).LengthSquared();
     });
@@ -381,14 +383,13 @@ void Level::TryToAssignPendingObjectIDs() {
         const bool isAssigned = syncedObjectsByID.contains(announced.objectID); // the object came with its number
         if (isAssigned) continue;
         tempCandidateSyncedObjects = MadeFrom(announced.prefabID, withoutID);
-        const bool hasItsObjectCome = !tempCandidateSyncedObjects.empty();
-        if (!hasItsObjectCome) {
+        const Ref<SyncedObject> object = NearestTo(announced.objectPosition, tempCandidateSyncedObjects);
+        if (!object) {
             stillPending.push_back(announced);
             continue;
         }
-        const Ref<SyncedObject> nearest = NearestTo(announced.objectPosition, tempCandidateSyncedObjects);
-        TorvexMultiplayer::UpdateSyncedObject(*nearest, announced.objectID);
-        std::erase(withoutID, nearest);
+        TorvexMultiplayer::UpdateSyncedObject(*object, announced.objectID);
+        std::erase(withoutID, object); // no other announcement can mean it
     }
     objectIDsPendingAssignment = stillPending;
 }
