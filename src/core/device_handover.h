@@ -41,7 +41,7 @@ private:
     void LendKeys();
     void TakeBackKeysIfNeeded();
 
-    LastPlayed& LastPlayedBy(const Hero& hero);
+    LastPlayed& DeviceRecordOf(const Hero& hero);
 
     std::vector<Ref<Controller>> pads_;
     Ref<Controller> newestPad_;

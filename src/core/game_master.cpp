@@ -146,6 +146,12 @@ void ShowFirstScreenOfTitle() {
     if (screens.MainPanel()) screens.MainPanel()->didGoToAttractMode = false;
 }
 
+void FindCameras(GameMaster& master) {
+    if (const Ref<SceneObject> camera = FindWithTag("MainCamera"))
+        GameMaster::mainCamera = camera->GetComponent<CameraController>();
+    if (const Ref<SceneObject> camera = FindObject("GuiCamera")) master.guiCamera = camera->GetComponent<GuiCamera>();
+}
+
 // Returns the hero whose player holds the device; none when it is nobody's.
 Ref<PlatformerCharacter2D> FindOwner(const Ref<Controller>& device) {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
@@ -161,9 +167,7 @@ void GameMaster::Created() {
     onlineRequests = std::make_shared<OnlineRequestsModule>();
     musicManager = GetComponent<MusicManager>();
     timeManager = GetComponent<TimeManager>();
-    if (const Ref<SceneObject> camera = FindWithTag("MainCamera"))
-        mainCamera = camera->GetComponent<CameraController>();
-    if (const Ref<SceneObject> camera = FindObject("GuiCamera")) guiCamera = camera->GetComponent<GuiCamera>();
+    FindCameras(*this);
     character = FindFirst<PlatformerCharacter2D>();
 
     PersistentDataPath = folders::Saves();
@@ -217,10 +221,10 @@ void GameMaster::SetGameState(GameState targetGameState) {
 
 // Stops the game until the holder, such as a window, is hidden or lets go of it by UnPause.
 void GameMaster::Pause(const Ref<SceneObject>& holder) {
+    const bool wasPausedAlready = Time::Scale() == 0; // one window may open the next
     if (!IsPausedBy(*holder)) pausedBy.push_back(holder);
     timeManager->SetEnabled(false);
-    tempTimeScale = Time::Scale();                    // for the end of the pause
-    const bool wasPausedAlready = tempTimeScale == 0; // one window may open the next
+    tempTimeScale = Time::Scale(); // for LetTimeGoOn, which takes the 0 of a second pause for full speed
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         HoldStill(*hero, wasPausedAlready);
     Time::SetScale(0);

@@ -48,6 +48,27 @@ void WinChallengesIfBeatenEnough(DamageSource enemy, const Ref<PlatformerCharact
     }
 }
 
+// Wins the challenges for which the statistic's new value is enough.
+void WinChallengesOf(StatsNames stat, const Ref<PlatformerCharacter2D>& player) {
+    const auto value = [&](const HeroStats& stats) { return stats[stat]; };
+    for (GameData::Challenge& challenge : GameData::FindInstance()->challenges) {
+        if (challenge.relatedStat != stat || !challenge.CanBeCompleted()) continue;
+        // For one that a hero has taken, only what he does from then on counts. ChallengeLife::Count sees to that.
+        const bool isTaken = bool(ChallengeLife::OwnerOf(challenge));
+        if (isTaken) continue;
+        if (HasReached(challenge.requiredValue, challenge.isSessionBased, value)) ChallengeLife::Win(challenge, player);
+    }
+}
+
+// Meets the achievements for which the statistic's new value is enough. The profile then awards them.
+void MeetAchievementsOf(StatsNames stat) {
+    const auto value = [&](const HeroStats& stats) { return stats[stat]; };
+    for (GameData::Achievement& achievement : GameData::FindInstance()->achievements) {
+        if (achievement.relatedStat != stat || !achievement.canReceive) continue;
+        if (HasReached(achievement.requiredValue, achievement.isSessionBased, value)) achievement.conditionMet = true;
+    }
+}
+
 // Called when a mini-boss is beaten. One achievement is for some different ones, and its content says how many. The
 // other one is for all of them.
 void MeetMiniBossAchievements() {
@@ -119,6 +140,7 @@ int HeroStats::GetTotalArmor(const Ref<PlatformerCharacter2D>& hero) const {
     return hero->inventory->GetTotalArmor();
 }
 
+// Adds to a statistic, or sets it to `value` if `overrideStatValue` says so. That may win challenges and achievements.
 void HeroStats::IncrementStat(StatsNames stat, int value, bool overrideStatValue,
                               const Ref<PlatformerCharacter2D>& player) {
     ChangeBoth([&](HeroStats& stats) { stats[stat] = overrideStatValue ? value : CappedSum(stats[stat], value); });
@@ -134,21 +156,10 @@ void HeroStats::CleanStatValue(StatsNames stat) {
     ChangeBoth([&](HeroStats& stats) { stats[stat] = 0; });
 }
 
-// Called when a statistic has changed. Wins the challenges and meets the achievements for which its new value is
-// enough.
+// Called when a statistic has changed.
 void HeroStats::CheckChallengesAchievements(StatsNames stat, const Ref<PlatformerCharacter2D>& player) {
-    const auto value = [&](const HeroStats& stats) { return stats[stat]; };
-    for (GameData::Challenge& challenge : GameData::FindInstance()->challenges) {
-        if (challenge.relatedStat != stat || !challenge.CanBeCompleted()) continue;
-        // For one that a hero has taken, only what he does from then on counts. ChallengeLife::Count sees to that.
-        const bool isTaken = bool(ChallengeLife::OwnerOf(challenge));
-        if (isTaken) continue;
-        if (HasReached(challenge.requiredValue, challenge.isSessionBased, value)) ChallengeLife::Win(challenge, player);
-    }
-    for (GameData::Achievement& achievement : GameData::FindInstance()->achievements) {
-        if (achievement.relatedStat != stat || !achievement.canReceive) continue;
-        if (HasReached(achievement.requiredValue, achievement.isSessionBased, value)) achievement.conditionMet = true;
-    }
+    WinChallengesOf(stat, player);
+    MeetAchievementsOf(stat);
 }
 
 void HeroStats::CompleteChallenge(int index, const Ref<PlatformerCharacter2D>& challengedPlayer) {

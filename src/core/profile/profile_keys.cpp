@@ -248,6 +248,8 @@ private:
         if (isLoading_) options_->SetCrosshairType(type, options_->sizeOfCrosshair, color.r, color.g, color.b);
     }
 
+    // Each line reads or writes one value: its key in the file, where it lives, what it is when the file has none, and
+    // in which range it makes sense. Where two places stand, the first is written, and the second is read into.
     void SettingsAndProgress() {
         GameOptions& options = *options_;
         Key("SoundVolume", options.userSoundModifier, 0.7f, kShare);
@@ -305,6 +307,8 @@ private:
         for (std::string name; std::getline(list, name, ';');) data_.everSeenItems.insert(name);
     }
 
+    // Each line reads or writes one value: its key in the file, where it lives, what it is when the file has none, and
+    // in which range it makes sense. A `Note` is only written.
     void EasyModeAndStory() {
         Key("Easy.DamageReduction", master_->easyDamageReduction, 0.7f, kShare);
         Key("Easy.HealingValue", master_->easyHealingValue, 2, {1, 5});
@@ -325,6 +329,7 @@ private:
         Key("StreamVoteDuration", options_->communityVotingDuration, 10, kNotNegative);
     }
 
+    // Reads or writes where the player has put the buttons on his touch screen.
     void TouchControls() {
         using Button = AndroidInput::MovableButton;
         if (!master_->androidInput) return; // there is no touch screen
@@ -345,6 +350,7 @@ private:
         if (formerScreen != touch.screenSize) touch.AdaptCustomPositions(formerScreen);
     }
 
+    // Reads or writes the effects that the player has switched on or off himself.
     void Qualities() {
         static_assert(std::size(kQualityKeys) == GameOptions::kGraphicElements);
         options_->graphicQualities.resize(GameOptions::kGraphicElements);
@@ -406,8 +412,13 @@ int FirstLook(Look type, int playerIndex) {
     }
 }
 
+// Returns which colour of this type both heroes of a new player have.
 int FirstColor(ColorType type) {
-    return type == ColorType::Hair ? 2 : type == ColorType::Warpaint ? 1 : 0;
+    switch (type) {
+    case ColorType::Hair: return 2;
+    case ColorType::Warpaint: return 1;
+    default: return 0;
+    }
 }
 
 // The profile's choices become those of this hero.

@@ -28,7 +28,11 @@ using Mode = GameData::GameMode;
 
 // Locks the challenge "None", and one that nobody gives.
 void LockUnusedChallenges(GameData& data) {
-    for (size_t i = 0; i < 2; ++i) data.challenges[i].isUnlocked = data.challenges[i].isCompleted = false;
+    constexpr size_t kUnused = 2; // the first ones of the list
+    for (size_t i = 0; i < kUnused; ++i) {
+        data.challenges[i].isUnlocked = false;
+        data.challenges[i].isCompleted = false;
+    }
 }
 
 // The draughtswoman builds the blueprint that a hero brings her, and gives him an item of that kind. `unstoredGift`

@@ -241,25 +241,39 @@ void BeginSession() {
     ResetCameras();
 }
 
+void EnterBook(int book) {
+    OpenBook(book);
+    EquipHeroesForRun();
+}
+
+void EnterBookOfNewRun(int book) {
+    if (IsHardOrHarder()) LoseSkills(*GameData::FindInstance());
+    EnterBook(book);
+}
+
+// A run can also have been stored on the way from one book into the next.
+void EnterBookOfStoredRun(int book) {
+    const bool isBetweenBooks = SessionData::FindInstance()->comicToBegin >= 0;
+    if (isBetweenBooks)
+        GoOnBetweenBooks();
+    else
+        EnterBook(book);
+}
+
 // A player wants to play: a new run begins in this book, or the stored one goes on where it was.
 void BeginRun(int book) {
-    SessionData& session = *SessionData::FindInstance();
     ExpectHostsPage();
-    session.BeginTogether();
+    SessionData::FindInstance()->BeginTogether();
     PrepareForNextPage();
     if (!IsContinuing()) BeginLessonsAgainIfAskedFor();
     StoreProfileBeforeRun();
     BeginSession();
 
-    const bool isStoredRun = IsContinuing(); // one that can't be played has been refused by now, and a new one begins
-    if (!isStoredRun && IsHardOrHarder()) LoseSkills(*GameData::FindInstance());
-    const bool isBetweenBooks = isStoredRun && session.comicToBegin >= 0;
-    if (isBetweenBooks) {
-        GoOnBetweenBooks();
-    } else {
-        OpenBook(book);
-        EquipHeroesForRun();
-    }
+    // BeginSession has refused a stored run that can't be played. Then a new one begins after all.
+    if (IsContinuing())
+        EnterBookOfStoredRun(book);
+    else
+        EnterBookOfNewRun(book);
     AdaptPictureToBook();
 }
 
@@ -272,8 +286,7 @@ void BeginRunOutOfEpilogue(int book) {
     EndRunOfEpilogue();
     StoreProfileBeforeRun();
     BeginSession();
-    OpenBook(book);
-    EquipHeroesForRun();
+    EnterBook(book);
     AdaptPictureToBook();
 }
 
@@ -551,7 +564,7 @@ void GameplayTools::SetupMPClientCustomization() {
         second.remoteLook = {own.yourOwnHead, own.customHeadSkinColor, own.headScale};
     else
         second.remoteLook = {.headScale = own.headScale};
-    second.ReinitializeAfterGenderChange();
+    second.ReinitializeAfterGenderChange(); // builds a hero's or a heroine's figure
     second.ApplyCustomization();
 }
 

@@ -168,9 +168,13 @@ void GameOptions::SetNoBloodMode(bool wantsNoBlood) {
     if (const std::shared_ptr<Level> room = CurrentRoom()) room->CreateBloodStains(); // none without blood
 }
 
+// Follows the player's setting: 1 to 4 stand for 30 to 120 frames a second, and 5 for twice as many as the screen
+// shows.
 void GameOptions::SetTargetFrameRate(int value) {
+    constexpr int kTwiceTheScreens = 5;
     targetFrameRateValue = value;
-    Renderer::SetFrameLimit(value < 5 ? 30 * value : 2 * Renderer::RefreshRate());
+    const int framesPerSecond = value < kTwiceTheScreens ? 30 * value : 2 * Renderer::RefreshRate();
+    Renderer::SetFrameLimit(framesPerSecond);
 }
 
 COMPONENT(GameOptions)

@@ -15,7 +15,9 @@ constexpr int kLowScreen = 900; // pixels; up to this height nobody sees the ful
 // Menus are drawn for a height of 1080 pixels. Lower screens show no more than this of them, and it takes half the
 // memory.
 int QuartersSeen(int height) {
-    return height > 810 ? 4 : height > 400 ? 3 : 2;
+    if (height > 810) return 4;
+    if (height > 400) return 3;
+    return 2;
 }
 
 // The size of a window can change at any time.
@@ -207,8 +209,11 @@ class PicturesOfAllWorlds : public Component {
 public:
     void Enabled() override {
         const auto& bundles = AssetBundleLoader::instance->atlasBundles;
-        for (size_t i = 1; i < bundles.size(); i += 2) // between them stand the sketches
-            if (!bundles[i].isLoaded && Bundles::Open(Folder() + bundles[i].name)) borrowed_.push_back(bundles[i]);
+        for (size_t i = PicturesOf(kJungle); i < bundles.size(); i += 2) { // between them stand the sketches
+            if (bundles[i].isLoaded) continue; // for the current book, which closes them itself
+            const bool isOpened = Bundles::Open(Folder() + bundles[i].name);
+            if (isOpened) borrowed_.push_back(bundles[i]); // to be closed with the screen
+        }
     }
     void Disabled() override {
         for (AssetBundleLoader::BundleInfo& bundle : borrowed_) bundle.Unload();
