@@ -30,6 +30,7 @@ private:
     void DiveWhenAsked();
     void FollowDive();
     void BeginDive();
+    void LeadIntoPlay(float progress);
     void BeginPlay();
     void MoveDrawings(bool isMoving) const;
 
@@ -101,21 +102,25 @@ void DisableAfterAnimation::DiveWhenAsked() {
         FollowDive();
 }
 
-// Leads through the dive, from its beginning to its end. The HUD comes back when it is over.
+// Called in each frame from the key press on, to begin the dive into the page and then to lead through it.
 void DisableAfterAnimation::FollowDive() {
     const Animator& animator = *GetComponent<Animator>();
     if (animator.InTransition()) return;
-    if (animator.IsIn(kNewPageShown)) {
+    if (animator.IsIn(kNewPageShown))
         BeginDive();
-    } else if (animator.IsIn(kDiveIntoPage)) {
-        const float progress = animator.StateTime(); // 1 when the dive is over
-        const bool isGameHeldStill = GameMaster::gm->IsPausedBy(Object());
-        if (isGameHeldStill && progress >= kPlayBeginsAt) {
-            BeginPlay();
-        } else if (progress >= 1) {
-            GameplayTools::InGameUI(true);
-            Object().SetActive(false);
-        }
+    else if (animator.IsIn(kDiveIntoPage))
+        LeadIntoPlay(animator.StateTime());
+}
+
+// Called in each frame of the dive, which is over when `progress` is 1. Play begins a little before that. At the end
+// the HUD comes back, and the film switches itself off.
+void DisableAfterAnimation::LeadIntoPlay(float progress) {
+    const bool hasPlayBegun = !GameMaster::gm->IsPausedBy(Object());
+    if (!hasPlayBegun && progress >= kPlayBeginsAt) {
+        BeginPlay();
+    } else if (progress >= 1) {
+        GameplayTools::InGameUI(true);
+        Object().SetActive(false);
     }
 }
 

@@ -20,6 +20,10 @@ void ChangeBoth(const auto& change) {
     if (HeroStats* run = RunStats()) change(*run);
 }
 
+void CopyCounts(const std::vector<int>& from, std::vector<int>& to) {
+    for (size_t i = 0; i < from.size(); ++i) to.at(i) = from[i];
+}
+
 // Returns whether a goal is met, in this run or in all of them.
 bool HasReached(int goal, bool inThisRun, const auto& count) {
     const HeroStats* stats = inThisRun ? RunStats() : &GameData::FindInstance()->heroStats;
@@ -107,12 +111,14 @@ void HeroStats::CalculateMaxCombo(int actualCombo) {
 }
 
 void HeroStats::OverrideValues(const HeroStats& other) {
-    for (auto list : {&HeroStats::statsValues, &HeroStats::winCount, &HeroStats::lossCount})
-        for (size_t i = 0; i < (other.*list).size(); ++i) (this->*list).at(i) = (other.*list)[i];
+    CopyCounts(other.statsValues, statsValues);
+    CopyCounts(other.winCount, winCount);
+    CopyCounts(other.lossCount, lossCount);
 }
 
+// Returns the most health that the hero can have.
 int HeroStats::GetHealth() const {
-    GameData::FindInstance()->SetMaxHPInHeroStats();
+    GameData::FindInstance()->SetMaxHPInHeroStats(); // brings the statistic up to date
     return (*this)[StatsNames::MaxHealth];
 }
 

@@ -163,6 +163,7 @@ private:
         ColorsOf(hero, "HCC" + number + ".");
     }
 
+    // Reads or writes which of the heads that players have made the hero wears; -1 is none.
     void PlayerMadeHeadOf(PlatformerCharacter2D& hero, const std::string& prefix, const Ref<CustomizeHeroUI>& screen,
                           bool isBorrowed) {
         const int chosen = isBorrowed ? screen->idHeadButtonSelected : hero.yourOwnIdx;
@@ -235,7 +236,8 @@ private:
         Texts::SetLanguage(code);
     }
 
-    // The heroes' crosshairs hold what was chosen.
+    // Reads or writes the crosshair that the player has chosen. Its type and colour live in the heroes' crosshairs:
+    // they are taken from there to be written, and are given back once they are read.
     void Crosshair() {
         if (isLoading_ && !file_.HasKey("CrosshairType")) return;
         int type = isLoading_ ? 0 : options_->GetCrosshairTypeAsNumber();

@@ -90,6 +90,8 @@ struct StoredChallenge {
         return nullptr;
     }
 
+    // Writes a challenge as this type reads it. Its component doesn't store which challenge it is, so that is put in
+    // front of the component's own fields.
     static std::string TextOf(const ChallengeComponent& component) {
         const auto* name = std::ranges::find_if(kChallengeClasses, [&](std::string_view known) {
             const ClassInfo* knownClass = ClassInfo::Find(known);
