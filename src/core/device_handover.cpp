@@ -187,16 +187,17 @@ void DeviceHandover::TakeFromFriend(const Ref<Controller>& device, const Hero& h
 // While a player is dead, or waits until his friend has played alone, a friend without a device plays with his keyboard
 // and mouse.
 void DeviceHandover::LendKeys() {
-    const SessionData& session = *SessionData::FindInstance();
-    if (!session.isLocalCoOp()) {
-        lender_ = nullptr; // whoever is alone has all devices
-        return;
-    }
-    if (lender_) {
+    const bool isAloneHere = !SessionData::FindInstance()->isLocalCoOp();
+    if (isAloneHere)
+        lender_ = nullptr; // he has all devices
+    else if (lender_)
         TakeBackKeysIfNeeded();
-        return;
-    }
-    for (const Hero& hero : session.alivePlayers) {
+    else
+        LendKeysIfNeeded();
+}
+
+void DeviceHandover::LendKeysIfNeeded() {
+    for (const Hero& hero : SessionData::FindInstance()->alivePlayers) {
         const Hero& friendsHero = FriendOf(hero);
         const bool canBorrow = !GameMaster::HasDevice(*hero) && !IsListedAsAlive(friendsHero);
         if (!canBorrow) continue;

@@ -39,6 +39,7 @@ private:
     void TakeFromFriend(const Ref<Controller>& device, const Hero& hero);
 
     void LendKeys();
+    void LendKeysIfNeeded();
     void TakeBackKeysIfNeeded();
 
     LastPlayed& DeviceRecordOf(const Hero& hero);

@@ -250,8 +250,6 @@ private:
         if (isLoading_) options_->SetCrosshairType(type, options_->sizeOfCrosshair, color.r, color.g, color.b);
     }
 
-    // Each line reads or writes one value: its key in the file, where it lives, what it is when the file has none, and
-    // in which range it makes sense. Where two places stand, the first is written, and the second is read into.
     void SettingsAndProgress() {
         GameOptions& options = *options_;
         Key("SoundVolume", options.userSoundModifier, 0.7f, kShare);
@@ -309,8 +307,6 @@ private:
         for (std::string name; std::getline(list, name, ';');) data_.everSeenItems.insert(name);
     }
 
-    // Each line reads or writes one value: its key in the file, where it lives, what it is when the file has none, and
-    // in which range it makes sense. A `Note` is only written.
     void EasyModeAndStory() {
         Key("Easy.DamageReduction", master_->easyDamageReduction, 0.7f, kShare);
         Key("Easy.HealingValue", master_->easyHealingValue, 2, {1, 5});
