@@ -53,6 +53,7 @@ void DeviceHandover::Update() {
     LendKeys();
 }
 
+// Returns what is noted of the device with which the hero's player plays.
 DeviceHandover::LastPlayed& DeviceHandover::DeviceRecordOf(const Hero& hero) {
     return lastPlayed_.at(size_t(hero->playerIndex));
 }

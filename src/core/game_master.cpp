@@ -306,12 +306,14 @@ float GameMaster::worldScaledDamage() const {
 float GameMaster::playerWorldScaledDamage() const {
     const Ref<World> world = World::FindInstance(); // none in the menus
     const int book = world ? std::min(world->worldIndex, kHive) : kJungle;
-    return float(book) * 0.4f + 1;
+    constexpr float kMoreInEachBook = 0.4f;
+    return float(book) * kMoreInEachBook + 1;
 }
 
-// Returns how much more health a mimic has than in the first book.
+// Returns the factor by which a mimic has more health than in the first book.
 float GameMaster::worldMimicHealthScaleModifier() const {
-    return float(World::FindInstance()->worldIndex) * 0.8f + 1;
+    constexpr float kMoreInEachBook = 0.8f;
+    return float(World::FindInstance()->worldIndex) * kMoreInEachBook + 1;
 }
 
 // Returns who controls the menus: the player who used a device last.

@@ -153,9 +153,11 @@ void RestoreReward(const Ref<PlatformerCharacter2D>& winner, const StoredOutcome
     const Ref<ChallengeReward> reward =
         GameplayTools::GenerateChallengeReward(winner, stored.legendary, stored.gold, &challenge);
     reward->gold = stored.gold > 0;
-    if (stored.ink <= 0) return;
-    reward->ink = true;
-    reward->inkReward = stored.ink;
+    const bool paysInk = stored.ink > 0;
+    if (paysInk) {
+        reward->ink = true;
+        reward->inkReward = stored.ink;
+    }
 }
 
 // Those of lent weapons and of Death bring nothing but a notice that they are won.

@@ -193,17 +193,15 @@ void GameOptions::OpenStatsPanel() {
 void GameOptions::WatchPeersWindow() {
     const Ref<InteractableItemUI> window = IsPlayedOnline() ? InteractableItemUI::Shown() : nullptr;
     const bool isFriendAtWindow = window && !window->IsOurs();
-    const bool tookTooLongBefore = peersWindowTime_ > kLongestPurchase;
+    const bool wasNoticeDue = peersWindowTime_ > kLongestPurchase;
     if (isFriendAtWindow)
         peersWindowTime_ += Time::UnscaledDelta();
     else
         peersWindowTime_ = 0;
-    const bool takesTooLong = peersWindowTime_ > kLongestPurchase;
+    const bool isNoticeDue = peersWindowTime_ > kLongestPurchase;
 
-    const bool isNoticeDue = takesTooLong && !tookTooLongBefore;
-    const bool isNoticeOver = tookTooLongBefore && !takesTooLong;
-    if (isNoticeDue) ShowWait("OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue");
-    if (isNoticeOver) HideWait();
+    if (isNoticeDue && !wasNoticeDue) ShowWait("OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue");
+    if (wasNoticeDue && !isNoticeDue) HideWait();
 }
 
 // Pauses for whoever asks for it or is missing, and goes on once a friend is back. Once a pause has begun, the later

@@ -12,8 +12,8 @@
 namespace {
 constexpr int kLowScreen = 900; // pixels; up to this height nobody sees the full size of the world's pictures
 
-// Menus are drawn for a height of 1080 pixels. Lower screens show no more than this of them, and it takes half the
-// memory.
+// Returns how many quarters of their full size the pictures of menus need. They are drawn for a height of 1080 pixels.
+// A lower screen shows no more of them than this, and smaller pictures save memory.
 int QuartersSeen(int height) {
     if (height > 810) return 4;
     if (height > 400) return 3;
@@ -42,14 +42,17 @@ void OpenBundlesOfLogo() {
     Atlases::Load("loadingatlases.splash");
 }
 
-// The places in `atlasBundles`: first what all worlds share, then for each world its pictures and its sketches. The
-// epilogue has none of the latter.
-constexpr size_t kShared = 0;
+constexpr size_t kShared = 0; // the place in `atlasBundles` of what all worlds share
+
+// Returns the place of a world's pictures in `atlasBundles`. After what all worlds share, each has two there: its
+// pictures, and then its sketches.
 size_t PicturesOf(int worldIndex) {
-    return 2 * size_t(worldIndex) + 1;
+    return kShared + 1 + 2 * size_t(worldIndex);
 }
+
+// The epilogue has no sketches of its own.
 size_t SketchesOf(int worldIndex) {
-    return 2 * size_t(worldIndex) + 2;
+    return PicturesOf(worldIndex) + 1;
 }
 }
 
