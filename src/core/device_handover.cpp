@@ -197,6 +197,7 @@ void DeviceHandover::LendKeys() {
         LendKeysIfNeeded();
 }
 
+// A hero in play whose player has no device gets the keyboard and mouse of his friend, who is out of the game.
 void DeviceHandover::LendKeysIfNeeded() {
     for (const Hero& hero : SessionData::FindInstance()->alivePlayers) {
         const Hero& friendsHero = FriendOf(hero);

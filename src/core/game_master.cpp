@@ -160,7 +160,7 @@ Ref<PlatformerCharacter2D> FindOwner(const Ref<Controller>& device) {
 }
 }
 
-// Finds the other managers, and sets what holds for as long as the program runs.
+// Called once, when the program starts. Others ask this object for the managers and cameras, so it finds them first.
 void GameMaster::Created() {
     KeepAcrossScenes(Object());
     gm = *this;

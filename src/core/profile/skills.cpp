@@ -73,7 +73,7 @@ void ProfileSkills::MakeParametersOfModes() {
         playerParametersByMode(given.mode)[Index(given.type)].value = given.value;
 }
 
-// Returns the place in the lists by mode that counts now. A client plays with its host's hero, who has one of his own.
+// Returns the place in the lists by mode that counts now. A client plays with its host's values, which have their own.
 size_t ProfileSkills::ModeSlot() const {
     return Index(TorvexMultiplayer::IsHost() ? gameMode : GameMode::OnlineMultiplayerClient);
 }

@@ -241,11 +241,13 @@ void BeginSession() {
     ResetCameras();
 }
 
+// Begins the book, where each hero gets what he starts a run with.
 void EnterBook(int book) {
     OpenBook(book);
     EquipHeroesForRun();
 }
 
+// In the harder modes the heroes have learnt nothing yet when a run begins.
 void EnterBookOfNewRun(int book) {
     if (IsHardOrHarder()) LoseSkills(*GameData::FindInstance());
     EnterBook(book);
