@@ -160,7 +160,8 @@ Ref<PlatformerCharacter2D> FindOwner(const Ref<Controller>& device) {
 }
 }
 
-// Called once, when the program starts. Others ask this object for the managers and cameras, so it finds them first.
+// Called when the program starts or begins anew. Others ask this object for the managers and cameras, so it finds them
+// first.
 void GameMaster::Created() {
     KeepAcrossScenes(Object());
     gm = *this;
