@@ -403,6 +403,23 @@ template <class Choices> void CopyToRemoteValues(const Choices& from, Choices& t
     for (size_t i = 0; i < from.size(); ++i) to[i].remoteValue = from[i].value;
 }
 
+// How easy the easy mode is, as this player wishes.
+void ApplyOwnEasySettings(GameMaster& master) {
+    master.enemiesGlobalDamage = master.easyDamageReduction; // which is the part of the damage that is left
+    master.enemiesGlobalHealth = master.easyEnemiesGlobalHealth;
+    master.enemiesHealingValue = master.easyHealingValue;
+    master.globalTimeSpeedValue = master.easyGlobalGameSpeedValue;
+}
+
+// How easy the easy mode is for a client, as its host wishes.
+void ApplyHostsEasySettings(GameMaster& master) {
+    const TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    master.enemiesGlobalDamage = hub.remoteEasyDamageReduction;
+    master.enemiesGlobalHealth = hub.remoteEasyEnemiesGlobalHealth;
+    master.enemiesHealingValue = hub.remoteEasyHealingValue;
+    master.globalTimeSpeedValue = hub.remoteEasyGlobalGameSpeedValue;
+}
+
 // Lessons take place in a room of their own in each book.
 int NumberOfLessonsRoom(int book) {
     return book == kFactory ? 4 : 2;
@@ -517,26 +534,18 @@ void GameplayTools::StoreProfileWithoutRun() {
 }
 
 // Sets how strong enemies are, and how fast the game runs. Only the easy mode differs, as far as its player wishes.
-// Its "reduction" of damage is the part that is left, and 0 is full speed.
 void GameplayTools::SetGlobalValues() {
     GameMaster& master = *GameMaster::gm;
     master.enemiesGlobalDamage = 1;
     master.enemiesGlobalHealth = 1;
     master.enemiesHealingValue = 1;
-    master.globalTimeSpeedValue = 0;
-    if (GameData::FindInstance()->gameMode != GameData::GameMode::Easy) return;
-    if (TorvexMultiplayer::IsHost()) { // also whoever plays offline
-        master.enemiesGlobalDamage = master.easyDamageReduction;
-        master.enemiesGlobalHealth = master.easyEnemiesGlobalHealth;
-        master.enemiesHealingValue = master.easyHealingValue;
-        master.globalTimeSpeedValue = master.easyGlobalGameSpeedValue;
-    } else { // the host's wishes count
-        const TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-        master.enemiesGlobalDamage = hub.remoteEasyDamageReduction;
-        master.enemiesGlobalHealth = hub.remoteEasyEnemiesGlobalHealth;
-        master.enemiesHealingValue = hub.remoteEasyHealingValue;
-        master.globalTimeSpeedValue = hub.remoteEasyGlobalGameSpeedValue;
-    }
+    master.globalTimeSpeedValue = 0; // full speed
+    const bool isEasy = GameData::FindInstance()->gameMode == GameData::GameMode::Easy;
+    if (!isEasy) return;
+    if (TorvexMultiplayer::IsHost()) // also whoever plays offline
+        ApplyOwnEasySettings(master);
+    else
+        ApplyHostsEasySettings(master);
 }
 
 void GameplayTools::SetLocalPlayerID() {
