@@ -32,6 +32,13 @@ bool HasFoundAnother(const InputPlayer& hands) {
     return hands.Has(ControllerType::Joystick) || hands.WasAnyPressed();
 }
 
+// Returns who has the pad in his hands; none when nobody who takes part has it.
+Hero FindHolderOf(const Ref<Controller>& pad) {
+    for (const Hero& hero : SessionData::FindInstance()->activePlayers)
+        if (hero->controller && hero->controller->Has(pad)) return hero;
+    return nullptr;
+}
+
 void PassKeyboardAndMouse(const InputPlayer& from, InputPlayer& to) {
     for (const ControllerType type : {ControllerType::Keyboard, ControllerType::Mouse})
         for (const Ref<Controller>& device : from.Controllers(type)) to.Add(device, kTakeFromOthers);
@@ -46,7 +53,8 @@ void DeviceHandover::Update() {
     LendKeys();
 }
 
-DeviceHandover::LastPlayed& DeviceHandover::LastPlayedBy(const Hero& hero) {
+// Returns what is noted of the device with which the hero's player plays.
+DeviceHandover::LastPlayed& DeviceHandover::DeviceRecordOf(const Hero& hero) {
     return lastPlayed_.at(size_t(hero->playerIndex));
 }
 
@@ -57,12 +65,10 @@ void DeviceHandover::GiveOutNewPads() {
     for (const Ref<Controller>& pad : pads_) {
         const bool wasThere = std::ranges::count(formerPads, pad) > 0;
         if (wasThere) continue;
-        const std::vector<Hero>& heroes = SessionData::FindInstance()->activePlayers;
-        const auto owner = std::ranges::find_if(
-            heroes, [&](const Hero& hero) { return hero->controller && hero->controller->Has(pad); });
-        const bool isBackWithOwner = pad->isBack && owner != heroes.end();
+        const Hero owner = FindHolderOf(pad);
+        const bool isBackWithOwner = pad->isBack && owner;
         if (isBackWithOwner)
-            NoteReturnOfPad(pad, *owner);
+            NoteReturnOfPad(pad, owner);
         else
             GiveOut(pad);
     }
@@ -71,7 +77,7 @@ void DeviceHandover::GiveOutNewPads() {
 // A pad that comes back is in its owner's hands already. It counts as played with at once, because it may drop out
 // again before anybody has touched it.
 void DeviceHandover::NoteReturnOfPad(const Ref<Controller>& pad, const Hero& owner) {
-    LastPlayed& last = LastPlayedBy(owner);
+    LastPlayed& last = DeviceRecordOf(owner);
     if (last.isMissed) last = {.device = pad, .isPad = true, .isMissed = false};
 }
 
@@ -98,7 +104,7 @@ bool DeviceHandover::MayGetNewPad(const Hero& hero) const {
 void DeviceHandover::WatchPads() {
     for (const Hero& hero : SessionData::FindInstance()->players) {
         if (!hero->isLocalPlayer || !hero->controller) continue;
-        LastPlayed& last = LastPlayedBy(hero);
+        LastPlayed& last = DeviceRecordOf(hero);
         const bool hasLostPad = last.IsPadGone(); // asked first, because another device is noted now
         NoteLastPlayed(hero);
         if (HasFoundAnother(*hero->controller)) last.isMissed = false;
@@ -110,9 +116,9 @@ void DeviceHandover::WatchPads() {
 // one any more, it is the one before it.
 void DeviceHandover::NoteLastPlayed(const Hero& hero) {
     const InputPlayer& hands = *hero->controller;
-    LastPlayed& last = LastPlayedBy(hero);
+    LastPlayed& last = DeviceRecordOf(hero);
     // A friend who has lost his own device tries those that are there, so that press may be his.
-    const bool mayFriendHavePressed = LastPlayedBy(FriendOf(hero)).isMissed;
+    const bool mayFriendHavePressed = DeviceRecordOf(FriendOf(hero)).isMissed;
     const bool hasPlayed = hands.WasAnyPressed() && !mayFriendHavePressed;
     const bool isDeviceGone = !hands.Has(last.device);
     if (hasPlayed || isDeviceGone) last.device = hands.LastActive();
@@ -121,7 +127,7 @@ void DeviceHandover::NoteLastPlayed(const Hero& hero) {
 
 // A player's pad was unplugged in the middle of play. He is told, and can take up another device.
 void DeviceHandover::HelpWhoLostPad(const Hero& hero) {
-    LastPlayedBy(hero).isMissed = true;
+    DeviceRecordOf(hero).isMissed = true;
     TakeBackReconnectedPad(hero);
     EventSystem::LetBothSteer(); // or nobody could leave a screen that belongs to him
     const bool isPlaying = SessionData::FindInstance()->TakesPart(hero) && !CommonElementsLoader::isMainMenu;
@@ -156,13 +162,13 @@ void DeviceHandover::TakeUpSpareDevice() {
 // same.
 bool DeviceHandover::NeedsFriendsDevice(const Hero& hero) {
     const bool isFriendOut = !IsInPlay(FriendOf(hero));
-    return LastPlayedBy(hero).isMissed && (isFriendOut || !GameMaster::HasDevice(*hero));
+    return DeviceRecordOf(hero).isMissed && (isFriendOut || !GameMaster::HasDevice(*hero));
 }
 
 // A friend may take the devices with which their owner doesn't play. If the owner is out of the game, these are all.
 bool DeviceHandover::IsSpare(const Ref<Controller>& device, const Hero& owner) {
     if (!owner->controller->Has(device)) return false;
-    const Ref<Controller>& played = LastPlayedBy(owner).device;
+    const Ref<Controller>& played = DeviceRecordOf(owner).device;
     const bool isPlayedWith = device == played || (IsKeyboardOrMouse(device) && IsKeyboardOrMouse(played));
     return !isPlayedWith || !IsInPlay(owner);
 }
@@ -175,23 +181,25 @@ void DeviceHandover::TakeFromFriend(const Ref<Controller>& device, const Hero& h
         PassKeyboardAndMouse(*friendsHero->controller, *hero->controller);
     else
         hero->controller->Add(device, kTakeFromOthers);
-    LastPlayedBy(hero) = {.device = device, .isPad = !areKeys, .isMissed = false};
-    if (!GameMaster::HasDevice(*friendsHero)) LastPlayedBy(friendsHero).isMissed = true;
+    DeviceRecordOf(hero) = {.device = device, .isPad = !areKeys, .isMissed = false};
+    if (!GameMaster::HasDevice(*friendsHero)) DeviceRecordOf(friendsHero).isMissed = true;
 }
 
 // While a player is dead, or waits until his friend has played alone, a friend without a device plays with his keyboard
 // and mouse.
 void DeviceHandover::LendKeys() {
-    const SessionData& session = *SessionData::FindInstance();
-    if (!session.isLocalCoOp()) {
-        lender_ = nullptr; // whoever is alone has all devices
-        return;
-    }
-    if (lender_) {
+    const bool isAloneHere = !SessionData::FindInstance()->isLocalCoOp();
+    if (isAloneHere)
+        lender_ = nullptr; // he has all devices
+    else if (lender_)
         TakeBackKeysIfNeeded();
-        return;
-    }
-    for (const Hero& hero : session.alivePlayers) {
+    else
+        LendKeysIfNeeded();
+}
+
+// A hero in play whose player has no device gets the keyboard and mouse of his friend, who is out of the game.
+void DeviceHandover::LendKeysIfNeeded() {
+    for (const Hero& hero : SessionData::FindInstance()->alivePlayers) {
         const Hero& friendsHero = FriendOf(hero);
         const bool canBorrow = !GameMaster::HasDevice(*hero) && !IsListedAsAlive(friendsHero);
         if (!canBorrow) continue;

@@ -39,9 +39,10 @@ private:
     void TakeFromFriend(const Ref<Controller>& device, const Hero& hero);
 
     void LendKeys();
+    void LendKeysIfNeeded();
     void TakeBackKeysIfNeeded();
 
-    LastPlayed& LastPlayedBy(const Hero& hero);
+    LastPlayed& DeviceRecordOf(const Hero& hero);
 
     std::vector<Ref<Controller>> pads_;
     Ref<Controller> newestPad_;

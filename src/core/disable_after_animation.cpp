@@ -23,10 +23,14 @@ public:
     void Disabled() override { MoveDrawings(true); } // the game may have gone to the title while they stood still
 
 private:
+    void NoteKeyPress();
+    bool HasPageTurned() const;
     void BeginLoading();
+    void DiveAfterRest();
     void DiveWhenAsked();
     void FollowDive();
     void BeginDive();
+    void LeadIntoPlay(float progress);
     void BeginPlay();
     void MoveDrawings(bool isMoving) const;
 
@@ -51,23 +55,28 @@ void ContinueDiveInRoom() {
 }
 }
 
-// Leads from a page to the next one, in each frame until play begins there: the page turns, its rooms are loaded, a
-// player presses a key, and the picture dives into the first room.
+// Called in each frame of the film in which a page of the comic is turned. The rooms of the new page are loaded, a
+// player presses a key, and the picture dives into the first room. The class is named for the end: the film switches
+// itself off.
 void DisableAfterAnimation::Update() {
-    const bool isKeyPressed = Input::WasAnythingPressed() && !DevicePopup::IsMenuCovered();
-    if (isKeyPressed || DeveloperTools::automateLoading) waitingForKeyPress = false; // also before the rooms are loaded
-
-    const Animator& animator = *GetComponent<Animator>();
+    NoteKeyPress();
     const World& world = *World::FindInstance();
-    const bool hasPageTurned = !animator.InTransition() && animator.IsIn(kNewPageShown);
     const bool hasLoadingBegun = world.canStartLoading;
-    if (hasPageTurned && !hasLoadingBegun) {
+    if (HasPageTurned() && !hasLoadingBegun)
         BeginLoading();
-    } else if (world.isDoneLoading) {
-        const bool hasRested = doneLoadingTime > kRestAfterLoading;
-        doneLoadingTime += Time::UnscaledDelta();
-        if (hasRested) DiveWhenAsked();
-    }
+    else if (world.isDoneLoading)
+        DiveAfterRest();
+}
+
+// A key counts also while the rooms are still being loaded.
+void DisableAfterAnimation::NoteKeyPress() {
+    const bool isKeyPressed = Input::WasAnythingPressed() && !DevicePopup::IsMenuCovered();
+    if (isKeyPressed || DeveloperTools::automateLoading) waitingForKeyPress = false;
+}
+
+bool DisableAfterAnimation::HasPageTurned() const {
+    const Animator& animator = *GetComponent<Animator>();
+    return !animator.InTransition() && animator.IsIn(kNewPageShown);
 }
 
 // The rooms are loaded behind a picture that stands still. Somebody has to press a key before it goes on.
@@ -78,8 +87,14 @@ void DisableAfterAnimation::BeginLoading() {
     waitingForKeyPress = true;
 }
 
-// Called in each frame once the rooms are loaded. Offers to go on, until somebody has pressed a key. Then the picture
-// dives into the page.
+// Called in each frame once the rooms are loaded. The picture stands still for a moment more before it can go on.
+void DisableAfterAnimation::DiveAfterRest() {
+    const bool hasRested = doneLoadingTime > kRestAfterLoading;
+    doneLoadingTime += Time::UnscaledDelta();
+    if (hasRested) DiveWhenAsked();
+}
+
+// Offers to go on, until somebody has pressed a key. Then the picture dives into the page.
 void DisableAfterAnimation::DiveWhenAsked() {
     if (waitingForKeyPress)
         Cutscene::OfferToContinue(*this, [this] { ClickContinue(); });
@@ -87,27 +102,33 @@ void DisableAfterAnimation::DiveWhenAsked() {
         FollowDive();
 }
 
-// Leads through the dive, from its beginning to its end. The HUD comes back when it is over.
+// Called in each frame from the key press on, to begin the dive into the page and then to lead through it.
 void DisableAfterAnimation::FollowDive() {
     const Animator& animator = *GetComponent<Animator>();
     if (animator.InTransition()) return;
-    if (animator.IsIn(kNewPageShown)) {
+    if (animator.IsIn(kNewPageShown))
         BeginDive();
-    } else if (animator.IsIn(kDiveIntoPage)) {
-        const float progress = animator.StateTime(); // 1 when the dive is over
-        const bool isGameHeldStill = GameMaster::gm->IsPausedBy(Object());
-        if (isGameHeldStill && progress >= kPlayBeginsAt) {
-            BeginPlay();
-        } else if (progress >= 1) {
-            GameplayTools::InGameUI(true);
-            Object().SetActive(false);
-        }
+    else if (animator.IsIn(kDiveIntoPage))
+        LeadIntoPlay(animator.StateTime());
+}
+
+// Called in each frame of the dive, which is over when `progress` is 1. Play begins a little before that. At the end
+// the HUD comes back, and the film switches itself off.
+void DisableAfterAnimation::LeadIntoPlay(float progress) {
+    const bool hasPlayBegun = !GameMaster::gm->IsPausedBy(Object());
+    if (!hasPlayBegun && progress >= kPlayBeginsAt) {
+        BeginPlay();
+    } else if (progress >= 1) {
+        GameplayTools::InGameUI(true);
+        Object().SetActive(false);
     }
 }
 
+// A key was pressed: the picture comes nearer to the new page, until it is in the first room.
 void DisableAfterAnimation::BeginDive() {
-    GetComponent<Animator>()->SetTrigger("Ready_02");
-    MoveDrawings(true);
+    constexpr const char* kDive = "Ready_02";
+    GetComponent<Animator>()->SetTrigger(kDive);
+    MoveDrawings(true); // they have stood still since BeginLoading
     Cutscene::HidePrompts();
 }
 

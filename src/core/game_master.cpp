@@ -146,6 +146,12 @@ void ShowFirstScreenOfTitle() {
     if (screens.MainPanel()) screens.MainPanel()->didGoToAttractMode = false;
 }
 
+void FindCameras(GameMaster& master) {
+    if (const Ref<SceneObject> camera = FindWithTag("MainCamera"))
+        GameMaster::mainCamera = camera->GetComponent<CameraController>();
+    if (const Ref<SceneObject> camera = FindObject("GuiCamera")) master.guiCamera = camera->GetComponent<GuiCamera>();
+}
+
 // Returns the hero whose player holds the device; none when it is nobody's.
 Ref<PlatformerCharacter2D> FindOwner(const Ref<Controller>& device) {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
@@ -154,16 +160,15 @@ Ref<PlatformerCharacter2D> FindOwner(const Ref<Controller>& device) {
 }
 }
 
-// Finds the other managers, and sets what holds for as long as the program runs.
+// Called when the program starts or begins anew. Others ask this object for the managers and cameras, so it finds them
+// first.
 void GameMaster::Created() {
     KeepAcrossScenes(Object());
     gm = *this;
     onlineRequests = std::make_shared<OnlineRequestsModule>();
     musicManager = GetComponent<MusicManager>();
     timeManager = GetComponent<TimeManager>();
-    if (const Ref<SceneObject> camera = FindWithTag("MainCamera"))
-        mainCamera = camera->GetComponent<CameraController>();
-    if (const Ref<SceneObject> camera = FindObject("GuiCamera")) guiCamera = camera->GetComponent<GuiCamera>();
+    FindCameras(*this);
     character = FindFirst<PlatformerCharacter2D>();
 
     PersistentDataPath = folders::Saves();
@@ -217,10 +222,10 @@ void GameMaster::SetGameState(GameState targetGameState) {
 
 // Stops the game until the holder, such as a window, is hidden or lets go of it by UnPause.
 void GameMaster::Pause(const Ref<SceneObject>& holder) {
+    const bool wasPausedAlready = Time::Scale() == 0; // one window may open the next
     if (!IsPausedBy(*holder)) pausedBy.push_back(holder);
     timeManager->SetEnabled(false);
-    tempTimeScale = Time::Scale();                    // for the end of the pause
-    const bool wasPausedAlready = tempTimeScale == 0; // one window may open the next
+    tempTimeScale = Time::Scale(); // for LetTimeGoOn, which takes the 0 of a second pause for full speed
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         HoldStill(*hero, wasPausedAlready);
     Time::SetScale(0);
@@ -302,12 +307,14 @@ float GameMaster::worldScaledDamage() const {
 float GameMaster::playerWorldScaledDamage() const {
     const Ref<World> world = World::FindInstance(); // none in the menus
     const int book = world ? std::min(world->worldIndex, kHive) : kJungle;
-    return float(book) * 0.4f + 1;
+    constexpr float kMoreInEachBook = 0.4f;
+    return float(book) * kMoreInEachBook + 1;
 }
 
-// Returns how much more health a mimic has than in the first book.
+// Returns the factor by which a mimic has more health than in the first book.
 float GameMaster::worldMimicHealthScaleModifier() const {
-    return float(World::FindInstance()->worldIndex) * 0.8f + 1;
+    constexpr float kMoreInEachBook = 0.8f;
+    return float(World::FindInstance()->worldIndex) * kMoreInEachBook + 1;
 }
 
 // Returns who controls the menus: the player who used a device last.

@@ -33,9 +33,10 @@ void Rank(std::vector<LocalGamesService::Score>& scores) {
 template <class T> void AddReadable(std::vector<T>& list, const Json& entries) {
     for (const Json& entry : entries) {
         try {
-            FromJson(list.emplace_back(), entry);
-        } catch (const std::exception&) {
-            list.pop_back();
+            T readable{};
+            FromJson(readable, entry);
+            list.push_back(std::move(readable));
+        } catch (const std::exception&) { // this one is lost
         }
     }
 }

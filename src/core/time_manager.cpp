@@ -57,8 +57,9 @@ void TimeManager::MiniPause(float modifier, float duration) {
 
 // Lets a room's first frame stand still.
 void TimeManager::EnterLevel() {
-    Time::SetScale(Time::Scale() * 0.01f);
-    enterLevelTimeModifier = 0.01f;
+    constexpr float kNearlyStill = 0.01f;
+    Time::SetScale(Time::Scale() * kNearlyStill);
+    enterLevelTimeModifier = kNearlyStill; // until Update has counted it once
 }
 
 // Ends what slows the game, except for the death of a boss and a hero's power.

@@ -20,6 +20,10 @@ void ChangeBoth(const auto& change) {
     if (HeroStats* run = RunStats()) change(*run);
 }
 
+void CopyCounts(const std::vector<int>& from, std::vector<int>& to) {
+    for (size_t i = 0; i < from.size(); ++i) to.at(i) = from[i];
+}
+
 // Returns whether a goal is met, in this run or in all of them.
 bool HasReached(int goal, bool inThisRun, const auto& count) {
     const HeroStats* stats = inThisRun ? RunStats() : &GameData::FindInstance()->heroStats;
@@ -45,6 +49,27 @@ void WinChallengesIfBeatenEnough(DamageSource enemy, const Ref<PlatformerCharact
     for (GameData::Challenge& challenge : GameData::FindInstance()->challenges) {
         if (challenge.relatedEnemy != enemy || !challenge.CanBeCompleted()) continue;
         if (HasReached(challenge.requiredValue, challenge.isSessionBased, wins)) ChallengeLife::Win(challenge, player);
+    }
+}
+
+// Wins the challenges for which the statistic's new value is enough.
+void WinChallengesOf(StatsNames stat, const Ref<PlatformerCharacter2D>& player) {
+    const auto value = [&](const HeroStats& stats) { return stats[stat]; };
+    for (GameData::Challenge& challenge : GameData::FindInstance()->challenges) {
+        if (challenge.relatedStat != stat || !challenge.CanBeCompleted()) continue;
+        // For one that a hero has taken, only what he does from then on counts. ChallengeLife::Count sees to that.
+        const bool isTaken = bool(ChallengeLife::OwnerOf(challenge));
+        if (isTaken) continue;
+        if (HasReached(challenge.requiredValue, challenge.isSessionBased, value)) ChallengeLife::Win(challenge, player);
+    }
+}
+
+// Meets the achievements for which the statistic's new value is enough. The profile then awards them.
+void MeetAchievementsOf(StatsNames stat) {
+    const auto value = [&](const HeroStats& stats) { return stats[stat]; };
+    for (GameData::Achievement& achievement : GameData::FindInstance()->achievements) {
+        if (achievement.relatedStat != stat || !achievement.canReceive) continue;
+        if (HasReached(achievement.requiredValue, achievement.isSessionBased, value)) achievement.conditionMet = true;
     }
 }
 
@@ -86,12 +111,14 @@ void HeroStats::CalculateMaxCombo(int actualCombo) {
 }
 
 void HeroStats::OverrideValues(const HeroStats& other) {
-    for (auto list : {&HeroStats::statsValues, &HeroStats::winCount, &HeroStats::lossCount})
-        for (size_t i = 0; i < (other.*list).size(); ++i) (this->*list).at(i) = (other.*list)[i];
+    CopyCounts(other.statsValues, statsValues);
+    CopyCounts(other.winCount, winCount);
+    CopyCounts(other.lossCount, lossCount);
 }
 
+// Returns the most health that the hero can have.
 int HeroStats::GetHealth() const {
-    GameData::FindInstance()->SetMaxHPInHeroStats();
+    GameData::FindInstance()->SetMaxHPInHeroStats(); // brings the statistic up to date
     return (*this)[StatsNames::MaxHealth];
 }
 
@@ -119,6 +146,7 @@ int HeroStats::GetTotalArmor(const Ref<PlatformerCharacter2D>& hero) const {
     return hero->inventory->GetTotalArmor();
 }
 
+// Adds to a statistic, or sets it to `value` if `overrideStatValue` says so. That may win challenges and achievements.
 void HeroStats::IncrementStat(StatsNames stat, int value, bool overrideStatValue,
                               const Ref<PlatformerCharacter2D>& player) {
     ChangeBoth([&](HeroStats& stats) { stats[stat] = overrideStatValue ? value : CappedSum(stats[stat], value); });
@@ -134,21 +162,10 @@ void HeroStats::CleanStatValue(StatsNames stat) {
     ChangeBoth([&](HeroStats& stats) { stats[stat] = 0; });
 }
 
-// Called when a statistic has changed. Wins the challenges and meets the achievements for which its new value is
-// enough.
+// Called when a statistic has changed.
 void HeroStats::CheckChallengesAchievements(StatsNames stat, const Ref<PlatformerCharacter2D>& player) {
-    const auto value = [&](const HeroStats& stats) { return stats[stat]; };
-    for (GameData::Challenge& challenge : GameData::FindInstance()->challenges) {
-        if (challenge.relatedStat != stat || !challenge.CanBeCompleted()) continue;
-        // For one that a hero has taken, only what he does from then on counts. ChallengeLife::Count sees to that.
-        const bool isTaken = bool(ChallengeLife::OwnerOf(challenge));
-        if (isTaken) continue;
-        if (HasReached(challenge.requiredValue, challenge.isSessionBased, value)) ChallengeLife::Win(challenge, player);
-    }
-    for (GameData::Achievement& achievement : GameData::FindInstance()->achievements) {
-        if (achievement.relatedStat != stat || !achievement.canReceive) continue;
-        if (HasReached(achievement.requiredValue, achievement.isSessionBased, value)) achievement.conditionMet = true;
-    }
+    WinChallengesOf(stat, player);
+    MeetAchievementsOf(stat);
 }
 
 void HeroStats::CompleteChallenge(int index, const Ref<PlatformerCharacter2D>& challengedPlayer) {

@@ -163,6 +163,7 @@ private:
         ColorsOf(hero, "HCC" + number + ".");
     }
 
+    // Reads or writes which of the heads that players have made the hero wears; -1 is none.
     void PlayerMadeHeadOf(PlatformerCharacter2D& hero, const std::string& prefix, const Ref<CustomizeHeroUI>& screen,
                           bool isBorrowed) {
         const int chosen = isBorrowed ? screen->idHeadButtonSelected : hero.yourOwnIdx;
@@ -235,7 +236,8 @@ private:
         Texts::SetLanguage(code);
     }
 
-    // The heroes' crosshairs hold what was chosen.
+    // Reads or writes the crosshair that the player has chosen. Its type and colour live in the heroes' crosshairs:
+    // they are taken from there to be written, and are given back once they are read.
     void Crosshair() {
         if (isLoading_ && !file_.HasKey("CrosshairType")) return;
         int type = isLoading_ ? 0 : options_->GetCrosshairTypeAsNumber();
@@ -325,6 +327,7 @@ private:
         Key("StreamVoteDuration", options_->communityVotingDuration, 10, kNotNegative);
     }
 
+    // Reads or writes where the player has put the buttons on his touch screen.
     void TouchControls() {
         using Button = AndroidInput::MovableButton;
         if (!master_->androidInput) return; // there is no touch screen
@@ -345,6 +348,7 @@ private:
         if (formerScreen != touch.screenSize) touch.AdaptCustomPositions(formerScreen);
     }
 
+    // Reads or writes the effects that the player has switched on or off himself.
     void Qualities() {
         static_assert(std::size(kQualityKeys) == GameOptions::kGraphicElements);
         options_->graphicQualities.resize(GameOptions::kGraphicElements);
@@ -406,8 +410,13 @@ int FirstLook(Look type, int playerIndex) {
     }
 }
 
+// Returns which colour of this type both heroes of a new player have.
 int FirstColor(ColorType type) {
-    return type == ColorType::Hair ? 2 : type == ColorType::Warpaint ? 1 : 0;
+    switch (type) {
+    case ColorType::Hair: return 2;
+    case ColorType::Warpaint: return 1;
+    default: return 0;
+    }
 }
 
 // The profile's choices become those of this hero.

@@ -49,7 +49,10 @@ void ReplaceClosedChoices(GameData& data) {
 // of his choices he may keep. Modes that he has opened by completing others stay open.
 void GameData::ResetProgress() {
     ForgetSkills(*this);
-    for (Challenge& challenge : challenges) challenge.isCompleted = challenge.isUnlocked = false;
+    for (Challenge& challenge : challenges) {
+        challenge.isCompleted = false;
+        challenge.isUnlocked = false;
+    }
     ForgetStatistics(heroStats);
     contextualTutorialsStatus.fill(false);
     ForgetSharedInkAndLevels(*this);

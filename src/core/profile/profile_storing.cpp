@@ -28,7 +28,11 @@ using Mode = GameData::GameMode;
 
 // Locks the challenge "None", and one that nobody gives.
 void LockUnusedChallenges(GameData& data) {
-    for (size_t i = 0; i < 2; ++i) data.challenges[i].isUnlocked = data.challenges[i].isCompleted = false;
+    constexpr size_t kUnused = 2; // the first ones of the list
+    for (size_t i = 0; i < kUnused; ++i) {
+        data.challenges[i].isUnlocked = false;
+        data.challenges[i].isCompleted = false;
+    }
 }
 
 // The draughtswoman builds the blueprint that a hero brings her, and gives him an item of that kind. `unstoredGift`
@@ -173,7 +177,7 @@ void RaiseComboOfAnyMode(HeroStats& stats) {
     bestOfAnyMode = std::max(bestOfAnyMode, stats.GetMaxCombo());
 }
 
-void ShowLoadedFigures() {
+void ShowInkAndBestCombo() {
     const Ref<InGameUI> hud = GameMaster::gm->inGameUi;
     if (!hud) return;
     hud->ResetHighestComboShown();
@@ -205,7 +209,7 @@ void PutOnUsualHead(PlatformerCharacter2D& hero) {
 
 // Puts on the heads that players have made themselves, as the loaded looks say. A player may have removed the head's
 // files since then, and his hero gets the usual one.
-void ApplyPlayerMadeHeads(const CustomizeHeroUI& screen, GameData& data) {
+void PutOnPlayerMadeHeads(const CustomizeHeroUI& screen, GameData& data) {
     for (const Ref<PlatformerCharacter2D>& hero : data.sessionData->players) {
         const int foundHead = hero->yourOwnIdx;
         const bool isFound = foundHead != -1;
@@ -215,6 +219,24 @@ void ApplyPlayerMadeHeads(const CustomizeHeroUI& screen, GameData& data) {
         else if (worePlayerMadeHead)
             PutOnUsualHead(*hero);
     }
+}
+
+void ApplyStatistics(GameData& data) {
+    RaiseComboOfAnyMode(data.heroStats);
+    ShowInkAndBestCombo();
+}
+
+void ApplyLooks(GameData& data, StorageData& file) {
+    BuildHeroines(*data.sessionData, file);
+    data.TakeOffWhatIsNotEarned();
+}
+
+// The screen on which looks are chosen has the heads that players have made.
+void ApplyPlayerMadeHeads(GameData& data) {
+    const Ref<CustomizeHeroUI> screen = CustomizeHeroUI::Find();
+    if (!screen) return;
+    PutOnPlayerMadeHeads(*screen, data);
+    screen->ProfileLoaded();
 }
 
 // Lets sound, blood, frame rate and touch controls follow the loaded settings.
@@ -302,27 +324,17 @@ void GameData::BeginNewProfile() {
     if (hasYourOwnHeads) screen->OnYourOwnHeadBntClick(screen->yourOwnHeadButtons.at(0));
 }
 
-// Reads all values of the profile, and then lets the heroes, the screens and the settings follow from them. A step that
-// may fail is guarded, so that the others are taken all the same.
+// Reads all values of the profile, and then lets the heroes, the screens and the settings follow from them. Guard logs
+// a step that fails, and the others are taken all the same. Each needs what the ones before it have done: the ink that
+// is shown is what the hero levels have left, and heads are put on figures that are built by then.
 void GameData::TakeUpProfile(StorageData& file) {
     Log("Load from storage");
     LoadKeys(*this, file);
     LockUnusedChallenges(*this); // whatever the file says of them
     Guard(this, "applying the loaded skills", [&] { UpdateLevelsAndSkills(*this); });
-    Guard(this, "applying the loaded statistics", [&] {
-        RaiseComboOfAnyMode(heroStats);
-        ShowLoadedFigures(); // with the ink that the hero levels have left
-    });
-    Guard(this, "applying the loaded looks", [&] {
-        BuildHeroines(*sessionData, file);
-        TakeOffWhatIsNotEarned();
-    });
-    Guard(this, "applying the player's own heads", [&] { // on the figures that are built by now
-        const Ref<CustomizeHeroUI> screen = CustomizeHeroUI::Find();
-        if (!screen) return;
-        ApplyPlayerMadeHeads(*screen, *this);
-        screen->ProfileLoaded();
-    });
+    Guard(this, "applying the loaded statistics", [&] { ApplyStatistics(*this); });
+    Guard(this, "applying the loaded looks", [&] { ApplyLooks(*this, file); });
+    Guard(this, "applying the player's own heads", [&] { ApplyPlayerMadeHeads(*this); });
     Guard(this, "applying the loaded settings", [] { ApplySettings(); });
     const bool isOlderFile = !file.HasKey("HighestDifficultyCompleted");
     if (isOlderFile) CheckInitializeGameCompleted(); // finds out which modes are open

@@ -1,4 +1,5 @@
 // How far the player has come: which books are beaten, and what of the story has been told.
+#include "common/current.h"
 #include "common/types/damage_info.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/profile/game_data.h"
@@ -42,14 +43,20 @@ int GameData::GetCurrentDeathsInEpilogue() const {
     return TorvexMultiplayer::Get()->hostDeathsInEpilogue;
 }
 
+// A run can begin in a book once the one before it is completed.
 bool GameData::CanStartFromComicBook(int index) const {
-    return index < 1 || index > 3 || HasBeatenBossesOf(*this, index - 1);
+    const bool hasBookBefore = index > kJungle && index <= kEpilogue;
+    return !hasBookBefore || HasBeatenBossesOf(*this, index - 1);
 }
 
+// The epilogue always counts as completed here, because it has no main bosses like the other books.
 bool GameData::HasCompletedComicBook(int index) const {
-    return index < 0 || index > 2 || HasBeatenBossesOf(*this, index);
+    const bool hasMainBosses = index >= kJungle && index <= kHive;
+    return !hasMainBosses || HasBeatenBossesOf(*this, index);
 }
 
+// Returns whether the last two secret rooms were both of this type. Nobody should find a third one in a row.
 bool GameData::CheckLastSecretTypes(SecretType type) const {
-    return lastSecretTypes.size() >= 2 && std::ranges::count(lastSecretTypes, type) == ssize(lastSecretTypes);
+    const bool wereTwoFound = lastSecretTypes.size() >= 2;
+    return wereTwoFound && std::ranges::count(lastSecretTypes, type) == ssize(lastSecretTypes);
 }

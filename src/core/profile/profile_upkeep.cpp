@@ -29,15 +29,23 @@ using Mode = GameData::GameMode;
 using Hero = Ref<PlatformerCharacter2D>;
 
 // A stick that is held to the side counts as pressed.
-bool IsAnybodyPressing() {
-    if (Input::IsAnyKeyHeld()) return true;
-    const Ref<InputPlayer> player = GameMaster::gm ? GameMaster::GetMainController() : nullptr;
-    if (player && player->IsAnyHeld()) return true;
-    if (player && (player->Axis("Horizontal") != 0 || player->Axis("AimX") != 0)) return true;
+bool IsPressing(const InputPlayer& player) {
+    return player.IsAnyHeld() || player.Axis("Horizontal") != 0 || player.Axis("AimX") != 0;
+}
+
+bool IsEitherOfTwoPressing() {
     const Ref<SessionData> session = SessionData::FindInstance();
-    if (!session || !session->isLocalCoOp()) return false;
+    const bool areTwoHere = session && session->isLocalCoOp();
+    if (!areTwoHere) return false;
     return std::ranges::any_of(session->activePlayers,
                                [](const Hero& hero) { return hero->controller && hero->controller->IsAnyHeld(); });
+}
+
+bool IsAnybodyPressing() {
+    if (Input::IsAnyKeyHeld()) return true;
+    const Ref<InputPlayer> mainPlayer = GameMaster::gm ? GameMaster::GetMainController() : nullptr;
+    const bool isMainPlayerPressing = mainPlayer && IsPressing(*mainPlayer);
+    return isMainPlayerPressing || IsEitherOfTwoPressing();
 }
 
 // Enters a result of this run on a leaderboard. The run may be there already with an earlier one, which it replaces.

@@ -73,6 +73,7 @@ void ProfileSkills::MakeParametersOfModes() {
         playerParametersByMode(given.mode)[Index(given.type)].value = given.value;
 }
 
+// Returns the place in the lists by mode that counts now. A client plays with its host's values, which have their own.
 size_t ProfileSkills::ModeSlot() const {
     return Index(TorvexMultiplayer::IsHost() ? gameMode : GameMode::OnlineMultiplayerClient);
 }
@@ -101,10 +102,13 @@ void ProfileSkills::CheckInitializeHeroLevel() {
         level += parameter.GetSkillPointsUsedToUpgradeValue();
 }
 
-// Levels beyond the list keep the last price.
+// Returns how much ink leads from level `after` to the next one. Prices rise along a list, in the hard mode twice as
+// fast. Levels beyond the list keep the last price.
 int ProfileSkills::PriceOfHeroLevel(int after) const {
-    const int place = std::max(0, gameMode == GameMode::Hard ? CappedSum(after, after) : after);
-    return heroLevelCostList.at(std::min(size_t(place), heroLevelCostList.size() - 1));
+    const bool isHard = gameMode == GameMode::Hard;
+    const int place = isHard ? CappedSum(after, after) : after;
+    const size_t last = heroLevelCostList.size() - 1;
+    return heroLevelCostList.at(std::min(size_t(std::max(0, place)), last));
 }
 
 // Buys as many hero levels as the ink pays for, each with its skill point, and returns how many that were. Called when
@@ -117,10 +121,8 @@ int ProfileSkills::InstantlyCalculateAllSkillPoints() {
     int& points = *actualSkillPointCounterByMode[mode];
     const int levelBefore = level;
 
-    while (true) {
-        const int price = PriceOfHeroLevel(level);
-        const bool canBuy = price > 0 && inkLeft >= price;
-        if (!canBuy) return level - levelBefore;
+    int price = PriceOfHeroLevel(level);
+    while (price > 0 && inkLeft >= price) {
         // Beyond the list of prices all levels cost the same, and a player may have ink for very many. So they are
         // bought at once.
         const bool isPriceFinal = level >= ssize(heroLevelCostList);
@@ -129,7 +131,9 @@ int ProfileSkills::InstantlyCalculateAllSkillPoints() {
         level = CappedSum(level, bought);
         points = CappedSum(points, bought);
         HeroStats::IncrementStat(StatsNames::InkUsedForUpgrades, bought * price);
+        price = PriceOfHeroLevel(level);
     }
+    return level - levelBefore;
 }
 
 // Returns the skill points that the next level costs in the current game mode: always one in the hard mode and at

@@ -29,20 +29,23 @@ class EntryReader : public pugi::xml_tree_walker {
 public:
     std::vector<StorageData::Entry> entries;
 
+    // Called for each element and each text, in the order of the file.
     bool for_each(pugi::xml_node& node) override {
-        open_.resize(size_t(depth()));
+        open_.resize(size_t(depth())); // the others have ended before this node
         if (node.type() == pugi::node_element) {
-            std::string_view name = node.name();
+            const std::string_view name = node.name();
+            const std::string_view nameWithoutPrefix = name.substr(name.find(':') + 1);
             open_.push_back(entries.size());
-            entries.push_back({std::string(name.substr(name.find(':') + 1)), ""});
+            entries.push_back({std::string(nameWithoutPrefix), ""});
         } else {
-            for (size_t around : open_) entries[around].value += node.value();
+            for (const size_t element : open_) entries[element].value += node.value();
         }
-        return true;
+        constexpr bool kGoOn = true;
+        return kGoOn;
     }
 
 private:
-    std::vector<size_t> open_; // the elements around the current place
+    std::vector<size_t> open_; // the elements around the current node, as places in `entries`
 };
 }
 
@@ -212,18 +215,19 @@ SaveFile ReadSaveFileOrBackup(const std::string& path) {
     bool isAnyDamaged = false;
     for (const std::string& file : {path, BackupOf(path)}) {
         SaveFile found = ReadSaveFile(file);
-        if (found.state == Whole) {
+        switch (found.state) {
+        case Whole:
             if (isAnyDamaged) StorageModule::Tell("SaveFile.Restored");
             return found;
-        }
-        if (found.state == Unreadable) {
+        case Unreadable:
             LogError("The save file ", file, " can't be read.");
             StorageModule::Tell("SaveFile.NotRead");
             return found;
-        }
-        if (found.state == Damaged) {
+        case Damaged:
             isAnyDamaged = true;
             SetDamagedAside(file);
+            break;
+        case Missing: break;
         }
     }
     if (isAnyDamaged || HasDamagedBeside(path)) StorageModule::Tell("SaveFile.Lost");

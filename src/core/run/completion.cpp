@@ -25,22 +25,24 @@ namespace {
 using Mode = GameData::GameMode;
 using Feat = GameData::AchievementName;
 
-constexpr int kAllBooksCompleted = 0b111;
+constexpr int kAllBooksCompleted = 0b111; // a bit for each book
 
 void MeetCondition(GameData& data, Feat feat) {
     data.achievements[Index(feat)].conditionMet = true;
 }
 
-// The modes up to Harder tell the whole story, each one harder than the one before.
-void RecordStoryCompleted(GameData& data) {
+// Completing a mode for the first time may open a harder one. So the hint that leads to it is shown again.
+void NoteCompletedMode(GameData& data) {
+    const bool isHardestSoFar = int(data.gameMode) > data.highestDifficultyCompleted;
+    if (!isHardestSoFar) return;
+    constexpr bool kFollowed = false;
+    TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited, kFollowed);
+    data.highestDifficultyCompleted = int(data.gameMode);
+}
+
+// Whoever completes a mode has also earned what the easier ones bring.
+void MeetAchievementsOfStory(GameData& data) {
     const Mode mode = data.gameMode;
-    GameMaster::ReportSession("GameCompleted");
-    DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::gamecompleted);
-    if (data.highestDifficultyCompleted < int(mode)) {
-        // The hint that offers another difficulty may be shown again.
-        TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited, false);
-        data.highestDifficultyCompleted = int(mode);
-    }
     MeetCondition(data, Feat::GameCompleted);
     if (mode >= Mode::Normal) MeetCondition(data, Feat::GameCompletedNormal);
     if (mode >= Mode::Hard) MeetCondition(data, Feat::GameCompletedHard);
@@ -50,9 +52,18 @@ void RecordStoryCompleted(GameData& data) {
     if (keptOneCombo && mode >= Mode::Normal) MeetCondition(data, Feat::GameCompletedOneCombo);
 }
 
-// In the other modes a run is a single comic.
+// The modes up to Harder tell the whole story, each one harder than the one before.
+void RecordStoryCompleted(GameData& data) {
+    GameMaster::ReportSession("GameCompleted");
+    DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::gamecompleted);
+    NoteCompletedMode(data);
+    MeetAchievementsOfStory(data);
+}
+
+// In the other modes a run is a single comic. The profile has one number for each mode, with a bit for each comic.
 void RecordComicCompleted(GameData& data) {
-    data.singleComicModesCompletionStatuses[Index(data.gameMode)] |= 1 << World::FindInstance()->worldIndex;
+    const int bitOfComic = 1 << World::FindInstance()->worldIndex;
+    data.singleComicModesCompletionStatuses[Index(data.gameMode)] |= bitOfComic;
 }
 
 bool AreAllModesCompleted(const GameData& data) {

@@ -211,17 +211,13 @@ void EndWorldPanel::StartNextWorld() {
 void EndWorldPanel::FollowLoading() {
     const World& world = *World::FindInstance();
     const bool hasFailed = !world.HasGrid();
+    const bool isBarShown = loadingProgressImageBG->Object().IsActiveSelf();
     if (hasFailed) {
         Object().SetActive(false); // the title is on its way
-        return;
-    }
-    if (!world.isDoneLoading) {
+    } else if (!world.isDoneLoading) {
         loadingProgressImage->fillAmount = world.GetLoadingProgress();
         continueClicked = false; // a click counts once there is something to go on to
-        return;
-    }
-    const bool isBarShown = loadingProgressImageBG->Object().IsActiveSelf();
-    if (isBarShown) {
+    } else if (isBarShown) {
         ShowLoadingBar(false);
         MoveDrawings(true);
     } else if (!isGoingToNextWorld) {

@@ -136,7 +136,7 @@ void GameMaster::KillPlayer(const Hero& player) {
     session.Fall(player);
     UpdatePlayerHealthBarValue(player);
     ExplodeIfEquipped(player);
-    timeManager->specialModeModifier = 1;
+    timeManager->specialModeModifier = 1; // in the time-shift mode time may nearly have stood still
 
     const bool isRunLost = session.IsNobodyLeft() && !session.isLastBossBeaten;
     if (isRunLost) GoToGameOverScreen(player);

@@ -80,8 +80,8 @@ void SessionData::ModifyHP(const Hero& hero, int additionalHp) {
     else
         ChangeMaximum(hero->playerData, additionalHp);
     ShowInHealthBar(hero);
-    const bool isPlaying = Hud() && hero->comboSystem;
-    if (isPlaying) TellOtherDevice(hero);
+    const bool isGameReady = Hud() && hero->comboSystem;
+    if (isGameReady) TellOtherDevice(hero);
 }
 
 // From now on the hero can have more health. He has to be healed to get it.

@@ -104,6 +104,11 @@ void StopPlaying(const Hero& hero) {
     hero->comboSystem->ResetCombo();
 }
 
+void Hide(PlatformerCharacter2D& hero) {
+    if (hero.fxPlayerDead) hero.fxPlayerDead->Stop();
+    SetShownWithCrosshair(hero, false);
+}
+
 // The second hero is new in the run, or comes back into it as he left.
 void EquipWhoJoins(SessionData& session, PlatformerCharacter2D& hero) {
     hero.Initialize();
@@ -198,8 +203,8 @@ bool SessionData::MayLiveAgain(const PlatformerCharacter2D& hero) const {
     return hasPageTurnedSinceFriendLeft || isSomebodyElse;
 }
 
-// The second hero leaves the run. He is written down while he still has everything, and gives his things away once he
-// takes no part any more.
+// The second hero leaves the run. He is written down while he still has everything. Then he takes no part any more, and
+// only then gives his things away: they go to the friend who plays on.
 void SessionData::Leave() {
     if (!IsCoOp()) return;
     const Hero hero = players.at(1), partner = players.at(0);
@@ -212,9 +217,8 @@ void SessionData::Leave() {
     UpdateLists();
 
     GiveThingsAway(hero, partner);
-    if (hero->fxPlayerDead) hero->fxPlayerDead->Stop();
-    SetShownWithCrosshair(*hero, false);
-    OverrideDefaultBodyLookWithCoopColored();
+    Hide(*hero);
+    OverrideDefaultBodyLookWithCoopColored(); // his friend has the usual colours again
     // If the first hero is dead, nobody is left now: the run is lost, or he is revived.
     if (!wasRunLostBefore) TorvexMultiplayer::Get()->HandleOnlyAlivePlayerDisconnect();
 }

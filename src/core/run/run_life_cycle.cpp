@@ -241,25 +241,41 @@ void BeginSession() {
     ResetCameras();
 }
 
+// Begins the book, where each hero gets what he starts a run with.
+void EnterBook(int book) {
+    OpenBook(book);
+    EquipHeroesForRun();
+}
+
+// In the harder modes the heroes have learnt nothing yet when a run begins.
+void EnterBookOfNewRun(int book) {
+    if (IsHardOrHarder()) LoseSkills(*GameData::FindInstance());
+    EnterBook(book);
+}
+
+// A run can also have been stored on the way from one book into the next.
+void EnterBookOfStoredRun(int book) {
+    const bool isBetweenBooks = SessionData::FindInstance()->comicToBegin >= 0;
+    if (isBetweenBooks)
+        GoOnBetweenBooks();
+    else
+        EnterBook(book);
+}
+
 // A player wants to play: a new run begins in this book, or the stored one goes on where it was.
 void BeginRun(int book) {
-    SessionData& session = *SessionData::FindInstance();
     ExpectHostsPage();
-    session.BeginTogether();
+    SessionData::FindInstance()->BeginTogether();
     PrepareForNextPage();
     if (!IsContinuing()) BeginLessonsAgainIfAskedFor();
     StoreProfileBeforeRun();
     BeginSession();
 
-    const bool isStoredRun = IsContinuing(); // one that can't be played has been refused by now, and a new one begins
-    if (!isStoredRun && IsHardOrHarder()) LoseSkills(*GameData::FindInstance());
-    const bool isBetweenBooks = isStoredRun && session.comicToBegin >= 0;
-    if (isBetweenBooks) {
-        GoOnBetweenBooks();
-    } else {
-        OpenBook(book);
-        EquipHeroesForRun();
-    }
+    // BeginSession has refused a stored run that can't be played. Then a new one begins after all.
+    if (IsContinuing())
+        EnterBookOfStoredRun(book);
+    else
+        EnterBookOfNewRun(book);
     AdaptPictureToBook();
 }
 
@@ -272,8 +288,7 @@ void BeginRunOutOfEpilogue(int book) {
     EndRunOfEpilogue();
     StoreProfileBeforeRun();
     BeginSession();
-    OpenBook(book);
-    EquipHeroesForRun();
+    EnterBook(book);
     AdaptPictureToBook();
 }
 
@@ -386,6 +401,23 @@ void LeaveOnlineSession(GameplayTools::RunEnd how) {
 // Both lists are looks, or both are colours.
 template <class Choices> void CopyToRemoteValues(const Choices& from, Choices& to) {
     for (size_t i = 0; i < from.size(); ++i) to[i].remoteValue = from[i].value;
+}
+
+// How easy the easy mode is, as this player wishes.
+void ApplyOwnEasySettings(GameMaster& master) {
+    master.enemiesGlobalDamage = master.easyDamageReduction; // which is the part of the damage that is left
+    master.enemiesGlobalHealth = master.easyEnemiesGlobalHealth;
+    master.enemiesHealingValue = master.easyHealingValue;
+    master.globalTimeSpeedValue = master.easyGlobalGameSpeedValue;
+}
+
+// How easy the easy mode is for a client, as its host wishes.
+void ApplyHostsEasySettings(GameMaster& master) {
+    const TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    master.enemiesGlobalDamage = hub.remoteEasyDamageReduction;
+    master.enemiesGlobalHealth = hub.remoteEasyEnemiesGlobalHealth;
+    master.enemiesHealingValue = hub.remoteEasyHealingValue;
+    master.globalTimeSpeedValue = hub.remoteEasyGlobalGameSpeedValue;
 }
 
 // Lessons take place in a room of their own in each book.
@@ -502,26 +534,18 @@ void GameplayTools::StoreProfileWithoutRun() {
 }
 
 // Sets how strong enemies are, and how fast the game runs. Only the easy mode differs, as far as its player wishes.
-// Its "reduction" of damage is the part that is left, and 0 is full speed.
 void GameplayTools::SetGlobalValues() {
     GameMaster& master = *GameMaster::gm;
     master.enemiesGlobalDamage = 1;
     master.enemiesGlobalHealth = 1;
     master.enemiesHealingValue = 1;
-    master.globalTimeSpeedValue = 0;
-    if (GameData::FindInstance()->gameMode != GameData::GameMode::Easy) return;
-    if (TorvexMultiplayer::IsHost()) { // also whoever plays offline
-        master.enemiesGlobalDamage = master.easyDamageReduction;
-        master.enemiesGlobalHealth = master.easyEnemiesGlobalHealth;
-        master.enemiesHealingValue = master.easyHealingValue;
-        master.globalTimeSpeedValue = master.easyGlobalGameSpeedValue;
-    } else { // the host's wishes count
-        const TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-        master.enemiesGlobalDamage = hub.remoteEasyDamageReduction;
-        master.enemiesGlobalHealth = hub.remoteEasyEnemiesGlobalHealth;
-        master.enemiesHealingValue = hub.remoteEasyHealingValue;
-        master.globalTimeSpeedValue = hub.remoteEasyGlobalGameSpeedValue;
-    }
+    master.globalTimeSpeedValue = 0; // full speed
+    const bool isEasy = GameData::FindInstance()->gameMode == GameData::GameMode::Easy;
+    if (!isEasy) return;
+    if (TorvexMultiplayer::IsHost()) // also whoever plays offline
+        ApplyOwnEasySettings(master);
+    else
+        ApplyHostsEasySettings(master);
 }
 
 void GameplayTools::SetLocalPlayerID() {
@@ -551,7 +575,7 @@ void GameplayTools::SetupMPClientCustomization() {
         second.remoteLook = {own.yourOwnHead, own.customHeadSkinColor, own.headScale};
     else
         second.remoteLook = {.headScale = own.headScale};
-    second.ReinitializeAfterGenderChange();
+    second.ReinitializeAfterGenderChange(); // builds a hero's or a heroine's figure
     second.ApplyCustomization();
 }
 

@@ -90,6 +90,8 @@ struct StoredChallenge {
         return nullptr;
     }
 
+    // Writes a challenge as this type reads it. Its component doesn't store which challenge it is, so that is put in
+    // front of the component's own fields.
     static std::string TextOf(const ChallengeComponent& component) {
         const auto* name = std::ranges::find_if(kChallengeClasses, [&](std::string_view known) {
             const ClassInfo* knownClass = ClassInfo::Find(known);
@@ -151,9 +153,11 @@ void RestoreReward(const Ref<PlatformerCharacter2D>& winner, const StoredOutcome
     const Ref<ChallengeReward> reward =
         GameplayTools::GenerateChallengeReward(winner, stored.legendary, stored.gold, &challenge);
     reward->gold = stored.gold > 0;
-    if (stored.ink <= 0) return;
-    reward->ink = true;
-    reward->inkReward = stored.ink;
+    const bool paysInk = stored.ink > 0;
+    if (paysInk) {
+        reward->ink = true;
+        reward->inkReward = stored.ink;
+    }
 }
 
 // Those of lent weapons and of Death bring nothing but a notice that they are won.

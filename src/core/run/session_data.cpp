@@ -86,8 +86,10 @@ void SessionData::newSession() {
     ForgetFormerRun();
     Ref<GameData> data = GameData::FindInstance();
     sessionStartInk = data->ink();
-    const bool continuesStoredRun = data->continuingLastGame && data->AcceptStoredRun();
-    if (continuesStoredRun) TakeUpStoredRun();
+    if (data->continuingLastGame) {
+        const bool isAccepted = data->AcceptStoredRun(); // else it can't be played: the player is told, and begins anew
+        if (isAccepted) TakeUpStoredRun();
+    }
     isOnlineSession = IsPlayedOnline();
 }
 

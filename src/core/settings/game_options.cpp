@@ -36,6 +36,17 @@ bool IsKeyboardOrMouseUsed() {
     const bool isMouseUsed = Input::IsMouseHeld(0) || Input::IsMouseHeld(1);
     return isMouseUsed || Input::WasPressed(Key::Space) || Input::WasPressed(Key::Return);
 }
+
+// Called in each frame. Fits the screens to the window when its size has changed.
+void FollowWindowSize(GameOptions& options) {
+    const int width = Renderer::Width(), height = Renderer::Height();
+    const bool hasChanged = width != options.previousResolutionWidth || height != options.previousResolutionHeight;
+    if (!hasChanged) return;
+    options.previousResolutionWidth = width;
+    options.previousResolutionHeight = height;
+    GameOptions::aspectRatioModifier = std::max(1.f, Renderer::Aspect() / kWide);
+    GameOptions::UpdateCanvasScalers();
+}
 }
 
 Ref<GameOptions> GameOptions::FindInstance() {
@@ -65,14 +76,7 @@ void GameOptions::Destroyed() {
 // What in the game follows from the window, the devices and the settings is brought up to date in each frame.
 void GameOptions::Update() {
     UpdatePauses();
-    const bool hasWindowChanged =
-        previousResolutionWidth != Renderer::Width() || previousResolutionHeight != Renderer::Height();
-    if (hasWindowChanged) {
-        previousResolutionWidth = Renderer::Width();
-        previousResolutionHeight = Renderer::Height();
-        aspectRatioModifier = std::max(1.f, Renderer::Aspect() / kWide);
-        UpdateCanvasScalers();
-    }
+    FollowWindowSize(*this);
     CheckUsedController();
     UpdateDynamicLightsQualityValue();
     OpenCheatsIfAsked();
@@ -168,9 +172,13 @@ void GameOptions::SetNoBloodMode(bool wantsNoBlood) {
     if (const std::shared_ptr<Level> room = CurrentRoom()) room->CreateBloodStains(); // none without blood
 }
 
+// Follows the player's setting: 1 to 4 stand for 30 to 120 frames a second, and 5 for twice as many as the screen
+// shows.
 void GameOptions::SetTargetFrameRate(int value) {
+    constexpr int kTwiceTheScreens = 5;
     targetFrameRateValue = value;
-    Renderer::SetFrameLimit(value < 5 ? 30 * value : 2 * Renderer::RefreshRate());
+    const int framesPerSecond = value < kTwiceTheScreens ? 30 * value : 2 * Renderer::RefreshRate();
+    Renderer::SetFrameLimit(framesPerSecond);
 }
 
 COMPONENT(GameOptions)

@@ -107,6 +107,11 @@ bool IsPageLoading(const World& world) {
     return world.needToLoadLevels && world.canStartLoading && !world.isDoneLoading;
 }
 
+// One device waits for a page that the other one sends.
+bool IsPageOnItsWay(const TorvexMultiplayer& hub) {
+    return hub.clientNeedsInitialWorldData || hub.clientNeedsNextPageWorldData || hub.isAwaitingForWorldData;
+}
+
 bool IsAnyHeroAlive() {
     const auto& alive = SessionData::FindInstance()->alivePlayers;
     return !alive.empty() && !alive[0]->isDead;
@@ -159,10 +164,8 @@ void GameOptions::PauseGame(bool hasFriendPaused, bool isFriendLoading, bool has
 // Holds the game still while the friend online can't play.
 void GameOptions::OnlinePauseIfNeeded() {
     const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-    if (!hub || !hub->isOnlineMultiplayer || Time::IsPaused()) return;
-    const bool isPageOnItsWay =
-        hub->clientNeedsInitialWorldData || hub->clientNeedsNextPageWorldData || hub->isAwaitingForWorldData;
-    if (isPageOnItsWay) return;
+    const bool isOnline = hub && hub->isOnlineMultiplayer;
+    if (!isOnline || Time::IsPaused() || IsPageOnItsWay(*hub)) return;
 
     const bool hasPaused = hub->isOtherPlayerPaused;
     const bool isLoading = hub->remotePlayerGameState == GameState::LoadingWorld;
@@ -190,17 +193,15 @@ void GameOptions::OpenStatsPanel() {
 void GameOptions::WatchPeersWindow() {
     const Ref<InteractableItemUI> window = IsPlayedOnline() ? InteractableItemUI::Shown() : nullptr;
     const bool isFriendAtWindow = window && !window->IsOurs();
-    const bool tookTooLongBefore = peersWindowTime_ > kLongestPurchase;
+    const bool wasNoticeDue = peersWindowTime_ > kLongestPurchase;
     if (isFriendAtWindow)
         peersWindowTime_ += Time::UnscaledDelta();
     else
         peersWindowTime_ = 0;
-    const bool takesTooLong = peersWindowTime_ > kLongestPurchase;
+    const bool isNoticeDue = peersWindowTime_ > kLongestPurchase;
 
-    const bool isNoticeDue = takesTooLong && !tookTooLongBefore;
-    const bool isNoticeOver = tookTooLongBefore && !takesTooLong;
-    if (isNoticeDue) ShowWait("OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue");
-    if (isNoticeOver) HideWait();
+    if (isNoticeDue && !wasNoticeDue) ShowWait("OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue");
+    if (wasNoticeDue && !isNoticeDue) HideWait();
 }
 
 // Pauses for whoever asks for it or is missing, and goes on once a friend is back. Once a pause has begun, the later

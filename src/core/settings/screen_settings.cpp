@@ -18,7 +18,9 @@ ScreenSize FirstWindow() {
 
 // A width of 0 stands for the size that suits the screen.
 void SetScreen(const ScreenSize& chosen, bool fullScreen) {
-    const ScreenSize size = chosen.width > 0 ? chosen : fullScreen ? Renderer::ScreenSizes().front() : FirstWindow();
+    ScreenSize size = chosen;
+    const bool isChosen = chosen.width > 0;
+    if (!isChosen) size = fullScreen ? Renderer::ScreenSizes().front() : FirstWindow();
     Renderer::SetScreen(size.width, size.height, fullScreen);
 }
 

@@ -12,10 +12,12 @@
 namespace {
 constexpr int kLowScreen = 900; // pixels; up to this height nobody sees the full size of the world's pictures
 
-// Menus are drawn for a height of 1080 pixels. Lower screens show no more than this of them, and it takes half the
-// memory.
+// Returns how many quarters of their full size the pictures of menus need. They are drawn for a height of 1080 pixels.
+// A lower screen shows no more of them than this, and smaller pictures save memory.
 int QuartersSeen(int height) {
-    return height > 810 ? 4 : height > 400 ? 3 : 2;
+    if (height > 810) return 4;
+    if (height > 400) return 3;
+    return 2;
 }
 
 // The size of a window can change at any time.
@@ -40,14 +42,17 @@ void OpenBundlesOfLogo() {
     Atlases::Load("loadingatlases.splash");
 }
 
-// The places in `atlasBundles`: first what all worlds share, then for each world its pictures and its sketches. The
-// epilogue has none of the latter.
-constexpr size_t kShared = 0;
+constexpr size_t kShared = 0; // the place in `atlasBundles` of what all worlds share
+
+// Returns the place of a world's pictures in `atlasBundles`. After what all worlds share, each has two there: its
+// pictures, and then its sketches.
 size_t PicturesOf(int worldIndex) {
-    return 2 * size_t(worldIndex) + 1;
+    return kShared + 1 + 2 * size_t(worldIndex);
 }
+
+// The epilogue has no sketches of its own.
 size_t SketchesOf(int worldIndex) {
-    return 2 * size_t(worldIndex) + 2;
+    return PicturesOf(worldIndex) + 1;
 }
 }
 
@@ -207,8 +212,11 @@ class PicturesOfAllWorlds : public Component {
 public:
     void Enabled() override {
         const auto& bundles = AssetBundleLoader::instance->atlasBundles;
-        for (size_t i = 1; i < bundles.size(); i += 2) // between them stand the sketches
-            if (!bundles[i].isLoaded && Bundles::Open(Folder() + bundles[i].name)) borrowed_.push_back(bundles[i]);
+        for (size_t i = PicturesOf(kJungle); i < bundles.size(); i += 2) { // between them stand the sketches
+            if (bundles[i].isLoaded) continue; // for the current book, which closes them itself
+            const bool isOpened = Bundles::Open(Folder() + bundles[i].name);
+            if (isOpened) borrowed_.push_back(bundles[i]); // to be closed with the screen
+        }
     }
     void Disabled() override {
         for (AssetBundleLoader::BundleInfo& bundle : borrowed_) bundle.Unload();

@@ -14,8 +14,10 @@ bool BuildVersion::GetIsNotPublicBuild() const {
 // Called in every scene from which the game can start, since each has such an object. Copies what others ask for to
 // where they find it without this object.
 void BuildVersion::Created() {
-    if (runsInEditor) isDevBuild = true;
-    if (!runsInEditor && FirstTime(buildName)) Log("Build ", buildName);
+    if (runsInEditor)
+        isDevBuild = true;
+    else if (FirstTime(buildName))
+        Log("Build ", buildName);
     staticTag = tag;
     GameMaster::useAudioMiddleware = useAudioMiddleware;
     DeveloperTools::disableNonEventSounds = disableNonMiddlewareSounds;

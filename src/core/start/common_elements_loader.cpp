@@ -250,8 +250,8 @@ void CommonElementsLoader::OpenScene() {
     }
     Init();
     HideScreenOf(loadingProgressImage); // at once, or the logo would flash on the way back to the title
-    constexpr int kInNextFrame = 1;
-    disableLoadingCanvas = kInNextFrame; // CountDownToEnd then switches this loader off
+    constexpr int kOneFrame = 1;
+    disableLoadingCanvas = kOneFrame; // which CountDownToEnd counts down, and then switches this loader off
 }
 
 void CommonElementsLoader::PrepareLoadingScreen() {
@@ -488,8 +488,10 @@ void CommonElementsLoader::CloseEpilogueRoom(const World& world) {
     AdditionalScrivoBackground::SetAllDark(true);
 }
 
+// All managers are being destroyed. The next title loads them like the program's first one.
 void CommonElementsLoader::ResetToInitialValues() {
-    wasPersistentElementsLoadingStarted = wasPersistentElementsLoadingFinished = false;
+    wasPersistentElementsLoadingStarted = false;
+    wasPersistentElementsLoadingFinished = false;
     previouslyLoadedWorld = -1;
 }
 COMPONENT(CommonElementsLoader, Order{order::kBootLoader})
