@@ -81,21 +81,23 @@ Places MakeBordersBetween(const Places& places, SceneObject& parent) {
     return borders;
 }
 
-// Sorts the points into columns, and puts borders between the columns and between the rows. It all hangs below one of
-// the points, so that it goes with their room.
+// Sorts the points into columns, which PathPoints calls zones, and puts borders between the columns and between the
+// rows. By these a boss finds the point above a hero. It all hangs below one of the points, so that it goes with their
+// room.
 Ref<PathPoints> MakeColumnsWithBorders(const std::vector<Ref<PathBossPoint>>& points) {
     const Ref<SceneObject> parent = SceneObject::Make("FlightColumns", points.front()->Object());
     const Ref<PathPoints> made = parent->AddComponent<PathPoints>();
     const std::vector<Column> columns = ColumnsOf(points);
     made->zonesTransforms = columns;
 
-    Places topOfEach, shortest = columns.front().columnsTransforms;
-    for (const Column& column : columns) {
-        topOfEach.push_back(column.columnsTransforms.front());
-        if (column.columnsTransforms.size() < shortest.size()) shortest = column.columnsTransforms;
-    }
-    made->zonesVerticalBorders = MakeBordersBetween(topOfEach, *parent);
-    made->zonesHorizontalBorders = MakeBordersBetween(shortest, *parent); // so that every row exists in all columns
+    Places topRow;
+    for (const Column& column : columns) topRow.push_back(column.columnsTransforms.front());
+    made->zonesVerticalBorders = MakeBordersBetween(topRow, *parent);
+
+    // The shortest column sets the rows, so that each of them exists in all columns.
+    const auto height = [](const Column& column) { return column.columnsTransforms.size(); };
+    const Column& shortest = *std::ranges::min_element(columns, {}, height);
+    made->zonesHorizontalBorders = MakeBordersBetween(shortest.columnsTransforms, *parent);
     return made;
 }
 }
@@ -215,17 +217,21 @@ void MoveToPoint::FollowHostTo(const Ref<SceneObject>& point) {
 // Returns the point that the host means by its place. Both devices have the same room, so the places are the same, too.
 Ref<SceneObject> MoveToPoint::PointAt(Vec3 place) {
     constexpr float kSamePlace = 1e-5f; // units
-    const auto isThere = [&](const auto& point) { return (point->Position() - place).Length() < kSamePlace; };
-    if (FliesOverMesh()) {
-        for (const Ref<PathBossPoint>& point : FindPoints())
-            if (isThere(point)) return point->Object();
-        return {};
-    }
-    if (Columns())
-        for (const PathPoints::ZonesTransforms& zone : Columns()->zonesTransforms)
-            for (const Ref<SceneObject>& point : zone.columnsTransforms)
-                if (isThere(point)) return point;
+    for (const Ref<SceneObject>& point : PossibleTargets())
+        if ((point->Position() - place).Length() < kSamePlace) return point;
     return {};
+}
+
+// Returns all points to which the boss may fly: those of the mesh, or those of all columns.
+std::vector<Ref<SceneObject>> MoveToPoint::PossibleTargets() {
+    std::vector<Ref<SceneObject>> targets;
+    if (FliesOverMesh()) {
+        for (const Ref<PathBossPoint>& point : FindPoints()) targets.push_back(point->Object());
+    } else if (const Ref<PathPoints> columns = Columns()) {
+        for (const Column& column : columns->zonesTransforms)
+            targets.insert(targets.end(), column.columnsTransforms.begin(), column.columnsTransforms.end());
+    }
+    return targets;
 }
 
 Rotation MoveToPoint::GetTargetRotation() const {
@@ -238,9 +244,9 @@ Rotation MoveToPoint::GetTargetRotation() const {
 // rests or has to turn first.
 void MoveToPoint::Update() {
     const bool hasTarget = toMovePoint && lastChosenPoint;
-    const bool waitsForHost = !hasTarget && !nextPoint;
-    if (waitsForHost) return;
-    if (!hasTarget) { // the first flight of a client
+    if (!hasTarget) { // before the first flight of a client
+        const bool hasHostChosen = bool(nextPoint);
+        if (!hasHostChosen) return;
         lastChosenPoint = TakeNextPoint();
         toMovePoint = lastChosenPoint;
     }
@@ -339,7 +345,7 @@ void MoveToPoint::Turn() const {
 void MoveToPoint::StayAtTarget() {
     const bool hasJustArrived = isFlying;
     isFlying = false;
-    if (FliesOverMesh()) DrawToOtherPoints();
+    if (FliesOverMesh()) RaisePrioritiesOfOthers();
     if (ChoosesOnItsOwn()) {
         lastChosenPoint = ChoosePoint();
         speedInterpolator = 0; // an eased flight begins anew
@@ -350,16 +356,16 @@ void MoveToPoint::StayAtTarget() {
     }
 }
 
-// In each frame that the boss spends at a point of the mesh, all others draw him a little more. From a point in the
-// rock, those in the open draw him most.
-void MoveToPoint::DrawToOtherPoints() const {
+// Called in each frame that the boss spends at a point of the mesh. He flies to points of high priority, so that of all
+// others rises, and the point where he is begins again at 0. From a point in the rock, those in the open draw him most.
+void MoveToPoint::RaisePrioritiesOfOthers() {
     PathBossPoint& reached = *toMovePoint->GetComponent<PathBossPoint>();
     for (const Ref<PathBossPoint>& point : pathBossPoints) {
         point->priority += kGain;
         const bool leadsOutOfRock = reached.isBehindScene && !point->isBehindScene;
         if (leadsOutOfRock) point->priority += kGainInTheOpen;
     }
-    reached.isBeingVisited = true; // so that its own priority begins again at 0
+    reached.isBeingVisited = true; // its own Update then sets its priority to 0
 }
 
 void MoveToPoint::Fly(Vec3 target) {

@@ -66,6 +66,7 @@ private:
     bool FliesOverMesh() const { return moveType == MoveType::PointsFromMesh; }
     bool ChoosesOnItsOwn() const; // false for a client that must follow the host's points
     std::vector<Ref<PathBossPoint>> FindPoints() const;
+    std::vector<Ref<SceneObject>> PossibleTargets();
     bool PreparePoints();
     void GeneratePathBossPointsNeighbours();
     Ref<SceneObject> ChooseByType();
@@ -86,7 +87,7 @@ private:
     void Move();
     void NoteDirection();
     void StayAtTarget();
-    void DrawToOtherPoints() const;
+    void RaisePrioritiesOfOthers();
     void Fly(Vec3 target);
     void FlyStraight(Vec3 target);
     void FlyEased(Vec3 target);

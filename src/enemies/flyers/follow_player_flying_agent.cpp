@@ -13,11 +13,14 @@ constexpr float kBelowRoom = 2;      // units that it may dive below the lowest 
 constexpr int kCrowd = 4;            // neighbours
 constexpr int kTriesOnCircle = 101;
 
+// Returns true when the other flyer is alive, and near enough to this position to push away who is there.
 bool IsNeighbour(const FlyingAgent& other, Vec2 position) {
     const bool waitsForItsWave = !other.Object().IsActive();
-    if (waitsForItsWave || (position - Vec2(other.Position())).Length() >= kNeighbourhood) return false;
+    const bool isNear = (position - Vec2(other.Position())).Length() < kNeighbourhood;
+    if (waitsForItsWave || !isNear) return false;
     const Ref<DamageableObjectBase> enemy = other.GetComponent<DamageableObjectBase>();
-    return !enemy || !enemy->isDead;
+    const bool isDead = enemy && enemy->isDead;
+    return !isDead;
 }
 
 // A crowd holds together on a long way, and the larger it is, the nearer to the target.
@@ -35,13 +38,16 @@ void FollowPlayerFlyingAgent::Start() {
     if (targetPosition == Vec2()) targetPosition = Position();
 }
 
+// Returns true when another flyer of this kind is at the point, or on its way there.
 bool FollowPlayerFlyingAgent::IsTaken(Vec2 point) const {
-    return std::ranges::any_of(GameMaster::gm->flyingAgentsOnLevel, [&](const Ref<FlyingAgent>& entry) {
-        const auto other = entry ? As<FollowPlayerFlyingAgent>(entry.Get()) : nullptr;
-        return other && other != this && other->Object().IsActive() &&
-               ((Vec2(other->Position()) - point).Length() < kOwnSpace ||
-                (other->targetPosition - point).Length() < kOwnSpace);
-    });
+    for (const Ref<FlyingAgent>& agent : GameMaster::gm->flyingAgentsOnLevel) {
+        const auto other = agent ? As<FollowPlayerFlyingAgent>(agent.Get()) : nullptr;
+        if (!other || other == this || !other->Object().IsActive()) continue;
+        const bool isThere = (Vec2(other->Position()) - point).Length() < kOwnSpace;
+        const bool isComing = (other->targetPosition - point).Length() < kOwnSpace;
+        if (isThere || isComing) return true;
+    }
+    return false;
 }
 
 // Draws random points of a circle until one is free. When that takes too many tries, the circle grows with each of

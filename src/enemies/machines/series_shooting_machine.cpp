@@ -30,13 +30,13 @@ void SeriesShootingMachine::RotateToPlayerDirection() {
     if (isLookingAtPlayer) HeadRotation(seen);
 }
 
-// The aim has moved, and the gun turns by the angle that this makes as seen from the machine. In a mirrored machine the
-// same turn needs the opposite sign. Mirrored is one that faces right, and a turret on a right wall, for which
-// `toRotationDirection` says so.
+// Called when the aim has moved. The gun turns by the same angle as the line from the machine to the aim.
 void SeriesShootingMachine::FollowAim(Vec2 aimBefore, Vec2 aimNow) {
-    const float angleBefore = (aimBefore - Position()).Angle(), angleNow = (aimNow - Position()).Angle();
+    const float angleBefore = (aimBefore - Position()).Angle();
+    const float angleNow = (aimNow - Position()).Angle();
     const float swing = Rotation(angleNow - angleBefore).Signed();
-    const bool isMirrored = toRotationDirection == Direction::Right || flippableObject->facingRight;
+    const bool isOnRightWall = toRotationDirection == Direction::Right; // is set for turrets only
+    const bool isMirrored = isOnRightWall || flippableObject->facingRight; // then its gun turns the other way
     TurnGunWithinLimits(isMirrored ? -swing : swing);
 }
 

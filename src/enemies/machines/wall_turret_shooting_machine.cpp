@@ -54,11 +54,13 @@ void WallTurretShootingMachine::HideInWall() {
     invisibleObject->isHidden = true;
 }
 
+// A hit alarms the turret for a while. Its lamp shows that, and it patrols faster meanwhile.
 void WallTurretShootingMachine::Update() {
     SeriesShootingMachine::Update();
     if (!isAlarmed) return;
     alarmedTimeNow += EnemyDelta();
-    if (alarmedTimeNow <= alarmedTime) return;
+    const bool isAlarmOver = alarmedTimeNow > alarmedTime;
+    if (!isAlarmOver) return;
     alarmedTimeNow = 0;
     isAlarmed = false;
     alarmLight->color = alarmLightColorBase;

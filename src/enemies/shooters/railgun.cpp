@@ -95,14 +95,14 @@ void Railgun::SwitchBeamOn() {
 // Called when the beam has struck a hero. That was the one who is nearest to its line. The beam shows it on him, and
 // its next hit pushes in his direction from the gun.
 void Railgun::ReactToHit() {
-    const Vec2 pivot = railGunPivotTransform->Position(), along = Direction();
-    const auto offLine = [&](const Ref<PlatformerCharacter2D>& hero) {
-        const Vec2 way = Vec2(hero->playerCenter->Position()) - pivot;
-        return std::abs(way.x * along.y - way.y * along.x);
-    };
     const auto& heroes = SessionData::FindInstance()->activePlayers;
     if (heroes.empty()) return;
-    const Vec2 struck = std::ranges::min(heroes, {}, offLine)->playerCenter->Position();
+    const Vec2 pivot = railGunPivotTransform->Position(), beam = Direction();
+    const auto distanceToBeam = [&](const Ref<PlatformerCharacter2D>& hero) {
+        const Vec2 way = Vec2(hero->playerCenter->Position()) - pivot;
+        return std::abs(way.x * beam.y - way.y * beam.x);
+    };
+    const Vec2 struck = std::ranges::min(heroes, {}, distanceToBeam)->playerCenter->Position();
     Effects::Show(laserHitParticleSystem, struck);
     dealDamageOnContact->damageVelocity = (struck - pivot).Unit() * kRailPush;
 }

@@ -243,7 +243,10 @@ void Author::StateTeleporting::Update() {
     const Animator& figure = *machine.animator;
     if (figure.IsIn("Hide") && figure.StateTime() > kGoneAt) machine.SetHittable(false);
     if (figure.IsIn("Show") && figure.StateTime() > kBackAt) machine.SetHittable(true);
-    if (figure.IsIn("Hidden") && !hasHidden) Reappear();
+    if (figure.IsIn("Hidden") && !hasHidden) {
+        hasHidden = true;
+        Reappear();
+    }
     const bool hasArrived = hasHidden && figure.IsIn("Idle");
     if (hasArrived) GoOn();
 }
@@ -260,7 +263,6 @@ void Author::StateTeleporting::GoOn() {
 
 // Called once he is hidden: his figure moves on and shows itself there.
 void Author::StateTeleporting::Reappear() {
-    hasHidden = true;
     machine.animator->SetBool("Visible", true);
     machine.SetHittable(false);
     machine.mrScrivoEnemy->SetPosition(Destination());
