@@ -238,7 +238,7 @@ void Shooting::FireVolley() {
     if (additionalShootAnimator) additionalShootAnimator->SetTrigger("Shoot");
 }
 
-// Returns false when that gun has been destroyed.
+// Fires the gun whose turn it is. Returns false when that one has been destroyed.
 bool Shooting::FireNextOfSequence() {
     if (ifirearm >= ssize(firearms)) ifirearm = 0;
     const int gun = ifirearm;
@@ -261,9 +261,11 @@ void Shooting::FireSomeEvenlySpaced() const {
     for (int gun = first; gun < count; gun += step) Fire(gun);
 }
 
-// Returns false for a gun that isn't there: the index may have come from the other device.
+// Fires the gun with this number. Returns false if there is none: it may be destroyed, and the other device may name any
+// number.
 bool Shooting::Fire(int index) const {
-    if (index < 0 || index >= ssize(firearms) || !firearms[size_t(index)]) return false;
+    const bool isThere = index >= 0 && index < ssize(firearms) && firearms[size_t(index)];
+    if (!isThere) return false;
     firearms[size_t(index)]->InitShoot();
     if (shotSoundEventEmitter) shotSoundEventEmitter->Play();
     return true;

@@ -159,15 +159,18 @@ private:
             const Animator& figure = *machine.animator;
             if (figure.IsIn("Hide") && figure.StateTime() > kGoneAfter) SetSolid(false);
             if (figure.IsIn("Show") && figure.StateTime() > kBackAfter) SetSolid(true);
-            if (figure.IsIn("Hidden") && !hasHidden) Reappear();
-            if (figure.IsIn("Active") && hasHidden) Shift<StateInactive>();
+            if (figure.IsIn("Hidden") && !hasHidden) {
+                hasHidden = true;
+                Reappear();
+            }
+            const bool hasArrived = hasHidden && figure.IsIn("Active");
+            if (hasArrived) Shift<StateInactive>();
         }
         void OnLeave(State*) override {
             SetSolid(true);
             machine.animator->speed = 1;
         }
         void Reappear() {
-            hasHidden = true;
             machine.animator->SetTrigger("Show");
             if (After(kGoneAfter / Pace())) SetSolid(false);
             machine.SetPosition(ShamanBoss::NextPlace(machine, machine.teleportPoints));

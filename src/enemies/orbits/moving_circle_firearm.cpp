@@ -49,9 +49,8 @@ void MovingCircleFirearm::InitalizeOrbitalBullets(bool moveLeft) {
     SetProjectilesDamageInfo();
 }
 
-// Takes a projectile from the pool, which may have flown before, and lets it circle at its place in the ring. With
-// `sequentialEnableBulletsGraphic` it is hidden at first. The gun launches nothing until all have appeared, and
-// `goingToEnableBullets` is on until then.
+// Takes a projectile from the pool, and lets it circle at its place in the ring. It may have flown before, so its speed
+// and its looks are set back.
 void MovingCircleFirearm::PutOnOrbit(int number, bool moveLeft) {
     const Ref<SceneObject> projectile =
         GameplayTools::InstantiateOrRestoreAmmoObject(ammo->Object(), Position(), Rotation(0), ammoListIdx);
@@ -60,14 +59,20 @@ void MovingCircleFirearm::PutOnOrbit(int number, bool moveLeft) {
     LetCircle(*movement, number, moveLeft);
 
     projectile->GetComponent<Ammo>()->lifetime = kNeverExpires;
-    const bool comesHidden = sequentialEnableBulletsGraphic;
-    SetRevealed(*projectile, !comesHidden);
-    const bool canBeHidden = projectile->ChildCount() > 0;
-    if (comesHidden && canBeHidden) goingToEnableBullets = true;
+    ShowOrHideAtFirst(*projectile);
     Body& body = *projectile->GetComponent<Body>();
     body.velocity = {};
     SetAmmoElite(body); // marks the shots of an elite
     projectilesOnOrbit.push_back(projectile);
+}
+
+// With `sequentialEnableBulletsGraphic` new projectiles are hidden, and RevealInTurn shows one after the other. The gun
+// launches nothing until all have appeared: `goingToEnableBullets` is on until then.
+void MovingCircleFirearm::ShowOrHideAtFirst(SceneObject& projectile) {
+    const bool comesHidden = sequentialEnableBulletsGraphic;
+    SetRevealed(projectile, !comesHidden);
+    const bool canBeHidden = projectile.ChildCount() > 0; // its pictures
+    if (comesHidden && canBeHidden) goingToEnableBullets = true;
 }
 
 void MovingCircleFirearm::LetCircle(CircularMovement& movement, int number, bool moveLeft) const {

@@ -25,14 +25,14 @@ float OnCircleKeepDistanceBetween::CalculateAngularDistance(const SceneObject& d
 // Called in each frame. Moves the object faster or slower until it has the right distance to its neighbours.
 // `customSpeed` is on meanwhile, by which the circle's owner sees that it isn't in its place yet.
 void OnCircleKeepDistanceBetween::Update() {
-    std::optional<float> correction;
+    std::optional<float> correction; // of its speed; none while it is in its place
     if (!objectsOnCircle.empty()) {
         FindNeighbours();
-        if (IsOneOfTwo() && !markedFirst) markedFirst = ShouldLeadPair(); // then it leads to the end
+        const bool beginsToLead = !markedFirst && IsOneOfTwo() && ShouldLeadPair();
+        if (beginsToLead) markedFirst = true; // to the end
         correction = Correction();
     }
-    const bool isInPlace = !correction;
-    customSpeed = !isInPlace;
+    customSpeed = correction.has_value();
     GetComponent<CircularMovement>()->moveSpeed = storedSpeed + correction.value_or(0);
 }
 

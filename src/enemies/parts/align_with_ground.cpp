@@ -10,11 +10,17 @@ float ToTenths(float value) {
 }
 }
 
-// Puts its object on the nearest ground, which is below it or, with `anyWall`, on any of its four sides. That happens
-// in the first frame in which `offsetFromGround` is set, and then never again, even if there was no ground.
+// Puts its object on the ground in the first frame in which `offsetFromGround` is set, and then never again, even if
+// there was no ground.
 void AlignWithGround::Update() {
     const bool isOffsetSet = offsetFromGround != Vec2();
     if (!isOffsetSet) return;
+    StandOnNearestGround();
+    SetEnabled(false);
+}
+
+// The ground is below the object or, with `anyWall`, on any of its four sides. Without any, it stays where it is.
+void AlignWithGround::StandOnNearestGround() {
     RayHit nearest;
     Rotation turnOnNearest;
     float leastDistance = std::numeric_limits<float>::infinity();
@@ -30,7 +36,6 @@ void AlignWithGround::Update() {
         turnOnNearest = turn;
     }
     if (nearest) StandOn(nearest.point, turnOnNearest);
-    SetEnabled(false);
 }
 
 // Looks for the ground on which the object would stand if it were turned like this.

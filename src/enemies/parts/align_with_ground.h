@@ -15,6 +15,7 @@ public:
     void Update() override; // may be called directly, to align at once
 
 private:
+    void StandOnNearestGround();
     RayHit FindGround(Rotation turn) const;
     void StandOn(Vec2 point, Rotation turn);
 };

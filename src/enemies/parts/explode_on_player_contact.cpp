@@ -42,13 +42,19 @@ void ExplodeOnPlayerContact::CountDown() {
 void ExplodeOnPlayerContact::Explode() {
     exploded = true;
     const Ref<DamageableObjectBase> bomb = GetComponent<DamageableObjectBase>();
-    const Ref<Body> body = GetComponent<Body>();
-    // The list is a copy, because a hero who dies leaves the list of the living.
-    for (const Ref<PlatformerCharacter2D>& hero : std::vector(SessionData::FindInstance()->alivePlayers))
-        if (damage != 0 && Reaches(*hero)) hero->DamagePlayer(damage, body ? body->velocity : Vec2(), bomb->damageInfo);
+    if (damage != 0) HurtHeroesInReach();
     if (bomb->isDead) return;
     bomb->SetLastDamageType({.source = DamageSource::Spider, .type = DamageType::NotSet});
     bomb->Kill({}, triggeringPlayer);
+}
+
+// The explosion pushes them in the direction in which the bomb has moved.
+void ExplodeOnPlayerContact::HurtHeroesInReach() const {
+    const DamageableObjectBase& bomb = *GetComponent<DamageableObjectBase>();
+    const Ref<Body> body = GetComponent<Body>();
+    const std::vector heroes = SessionData::FindInstance()->alivePlayers; // a copy: who dies leaves that list
+    for (const Ref<PlatformerCharacter2D>& hero : heroes)
+        if (Reaches(*hero)) hero->DamagePlayer(damage, body ? body->velocity : Vec2(), bomb.damageInfo);
 }
 
 void ExplodeOnPlayerContact::OnDestroyCustom() {

@@ -25,6 +25,7 @@ private:
     bool Reaches(const PlatformerCharacter2D& hero) const;
     void ArmFor(const Ref<PlatformerCharacter2D>& hero);
     void CountDown();
+    void HurtHeroesInReach() const;
 
     Ref<PlatformerCharacter2D> triggeringPlayer; // the hero credited with the kill
     bool exploded = false;

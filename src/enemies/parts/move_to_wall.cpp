@@ -32,10 +32,12 @@ Ref<MoveToWall> MoveToWall::FindUndecided() const {
 void MoveToWall::Update() {
     const Vec2 way{moveRight ? 1.f : -1.f, 0};
     if (!stopped) SetPosition(Position() + Vec3(way * (speed * Time::Delta())));
-    if (Physics::Ray(centerPoint->Position(), way, float(minDistanceToWall), kWalls)) {
+    const bool isAtWall = bool(Physics::Ray(centerPoint->Position(), way, float(minDistanceToWall), kWalls));
+    if (isAtWall) {
         stopped = true;
-        anim->SetBool("Visible", false);
+        anim->SetBool("Visible", false); // begins the animation "Hide"
     }
-    if (anim->IsIn("Hide") && anim->StateTime() > kGone) Destroy(Object());
+    const bool hasHidden = anim->IsIn("Hide") && anim->StateTime() > kGone;
+    if (hasHidden) Destroy(Object());
 }
 COMPONENT(MoveToWall)

@@ -28,13 +28,18 @@ void ShamansTotem::Start() {
     KeepOutOfRock();
 }
 
-// A room may have too little height for it. Nobody could hit it in the rock, and it keeps the room shut.
+// The totem hangs above its shaman, and where the ceiling is too low for that, it moves down. Nobody could hit it in the
+// rock, and it keeps the room shut.
 void ShamansTotem::KeepOutOfRock() {
     if (!boxCollider2D) return;
-    const Vec2 half = boxCollider2D->size / 2, below = Vec2(Position()) - Vec2(0, kAboveShaman);
-    for (const float side : {-half.x, half.x})
-        if (const RayHit ceiling = Physics::Ray(below + Vec2(side, 0), {0, 1}, kAboveShaman + half.y, kWalls))
-            SetPosition({Position().x, std::min(Position().y, ceiling.point.y - half.y), Position().z});
+    const Vec2 halfSize = boxCollider2D->size / 2;
+    const Vec2 shaman = Vec2(Position()) - Vec2(0, kAboveShaman);
+    for (const float side : {-halfSize.x, halfSize.x}) {
+        const RayHit ceiling = Physics::Ray(shaman + Vec2(side, 0), {0, 1}, kAboveShaman + halfSize.y, kWalls);
+        if (!ceiling) continue;
+        const float highest = ceiling.point.y - halfSize.y;
+        SetPosition({Position().x, std::min(Position().y, highest), Position().z});
+    }
 }
 
 void ShamansTotem::Show() {

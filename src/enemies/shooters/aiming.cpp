@@ -107,8 +107,10 @@ void ShowSign(const Ref<ParticleSystem>& effect, const Ref<SceneObject>& place) 
     if (place) Effects::Show(effect, place->Position(), place->WorldRotation());
 }
 
+// Called in each frame shortly before a shot. Plays the sound once, and not again until `cooldown` has run out.
 void ShotWarning::Sound(const Ref<SoundTrigger>& sound, SceneObject& enemy) {
-    if (!sound || cooldown >= 0) return;
+    const bool hasJustWarned = cooldown >= 0;
+    if (!sound || hasJustWarned) return;
     sound->Play(enemy);
     cooldown = kBetweenWarnings;
 }

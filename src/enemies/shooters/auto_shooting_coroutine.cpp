@@ -16,13 +16,20 @@ void AutoShootingCoroutine::Start() {
     ammoListIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(ammo, 1);
 }
 
+// With `autoStart` it fires one burst after the other, once `startDelay` is over: at the nearest hero, or all round.
 void AutoShootingCoroutine::Update() {
     startDelay -= EnemyDelta();
-    if (startDelay >= 0 || !autoStart || hasBeenStarted) return;
-    if (!isAiming)
+    const bool isBurstRunning = hasBeenStarted;
+    const bool isTimeForBurst = startDelay < 0 && !isBurstRunning;
+    if (!autoStart || !isTimeForBurst) return;
+    if (!isAiming) {
         StartLastingRoutine(CircleShooting());
-    else if (const auto hero = SessionData::FindInstance()->GetClosestPlayer(Object()))
-        StartLastingRoutine(CircleShooting(hero->playerCenter->Position() - shootingPoint->Position()));
+        return;
+    }
+    const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->GetClosestPlayer(Object());
+    if (!hero) return;
+    const Vec2 toHero = hero->playerCenter->Position() - shootingPoint->Position();
+    StartLastingRoutine(CircleShooting(toHero));
 }
 
 Routine AutoShootingCoroutine::CircleShooting() {

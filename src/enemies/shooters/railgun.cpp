@@ -126,12 +126,13 @@ Vec2 Railgun::Direction() const {
     return Vec2(railGun->Position() - railGunPivotTransform->Position()).Unit();
 }
 
+// Returns where the beam goes into walls and, found by a ray from its far end back to the gun, where it comes out.
 std::vector<Vec2> Railgun::GetWallCollisionPoints() const {
-    const Vec2 pivot = railGunPivotTransform->Position(), along = Direction();
+    const Vec2 gun = railGunPivotTransform->Position(), beam = Direction();
+    const Vec2 farEnd = gun + beam * kRailRange;
     std::vector<Vec2> points;
-    for (const RayHit& hit : Physics::RayAll(pivot, along, kRailRange, kWalls)) points.push_back(hit.point);
-    for (const RayHit& hit : Physics::RayAll(pivot + along * kRailRange, -along, kRailRange, kWalls))
-        points.push_back(hit.point);
+    for (const RayHit& hit : Physics::RayAll(gun, beam, kRailRange, kWalls)) points.push_back(hit.point);
+    for (const RayHit& hit : Physics::RayAll(farEnd, -beam, kRailRange, kWalls)) points.push_back(hit.point);
     return points;
 }
 COMPONENT(Railgun)

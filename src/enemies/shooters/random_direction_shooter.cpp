@@ -27,7 +27,9 @@ void RandomDirectionShooter::Start() {
 void RandomDirectionShooter::Update() {
     const int ownNumber = CountBusyEnemy(); // of all enemies who are busy in this frame
     const bool isItsTurn = (ownNumber + GameData::UpdateCounter) % kFramesPerTry == 0;
-    if (!isItsTurn || !World::FindInstance()->CanEnemiesAttack() || !shootingObject->IsAnyPlayerInDistance()) return;
+    if (!isItsTurn) return;
+    const bool mayAttack = World::FindInstance()->CanEnemiesAttack() && shootingObject->IsAnyPlayerInDistance();
+    if (!mayAttack) return;
 
     const Vec2 velocity = RandomThrow();
     const bool wouldHit = WouldHit(velocity);

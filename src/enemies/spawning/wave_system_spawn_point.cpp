@@ -26,11 +26,13 @@ constexpr int kWholeRoom = 100; // units
 constexpr int kNoID = -1;
 constexpr DamageSource kNeedRock[] = {DamageSource::Spider, DamageSource::W02SpiderBot, DamageSource::W01Spider02};
 
+// Each enemy is a threat of its own size, and a room bears only so much of that together. Larger rooms bear more.
 bool IsTooDangerous(const SceneObject& original) {
     const Ref<DamageableObjectEnemy> enemy = original.GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
     if (!enemy) return false;
     const Level& room = *CurrentRoom();
-    return float(room.threatLevel + enemy->threatLevel) > room.sizeThreatModifier * kThreatOfCell;
+    const float mostThreat = room.sizeThreatModifier * kThreatOfCell;
+    return float(room.threatLevel + enemy->threatLevel) > mostThreat;
 }
 
 // The fight would never end with an enemy whom no hero can get at.
@@ -112,7 +114,8 @@ void WaveSystemSpawnPoint::FillQueues(const Points& points, const std::vector<in
 // Makes an enemy and lets it wait at the point with the number `place`.
 void WaveSystemSpawnPoint::Queue(const Points& points, int kind, int place, int id) {
     const Ref<SceneObject> original = GetEnemy(DamageSource(kind));
-    if (!original || place < 0 || place >= ssize(points)) // the other device may name any numbers
+    const bool isPoint = place >= 0 && place < ssize(points);
+    if (!original || !isPoint) // the other device may name any numbers
         return LogWarning("A wave has no enemy ", kind, " for its point ", place);
     WaveSystemSpawnPoint& spot = *points[size_t(place)];
     const Ref<SceneObject> enemy = Instantiate(original, spot.Position());
