@@ -254,7 +254,8 @@ void BossStateMachine::PayAndShowVictory() const {
         GameplayTools::DisplayBossVictoryUI(body, flawlessVictory, hasBeenChallenged);
 }
 
-// Called when its object goes: at the end of its death, or with its room.
+// Called when its object goes: at the end of its death, or with its room. Takes its shots along, and lets the heroes
+// feel that it was beaten.
 void BossStateMachine::Destroyed() {
     const bool hasFought = bool(player); // it takes a target as it starts
     const bool isProgramEnding = !SessionData::FindInstance();

@@ -98,12 +98,14 @@ void BossStateMachine2::StateInactive::Update() {
 void Shooting::OnEnter(State*) {
     machine.delayStateChanges = true; // until OnLeave, so that a client's boss ends the attack
     if (!machine.player || machine.player->isDead) Aiming::ChooseTarget(machine.player);
-    Aim();
-    if (aimType == AimType::RandomDirection) AimAnywhereBelow();
+    if (aimType == AimType::RandomDirection)
+        AimAnywhereBelow(); // and keeps that direction
+    else
+        Aim(); // as in each frame from now on
     for (const Ref<Firearm>& gun : firearms)
         if (gun) Load(*gun);
     PlanVolleys();
-    if (Decides()) {
+    if (Decides()) { // a client's boss doesn't
         ChooseFirearms();
         TellClientTheFirearms();
     }

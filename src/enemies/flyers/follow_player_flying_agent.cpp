@@ -81,8 +81,9 @@ Vec2 FollowPlayerFlyingAgent::chooseMovementDirection(Vec2 target, Vec2 position
         toCrowd -= away;
         ++neighbours;
     }
-    const Vec2 wish = toTarget + push;
-    return HoldsTogether(neighbours, toTarget.Length()) ? wish + toCrowd.Unit() : wish;
+    Vec2 wish = toTarget + push;
+    if (HoldsTogether(neighbours, toTarget.Length())) wish += toCrowd.Unit();
+    return wish;
 }
 
 // Moves the flyer by one frame's step. It flies through rock, but not far below the room.

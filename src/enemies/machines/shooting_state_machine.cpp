@@ -399,18 +399,26 @@ void ShootingStateMachine::StateCloseAttack::OnEnter(State*) {
 // away. `alreadyAttacked` is off only from the beginning of a blow until it lands.
 void ShootingStateMachine::StateCloseAttack::Update() {
     machine.FlipToPlayer();
-    if (machine.rotatableWhileAttacking) machine.FirearmRotation(Rotation(0), kLoweringSpeed, false);
+    if (machine.rotatableWhileAttacking) machine.FirearmRotation(Rotation(0), kLoweringSpeed, false); // lowers its gun
     if (!machine.PlayerInCloseRange()) return machine.Watch(machine.TimeToFire());
 
     const bool wasCutShort = !alreadyAttacked && !IsBlowUnderWay(); // by a stun, or because the room was left
     if (wasCutShort) alreadyAttacked = true;
 
     const Animator& figure = *machine.animator;
-    const float blow = figure.IsIn(kAttackClose) ? figure.StateTime() : 0; // how much of it has passed, 0 to 1
-    const bool isStriking = !alreadyAttacked || blow != 0;
-    if (!isStriking) return WaitToStrike();
-    if (!alreadyAttacked && blow > Aiming::kBlowLands) LandBlow();
-    if (blow > kBlowEnds) machine.Watch(machine.TimeToFire());
+    const float progress = figure.IsIn(kAttackClose) ? figure.StateTime() : 0; // of the blow, from 0 to 1
+    const bool isStriking = !alreadyAttacked || progress != 0;
+    if (isStriking)
+        GoOnWithBlow(progress);
+    else
+        WaitToStrike();
+}
+
+// Called in each frame of a blow. It lands in the middle of its animation, and at the end the enemy shoots again.
+void ShootingStateMachine::StateCloseAttack::GoOnWithBlow(float progress) {
+    const bool hasLanded = alreadyAttacked;
+    if (!hasLanded && progress > Aiming::kBlowLands) LandBlow();
+    if (progress > kBlowEnds) machine.Watch(machine.TimeToFire());
 }
 
 void ShootingStateMachine::StateCloseAttack::WaitToStrike() {

@@ -119,6 +119,7 @@ public:
         bool IsBlowUnderWay() const;
         void WaitToStrike();
         void BeginBlow();
+        void GoOnWithBlow(float progress);
         void LandBlow();
     };
 

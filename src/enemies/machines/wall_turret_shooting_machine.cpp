@@ -34,6 +34,14 @@ void WallTurretShootingMachine::Start() {
 
     flipsToPlayer = alwaysFlipsToPlayer = false;
     toRotationDirection = wallSideDirection;
+    alarmLightColorBase = alarmLight->color;
+    PreparePatrol();
+    HideInWall();
+}
+
+// Called once. The turret first turns to the first of its two angles, and an elite turns twice as fast. Frost and poison
+// change only the `actual` speeds.
+void WallTurretShootingMachine::PreparePatrol() {
     actualDemandedAngle = angleLimits[0];
     if (enemy->isElite) {
         rotationSpeed *= 2;
@@ -41,8 +49,6 @@ void WallTurretShootingMachine::Start() {
     }
     actualRotationSpeed = rotationSpeed;
     actualAlarmedRotationSpeed = alarmedRotationSpeed;
-    alarmLightColorBase = alarmLight->color;
-    HideInWall();
 }
 
 // In the wall the turret can't be hit, and counts as hidden.
@@ -72,10 +78,10 @@ void WallTurretShootingMachine::OnDamage() {
     alarmLight->color = kAlarm;
 }
 
-// Looks at both states together: frost ends poison and poison ends frost, and the turret hears of the end of one only
-// after the other has begun.
+// Called when frost or poison begins or ends, which both slow the turret down. Looks at both together: frost ends poison
+// and poison ends frost, and the turret hears of the end of one only after the other has begun.
 void WallTurretShootingMachine::AdaptSpeeds() {
-    const Ref<DamageableObjectEnemy> turret = GetComponent<DamageableObjectEnemy>(); // it may not have started
+    const Ref<DamageableObjectEnemy> turret = GetComponent<DamageableObjectEnemy>(); // `enemy` is empty before Start
     if (turret->isFrozen)
         SetSpeeds(rotationSpeed / 2, alarmedRotationSpeed / 2, kFrozenRailSpeed);
     else if (turret->isPoisoned)

@@ -50,6 +50,7 @@ protected:
 
 private:
     void HideInWall();
+    void PreparePatrol();
     bool SeesTarget() const;
     bool SeesTargetAt(float degreesOff) const;
     void Reveal();

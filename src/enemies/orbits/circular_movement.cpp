@@ -31,6 +31,7 @@ void CircularMovement::Place() {
     SetPosition(Vec2(center->Position()) + Vec2{std::cos(baseAngleRadians), std::sin(baseAngleRadians)} * radius);
 }
 
+// Moves the object along its circle by one frame. It goes with the enemy around whom it circles.
 void CircularMovement::Update() {
     if (!HasLivingCenter()) return Destroy(Object());
     const float step = moveSpeed * EnemyDelta();

@@ -108,22 +108,22 @@ bool DependentOnObjectsEnemyShield::IsAlive(const Ref<SceneObject>& generator) {
 
 // The shield rises when it gets power, and falls when its last generator is gone.
 void DependentOnObjectsEnemyShield::Update() {
-    const bool wasUp = wasShieldActive, isUp = HasPower();
+    const bool wasUp = wasShieldActive;
+    const bool isUp = HasPower();
+    const bool rises = isUp && !wasUp, falls = wasUp && !isUp;
     wasShieldActive = isUp;
     if (wasUp) ShowAgainAfterReset(); // also one that falls now, or nobody would see that
     if (!basedOnRange) StoreNumberOfDrones();
 
-    if (isUp) {
-        if (basedOnRange) LeadLineToGenerator();
-        if (!wasUp) Raise();
+    if (isUp && basedOnRange) LeadLineToGenerator();
+    if (rises) Raise();
+    if (falls) Fall();
+    if (isUp)
         StayInvulnerable();
-        return;
-    }
-    if (wasUp) Fall();
-    if (HasVanished())
+    else if (HasVanished())
         ShieldDisable();
-    else if (!wasUp)
-        HideAtOnce();
+    else if (!falls)
+        HideAtOnce(); // one that has just fallen fades first
 }
 
 // When the heroes leave the room, the animator of a shield that is up is reset, and would hide it.

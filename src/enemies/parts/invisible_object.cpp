@@ -6,9 +6,10 @@
 #include "hero/platformer_character_2d.h"
 #include "ui/hud/health_bar.h"
 
+// Makes the particles that can give the hidden enemy away. Update shows them.
 void InvisibleObject::Start() {
-    const Ref<SceneObject> place = particlesTranform ? particlesTranform : Ref<SceneObject>(Object());
     if (!visibleParticles) return;
+    const Ref<SceneObject> place = particlesTranform ? particlesTranform : Ref<SceneObject>(Object());
     particles = Instantiate(visibleParticles, place->Position(), Rotation(0), place);
     particles->SetActive(false);
 }

@@ -24,12 +24,12 @@ void FollowPath::Start() {
     const bool goesOnForAnother = replaced;
     if (!Path || goesOnForAnother) return;
     _currentPoint = std::make_shared<PathDefinition::Enumerator>(Path->GetPathEnumerator());
-    _currentPoint->MoveNext();
+    _currentPoint->MoveNext(); // to the first
     const bool isPathEmpty = !CurrentPoint();
     if (isPathEmpty) return;
     StartPoint = CurrentPoint()->Position();
 
-    // The current point, for which it heads, is the first one now.
+    // The object always heads for the current point.
     if (hasInitialPosition)
         _currentPoint->MoveNext(); // to the second
     else

@@ -28,7 +28,7 @@ void ShamansTotem::Start() {
     KeepOutOfRock();
 }
 
-// The totem hangs above its shaman, and where the ceiling is too low for that, it moves down. Nobody could hit it in the
+// The totem stands above its shaman, and where the ceiling is too low for that, it moves down. Nobody could hit it in the
 // rock, and it keeps the room shut.
 void ShamansTotem::KeepOutOfRock() {
     if (!boxCollider2D) return;
