@@ -263,8 +263,8 @@ void Shooting::FireSomeEvenlySpaced() const {
     for (int gun = first; gun < count; gun += step) Fire(gun);
 }
 
-// Fires the gun with this number. Returns false if there is none: it may be destroyed, and the other device may name any
-// number.
+// Fires the gun with this number. Returns false if there is none: it may be destroyed, and the other device may name
+// any number.
 bool Shooting::Fire(int index) const {
     const bool isThere = index >= 0 && index < ssize(firearms) && firearms[size_t(index)];
     if (!isThere) return false;
@@ -310,8 +310,8 @@ void BossStateMachine2::FollowPlayer(float speed, const Hovering& how) {
     const Vec2 target = TargetPlace(kFollowsLate); // where the hero was a moment ago
     const float gap = target.x - here.x;
     const float side = Sign(gap);
-    const bool isWallAhead = IsRockAhead(here, {side, 0}, how.wallRaycastDistance);
-    const float across = isWallAhead ? 0 : side * std::sqrt(std::abs(gap)); // it hurries when it is far behind
+    float across = side * std::sqrt(std::abs(gap)); // it hurries when it is far behind
+    if (IsRockAhead(here, {side, 0}, how.wallRaycastDistance)) across = 0;
 
     float up = 0;
     if (how.moveY) up = std::min(kFastestRise, UsualHeightOfTarget() + how.yDistance - here.y); // it may sink faster

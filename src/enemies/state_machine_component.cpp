@@ -27,6 +27,7 @@ int StateMachineComponent::FindState(const std::function<bool(const State&)>& ma
     throw GameError(Join("Target state ", ShortName(wanted), " not found in machine ", Class().name));
 }
 
+// Returns the name of the state that the machine enters next or, if none was asked for, of the one in which it is.
 std::string StateMachineComponent::StateName() const {
     const int index = GetTargetOrActiveState();
     if (index < 0) return "";
@@ -97,6 +98,7 @@ void StateMachineComponent::ProcessAction(const std::string& action) {
     if (State* state = CurrentState()) state->ProcessAction(action);
 }
 
+// PreUpdate first enters the state that was asked for, if any, so that one already acts in this frame.
 void StateMachineComponent::Update() {
     PreUpdate();
     timeInActiveState_ += Time::Delta();

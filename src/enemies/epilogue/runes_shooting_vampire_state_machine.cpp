@@ -114,9 +114,13 @@ bool RunesShootingVampireStateMachine::IsFree(Vec2 spot) const {
 // Vampires don't appear where another one has appeared, or has thought of appearing, last.
 bool RunesShootingVampireStateMachine::IsClaimedByAnother(Vec2 spot) const {
     const auto room = CurrentRoom();
-    return room && std::ranges::any_of(room->vampiresOnLevel, [&](const auto& other) {
-               return other && &*other != this && (other->toTeleportLocalization - spot).Length() < kFromVampires;
-           });
+    if (!room) return false;
+    for (const auto& other : room->vampiresOnLevel) {
+        if (!other || &*other == this) continue;
+        const bool isNearItsSpot = (other->toTeleportLocalization - spot).Length() < kFromVampires;
+        if (isNearItsSpot) return true;
+    }
+    return false;
 }
 
 // Returns true when the vampire may strike. A hero to whom it has just teleported gets a moment of grace to escape, and

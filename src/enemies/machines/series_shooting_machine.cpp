@@ -35,7 +35,7 @@ void SeriesShootingMachine::FollowAim(Vec2 aimBefore, Vec2 aimNow) {
     const float angleBefore = (aimBefore - Position()).Angle();
     const float angleNow = (aimNow - Position()).Angle();
     const float swing = Rotation(angleNow - angleBefore).Signed();
-    const bool isOnRightWall = toRotationDirection == Direction::Right; // is set for turrets only
+    const bool isOnRightWall = toRotationDirection == Direction::Right;    // is set for turrets only
     const bool isMirrored = isOnRightWall || flippableObject->facingRight; // then its gun turns the other way
     TurnGunWithinLimits(isMirrored ? -swing : swing);
 }

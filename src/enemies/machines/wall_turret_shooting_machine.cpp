@@ -39,8 +39,8 @@ void WallTurretShootingMachine::Start() {
     HideInWall();
 }
 
-// Called once. The turret first turns to the first of its two angles, and an elite turns twice as fast. Frost and poison
-// change only the `actual` speeds.
+// Called once. The turret first turns to the first of its two angles, and an elite turns twice as fast. Frost and
+// poison change only the `actual` speeds.
 void WallTurretShootingMachine::PreparePatrol() {
     actualDemandedAngle = angleLimits[0];
     if (enemy->isElite) {
@@ -78,8 +78,8 @@ void WallTurretShootingMachine::OnDamage() {
     alarmLight->color = kAlarm;
 }
 
-// Called when frost or poison begins or ends, which both slow the turret down. Looks at both together: frost ends poison
-// and poison ends frost, and the turret hears of the end of one only after the other has begun.
+// Called when frost or poison begins or ends, which both slow the turret down. Looks at both together: frost ends
+// poison and poison ends frost, and the turret hears of the end of one only after the other has begun.
 void WallTurretShootingMachine::AdaptSpeeds() {
     const Ref<DamageableObjectEnemy> turret = GetComponent<DamageableObjectEnemy>(); // `enemy` is empty before Start
     if (turret->isFrozen)

@@ -15,6 +15,13 @@ constexpr float kHitPause = 0.5f;                       // seconds
 constexpr float kToleratedWay = 1, kToleratedAngle = 2; // units and degrees by which the client may differ
 constexpr float kWildest = 100;                         // radians, also a second, that another device may name
 constexpr int kFramesBetweenSyncs = 6;                  // meanwhile the client's copy circles on by itself
+
+// Returns true when the client's object is so far from the host's that the player would see it.
+bool IsVisiblyOff(const CircularMovement& own, Vec2 hostsPlace, float hostsAngle) {
+    const float wayOff = (hostsPlace - own.Position()).Length();
+    const float degreesOff = std::remainder(hostsAngle - own.baseAngleRadians, kFullTurn) / kDegrees;
+    return wayOff > kToleratedWay || std::abs(degreesOff) > kToleratedAngle;
+}
 }
 
 void CircularMovement::Start() {
@@ -100,8 +107,5 @@ void CircularMovementSyncMessage::Process() {
     if (const auto spacing = object->GetComponent<OnCircleKeepDistanceBetween>()) spacing->storedSpeed = storedSpeed;
 
     // Its place follows from the angle, so only that has to be set right.
-    const float wayOff = (position - object->Position()).Length();
-    const float angleOff = std::remainder(baseAngleRadians - movement->baseAngleRadians, kFullTurn) / kDegrees;
-    const bool isVisiblyOff = wayOff > kToleratedWay || std::abs(angleOff) > kToleratedAngle;
-    if (isVisiblyOff) movement->baseAngleRadians = baseAngleRadians;
+    if (IsVisiblyOff(*movement, position, baseAngleRadians)) movement->baseAngleRadians = baseAngleRadians;
 }

@@ -44,8 +44,10 @@ void MovingCircleFirearm::Start() {
 // is.
 void MovingCircleFirearm::InitalizeOrbitalBullets(bool moveLeft) {
     ForgetLostProjectiles();
-    if (projectilesOnOrbit.empty())
+    const bool isUsedUp = projectilesOnOrbit.empty();
+    if (isUsedUp) {
         for (int i = 0; i < numberOfBullets; ++i) PutOnOrbit(i, moveLeft);
+    }
     SetProjectilesDamageInfo();
 }
 
@@ -98,10 +100,11 @@ void MovingCircleFirearm::SetProjectilesDamageInfo() {
 
 // A projectile that has hit something is back in the pool, and may already circle around another gun.
 void MovingCircleFirearm::ForgetLostProjectiles() {
-    std::erase_if(projectilesOnOrbit, [&](const Ref<SceneObject>& projectile) {
-        return !projectile || !projectile->IsActiveSelf() ||
-               projectile->GetComponent<CircularMovement>()->center != firePoint;
-    });
+    const auto isLost = [&](const Ref<SceneObject>& projectile) {
+        const bool isGone = !projectile || !projectile->IsActiveSelf();
+        return isGone || projectile->GetComponent<CircularMovement>()->center != firePoint;
+    };
+    std::erase_if(projectilesOnOrbit, isLost);
 }
 
 void MovingCircleFirearm::StopCircling() {
@@ -176,13 +179,13 @@ Vec2 MovingCircleFirearm::DirectionOf(const SceneObject& projectile) const {
 // place to the target. The settings that DirectionOf reads are only for a whole ring.
 void MovingCircleFirearm::LaunchOne() {
     const int count = int(projectilesOnOrbit.size());
-    const auto chosen = projectilesOnOrbit.begin() + (sequentialLaunch ? count - 1 : Random(0, count));
-    SceneObject& projectile = **chosen;
+    const int chosen = sequentialLaunch ? count - 1 : Random(0, count);
+    SceneObject& projectile = *projectilesOnOrbit[size_t(chosen)];
     if (firearmAnimator) firearmAnimator->SetTrigger("InitShoot");
     Effects::Show(particleOnShoot, projectile.Position());
     GunFireSound();
     Launch(projectile, targetPosition - projectile.Position());
-    projectilesOnOrbit.erase(chosen);
+    projectilesOnOrbit.erase(projectilesOnOrbit.begin() + chosen);
     actualShootDelay = shootDelay;
 }
 

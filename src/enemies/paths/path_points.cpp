@@ -26,9 +26,11 @@ Ref<SceneObject> PathPoints::GetRandomPoint(const Ref<SceneObject>& lastPointTra
     const bool mustDiffer = lastPointTransform && HasOtherPointThan(lastPointTransform);
     const ZonesTransforms* zone = &RandomOf(zonesTransforms);
     Ref<SceneObject> point = RandomOf(zone->columnsTransforms);
-    for (int tries = 1; mustDiffer && point == lastPointTransform; ++tries) {
+    int tries = 1;
+    while (mustDiffer && point == lastPointTransform) {
         point = RandomOf(zone->columnsTransforms);
         if (tries > kTriesInZone) zone = &RandomOf(zonesTransforms);
+        ++tries;
     }
     return point;
 }

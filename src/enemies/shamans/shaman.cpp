@@ -28,8 +28,8 @@ void ShamansTotem::Start() {
     KeepOutOfRock();
 }
 
-// The totem stands above its shaman, and where the ceiling is too low for that, it moves down. Nobody could hit it in the
-// rock, and it keeps the room shut.
+// The totem stands above its shaman, and where the ceiling is too low for that, it moves down. Nobody could hit it in
+// the rock, and it keeps the room shut.
 void ShamansTotem::KeepOutOfRock() {
     if (!boxCollider2D) return;
     const Vec2 halfSize = boxCollider2D->size / 2;

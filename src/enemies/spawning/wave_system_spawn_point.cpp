@@ -96,7 +96,7 @@ void WaveSystemSpawnPoint::TellQueues(const Points& points) {
         pointPlaces.push_back(points[number]->Position());
         for (const Ref<SceneObject>& object : points[number]->queuedEnemies) {
             DamageableObjectEnemy& enemy = *object->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
-            enemy.AssignNextObjectID();
+            enemy.AssignNextObjectID(); // which both devices use from now on
             kinds.push_back(int(enemy.damageInfo.source));
             pointNumbers.push_back(int(number));
             ids.push_back(enemy.objectID);
