@@ -46,10 +46,11 @@ bool HasSpikesOrDoor(Vec2 spot) {
     return bool(Physics::Ray(spot + kSpikeProbe, kDownward, kProbeLength, {"Player_Triggers"}));
 }
 
+// Looks for other enemies on both sides of the spot and below it.
 bool HasEnemyNearby(Vec2 spot) {
-    return std::ranges::any_of(std::array{Vec2{1, 0}, Vec2{-1, 0}, kDownward}, [&](Vec2 way) {
-        return bool(Physics::Ray(spot + kEnemyProbe, way, kFromEnemies, {"Enemy"}));
-    });
+    for (const Vec2 way : {Vec2{1, 0}, Vec2{-1, 0}, kDownward})
+        if (Physics::Ray(spot + kEnemyProbe, way, kFromEnemies, {"Enemy"})) return true;
+    return false;
 }
 }
 

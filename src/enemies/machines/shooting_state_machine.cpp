@@ -282,11 +282,13 @@ Rotation ShootingStateMachine::FirearmTurn() const {
     return animatedFirearmRotation ? animatedFirearmRotation->targetAngle : Aiming::TurnOf(firearm->Object(), Object());
 }
 
+// Returns true when the gun points to where it turns. One that can't turn always does.
 bool ShootingStateMachine::IsAimed() const {
     if (!firearm || !isFirearmRotatable) return true;
     // The machine has just turned round, and its gun still points to where the hero was.
     if (flippedThisFrame) return false;
-    return std::abs(Rotation(targetRotation.Degrees() - FirearmTurn().Degrees()).Signed()) < kAimed;
+    const float degreesOff = Rotation(targetRotation.Degrees() - FirearmTurn().Degrees()).Signed();
+    return std::abs(degreesOff) < kAimed;
 }
 
 Vec2 ShootingStateMachine::Barrel() const {

@@ -57,7 +57,8 @@ bool ShamansTotem::Stands() const {
 bool ShamansTotem::IsReadyToShoot() const {
     const bool isUp =
         !totemsAnimator->IsIn("Hidden") && !totemsAnimator->IsIn("Show") && !totemsAnimator->InTransition();
-    return !autoShootingCoroutine->hasBeenStarted && Stands() && isUp && shootingDelayTimer < 0;
+    const bool isBurstRunning = autoShootingCoroutine->hasBeenStarted;
+    return Stands() && isUp && !isBurstRunning && shootingDelayTimer < 0;
 }
 
 // A totem fires at the nearest hero, one burst after the other. A dead one stays where it is, but can't be hit any

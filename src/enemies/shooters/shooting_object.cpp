@@ -69,12 +69,16 @@ bool ShootingObject::IsShotBlocked() const {
     return !seePlayer && player && (player->Position() - Position()).Length() <= ActualViewDistance();
 }
 
+// Returns true when a hero is in the box in which the enemy looks. The box is wider on a wide screen.
 bool ShootingObject::IsAnyPlayerInDistance() const {
-    return std::ranges::any_of(SessionData::FindInstance()->alivePlayers, [&](const Aiming::Hero& hero) {
+    const float width = GameOptions::aspectRatioModifier * float(xViewDistance);
+    const float height = float(yViewDistance);
+    for (const Aiming::Hero& hero : SessionData::FindInstance()->alivePlayers) {
         const Vec2 way = hero->Position() - Position();
-        return std::abs(way.x) <= GameOptions::aspectRatioModifier * float(xViewDistance) &&
-               std::abs(way.y) <= float(yViewDistance);
-    });
+        const bool isInBox = std::abs(way.x) <= width && std::abs(way.y) <= height;
+        if (isInBox) return true;
+    }
+    return false;
 }
 
 // Returns a hero who is so near to the gun, or none. Of two heroes that is the first, not the nearer one.

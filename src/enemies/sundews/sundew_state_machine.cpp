@@ -116,7 +116,9 @@ float SundewStateMachine::TargetRotation() {
 bool SundewStateMachine::IsSeeingPlayer() const {
     const Vec2 eye = enemyHead->Position();
     const RayHit hit = Physics::Ray(eye, Vec2(player->playerCenter->Position()) - eye, viewDistance, whatToHit);
-    return hit && (hit.collider->Object().tag == "PlayerTrigger" || hit.collider->Object().tag == "Player");
+    if (!hit) return false;
+    const std::string& seen = hit.collider->Object().tag;
+    return seen == "Player" || seen == "PlayerTrigger"; // his body, or his trigger
 }
 
 float SundewStateMachine::CalcPlayerDistance() const {

@@ -280,8 +280,8 @@ void MrScrivo_MainBossStateMachine::SetHittable(bool isHittable) const {
     mrScrivoEnemy->GetComponent<Collider>()->SetEnabled(isHittable);
 }
 
-// His health bar slides in, or is gone at once. Only its own animator hides it, so the HUD's part for bosses is
-// switched on in either case.
+// His health bar slides in, or is gone at once. Its own animator hides it, so the HUD's part for bosses is on in either
+// case.
 void MrScrivo_MainBossStateMachine::ShowBar(bool isShown) const {
     const Ref<HealthBar> bar = damageableObject->healthBar;
     if (!bar) return;
