@@ -104,16 +104,19 @@ void W02TankStateMachine::Start() {
     Add<StateAttack>(*this);
     actualtimeBetweenAttacks = timeBetweenAttacks;
     StateMachineComponent::Start();
+    LookToRandomSide();
+    actualSpeed = speed;
+    actualRotationSpeed = rotationSpeed;
+}
 
-    // The tank looks to a random side: to the left when its parts are mirrored.
+// The parts are drawn looking right, and are mirrored to look left.
+void W02TankStateMachine::LookToRandomSide() {
     const bool looksRight = Random(0, 2) == 1;
     const float facing = looksRight ? 1 : -1;
     for (const char* name : {"Part_01", "Part_02"}) {
         const Ref<SceneObject> part = CommonTools::FindInHierarchy(tankBody, name);
         part->SetLocalScale({facing, part->LocalScale().y, part->LocalScale().z});
     }
-    actualSpeed = speed;
-    actualRotationSpeed = rotationSpeed;
 }
 
 float W02TankStateMachine::CalculateTargetAngle(Vec2 direction) {

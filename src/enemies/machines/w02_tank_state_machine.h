@@ -46,5 +46,7 @@ private:
     struct StateMoving;
     struct StateAttack;
 
+    void LookToRandomSide();
+
     float actualtimeBetweenAttacks = 0;
 };

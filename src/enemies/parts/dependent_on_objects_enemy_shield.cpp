@@ -72,13 +72,18 @@ void DependentOnObjectsEnemyShield::Start() {
     shieldObject->SetLocalScale({shieldScale, shieldScale, 0});
 }
 
-// Makes the shield, which is hidden at first, and finds the enemy that it protects: that one is below or above it.
-// While the shield is up, nobody can stomp on the enemy or push it, so what it allowed before is remembered until Fall.
+// Makes the shield, which is hidden until it has power, and finds the enemy that it protects.
 void DependentOnObjectsEnemyShield::PrepareShield() {
     if (!linePrefab) linePrefab = PrefabReference::GetPrefab("W03_ShieldDroneConnectionLine");
     if (!shieldObject) shieldObject = Instantiate(shieldPrefab, shieldCenterPoint->Position(), Rotation(0), Object());
     shieldObject->SetActive(false);
     shieldAnimator = shieldObject->GetComponentInChildren<Animator>(kInactiveToo);
+    FindProtectedEnemy();
+}
+
+// The enemy is on this object, or below or above it. While the shield is up, nobody can stomp on it or push it, so what
+// it allowed before is remembered until Fall.
+void DependentOnObjectsEnemyShield::FindProtectedEnemy() {
     damageableObjectEnemy = GetComponentInChildren<DamageableObjectEnemy>();
     if (!damageableObjectEnemy) damageableObjectEnemy = GetComponentInParent<DamageableObjectEnemy>();
     canPlayerStomp = damageableObjectEnemy->canPlayerStomp;

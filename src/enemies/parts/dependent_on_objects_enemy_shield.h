@@ -43,6 +43,7 @@ protected:
     Ref<DamageableObjectEnemy> damageableObjectEnemy;
 
 private:
+    void FindProtectedEnemy();
     bool HasPower() const;
     void ShowAgainAfterReset();
     void StayInvulnerable();
