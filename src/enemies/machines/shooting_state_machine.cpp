@@ -169,11 +169,12 @@ bool ShootingStateMachine::SpotTargetFrom(Vec2 eye) {
 
 // Returns true when nothing stands between the part of the hero that the machine saw last and its gun or its head.
 bool ShootingStateMachine::HasClearLine() const {
-    return std::ranges::any_of(std::array{secondFirePoint, enemyHead}, [&](const Ref<SceneObject>& eye) {
-        if (!eye) return false;
+    for (const Ref<SceneObject>& eye : {secondFirePoint, enemyHead}) {
+        if (!eye) continue;
         const Vec2 way = playerSeenTransform->Position() - eye->Position();
-        return Aiming::Reaches(eye->Position(), way, way.Length(), whatToHit, player);
-    });
+        if (Aiming::Reaches(eye->Position(), way, way.Length(), whatToHit, player)) return true;
+    }
+    return false;
 }
 
 float ShootingStateMachine::viewDistance() const {

@@ -105,8 +105,10 @@ std::optional<float> OnCircleKeepDistanceBetween::CorrectionBetween(float gapAhe
 // Tells the others of the circle where this object was. Of the last two, the one beside that place leads: see
 // ShouldLeadPair.
 void OnCircleKeepDistanceBetween::Destroyed() {
-    for (const Ref<SceneObject>& object : objectsOnCircle)
-        if (const auto other = object ? object->GetComponent<OnCircleKeepDistanceBetween>() : nullptr)
-            other->lastDeadDronePosition = Position();
+    for (const Ref<SceneObject>& object : objectsOnCircle) {
+        if (!object) continue;
+        const auto other = object->GetComponent<OnCircleKeepDistanceBetween>();
+        if (other) other->lastDeadDronePosition = Position();
+    }
 }
 COMPONENT(OnCircleKeepDistanceBetween)

@@ -36,8 +36,10 @@ Ref<SceneObject> PathPoints::GetRandomPoint(const Ref<SceneObject>& lastPointTra
 }
 
 bool PathPoints::HasOtherPointThan(const Ref<SceneObject>& point) const {
-    return std::ranges::any_of(zonesTransforms, [&](const ZonesTransforms& zone) {
-        return std::ranges::any_of(zone.columnsTransforms, [&](const auto& other) { return other != point; });
-    });
+    for (const ZonesTransforms& zone : zonesTransforms) {
+        for (const Ref<SceneObject>& other : zone.columnsTransforms)
+            if (other != point) return true;
+    }
+    return false;
 }
 COMPONENT(PathPoints)

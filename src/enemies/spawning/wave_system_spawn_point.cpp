@@ -196,6 +196,7 @@ void WaveSystemSpawnPoint::Spawn() {
     if (facing && hero) facing->FlipToPlayer(hero);
 }
 
+// The enemy counts among those of the room and of its trap. EndTurn takes its threat off the room's again.
 void WaveSystemSpawnPoint::AddToRoom(const Ref<DamageableObjectEnemy>& enemy) {
     CurrentRoom()->enemiesOnLevel.push_back(enemy);
     if (sketchLevelTrap) sketchLevelTrap->enemiesOnLevel.push_back(enemy);
