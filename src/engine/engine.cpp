@@ -74,6 +74,16 @@ void Engine::Stop() {
     Bundles::CloseAll();
 }
 
+// Runs a step of fixed length, in which things move and meet.
+static void RunFixedStep() {
+    LifeCycle::RunStarts();
+    LifeCycle::RunPass(ClassInfo::kFixedUpdate);
+    Physics::Step(Time::FixedDelta());
+    Routines::Resume(Wait::FixedStep);
+}
+
+// Everything that happens in a frame, in its order. A component takes part in passes only once it has started, so
+// RunStarts comes before each of them: the parts before it may have made new ones.
 void Engine::Frame(float seconds) {
     const int fixedSteps = Time::BeginFrame(seconds);
     Input::BeginFrame();
@@ -84,12 +94,7 @@ void Engine::Frame(float seconds) {
     else
         Workers::Finish();
 
-    for (int i = 0; i < fixedSteps; ++i) {
-        LifeCycle::RunStarts();
-        LifeCycle::RunPass(ClassInfo::kFixedUpdate);
-        Physics::Step(Time::FixedDelta());
-        Routines::Resume(Wait::FixedStep);
-    }
+    for (int i = 0; i < fixedSteps; ++i) RunFixedStep();
 
     Scenes::PlaceFinishedLoads();
     LifeCycle::RunStarts();

@@ -170,8 +170,7 @@ void PhysicsWorld::CheckPairsLater(Collider& collider) {
     toCheck_.push_back(&collider);
 }
 
-// Finds the trigger pairs that end and begin with this step, and only then tells of them: whoever is told may move and
-// remove anything.
+// Lists the trigger pairs that end and begin with this step, in `parted_` and `entered_`, and only then tells of them.
 void PhysicsWorld::CheckPairs() {
     for (Collider* collider : toCheck_) {
         if (!collider) continue; // it was removed meanwhile
@@ -180,6 +179,7 @@ void PhysicsWorld::CheckPairs() {
     }
     toCheck_.clear();
 
+    // Whoever is told may destroy colliders and end or begin pairs, so each one is looked at again when its turn comes.
     for (const auto& [a, b] : parted_) {
         const bool isPair = a && b && Has(StateOf(*a).touching, *b);
         if (isPair) EndPair(*a, *b);

@@ -113,7 +113,7 @@ void PhysicsWorld::PassProperties(Body& body) {
     const b2BodyType type = body.isKinematic ? b2_kinematicBody : b2_dynamicBody;
     const bool weighsAsBefore =
         solved.GetType() == type && solved.IsFixedRotation() == body.isUpright && state.mass == body.mass;
-    if (!weighsAsBefore) state.isWeighed = false;
+    if (!weighsAsBefore) state.isWeighed = false; // so WeighNewBodies weighs it anew in this step
     solved.SetType(type);
     solved.SetFixedRotation(body.isUpright);
 
@@ -195,11 +195,11 @@ void PhysicsWorld::ReadBack(Body& body) {
     body.angularVelocity = solved.GetAngularVelocity() / kDegrees;
     state.velocity = body.velocity;
     state.angularVelocity = body.angularVelocity;
-    if (solved.IsAwake()) ReadPlace(body);
+    if (solved.IsAwake()) MoveObject(body);
 }
 
 // Puts the body's object where the solver has moved it.
-void PhysicsWorld::ReadPlace(Body& body) {
+void PhysicsWorld::MoveObject(Body& body) {
     Body::State& state = StateOf(body);
     b2Body& solved = *state.solved;
     const Vec2 position = FromBox2D(solved.GetPosition());

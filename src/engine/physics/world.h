@@ -220,7 +220,7 @@ private:
     static void Weigh(Body& body);
     static void GiveWaitingTorque(Body& body);
     static void ReadBack(Body& body);
-    static void ReadPlace(Body& body);
+    static void MoveObject(Body& body);
     void FindNewContacts();
     void ListTouches();
     static Touch TouchOf(b2Contact& contact, size_t place);

@@ -124,28 +124,38 @@ bool MakeContext() {
     return false;
 }
 
+void DrawIntoTexture(Camera& camera) {
+    const View view = camera.GetView();
+    CollectWorld(camera);
+    camera.usedPart = framePainter.UsedPart();
+    graphics::Target(camera.target.Get(), view.width, view.height);
+    if (camera.clears) graphics::Clear(camera.background);
+    graphics::Submit(framePainter);
+}
+
 // Draws what the cameras see, and over it what lies on the screen itself. Without a texture that goes to the window.
 void DrawAll(RenderTexture* screen) {
     SortDrawables();
     constexpr Color kBlack{0, 0, 0, 1};
-    bool isCleared = false; // the screen
+    bool isScreenCleared = false;
     for (Camera* camera : Camera::Live()) {
+        if (camera->target) {
+            DrawIntoTexture(*camera);
+            continue;
+        }
         const View view = camera->GetView();
-        const bool isForScreen = !camera->target;
         CollectWorld(*camera);
-        if (!isForScreen) camera->usedPart = framePainter.UsedPart();
-        graphics::Target(isForScreen ? screen : camera->target.Get(), view.width, view.height);
-        const bool isFirstOnScreen = isForScreen && !isCleared;
+        graphics::Target(screen, view.width, view.height);
         if (camera->clears)
             graphics::Clear(camera->background);
-        else if (isFirstOnScreen)
+        else if (!isScreenCleared)
             graphics::Clear(kBlack);
-        if (isForScreen) isCleared = true;
+        isScreenCleared = true;
         graphics::Submit(framePainter);
     }
     CollectScreen();
     graphics::Target(screen, screenWidth, screenHeight);
-    if (!isCleared) graphics::Clear(kBlack);
+    if (!isScreenCleared) graphics::Clear(kBlack);
     graphics::Submit(framePainter);
 }
 

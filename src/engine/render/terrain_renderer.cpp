@@ -133,7 +133,7 @@ std::vector<float> FindCuts(const std::vector<Vec2>& outline, const HiddenParts:
 }
 
 // Fills the outline with rock, or what lies outside of it up to a margin. The rock is put together from upright slices.
-void Fill(const std::vector<Vec2>& outline, bool isOutside, float margin, const Sprite& tile, Mesh& mesh) {
+void FillWithRock(const std::vector<Vec2>& outline, bool isOutside, float margin, const Sprite& tile, Mesh& mesh) {
     constexpr float kNoSlice = 1e-3f; // units: where two cuts fall together
     HiddenParts::Area rock = AreaAround(outline);
     if (isOutside) rock = {rock.min - Vec2(margin, margin), rock.max + Vec2(margin, margin)};
@@ -144,10 +144,11 @@ void Fill(const std::vector<Vec2>& outline, bool isOutside, float margin, const 
         const float left = cuts[i - 1], right = cuts[i];
         if (right - left < kNoSlice) continue;
         sides.clear();
+        // Rock around a room also has a lower and an upper end, where the margin ends.
         if (isOutside) sides = {{rock.min.y, rock.min.y}, {rock.max.y, rock.max.y}};
         AddSides(outline, left, right, sides);
         std::ranges::sort(sides, {}, [](const Side& side) { return side.left + side.right; });
-        // On the way up, rock begins at one side and ends at the next.
+        // On the way up, rock begins at one side and ends at the next, air follows, and so on.
         for (size_t begin = 0; begin + 1 < sides.size(); begin += 2)
             AddSlice(left, right, sides[begin], sides[begin + 1], tile, mesh);
     }
@@ -335,7 +336,7 @@ struct TerrainRenderer::Picture {
     Mesh& AddLayer(const Sprite* sprite) { return layers.emplace_back(Layer{sprite, {}}).mesh; }
     void AddRock(const std::vector<Vec2>& outline, bool isOutside, float around) {
         if (!look->fill) return;
-        Fill(outline, isOutside, around, *look->fill, AddLayer(look->fill.Get()));
+        FillWithRock(outline, isOutside, around, *look->fill, AddLayer(look->fill.Get()));
         ground = SolidGround(outline, isOutside, around);
     }
     void AddStrips(const std::vector<Stretch>& stretches, bool isBare) {

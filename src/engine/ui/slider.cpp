@@ -214,7 +214,8 @@ void ScrollView::Start() {
 void ScrollView::LateUpdate() {
     if (!content) return;
     RevealSelected();
-    MoveTo(ContentArea().Min()); // back into the view, should the content have shrunk
+    const Vec2 present = ContentArea().Min();
+    MoveTo(present); // which goes no farther than its edges, and so corrects it when the content has shrunk
     const Vec2 view = RectOf(*this).Size(), room = Room(), part = Part();
     if (horizontalBar) ShowOn(*horizontalBar, view.x, room.x, part.x);
     if (verticalBar) ShowOn(*verticalBar, view.y, room.y, part.y);
