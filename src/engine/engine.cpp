@@ -43,6 +43,7 @@ void QuitIfAllAgree() {
 }
 }
 
+// Starts all parts of the engine. Settings and content come first, because the others read them.
 void Engine::Start(const EngineOptions& newOptions) {
     if (isRunning) Stop();
     isRunning = true;
@@ -121,6 +122,8 @@ void Engine::Frame(float seconds) {
     LifeCycle::FreeMemory();
 }
 
+// Runs frames until the game quits or `goesOn` says no. Each counts as `frameTime` or, without one, as long as the last
+// one really took.
 void Engine::Run(const std::function<bool()>& goesOn, float frameTime) {
     using Clock = std::chrono::steady_clock;
     auto last = Clock::now();

@@ -54,7 +54,7 @@ void PhysicsWorld::ApplyWrittenFields(Collider& collider) {
     const bool hasNewLayer = state.layer != collider.Object().layer;
     const bool hasNewShape = state.stamp != collider.Stamp();
     const bool hasNewKind = state.wasTrigger != collider.isTrigger;
-    if (hasNewLayer || hasNewShape || hasNewKind) Changed(collider);
+    if (hasNewLayer || hasNewShape || hasNewKind) RebuildLater(collider);
     if (hasNewLayer) {
         state.layer = collider.Object().layer;
         FilterChanged(collider);
@@ -86,7 +86,7 @@ void PhysicsWorld::CreateOrRemoveCounterpart(Body& body) {
     state.isSimulated = body.isSimulated;
     for (Collider* collider : state.colliders) {
         DropFixtures(*collider); // they hang on the old counterpart
-        Changed(*collider);      // so it gets new ones, if it still needs any
+        RebuildLater(*collider); // so it gets new ones, if it still needs any
     }
     if (state.solved) world_.DestroyBody(state.solved);
     state.solved = nullptr;

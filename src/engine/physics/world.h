@@ -94,7 +94,7 @@ public:
     void Remove(Collider& collider);
     void Add(Body& body);
     void Remove(Body& body);
-    void Changed(Collider& collider); // to be brought up to date before the next query or step
+    void RebuildLater(Collider& collider); // to be brought up to date before the next query or step
     void FilterChanged(Collider& collider);
 
     void BringUpToDate(); // all that has moved or changed; every query and step begins with it

@@ -112,6 +112,7 @@ bool Painter::IsSolid(const Sprite& sprite, Color color, const Material* materia
     return sprite.isOpaque && color.a >= 1 && !isTinted;
 }
 
+// From now on only what lies in this rectangle is drawn. The card counts it in pixels, also where it lies in the world.
 void Painter::SetClip(const std::optional<Rect>& clip, float depth) {
     canExtendBatch_ = false;
     nextBatch_.clip = clip;

@@ -33,7 +33,7 @@ float workTime = 0;
 bool isHeldBack = false; // the last frame wasn't shown
 int framesToSkip = 0;
 std::chrono::steady_clock::time_point frameBegan;
-std::chrono::steady_clock::time_point lastFrame;
+std::chrono::steady_clock::time_point lastFrameDue;
 
 Painter framePainter;
 std::vector<Ref<Camera>> drawn;
@@ -196,12 +196,13 @@ bool IsMinimised() {
 void WaitForFrameLimit() {
     auto shortest = isVsync ? shortestVsyncFrame : shortestFrame;
     if (IsMinimised()) shortest = std::max(shortest, FrameLength(Renderer::RefreshRate())); // nothing else waits then
-    const auto due = lastFrame + shortest;
+    const auto due = lastFrameDue + shortest;
     const bool isLimited = shortest.count() > 0;
     if (isLimited && due > std::chrono::steady_clock::now()) std::this_thread::sleep_until(due);
-    // The next frame counts from when this one was due, so that small delays don't add up. After a longer one the game
-    // doesn't hurry to catch up.
-    lastFrame = std::max(due, std::chrono::steady_clock::now() - shortest);
+    // The next frame counts from when this one was due, so that small delays don't add up. After a delay of more than a
+    // frame it is due at once, and the game doesn't hurry to catch up.
+    const auto earliest = std::chrono::steady_clock::now() - shortest;
+    lastFrameDue = std::max(due, earliest);
 }
 
 // Nothing appears piece by piece: while a picture is still being read, the frame before stays on the screen. Where that
@@ -412,6 +413,7 @@ void Renderer::KeepCursorInside(bool isKept) {
     if (hasWindow && window) SDL_SetWindowMouseGrab(window, SDL_bool(isKept));
 }
 
+// Draws a sprite alone, as large as the picture, and returns its pixels.
 static std::vector<uint8_t> DrawSprite(const Sprite& sprite, int w, int h) {
     return DrawAside(w, h, [&](RenderTexture* target) {
         const Rect& whole = sprite.picture;
