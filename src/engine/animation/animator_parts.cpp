@@ -208,7 +208,7 @@ void Animator::Run::WriteInComponent(const Property& property, Moved& part, floa
     switch (property.kind) {
     case PropertyKind::Enabled: return part.component->SetEnabled(IsOn(value));
     case PropertyKind::Number: return WriteNumber(*part.field, *part.component, property.index, value);
-    default: return ShowValue(part, int(value));
+    default: return ShowValue(part, int(value)); // the number of one of the controller's `values`
     }
 }
 

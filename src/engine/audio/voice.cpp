@@ -168,6 +168,7 @@ bool Voice::OpenSource() {
     return event_.streamed ? OpenStream() : OpenSamples();
 }
 
+// Asks OpenAL for something to play through. Returns false when it has none left.
 bool Voice::MakeSource() {
     alGetError(); // forgets earlier ones
     alGenSources(1, &source_);

@@ -161,6 +161,7 @@ RoutineId Routines::Start(Component& host, Routine routine, bool lasts) {
     return id;
 }
 
+// Makes a call after some seconds of game time and, with a `period`, again and again.
 RoutineId Routines::Call(Component& host, float firstAfter, float period, std::function<void()> call) {
     const RoutineId id = NextId();
     runs.push_back({id.number, nullptr, std::move(call), host});

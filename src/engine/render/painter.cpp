@@ -129,6 +129,7 @@ const Rect& Painter::Visible(float depth) {
     return visible_;
 }
 
+// The copy is a batch of its own, so that it has what is drawn before it, and nothing that comes after.
 void Painter::CopyPicture(RenderTexture& into, const Rect& part) {
     const Vec2 size{float(view_.width), float(view_.height)};
     Batch batch{};
@@ -188,6 +189,7 @@ Painter::Mesh Painter::Add(size_t vertexCount, size_t indexCount) {
     return {{vertices.data() + first, vertexCount}, {indices.data() + firstIndex, indexCount}, uint32_t(first)};
 }
 
+// Adds two triangles. The corners come from the lower left one clockwise, and `uv` counts from the top.
 void Painter::Quad(const std::array<Vec3, 4>& corners, Color color, const Rect& uv) {
     Colors packed = Pack(color);
     Mesh mesh = Add(4, 6);

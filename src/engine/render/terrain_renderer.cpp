@@ -383,6 +383,7 @@ struct TerrainRenderer::Picture {
 
 // Gives a material the look that content has for its name. Returns false when there is none.
 static bool ReadFromContent(TerrainMaterial& material) {
+    // Fields are read as content only with links to objects. A material has none of these.
     struct NoLinks final : ContentLinks {
         Thing* Find(const Json&, std::string_view) const override { return nullptr; }
     };

@@ -35,7 +35,7 @@ bool IsForward(Direction4 direction) {
 }
 
 // Shows on a scrollbar how much of the content's length is seen, and which part of it.
-void ShowOn(Scrollbar& bar, float seen, float hidden, float part) {
+void ShowSeenPart(Scrollbar& bar, float seen, float hidden, float part) {
     const float whole = seen + hidden;
     bar.size = whole > 0 ? seen / whole : 1;
     bar.SetValue(part);
@@ -217,8 +217,8 @@ void ScrollView::LateUpdate() {
     const Vec2 present = ContentArea().Min();
     MoveTo(present); // which goes no farther than its edges, and so corrects it when the content has shrunk
     const Vec2 view = RectOf(*this).Size(), room = Room(), part = Part();
-    if (horizontalBar) ShowOn(*horizontalBar, view.x, room.x, part.x);
-    if (verticalBar) ShowOn(*verticalBar, view.y, room.y, part.y);
+    if (horizontalBar) ShowSeenPart(*horizontalBar, view.x, room.x, part.x);
+    if (verticalBar) ShowSeenPart(*verticalBar, view.y, room.y, part.y);
 }
 
 // Scrolls to a widget of the content once when it gets selected. After that the player may scroll away from it.
