@@ -225,7 +225,8 @@ void LifeCycle::SwitchOff(Component& component) {
     Guard(&component, "Disabled", [&] { component.Disabled(); });
 }
 
-// Marks an object and all active ones below it as inactive, and adds their components to the list.
+// Marks an object and all active ones below it as inactive, and adds their components to the list. With `inactiveToo`
+// those of inactive ones are added as well.
 void LifeCycle::MarkInactive(SceneObject& object, bool inactiveToo, std::vector<Component*>& components) {
     object.active_ = false;
     for (const auto& component : object.components_) components.push_back(component.get());

@@ -218,7 +218,7 @@ template <class Found> void PhysicsWorld::FindPartners(const Collider& collider,
     Near(state.shape.Bounds(), Layers::TouchedBy(state.layer), [&](const Proxy& proxy) {
         if (isWanted(*proxy.collider) && Touches(state.shape, proxy)) take(*proxy.collider);
     });
-    // What lies deep inside a long outline is near none of its edges.
+    // Long outlines were found by their edges, but what lies deep inside of one is near none of these.
     for (Collider* outline : longOnes)
         if (isWanted(*outline) && StateOf(*outline).shape.Contains(state.shape.AnyPoint())) take(*outline);
 }

@@ -166,7 +166,7 @@ void PhysicsWorld::Weigh(Body& body) {
     if (hasSolidShape)
         data.I = data.I * mass / data.mass; // twice as heavy is twice as hard to turn
     else
-        data.I = mass * kScale * kScale; // like a small ball
+        data.I = mass * kScale * kScale; // like a ring with a radius of one unit
     data.mass = mass;
     state.solved->SetMassData(&data);
 }

@@ -365,15 +365,18 @@ struct TerrainRenderer::Picture {
     }
     // The same plants always grow at the same places: chance comes from the place itself, and from the kind of plant.
     void Scatter(const TerrainGrowth& growth, size_t kind, const std::vector<Vec2>& points) {
+        constexpr float kGrowing = 0.25f; // of the places that are tried, which makes one in `every` units
         for (size_t i = 1; i < points.size(); ++i) {
             const Vec2 from = points[i - 1], way = points[i] - from;
             const float length = way.Length();
-            for (float along = 0; along < length; along += growth.every / 4) {
+            for (float along = 0; along < length; along += growth.every * kGrowing) {
                 const Vec2 at = from + way * (along / length);
                 const float chance = Fraction(std::sin(at.x * 12.9f + at.y * 78.2f + float(kind) * 37.7f) * 43758);
+                const bool grows = chance <= kGrowing && growth.sprite;
+                if (!grows) continue;
+                const bool isMirrored = chance <= kGrowing / 2;
                 const float size = 0.8f + 1.6f * chance;
-                if (chance > 0.25f || !growth.sprite) continue;
-                const Vec2 scale{chance > 0.125f ? size : -size, size};
+                const Vec2 scale{isMirrored ? -size : size, size};
                 if (const std::optional<Vec2> place = RoomFor(*growth.sprite, scale, points, at))
                     Put(growth.sprite.Get(), *place, scale);
             }
@@ -414,6 +417,14 @@ const TerrainMaterial* TerrainMaterial::Find(std::string_view name) {
 TerrainRenderer::TerrainRenderer() = default;
 TerrainRenderer::~TerrainRenderer() = default;
 
+// Returns the corners of a path as they lie in the world.
+static std::vector<Vec2> OutlineInWorld(const TerrainPath& path) {
+    const Placement& world = path.Object().World();
+    std::vector<Vec2> outline;
+    for (Vec2 vertex : path.vertices) outline.push_back(world.ToWorld(path.offset + vertex));
+    return outline;
+}
+
 // Puts the picture together anew, from the back to the front. Only a bare line has no rock.
 void TerrainRenderer::Build(const TerrainLook& look) {
     const Ref<TerrainPath> path = GetComponent<TerrainPath>();
@@ -421,8 +432,7 @@ void TerrainRenderer::Build(const TerrainLook& look) {
     picture_->look = &look;
     picture_->builds = path->builds;
     picture_->position = Position();
-    std::vector<Vec2> outline = path->vertices;
-    for (Vec2& vertex : outline) vertex = Object().World().ToWorld(path->offset + vertex);
+    std::vector<Vec2> outline = OutlineInWorld(*path);
     if (outline.size() < 2) return;
 
     const bool isBareLine = path->fill == TerrainFill::None;
