@@ -420,8 +420,8 @@ TerrainRenderer::~TerrainRenderer() = default;
 // Returns the corners of a path as they lie in the world.
 static std::vector<Vec2> OutlineInWorld(const TerrainPath& path) {
     const Placement& world = path.Object().World();
-    std::vector<Vec2> outline;
-    for (Vec2 vertex : path.vertices) outline.push_back(world.ToWorld(path.offset + vertex));
+    std::vector<Vec2> outline = path.vertices;
+    for (Vec2& corner : outline) corner = world.ToWorld(path.offset + corner);
     return outline;
 }
 
