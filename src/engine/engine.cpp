@@ -43,6 +43,7 @@ void QuitIfAllAgree() {
 }
 }
 
+// Starts all parts of the engine. Settings and content come first, because the others read them.
 void Engine::Start(const EngineOptions& newOptions) {
     if (isRunning) Stop();
     isRunning = true;
@@ -74,6 +75,16 @@ void Engine::Stop() {
     Bundles::CloseAll();
 }
 
+// Runs a step of fixed length, in which things move and meet.
+static void RunFixedStep() {
+    LifeCycle::RunStarts();
+    LifeCycle::RunPass(ClassInfo::kFixedUpdate);
+    Physics::Step(Time::FixedDelta());
+    Routines::Resume(Wait::FixedStep);
+}
+
+// Everything that happens in a frame, in its order. A component takes part in passes only once it has started, so
+// RunStarts comes before each of them: the parts before it may have made new ones.
 void Engine::Frame(float seconds) {
     const int fixedSteps = Time::BeginFrame(seconds);
     Input::BeginFrame();
@@ -84,12 +95,7 @@ void Engine::Frame(float seconds) {
     else
         Workers::Finish();
 
-    for (int i = 0; i < fixedSteps; ++i) {
-        LifeCycle::RunStarts();
-        LifeCycle::RunPass(ClassInfo::kFixedUpdate);
-        Physics::Step(Time::FixedDelta());
-        Routines::Resume(Wait::FixedStep);
-    }
+    for (int i = 0; i < fixedSteps; ++i) RunFixedStep();
 
     Scenes::PlaceFinishedLoads();
     LifeCycle::RunStarts();
@@ -116,6 +122,8 @@ void Engine::Frame(float seconds) {
     LifeCycle::FreeMemory();
 }
 
+// Runs frames until the game quits or `goesOn` says no. Each counts as `frameTime` or, without one, as long as the last
+// one really took.
 void Engine::Run(const std::function<bool()>& goesOn, float frameTime) {
     using Clock = std::chrono::steady_clock;
     auto last = Clock::now();

@@ -26,8 +26,10 @@ const Controller* Keep(const Json& document, std::string_view name) {
     auto controller = std::make_unique<Controller>(document, faults);
     controller->name = name;
     for (const std::string& fault : faults) LogError("animator ", name, ": ", fault);
+    const Controller* kept = controller.get();
     controllers.all.push_back(std::move(controller));
-    return controllers.byName[std::string(name)] = controllers.all.back().get();
+    controllers.byName[std::string(name)] = kept;
+    return kept;
 }
 
 const Controller::State kNoState{};

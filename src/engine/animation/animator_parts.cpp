@@ -179,6 +179,7 @@ float Animator::Run::Read(const Property& property, const Moved& part) {
     return 0;
 }
 
+// Gives what a property moves this value: a place, a turn, a size, a switch or a field of a component.
 void Animator::Run::Write(size_t index, float value) {
     const Property& property = controller->properties[index];
     Moved& part = moved[index];
@@ -196,7 +197,10 @@ void Animator::Run::Write(size_t index, float value) {
     case PropertyKind::Turn: return object.SetLocalRotation(Rotation(value));
     case PropertyKind::ScaleX: return object.SetLocalScale({value, scale.y, scale.z});
     case PropertyKind::ScaleY: return object.SetLocalScale({scale.x, value, scale.z});
-    default: return object.SetActive(IsOn(value));
+    case PropertyKind::Show: return object.SetActive(IsOn(value));
+    case PropertyKind::Enabled:
+    case PropertyKind::Number:
+    case PropertyKind::Value: return; // these are in a component
     }
 }
 
@@ -204,7 +208,7 @@ void Animator::Run::WriteInComponent(const Property& property, Moved& part, floa
     switch (property.kind) {
     case PropertyKind::Enabled: return part.component->SetEnabled(IsOn(value));
     case PropertyKind::Number: return WriteNumber(*part.field, *part.component, property.index, value);
-    default: return ShowValue(part, int(value));
+    default: return ShowValue(part, int(value)); // the number of one of the controller's `values`
     }
 }
 

@@ -26,6 +26,7 @@ static int SeekIn(void* source, ogg_int64_t offset, int origin) {
     return 0;
 }
 
+// Opens a piece of sound that lies in memory. A damaged one stays without a length.
 OggReader::OggReader(std::string_view bytes) : source_{bytes}, file_(std::make_unique<OggVorbis_File>()) {
     ov_callbacks calls{};
     calls.read_func = [](void* to, size_t size, size_t count, void* source) {
@@ -47,6 +48,7 @@ OggReader::~OggReader() {
     if (file_) ov_clear(file_.get());
 }
 
+// Decodes so many frames, or as many as are left. Returns how many there were.
 int OggReader::Read(int16_t* to, int frames) {
     constexpr int kLittleEndian = 0, kBytesInSample = 2, kSigned = 1;
     int done = 0;

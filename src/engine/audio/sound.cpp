@@ -153,6 +153,7 @@ std::vector<std::string> SoundEvent::Paths() {
     return paths;
 }
 
+// Lets a worker read an effect that will be needed later, because a slow disk would hold up the frame that plays it.
 void Sound::ReadAhead(const std::string& path) {
     const auto event = std::make_shared<LoadedEvent>();
     const auto read = [event, path] {

@@ -168,6 +168,7 @@ bool Voice::OpenSource() {
     return event_.streamed ? OpenStream() : OpenSamples();
 }
 
+// Asks OpenAL for something to play through. Returns false when it has none left.
 bool Voice::MakeSource() {
     alGetError(); // forgets earlier ones
     alGenSources(1, &source_);
@@ -225,7 +226,7 @@ int64_t Voice::FrameHeard() const {
 }
 
 // Sets how loud, how high and from which side the voice is heard.
-void Voice::Shape(float seconds) {
+void Voice::SetLoudnessPitchAndSide() {
     float gain = paused ? 0 : volume * event_.volume;
     heardPitch_ = pitch * ownPitch_;
     for (size_t i = 0; i < values_.size(); ++i) {
@@ -234,12 +235,8 @@ void Voice::Shape(float seconds) {
         gain *= Lerp(parameter.volume.x, parameter.volume.y, share);
         heardPitch_ *= Lerp(parameter.pitch.x, parameter.pitch.y, share);
     }
-    if (IsStopping()) {
-        fadeLeft_ = std::max(0.f, fadeLeft_ - seconds);
-        gain *= event_.fade > 0 ? fadeLeft_ / event_.fade : 0;
-    }
+    if (IsStopping()) gain *= event_.fade > 0 ? fadeLeft_ / event_.fade : 0;
 
-    if (follows) place = follows->Position();
     float side = 0;
     const bool isHeardFromItsPlace = event_.placed && !listeners.empty();
     if (isHeardFromItsPlace) {
@@ -288,7 +285,9 @@ void Voice::PlayForFrame(float seconds) {
         const bool canBeHeard = OpenSource();
         if (!canBeHeard) return End();
     }
-    Shape(seconds);
+    if (IsStopping()) fadeLeft_ = std::max(0.f, fadeLeft_ - seconds);
+    if (follows) place = follows->Position();
+    SetLoudnessPitchAndSide();
     isMute_ = paused || fadeLeft_ == 0;
     if (SourceState() == AL_INITIAL) alSourcePlay(source_);
 }

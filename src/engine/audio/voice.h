@@ -60,7 +60,7 @@ private:
     bool OpenStream();
     bool OpenSamples();
     void PlayForFrame(float seconds);
-    void Shape(float seconds);
+    void SetLoudnessPitchAndSide();
     ALint SourceState() const;
     // A frame is one sample for each ear. These count from the beginning of the track.
     int64_t FrameHeard() const;

@@ -97,6 +97,7 @@ void BundleWriter::Add(std::string kind, std::string name, const nlohmann::json&
     Add(std::move(kind), std::move(name), std::string_view(reinterpret_cast<const char*>(bytes.data()), bytes.size()));
 }
 
+// Copies all entries of another bundle, still packed and in the same order, except those of one kind.
 void BundleWriter::AddAll(const std::string& path, std::string_view without) {
     const std::shared_ptr<Bundle> bundle = ReadIndex(path);
     if (!bundle) throw std::runtime_error(path + " is missing or damaged");
@@ -112,6 +113,7 @@ void BundleWriter::AddAll(const std::string& path, std::string_view without) {
     for (auto& [place, entry] : inOrder) entries_.push_back(std::move(entry));
 }
 
+// The file begins with its mark and the length of the index. Then come the index and all entries, one behind the other.
 void BundleWriter::Save(const std::string& path) const {
     nlohmann::json index = nlohmann::json::array();
     std::string body;
@@ -128,6 +130,7 @@ void BundleWriter::Save(const std::string& path) const {
     if (!WriteFile(path, file)) throw std::runtime_error("can't write " + path);
 }
 
+// Opens a content file. What it has is found before the same entries in files that were opened earlier.
 bool Bundles::Open(const std::string& path) {
     std::shared_ptr<Bundle>& bundle = everOpened[path];
     try {
@@ -214,6 +217,7 @@ static void ReportDamage(Bundle& bundle, std::string_view kind, std::string_view
         LogError("The ", kind, " '", name, "' in ", bundle.path, " is damaged.");
 }
 
+// Unpacks an entry. One that is damaged is reported, and counts as missing.
 std::optional<std::string> Bundles::Read(std::string_view kind, std::string_view name) {
     const std::shared_ptr<Bundle> bundle = FindBundleWith(kind, name);
     if (!bundle) return std::nullopt;

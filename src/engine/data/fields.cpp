@@ -30,6 +30,7 @@ static int NumberGiven(const EnumNames& earlier, std::string_view member, size_t
     throw GameError(Join("enum ", earlier.name, ": the value of '", member, "' must be a number or a member"));
 }
 
+// Reads the members from the source text of an enum, such as "Low, High = 5, Highest".
 EnumNames::EnumNames(const char* name_, const char* text) : name(name_) {
     int number = 0;
     while (*text) {
@@ -140,18 +141,22 @@ void WriteText(std::string_view text, std::string& json) {
     const size_t start = json.size();
     json.resize(start + text.size() * kLongestEscape + 2);
     char* to = &json[start];
-    *to++ = '"';
+    const auto add = [&to](char letter) {
+        *to = letter;
+        ++to;
+    };
+    add('"');
     for (char c : text) {
         const bool isControl = static_cast<unsigned char>(c) < 0x20;
         const bool joinsRecords = c == ';' || c == '$' || c == '*' || c == '|';
         if (isControl || joinsRecords) {
-            for (char part : {'\\', 'u', '0', '0', kHex[c >> 4], kHex[c & 15]}) *to++ = part;
+            for (char part : {'\\', 'u', '0', '0', kHex[c >> 4], kHex[c & 15]}) add(part);
             continue;
         }
-        if (c == '"' || c == '\\') *to++ = '\\';
-        *to++ = c;
+        if (c == '"' || c == '\\') add('\\');
+        add(c);
     }
-    *to++ = '"';
+    add('"');
     json.resize(size_t(to - json.data()));
 }
 

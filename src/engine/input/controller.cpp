@@ -145,9 +145,12 @@ bool Controller::BeginFrame() {
         IgnoreRestingFinger(elements[kLeftTrigger]);
         IgnoreRestingFinger(elements[kRightTrigger]);
     }
-    const auto isMoved = [](const InputElement& axis) { return std::abs(axis.raw) > 0.3f && axis.raw != axis.before; };
-    const bool isAnyAxisMoved = std::any_of(elements.begin(), elements.begin() + AxisCount(type), isMoved);
-    return isAnyAxisMoved || IsAnyPressed();
+    constexpr float kClearPush = 0.3f;
+    const auto isMoved = [](const InputElement& axis) {
+        return std::abs(axis.raw) > kClearPush && axis.raw != axis.before;
+    };
+    const std::span axes(elements.data(), size_t(AxisCount(type))); // they come before the buttons
+    return std::ranges::any_of(axes, isMoved) || IsAnyPressed();
 }
 
 bool Controller::IsAnyPressed() const {

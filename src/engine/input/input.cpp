@@ -106,18 +106,20 @@ std::vector<FormerPad>::iterator FindFormer(const Controller& pad) {
     return same != formerPads.end() ? same : std::ranges::find_if(formerPads, isAwaited);
 }
 
-// Gives a pad to whoever had it before it was unplugged. A new one goes to the first player, or to a client.
+// A new pad is the first player's. Only whoever plays in a friend's game is the second one, and holds all devices here.
+InputPlayer& OwnerOfNewPad() {
+    const bool isClient = players[0]->Controllers().empty() && !players[1]->Controllers().empty();
+    return *players[isClient ? 1 : 0];
+}
+
+// Gives a pad that was just plugged in to whoever had it before it was unplugged.
 void GiveToItsPlayers(Controller& pad) {
     const auto former = FindFormer(pad);
-    if (former != formerPads.end()) {
-        for (int owner : former->players) players.at(size_t(owner))->Add(pad);
-        formerPads.erase(former);
-        pad.isBack = true;
-        return;
-    }
-    // Only in somebody else's game the first player has nothing in his hands here.
-    const bool isClient = players[0]->Controllers().empty() && !players[1]->Controllers().empty();
-    players[isClient ? 1 : 0]->Add(pad);
+    const bool isNew = former == formerPads.end();
+    if (isNew) return OwnerOfNewPad().Add(pad);
+    for (int owner : former->players) players.at(size_t(owner))->Add(pad);
+    formerPads.erase(former);
+    pad.isBack = true;
 }
 
 // A pad was plugged in, the one at this place in the system's list.
@@ -357,20 +359,23 @@ bool WasDown(const Controller& controller, size_t element) {
 }
 
 // Adds the buttons that content gives an action, device by device, to the standard maps.
-void ReadBindings(const Json& action, int index) {
-    // In the order of the standard maps.
+void ReadBindings(const Json& action, int actionIndex) {
+    // In the order of the standard maps, as SetActions makes them.
     constexpr std::pair<const char*, ControllerType> kDevices[] = {{"keyboard", ControllerType::Keyboard},
                                                                    {"mouse", ControllerType::Mouse},
                                                                    {"pad", ControllerType::Joystick},
                                                                    {"touch", ControllerType::Custom}};
-    for (size_t i = 0; i < std::size(kDevices); ++i)
-        for (const Json& element : action.value(kDevices[i].first, Json::array())) {
-            ElementMap map{.action = index};
-            if (ElementMap::Parse(element.get<std::string>(), kDevices[i].second, map))
-                standardMaps[i].elements.push_back(map);
+    for (size_t i = 0; i < std::size(kDevices); ++i) {
+        const auto& [device, type] = kDevices[i];
+        for (const Json& element : action.value(device, Json::array())) {
+            ElementMap binding{.action = actionIndex};
+            const bool isKnown = ElementMap::Parse(element.get<std::string>(), type, binding);
+            if (isKnown)
+                standardMaps[i].elements.push_back(binding);
             else
-                LogError("actions: a ", kDevices[i].first, " has no ", element);
+                LogError("actions: a ", device, " has no ", element);
         }
+    }
 }
 }
 
@@ -406,6 +411,17 @@ const std::vector<ControlMap>& Input::StandardMaps() {
     return standardMaps;
 }
 
+// Adds a group of actions, with the buttons that they have at first.
+static void AddActions(const Json& group, bool isForMenus) {
+    for (const auto& [name, entry] : group.items()) {
+        const int index = int(actions.size());
+        actions.push_back(ReadAction(name, entry, isForMenus));
+        actionsByName[name] = index;
+        actionsById[actions.back().id] = index;
+        ReadBindings(entry, index);
+    }
+}
+
 // Starts anew with these actions. They are listed in two groups: what is done in play, and in menus.
 void Input::SetActions(const Json& table) {
     actions.clear();
@@ -415,18 +431,10 @@ void Input::SetActions(const Json& table) {
                     {1, ControllerType::Mouse, {}},
                     {2, ControllerType::Joystick, {}},
                     {3, ControllerType::Custom, {}}};
-    for (const char* group : {"play", "menus"}) {
-        const bool isForMenus = std::string_view(group) == "menus";
-        const Json list = table.value(group, Json::object());
-        for (const auto& [name, entry] : list.items()) {
-            const int index = int(actions.size());
-            actions.push_back(ReadAction(name, entry, isForMenus));
-            actionsByName[name] = index;
-            actionsById[actions.back().id] = index;
-            ReadBindings(entry, index);
-        }
-    }
-    for (const auto& player : players) player->LoadMaps();
+    constexpr bool kInPlay = false, kInMenus = true;
+    AddActions(table.value("play", Json::object()), kInPlay);
+    AddActions(table.value("menus", Json::object()), kInMenus);
+    for (const auto& player : players) player->LoadMaps(); // which refer to the actions
 }
 
 // Asks the system for what players do. Mouse and fingers must not be reported as each other: Input does that itself.

@@ -100,7 +100,7 @@ void Click(PlayScript& script, double time, Words& words) {
 // "touch 100 80 for 0.3". Each touch is a new finger, so that several may be down at once.
 void TouchScreen(PlayScript& script, double time, Words& words) {
     static int64_t fingers = 0;
-    const double end = time + words.TakeDuration();
+    const double end = time + words.TakeDuration(); // which stands last, if it is there
     const Vec2 point = words.TakePoint();
     ++fingers;
     const int64_t finger = fingers;

@@ -191,6 +191,7 @@ void NetworkService::Greet() {
     Send(Writer(protocol::Ask::Greet).Number(protocol::kVersion).Text(key_).bytes, kReliable);
 }
 
+// The connection is gone, or never came about. How far the greeting had come says why.
 void NetworkService::LoseConnection() {
     using Cause = NetworkListener::Cause;
     if (state_ == State::Away) return;
@@ -274,7 +275,8 @@ void NetworkService::ListRooms(Reader& message) {
     std::vector<RoomInfo> rooms(std::min<size_t>(message.Number<uint16_t>(), protocol::kMostListed));
     for (RoomInfo& room : rooms)
         if (message.IsValid()) room = message.Room();
-    if (!message.IsComplete() || state_ < State::Lobby || state_ > State::Joining) return;
+    const bool isInLobby = state_ == State::Lobby || state_ == State::Creating || state_ == State::Joining;
+    if (!message.IsComplete() || !isInLobby) return;
     rooms_ = std::move(rooms);
     roomsKnown_ = true;
     if (state_ == State::Lobby) Tell([&](NetworkListener& each) { each.RoomsListed(rooms_); });
@@ -409,6 +411,7 @@ void Network::Use(std::shared_ptr<NetworkService> service) {
     std::lock_guard lock(current.lock);
     current.service.swap(service);
 }
+// Splits "example.org:5000" into the server's name and its port. Without a port it is the usual one.
 std::pair<std::string, int> Network::ReadPlace(const std::string& text) {
     const size_t colon = text.find(':');
     if (colon == text.npos) return {text, kUsualPort};

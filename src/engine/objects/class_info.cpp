@@ -128,6 +128,7 @@ const ClassInfo* FindMaker(const ClassInfo& info) {
 }
 }
 
+// Takes the next name off a list such as "Play, Stop".
 std::string OperationTable::TakeName(const char*& names) {
     while (*names == ' ' || *names == ',') ++names;
     const char* from = names;

@@ -149,6 +149,7 @@ void LifeCycle::Refresh(SceneObject& object) {
     }
 }
 
+// Marks an object and all that is switched on below it as active, and adds their components to the list.
 void LifeCycle::MarkActive(SceneObject& object, std::vector<Component*>& components) {
     object.active_ = true;
     for (const auto& component : object.components_) components.push_back(component.get());
@@ -224,6 +225,8 @@ void LifeCycle::SwitchOff(Component& component) {
     Guard(&component, "Disabled", [&] { component.Disabled(); });
 }
 
+// Marks an object and all active ones below it as inactive, and adds their components to the list. With `inactiveToo`
+// those of inactive ones are added as well.
 void LifeCycle::MarkInactive(SceneObject& object, bool inactiveToo, std::vector<Component*>& components) {
     object.active_ = false;
     for (const auto& component : object.components_) components.push_back(component.get());
@@ -258,6 +261,7 @@ void LifeCycle::Attached(Component& component) {
     SwitchOn(component);
 }
 
+// The component itself was switched on or off, and not its object.
 void LifeCycle::EnabledChanged(Component& component) {
     if (!component.object_->active_ || component.object_->scene_->isTemplates) return;
     if (component.enabled_) {
@@ -376,6 +380,7 @@ void LifeCycle::TakeAllApart(Scene& scene) {
     scene.isLeaving = false;
 }
 
+// Runs the `Start` steps of all that was switched on for the first time. From then on it takes part in the passes.
 void LifeCycle::RunStarts() {
     while (!awaitingStart.empty()) { // a start may switch on others
         Scratch<Component*> batch;
@@ -397,6 +402,7 @@ void LifeCycle::Start(Component& component) {
     if (component.on_) JoinPasses(component);
 }
 
+// Calls this step, such as `Update`, on all components that have it.
 void LifeCycle::RunPass(ClassInfo::Steps step) {
     for (StepList& list : lists)
         if (list.kind == step) list.Run();

@@ -99,21 +99,31 @@ bool IsConditionMet(const Run& run) {
     return isMet;
 }
 
-// Returns whether a routine goes on in this pass. No wait ends in the pass in which it began.
+// Returns the pass in which a wait can end. Most end in the one that follows the updates.
+Wait::Kind PassFor(const Wait& wait) {
+    const bool hasOwnPass = wait.kind == Wait::FixedStep || wait.kind == Wait::EndOfFrame;
+    return hasOwnPass ? wait.kind : Wait::NextFrame;
+}
+
+// Returns whether a routine goes on in this pass.
 bool IsWaitOver(const Run& run, Wait::Kind thisPass) {
     const Wait& wait = run.handle.promise().wait;
-    const bool hasOwnPass = wait.kind == Wait::FixedStep || wait.kind == Wait::EndOfFrame;
-    if (hasOwnPass) return wait.kind == thisPass && run.waitsSincePass != passNumber;
+    if (PassFor(wait) != thisPass) return false;
+    // What goes on after the updates waits for another frame at least, all else for another pass.
+    const bool beganJustNow =
+        thisPass == Wait::NextFrame ? run.waitsSinceFrame == Time::Frame() : run.waitsSincePass == passNumber;
+    if (beganJustNow) return false;
 
-    // All others end in the pass that follows the updates, from the next frame on.
-    if (thisPass != Wait::NextFrame || run.waitsSinceFrame == Time::Frame()) return false;
     switch (wait.kind) {
+    case Wait::NextFrame:
+    case Wait::FixedStep:
+    case Wait::EndOfFrame: break; // it waited for nothing but this pass
     case Wait::GameTime: return Time::GameNow() >= run.due;
     case Wait::RealTime: return Time::Now() >= run.due;
     case Wait::OtherRoutine: return !Routines::IsRunning(wait.routine);
     case Wait::Condition: return IsConditionMet(run);
-    default: return true; // it waited for nothing but the frame
     }
+    return true;
 }
 }
 
@@ -151,6 +161,7 @@ RoutineId Routines::Start(Component& host, Routine routine, bool lasts) {
     return id;
 }
 
+// Makes a call after some seconds of game time and, with a `period`, again and again.
 RoutineId Routines::Call(Component& host, float firstAfter, float period, std::function<void()> call) {
     const RoutineId id = NextId();
     runs.push_back({id.number, nullptr, std::move(call), host});

@@ -160,6 +160,7 @@ std::string SceneObject::Path() const {
     return parent_ ? parent_->Path() + "/" + name : name;
 }
 
+// Puts the object below another one or, without one, at the top of its scene.
 void SceneObject::SetParent(const Ref<SceneObject>& parent, bool keepWorldPlacement) {
     SceneObject* target = parent.Get();
     if (target == parent_) return;

@@ -37,7 +37,7 @@ void Collider::ForgetIgnored() {
 }
 
 void Collider::Apply() {
-    if (PhysicsWorld::current && state_) PhysicsWorld::current->Changed(*this);
+    if (PhysicsWorld::current && state_) PhysicsWorld::current->RebuildLater(*this);
 }
 
 // Returns the shape in the world as the object and the fields are at this moment. The physics keeps it up to date for

@@ -170,8 +170,7 @@ void PhysicsWorld::CheckPairsLater(Collider& collider) {
     toCheck_.push_back(&collider);
 }
 
-// Finds the trigger pairs that end and begin with this step, and only then tells of them: whoever is told may move and
-// remove anything.
+// Lists the trigger pairs that end and begin with this step, in `parted_` and `entered_`, and only then tells of them.
 void PhysicsWorld::CheckPairs() {
     for (Collider* collider : toCheck_) {
         if (!collider) continue; // it was removed meanwhile
@@ -180,6 +179,7 @@ void PhysicsWorld::CheckPairs() {
     }
     toCheck_.clear();
 
+    // Whoever is told may destroy colliders and end or begin pairs, so each one is looked at again when its turn comes.
     for (const auto& [a, b] : parted_) {
         const bool isPair = a && b && Has(StateOf(*a).touching, *b);
         if (isPair) EndPair(*a, *b);
@@ -218,7 +218,7 @@ template <class Found> void PhysicsWorld::FindPartners(const Collider& collider,
     Near(state.shape.Bounds(), Layers::TouchedBy(state.layer), [&](const Proxy& proxy) {
         if (isWanted(*proxy.collider) && Touches(state.shape, proxy)) take(*proxy.collider);
     });
-    // What lies deep inside a long outline is near none of its edges.
+    // Long outlines were found by their edges, but what lies deep inside of one is near none of these.
     for (Collider* outline : longOnes)
         if (isWanted(*outline) && StateOf(*outline).shape.Contains(state.shape.AnyPoint())) take(*outline);
 }

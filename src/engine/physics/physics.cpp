@@ -114,7 +114,7 @@ template <class Found> void FindIn(const Shape& area, LayerMask layers, const Fo
         world.MarkFound(collider);
         found(collider);
     };
-    // What lies deep inside a long outline is near none of its edges.
+    // Long outlines are found by their edges below, but what lies deep inside of one is near none of these.
     for (Collider* outline : world.longOnes) {
         const Shape& shape = PhysicsWorld::StateOf(*outline).shape;
         if (isWanted(*outline) && shape.Contains(area.AnyPoint())) take(*outline);

@@ -54,7 +54,7 @@ void PhysicsWorld::ApplyWrittenFields(Collider& collider) {
     const bool hasNewLayer = state.layer != collider.Object().layer;
     const bool hasNewShape = state.stamp != collider.Stamp();
     const bool hasNewKind = state.wasTrigger != collider.isTrigger;
-    if (hasNewLayer || hasNewShape || hasNewKind) Changed(collider);
+    if (hasNewLayer || hasNewShape || hasNewKind) RebuildLater(collider);
     if (hasNewLayer) {
         state.layer = collider.Object().layer;
         FilterChanged(collider);
@@ -86,7 +86,7 @@ void PhysicsWorld::CreateOrRemoveCounterpart(Body& body) {
     state.isSimulated = body.isSimulated;
     for (Collider* collider : state.colliders) {
         DropFixtures(*collider); // they hang on the old counterpart
-        Changed(*collider);      // so it gets new ones, if it still needs any
+        RebuildLater(*collider); // so it gets new ones, if it still needs any
     }
     if (state.solved) world_.DestroyBody(state.solved);
     state.solved = nullptr;
@@ -113,7 +113,7 @@ void PhysicsWorld::PassProperties(Body& body) {
     const b2BodyType type = body.isKinematic ? b2_kinematicBody : b2_dynamicBody;
     const bool weighsAsBefore =
         solved.GetType() == type && solved.IsFixedRotation() == body.isUpright && state.mass == body.mass;
-    if (!weighsAsBefore) state.isWeighed = false;
+    if (!weighsAsBefore) state.isWeighed = false; // so WeighNewBodies weighs it anew in this step
     solved.SetType(type);
     solved.SetFixedRotation(body.isUpright);
 
@@ -166,7 +166,7 @@ void PhysicsWorld::Weigh(Body& body) {
     if (hasSolidShape)
         data.I = data.I * mass / data.mass; // twice as heavy is twice as hard to turn
     else
-        data.I = mass * kScale * kScale; // like a small ball
+        data.I = mass * kScale * kScale; // like a ring with a radius of one unit
     data.mass = mass;
     state.solved->SetMassData(&data);
 }
@@ -195,11 +195,11 @@ void PhysicsWorld::ReadBack(Body& body) {
     body.angularVelocity = solved.GetAngularVelocity() / kDegrees;
     state.velocity = body.velocity;
     state.angularVelocity = body.angularVelocity;
-    if (solved.IsAwake()) ReadPlace(body);
+    if (solved.IsAwake()) MoveObject(body);
 }
 
 // Puts the body's object where the solver has moved it.
-void PhysicsWorld::ReadPlace(Body& body) {
+void PhysicsWorld::MoveObject(Body& body) {
     Body::State& state = StateOf(body);
     b2Body& solved = *state.solved;
     const Vec2 position = FromBox2D(solved.GetPosition());

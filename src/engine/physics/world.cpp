@@ -120,7 +120,7 @@ void PhysicsWorld::Add(Collider& collider) {
     state.listed = live_.size();
     live_.push_back(&collider);
     WatchMoves(collider.Object());
-    Changed(collider);
+    RebuildLater(collider);
 }
 
 // A collider was switched off or destroyed. Those that touched it are told only when no query finds it any more.
@@ -159,7 +159,7 @@ void PhysicsWorld::Add(Body& body) {
     body.Object().VisitBelow<Collider>([&](Collider& collider) {
         if (!collider.state_ || !collider.state_->isLive) return;
         collider.state_->isBodyKnown = false;
-        Changed(collider);
+        RebuildLater(collider);
     });
 }
 
@@ -173,7 +173,7 @@ void PhysicsWorld::Remove(Body& body) {
         DropFixtures(*collider);
         collider->state_->body = nullptr;
         collider->state_->isBodyKnown = false;
-        Changed(*collider);
+        RebuildLater(*collider);
     }
     state.colliders.clear();
     if (state.solved) world_.DestroyBody(state.solved);
@@ -186,7 +186,7 @@ void PhysicsWorld::Remove(Body& body) {
 }
 
 // Lets the next query or step work out anew what is known of a collider.
-void PhysicsWorld::Changed(Collider& collider) {
+void PhysicsWorld::RebuildLater(Collider& collider) {
     Collider::State& state = StateOf(collider);
     if (!state.isLive || state.hasChanged) return;
     state.hasChanged = true;
@@ -210,7 +210,7 @@ void PhysicsWorld::BringUpToDate() {
             if (IsLive(body)) NoticeMove(body);
         });
         object->VisitComponents<Collider>([&](Collider& collider) {
-            if (collider.state_) Changed(collider);
+            if (collider.state_) RebuildLater(collider);
         });
     }
     if (changed_.empty()) return;
@@ -225,7 +225,7 @@ void PhysicsWorld::BringUpToDate() {
 void PhysicsWorld::BringUpToDate(const Collider& asked) {
     const Collider::State& state = StateOf(asked);
     const bool wereFieldsWritten = state.stamp != asked.Stamp();
-    if (wereFieldsWritten) Changed(*live_[state.listed]);
+    if (wereFieldsWritten) RebuildLater(*live_[state.listed]); // the same collider, which can be changed there
     BringUpToDate();
 }
 

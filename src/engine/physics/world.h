@@ -94,7 +94,7 @@ public:
     void Remove(Collider& collider);
     void Add(Body& body);
     void Remove(Body& body);
-    void Changed(Collider& collider); // to be brought up to date before the next query or step
+    void RebuildLater(Collider& collider); // to be brought up to date before the next query or step
     void FilterChanged(Collider& collider);
 
     void BringUpToDate(); // all that has moved or changed; every query and step begins with it
@@ -220,7 +220,7 @@ private:
     static void Weigh(Body& body);
     static void GiveWaitingTorque(Body& body);
     static void ReadBack(Body& body);
-    static void ReadPlace(Body& body);
+    static void MoveObject(Body& body);
     void FindNewContacts();
     void ListTouches();
     static Touch TouchOf(b2Contact& contact, size_t place);

@@ -63,6 +63,8 @@ std::string_view Text(const std::vector<uint8_t>& bytes) {
 }
 }
 
+// Stores the list of sprites and the pixels: the full size alone, because small machines do without it, and all smaller
+// ones together.
 void AtlasFile::Write(BundleWriter& bundle, const std::string& name) const {
     constexpr int kMultiple = 1 << (kSizes - 1); // so that it can be halved for each smaller size
     const bool canBeHalved = width > 0 && height > 0 && width % kMultiple == 0 && height % kMultiple == 0;
@@ -99,6 +101,7 @@ std::optional<AtlasFile> AtlasFile::Read(std::string_view name) {
     }
 }
 
+// Reads the pixels in 4, 3 or 2 quarters of the full width and height, each with all smaller sizes behind it.
 std::optional<AtlasFile::Pixels> AtlasFile::ReadPixels(std::string_view name, int width, int height, int quarters) {
     const bool isMoreThanHalf = quarters > 2;
     std::optional<std::string> full; // bundles for small machines don't have it

@@ -76,6 +76,18 @@ GLuint Compile(GLenum kind, std::initializer_list<const char*> sources) {
     return shader;
 }
 
+// Looks up where the program takes its values from, for SetView.
+void FindInputs(ProgramState& program) {
+    program.eye = glGetUniformLocation(program.handle, "eye");
+    program.isPerspective = glGetUniformLocation(program.handle, "isPerspective");
+    program.turn = glGetUniformLocation(program.handle, "turn");
+    program.scale = glGetUniformLocation(program.handle, "scale");
+    program.up = glGetUniformLocation(program.handle, "up");
+    program.pixelSize = glGetUniformLocation(program.handle, "pixelSize");
+    program.firstPixel = glGetUniformLocation(program.handle, "firstPixel");
+}
+
+// Makes a program for the graphics card. All have the same vertex shader, and differ in how they colour pixels.
 void Link(ProgramState& program, const char* fragmentShader) {
     GLuint vertex = Compile(GL_VERTEX_SHADER, {kVertexShader});
     GLuint fragment = Compile(GL_FRAGMENT_SHADER, {kHead, fragmentShader});
@@ -86,14 +98,9 @@ void Link(ProgramState& program, const char* fragmentShader) {
     glLinkProgram(program.handle);
     glDeleteShader(vertex);
     glDeleteShader(fragment);
-    program.eye = glGetUniformLocation(program.handle, "eye");
-    program.isPerspective = glGetUniformLocation(program.handle, "isPerspective");
-    program.turn = glGetUniformLocation(program.handle, "turn");
-    program.scale = glGetUniformLocation(program.handle, "scale");
-    program.up = glGetUniformLocation(program.handle, "up");
-    program.pixelSize = glGetUniformLocation(program.handle, "pixelSize");
-    program.firstPixel = glGetUniformLocation(program.handle, "firstPixel");
-    glUseProgram(program.handle);
+    FindInputs(program);
+
+    glUseProgram(program.handle); // these two never change: the texture units of the pictures that it reads
     glUniform1i(glGetUniformLocation(program.handle, "picture"), 0);
     glUniform1i(glGetUniformLocation(program.handle, "second"), 1);
 }

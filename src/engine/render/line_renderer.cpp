@@ -40,6 +40,7 @@ static void JoinCorners(const Painter::Mesh& mesh) {
     }
 }
 
+// Draws a band along the points: each has a corner on both sides, and its own width and colour.
 void LineRenderer::Draw(Painter& painter) {
     if (points.size() < 2) return;
     Texture* texture = sprite ? sprite->GetTexture() : &Band();

@@ -32,6 +32,23 @@ Painter::Paint PaintFor(Texture* texture, const Material* material) {
 
 COMPONENT(Drawable)
 
+// Where a picture lies: its lower left corner, and its lower and left edges from there.
+struct Painter::Outline {
+    Vec2 corner, right, up;
+    float depth;
+
+    bool IsUpright() const { return right.y == 0 && up.x == 0; }
+    bool Meets(const Rect& seen) const {
+        const float mostLeft = corner.x + std::min(right.x, 0.f) + std::min(up.x, 0.f);
+        const float mostRight = corner.x + std::max(right.x, 0.f) + std::max(up.x, 0.f);
+        const float lowest = corner.y + std::min(right.y, 0.f) + std::min(up.y, 0.f);
+        const float highest = corner.y + std::max(right.y, 0.f) + std::max(up.y, 0.f);
+        const bool isBeside = mostRight < seen.x || mostLeft > seen.x + seen.width;
+        const bool isAboveOrBelow = highest < seen.y || lowest > seen.y + seen.height;
+        return !isBeside && !isAboveOrBelow;
+    }
+};
+
 std::vector<Drawable*>& Drawable::Live() {
     return liveDrawables;
 }
@@ -56,20 +73,21 @@ void Painter::Begin(const View& view, bool isScreen) {
     vertices.clear();
     indices.clear();
     batches.clear();
-    next_ = {};
-    isOpen_ = false;
+    nextBatch_ = {};
+    canExtendBatch_ = false;
     look_ = Shader::Unlit;
     tint_ = {};
     visibleDepth_ = std::numeric_limits<float>::quiet_NaN();
 }
 
+// Sets with what the following calls draw. The two flags allow the renderer to draw it sooner.
 void Painter::Use(Texture* texture, const Material* material, bool isFullSize, bool isSolid) {
     SetLook(material);
     Paint paint = PaintFor(texture, material);
     paint.isFullSize = isFullSize;
-    paint.isSolid = isFullSize && isSolid; // smaller sizes mix in what lies beside the picture
-    if (paint != next_.paint) isOpen_ = false;
-    next_.paint = paint;
+    paint.isSolid = isFullSize && isSolid;                  // smaller sizes mix in what lies beside the picture
+    if (paint != nextBatch_.paint) canExtendBatch_ = false; // all of a batch is drawn with the same paint
+    nextBatch_.paint = paint;
 }
 
 // Remembers what the material does to colours, for Pack.
@@ -94,14 +112,15 @@ bool Painter::IsSolid(const Sprite& sprite, Color color, const Material* materia
     return sprite.isOpaque && color.a >= 1 && !isTinted;
 }
 
+// From now on only what lies in this rectangle is drawn. The card counts it in pixels, also where it lies in the world.
 void Painter::SetClip(const std::optional<Rect>& clip, float depth) {
-    isOpen_ = false;
-    next_.clip = clip;
+    canExtendBatch_ = false;
+    nextBatch_.clip = clip;
     const bool isInPixels = isScreen_; // else in world units
     if (!clip || isInPixels) return;
     const Vec2 size{float(view_.width), float(view_.height)};
     const Vec2 from = view_.ToViewport({clip->Min(), depth}) * size, to = view_.ToViewport({clip->Max(), depth}) * size;
-    next_.clip = {from.x, from.y, to.x - from.x, to.y - from.y};
+    nextBatch_.clip = {from.x, from.y, to.x - from.x, to.y - from.y};
 }
 
 const Rect& Painter::Visible(float depth) {
@@ -110,13 +129,14 @@ const Rect& Painter::Visible(float depth) {
     return visible_;
 }
 
+// The copy is a batch of its own, so that it has what is drawn before it, and nothing that comes after.
 void Painter::CopyPicture(RenderTexture& into, const Rect& part) {
     const Vec2 size{float(view_.width), float(view_.height)};
     Batch batch{};
     batch.copy = &into;
     batch.clip = {part.x * size.x, part.y * size.y, part.width * size.x, part.height * size.y};
     batches.push_back(batch);
-    isOpen_ = false;
+    canExtendBatch_ = false;
 }
 
 // Returns the part of the picture, from 0 to 1, in which something was drawn.
@@ -154,12 +174,12 @@ Painter::Colors Painter::Pack(Color color) const {
 
 // The space that it returns is only good until the next call.
 Painter::Mesh Painter::Add(size_t vertexCount, size_t indexCount) {
-    if (!isOpen_) {
-        next_.firstVertex = uint32_t(vertices.size());
-        next_.firstIndex = uint32_t(indices.size());
-        next_.vertexCount = next_.indexCount = 0;
-        batches.push_back(next_);
-        isOpen_ = true;
+    if (!canExtendBatch_) {
+        nextBatch_.firstVertex = uint32_t(vertices.size());
+        nextBatch_.firstIndex = uint32_t(indices.size());
+        nextBatch_.vertexCount = nextBatch_.indexCount = 0;
+        batches.push_back(nextBatch_);
+        canExtendBatch_ = true;
     }
     batches.back().vertexCount += uint32_t(vertexCount);
     batches.back().indexCount += uint32_t(indexCount);
@@ -169,6 +189,7 @@ Painter::Mesh Painter::Add(size_t vertexCount, size_t indexCount) {
     return {{vertices.data() + first, vertexCount}, {indices.data() + firstIndex, indexCount}, uint32_t(first)};
 }
 
+// Adds two triangles. The corners come from the lower left one clockwise, and `uv` counts from the top.
 void Painter::Quad(const std::array<Vec3, 4>& corners, Color color, const Rect& uv) {
     Colors packed = Pack(color);
     Mesh mesh = Add(4, 6);
@@ -204,43 +225,55 @@ void Painter::SeenQuad(Vec3 from, Vec3 to, Color color, const Rect& uv) {
     }
 }
 
-void Painter::Draw(const Sprite& sprite, const Rect& area, const Rect& uv, const Placement& placement, Color color,
-                   const Material* material) {
-    Vec2 x = placement.xAxis * area.width, y = placement.yAxis * area.height;
-    if (x.Cross(y) == 0) return;
-    Vec2 corner = Vec2(placement.position) + placement.xAxis * area.x + placement.yAxis * area.y;
-    float depth = placement.position.z;
-    const Rect& seen = Visible(depth);
-    if (corner.x + std::max(x.x, 0.f) + std::max(y.x, 0.f) < seen.x ||
-        corner.y + std::max(x.y, 0.f) + std::max(y.y, 0.f) < seen.y ||
-        corner.x + std::min(x.x, 0.f) + std::min(y.x, 0.f) > seen.x + seen.width ||
-        corner.y + std::min(x.y, 0.f) + std::min(y.y, 0.f) > seen.y + seen.height)
-        return;
-    Texture* texture = sprite.GetTexture();
-    if (!texture) return;
-    Use(texture, material, IsFullSize(*texture, uv, {x.Length(), y.Length()}, depth), IsSolid(sprite, color, material));
-    const bool isUpright = x.y == 0 && y.x == 0;
-    if (sprite.drawnParts == ~uint64_t() || uv != sprite.uv) {
-        if (isUpright)
-            SeenQuad(Vec3(corner, depth), Vec3(corner + x + y, depth), color, uv);
-        else
-            Quad({Vec3(corner, depth), Vec3(corner + y, depth), Vec3(corner + x + y, depth), Vec3(corner + x, depth)},
-                 color, uv);
-        return;
-    }
+// Draws a piece of a sprite with the texture in use. Of an upright one only what can be seen is painted.
+void Painter::DrawPiece(const std::array<Vec3, 4>& corners, bool isUpright, Color color, const Rect& uv) {
+    const Vec3 &lowerLeft = corners[0], &upperRight = corners[2];
+    if (isUpright)
+        SeenQuad(lowerLeft, upperRight, color, uv);
+    else
+        Quad(corners, color, uv);
+}
+
+// Draws a sprite without its clear parts, because painting those takes as long as painting any others.
+void Painter::DrawWithoutClearParts(const Sprite& sprite, const Outline& outline, Color color) {
+    constexpr int kParts = Sprite::kParts; // in each row and column; the rows count from above
     // Neighbours share their corners to the last digit, so that nothing shines through between them.
-    constexpr int kParts = Sprite::kParts;
     const auto at = [&](int column, int row) {
-        return Vec3(corner + x * (float(column) / kParts) + y * (float(kParts - row) / kParts), depth);
+        const Vec2 right = outline.right * (float(column) / kParts), up = outline.up * (float(kParts - row) / kParts);
+        return Vec3(outline.corner + right + up, outline.depth);
     };
+    const Rect& uv = sprite.uv;
     const float width = uv.width / kParts, height = uv.height / kParts;
     for (int row = 0; row < kParts; ++row)
         for (int column = 0; column < kParts; ++column) {
-            if (!(sprite.drawnParts >> (row * kParts + column) & 1)) continue;
+            const bool isClear = !(sprite.drawnParts >> (row * kParts + column) & 1);
+            if (isClear) continue;
             const Rect part{uv.x + width * float(column), uv.y + height * float(row), width, height};
-            if (isUpright)
-                SeenQuad(at(column, row + 1), at(column + 1, row), color, part);
-            else
-                Quad({at(column, row + 1), at(column, row), at(column + 1, row), at(column + 1, row + 1)}, color, part);
+            DrawPiece({at(column, row + 1), at(column, row), at(column + 1, row), at(column + 1, row + 1)},
+                      outline.IsUpright(), color, part);
         }
+}
+
+// Draws a sprite, or a part of its texture, into an area of the placement.
+void Painter::Draw(const Sprite& sprite, const Rect& area, const Rect& uv, const Placement& placement, Color color,
+                   const Material* material) {
+    const Vec2 right = placement.xAxis * area.width, up = placement.yAxis * area.height;
+    const Vec2 corner = Vec2(placement.position) + placement.xAxis * area.x + placement.yAxis * area.y;
+    const float depth = placement.position.z;
+    const Outline outline{corner, right, up, depth};
+    const bool isFlat = right.Cross(up) == 0;
+    if (isFlat || !outline.Meets(Visible(depth))) return;
+    Texture* texture = sprite.GetTexture();
+    if (!texture) return; // it is still being read
+    Use(texture, material, IsFullSize(*texture, uv, {right.Length(), up.Length()}, depth),
+        IsSolid(sprite, color, material));
+
+    const bool hasClearParts = sprite.drawnParts != ~uint64_t();
+    const bool isWholeSprite = uv == sprite.uv; // of others nobody knows which parts are clear
+    if (hasClearParts && isWholeSprite)
+        DrawWithoutClearParts(sprite, outline, color);
+    else
+        DrawPiece({Vec3(corner, depth), Vec3(corner + up, depth), Vec3(corner + right + up, depth),
+                   Vec3(corner + right, depth)},
+                  outline.IsUpright(), color, uv);
 }

@@ -91,14 +91,17 @@ public:
 
 private:
     void SetLook(const Material* material);
+    struct Outline;
     void SeenQuad(Vec3 from, Vec3 to, Color color, const Rect& uv);
+    void DrawPiece(const std::array<Vec3, 4>& corners, bool isUpright, Color color, const Rect& uv);
+    void DrawWithoutClearParts(const Sprite& sprite, const Outline& outline, Color color);
 
     View view_;
     HiddenParts hidden_;
     uint32_t place_ = 0;
     bool isScreen_ = false;
-    Batch next_{};
-    bool isOpen_ = false; // the last batch can still be extended
+    Batch nextBatch_{};
+    bool canExtendBatch_ = false; // the last one, instead of beginning the next
     Shader look_ = Shader::Unlit;
     Color tint_;
     float white_ = 0;

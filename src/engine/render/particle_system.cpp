@@ -41,6 +41,12 @@ const Sprite* ChooseSprite(const std::vector<Asset<Sprite>>& sprites) {
     return sprites[std::min(choice, sprites.size() - 1)].Get();
 }
 
+// Returns how many particles a burst gives off this time.
+int ChooseCount(const ParticleBurst& burst) {
+    const auto least = float(burst.count), most = float(std::max(burst.count, burst.countMost));
+    return int(Between({least, most + 0.99f})); // rounded down, so that the highest number comes, too
+}
+
 // Returns a new particle, as seen from the system's object.
 Particle MakeParticle(const ParticleSystem& system) {
     Particle particle;
@@ -172,17 +178,18 @@ void ParticleSystem::Run(float seconds) {
 
 // Gives off what is due from now until a later time of this round.
 void ParticleSystem::GiveOffUntil(float time) {
-    const float from = time_;
-    time_ = time;
     for (const ParticleBurst& burst : bursts) {
-        const bool isDue = burst.time >= from && burst.time < time;
-        const auto most = float(std::max(burst.count, burst.countMost));
-        if (isDue) Emit(int(Between({float(burst.count), most + 0.99f}))); // so that the highest number comes, too
+        const bool isDue = burst.time >= time_ && burst.time < time;
+        if (isDue) Emit(ChooseCount(burst));
     }
-    owed_ += rate * std::max(time - std::max(from, 0.f), 0.f); // none during the delay, which is below 0
-    const int due = int(owed_);
-    owed_ -= float(due);
-    Emit(due);
+
+    // Before its first round the system waits: its time is below 0 then, and doesn't count.
+    const float seconds = std::max(time - std::max(time_, 0.f), 0.f);
+    owed_ += rate * seconds;
+    const int wholeOnes = int(owed_);
+    owed_ -= float(wholeOnes); // the fraction is given off later
+    Emit(wholeOnes);
+    time_ = time;
 }
 
 // Gives off so many particles, or as many as there is still room for.

@@ -33,7 +33,7 @@ float workTime = 0;
 bool isHeldBack = false; // the last frame wasn't shown
 int framesToSkip = 0;
 std::chrono::steady_clock::time_point frameBegan;
-std::chrono::steady_clock::time_point lastFrame;
+std::chrono::steady_clock::time_point lastFrameDue;
 
 Painter framePainter;
 std::vector<Ref<Camera>> drawn;
@@ -124,28 +124,38 @@ bool MakeContext() {
     return false;
 }
 
+void DrawIntoTexture(Camera& camera) {
+    const View view = camera.GetView();
+    CollectWorld(camera);
+    camera.usedPart = framePainter.UsedPart();
+    graphics::Target(camera.target.Get(), view.width, view.height);
+    if (camera.clears) graphics::Clear(camera.background);
+    graphics::Submit(framePainter);
+}
+
 // Draws what the cameras see, and over it what lies on the screen itself. Without a texture that goes to the window.
 void DrawAll(RenderTexture* screen) {
     SortDrawables();
     constexpr Color kBlack{0, 0, 0, 1};
-    bool isCleared = false; // the screen
+    bool isScreenCleared = false;
     for (Camera* camera : Camera::Live()) {
+        if (camera->target) {
+            DrawIntoTexture(*camera);
+            continue;
+        }
         const View view = camera->GetView();
-        const bool isForScreen = !camera->target;
         CollectWorld(*camera);
-        if (!isForScreen) camera->usedPart = framePainter.UsedPart();
-        graphics::Target(isForScreen ? screen : camera->target.Get(), view.width, view.height);
-        const bool isFirstOnScreen = isForScreen && !isCleared;
+        graphics::Target(screen, view.width, view.height);
         if (camera->clears)
             graphics::Clear(camera->background);
-        else if (isFirstOnScreen)
+        else if (!isScreenCleared)
             graphics::Clear(kBlack);
-        if (isForScreen) isCleared = true;
+        isScreenCleared = true;
         graphics::Submit(framePainter);
     }
     CollectScreen();
     graphics::Target(screen, screenWidth, screenHeight);
-    if (!isCleared) graphics::Clear(kBlack);
+    if (!isScreenCleared) graphics::Clear(kBlack);
     graphics::Submit(framePainter);
 }
 
@@ -186,12 +196,13 @@ bool IsMinimised() {
 void WaitForFrameLimit() {
     auto shortest = isVsync ? shortestVsyncFrame : shortestFrame;
     if (IsMinimised()) shortest = std::max(shortest, FrameLength(Renderer::RefreshRate())); // nothing else waits then
-    const auto due = lastFrame + shortest;
+    const auto due = lastFrameDue + shortest;
     const bool isLimited = shortest.count() > 0;
     if (isLimited && due > std::chrono::steady_clock::now()) std::this_thread::sleep_until(due);
-    // The next frame counts from when this one was due, so that small delays don't add up. After a longer one the game
-    // doesn't hurry to catch up.
-    lastFrame = std::max(due, std::chrono::steady_clock::now() - shortest);
+    // The next frame counts from when this one was due, so that small delays don't add up. After a delay of more than a
+    // frame it is due at once, and the game doesn't hurry to catch up.
+    const auto earliest = std::chrono::steady_clock::now() - shortest;
+    lastFrameDue = std::max(due, earliest);
 }
 
 // Nothing appears piece by piece: while a picture is still being read, the frame before stays on the screen. Where that
@@ -402,6 +413,7 @@ void Renderer::KeepCursorInside(bool isKept) {
     if (hasWindow && window) SDL_SetWindowMouseGrab(window, SDL_bool(isKept));
 }
 
+// Draws a sprite alone, as large as the picture, and returns its pixels.
 static std::vector<uint8_t> DrawSprite(const Sprite& sprite, int w, int h) {
     return DrawAside(w, h, [&](RenderTexture* target) {
         const Rect& whole = sprite.picture;

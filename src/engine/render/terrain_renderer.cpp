@@ -133,7 +133,7 @@ std::vector<float> FindCuts(const std::vector<Vec2>& outline, const HiddenParts:
 }
 
 // Fills the outline with rock, or what lies outside of it up to a margin. The rock is put together from upright slices.
-void Fill(const std::vector<Vec2>& outline, bool isOutside, float margin, const Sprite& tile, Mesh& mesh) {
+void FillWithRock(const std::vector<Vec2>& outline, bool isOutside, float margin, const Sprite& tile, Mesh& mesh) {
     constexpr float kNoSlice = 1e-3f; // units: where two cuts fall together
     HiddenParts::Area rock = AreaAround(outline);
     if (isOutside) rock = {rock.min - Vec2(margin, margin), rock.max + Vec2(margin, margin)};
@@ -144,10 +144,11 @@ void Fill(const std::vector<Vec2>& outline, bool isOutside, float margin, const 
         const float left = cuts[i - 1], right = cuts[i];
         if (right - left < kNoSlice) continue;
         sides.clear();
+        // Rock around a room also has a lower and an upper end, where the margin ends.
         if (isOutside) sides = {{rock.min.y, rock.min.y}, {rock.max.y, rock.max.y}};
         AddSides(outline, left, right, sides);
         std::ranges::sort(sides, {}, [](const Side& side) { return side.left + side.right; });
-        // On the way up, rock begins at one side and ends at the next.
+        // On the way up, rock begins at one side and ends at the next, air follows, and so on.
         for (size_t begin = 0; begin + 1 < sides.size(); begin += 2)
             AddSlice(left, right, sides[begin], sides[begin + 1], tile, mesh);
     }
@@ -335,7 +336,7 @@ struct TerrainRenderer::Picture {
     Mesh& AddLayer(const Sprite* sprite) { return layers.emplace_back(Layer{sprite, {}}).mesh; }
     void AddRock(const std::vector<Vec2>& outline, bool isOutside, float around) {
         if (!look->fill) return;
-        Fill(outline, isOutside, around, *look->fill, AddLayer(look->fill.Get()));
+        FillWithRock(outline, isOutside, around, *look->fill, AddLayer(look->fill.Get()));
         ground = SolidGround(outline, isOutside, around);
     }
     void AddStrips(const std::vector<Stretch>& stretches, bool isBare) {
@@ -364,15 +365,18 @@ struct TerrainRenderer::Picture {
     }
     // The same plants always grow at the same places: chance comes from the place itself, and from the kind of plant.
     void Scatter(const TerrainGrowth& growth, size_t kind, const std::vector<Vec2>& points) {
+        constexpr float kGrowing = 0.25f; // of the places that are tried, which makes one in `every` units
         for (size_t i = 1; i < points.size(); ++i) {
             const Vec2 from = points[i - 1], way = points[i] - from;
             const float length = way.Length();
-            for (float along = 0; along < length; along += growth.every / 4) {
+            for (float along = 0; along < length; along += growth.every * kGrowing) {
                 const Vec2 at = from + way * (along / length);
                 const float chance = Fraction(std::sin(at.x * 12.9f + at.y * 78.2f + float(kind) * 37.7f) * 43758);
+                const bool grows = chance <= kGrowing && growth.sprite;
+                if (!grows) continue;
+                const bool isMirrored = chance <= kGrowing / 2;
                 const float size = 0.8f + 1.6f * chance;
-                if (chance > 0.25f || !growth.sprite) continue;
-                const Vec2 scale{chance > 0.125f ? size : -size, size};
+                const Vec2 scale{isMirrored ? -size : size, size};
                 if (const std::optional<Vec2> place = RoomFor(*growth.sprite, scale, points, at))
                     Put(growth.sprite.Get(), *place, scale);
             }
@@ -382,6 +386,7 @@ struct TerrainRenderer::Picture {
 
 // Gives a material the look that content has for its name. Returns false when there is none.
 static bool ReadFromContent(TerrainMaterial& material) {
+    // Fields are read as content only with links to objects. A material has none of these.
     struct NoLinks final : ContentLinks {
         Thing* Find(const Json&, std::string_view) const override { return nullptr; }
     };
@@ -412,6 +417,14 @@ const TerrainMaterial* TerrainMaterial::Find(std::string_view name) {
 TerrainRenderer::TerrainRenderer() = default;
 TerrainRenderer::~TerrainRenderer() = default;
 
+// Returns the corners of a path as they lie in the world.
+static std::vector<Vec2> OutlineInWorld(const TerrainPath& path) {
+    const Placement& world = path.Object().World();
+    std::vector<Vec2> outline = path.vertices;
+    for (Vec2& corner : outline) corner = world.ToWorld(path.offset + corner);
+    return outline;
+}
+
 // Puts the picture together anew, from the back to the front. Only a bare line has no rock.
 void TerrainRenderer::Build(const TerrainLook& look) {
     const Ref<TerrainPath> path = GetComponent<TerrainPath>();
@@ -419,8 +432,7 @@ void TerrainRenderer::Build(const TerrainLook& look) {
     picture_->look = &look;
     picture_->builds = path->builds;
     picture_->position = Position();
-    std::vector<Vec2> outline = path->vertices;
-    for (Vec2& vertex : outline) vertex = Object().World().ToWorld(path->offset + vertex);
+    std::vector<Vec2> outline = OutlineInWorld(*path);
     if (outline.size() < 2) return;
 
     const bool isBareLine = path->fill == TerrainFill::None;

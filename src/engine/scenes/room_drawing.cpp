@@ -718,6 +718,28 @@ void DrawBack(const Grid& front, std::vector<Gap> gaps, RoomDrawing& room) {
     room.back = PlacesOf(line);
     for (int i = 0; i < int(gaps.size()); ++i) room.openings[size_t(i)].backVertices = CornersOfOpening(i, line);
 }
+
+// Draws the room's outlines with their openings. They are traced around the closed room, and led out through each
+// opening.
+void DrawOutlines(const Grid& grid, RoomDrawing& room) {
+    const std::vector<Gap> gaps = FindGaps(grid);
+    Grid closed = grid;
+    for (const Gap& gap : gaps) {
+        AddOpening(grid, gap, room);
+        Close(closed, gap);
+    }
+    DrawFront(closed, gaps, room);
+    DrawBack(closed, gaps, room);
+}
+
+// Lifts the objects that stand on hillsides onto the slopes that these have become.
+void LiftMarksOntoSlopes(RoomDrawing& room) {
+    // Both outlines run clockwise: the room's along its floor to the left, an island's along its top to the right.
+    for (RoomDrawing::Mark& mark : room.marks) {
+        LiftOntoSlope(mark.position, room.walls, Side::Left);
+        for (const std::vector<Vec2>& island : room.islands) LiftOntoSlope(mark.position, island, Side::Right);
+    }
+}
 }
 
 // Reads a room. `ground` has the letters that stand for pieces of rock, floor or spikes, each with the sign for that.
@@ -729,17 +751,6 @@ RoomDrawing::RoomDrawing(std::string_view text, const std::map<char, char>& grou
     for (const auto& [letter, sign] : ground)
         pieces[letter] = ReadPiece(grid, letter, isMirrored ? Mirrored(sign) : sign, ground);
     marks = ReadMarks(grid, ground);
-
-    // The outline is traced around the closed room, and then led out through each opening.
-    const std::vector<Gap> gaps = FindGaps(grid);
-    for (const Gap& gap : gaps) AddOpening(grid, gap, *this);
-    for (const Gap& gap : gaps) Close(grid, gap);
-    DrawFront(grid, gaps, *this);
-    DrawBack(grid, gaps, *this);
-
-    // Both outlines run clockwise: the room's along its floor to the left, an island's along its top to the right.
-    for (Mark& mark : marks) {
-        LiftOntoSlope(mark.position, walls, Side::Left);
-        for (const std::vector<Vec2>& island : islands) LiftOntoSlope(mark.position, island, Side::Right);
-    }
+    DrawOutlines(grid, *this);
+    LiftMarksOntoSlopes(*this);
 }

@@ -214,6 +214,15 @@ void EventSystem::FindHovered(Track& track, bool isInUse) {
         Hover(track, {});
 }
 
+// Calls for an object and for all above it. A call may destroy them.
+template <class Call> static void ForEachUpward(Ref<SceneObject> object, const Call& call) {
+    while (object) {
+        const Ref<SceneObject> parent = object->Parent(); // asked before the object may be gone
+        call(object);
+        object = parent;
+    }
+}
+
 // A widget counts as entered while the pointer is on it or on anything below it.
 void EventSystem::Hover(Track& track, const Ref<SceneObject>& over) {
     const Ref<SceneObject> before = track.pointer.over;
@@ -221,21 +230,17 @@ void EventSystem::Hover(Track& track, const Ref<SceneObject>& over) {
     track.pointer.over = over;
 
     const Pointer pointer = track.pointer;
-    for (Ref<SceneObject> object = before; object;) {
-        const Ref<SceneObject> parent = object->Parent(); // asked first: a listener may destroy the object
+    ForEachUpward(before, [&](const Ref<SceneObject>& object) {
         const bool isLeft = !IsOnOrBelow(over, *object);
         if (isLeft)
             Tell<HoverHandler>(object, "PointerLeft", [&](HoverHandler& handler) { handler.PointerLeft(pointer); });
-        object = parent;
-    }
-    for (Ref<SceneObject> object = over; object;) {
-        const Ref<SceneObject> parent = object->Parent();
+    });
+    ForEachUpward(over, [&](const Ref<SceneObject>& object) {
         const bool isEntered = !IsOnOrBelow(before, *object);
         if (isEntered)
             Tell<HoverHandler>(object, "PointerEntered",
                                [&](HoverHandler& handler) { handler.PointerEntered(pointer); });
-        object = parent;
-    }
+    });
 }
 
 // Begins a press, which may become a click or a drag. A press beside the selected widget clears the selection.

@@ -35,7 +35,7 @@ bool IsForward(Direction4 direction) {
 }
 
 // Shows on a scrollbar how much of the content's length is seen, and which part of it.
-void ShowOn(Scrollbar& bar, float seen, float hidden, float part) {
+void ShowSeenPart(Scrollbar& bar, float seen, float hidden, float part) {
     const float whole = seen + hidden;
     bar.size = whole > 0 ? seen / whole : 1;
     bar.SetValue(part);
@@ -140,8 +140,8 @@ void Scrollbar::Dragged(const Pointer& pointer) {
     if (IsInteractable() && size < 1) SetValue((at - grip) / (1 - size));
 }
 
-// Returns how far the content can move on each axis.
-Vec2 ScrollView::Room() const {
+// Returns how much wider and higher the content is than the view. So far it can move.
+Vec2 ScrollView::HiddenSize() const {
     Vec2 scale = content->Object().LocalScale();
     Vec2 more = content->Size() * scale - RectOf(*this).Size();
     return {std::max(0.f, more.x), std::max(0.f, more.y)};
@@ -150,10 +150,10 @@ Vec2 ScrollView::Room() const {
 // Returns how far the view has been scrolled: from 0 to 1 on each axis, from the lower left corner of the content.
 Vec2 ScrollView::Part() const {
     const Rect view = RectOf(*this).Local(), inside = ContentArea();
-    const Vec2 room = Room();
+    const Vec2 hidden = HiddenSize();
     Vec2 part{0, 1}; // content that fits the view stays at its upper left corner
-    if (room.x > 0) part.x = std::clamp((view.x - inside.x) / room.x, 0.f, 1.f);
-    if (room.y > 0) part.y = std::clamp((view.y - inside.y) / room.y, 0.f, 1.f);
+    if (hidden.x > 0) part.x = std::clamp((view.x - inside.x) / hidden.x, 0.f, 1.f);
+    if (hidden.y > 0) part.y = std::clamp((view.y - inside.y) / hidden.y, 0.f, 1.f);
     return part;
 }
 
@@ -168,11 +168,11 @@ Rect ScrollView::ContentArea() const {
 // Moves the content's lower left corner there, but no farther than its edges reach.
 void ScrollView::MoveTo(Vec2 lowerLeft) {
     const Rect view = RectOf(*this).Local(), inside = ContentArea();
-    const Vec2 room = Room();
-    const bool isHigherThanView = room.y > 0;
+    const Vec2 hidden = HiddenSize();
+    const bool isHigherThanView = hidden.y > 0;
     Vec2 target;
-    target.x = std::clamp(lowerLeft.x, view.x - room.x, view.x);
-    target.y = isHigherThanView ? std::clamp(lowerLeft.y, view.y - room.y, view.y)
+    target.x = std::clamp(lowerLeft.x, view.x - hidden.x, view.x);
+    target.y = isHigherThanView ? std::clamp(lowerLeft.y, view.y - hidden.y, view.y)
                                 : view.Max().y - inside.height; // it stays at the top
 
     Vec2 way = target - inside.Min();
@@ -184,7 +184,7 @@ void ScrollView::MoveTo(Vec2 lowerLeft) {
 
 void ScrollView::SetPart(Vec2 part) {
     Rect view = RectOf(*this).Local();
-    MoveTo(view.Min() - part * Room());
+    MoveTo(view.Min() - part * HiddenSize());
 }
 
 // Scrolls no farther than it takes to show a widget. Of one that is larger than the view its upper left corner is
@@ -214,10 +214,11 @@ void ScrollView::Start() {
 void ScrollView::LateUpdate() {
     if (!content) return;
     RevealSelected();
-    MoveTo(ContentArea().Min()); // back into the view, should the content have shrunk
-    const Vec2 view = RectOf(*this).Size(), room = Room(), part = Part();
-    if (horizontalBar) ShowOn(*horizontalBar, view.x, room.x, part.x);
-    if (verticalBar) ShowOn(*verticalBar, view.y, room.y, part.y);
+    const Vec2 present = ContentArea().Min();
+    MoveTo(present); // which goes no farther than its edges, and so corrects it when the content has shrunk
+    const Vec2 view = RectOf(*this).Size(), hidden = HiddenSize(), part = Part();
+    if (horizontalBar) ShowSeenPart(*horizontalBar, view.x, hidden.x, part.x);
+    if (verticalBar) ShowSeenPart(*verticalBar, view.y, hidden.y, part.y);
 }
 
 // Scrolls to a widget of the content once when it gets selected. After that the player may scroll away from it.

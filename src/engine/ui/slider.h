@@ -77,7 +77,7 @@ public:
     void Scrolled(float steps) override;
 
 private:
-    Vec2 Room() const;
+    Vec2 HiddenSize() const;
     Rect ContentArea() const;
     void MoveTo(Vec2 lowerLeft);
     void RevealSelected();

@@ -222,25 +222,25 @@ void TextLayout::BreakIntoLines(float width) {
     areWordsWhole = true;
     size_t lineStart = 0;
     size_t lastBreak = 0; // where the line may end; its start while there is no such place
-    float used = 0;       // of the width
+    float lineWidth = 0;  // up to here
     const auto widthOf = [this](const Mark& mark) { return mark.advance * SizeOf(mark); };
     const auto endLineBefore = [&](size_t next) {
         lines.push_back({lineStart, next});
         lineStart = lastBreak = next;
-        used = 0;
+        lineWidth = 0;
     };
 
     for (size_t i = 0; i < marks.size(); ++i) {
         const char32_t character = marks[i].character;
-        used += widthOf(marks[i]);
+        lineWidth += widthOf(marks[i]);
         const bool isBlank = character == ' ' || character == '\n'; // may stand beyond the edge
-        const bool isTooWide = used > width + kSlack && !isBlank && i > lineStart;
+        const bool isTooWide = lineWidth > width + kSlack && !isBlank && i > lineStart;
         if (isTooWide) {
             const bool cutsWord = lastBreak == lineStart;
             if (cutsWord) areWordsWhole = false;
             endLineBefore(cutsWord ? i : lastBreak);
             // What stands behind the end moves to the next line.
-            for (size_t moved = lineStart; moved <= i; ++moved) used += widthOf(marks[moved]);
+            for (size_t moved = lineStart; moved <= i; ++moved) lineWidth += widthOf(marks[moved]);
         }
         const char32_t nextCharacter = i + 1 < marks.size() ? marks[i + 1].character : U'\0';
         if (character == '\n')
