@@ -452,16 +452,16 @@ void ComboSystem::EndChallenge(int combo) {
 }
 
 // Called when a stored run goes on. Takes over its combo, which has been read into `stored`.
-void ComboSystem::FromJsonOverrideValues(const ComboSystem& stored) {
-    actualCombo = stored.actualCombo;
-    actualTime = stored.actualTime;
-    extendedTime = stored.extendedTime;
-    isExtendedComboTime = stored.isExtendedComboTime;
-    isMultiKillCombo = stored.isMultiKillCombo;
-    comboChallengeActive = stored.comboChallengeActive;
-    enemyDeathCounter = stored.enemyDeathCounter;
+void ComboSystem::FromJsonOverrideValues(const ComboSystem& tempComboSystem) {
+    actualCombo = tempComboSystem.actualCombo;
+    actualTime = tempComboSystem.actualTime;
+    extendedTime = tempComboSystem.extendedTime;
+    isExtendedComboTime = tempComboSystem.isExtendedComboTime;
+    isMultiKillCombo = tempComboSystem.isMultiKillCombo;
+    comboChallengeActive = tempComboSystem.comboChallengeActive;
+    enemyDeathCounter = tempComboSystem.enemyDeathCounter;
     // A page that has just been loaded holds all combos, as if the heroes had yet to leave its first room.
-    const bool wereCombosHeld = stored.isPaused;
+    const bool wereCombosHeld = tempComboSystem.isPaused;
     if (!wereCombosHeld) Release(ComboHold::FirstRoom);
     isPotionComboTime = false; // the next frame counts the potions that still work
     const Ref<InGameUI> hud = Hud();

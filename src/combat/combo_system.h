@@ -72,7 +72,7 @@ public:
     void ComboChallengeSucceed();
     void ComboChallengeFailed();
 
-    void FromJsonOverrideValues(const ComboSystem& stored); // restores the combo of a saved run
+    void FromJsonOverrideValues(const ComboSystem& tempComboSystem); // restores the combo of a saved run
 
     void Created() override;
     void Start() override;

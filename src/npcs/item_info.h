@@ -28,7 +28,7 @@ public:
         std::string firearmJson, explosionJson, superPowerJson, meleeJson;
         int goldPrice = 0, bloodPrice = 0; // 0 keeps the price that the new item rolls
     };
-    static std::string GetItemJsonString(const Ref<SceneObject>& item, const std::string& typeName);
+    static std::string GetItemJsonString(const Ref<SceneObject>& tempItem, const std::string& itemJsonString);
     static std::string CreateItemJson(ItemType type, const class PlatformerCharacter2D& player,
                                       Ref<SceneObject>& savedItem);
 

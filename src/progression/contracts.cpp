@@ -100,10 +100,10 @@ void ContractKillChallengeComponent::ChooseAndMarkTargetEnemy() {
 }
 
 // Draws until somebody suits, and takes an invisible enemy only if there seems to be no other.
-auto ContractKillChallengeComponent::ChoosePreferedEnemy(const std::vector<Enemy>& enemies) -> Enemy {
-    if (enemies.empty()) return nullptr;
+auto ContractKillChallengeComponent::ChoosePreferedEnemy(const std::vector<Enemy>& damageableObjects) -> Enemy {
+    if (damageableObjects.empty()) return nullptr;
     for (int refused = 0; refused < kMostRefusals; ++refused) {
-        const Enemy& candidate = RandomOf(enemies);
+        const Enemy& candidate = RandomOf(damageableObjects);
         if (!MayBeTarget(*candidate)) continue;
         const bool mayBeInvisible = refused >= kRefusalsOfInvisible;
         if (mayBeInvisible || !candidate->GetComponent<InvisibleObject>()) return candidate;
@@ -112,12 +112,12 @@ auto ContractKillChallengeComponent::ChoosePreferedEnemy(const std::vector<Enemy
 }
 
 // From now on the contract is on this enemy, on both devices. It may be on others, too.
-void ContractKillChallengeComponent::MarkTargetEnemy(const Enemy& enemy) {
-    if (!enemy || enemy->ninjaContractMarker) return; // nobody suited, or he is marked already
-    if (TorvexMultiplayer::IsHost()) MarkNinjaContractTargetMessage::Send(*enemy);
-    enemy->ninjaContractMarker = CreateMarkerAbove(*enemy);
-    enemy->isNinjaContractTarget = true;
-    targetEnemy = enemy;
+void ContractKillChallengeComponent::MarkTargetEnemy(const Enemy& tTargetEnemy) {
+    if (!tTargetEnemy || tTargetEnemy->ninjaContractMarker) return; // nobody suited, or he is marked already
+    if (TorvexMultiplayer::IsHost()) MarkNinjaContractTargetMessage::Send(*tTargetEnemy);
+    tTargetEnemy->ninjaContractMarker = CreateMarkerAbove(*tTargetEnemy);
+    tTargetEnemy->isNinjaContractTarget = true;
+    targetEnemy = tTargetEnemy;
     gotTarget = true;
 }
 

@@ -187,7 +187,7 @@ Routine GameplayTools::HighlightButtonNextFrame(Ref<SceneObject> buttonToHighlig
 }
 
 // Makes a puppet of each hero who takes part, for a screen that shows them.
-std::vector<Ref<SceneObject>> GameplayTools::CreatePuppets(bool motionless, float puppetRenderSideShift, bool facesLeft,
+std::vector<Ref<SceneObject>> GameplayTools::CreatePuppets(bool motionless, float puppetRenderSideShift, bool faceing,
                                                            float scale, bool flipSecondPlayer,
                                                            float coopOrthographicSize) {
     const Ref<SessionData> session = SessionData::FindInstance();
@@ -197,7 +197,7 @@ std::vector<Ref<SceneObject>> GameplayTools::CreatePuppets(bool motionless, floa
         const Ref<SceneObject> puppet = hero->CreatePuppet();
         const bool isSecond = !puppets.empty();
         const bool looksOtherWay = isSecond && flipSecondPlayer;
-        const bool looksLeft = looksOtherWay ? !facesLeft : facesLeft;
+        const bool looksLeft = looksOtherWay ? !faceing : faceing;
         if (motionless) session->StartRoutine(hero->MotionlessPuppet(puppet, looksLeft, scale));
         if (const Ref<Camera> camera = puppet->GetComponentInChildren<Camera>(kInactiveToo))
             camera->halfHeight = areTwo ? coopOrthographicSize : kPuppetView;

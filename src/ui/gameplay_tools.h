@@ -21,7 +21,7 @@ void FadeOutSoonAndInvoke(std::function<void()> action);
 
 // Returns a puppet of each active hero, in the heroes' order; the caller destroys them. Both face the same way unless
 // `flipSecondPlayer` is set.
-std::vector<Ref<SceneObject>> CreatePuppets(bool motionless, float puppetRenderSideShift, bool facesLeft, float scale,
+std::vector<Ref<SceneObject>> CreatePuppets(bool motionless, float puppetRenderSideShift, bool faceing, float scale,
                                             bool flipSecondPlayer, float coopOrthographicSize);
 
 // Shows a speech bubble beside `where`. `text` is a key under "TextCloud.".

@@ -128,7 +128,7 @@ public:
 
     // Opening and closing. Online, the host does both for both devices.
     bool IsShown() const;
-    void ShowMap(const Hero& opener);
+    void ShowMap(const Hero& actualPlayerControllingMap);
     void HideMap();
     void Abandon(); // the page is cleared away while the map shows it, as when an online session is lost
     void OnClickHideMap(bool canBeVisible = true);
@@ -216,7 +216,7 @@ private:
     void SetDefaultFastTravelButtonSelection();
     Ref<FastTravelButton> ChosenArrow() const;
     void DeselectArrows();
-    void DoTeleport(const FastTravelButton& chosen);
+    void DoTeleport(const FastTravelButton& selectedfastTravelButton);
 
     Ref<World> world; // none until a page is drawn
     Ref<SceneObject> tilesGroup, entrancesGroup, entrancesGroupFastTravel;

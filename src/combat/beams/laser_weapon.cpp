@@ -29,13 +29,14 @@ RayHit LaserWeapon::CalculateAndScaleBeamLength(const Ref<SceneObject>& beam, co
 
 // This beam goes through everything that stands before its target. If it doesn't meet the target, it has no length.
 RayHit LaserWeapon::CalculateAndScaleBeamLength(const Ref<SceneObject>& beam, const Ref<SceneObject>& scaled,
-                                                Vec2 direction, int beamRange, const Ref<SceneObject>& target,
+                                                Vec2 direction, int beamRange,
+                                                const Ref<SceneObject>& transfromForCheckCollision,
                                                 LayerMask additionalMask) {
     std::array<RayHit, kMostInTheWay> hits;
     const int count = Physics::RayAll(beam->Position(), direction, float(beamRange), additionalMask | kWalls, hits);
     RayHit end;
     for (const RayHit& hit : std::span(hits).first(size_t(count))) {
-        if (target != &hit.collider->Object()) continue;
+        if (transfromForCheckCollision != &hit.collider->Object()) continue;
         end = hit;
         break;
     }

@@ -22,10 +22,11 @@ public:
     static RayHit CalculateAndScaleBeamLength(const Ref<SceneObject>& beamTransform,
                                               const Ref<SceneObject>& beamTransformToScale, Vec2 direction,
                                               int beamRange, LayerMask additionalMask);
-    // This overload ends at `target` and passes through everything before it.
+    // This overload ends at `transfromForCheckCollision` and passes through everything before it.
     static RayHit CalculateAndScaleBeamLength(const Ref<SceneObject>& beamTransform,
                                               const Ref<SceneObject>& beamTransformToScale, Vec2 direction,
-                                              int beamRange, const Ref<SceneObject>& target, LayerMask additionalMask);
+                                              int beamRange, const Ref<SceneObject>& transfromForCheckCollision,
+                                              LayerMask additionalMask);
     // This overload lets the beam grow from `lastFrameDistance` by one frame's worth.
     static RayHit CalculateAndScaleBeamLength(const Ref<SceneObject>& beamTransform,
                                               const Ref<SceneObject>& beamTransformToScale, Vec2 direction,

@@ -45,9 +45,9 @@ void SinusoidVelocityModifier::Initialize() {
 // velocity of 0 ends flight and wave for good, and the picture then keeps its side.
 void SinusoidVelocityModifier::Steer(Vec2 velocity) {
     const bool isFlying = velocity != Vec2();
-    if (isFlying) fliesLeft = velocity.x < 0;
+    if (isFlying) isFlipped = velocity.x < 0;
     const float heightOfWave = initialVelocityPerpendicular.Length();
-    const bool swingsOtherWay = fliesLeft && !isInFan; // a single shot swings up first, whether to the right or left
+    const bool swingsOtherWay = isFlipped && !isInFan; // a single shot swings up first, whether to the right or left
     const Vec2 side = CommonTools::Perpendicular(velocity.Unit());
     initialVelocity = velocity;
     initialVelocityPerpendicular = side * (swingsOtherWay ? -heightOfWave : heightOfWave);
@@ -60,12 +60,12 @@ void SinusoidVelocityModifier::Steer(Vec2 velocity) {
 void SinusoidVelocityModifier::MirrorPicture() {
     const Vec3 scale = Object().LocalScale();
     const float width = std::abs(scale.x);
-    Object().SetLocalScale({fliesLeft ? -width : width, scale.y, scale.z});
+    Object().SetLocalScale({isFlipped ? -width : width, scale.y, scale.z});
 }
 
 // Tilts the picture to the way that it flies. To the left it is mirrored, and so stays upright.
 void SinusoidVelocityModifier::TurnAlong(Vec2 velocity) {
-    Object().SetWorldRotation(Rotation(velocity.Angle() + (fliesLeft ? 180.f : 0.f)));
+    Object().SetWorldRotation(Rotation(velocity.Angle() + (isFlipped ? 180.f : 0.f)));
 }
 
 // Gives the projectile the velocity of this moment of the wave.

@@ -31,5 +31,5 @@ private:
     Ref<Ammo> ammo;
     float initialAdditionalVelocity = 0, initialCycle = 1;
     float currentTime = 0;
-    bool initialized = false, isInFan = false, fliesLeft = false;
+    bool initialized = false, isInFan = false, isFlipped = false;
 };

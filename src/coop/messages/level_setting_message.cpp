@@ -56,8 +56,8 @@ void ChangeLevelSettingMessage::Process() {
 }
 
 // Sets up the current room as the host has decided: whether it has the General's challenge, a piece of the story, or a
-// sketch trap, and how it is drawn. The author's room is only drawn in pencil if `drawsStoryInPencil` says so.
-void ChangeLevelSettingMessage::ForceLevelSettings(LevelSettingType type, bool drawsStoryInPencil) {
+// sketch trap, and how it is drawn. The author's room is only drawn in pencil if `forceSketch` says so.
+void ChangeLevelSettingMessage::ForceLevelSettings(LevelSettingType type, bool forceSketch) {
     const Ref<LevelSettings> settings = FindFirstIn<LevelSettings>(Scenes::Active(), Inactive::Include);
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!settings || !room) return;
@@ -70,7 +70,7 @@ void ChangeLevelSettingMessage::ForceLevelSettings(LevelSettingType type, bool d
     case LevelSettingType::NoChallenge: settings->SetGeneralGameplayVariant(!kHasEvent); break;
     case LevelSettingType::Story:
         BeginStory(*settings, *room);
-        if (drawsStoryInPencil && room->hasNPC == NPCType::MrScrivo) DrawInPencil();
+        if (forceSketch && room->hasNPC == NPCType::MrScrivo) DrawInPencil();
         break;
     case LevelSettingType::NoStory: settings->SetStoryGameplayVariant(!kHasEvent); break;
     case LevelSettingType::HalfSketch: room->isHalfSketchActive = true; break;

@@ -36,7 +36,7 @@ struct ChangeLevelSettingMessage : Message<ChangeLevelSettingMessage> {
     FIELDS(levelSettingType, gridPositionX, gridPositionY)
     static void Send(LevelSettingType type, int gridX, int gridY) { SendValues(int(type), gridX, gridY); }
     void Process() override;
-    static void ForceLevelSettings(LevelSettingType type, bool drawsStoryInPencil); // in the room of the active scene
+    static void ForceLevelSettings(LevelSettingType type, bool forceSketch); // in the room of the active scene
 };
 struct ToggleStoryLevelMessage : Message<ToggleStoryLevelMessage> {
     void Process() override;

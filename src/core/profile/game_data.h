@@ -51,7 +51,7 @@ public:
     void GetSessionStats();
     bool BestEnemiesKilled();
     bool BestInkCollected();
-    bool BestCombo(bool storesRecord); // false only compares
+    bool BestCombo(bool overrideValue); // false only compares
     bool BestDPS();
 
     // Game modes, and what follows from skills.
@@ -114,7 +114,7 @@ public:
     static void DestroyEverythingAndLoadMainMenu();     // resets the program to its initial state
 
     // The save file. Storing without the run's data removes a saved run from the file.
-    void Store(bool withRun, bool keepsChallenges);
+    void Store(bool storeWithCurrentRunData, bool onLoadLevelSave);
     void StoreKeepingRun(); // the run stays in the file as it was stored last, and goes on undisturbed
     void StoreToPlayerPrefs();
     void LoadFromStorageModule();

@@ -88,12 +88,13 @@ bool StoreAllKeys(GameData& data, StorageData& file) {
 }
 }
 
-// Writes the save file anew. `withRun` puts the run into it, which can then be continued from here. Without that the
-// file has no run any more. `keepsChallenges` says that the heroes play on at once, and their challenges with them. The
-// profile comes last, because both the run and the challenges change it as they are stored or end.
-void GameData::Store(bool withRun, bool keepsChallenges) {
+// Writes the save file anew. `storeWithCurrentRunData` puts the run into it, which can then be continued from here.
+// Without that the file has no run any more. `onLoadLevelSave` says that the heroes play on at once, and their
+// challenges with them. The profile comes last, because both the run and the challenges change it as they are stored or
+// end.
+void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
     StorageData file;
-    if (withRun) {
+    if (storeWithCurrentRunData) {
         Collectible::Deliver(); // what still flies to the heroes is stored with them
         if (IsOwnRunUnderWay())
             StoreOwnRun(*this, file);
@@ -102,7 +103,7 @@ void GameData::Store(bool withRun, bool keepsChallenges) {
     } else {
         unstoredGift.reset(); // it was for this run, which is over
     }
-    if (!keepsChallenges) GiveUpChallenges(*this);
+    if (!onLoadLevelSave) GiveUpChallenges(*this);
     StoreProfile(std::move(file));
 }
 

@@ -221,13 +221,13 @@ bool GameData::BestInkCollected() {
                          Leaderboard::InkPerSessionNew);
 }
 
-// Returns whether the run's best combo is a new record, and stores it then if `storesRecord` says so. There is a second
-// record, which counts easy runs, too: that one is brought up to date at every call.
-bool GameData::BestCombo(bool storesRecord) {
+// Returns whether the run's best combo is a new record, and stores it then if `overrideValue` says so. There is a
+// second record, which counts easy runs, too: that one is brought up to date at every call.
+bool GameData::BestCombo(bool overrideValue) {
     const int combo = sessionData->heroStats.GetMaxCombo();
     NoteComboOfAnyMode(*this, combo);
     const bool isRecord = IsRecord(*this, StatsNames::MaxCombo, combo);
-    if (isRecord && storesRecord) {
+    if (isRecord && overrideValue) {
         SetComboRecord(StatsNames::MaxCombo, combo);
         EnterOnBoard(*this, Leaderboard::HighestComboNew, combo);
     }

@@ -510,8 +510,8 @@ int GameplayTools::FindBookToBegin() {
 
 // Leaves a run in the middle, for the title. Either it is given up, or it has been stored already and can be continued.
 // `destroyEverything` also begins the program anew, with all that it keeps from scene to scene.
-void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool isGivenUp) {
-    const RunEnd how = isGivenUp ? RunEnd::GivenUp : RunEnd::SavedForLater;
+void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave) {
+    const RunEnd how = shouldSave ? RunEnd::GivenUp : RunEnd::SavedForLater;
     if (how == RunEnd::SavedForLater) ForgetCountsOfPage();
     GameMaster::ReportSession("PlayerQuit");
     if (IsPlayedOnline()) LeaveOnlineSession(how);
@@ -529,8 +529,8 @@ void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool isGivenUp) 
 
 // The run is over. If it was in the save file, it isn't any more, and challenges that were under way are given up.
 void GameplayTools::StoreProfileWithoutRun() {
-    constexpr bool withRun = false, keepsChallenges = false;
-    GameData::FindInstance()->Store(withRun, keepsChallenges);
+    constexpr bool kWithRun = false, kKeepsChallenges = false;
+    GameData::FindInstance()->Store(kWithRun, kKeepsChallenges);
 }
 
 // Sets how strong enemies are, and how fast the game runs. Only the easy mode differs, as far as its player wishes.

@@ -23,8 +23,8 @@ void UseUpLastWill(PlatformerCharacter2D& hero); // once the run is stored in wh
 void CompleteGame();
 void CompleteGameIfWon(); // for who is torn away before the last page
 int FindBookToBegin();    // when the player plays again
-// Ends the run. `isGivenUp` is false when it has been stored already to be continued.
-void QuitGameAndGotoMenu(bool destroyEverything, bool isGivenUp);
+// Ends the run. `shouldSave` is false when it has been stored already to be continued.
+void QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave);
 // Sets the difficulty values for the chosen mode.
 void SetGlobalValues();
 void SetLocalPlayerID();

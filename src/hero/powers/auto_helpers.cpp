@@ -97,11 +97,11 @@ void AutoDronePower::ApplyPower() {
 
 // The drone starts from its place beside the hero, away from him.
 void AutoDronePower::Throw() {
-    const Ref<SceneObject> besideHero = Object().FindChild("DronePosition");
-    const Vec3 place = besideHero->Position();
+    const Ref<SceneObject> droneTransform = Object().FindChild("DronePosition");
+    const Vec3 place = droneTransform->Position();
     Launch(*drone, place, Vec2(place - Position()).Unit() * kLaunch);
     FlyingDrone& flight = *drone->GetComponent<FlyingDrone>();
-    flight.targetTransform = besideHero;
+    flight.targetTransform = droneTransform;
     flight.ResetTimer();
     TargetEnemies& shooter = *drone->GetComponent<TargetEnemies>();
     shooter.sourcePlayer = player;

@@ -69,13 +69,17 @@ void SketchBlueprintUI::CheckUnlockAllItemsAchievement() {
 void SketchBlueprintUI::SetDisplayedPackage(const Ref<InteractableItem>& package, int playerIndex) {
     BlueprintUI::SetDisplayedPackage(package, playerIndex);
     sketchBlueprint = package->GetComponent<SketchBlueprint>();
-    if (sketchBlueprint) Select(sketchBlueprint->selectedBlueprint);
+    if (sketchBlueprint) ShowBlueprint();
+}
+
+void SketchBlueprintUI::ShowBlueprint() {
+    Select(sketchBlueprint->selectedBlueprint);
 }
 
 // Shows another blueprint, which the woman also keeps: the window may be opened anew.
 void SketchBlueprintUI::GoOnWith(Selection blueprint) {
     sketchBlueprint->selectedBlueprint = blueprint;
-    Select(blueprint);
+    ShowBlueprint();
 }
 
 // Called when the window opens. At first it has only one button, which unlocks blueprints.

@@ -44,6 +44,7 @@ private:
     void ShowChoice();
     void UnlockShown() const;
     void ShowNext(Selection next);
+    void ShowBlueprint();
     void GoOnWith(Selection blueprint);
     void LeaveWithoutBlueprint();
     void TakeItem();

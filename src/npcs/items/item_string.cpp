@@ -213,15 +213,15 @@ void ReturnToHero(const Item& item, const Ref<PlatformerCharacter2D>& hero) {
 
 // Returns an item as text: the name of its type, and then its values with tags around them. Where the hero has nothing
 // of a type, there is only the name.
-std::string ItemInfo::GetItemJsonString(const Ref<SceneObject>& item, const std::string& typeName) {
-    if (!item) return typeName;
-    const ItemInfo& info = *item->GetComponent<ItemInfo>();
-    std::string entry = typeName;
-    entry += Tagged("ID", TemplateIdOf(item));
+std::string ItemInfo::GetItemJsonString(const Ref<SceneObject>& tempItem, const std::string& itemJsonString) {
+    if (!tempItem) return itemJsonString;
+    const ItemInfo& info = *tempItem->GetComponent<ItemInfo>();
+    std::string entry = itemJsonString;
+    entry += Tagged("ID", TemplateIdOf(tempItem));
     entry += Tagged("Prop", ListOfProperties(info.properties));
     entry += Tagged("GPrice", info.itemGoldPrice);
     entry += Tagged("BPrice", info.itemBloodPrice);
-    entry += KindBlockOf(*item, info.itemType);
+    entry += KindBlockOf(*tempItem, info.itemType);
     return entry;
 }
 

@@ -92,9 +92,9 @@ bool IsMet(const SkillboxButton::UnlockRequirement& needed) {
 
 // Boxes that open together share one sound.
 void PlayOpeningSound() {
-    static int lastFrameWithSound = -1;
-    if (lastFrameWithSound == GameData::UpdateCounter) return;
-    lastFrameWithSound = GameData::UpdateCounter;
+    static int framePlayedSkillsUnlockBranch = -1;
+    if (framePlayedSkillsUnlockBranch == GameData::UpdateCounter) return;
+    framePlayedSkillsUnlockBranch = GameData::UpdateCounter;
     PlaySkillSound("SkillsUnlockBranch");
 }
 }

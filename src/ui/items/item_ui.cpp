@@ -252,9 +252,9 @@ void ItemUI::CenterProperties() {
 }
 
 // Describes a gun, and judges it by the one with which it is compared.
-void ItemUI::AddFirearmProperties(const Item& item, const Hero& player, const Item& offered) {
+void ItemUI::AddFirearmProperties(const Item& item, const Hero& player, const Item& newFirearm) {
     const Ref<Firearm> gun = item->GetComponent<Firearm>();
-    const Ref<Firearm> offeredGun = offered ? offered->GetComponent<Firearm>() : nullptr;
+    const Ref<Firearm> offeredGun = newFirearm ? newFirearm->GetComponent<Firearm>() : nullptr;
     const Ref<Firearm> rival = RivalOfGun(gun, offeredGun, *player);
     AddDPS(*gun, *rival, player);
     AddProperty("Package.Weapon.Efficiency", float(gun->GetEfficiency()), PropertyEfficiency,
@@ -291,17 +291,17 @@ void ItemUI::AddMagazine(const Firearm& gun) {
 }
 
 // Describes a kind of grenade. It is compared with an offered one, or else with the one that the hero carries.
-void ItemUI::AddGrenadeProperties(const Item& item, const Hero& player, const Item& offered) {
+void ItemUI::AddGrenadeProperties(const Item& item, const Hero& player, const Item& newGrenadeToCompare) {
     const Granades& pouch = *player->GetComponentInChildren<Granades>(kInactiveToo);
     const Item carried = pouch.usedGranade ? pouch.usedGranade : item; // a hero without any sees no difference
-    const Item rival = offered ? offered : carried;
+    const Item rival = newGrenadeToCompare ? newGrenadeToCompare : carried;
     const Explosion& blast = *item->GetComponent<Explosion>();
     AddProperty("Package.Granade.Damage", float(blast.GetDamage()), PropertyInt,
                 ComparisonColor(blast.GetDamage(), rival->GetComponent<Explosion>()->GetDamage()));
     AddProperty("Package.Granade.Radius", blast.radius, PropertyInt);
     if (blast.incendiary) AddBurning(blast);
 
-    if (offered)
+    if (newGrenadeToCompare)
         AddGrenadesBesideOffer(pouch);
     else
         AddGrenades(pouch, item == carried);
@@ -389,10 +389,10 @@ void ItemUI::AddSuperPowerProperty(const Item& item) {
 }
 
 // Describes a melee weapon, beside a new one or the one that the hero carries.
-void ItemUI::AddMeleeWeaponProperties(const Item& item, const Hero& player, const Item& offered) {
+void ItemUI::AddMeleeWeaponProperties(const Item& item, const Hero& player, const Item& newMeleeWeaponToCompare) {
     const Item own = player->inventory->GetItemByType(ItemType::Melee);
     Item rival = item; // a hero without one sees no difference
-    if (own) rival = offered ? offered : own;
+    if (own) rival = newMeleeWeaponToCompare ? newMeleeWeaponToCompare : own;
     const int damage = item->GetComponent<MeleeWeapon>()->meleeAttackDamage;
     AddProperty("Package.Melee.MeleeDamage", float(damage), PropertyInt,
                 ComparisonColor(damage, rival->GetComponent<MeleeWeapon>()->meleeAttackDamage));

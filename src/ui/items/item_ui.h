@@ -54,18 +54,18 @@ public:
 
 private:
     void PlaceNewRow(Label& label, Label& figure, bool isSentence);
-    void AddFirearmProperties(const Item& item, const Hero& player, const Item& offered);
+    void AddFirearmProperties(const Item& item, const Hero& player, const Item& newFirearm);
     void AddDPS(const Firearm& gun, const Firearm& rival, const Hero& hero);
     void AddDamageOfShot(const Firearm& gun, const Hero& hero);
     void AddMagazine(const Firearm& gun);
-    void AddGrenadeProperties(const Item& item, const Hero& player, const Item& offered);
+    void AddGrenadeProperties(const Item& item, const Hero& player, const Item& newGrenadeToCompare);
     void AddBurning(const Explosion& blast);
     void AddGrenadesBesideOffer(const Granades& pouch);
     void AddGrenades(const Granades& pouch, bool areOwn);
     void AddConsumableProperties(const Item& item, const Hero& player);
     void AddRepairs(const Consumable& kit, const Inventory& items);
     void AddSuperPowerProperty(const Item& item);
-    void AddMeleeWeaponProperties(const Item& item, const Hero& player, const Item& offered);
+    void AddMeleeWeaponProperties(const Item& item, const Hero& player, const Item& newMeleeWeaponToCompare);
     void AddItemProperties(ItemInfo& itemInfo);
     void AddArmor(ItemInfo& armor, float whenNew);
 };

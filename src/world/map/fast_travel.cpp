@@ -390,10 +390,10 @@ std::shared_ptr<Level> WorldMap::TargetOf(const FastTravelButton& arrow) const {
 
 // Sends the heroes to that end of the passage to which the arrow points. Each end is an opening of its room. The map
 // knows the one in fromLevel, and finds the other one by it.
-void WorldMap::DoTeleport(const FastTravelButton& chosen) {
+void WorldMap::DoTeleport(const FastTravelButton& selectedfastTravelButton) {
     showMap = false;
-    const EntranceImage& passage = entrancesImages.at(chosen.index);
-    const std::shared_ptr<Level> target = TargetOf(chosen);
+    const EntranceImage& passage = entrancesImages.at(selectedfastTravelButton.index);
+    const std::shared_ptr<Level> target = TargetOf(selectedfastTravelButton);
     const Level& from = *passage.fromLevel;
     Vec2 arrival; // on the page
     if (target == passage.toLevel)

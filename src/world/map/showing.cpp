@@ -298,9 +298,9 @@ void WorldMap::OfferFastTravelByPointer(const Hero& hero) {
 
 // Opens the map on this device, and pauses the game. The opener may be a friend far away; the map answers to him only
 // if he is played here.
-void WorldMap::ShowMap(const Hero& opener) {
+void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
     showMap = true;
-    if (opener->isLocalPlayer) activePlayerIdx = opener->playerIndex;
+    if (actualPlayerControllingMap->isLocalPlayer) activePlayerIdx = actualPlayerControllingMap->playerIndex;
     const bool wasClosed = !IsShown();
     if (wasClosed) {
         OnShow();
@@ -311,14 +311,15 @@ void WorldMap::ShowMap(const Hero& opener) {
 
     inGameMap->SetActive(true);
     Slide(*inGameMap, kIn);
-    canvas->SetEnabled(true);                                    // from now on IsShown() is true
-    const bool isSurprise = wasClosed && !opener->isLocalPlayer; // this player may still press buttons of the fight
+    canvas->SetEnabled(true); // from now on IsShown() is true
+    const bool isSurprise =
+        wasClosed && !actualPlayerControllingMap->isLocalPlayer; // this player may still press buttons of the fight
     if (isSurprise) inGameMap->GetComponent<ReadingTime>()->Begin(kSurprise);
     GameplayTools::InGameUI(false);
     GameMaster::gm->Pause(inGameMap);
 
     for (const Ref<ChooseGameobjectByWorld>& chooser : sideComicsChoosers) chooser->Refresh();
-    RefreshFastTravel(opener);
+    RefreshFastTravel(actualPlayerControllingMap);
 }
 
 // Prepares the sheet on which the map is seen: its size, the number of the page, and hints for new players.
