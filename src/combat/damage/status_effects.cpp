@@ -28,12 +28,16 @@ int ScaledByWorld(int damage) {
     return int(GameMaster::gm->worldScaledDamage() * float(damage));
 }
 
-// Returns whether fire or poison bites now. A bite that falls on the very end doesn't come, so that there are as many
-// at every frame rate.
-bool IsBiteDue(float untilBite, float untilEnd) {
+// Lets a frame pass for fire or poison, and returns true if it bites in that. A bite that falls on the very end doesn't
+// come, so that there are as many at every frame rate.
+bool CountDownToBite(float& untilBite, float& untilEnd) {
     constexpr float kRounding = 0.002f; // seconds
+    untilBite -= Time::Delta();
+    untilEnd -= Time::Delta();
     const bool isBeforeEnd = untilBite <= untilEnd - kRounding;
-    return untilBite <= 0 && isBeforeEnd;
+    if (untilBite > 0 || !isBeforeEnd) return false;
+    untilBite += kTick; // by which this bite was late, the next one comes earlier
+    return true;
 }
 
 // Finds the components that must know when the enemy is frozen or poisoned. A machine's behaviour is on a parent of the
@@ -173,10 +177,7 @@ void DamageableObjectBase::SetIsBurning(bool burns) {
 // Fire bites at regular times until it goes out. `toBurnTimer` counts down to the next bite, and `burningTimer` to the
 // end.
 void DamageableObjectBase::UpdateFire() {
-    toBurnTimer -= Time::Delta();
-    burningTimer -= Time::Delta();
-    if (IsBiteDue(toBurnTimer, burningTimer)) {
-        toBurnTimer += kTick; // by which this bite was late, the next one comes earlier
+    if (CountDownToBite(toBurnTimer, burningTimer)) {
         const int damage = std::max(0, burningDamage + Random(-2, 2));
         Hit(damage, {}, burningDamageSource, Position(), lastDamageSourcePlatformerCharacter2D, kUsualPush);
     }
@@ -221,10 +222,7 @@ void DamageableObjectBase::SetIsPoisoned(bool poisoned) {
 // Poison bites at regular times until it wears off. `timeBetweenPoisonDamage` counts down to the next bite, and
 // `poisonTimer` to the end.
 void DamageableObjectBase::UpdatePoison() {
-    timeBetweenPoisonDamage -= Time::Delta();
-    poisonTimer -= Time::Delta();
-    if (IsBiteDue(timeBetweenPoisonDamage, poisonTimer)) {
-        timeBetweenPoisonDamage += kTick; // by which this bite was late, the next one comes earlier
+    if (CountDownToBite(timeBetweenPoisonDamage, poisonTimer)) {
         const int damage = std::max(0, poisonDamage + Random(-1, 2));
         Hit(damage, {}, poisonDamageSource, EffectPoint(), lastDamageSourcePlatformerCharacter2D, kUsualPush);
     }

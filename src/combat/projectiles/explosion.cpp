@@ -20,7 +20,7 @@
 #include "presentation/sound/sound_trigger.h"
 
 namespace {
-constexpr float kShake = 0.3f, kShakeTime = 0.32f;
+constexpr float kShake = 0.3f;
 constexpr float kFelt = 50; // units from which a blast is felt
 constexpr float kShakeSteepness = 2,
                 kRumbleSteepness = 1.5f;            // full strength from a half, and two thirds, of the way in
@@ -226,7 +226,7 @@ void Explosion::Flash() const {
 // Shakes the picture and the pads of the heroes on this device, less the further away they are.
 void Explosion::Shake() const {
     const float strength = cameraShake == -1 ? kShake : cameraShake;
-    const float seconds = cameraShakeDuration == -1 ? kShakeTime : cameraShakeDuration;
+    const float seconds = cameraShakeDuration == -1 ? CameraShake::kUsualTime : cameraShakeDuration;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
         if (!hero->isLocalPlayer) continue;
         const float shake = FeltBy(*hero, Position(), kShakeSteepness);

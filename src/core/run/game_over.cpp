@@ -32,7 +32,7 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kShake = 0.3f, kShakeTime = 0.32f, kHudShake = 2;
+constexpr float kShake = 0.3f, kHudShake = 2;
 constexpr Vec2 kThrow{8, 15};                       // units a second: away from the blow, and up
 constexpr float kSlowness = 0.3f, kSlowTime = 10;   // of the world when nobody is left; seconds
 constexpr float kUntilPanel = 1;                    // second of that slow time
@@ -43,7 +43,7 @@ using Hero = Ref<PlatformerCharacter2D>;
 void ShakeRoomAndHud() {
     const Ref<CameraController>& camera = GameMaster::mainCamera;
     const Ref<CameraShake> shake = camera ? camera->GetComponent<CameraShake>() : nullptr;
-    if (shake) shake->DoShake(kShake, kShakeTime);
+    if (shake) shake->DoShake(kShake);
     if (GameMaster::gm->inGameUi) GameMaster::gm->inGameUi->GuiShake(kHudShake);
 }
 
@@ -89,8 +89,7 @@ void EndMoves(PlatformerCharacter2D& player) {
 void BringDown(PlatformerCharacter2D& player) {
     EndSuperPower(player);
     GameMaster::gm->StopPlayingPlayerShootingSound();
-    constexpr bool kShakes = false, kMakesShockwave = false;
-    if (player.isStomping) player.StopStompPlayer(kShakes, kMakesShockwave);
+    if (player.isStomping) player.StopStompPlayer(/*doShake=*/false, /*doShockwave=*/false);
     ThrowAway(player);
     if (player.thisCollider) player.thisCollider->SetEnabled(false); // nothing stops him, and nothing hits him
     EndMoves(player);
@@ -105,9 +104,8 @@ void ExplodeIfEquipped(const Hero& player) {
 
 void RumbleFor(const PlatformerCharacter2D& player) {
     constexpr float kNoDelay = 0;
-    constexpr bool kIsFading = true;
     if (player.isLocalPlayer && player.vibrationsManager)
-        player.vibrationsManager->Vibrate(kRumble, kRumbleTime, kNoDelay, kIsFading);
+        player.vibrationsManager->Vibrate(kRumble, kRumbleTime, kNoDelay, /*isFading=*/true);
 }
 
 // Brings what the lost run changes into the profile, and stores that without the run. This happens before the player

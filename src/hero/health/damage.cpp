@@ -29,7 +29,7 @@
 namespace {
 constexpr float kTouched = 0.2f, kWounded = 0.8f;         // how strongly the pad rumbles
 constexpr float kSafePerLevel = 0.2f;                     // seconds without harm after a hit, for each skill level
-constexpr float kShake = 0.5f, kShakeTime = 0.32f;        // of the strength that the attacker asks for; seconds
+constexpr float kShake = 0.5f;                            // of the strength that the attacker asks for
 constexpr float kSlowness = 0.5f, kSlowTime = 0.15f;      // of the game when a hero is hit
 constexpr float kStandstill = 0.02f, kStandTime = 0.045f; // of the game before that, and for how many real seconds
 constexpr float kBurst = 0.5f;                            // seconds: a hit so soon after another brings no standstill
@@ -99,8 +99,7 @@ struct HeroHealth::Hit {
 
 void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info) {
     constexpr float usualShake = 1;
-    constexpr bool isChaosDamage = false, isRemoteCall = false;
-    DamagePlayer(damage, velocity, info, usualShake, isChaosDamage, isRemoteCall);
+    DamagePlayer(damage, velocity, info, usualShake, /*isChaosDamage=*/false, /*isRemoteCall=*/false);
 }
 
 // Called for each attack that touches the hero, here or on the other device. Only a hit that he doesn't escape counts.
@@ -126,8 +125,7 @@ void HeroHealth::PayForHit(const Hit& hit) {
         FeelHit();
     } else if (IsInSecretRoom()) {
         FeelHit();
-        constexpr bool wasHit = true;
-        ReturnFromSketchbook(kThrownOutSlowness, wasHit);
+        ReturnFromSketchbook(kThrownOutSlowness, /*damageTaken=*/true);
     } else if (comboShieldCounter >= 1) {
         UseComboShield();
     } else {
@@ -236,7 +234,7 @@ void HeroHealth::ShakeScreen(float strength) {
     if (isShared || IsForTrailers()) return;
     if (isLocalPlayer && !cameraShake && GameMaster::mainCamera)
         cameraShake = GameMaster::mainCamera->GetComponent<CameraShake>();
-    Shake(strength * kShake, kShakeTime);
+    Shake(strength * kShake, CameraShake::kUsualTime);
     if (const Ref<InGameUI> hud = Hud()) hud->GuiShake(strength);
 }
 
@@ -283,8 +281,7 @@ Routine HeroHealth::HitFlash(Color flashColor) {
     if (!genderRootTransform) co_return;
     shownFlashColor = flashColor;
     Scratch<Ref<SpriteRenderer>> parts;
-    constexpr bool hiddenToo = false;
-    genderRootTransform->CollectBelow(parts, hiddenToo);
+    genderRootTransform->CollectBelow(parts, /*inactiveToo=*/false);
     for (const Ref<SpriteRenderer>& part : parts) {
         const bool keepsColor =
             part->Object().layer == kLightLayer || std::ranges::count(nonColorableSpritesList, part);

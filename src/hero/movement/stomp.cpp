@@ -13,6 +13,7 @@
 #include "hero/movement/stomp_shockwave.h"
 #include "hero/platformer_2d_user_control.h"
 #include "hero/platformer_character_2d.h"
+#include "presentation/camera/camera_shake.h"
 #include "presentation/sound/sound_trigger.h"
 
 namespace {
@@ -223,7 +224,7 @@ void HeroMovement::KillByStomp(DamageableObjectEnemy& enemy) {
     HeroStats::IncrementStat(StatsNames::DamageDealt, enemy.Health);
     if (enemy.soundImpact) enemy.soundImpact->Play(Ref<SceneObject>(enemy.Object()));
     enemy.Kill({0, 1}, Hero());
-    Shake(0.5f, 0.32f);
+    Shake(0.5f, CameraShake::kUsualTime);
     ShowEffect(fxStompLand, Position(), fxStompPoolIdx);
     Vibrate(0.4f);
 }

@@ -4,6 +4,8 @@
 // Shakes its object, a camera or a part of the HUD, after everything else has placed it.
 class CameraShake : public Component {
 public:
+    static constexpr float kUsualTime = 0.32f; // seconds
+
     bool Shaking = false;
     float ShakeDecayTime = 0, timeSinceShakeApplied = 0; // seconds, pause or not
     float ShakeIntensity = 0, currentShakeIntensity = 0; // units: at the start, and in the last frame
@@ -11,8 +13,9 @@ public:
     bool returnToInitialPosition = false;                // for objects that are not repositioned every frame
     FIELDS(returnToInitialPosition)
 
-    void DoShake(float intensity, float decayTime); // a weaker one changes nothing while a stronger one runs
-    void Settle(); // puts the object back to where it was before the last frame's shake
+    void DoShake(float intensity,
+                 float decayTime = kUsualTime); // a weaker one changes nothing while a stronger one runs
+    void Settle();                              // puts the object back to where it was before the last frame's shake
 
     void LateUpdate() override;
 

@@ -9,7 +9,7 @@
 
 namespace {
 constexpr float kFelt = 30; // units: farther away nothing shakes
-constexpr float kShake = 3, kHudShake = 8, kShakeTime = 0.32f;
+constexpr float kShake = 3, kHudShake = 8;
 }
 
 // Shakes the picture once, some time after it appears: the nearer a hero, the harder.
@@ -37,8 +37,7 @@ public:
         const Vec3 way = nearest->Position() - sourcePosition->Position();
         const float near = std::clamp(1 - way.Length() / kFelt, 0.f, 1.f);
         if (Ref<CameraController> camera = GameMaster::mainCamera)
-            camera->GetComponent<CameraShake>()->DoShake(std::clamp(kShake * near, 0.f, maximumCameraShakePower),
-                                                         kShakeTime);
+            camera->GetComponent<CameraShake>()->DoShake(std::clamp(kShake * near, 0.f, maximumCameraShakePower));
         if (const Ref<InGameUI> hud = Hud()) hud->GuiShake(kHudShake * near);
     }
 };

@@ -25,7 +25,7 @@
 #include "world/world.h"
 
 namespace {
-constexpr float kShakeTime = 0.32f, kTestShake = 4;
+constexpr float kTestShake = 4;
 constexpr float kInkSpeed = 2, kGoldSpeed = 4; // parts of what is missing, a second
 constexpr float kMultiKillTime = 1;            // seconds
 constexpr float kSmooth = 59.5f;               // frames a second that need no mention
@@ -33,7 +33,7 @@ constexpr Vec2 kSafeArea{-45, -25};
 
 void Shake(const Ref<SceneObject>& part, float intensity) {
     const Ref<CameraShake> shake = part ? part->GetComponent<CameraShake>() : nullptr;
-    if (shake) shake->DoShake(intensity, kShakeTime);
+    if (shake) shake->DoShake(intensity);
 }
 
 // Returns the widget of each hero to which one of these parts belongs.
@@ -99,8 +99,7 @@ void ShowButtonHint(const Ref<RichText>& label, const Ref<SceneObject>& mark, co
     if (!isShown) {
         label->text.clear();
     } else if (label->text.empty()) {
-        constexpr bool kIsBrief = true;
-        CommonTools::ShowActionGlyphs(label, action, hero, kIsBrief);
+        CommonTools::ShowActionGlyphs(label, action, hero, /*isBrief=*/true);
     }
 }
 
@@ -400,8 +399,7 @@ void InGameUI::EnableObjectWithUIAnimation(const Ref<SceneObject>& cutscene) {
     if (!cutscene) return;
     cutscene->SetActive(true);
     GameMaster::gm->Pause(cutscene);
-    constexpr bool kIsHudShown = false;
-    GameplayTools::InGameUI(kIsHudShown);
+    GameplayTools::InGameUI(/*general=*/false);
 }
 
 // Returns how long the run has taken, as "01:02:03".
