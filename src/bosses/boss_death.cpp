@@ -96,10 +96,9 @@ void LayOutLetter(DamageSource boss) {
 // Lets the gamepads on this device vibrate, more and more faintly.
 void VibrateForAll(float intensity, float seconds) {
     constexpr float kDelay = 0;
-    constexpr bool kIsFading = true;
     for (const Hero& hero : LivingHeroes())
         if (hero && hero->isLocalPlayer && hero->vibrationsManager)
-            hero->vibrationsManager->Vibrate(intensity, seconds, kDelay, kIsFading);
+            hero->vibrationsManager->Vibrate(intensity, seconds, kDelay, /*isFading=*/true);
 }
 
 void LightUpPencilRoom() {

@@ -46,8 +46,7 @@ void LowerPrioritiesAround(const PathBossPoint& point) {
 
 // The host's points are sent with the boss's id, so the client has to learn that before the fight begins.
 void TellClientTheBossID() {
-    constexpr bool kHasFightStarted = false;
-    BossFightStartedMessage::Send(kHasFightStarted);
+    BossFightStartedMessage::Send(/*started=*/false);
 }
 
 using Places = std::vector<Ref<SceneObject>>;

@@ -231,8 +231,7 @@ void ComboSystem::LoseKillsInARow() const {
 void ComboSystem::SpendShield() const {
     --player->comboShieldCounter;
     const bool bursts = player->superPowerShield && ItemValue(player, Modifier::ExplodingComboShield) > 0;
-    constexpr bool kBySuperPower = false;
-    if (bursts) player->superPowerShield->Raise(kBySuperPower);
+    if (bursts) player->superPowerShield->Raise(/*bySuperPower=*/false);
     RefreshShieldIcons(player->playerIndex);
 }
 
@@ -356,14 +355,12 @@ void ComboSystem::CountForComboChallenge() {
 
 // Notes the combo wherever only the longest one counts: for challenges, for the page and for the run.
 void ComboSystem::NoteLongest() {
-    constexpr bool kOnlyLongestCounts = true;
     // A challenge counts for itself: the page may have seen a longer combo before it began.
-    ChallengeLife::Count(StatsNames::OnPageMaxCombo, actualCombo, kOnlyLongestCounts, player);
+    ChallengeLife::Count(StatsNames::OnPageMaxCombo, actualCombo, /*onlyHighestCounts=*/true, player);
 
     HeroStats& run = SessionData::FindInstance()->heroStats;
-    constexpr bool kReplacesValue = true; // instead of adding to it
     const bool isLongestOfPage = actualCombo >= run[StatsNames::OnPageMaxCombo];
-    if (isLongestOfPage) HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, actualCombo, kReplacesValue);
+    if (isLongestOfPage) HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, actualCombo, /*overrideStatValue=*/true);
 
     run.CalculateMaxCombo(actualCombo);
 }

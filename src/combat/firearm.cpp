@@ -127,16 +127,15 @@ void Firearm::FindDamageSource(const Ref<PlatformerCharacter2D>& heroAbove) {
 void Firearm::PreparePools() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
-    constexpr bool kStopsWhenHeroesLeave = true, kFliesOnWhenTheyReturn = true;
     if (ammo) {
         const bool isEnemys = !isPlayerWeapon; // only such a shot flies on then: the heroes' own are gone
-        ammoListIdx = pool->CreatePrefabsPoolIfNeeded(ammo->Object(), kBullets, kStopsWhenHeroesLeave, isEnemys);
+        ammoListIdx = pool->CreatePrefabsPoolIfNeeded(ammo->Object(), kBullets, /*disableOnExit=*/true, isEnemys);
         Effects::Prepare(ammo->fxAmmoHit, kSparks);
         Effects::Prepare(ammo->Trap);
     }
     if (alternativeChargedAmmo)
-        pool->CreatePrefabsPoolIfNeeded(alternativeChargedAmmo->Object(), 1, kStopsWhenHeroesLeave,
-                                        kFliesOnWhenTheyReturn);
+        pool->CreatePrefabsPoolIfNeeded(alternativeChargedAmmo->Object(), 1, /*disableOnExit=*/true,
+                                        /*enableBackOnLevelEnter=*/true);
     if (hasAmmoShell) Effects::Prepare(ammoShell, kShells);
 }
 
@@ -386,8 +385,7 @@ float Firearm::InstantReloadStart() {
     if (!player) return 1;
     hasBegunReload_ = true;
     actualReloadTime = kAtOnce;
-    constexpr bool kAnimate = false;
-    return Reload(kAnimate);
+    return Reload(/*animate=*/false);
 }
 
 // Items make clips larger, and a clip of one shot by twice as much.

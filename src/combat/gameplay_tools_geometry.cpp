@@ -50,8 +50,8 @@ RayHit GameplayTools::PredictCollisionOnDirection(Vec2 initialPosition, Vec2 vel
 // Predicts what a bullet hits.
 RayHit GameplayTools::PredictCollisionOnDirection(Vec2 initialPosition, Vec2 velocity, float gravityScale,
                                                   LayerMask collisionLayerMask) {
-    constexpr bool kEndsNearHero = false;
-    return FollowPathOf(initialPosition, velocity, gravityScale, collisionLayerMask, kBulletStep, kEndsNearHero);
+    return FollowPathOf(initialPosition, velocity, gravityScale, collisionLayerMask, kBulletStep,
+                        /*endsNearHero=*/false);
 }
 
 // Despite its name it returns true when a place is free: when no wall is within `distance`. `outflagDirection` receives

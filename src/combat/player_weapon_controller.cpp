@@ -189,9 +189,8 @@ void PlayerWeaponController::LookAhead() {
 // Reloads for one frame, if the gun is being reloaded, and shows how far that is. Else shows how full the clip is.
 void PlayerWeaponController::ContinueReload(Firearm& gun) {
     if (crosshair) crosshair->reloadingGraphic(gun.isReloading);
-    constexpr bool kAnimate = true;
     float progress = 1;
-    if (gun.isReloading) progress = gun.Reload(kAnimate);
+    if (gun.isReloading) progress = gun.Reload(/*animate=*/true);
     const bool isStillReloading = gun.isReloading; // Reload ends that when it is through
     if (isStillReloading) {
         ShowReload(progress);

@@ -180,8 +180,7 @@ void PlayerWeaponController::HangInHand(const Firearm& gun) const {
     const size_t figure = size_t(owner->GetMPAdjustedChosenGender());
     owner->chosenFirearmParentTransform = owner->firearmParentTransforms.at(figure).list.at(grip);
     SceneObject& object = gun.Object();
-    constexpr bool kKeepsPlace = false;
-    object.SetParent(owner->chosenFirearmParentTransform, kKeepsPlace);
+    object.SetParent(owner->chosenFirearmParentTransform, /*keepWorldPlacement=*/false);
     object.SetLocalPosition(owner->defaultFirearmLocalPositions.at(grip));
     object.SetLocalScale({1, 1, 1});
     SetWeaponRotation(object, gun.handHolding);

@@ -33,11 +33,11 @@ std::vector<Ref<SceneObject>> CommonTools::FindAllInHierarchy(const Ref<SceneObj
 }
 
 Ref<SceneObject> CommonTools::FindObjectInScene(const Scene& scene, std::string_view name) {
-    constexpr bool kWholeName = false, kActiveOnly = true;
     for (const Ref<SceneObject>& root : scene.Roots()) {
         if (!root->IsActiveSelf()) continue;
         if (root->name == name) return root;
-        if (Ref<SceneObject> found = FindInHierarchy(root, name, kWholeName, kActiveOnly)) return found;
+        if (Ref<SceneObject> found = FindInHierarchy(root, name, /*containsName=*/false, /*activeOnly=*/true))
+            return found;
     }
     return {};
 }

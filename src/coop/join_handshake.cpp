@@ -48,13 +48,12 @@ void FallIfNeeded(PlatformerCharacter2D& hero) {
 // Hands the second hero to a player who has just come. He gets his name first, because that tells whether he was here
 // before. The health with which he left comes after joining, which also sets it.
 void Admit(PlatformerCharacter2D& hero, const RoomMember& member) {
-    constexpr bool kOnline = true;
     const Ref<Controller> noController; // he has his own, on the other device
     hero.isLocalPlayer = false;
     TakeName(hero, member);
     hero.playerInfo.playerId = member.number;
     hero.fragsCount = 0;
-    GameMaster::SetCoopActive(true, noController, kOnline);
+    GameMaster::SetCoopActive(true, noController, /*online=*/true);
     GiveHealthFromLastTime(hero);
     FallIfNeeded(hero);
 }
@@ -107,8 +106,7 @@ void PutOwnModeAside() {
 
 // The hero loses all items and blessings, and gets what each hero begins with.
 void MakeNew(PlatformerCharacter2D& hero) {
-    constexpr bool kKeepBlessings = true;
-    hero.inventory->Clear(!kKeepBlessings);
+    hero.inventory->Clear(/*leaveBlessings=*/false);
     hero.ReinitializeAfterGenderChange(); // gives him the gun and the items of the beginning
 }
 

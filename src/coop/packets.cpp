@@ -195,9 +195,8 @@ void TorvexMultiplayer::ForceSendFastTravelInASeparatePacket(const Level& target
 
 // Sends at most one packet of each queue, so that a long message leaves over many frames and doesn't clog the line.
 void TorvexMultiplayer::realSendMessages(NetworkService& service) {
-    constexpr bool kReliable = true;
-    SendFirst(customToSendBytesListReliable, kReliable, service);
-    SendFirst(customToSendBytesListUnreliable, !kReliable, service);
+    SendFirst(customToSendBytesListReliable, /*reliable=*/true, service);
+    SendFirst(customToSendBytesListUnreliable, /*isReliable=*/false, service);
 }
 
 // Called when somebody has left the room, also when it was this device. Forgets all that was under way between the two,

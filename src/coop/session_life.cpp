@@ -75,9 +75,8 @@ void TakeBackHero(PlatformerCharacter2D& hero) {
 
 // On the title the second hero goes at once. In a run he goes when it is quit.
 void SendSecondHeroAwayOnTitle() {
-    constexpr bool kOnline = true;
     const bool isHeThere = SessionData::FindInstance()->IsCoOp();
-    if (CommonElementsLoader::isMainMenu && isHeThere) GameMaster::SetCoopActive(false, {}, !kOnline);
+    if (CommonElementsLoader::isMainMenu && isHeThere) GameMaster::SetCoopActive(false, {}, /*online=*/false);
 }
 
 // Both heroes are this device's again, and look as its player likes them.
@@ -146,9 +145,8 @@ void ReturnToTitle(PlatformerCharacter2D& hostsHero) {
 }
 
 void PlayOnWithout(PlatformerCharacter2D& clientsHero) {
-    constexpr bool kOnline = true;
     LetPlayerGo(clientsHero);
-    GameMaster::SetCoopActive(false, {}, kOnline);
+    GameMaster::SetCoopActive(false, {}, /*online=*/true);
     clientsHero.playerInfo.userName.clear(); // not before, because the run notes by his name who has left
 }
 
@@ -194,11 +192,10 @@ void TorvexMultiplayer::CreateNewSession(MultiplayerMode mode) {
 
 // Ends the session and the run with it, so the heroes also lose their items. LeaveSession only ends the session.
 void TorvexMultiplayer::EndCurrentSession() {
-    constexpr bool kKeepBlessings = true;
     OnScreenLog::Add("Leaving current game!");
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
         hero->inventory->readInventoryJson.clear(); // those of a stored run that he was about to get
-        hero->inventory->Clear(!kKeepBlessings);
+        hero->inventory->Clear(/*leaveBlessings=*/false);
     }
     LeaveSession();
 }
@@ -209,9 +206,8 @@ void TorvexMultiplayer::TellThatNobodyCanJoin() {
     const bool isPlaying = GameMaster::gm->GetGameState() == GameMaster::GameState::Gameplay;
     if (isPlaying) return Notify("OnlineSessionNotification.NotHosting");
     constexpr std::string_view kNoCancel = "";
-    constexpr bool kPauseGame = true;
     UIRoot::Get()->overlayPopup->Show("OnlineSessionNotification.NotHostingYet", "MainMenu.SideButton.Continue",
-                                      kNoCancel, kPauseGame);
+                                      kNoCancel, /*pauseGame=*/true);
 }
 
 // Called when the line to the room server broke, or when the host has left a client that was still waiting for the run.

@@ -133,10 +133,9 @@ private:
 
 // Returns the run as it is at this moment. The game can only write it to where the stored run is kept.
 RunTexts WriteRun() {
-    constexpr bool kSkipPlayer2 = false;
     const StoredRunAside aside;
     StorageData unusedFile; // the run also goes into a file's data, which nobody needs here
-    GameData::FindInstance()->StoreSaveAndQuit(unusedFile, kSkipPlayer2);
+    GameData::FindInstance()->StoreSaveAndQuit(unusedFile, /*skipPlayer2=*/false);
     RunTexts written;
     SwapWithStoredRun(written);
     return written;
@@ -203,9 +202,8 @@ void TakeOverProfileOfRun() {
 // The client begins to play the second hero in the run that the host has sent. TakeOverRun has put that in the place of
 // the stored one, so it is continued like a run of this player's own.
 void EnterHostsRun(int worldIndex) {
-    constexpr bool kOnline = true;
     const SessionData& session = *SessionData::FindInstance();
-    GameMaster::SetCoopActive(true, {}, kOnline);
+    GameMaster::SetCoopActive(true, {}, /*online=*/true);
     session.players.at(TorvexMultiplayer::kHostsHero)->isLocalPlayer = false;
     session.players.at(TorvexMultiplayer::kClientsHero)->isLocalPlayer = true;
     World::FindInstance()->worldIndex = worldIndex;

@@ -128,8 +128,7 @@ void GoOn(GameMaster& master, const SessionData& session) {
     LetTimeGoOn(master);
     EventSystem::LetBothSteer(); // the window may have belonged to one player
     if (Ref<GameOptions> options = GameOptions::FindInstance()) options->isRemotePause = false;
-    constexpr bool kIsPaused = false;
-    GamePauseMessage::Send(kIsPaused);
+    GamePauseMessage::Send(/*paused=*/false);
 }
 
 // The windows of shops, chests and persons hang below this part of the interface, which must stay on itself.
@@ -287,8 +286,7 @@ void GameMaster::ForceQuitToMainMenu() {
     DeactivateUI();
     GameData::FindInstance()->continuingLastGame = false; // a client may have been about to read its host's next page
 
-    constexpr bool kBeginProgramAnew = false, kIsGivenUp = false;
-    GameplayTools::QuitGameAndGotoMenu(kBeginProgramAnew, kIsGivenUp);
+    GameplayTools::QuitGameAndGotoMenu(/*destroyEverything=*/false, /*shouldSave=*/false);
     if (wasClient) {
         GameData::CleanJsons();                  // the run is the host's
         GameplayTools::StoreProfileWithoutRun(); // what this player has earned is his own

@@ -432,8 +432,8 @@ void Collectible::Consume() {
 
 // Shows above the collector how much he got, a moment later.
 void Collectible::ShowGain(int amount, Color color) const {
-    constexpr bool kIsDelayed = true, kIsGain = true, kIsMaximum = false;
-    collector->StartRoutine(collector->ShowPickupAmount(amount, kIsDelayed, isGolden, color, kIsGain, kIsMaximum));
+    collector->StartRoutine(
+        collector->ShowPickupAmount(amount, /*delayed=*/true, isGolden, color, /*sign=*/true, /*maxhp=*/false));
 }
 
 // Kits are left out: they heal as much as their text says.

@@ -148,11 +148,11 @@ void Consumable::RepairArmor() {
 }
 
 void Consumable::Heal() {
-    constexpr bool kIsDelayed = true, kIsGold = false, kIsGain = true, kIsMaximum = false;
     if (character->isLocalPlayer) // a friend's device tells of his health
         SessionData::FindInstance()->AddHP(character, healingAmount);
-    character->StartRoutine(character->ShowPickupAmount(healingAmount, kIsDelayed, kIsGold, consumable::kHealedColor,
-                                                        kIsGain, kIsMaximum, pickUpText));
+    character->StartRoutine(character->ShowPickupAmount(healingAmount, /*delayed=*/true, /*isGold=*/false,
+                                                        consumable::kHealedColor,
+                                                        /*sign=*/true, /*maxhp=*/false, pickUpText));
 }
 
 void Consumable::Consume(const Hero& player) {

@@ -158,8 +158,7 @@ void SketchLevelTrap::LeaveBlockadesToBlueprint() {
 // Unless it is a challenge's, the room also gets its colours back.
 void SketchLevelTrap::OpenRoom() {
     OpenBlockades();
-    constexpr bool kEnemiesToo = false, kStaysInPencil = false;
-    if (!challengeRoom) DeveloperTools::EnableSketchSetting(kEnemiesToo, kStaysInPencil);
+    if (!challengeRoom) DeveloperTools::EnableSketchSetting(/*withEnemies=*/false, /*forceActive=*/false);
 }
 
 void SketchLevelTrap::RemoveBlood() {

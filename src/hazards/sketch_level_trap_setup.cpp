@@ -237,8 +237,7 @@ void SketchLevelTrap::Enabled() {
 // The client hears of the enemies, the room turns to pencil and shuts, and the waves begin.
 void SketchLevelTrap::Spring() {
     WaveSystemSpawnPoint::TellQueues(waveSystemSpawnPoints);
-    constexpr bool kEnemiesToo = false, kToPencil = true;
-    DeveloperTools::EnableSketchSetting(kEnemiesToo, kToPencil);
+    DeveloperTools::EnableSketchSetting(/*withEnemies=*/false, /*forceActive=*/true);
     StartChallenge();
     const bool mustShutRoom = !challengeRoom && !GetComponent<RoomClosing>();
     if (mustShutRoom) Object().AddComponent<RoomClosing>()->sketchBlockade = true;

@@ -57,11 +57,11 @@ void SpawnConsumablesOnDestroy::Created() {
 
 void SpawnConsumablesOnDestroy::CreateObjectPools() {
     constexpr int kInStock = 1;
-    constexpr bool kSleepsWithRoom = false, kWakesWithRoom = false;
     const Ref<ObjectPool> pool = ObjectPool::Get();
     for (const Ref<SceneObject>& prefab : consumablesPrefabs)
-        pool->CreatePrefabsPoolIfNeeded(prefab, kInStock, kSleepsWithRoom, kWakesWithRoom);
-    pool->CreatePrefabsPoolIfNeeded(grenadesConsumable, kInStock, kSleepsWithRoom, kWakesWithRoom);
+        pool->CreatePrefabsPoolIfNeeded(prefab, kInStock, /*disableOnExit=*/false, /*enableBackOnLevelEnter=*/false);
+    pool->CreatePrefabsPoolIfNeeded(grenadesConsumable, kInStock, /*disableOnExit=*/false,
+                                    /*enableBackOnLevelEnter=*/false);
 }
 
 // Counts a kill, and drops something for it when so many have been made since the last time.

@@ -77,8 +77,7 @@ void PlatformerCharacter2D::AssignController() {
 
 void PlatformerCharacter2D::Start() {
     SyncedObject::Start();
-    constexpr bool kAsNew = false;
-    if (!wasReset_) ResetPlayer(kAsNew); // a friend who has joined is complete already
+    if (!wasReset_) ResetPlayer(/*isRestoringExistingPlayer=*/false); // a friend who has joined is complete already
     PrepareHitNumbers();
     PrepareDust();
 }

@@ -450,9 +450,8 @@ void InteractableItem::Vanish() {
 }
 
 void InteractableItem::VanishLeavingRoomEmpty() {
-    constexpr bool kLeavesRoomEmpty = true;
     PlayWayOut();
-    StartRoutine(DestroyPackage(Object(), destroyDelay, kLeavesRoomEmpty));
+    StartRoutine(DestroyPackage(Object(), destroyDelay, /*leavesRoomEmpty=*/true));
 }
 
 void InteractableItem::PlayWayOut() const {
@@ -478,8 +477,7 @@ Routine InteractableItem::DestroyPackage(Ref<SceneObject> object, float delay, b
     co_await Seconds(delay);
     Destroy(object);
     if (!secretReward) co_return;
-    constexpr bool kWasHit = false; // that also leads out of a secret room
-    player->ReturnFromSketchbook(kSecretSlowdown, kWasHit);
+    player->ReturnFromSketchbook(kSecretSlowdown, /*damageTaken=*/false); // that also leads out of a secret room
 }
 
 // The item doesn't come back with its room, and the room no longer counts it. Whoever has used a box needs no hint how

@@ -70,8 +70,7 @@ void SelectNothing() {
 }
 
 void HideHudButVitals() {
-    constexpr bool kGeneral = false, kHealth = true, kInk = true;
-    GameplayTools::InGameUI(kGeneral, kHealth, kInk);
+    GameplayTools::InGameUI(/*general=*/false, /*health=*/true, /*ink=*/true);
 }
 
 // Returns whether the other player may do that in the window that both see. Each player acts only in his own hero's
@@ -479,10 +478,7 @@ void InteractableItemUI::EndWorldCutScene(const Package& package) {
 void InteractableItemUI::GoBackToEpilogue() {
     Object().SetActive(false);
     displayedInteractableItem->RestoreUIControl();
-    const auto beginEpilogue = [] {
-        constexpr bool kIsNewRun = false;
-        GameplayTools::RestartGameCutScene(kEpilogue, kIsNewRun);
-    };
+    const auto beginEpilogue = [] { GameplayTools::RestartGameCutScene(kEpilogue, /*cleanSession=*/false); };
     constexpr Color kWhite{1, 1, 1, 1};
     World::FindInstance()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(beginEpilogue, kWhite));
     const Ref<SceneObject> fade = UIRoot::Get()->GUIFade->Object();

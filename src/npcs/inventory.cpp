@@ -60,10 +60,9 @@ void UndoItems(PlatformerCharacter2D& hero) {
 
 // Pays the hero for a challenge that the audience had voted for.
 void RewardStreamChallenge(const Ref<PlatformerCharacter2D>& hero) {
-    constexpr bool kIsLegendary = true;
     constexpr GameData::Challenge* kFromAudience = nullptr; // the profile has no record of it
     const Ref<ChallengeReward> reward =
-        GameplayTools::GenerateChallengeReward(hero, kIsLegendary, kStreamReward, kFromAudience);
+        GameplayTools::GenerateChallengeReward(hero, /*legandaryReward=*/true, kStreamReward, kFromAudience);
     reward->instaCollect = true; // the gold flies to the hero by itself
 }
 }

@@ -179,8 +179,7 @@ void ChallengeLife::Count(StatsNames stat, int value, bool onlyHighestCounts, co
 void ChallengeLife::Win(Record& record, const Ref<Hero>& hero) {
     if (TorvexMultiplayer::IsClient() || record.isCompleted) return; // the client waits for the host's word
     const Ref<Hero> winner = WinnerOf(record, hero);
-    constexpr bool kWasMet = true;
-    HeroStatsChallengeMessage::Send(kWasMet, record, winner ? winner->playerIndex : 0);
+    HeroStatsChallengeMessage::Send(/*wasMet=*/true, record, winner ? winner->playerIndex : 0);
     ApplyWin(record, winner);
 }
 
@@ -190,8 +189,7 @@ void ChallengeLife::Lose(ChallengeComponent& running) {
     const Ref<Hero> hero = running.GetComponent<Hero>();
     const bool isHost = TorvexMultiplayer::IsHost();
     const bool mayTell = isHost || hero->isLocalPlayer;
-    constexpr bool kWasMet = false;
-    if (mayTell) HeroStatsChallengeMessage::Send(kWasMet, *running.chosenChallenge, hero->playerIndex);
+    if (mayTell) HeroStatsChallengeMessage::Send(/*wasMet=*/false, *running.chosenChallenge, hero->playerIndex);
     if (isHost) ApplyLoss(running);
 }
 

@@ -149,8 +149,7 @@ void ChallengeReward::BringInkHome() {
     const bool paysInk = ink, isPaid = alreadyDropped;
     if (!paysInk || isPaid) return;
     alreadyDropped = true;
-    constexpr bool kIsGolden = false;
-    player->ConsumeInk(inkReward, kIsGolden); // he gets it as if he had picked it up
+    player->ConsumeInk(inkReward, /*isGolden=*/false); // he gets it as if he had picked it up
 }
 
 void ChallengeReward::DropOutsideSecret() {

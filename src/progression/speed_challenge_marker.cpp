@@ -69,8 +69,7 @@ void SpeedChallengeMarker::ChallengeComplete() {
     const bool isFirstOutcome = startingPackage->isUndecided;
     CloseAttempt();
     if (!isFirstOutcome) return;
-    constexpr bool kWasMet = true;
-    if (IsChallengerLocal()) SpeedChallengeEndMessage::Send(kWasMet, startingPackage->numAttempts);
+    if (IsChallengerLocal()) SpeedChallengeEndMessage::Send(/*wasMet=*/true, startingPackage->numAttempts);
     GameplayTools::ChallengeComplete(*startingPackage, Object(), PackageGeneral::kInkReward);
     HeroStats::CleanStatValue(StatOfMarkersReached());
 }
@@ -84,8 +83,7 @@ void SpeedChallengeMarker::ChallengeFailed() {
 
 // What follows when an attempt was closed as a failure.
 void SpeedChallengeMarker::ApplyLoss() {
-    constexpr bool kWasMet = false;
-    if (IsChallengerLocal()) SpeedChallengeEndMessage::Send(kWasMet, startingPackage->numAttempts);
+    if (IsChallengerLocal()) SpeedChallengeEndMessage::Send(/*wasMet=*/false, startingPackage->numAttempts);
     GameplayTools::ChallengeFailed(*startingPackage, challenge);
     HeroStats::CleanStatValue(StatOfMarkersReached());
 }

@@ -21,14 +21,13 @@ const std::vector<std::string_view> kForegroundTerrain[] = {
 // Shows or hides the objects that hang before the heroes. They are known by a part of their names.
 void ShowForegroundObjects(const Scene& scene, bool isShown) {
     constexpr std::string_view kForeground = "Foreground";
-    constexpr bool kPartOfName = true;
     for (const Ref<SceneObject>& root : scene.Roots()) {
         const bool isForeground = root->name.find(kForeground) != std::string::npos;
         if (isForeground) {
             root->SetActive(isShown);
             continue;
         }
-        for (const Ref<SceneObject>& part : CommonTools::FindAllInHierarchy(root, kForeground, kPartOfName))
+        for (const Ref<SceneObject>& part : CommonTools::FindAllInHierarchy(root, kForeground, /*containsName=*/true))
             part->SetActive(isShown);
     }
 }
@@ -73,8 +72,7 @@ Routine GameplayTools::EnableSketchAfter(float time, std::weak_ptr<Level> room) 
     while (!room.expired() && room.lock() != CurrentRoom()) co_await NextFrame();
     const bool isPageGone = room.expired();
     if (isPageGone) co_return;
-    constexpr bool kWithEnemies = true, kAlwaysToPencil = true;
-    DeveloperTools::EnableSketchSetting(!kWithEnemies, !kAlwaysToPencil);
+    DeveloperTools::EnableSketchSetting(/*withEnemies=*/false, /*forceActive=*/false);
 }
 
 // Furnishes the heroes' room for one of the epilogue's three bosses. The backdrop, which all its rooms share, follows.

@@ -97,9 +97,10 @@ void World::FindWorldMap() {
 void World::Start() {
     const Ref<PrefabReference> sounds = PrefabReference::GetInstance();
     if (!sounds) return;
-    constexpr bool kInOwnChild = true;
-    soundImpactDirtEventEmitter = CommonTools::AddEventEmitter(Object(), sounds->soundImpactDirt, kInOwnChild);
-    soundImpactStoneEventEmitter = CommonTools::AddEventEmitter(Object(), sounds->soundImpactStone, kInOwnChild);
+    soundImpactDirtEventEmitter =
+        CommonTools::AddEventEmitter(Object(), sounds->soundImpactDirt, /*createChildObject=*/true);
+    soundImpactStoneEventEmitter =
+        CommonTools::AddEventEmitter(Object(), sounds->soundImpactStone, /*createChildObject=*/true);
 }
 
 void World::Destroyed() {

@@ -271,14 +271,13 @@ void World::PlacePlayerAtSpawnPoint() {
 void World::RemoveDanger(Vec3 position, const Ref<LevelEntrance>& entrance) {
     const bool isFirstVisit = currentLevel->numTimesWasLeft < 1;
     if (isFirstVisit || !IsStillSparedAt(*entrance)) return;
-    constexpr bool kStaysOff = false; // until the pool hands it out again
     std::vector<Level::DisabledOnExitGameObjectFromPool> harmless;
     for (const Level::DisabledOnExitGameObjectFromPool& parked : currentLevel->gameObjectsFromPoolList) {
         const Ref<SceneObject>& object = parked.gameObjectFromPool;
         const Ref<Ammo> shot = object ? object->GetComponent<Ammo>() : nullptr;
         const bool isDangerous = shot && IsToBeRemoved(*shot, position);
         if (isDangerous)
-            parked.ReturnToPool(kStaysOff);
+            parked.ReturnToPool(/*isActive=*/false); // until the pool hands it out again
         else
             harmless.push_back(parked);
     }

@@ -241,9 +241,8 @@ void CountCarriedPotions(const SessionData& session) {
             potion->countsOnHero = true;
             ++carried;
         }
-    constexpr bool kReplacesCount = true; // instead of adding to it
-    HeroStats::IncrementStat(StatsNames::ActivePotions, carried, kReplacesCount);
-    HeroStats::IncrementStat(StatsNames::ActualPotionsActiveOnPlayers, carried, kReplacesCount);
+    HeroStats::IncrementStat(StatsNames::ActivePotions, carried, /*overrideStatValue=*/true);
+    HeroStats::IncrementStat(StatsNames::ActualPotionsActiveOnPlayers, carried, /*overrideStatValue=*/true);
 }
 
 // Prepares the statistics for the page that begins. A new page counts from 0, one of a stored run goes on with its own
@@ -347,11 +346,11 @@ void ShowWayToNextPage(World& world) {
 
 // Gives the pool back the projectiles and drops that have waited in the page's rooms for the heroes.
 void EmptyRooms(World& world) {
-    constexpr bool kStaysOff = false; // until the pool hands it out again
     std::vector<World::Room> rooms = world.RoomsOfGrid();
     for (const World::Room& outsideGrid : {world.secretLevel, world.storyLevel, world.mrScrivoLevel})
         if (outsideGrid) rooms.push_back(outsideGrid);
-    for (const World::Room& room : rooms) world.ReturnObjectsDisabledOnExitToPool(kStaysOff, room);
+    for (const World::Room& room : rooms)
+        world.ReturnObjectsDisabledOnExitToPool(/*active=*/false, room); // until the pool hands it out again
 }
 
 // Called when a page begins. A friend who has left comes back with the health that he had then, and dead if he was

@@ -52,8 +52,7 @@ const std::vector<Hero>& ActiveHeroes() {
 // From now on the run can be continued from here. Before it is stored, the heroes get what still flies to them. Whoever
 // runs a challenge keeps it.
 void DeliverAndStoreRun() {
-    constexpr bool kWithRun = true, kKeepsChallenges = true;
-    GameData::FindInstance()->Store(kWithRun, kKeepsChallenges);
+    GameData::FindInstance()->Store(/*storeWithCurrentRunData=*/true, /*onLoadLevelSave=*/true);
 }
 
 void NoteEnemies(const std::vector<Ref<DamageableObjectEnemy>>& enemies, Level& room) {
@@ -175,8 +174,7 @@ void AnnounceRoom(const Scene& scene) {
 // Switches a graphic element off if the game is slow, or one on again if it is fast. The backdrop is switched only
 // here, between two rooms, where nobody sees it.
 void AdjustQuality() {
-    constexpr bool kWithBackgrounds = true;
-    QualityAdjuster::CheckAutoAdjustment(kWithBackgrounds);
+    QualityAdjuster::CheckAutoAdjustment(/*withBackgrounds=*/true);
     QualityAdjuster::RefreshBackground();
 }
 
@@ -225,9 +223,8 @@ void ApplyHostsDecisions(const World& world) {
     const Level& room = *world.currentLevel;
     const bool areForThisRoom = room.gridPosition == world.toForceGameplaySettingLevelGridPosition;
     if (!areForThisRoom || TorvexMultiplayer::IsHost()) return;
-    constexpr bool kDrawsStoryInPencil = true;
     for (const int decided : room.toForceGameplaySettingType)
-        ChangeLevelSettingMessage::ForceLevelSettings(Setting(decided), kDrawsStoryInPencil);
+        ChangeLevelSettingMessage::ForceLevelSettings(Setting(decided), /*forceSketch=*/true);
 }
 
 // Gives the backdrop, which all rooms of the epilogue share, the setting of the heroes' room.
@@ -255,9 +252,8 @@ void EndFormerRoom(World& world) {
 
 // The second half of OnEnterLevel: lets the heroes' room go on as they left it, or begin.
 void ResumeRoom(World& world) {
-    constexpr bool kFliesOn = true;
     world.currentLevel->GenerateEnemiesList(); // also counts them on the HUD
-    world.ReturnObjectsDisabledOnExitToPool(kFliesOn, world.currentLevel);
+    world.ReturnObjectsDisabledOnExitToPool(/*active=*/true, world.currentLevel);
     world.currentLevel->CreateBloodStains();
     if (world.worldIndex == kEpilogue) ApplyEpilogueSetting();
     ApplyHostsDecisions(world);
@@ -427,11 +423,10 @@ void World::EnterSecretRoom() {
 
 // Takes the heroes back to where they went in. A shield that nobody sees protects them as they arrive.
 void World::LeaveSecretRoom() {
-    constexpr bool kBySuperPower = true;
     GoBack(beforeSecretLevel, playerPositionBeforeSecret);
     for (const Hero& hero : ActiveHeroes()) {
         hero->superPowerShield->withoutGraphics = true;
-        hero->superPowerShield->Raise(kBySuperPower);
+        hero->superPowerShield->Raise(/*bySuperPower=*/true);
         hero->movementInput = 0;
     }
 }

@@ -39,9 +39,9 @@ void LightningLine::ReturnToPool() {
     Object().SetActive(false);
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
-    constexpr bool kKeepsPlace = false;
     const int slot = pool->GetObjectsListIdx(Object());
-    if (const auto& home = pool->defaultPoolGroup[slot]) Object().SetParent(home->container, kKeepsPlace);
+    if (const auto& home = pool->defaultPoolGroup[slot])
+        Object().SetParent(home->container, /*keepWorldPlacement=*/false);
 }
 
 void DamageLineToNearbyEnemy::Created() {

@@ -206,8 +206,7 @@ void PlayerHitScanWeapon::DrawLine(Vec2 way, float length) const {
 
 // A rail gun leaves sparks all along its line, the more the longer that is.
 void PlayerHitScanWeapon::SpreadSparks(const Ref<SceneObject>& line, float length) const {
-    constexpr bool kAsPartOfName = true;
-    const Ref<SceneObject> place = CommonTools::FindInHierarchy(line, "Sparks", kAsPartOfName);
+    const Ref<SceneObject> place = CommonTools::FindInHierarchy(line, "Sparks", /*containsName=*/true);
     if (!place) return;
     ParticleSystem& sparks = *place->GetComponent<ParticleSystem>();
     sparks.maxParticles = int(length * float(lineParticlesCountPerDistanceUnit));

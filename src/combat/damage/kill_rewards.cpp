@@ -99,8 +99,7 @@ void ExplodeWithLuck(const DamageableObjectEnemy& enemy, Hero& killer, Modifier 
 // With some items a kill gives ink, or health if it was done with a gun or in a combo.
 void GiveInkAndHealth(const DamageableObjectEnemy& enemy, Hero& killer) {
     SessionData& session = *SessionData::FindInstance();
-    constexpr bool kOrdinaryInk = false; // and not gold
-    if (ItemValue(killer, Modifier::AutoInk) > 0) killer.ConsumeInk(Random(1, 5), kOrdinaryInk);
+    if (ItemValue(killer, Modifier::AutoInk) > 0) killer.ConsumeInk(Random(1, 5), /*isGolden=*/false); // and not gold
 
     const bool isByGun = DamageInfo::IsPlayerFirearm(enemy.lastDamageInfo.weaponType);
     const float healthByGun = ItemValue(killer, Modifier::HealthRegeneration);

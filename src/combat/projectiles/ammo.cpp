@@ -373,10 +373,9 @@ void Ammo::SettleHealth() const {
     const int priceOfMiss = int(Item(Modifier::ReduceHpWhenMiss));
     const int gainPerKill = int(Item(Modifier::MultiKillInstantHealth));
     const bool isMultiKill = killedEnemies > 1;
-    constexpr bool kShowsAmount = true;
     if (priceOfMiss > 0 && hitEnemies.empty()) session->ReduceHP(sourcePlayer, priceOfMiss);
     if (gainPerKill > 0 && isMultiKill)
-        for (int i = 0; i < killedEnemies; ++i) session->AddHP(sourcePlayer, gainPerKill, kShowsAmount);
+        for (int i = 0; i < killedEnemies; ++i) session->AddHP(sourcePlayer, gainPerKill, /*showHealAmount=*/true);
 }
 
 // Plays the sound of a hit or a bounce, if there is one. A grenade's is the louder, the faster it is.

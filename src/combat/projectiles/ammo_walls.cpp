@@ -117,10 +117,9 @@ void Ammo::Burst(Vec2 normal, Vec2 way) const {
     const float scatter = normalToWall ? 0 : angleRandomizationOfAdditionalProjectiles;
     const int count = Random(minAmmountOfAdditionalProjectiles, maxAmmountOfAdditionalProjectiles + 1);
     const Vec2 start = Vec2(Position()) - way * kBurstsBack;
-    constexpr bool kIgnoreGravity = true;
     const std::vector<Ref<Body>> pieces = GameplayTools::CreateProjectiles(
         createdProjectiles, start, count, middle - halfOfFan, middle + halfOfFan, minSpeedOfAdditionalProjectiles,
-        maxSpeedOfAdditionalProjectiles, scatter, kIgnoreGravity);
+        maxSpeedOfAdditionalProjectiles, scatter, /*ignoreGravity=*/true);
     for (const Ref<Body>& piece : pieces) {
         const Ref<Ammo> shot = piece->GetComponent<Ammo>();
         shot->sourcePlayer = sourcePlayer;

@@ -248,12 +248,11 @@ void Explosion::RewardMultiKill() const {
 void Explosion::DropForMultiKill(PlatformerCharacter2D& hero) const {
     const bool isByGrenade = damageInfo.weaponType == WeaponType::Grenade;
     const int health = isByGrenade ? int(Item(Modifier::GranadeMultiKillInstantHealth)) : 0;
-    constexpr bool kShowsAmount = true;
     for (size_t i = 0; i < size_t(killedEnemies); ++i) {
         const Ref<Component> target = i < hitObjects.size() ? hitObjects[i] : nullptr; // may have gone by now
         if (target)
             GameplayTools::MultiKillSpawnCollectibles(target->GetComponent<SpawnCollectiblesOnDestroy>(), killedEnemies,
                                                       damageInfo, hero);
-        if (health > 0) SessionData::FindInstance()->AddHP(hero, health, kShowsAmount);
+        if (health > 0) SessionData::FindInstance()->AddHP(hero, health, /*showHealAmount=*/true);
     }
 }

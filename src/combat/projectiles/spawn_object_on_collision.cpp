@@ -29,12 +29,11 @@ void ReleaseIfWasp(SceneObject& spawned) {
     const Ref<DamageableObjectEnemy> wasp = spawned.GetComponent<DamageableObjectEnemy>();
     const bool isWasp = flyer && wasp && DamageInfo::IsW01Wasp(wasp->damageInfo.source);
     if (!isWasp) return;
-    constexpr bool kStunned = true, kDiesWithBoss = true;
     wasp->isSpawn = true;
-    wasp->StartRoutine(wasp->StunAfterFrame(kStunned, kWaspDazed));
+    wasp->StartRoutine(wasp->StunAfterFrame(/*value=*/true, kWaspDazed));
     flyer->isFollowingPlayer = true;
     flyer->alwaysGoToPlayer = true;
-    DestroyableBossAmmo::Mark(spawned, kDiesWithBoss);
+    DestroyableBossAmmo::Mark(spawned, /*isBosses=*/true);
     const Ref<SpawnCountedOnScene> counted = wasp->GetComponent<SpawnCountedOnScene>();
     if (counted && HasTrait(wasp->damageInfo.source, Trait::ShootingMinion)) counted->isShooter = true;
 }

@@ -12,9 +12,8 @@ void DisconnectHeroOf(const RoomMember& member) {
     for (const Ref<PlatformerCharacter2D>& hero : session->players) {
         const bool isPlayedByMember = hero->playerInfo.playerId == member.number && !hero->isLocalPlayer;
         if (!isPlayedByMember) continue;
-        constexpr bool kTellPlayer = true;
         Log("Disconnecting other player");
-        TorvexMultiplayer::Get()->DisconnectPlayer(hero->playerIndex, kTellPlayer);
+        TorvexMultiplayer::Get()->DisconnectPlayer(hero->playerIndex, /*showDisconnectedNotification=*/true);
     }
 }
 
@@ -53,9 +52,8 @@ bool MultiplayerLobby::HasClientInheritedRoom() const {
 }
 
 void MultiplayerLobby::SendFriendAway() {
-    constexpr bool kForGood = true;
     for (const RoomMember& member : service.Members())
-        if (member.number != service.LocalNumber()) service.Remove(member.number, !kForGood);
+        if (member.number != service.LocalNumber()) service.Remove(member.number, /*forGood=*/false);
 }
 
 // Leaves the room by hanging up on its server. Until the line is closed (see Disconnected), nothing is sent any more.

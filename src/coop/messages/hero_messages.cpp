@@ -72,11 +72,10 @@ void TakeOverGold(int hostsGold) {
 // The friend's device has counted a hit on his hero, who had this health until then.
 void HurtFriend(PlatformerCharacter2D& hero, const PlayerHitMessage& hit, DamageSource source) {
     constexpr float kShake = 0;
-    constexpr bool kIsFromOtherDevice = true;
     DamageInfo info;
     info.source = source;
     hero.playerData.Health = hit.beforeHitHealth;
-    hero.DamagePlayer(hit.damage, {}, info, kShake, hit.isChaosDamage, kIsFromOtherDevice);
+    hero.DamagePlayer(hit.damage, {}, info, kShake, hit.isChaosDamage, /*isRemoteCall=*/true);
 }
 
 // A combo as its own device tells of it: the kills that it counts now, and those that it told of the last time. This
@@ -177,8 +176,8 @@ void PlayerHitMessage::Process() {
 
     const PlayerHitMessage hit = *this; // a copy, because what is sent below is written into this message
     if (!hero.isLocalPlayer) HurtFriend(hero, hit, source);
-    constexpr bool kIsChaosDamage = false; // that only matters where the hit is dealt with
-    if (TorvexMultiplayer::IsHost()) Send(hero, hit.damage, source, kIsChaosDamage);
+    if (TorvexMultiplayer::IsHost())
+        Send(hero, hit.damage, source, /*isChaosDamage=*/false); // that only matters where the hit is dealt with
 }
 
 void PlayerHealthMessage::Send(const PlatformerCharacter2D& player) {

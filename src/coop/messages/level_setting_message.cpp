@@ -29,8 +29,7 @@ void KeepForEntry(int gridX, int gridY, int setting) {
 }
 
 void DrawInPencil() {
-    constexpr bool kWithEnemies = true, kToPencilAlone = true;
-    DeveloperTools::EnableSketchSetting(!kWithEnemies, kToPencilAlone);
+    DeveloperTools::EnableSketchSetting(/*withEnemies=*/false, /*forceActive=*/true);
 }
 
 void BeginChallenge(LevelSettings& settings, const Level& room) {
@@ -51,8 +50,7 @@ void ChangeLevelSettingMessage::Process() {
     const LevelSettingType type{levelSettingType};
     if (NameOf(type).empty()) throw GameError(Join("there is no room setting ", levelSettingType));
     KeepForEntry(gridPositionX, gridPositionY, levelSettingType);
-    constexpr bool kDrawsStoryInPencil = false; // that comes when the client enters the room
-    ForceLevelSettings(type, kDrawsStoryInPencil);
+    ForceLevelSettings(type, /*forceSketch=*/false); // that comes when the client enters the room
 }
 
 // Sets up the current room as the host has decided: whether it has the General's challenge, a piece of the story, or a

@@ -47,8 +47,7 @@ private:
         const std::vector<RoomMember> members = TorvexMultiplayer::Lobby()->service.Members();
         if (!CanBan() || members.size() < 2) return;
         const auto ban = [meant = members[1].number] { // by the time of the answer, somebody else may be there
-            constexpr bool kForGood = true;
-            TorvexMultiplayer::Lobby()->service.Remove(meant, kForGood);
+            TorvexMultiplayer::Lobby()->service.Remove(meant, /*forGood=*/true);
             UIRoot::Get()->ConfirmPanel()->Back();
         };
         UIRoot::Get()->ConfirmPanel()->Ask(MainMenu::Panel::Players, Object(), ban, "MainMenu.Ban.Text");

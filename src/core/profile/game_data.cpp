@@ -182,8 +182,8 @@ void GameData::CheckInitializeGameCompleted() {
     const bool isModeUnknown = highestDifficultyCompleted == -1;
     if (!isModeUnknown || !HasBeatenSecondBook(heroStats)) return;
     highestDifficultyCompleted = int(gameMode);
-    constexpr bool kFollowed = false; // so the hint is shown, even if he has followed it before
-    TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited, kFollowed);
+    TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited,
+                            /*wasFollowed=*/false); // so the hint is shown, even if he has followed it before
 }
 
 void GameData::InitalizeStoryFragments() {

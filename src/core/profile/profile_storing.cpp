@@ -59,8 +59,7 @@ bool IsOwnRunUnderWay() {
 
 // Puts the run that is played here into the file, as it is now. Nobody quits, whatever the called function's name says.
 void StoreOwnRun(GameData& data, StorageData& file) {
-    constexpr bool kWithoutSecondHero = false;
-    data.StoreSaveAndQuit(file, kWithoutSecondHero);
+    data.StoreSaveAndQuit(file, /*skipPlayer2=*/false);
     const bool isAmongLessons = World::FindInstance()->isTutorial; // such a run isn't continued after them
     if (!isAmongLessons) StrikeOffStoredGifts(data);
 }

@@ -89,8 +89,7 @@ void AdvancePlayClocks(GameData& data) {
 
 // Notes a record for combos. It is set as a statistic, because these may also win challenges and achievements.
 void SetComboRecord(StatsNames record, int combo) {
-    constexpr bool kReplacesValue = true; // instead of adding to it
-    HeroStats::IncrementStat(record, combo, kReplacesValue);
+    HeroStats::IncrementStat(record, combo, /*overrideStatValue=*/true);
 }
 
 // Notes the combo if it is the longest in any mode. That record is never below the one that leaves out easy runs.
@@ -104,10 +103,9 @@ void NoteComboOfAnyMode(GameData& data, int combo) {
 // Stores what the run has done better than any before. Each of these functions stores its record if there is a new one.
 // They also return whether there is, but that matters only to the screens which show it.
 void StoreRecordsOfRun(GameData& data) {
-    constexpr bool kStoresRecord = true;
     data.BestEnemiesKilled();
     data.BestInkCollected();
-    data.BestCombo(kStoresRecord);
+    data.BestCombo(/*overrideStatValue=*/true);
     data.BestDPS();
 }
 
@@ -139,9 +137,8 @@ void DestroyKeptObjects() {
 }
 
 void SendSecondHeroAway() {
-    constexpr bool kTakesPart = false, kOnline = false;
     const bool isSecondHeroThere = SessionData::FindInstance()->IsCoOp();
-    if (isSecondHeroThere) GameMaster::SetCoopActive(kTakesPart, {}, kOnline);
+    if (isSecondHeroThere) GameMaster::SetCoopActive(/*active=*/false, {}, /*online=*/false);
 }
 }
 

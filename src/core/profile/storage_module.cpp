@@ -40,8 +40,7 @@ public:
         } else {
             for (const size_t element : open_) entries[element].value += node.value();
         }
-        constexpr bool kGoOn = true;
-        return kGoOn;
+        return true; // go on to the next node
     }
 
 private:

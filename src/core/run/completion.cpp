@@ -35,8 +35,7 @@ void MeetCondition(GameData& data, Feat feat) {
 void NoteCompletedMode(GameData& data) {
     const bool isHardestSoFar = int(data.gameMode) > data.highestDifficultyCompleted;
     if (!isHardestSoFar) return;
-    constexpr bool kFollowed = false;
-    TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited, kFollowed);
+    TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited, /*wasFollowed=*/false);
     data.highestDifficultyCompleted = int(data.gameMode);
 }
 

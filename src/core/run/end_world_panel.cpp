@@ -45,8 +45,7 @@ void OpenTitle() {
     Scenes::Load("MainMenu");
     MainMenu& menu = *UIRoot::Get()->MainMenu();
     menu.Object().SetActive(true);
-    constexpr bool kFriendLeaves = true; // one on the same device
-    menu.GoToMainMenu(kFriendLeaves);
+    menu.GoToMainMenu(/*disableCoop=*/true); // one on the same device
 }
 
 // The run is over, and the title opens below the panel, which is still to be seen. The records are stored first,
@@ -165,14 +164,14 @@ void EndWorldPanel::GoToLastPage() {
 
 // The cover opens, and the heroes look into the book.
 void EndWorldPanel::OpenNextComic() {
-    constexpr bool kStandAsBeforeEpilogue = false; // they stand at the same place before every book
     submit = false;
     activePage = Page::Loading;
     animator->SetTrigger("Next_02");
     Cutscene::HidePrompts();
     TurnAround(puppets);
     SetShown(loadingTipPanel, true);
-    PuppetView::PlaceBeforeBook(Object(), puppets, kStandAsBeforeEpilogue);
+    PuppetView::PlaceBeforeBook(Object(), puppets,
+                                /*isEpilogue=*/false); // they stand at the same place before every book
 }
 
 // In each frame from the opening of the next book to the beginning of play in it: the book opens, its rooms are loaded

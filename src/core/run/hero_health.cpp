@@ -48,8 +48,8 @@ void TellOtherDevice(const Hero& hero) {
 // A green number with a plus rises from the hero.
 void ShowHealedAmount(const Hero& hero, int amount) {
     constexpr Color kGreen{0, 1, 0, 1};
-    constexpr bool kIsDelayed = false, kIsGold = false, kHasPlus = true, kIsOfMaximum = false;
-    hero->StartRoutine(hero->ShowPickupAmount(amount, kIsDelayed, kIsGold, kGreen, kHasPlus, kIsOfMaximum));
+    hero->StartRoutine(
+        hero->ShowPickupAmount(amount, /*delayed=*/false, /*isGold=*/false, kGreen, /*sign=*/true, /*maxhp=*/false));
 }
 }
 

@@ -228,8 +228,7 @@ void SessionData::GiveThingsAway(const Hero& hero, const Hero& partner) {
     ChallengeLife::Leave(*hero);
     PassRewards(hero, partner);
     if (hero->playerHitOnBossLevel) partner->playerHitOnBossLevel = true; // a victory isn't flawless without him either
-    constexpr bool kLeaveBlessings = false;
-    hero->inventory->Clear(kLeaveBlessings);
+    hero->inventory->Clear(/*leaveBlessings=*/false);
 }
 
 // The friend can come back as he leaves now, also after the game was closed.
@@ -291,8 +290,8 @@ void SessionData::Revive(const Hero& hero) {
     UpdateLists();
     const Hero& partner = players.at(size_t(1 - hero->playerIndex));
     const int health = std::min(partner->playerData.Health, hero->playerData.MaxHealth);
-    constexpr bool kFullHealth = false, kWithBlessings = false;
-    hero->ResurrectPlayer(health, kFullHealth, kWithBlessings); // gives him the health, and a moment of safety
+    hero->ResurrectPlayer(health, /*fullHp=*/false,
+                          /*withBlessings=*/false); // gives him the health, and a moment of safety
     hero->isInControl = true;
     PlaceHero(*hero, {}); // which ends what he was doing
     hero->fxPlayerDead->Stop();

@@ -68,9 +68,8 @@ void LoseSkills(GameData& data) {
 void GiveSavedItems(PlatformerCharacter2D& hero) {
     const std::vector<Ref<InventoryItem>> items = std::move(hero.savedInventoryItems);
     hero.savedInventoryItems.clear();
-    constexpr bool kIsStartItem = false;
     for (const Ref<InventoryItem>& item : items)
-        if (item) hero.inventory->Wear(item, kIsStartItem);
+        if (item) hero.inventory->Wear(item, /*startItem=*/false);
 
     const bool wereWeaponsKept = !hero.saveInventoryOnly;
     hero.saveInventoryOnly = false;
@@ -384,8 +383,7 @@ void ForgetCountsOfPage() {
 void ShowTitle() {
     const Ref<MainMenu> menu = UIRoot::Get()->MainMenu();
     menu->Object().SetActive(true);
-    constexpr bool kFriendLeaves = true; // one on the same device
-    menu->GoToMainMenu(kFriendLeaves);
+    menu->GoToMainMenu(/*disableCoop=*/true); // one on the same device
     if (const Ref<PauseMenuPanel> pause = UIRoot::Get()->PauseMenuPanel()) pause->Object().SetActive(false);
     // A page that was still turning would let the next run begin behind its loading screen.
     if (Hud()) SetShown(Hud()->openNextPageCutscene, false);
@@ -529,8 +527,7 @@ void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave)
 
 // The run is over. If it was in the save file, it isn't any more, and challenges that were under way are given up.
 void GameplayTools::StoreProfileWithoutRun() {
-    constexpr bool kWithRun = false, kKeepsChallenges = false;
-    GameData::FindInstance()->Store(kWithRun, kKeepsChallenges);
+    GameData::FindInstance()->Store(/*storeWithCurrentRunData=*/false, /*onLoadLevelSave=*/false);
 }
 
 // Sets how strong enemies are, and how fast the game runs. Only the easy mode differs, as far as its player wishes.

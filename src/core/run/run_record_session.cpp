@@ -263,10 +263,9 @@ void SessionData::NoteResultsOf(const std::string& jsonSessionData) {
     StoredSession stored = StoredSession::Read(jsonSessionData);
     const ValuesOfOtherRun valuesOfStoredRun(*this, stored);
 
-    constexpr bool kIsGold = false;
     for (const StoredOutcome& outcome : stored.activeChallengeRewards)
-        if (outcome.ink > 0) player->ConsumeInk(outcome.ink, kIsGold); // won, but not taken yet
-    GameData::FindInstance()->GetSessionStats();                       // stores the records
+        if (outcome.ink > 0) player->ConsumeInk(outcome.ink, /*isGolden=*/false); // won, but not taken yet
+    GameData::FindInstance()->GetSessionStats();                                  // stores the records
     GameplayTools::CompleteGameIfWon(); // the program may have been killed before it told how the story ends
 }
 

@@ -138,8 +138,7 @@ void SessionData::RemoveRewards() {
 void SessionData::FreeFromLastRun(PlatformerCharacter2D& hero) {
     hero.savedPlayerPosition = {};
     hero.speedChallengeActive = false;
-    constexpr bool kLeaveBlessings = false;
-    hero.inventory->Clear(kLeaveBlessings);
+    hero.inventory->Clear(/*leaveBlessings=*/false);
     for (const Ref<ChallengeReward>& reward : hero.GetComponentsInChildren<ChallengeReward>(kInactiveToo)) {
         Destroy(reward->Object());
         hero.blockUseInput = false;

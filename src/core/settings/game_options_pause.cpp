@@ -89,8 +89,7 @@ const char* WhyFriendIsWaitedFor(const GameOptions& options) {
 
 // Pauses because this player wants to, and not to wait for a friend.
 void PauseForThisPlayer(GameOptions& options) {
-    constexpr bool kWaitsForFriend = false;
-    options.PauseGame(kWaitsForFriend, kWaitsForFriend, kWaitsForFriend);
+    options.PauseGame(/*hasFriendPaused=*/false, /*isFriendLoading=*/false, /*hasFriendToContinue=*/false);
 }
 
 // One reason to wait for the friend is gone. The pause is held by the notice, and ends as that is hidden.

@@ -116,10 +116,9 @@ bool SoundEventEmitter::HasWantedTag(const Ref<Collider>& other) const {
 // Starts or stops the sound if it was set up to do so when this happens.
 void SoundEventEmitter::React(SoundEmitterGameEvent event) {
     using enum SoundEmitterGameEvent;
-    constexpr bool kAlsoInPause = true;
     if (event == None) return;
     if (event == PlayEvent) Play();
     const bool isObjectGone = event == ObjectDisable || event == ObjectDestroy;
     const bool endsSound = event == StopEvent || (isObjectGone && StopEvent == ObjectDisableOrDestroy);
-    if (endsSound) Stop(kAlsoInPause);
+    if (endsSound) Stop(/*reallyStop=*/true);
 }

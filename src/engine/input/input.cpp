@@ -431,9 +431,8 @@ void Input::SetActions(const Json& table) {
                     {1, ControllerType::Mouse, {}},
                     {2, ControllerType::Joystick, {}},
                     {3, ControllerType::Custom, {}}};
-    constexpr bool kInPlay = false, kInMenus = true;
-    AddActions(table.value("play", Json::object()), kInPlay);
-    AddActions(table.value("menus", Json::object()), kInMenus);
+    AddActions(table.value("play", Json::object()), /*isForMenus=*/false);
+    AddActions(table.value("menus", Json::object()), /*isForMenus=*/true);
     for (const auto& player : players) player->LoadMaps(); // which refer to the actions
 }
 

@@ -499,9 +499,9 @@ void InputPlayer::LoadMaps() {
     for (ControlMap map : Input::StandardMaps()) {
         const bool comesLater = map.type == ControllerType::Custom && id != 0; // with the touch controls
         if (comesLater) continue;
-        constexpr bool kThrows = false; // what can't be read is no object, and so changes nothing
         const std::string stored = Preferences::GetText(PreferenceKey(map.type), "{}");
-        const Json changes = Json::parse(stored, nullptr, kThrows);
+        const Json changes = Json::parse(
+            stored, nullptr, /*allow_exceptions=*/false); // what can't be read is no object, and so changes nothing
         if (changes.is_object()) ApplyChanges(changes, map);
         maps_.push_back(std::move(map));
     }

@@ -185,10 +185,9 @@ void NetworkService::TellWhatIsDue() {
 
 // The server answers with a welcome, or closes the connection to a game of another version.
 void NetworkService::Greet() {
-    constexpr bool kReliable = true;
     if (state_ != State::Connecting) return;
     state_ = State::Greeting;
-    Send(Writer(protocol::Ask::Greet).Number(protocol::kVersion).Text(key_).bytes, kReliable);
+    Send(Writer(protocol::Ask::Greet).Number(protocol::kVersion).Text(key_).bytes, /*reliable=*/true);
 }
 
 // The connection is gone, or never came about. How far the greeting had come says why.

@@ -45,10 +45,10 @@ void FireCannon_01::Start() {
 
 // Makes shots and their flashes in stock, for all cannons of the room.
 void FireCannon_01::PreparePools() {
-    constexpr bool kSleepWithRoom = true, kWakeWithRoom = true;
     const int cannons = int(FindAll<FireCannon_01>().size());
     ObjectPool& pool = *ObjectPool::Get();
-    ammoListIdx = pool.CreatePrefabsPoolIfNeeded(ammo->Object(), kPooledShots * cannons, kSleepWithRoom, kWakeWithRoom);
+    ammoListIdx = pool.CreatePrefabsPoolIfNeeded(ammo->Object(), kPooledShots * cannons, /*disableOnExit=*/true,
+                                                 /*enableBackOnLevelEnter=*/true);
     if (fxShoot) fxshootPoolListIdx = pool.CreatePrefabsPoolIfNeeded(fxShoot->Object(), cannons);
 }
 

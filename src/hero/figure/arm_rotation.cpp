@@ -18,8 +18,8 @@ constexpr int kArmLayer = 3, kSecondGunLayer = 2;
 constexpr aim_assist::Change kShoulderToMuzzle{5, 7}, kMiddleToArm{2, 3};
 
 Ref<SceneObject> FindShownUpperBody(const PlatformerCharacter2D& hero) {
-    constexpr bool kPartOfName = false, kOnlyActive = true;
-    return CommonTools::FindInHierarchy(Ref<SceneObject>(hero.Object()), "UpperBody", kPartOfName, kOnlyActive);
+    return CommonTools::FindInHierarchy(Ref<SceneObject>(hero.Object()), "UpperBody", /*containsName=*/false,
+                                        /*activeOnly=*/true);
 }
 }
 

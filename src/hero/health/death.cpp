@@ -220,10 +220,10 @@ Routine HeroHealth::TemporaryInvulnerability() {
 
 // Says one of these in a cloud beside the hero.
 void HeroHealth::DisplayPlayerComment(const std::vector<std::string>& comments) {
-    constexpr bool endsByItself = true;
     const int chosen = Random(0, kComments);
     if (chosen < ssize(comments) && cloudTextTransform)
-        comicCloud = GameplayTools::DisplayComicCloud(comments[size_t(chosen)], cloudTextTransform, endsByItself);
+        comicCloud =
+            GameplayTools::DisplayComicCloud(comments[size_t(chosen)], cloudTextTransform, /*autoDestroy=*/true);
 }
 
 // Plays a cry in the voice of the figure, and the sound of the blow.
@@ -246,8 +246,7 @@ void HeroHealth::ReturnFromSketchbook(float slowdownFactor, bool damageTaken) {
     SessionData& session = *SessionData::FindInstance();
     const bool friendGoesOn = !hasWon && session.alivePlayers.size() > 1;
     if (friendGoesOn) {
-        constexpr bool kIsPlaying = false;
-        session.SetCoopPlayerTemporarilyActive(playerIndex, kIsPlaying); // until his friend leaves the room, too
+        session.SetCoopPlayerTemporarilyActive(playerIndex, /*active=*/false); // until his friend leaves the room, too
         return;
     }
     SlowTimeForWayOut(slowdownFactor);

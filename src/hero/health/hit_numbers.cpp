@@ -35,9 +35,8 @@ void PutBeside(HitNumber& healthNumber, HitNumber& armorNumber) {
 void HeroHealth::PrepareHitNumbers() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
-    constexpr bool endsWithRoom = false;
-    hitNumberPoolIdx = pool->CreatePrefabsPoolIfNeeded(hitNumber, kHitNumbers, endsWithRoom);
-    armorHitNumberPoolIdx = pool->CreatePrefabsPoolIfNeeded(armorHitNumber, kArmorNumbers, endsWithRoom);
+    hitNumberPoolIdx = pool->CreatePrefabsPoolIfNeeded(hitNumber, kHitNumbers, /*disableOnExit=*/false);
+    armorHitNumberPoolIdx = pool->CreatePrefabsPoolIfNeeded(armorHitNumber, kArmorNumbers, /*disableOnExit=*/false);
 }
 
 // Shows the loss as a number that floats up. Hits that follow soon are added to it.

@@ -285,8 +285,8 @@ void HeroMovement::LookForMissedEdge() {
 
 // Begins the help if only that gets the hero onto ground after so many seconds. Returns whether it does.
 bool HeroMovement::TryEdgeAssist(float seconds) {
-    constexpr bool kPushed = true, kUnaided = false;
-    const Vec2 unaided = predictFallPosition(kUnaided, seconds), pushed = predictFallPosition(kPushed, seconds);
+    const Vec2 unaided = predictFallPosition(/*withAssist=*/false, seconds),
+               pushed = predictFallPosition(/*withAssist=*/true, seconds);
     if (!LandsAt(pushed)) return false;
     const bool needsNoHelp = FindLanding(unaided) || FindLanding(unaided + Vec2(0, kShin));
     if (needsNoHelp) return false;

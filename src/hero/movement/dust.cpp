@@ -15,9 +15,10 @@ constexpr int kLandingsAtOnce = 5;
 void HeroMovement::PrepareDust() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
-    constexpr bool endsWithRoom = false;
-    fxStompPoolIdx = pool->CreatePrefabsPoolIfNeeded(Effects::TemplateOf(fxStompLand), kLandingsAtOnce, endsWithRoom);
-    fxLandPoolIdx = pool->CreatePrefabsPoolIfNeeded(Effects::TemplateOf(fxPlayerLand), kLandingsAtOnce, endsWithRoom);
+    fxStompPoolIdx =
+        pool->CreatePrefabsPoolIfNeeded(Effects::TemplateOf(fxStompLand), kLandingsAtOnce, /*disableOnExit=*/false);
+    fxLandPoolIdx =
+        pool->CreatePrefabsPoolIfNeeded(Effects::TemplateOf(fxPlayerLand), kLandingsAtOnce, /*disableOnExit=*/false);
     const auto words = fxStompLand ? fxStompLand->GetComponent<OnomatopoeiaGenerator>() : nullptr;
     if (words) words->PreparePools();
 }
@@ -52,12 +53,10 @@ void HeroMovement::RefreshPlayerSketchDebris() {
     const Ref<World> world = World::FindInstance();
     if (!templates || !world) return;
     if (world->isSketchbook) {
-        constexpr bool endsWithRoom = false;
-        TakeStompDebris(templates->secretStompDebrisEffectPrefab, endsWithRoom);
+        TakeStompDebris(templates->secretStompDebrisEffectPrefab, /*endsWithRoom=*/false);
         TakeDashDust(templates->secretGroundDashEffectPrefab);
     } else {
-        constexpr bool endsWithRoom = true;
-        TakeStompDebris(templates->playerStompDebrisEffectPrefab, endsWithRoom);
+        TakeStompDebris(templates->playerStompDebrisEffectPrefab, /*endsWithRoom=*/true);
         TakeDashDust(templates->playerGroundDashEffectPrefab);
     }
 }

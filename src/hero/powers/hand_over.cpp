@@ -33,9 +33,8 @@ void CopyPower(PlatformerCharacter2D& hero, const SuperPower& original) {
 
 // Puts a copy of a power's item into the hero's inventory, in place of the one that is there.
 void EquipPowerItem(PlatformerCharacter2D& hero, const Ref<SceneObject>& item) {
-    constexpr bool isStartItem = true;
     const Ref<SceneObject> copy = Instantiate(item, hero.inventory->Position());
-    hero.inventory->Wear(copy->GetComponent<InventoryItem>(), isStartItem);
+    hero.inventory->Wear(copy->GetComponent<InventoryItem>(), /*startItem=*/true);
 }
 
 // Replaces the hero's power or grenade with a copy of the template `item`, fully charged.

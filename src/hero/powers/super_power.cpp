@@ -169,9 +169,8 @@ void SuperPower::Refuse() {
 // Gives what skills and items add to any power.
 void SuperPower::GrantBonuses() {
     if (SkillLevel(Skill::SuperPowerRefreshCombo) > 0) ComboSystem::RefreshCombos();
-    constexpr bool kBySuperPower = true;
     const bool hasShield = SkillLevel(Skill::SuperPowerShield) > 0 && player->superPowerShield;
-    if (hasShield) player->superPowerShield->Raise(kBySuperPower);
+    if (hasShield) player->superPowerShield->Raise(/*bySuperPower=*/true);
     if (kind != Powers::IceBlast) DealBurst(Position()); // the ice brings it with its wave
 }
 

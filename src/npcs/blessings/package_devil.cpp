@@ -122,8 +122,8 @@ public:
 
         const Ref<PlatformerCharacter2D> hero = DisplayedHero();
         const int amount = HealthFor(button.price, *hero);
-        constexpr bool kIsDelayed = false, kIsGold = false, kIsGain = false, kIsMaximum = true;
-        hero->StartRoutine(hero->ShowPickupAmount(amount, kIsDelayed, kIsGold, kLostHealth, kIsGain, kIsMaximum));
+        hero->StartRoutine(hero->ShowPickupAmount(amount, /*delayed=*/false, /*isGold=*/false, kLostHealth,
+                                                  /*sign=*/false, /*maxhp=*/true));
         SessionData::FindInstance()->ReduceMaxHp(hero, amount);
         OnClickExitButton();
         return true;

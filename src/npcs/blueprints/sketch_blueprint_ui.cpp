@@ -283,11 +283,10 @@ void SketchBlueprintUI::Finish() {
 
 // Does what the other device has done in this window. Only the host says which blueprint and which item it shows.
 void SketchBlueprintUI::RemoteActionTaken(int actionIndex, const std::string& json) {
-    constexpr bool kFromMessage = true;
     const bool isFromHost = TorvexMultiplayer::IsClient();
     const Selection hostsBlueprint = isFromHost ? ParseSelection(json) : std::nullopt; // if the message names one
     switch (actionIndex) {
-    case kAcceptAction: return DoAccept(kFromMessage, hostsBlueprint);
+    case kAcceptAction: return DoAccept(/*fromMessage=*/true, hostsBlueprint);
     case kRejectAction: return Reject();
     case kSelectionAction:
         if (hostsBlueprint) GoOnWith(hostsBlueprint);

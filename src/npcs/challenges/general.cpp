@@ -38,9 +38,8 @@ void PackageGeneral::StartChallenge() {
 }
 
 void PackageGeneral::SetFriendAside() const {
-    constexpr bool kIsPlaying = false;
     const int friendsIndex = 1 - player->playerIndex;
-    SessionData::FindInstance()->SetCoopPlayerTemporarilyActive(friendsIndex, kIsPlaying);
+    SessionData::FindInstance()->SetCoopPlayerTemporarilyActive(friendsIndex, /*active=*/false);
 }
 
 // Shows how the challenge is done, with the pictures of the buttons for it.

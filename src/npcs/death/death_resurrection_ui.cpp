@@ -34,8 +34,7 @@ void DeathResurrectionUI::DoResurrect() {
     player->inventory->Remove(usedUp);
 
     const bool givesAllHealth = !givesComboAsHealth;
-    constexpr bool kWithBlessings = true;
-    player->ResurrectPlayer(combo, givesAllHealth, kWithBlessings);
+    player->ResurrectPlayer(combo, givesAllHealth, /*withBlessings=*/true);
     ExitUI();
 }
 

@@ -80,9 +80,8 @@ void DeathUI::StartChallenge() {
 // The hero has agreed: he lives again with all his health, and his challenge begins.
 void DeathUI::DoResurrectWithChallenge() {
     started = true;
-    constexpr bool kWithFullHealth = true, kWithBlessings = true;
     constexpr int kHealthPoints = 0; // only count without full health
-    player->ResurrectPlayer(kHealthPoints, kWithFullHealth, kWithBlessings);
+    player->ResurrectPlayer(kHealthPoints, /*fullHp=*/true, /*withBlessings=*/true);
     Ref<ChallengeComponent> running;
     if (chosenRelatedChallenge.challenge == GameData::ChallengeType::DeathChallengeMinuteKills)
         running = ChallengeLife::Begin<TimedChallengeComponent>(*chosenChallenge, *player);

@@ -22,8 +22,7 @@ void DeathWindow::ShowFor(const Ref<PlatformerCharacter2D>& hero) {
 // Called when the window opens. Of the HUD, only health and ink are seen beside it.
 void DeathWindow::Enabled() {
     InteractableItemUI::Enabled();
-    constexpr bool kGeneral = false, kHealth = true, kInk = true;
-    GameplayTools::InGameUI(kGeneral, kHealth, kInk);
+    GameplayTools::InGameUI(/*general=*/false, /*health=*/true, /*ink=*/true);
     InteractableItem::AssignUIControl(DisplayedHero());
 }
 

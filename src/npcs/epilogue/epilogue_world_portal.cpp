@@ -125,8 +125,7 @@ private:
 
     // The use is counted in the new run, which therefore has no portal.
     static void GoToWorld(int comic) {
-        constexpr bool kIsNewRun = false;
-        GameplayTools::RestartGameCutScene(comic, kIsNewRun);
+        GameplayTools::RestartGameCutScene(comic, /*cleanSession=*/false);
         HeroStats::IncrementStat(StatsNames::EpilogueWorldTeleportUsed, 1);
     }
 };

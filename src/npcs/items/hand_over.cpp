@@ -258,9 +258,8 @@ Item InteractableItem::CreateItem(const Item& chosenItem, const Hero& hero, bool
 // Puts `item` on offer, or a new one that is rolled when there is none. It is kept out of sight until it is sold.
 Item InteractableItem::CreateShopItem(Item item) {
     if (!item) {
-        constexpr bool kIsExact = false;
         const Item original = GetChosenItem(kAnyType);
-        item = CreateItem(original, player, kIsExact);
+        item = CreateItem(original, player, /*exactParameters=*/false);
     }
     if (!item) return {};
     KeepOutOfSight(*item);
@@ -294,8 +293,7 @@ void InteractableItem::PickUpItem(const Item& item, const Hero& hero, int weapon
         AssignFirearm(item, slot, hands, forceOverrideSlot);
     } else if (const Ref<InventoryItem> worn = item->GetComponent<InventoryItem>()) {
         item->SetActive(true);
-        constexpr bool kIsFromStart = false;
-        hero->inventory->Wear(worn, kIsFromStart);
+        hero->inventory->Wear(worn, /*startItem=*/false);
     } else if (item->GetComponent<Explosion>()) {
         TakeGrenades(item, *hero); // it stays inactive, because only copies of it are thrown
     } else if (const Ref<Consumable> potion = item->GetComponent<Consumable>()) {
@@ -330,8 +328,7 @@ void InteractableItem::AssignFirearm(const Item& item, int chosenSlot, PlayerWea
 void InteractableItem::Accept(const Item& item) {
     const HealthBefore healthBefore(player); // he may lose an item for this one, and the health that it gave
     const std::vector<ItemInfo::Property> properties = item->GetComponent<ItemInfo>()->properties;
-    constexpr bool kForcesSlot = false;
-    PickUpItem(item, player, kSlotInUse, kForcesSlot);
+    PickUpItem(item, player, kSlotInUse, /*forceOverrideSlot=*/false);
     ConsumePackage();
     RestoreUIControl();
 

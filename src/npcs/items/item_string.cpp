@@ -205,9 +205,8 @@ Item MakeFromEntry(std::string_view entry, const Ref<PlatformerCharacter2D>& her
 // Gives a stored item back to its hero. A gun replaces whatever is in the slot that it had.
 void ReturnToHero(const Item& item, const Ref<PlatformerCharacter2D>& hero) {
     constexpr int kNoSlot = -1;
-    constexpr bool kReplacesGun = true;
     const Ref<Firearm> gun = item->GetComponent<Firearm>();
-    InteractableItem::PickUpItem(item, hero, gun ? gun->slot : kNoSlot, kReplacesGun);
+    InteractableItem::PickUpItem(item, hero, gun ? gun->slot : kNoSlot, /*forceOverrideSlot=*/true);
 }
 }
 

@@ -26,8 +26,7 @@ void ChestUI::SetDisplayedPackage(const Ref<InteractableItem>& package, int play
 // Called when the window opens. At first the chest is closed.
 void ChestUI::Enabled() {
     PayingUI::Enabled();
-    constexpr bool kIsOpen = false;
-    ShowStage(kIsOpen);
+    ShowStage(/*isOpen=*/false);
     RefreshLayout();
 }
 
@@ -100,10 +99,9 @@ void ChestUI::RepeatOpening(const std::string& itemText) {
 
 // The chest is open now. Its item is shown in place of the price.
 void ChestUI::ShowItem() {
-    constexpr bool kIsOpen = true, kOffersGoldCoins = false; // there is nothing more to pay
-    ShowStage(kIsOpen);
+    ShowStage(/*isOpen=*/true); // there is nothing more to pay
     IgnorePressesFor(kGlance);
-    OfferGoldCoins(kOffersGoldCoins);
+    OfferGoldCoins(/*areOffered=*/false);
     RefreshUI();
     ShowComparison(packageChest->chosenItem, DisplayedHero());
 }

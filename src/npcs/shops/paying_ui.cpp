@@ -65,8 +65,8 @@ void PayingUI::Pay(int price) {
     const Ref<PlatformerCharacter2D> hero = DisplayedHero();
     hero->playerData.Health = std::max(1, hero->playerData.Health - price);
     GameMaster::gm->UpdatePlayerHealthBarValue(hero);
-    constexpr bool kIsDelayed = false, kIsGold = false, kIsGain = false, kIsMaximum = false;
-    hero->StartRoutine(hero->ShowPickupAmount(price, kIsDelayed, kIsGold, kBloodRed, kIsGain, kIsMaximum));
+    hero->StartRoutine(
+        hero->ShowPickupAmount(price, /*delayed=*/false, /*isGold=*/false, kBloodRed, /*sign=*/false, /*maxhp=*/false));
 }
 
 void PayingUI::Refuse(const Label& price) {

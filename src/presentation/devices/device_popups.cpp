@@ -30,8 +30,8 @@ std::string WithGlyphs(const std::string& text) {
 
 // Nobody waits for a friend: the game stands still for who plays here.
 void PauseForThisPlayer() {
-    constexpr bool kHasFriendPaused = false, kIsFriendLoading = false, kHasFriendToContinue = false;
-    GameOptions::FindInstance()->PauseGame(kHasFriendPaused, kIsFriendLoading, kHasFriendToContinue);
+    GameOptions::FindInstance()->PauseGame(/*hasFriendPaused=*/false, /*isFriendLoading=*/false,
+                                           /*hasFriendToContinue=*/false);
 }
 }
 
@@ -69,9 +69,8 @@ void UIPlayerChanged::Update() {
 }
 
 void UIPlayerChanged::QuitToMenuAction() {
-    constexpr bool kDestroyEverything = false, kIsGivenUp = true;
     GameMaster::gm->DeactivateUI();
-    GameplayTools::QuitGameAndGotoMenu(kDestroyEverything, kIsGivenUp);
+    GameplayTools::QuitGameAndGotoMenu(/*destroyEverything=*/false, /*shouldSave=*/true);
     Menu().GoToPanel(MainMenu::Panel::PressStart);
     Object().SetActive(false);
 }

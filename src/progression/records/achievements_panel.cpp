@@ -90,8 +90,8 @@ void AchievementsPanel::Update() {
     const Ref<SceneObject> selected = events ? events->Selected() : nullptr;
     const Ref<AchievementInfo> slot = selected ? selected->GetComponent<AchievementInfo>() : nullptr;
     if (slot && slot != described_) Describe(slot);
-    constexpr bool kSelectsAnew = false; // what the player has selected stays
-    CommonTools::ActivateDefaultButtonIfNeeded(achievements.front()->Object(), kSelectsAnew);
+    CommonTools::ActivateDefaultButtonIfNeeded(achievements.front()->Object(),
+                                               /*refreshHighlight=*/false); // what the player has selected stays
 }
 
 void AchievementsPanel::Describe(const Ref<AchievementInfo>& slot) {

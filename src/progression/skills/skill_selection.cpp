@@ -35,10 +35,9 @@ int SkillPointsLeft() {
 // The hard mode offers any skill that has a level left, except the weapons with which a run begins. They have a group
 // of their own in the handbook.
 bool MayBeOffered(const SkillboxButton& box) {
-    constexpr bool kStrictOnly = true;
     const bool isOfLoadout = box.Object().Parent()->name == "04_LoadoutSkills";
     const bool isComplete = box.specificParameter().CheckMaxValue();
-    return !isOfLoadout && !isComplete && box.CheckRequirement(kStrictOnly);
+    return !isOfLoadout && !isComplete && box.CheckRequirement(/*strictOnly=*/true);
 }
 }
 
@@ -79,9 +78,8 @@ void SkillSelection::FadeAway() {
 // Turns a little more ink into skill points, and shows how far that is. The page at the end of a run does the same. So
 // it does the work here, too, while it is closed, and this page copies what it would show.
 void SkillSelection::PourInk() {
-    constexpr bool kWithSounds = true;
     GameOverPanel& closedPage = GameOverPage();
-    closedPage.UpdateLevelUpProgress(kWithSounds);
+    closedPage.UpdateLevelUpProgress(/*playSounds=*/true);
     levelBar->fillAmount = closedPage.heroLevelProgressBar->fillAmount;
     inkText->text = closedPage.inkValueText->text;
     skillPointsText->text = Join(SkillPointsLeft());

@@ -92,8 +92,7 @@ void BossUI::Enabled() {
 
 // Brings the card up in place of the HUD. The game stands while it is read.
 void BossUI::OpenCard() {
-    constexpr bool kIsHudShown = false;
-    GameplayTools::InGameUI(kIsHudShown);
+    GameplayTools::InGameUI(/*general=*/false);
     GetComponent<Animator>()->SetTrigger("Show");
     for (const Ref<Text>& title : windowTitle) title->text = LocalizedText("BossFight.Title");
     GameMaster::gm->Pause(Object());
@@ -182,13 +181,11 @@ void BossUI::ChallengeBoss(bool returnToGame) {
 
 // Closes the card, and the fight begins, also on a client's device.
 void BossUI::ReturnToGame() {
-    constexpr bool kIsHudShown = true;
-    GameplayTools::InGameUI(kIsHudShown);
+    GameplayTools::InGameUI(/*general=*/true);
     Object().SetActive(false); // which also ends the card's pause
     MoveCameraForFight();
     for (const Ref<BossStateMachine>& boss : FindAll<BossStateMachine>()) boss->bossFightStarted = true;
-    constexpr bool kHasStarted = true;
-    if (TorvexMultiplayer::IsHost()) BossFightStartedMessage::Send(kHasStarted);
+    if (TorvexMultiplayer::IsHost()) BossFightStartedMessage::Send(/*started=*/true);
 }
 
 // Moves the camera as far away as the boss wants it. Some leave it where it is.

@@ -41,11 +41,10 @@ InteractableItem::Items FindInCatalogue(const auto& isWanted) {
 
 // The items are handed over without boxes, because a box only opens in a room.
 void GiveRandomItems(const Ref<PlatformerCharacter2D>& hero, int count, const InteractableItem::Items& wanted) {
-    constexpr bool kAsInCatalogue = true, kForcesSlot = false;
     constexpr int kIntoHand = -1;
     for (int i = 0; i < count; ++i) {
-        const Ref<SceneObject> item = InteractableItem::CreateItem(RandomOf(wanted), hero, kAsInCatalogue);
-        InteractableItem::PickUpItem(item, hero, kIntoHand, kForcesSlot);
+        const Ref<SceneObject> item = InteractableItem::CreateItem(RandomOf(wanted), hero, /*exactParameters=*/true);
+        InteractableItem::PickUpItem(item, hero, kIntoHand, /*forceOverrideSlot=*/false);
     }
 }
 
@@ -287,8 +286,7 @@ void CustomizeHeroUI::HandleDeveloperKeys() {
     const BuildVersion& build = *GameData::FindInstance()->BuildVersion();
     const bool isForDevelopers = build.isDevBuild || build.IsForTrailers();
     if (!isForDevelopers) return;
-    constexpr bool kForward = false;
-    if (Input::WasPressed(Key::Digit2)) ChangeCustomizable(Option::Gender, kForward);
+    if (Input::WasPressed(Key::Digit2)) ChangeCustomizable(Option::Gender, /*goPrevious=*/false);
     if (Input::WasPressed(Key::Digit3)) Randomize();
     for (const auto& [key, holding] : kTrailerKeys) {
         if (!Input::WasPressed(key)) continue;

@@ -149,13 +149,12 @@ void CustomizeHeroUI::ChangeOnlyHead(int headNumber) {
 
 // Two modes have a hero of their own. In all others the first hero gets his look back.
 void CustomizeHeroUI::DressForGameMode() {
-    constexpr bool kMale = false, kFemale = true;
     EditLookOf(kFirstHero);
     const GameData::GameMode mode = GameData::FindInstance()->gameMode;
     if (mode == GameData::GameMode::TimeShift)
-        Wear(kTimeShiftLook, kTimeShiftLook, kMale);
+        Wear(kTimeShiftLook, kTimeShiftLook, /*female=*/false);
     else if (mode == GameData::GameMode::RhythmBased)
-        Wear(kRhythmLook, kRhythmLook, kFemale);
+        Wear(kRhythmLook, kRhythmLook, /*female=*/true);
     else
         TakeOffBorrowedLook();
 }

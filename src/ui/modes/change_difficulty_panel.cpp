@@ -116,9 +116,8 @@ void ChangeDifficultyPanel::ShowMarks() const {
 // Keeps a mode selected, for keys and pads, and explains it.
 void ChangeDifficultyPanel::Update() {
     if (MainMenu::WasCancelPressed()) return Close();
-    constexpr bool kHighlightAgain = false;
     const Ref<SceneObject> usual = difficultyButtons.at(size_t(selectedDifficulty))->Object();
-    CommonTools::ActivateDefaultButtonIfNeeded(usual, kHighlightAgain);
+    CommonTools::ActivateDefaultButtonIfNeeded(usual, /*refreshHighlight=*/false);
     ExplainSelected();
 }
 

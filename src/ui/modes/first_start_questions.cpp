@@ -99,8 +99,7 @@ public:
 private:
     void GoToTitle() {
         Object().SetActive(false);
-        constexpr bool kSecondPlayerLeaves = true;
-        Menu().GoToMainMenu(kSecondPlayerLeaves);
+        Menu().GoToMainMenu(/*disableCoop=*/true);
     }
 };
 COMPONENT(PlayerSaveInfoPopUP)

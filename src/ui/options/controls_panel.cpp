@@ -193,8 +193,7 @@ private:
         const ControlsRow::Binding old = changing_->Bindings(*player_, showsPad_).front();
         player_->Rebind(old.device, old.map, pressed.controller->type, pressed.element);
         StopWaiting();
-        constexpr bool kMarksChanges = true;
-        Show(kMarksChanges);
+        Show(/*marksChanges=*/true);
     }
 
     // Returns what the player presses; none while a friend does. The first frame still has the press that chose the

@@ -137,8 +137,7 @@ float QualityAdjuster::Speed() {
 void QualityAdjuster::CountFPS() {
     NoteTimeOfFrame();
     CurrentFPS = FrameRate();
-    constexpr bool kWithBackgrounds = false;
-    CheckAutoAdjustment(kWithBackgrounds);
+    CheckAutoAdjustment(/*withBackgrounds=*/false);
 }
 
 // Switches one element off when the game has been slow for a while, or one on when it has been easy for longer. The

@@ -114,9 +114,8 @@ void AddPlayerPanel::Back() {
 
 // The second player takes this device, and both go on with the run or to a new one.
 void AddPlayerPanel::Join(const Ref<Controller>& device) {
-    constexpr bool kOnline = false;
     const Ref<Controller> pad = IsPad(device) ? device : nullptr; // none stands for the keyboard
-    GameMaster::SetCoopActive(true, pad, kOnline);
+    GameMaster::SetCoopActive(true, pad, /*online=*/false);
     if (IsRunUnderWay()) {
         Object().SetActive(false);
         UIRoot::Get()->PauseMenuPanel()->Continue();

@@ -150,11 +150,10 @@ void GameOverPanel::Disabled() {
 // Each `Best` call stores in the profile what was better in this run than ever before, and returns whether it was. A
 // second time it finds nothing better any more, so the run itself remembers which records it has set.
 void GameOverPanel::NoteRecords() {
-    constexpr bool kStoresRecord = true;
     GameData& data = *GameData::FindInstance();
     std::array<bool, 4>& isRecord = SessionData::FindInstance()->isRecord;
     if (data.BestEnemiesKilled()) isRecord[kKills] = true;
-    if (data.BestCombo(kStoresRecord)) isRecord[kCombo] = true;
+    if (data.BestCombo(/*overrideValue=*/true)) isRecord[kCombo] = true;
     if (data.BestDPS()) isRecord[kDamagePerSecond] = true;
     if (data.BestInkCollected()) isRecord[kInkCollected] = true;
 }
@@ -485,8 +484,7 @@ void GameOverPanel::UpgradeHeroAction() {
 void GameOverPanel::PlayAgainAction() {
     GameplayTools::EndRun(GameplayTools::RunEnd::Over);
     GameplayTools::InGameUI(true);
-    constexpr bool kCleanSession = true;
-    GameplayTools::RestartGameCutScene(GameplayTools::FindBookToBegin(), kCleanSession);
+    GameplayTools::RestartGameCutScene(GameplayTools::FindBookToBegin(), /*cleanSession=*/true);
     Object().SetActive(false);
 }
 
@@ -497,8 +495,7 @@ void GameOverPanel::QuitToMenuAction() {
     HideHudAndEndRun();
     GameplayTools::StoreProfileWithoutRun();
     Menu().Object().SetActive(true);
-    constexpr bool kSecondPlayerLeaves = true;
-    Menu().GoToMainMenu(kSecondPlayerLeaves);
+    Menu().GoToMainMenu(/*disableCoop=*/true);
     Object().SetActive(false);
     Scenes::Load("MainMenu");
     if (isEndGamePanel) ShowThanks(completedMode);

@@ -285,8 +285,7 @@ void MainMenu::GiveSoundsToButtons() {
 // On the title, the menu opens its first screen.
 void MainMenu::Start() {
     if (BeginsOnTitle()) {
-        constexpr bool kGoesOn = false;
-        SessionData::FindInstance()->player->ResetPlayer(kGoesOn);
+        SessionData::FindInstance()->player->ResetPlayer(/*isRestoringExistingPlayer=*/false);
         GameplayTools::InGameUI(false);
         SkipQuestionOfStats();
         OpenFirstScreen();
@@ -297,14 +296,13 @@ void MainMenu::Start() {
 // Opens the start screen, where the player who presses first gets control of the game. Without one the title opens. A
 // preview build has a question before that.
 void MainMenu::OpenFirstScreen() {
-    constexpr bool kSecondPlayerLeaves = true;
     if (IsNewToPreview()) {
         ActivateBackground();
         screens->FindChild("PreviewQuestion")->SetActive(true);
     } else if (ScreenOf(Panel::PressStart)) {
         GoToPanel(Panel::PressStart);
     } else {
-        GoToMainMenu(kSecondPlayerLeaves);
+        GoToMainMenu(/*disableCoop=*/true);
     }
 }
 

@@ -103,9 +103,8 @@ void MainPanel::Update() {
 
 // Leaves the title by itself where it is known already what comes next, or when the player goes back.
 void MainPanel::LeaveIfDue(bool isTitleLoaded) {
-    constexpr bool kOnline = true;
     if (IsAttractModeDue()) return GoToAttractMode();
-    if (isTitleLoaded && IsOnWayToOnlineGame()) GoToCoop(kOnline);
+    if (isTitleLoaded && IsOnWayToOnlineGame()) GoToCoop(/*online=*/true);
     if (instantlyGoToDeskAfterGameCompleted) return GoOnToDesk();
     if (isOnTop && MainMenu::WasCancelPressed()) QuitButton();
 }
@@ -204,8 +203,7 @@ void MainPanel::ContinueButton() {
 // A friend joins by the page of online games, which then goes on with the stored run.
 void MainPanel::ContinueOnline() {
     if (const Ref<LobbiesListPanel> lobbies = UIRoot::Get()->LobbiesListPanel()) lobbies->isGoingToContinue = true;
-    constexpr bool kOnline = true, kContinuesRun = true;
-    proceedWithCoop(kOnline, kContinuesRun);
+    proceedWithCoop(/*online=*/true, /*isGoingToContinue=*/true);
 }
 
 // The second player joins on a page of its own, which then goes on with the stored run.
@@ -215,8 +213,7 @@ void MainPanel::ContinueWithSecondPlayer() {
 }
 
 void MainPanel::GoToCoop(bool online) {
-    constexpr bool kContinuesRun = false;
-    proceedWithCoop(online, kContinuesRun);
+    proceedWithCoop(online, /*isGoingToContinue=*/false);
 }
 
 // Leads to where the second player joins. Whoever has a stored run and doesn't go on with it is asked first whether to
@@ -265,6 +262,5 @@ void MainPanel::HighlightFirstButton() {
 
 // The second player on this device leaves, if there is one.
 void MainPanel::DisableCoop() {
-    constexpr bool kOnline = false;
-    if (SessionData::FindInstance()->IsCoOp()) GameMaster::SetCoopActive(false, {}, kOnline);
+    if (SessionData::FindInstance()->IsCoOp()) GameMaster::SetCoopActive(false, {}, /*online=*/false);
 }

@@ -144,9 +144,8 @@ void PageStatsBox::ShowExplored(int explored, int all) const {
 // Shows the page's best combo, with a mark if it is also the best that the player has ever had.
 void PageStatsBox::ShowCombo(int combo) const {
     ShowRow(kComboRow, Join(combo), false);
-    constexpr bool kStoresRecord = false;
     const bool isBestOfRun = combo >= SessionData::FindInstance()->heroStats.GetMaxCombo();
-    const bool isNewRecord = isBestOfRun && GameData::FindInstance()->BestCombo(kStoresRecord);
+    const bool isNewRecord = isBestOfRun && GameData::FindInstance()->BestCombo(/*overrideValue=*/false);
     bestCombo->SetActive(isNewRecord);
 }
 

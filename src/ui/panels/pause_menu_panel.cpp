@@ -125,8 +125,7 @@ void PauseMenuPanel::GiveWay() {
 // Asks whether the second local player shall leave.
 void PauseMenuPanel::PlayAloneButton() {
     const auto sendAway = [this] {
-        constexpr bool kOnline = false;
-        GameMaster::SetCoopActive(false, {}, kOnline);
+        GameMaster::SetCoopActive(false, {}, /*online=*/false);
         UIRoot::Get()->ConfirmPanel()->Object().SetActive(false);
         Continue();
     };
@@ -147,10 +146,9 @@ void PauseMenuPanel::ResetSession() {
 
 // The player gives this run up, and begins a new one. A friend's device does the same.
 void PauseMenuPanel::ResetAction() {
-    constexpr bool kCleanSession = true;
     if (TorvexMultiplayer::IsHost()) RestartGameMessage::Send();
     GameplayTools::EndRun(GameplayTools::RunEnd::GivenUp);
-    GameplayTools::RestartGameCutScene(GameplayTools::FindBookToBegin(), kCleanSession);
+    GameplayTools::RestartGameCutScene(GameplayTools::FindBookToBegin(), /*cleanSession=*/true);
     UIRoot::Get()->ConfirmPanel()->Object().SetActive(false);
     Continue();
 }

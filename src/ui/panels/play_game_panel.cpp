@@ -43,10 +43,9 @@ DeskPanel& Desk() {
 
 // Screens show the heroes with finer pictures, which play doesn't need.
 void ShowHeroesAsInPlay() {
-    constexpr bool kFine = false;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         if (const auto pictures = hero->GetComponentInChildren<PlayerSpriteReplacer>(kInactiveToo))
-            pictures->ReplaceSprites(kFine);
+            pictures->ReplaceSprites(/*highResolution=*/false);
 }
 
 bool BeginsWithTutorial() {
@@ -57,16 +56,14 @@ bool BeginsWithTutorial() {
 // A player who has had all lessons may still be on their page. He leaves it, with the limits that it sets to the
 // heroes.
 void LeaveFinishedLessons() {
-    constexpr bool kGoesToNextPage = true;
     const int step = GameData::FindInstance()->currentTutorialStep;
     const bool areLessonsOver = step == int(TutorialUI::LinearTutorialStep::NumSteps);
-    if (areLessonsOver) Tutorial::SkipTutorial(kGoesToNextPage); // does nothing on any other page
+    if (areLessonsOver) Tutorial::SkipTutorial(/*goToNextWorld=*/true); // does nothing on any other page
 }
 
 // The title becomes the menu's screen again, and stays hidden until the run is over.
 void PutMenuAway() {
-    constexpr bool kSecondPlayerLeaves = false;
-    Menu().GoToMainMenu(kSecondPlayerLeaves);
+    Menu().GoToMainMenu(/*disableCoop=*/false);
     Menu().SetCurrentPanel(MainMenu::Panel::None);
     Menu().DeactivateBackground(); // the title's picture has a main camera of its own
     UIRoot::Get()->MainPanel()->Object().SetActive(false);
@@ -222,8 +219,7 @@ void PlayGamePanel::LoadRooms() {
 // hears what the first hero looks like.
 void PlayGamePanel::InitStartGame() {
     LeaveFinishedLessons();
-    constexpr bool kCleanSession = true;
-    GameplayTools::RestartGame(comicNumber, kCleanSession);
+    GameplayTools::RestartGame(comicNumber, /*cleanSession=*/true);
     if (TorvexMultiplayer::IsHost()) PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
     GameplayTools::InGameUI(false);
     PutMenuAway();

@@ -66,9 +66,8 @@ void QuitPanel::Update() {
 void QuitPanel::YesButton() {
     const bool isFromTitle = Menu().formerPanel == Panel::Main;
     if (isFromTitle) return Engine::Quit();
-    constexpr bool kWithRun = true, kKeepsChallenges = false;
     if (saveBeforeQuit)
-        GameData::FindInstance()->Store(kWithRun, kKeepsChallenges);
+        GameData::FindInstance()->Store(/*storeWithCurrentRunData=*/true, /*onLoadLevelSave=*/false);
     else
         GameData::canContinueLastGame = false;
     QuitToMenu();
@@ -87,9 +86,8 @@ void QuitPanel::QuitToMenu() {
 
 // Ends the run and opens the title. Called while the screen is black.
 void QuitPanel::QuitToMenuAction() {
-    constexpr bool kDestroyEverything = false;
     const bool isRunGivenUp = !saveBeforeQuit; // else YesButton has stored it
-    GameplayTools::QuitGameAndGotoMenu(kDestroyEverything, isRunGivenUp);
+    GameplayTools::QuitGameAndGotoMenu(/*destroyEverything=*/false, isRunGivenUp);
     Object().SetActive(false);
 }
 

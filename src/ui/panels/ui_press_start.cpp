@@ -93,8 +93,7 @@ void UIPressStart::OnFinishLoadingProfile(bool success) {
     loadingProfileObject->SetActive(false);
     if (!success) return pressStartObject->SetActive(true);
     if (backgroundImage) backgroundImage->SetEnabled(false);
-    constexpr bool kSecondPlayerLeaves = true;
-    Menu().GoToMainMenu(kSecondPlayerLeaves);
+    Menu().GoToMainMenu(/*disableCoop=*/true);
     UIRoot::Get()->MainPanel()->HighlightFirstButton();
     Object().SetActive(false);
 }

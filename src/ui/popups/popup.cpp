@@ -59,9 +59,8 @@ void Popup::PauseRun() {
     if (CommonElementsLoader::isMainMenu) return;
     const bool hasFilmStoppedTime = Time::Scale() == 0 && !GameMaster::gm->IsPausedByAny();
     if (hasFilmStoppedTime) return;
-    constexpr bool kPaused = true;
     GameMaster::gm->Pause(Object());
-    GamePauseMessage::Send(kPaused);
+    GamePauseMessage::Send(/*paused=*/true);
     hasPausedRun_ = true;
 }
 

@@ -112,6 +112,5 @@ void UIKilledBossesComicUnlocked::OnSubmit() {
 }
 
 void UIKilledBossesComicUnlocked::GoBackToEpilogue() {
-    constexpr bool kCleanSession = false;
-    GameplayTools::RestartGameCutScene(kEpilogue, kCleanSession);
+    GameplayTools::RestartGameCutScene(kEpilogue, /*cleanSession=*/false);
 }

@@ -55,8 +55,7 @@ private:
 
     void GoToTitle() {
         Object().SetActive(false);
-        constexpr bool kSecondPlayerLeaves = true;
-        Menu().GoToMainMenu(kSecondPlayerLeaves);
+        Menu().GoToMainMenu(/*disableCoop=*/true);
     }
 
     static const BuildVersion& Build() { return *GameData::FindInstance()->BuildVersion(); }

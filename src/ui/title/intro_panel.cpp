@@ -43,13 +43,12 @@ public:
 
 private:
     void ShowHero() {
-        constexpr bool kFacesLeft = false;
         constexpr float kPuppetScale = 0.85f;
         PlatformerCharacter2D& hero = *SessionData::FindInstance()->player;
         hero.Object().SetActive(true);
         PuppetView::DestroyAll(puppets_);
         puppets_ = {hero.CreatePuppet()};
-        StartRoutine(hero.MotionlessPuppet(puppets_[0], kFacesLeft, kPuppetScale));
+        StartRoutine(hero.MotionlessPuppet(puppets_[0], /*facingLeft=*/false, kPuppetScale));
         PuppetView::Show(Object(), puppets_);
     }
 

@@ -28,8 +28,7 @@ void Share(const std::string& address, Analytics event) {
 void ThankYouForPlayingPanel::GoBackToMenu() {
     if (isOnQuit) return Engine::Quit();
     Object().SetActive(false);
-    constexpr bool kSecondPlayerLeaves = true;
-    Menu().GoToMainMenu(kSecondPlayerLeaves);
+    Menu().GoToMainMenu(/*disableCoop=*/true);
 }
 
 void ThankYouForPlayingPanel::TwitterPostButton() {

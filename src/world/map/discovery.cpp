@@ -137,9 +137,8 @@ PointCount CountPoints(const WorldMap& map, const World& page) {
 }
 
 void NoteCount(const PointCount& points) {
-    constexpr bool kReplacesCount = true; // instead of adding to it
-    HeroStats::IncrementStat(StatsNames::IntrestPointsPlacedOnMap, points.placed, kReplacesCount);
-    HeroStats::IncrementStat(StatsNames::IntrestPointsDiscovered, points.discovered, kReplacesCount);
+    HeroStats::IncrementStat(StatsNames::IntrestPointsPlacedOnMap, points.placed, /*overrideStatValue=*/true);
+    HeroStats::IncrementStat(StatsNames::IntrestPointsDiscovered, points.discovered, /*overrideStatValue=*/true);
 }
 
 // Writes a chest's price on its marker. It is 0 until the heroes have looked at the chest.

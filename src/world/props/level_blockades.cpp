@@ -105,9 +105,8 @@ void BringToFront(const Scene& scene) {
         GameplayTools::SetChildrenLayers(front, kForegroundLayer);
     const Ref<SceneObject> entrances = scene.Root("__Entrances");
     if (!entrances) return;
-    constexpr bool kPartOfName = true;
     for (const char* name : {"Foreground", "_Fore"})
-        for (const Ref<SceneObject>& object : CommonTools::FindAllInHierarchy(entrances, name, kPartOfName))
+        for (const Ref<SceneObject>& object : CommonTools::FindAllInHierarchy(entrances, name, /*containsName=*/true))
             GameplayTools::SetChildrenLayers(object, kForegroundLayer);
 }
 

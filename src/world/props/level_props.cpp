@@ -285,8 +285,7 @@ void Level::ChooseEpilogueVariants() {
 
 // Called when the room is in ink again. Shows what was hidden while it was in pencil, and begins a new list of that.
 void Level::SketchbookObjectEnable() {
-    constexpr bool kShown = true;
     const std::vector<Ref<SceneObject>> hiddenInPencil = std::move(sketchBookDisabledGameObjects);
     sketchBookDisabledGameObjects.clear();
-    ShowAll(hiddenInPencil, kShown);
+    ShowAll(hiddenInPencil, /*isShown=*/true);
 }

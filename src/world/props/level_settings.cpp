@@ -91,9 +91,9 @@ void ClearForPeace(Level& room) {
 
 // A client sets the room up as its host has decided.
 void RepeatDecisionsOfHost(const Level& room) {
-    constexpr bool kDrawsStoryInPencil = false; // that comes when the client enters the room
     for (const int decided : room.toForceGameplaySettingType)
-        ChangeLevelSettingMessage::ForceLevelSettings(Setting(decided), kDrawsStoryInPencil);
+        ChangeLevelSettingMessage::ForceLevelSettings(
+            Setting(decided), /*forceSketch=*/false); // that comes when the client enters the room
 }
 
 // The room's packages ask its settings what they may be: which challenge, or whether a trap.
@@ -113,8 +113,7 @@ void LevelSettings::Start() {
     room.isSketchPossible = isSketchVersionPossible;
     halfSketchGraphic = Object().FindChild("__SKETCH_V01"); // pencil that creeps in from the edges
 
-    constexpr bool kShown = true;
-    ShowAll(storyEventEnableGroup, !kShown); // ChangeGp shows it if the story is told here
+    ShowAll(storyEventEnableGroup, /*isShown=*/false); // ChangeGp shows it if the story is told here
     ChangeGp();
     IntroduceToItems(*this);
     if (IsRoomOfPeace(room)) ClearForPeace(room); // ChangeGp may have brought the General
@@ -181,9 +180,8 @@ void LevelSettings::DecideSketchTrap(const Level& room) {
 void LevelSettings::RestoreFinishedEvent(Level& room) {
     const bool hasChallenge = challenge != GameData::ChallengeType::None;
     if (hasChallenge) ShareWithClient(Setting::Challenge);
-    constexpr bool kIsShown = true;
-    SetGeneralGameplayVariant(kIsShown);
-    SetStoryGameplayVariant(kIsShown);
+    SetGeneralGameplayVariant(/*active=*/true);
+    SetStoryGameplayVariant(/*active=*/true);
     RemoveEnemies(room, room.enemiesOnLevel);
 }
 

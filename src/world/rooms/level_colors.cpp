@@ -260,8 +260,7 @@ void Level::EnableDarkness() {
     if (!backdrop) return;
     backdrop->AddComponent<SketchbookDisableObject>(); // hides it in pencil, where a room is never dark
     backdrop->SetActive(true);
-    constexpr bool kPartOfName = true;
-    const Ref<SceneObject> props = CommonTools::FindInHierarchy(backdrop, "Neutrals", kPartOfName);
+    const Ref<SceneObject> props = CommonTools::FindInHierarchy(backdrop, "Neutrals", /*containsName=*/true);
     if (!props) return;
     for (const Ref<SceneObject>& prop : props->Children())
         if (NameHas(prop->name, "Wood")) prop->SetLocalPosition(Vec3(prop->LocalPosition(), kDarkWoodDepth));

@@ -347,12 +347,11 @@ void Level::ReplaceEnemies() {
 // Hides some aliens in teleports. Those of a stored run get theirs back from their records.
 void Level::GenerateW03Teleports(const EnemyList& enemiesAfterReplacements) {
     if (restoredEnemies) return;
-    constexpr bool kBecomesPartOfTeleport = true;
     for (const Ref<DamageableObjectEnemy>& enemy : enemiesAfterReplacements) {
         const bool canTeleport = IsAlien(enemy) && !enemy->disableW03Teleport;
         if (!canTeleport) continue;
         const bool getsTeleport = Random(0, 100) >= kTeleportRoll; // about every second one
-        if (getsTeleport) CreateTeleport(enemy, !kBecomesPartOfTeleport);
+        if (getsTeleport) CreateTeleport(enemy, /*assignParent=*/false);
     }
 }
 

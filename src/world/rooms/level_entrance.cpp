@@ -311,8 +311,8 @@ void LevelEntrance::LightWayToNextPage() const {
 
 // Lets darkness creep in from the room behind.
 void LevelEntrance::WarnOfDarkness() const {
-    constexpr bool kPartOfName = true;
-    const Ref<SceneObject> shade = CommonTools::FindInHierarchy(Object(), "DarkRoom_EntranceAdd", kPartOfName);
+    const Ref<SceneObject> shade =
+        CommonTools::FindInHierarchy(Object(), "DarkRoom_EntranceAdd", /*containsName=*/true);
     if (!shade) return;
     shade->SetPosition(Vec3(shade->Position(), kDarknessDepth));
     shade->SetWorldRotation(DirectionToRotation(direction));

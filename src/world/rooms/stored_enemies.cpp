@@ -171,8 +171,7 @@ void MentionIfLost(DamageSource kind, const Level& room) {
 
 // Gives an alien the teleport and the shield again that he had when the run was stored.
 void GiveGearBack(Level& room, const Ref<DamageableObjectEnemy>& alien) {
-    constexpr bool kBelowTeleport = true;
-    if (alien->isInsideTeleport) room.CreateTeleport(alien, kBelowTeleport);
+    if (alien->isInsideTeleport) room.CreateTeleport(alien, /*assignParent=*/true);
     if (alien->numberOfShieldDrone > 0) room.CreateShieldOnEnemy(alien, alien->numberOfShieldDrone);
 }
 

@@ -255,16 +255,14 @@ void MrScrivo_MainBossStateMachine::RemoveWhatHangsOnHeroes() const {
 
 // The heroes stand still, and can't be hurt meanwhile.
 void MrScrivo_MainBossStateMachine::HoldHeroes() {
-    constexpr bool kPlayersControl = false;
     GameOptions::FindInstance()->blockInput = true;
-    SessionData::CutsceneTakeoverControl(kPlayersControl);
+    SessionData::CutsceneTakeoverControl(/*playerControl=*/false);
 }
 
 // The players control their heroes again.
 void MrScrivo_MainBossStateMachine::ReleaseHeroes() {
-    constexpr bool kPlayersControl = true;
     GameOptions::FindInstance()->blockInput = false;
-    SessionData::CutsceneTakeoverControl(kPlayersControl);
+    SessionData::CutsceneTakeoverControl(/*playerControl=*/true);
 }
 
 bool MrScrivo_MainBossStateMachine::AreHeroesProtected() {

@@ -55,12 +55,11 @@ bool IsRunLost() {
 
 // Records once that the heroes have won. That is stored at once, because the last pages may never come.
 void WinRun() {
-    constexpr bool kWithRun = true, kKeepsChallenges = true;
     SessionData& session = *SessionData::FindInstance();
     if (session.isLastBossBeaten) return;
     session.isLastBossBeaten = true;
     RecordStory(GameData::StoryVariant::EpilogueMainBoss);
-    GameData::FindInstance()->Store(kWithRun, kKeepsChallenges);
+    GameData::FindInstance()->Store(/*storeWithCurrentRunData=*/true, /*onLoadLevelSave=*/true);
 }
 
 bool IsStoryPart(int part) {
