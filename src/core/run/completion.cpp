@@ -9,8 +9,8 @@
 #include "world/generator/boss_lists.h"
 #include "world/world.h"
 
-// Returns true when nothing is left to beat: whoever leaves now has completed the game. A single comic ends with its
-// main boss.
+// Returns true when nothing is left to beat: whoever leaves now has completed the game. A run of a single comic is won
+// with its main boss, who is one of several.
 bool SessionData::IsWon() const {
     if (isLastBossBeaten) return true;
     if (!GameData::FindInstance()->IsSingleComicMode()) return false;
@@ -47,7 +47,7 @@ void MeetAchievementsOfStory(GameData& data) {
     if (mode >= Mode::Hard) MeetCondition(data, Feat::GameCompletedHard);
     if (mode == Mode::Harder) MeetCondition(data, Feat::GameCompletedHarder);
 
-    const bool keptOneCombo = data.achievements[Index(Feat::GameCompletedOneCombo)].canReceive;
+    const bool keptOneCombo = data.achievements[Index(Feat::GameCompletedOneCombo)].canReceive; // till a combo ends
     if (keptOneCombo && mode >= Mode::Normal) MeetCondition(data, Feat::GameCompletedOneCombo);
 }
 
@@ -72,7 +72,8 @@ bool AreAllModesCompleted(const GameData& data) {
 }
 }
 
-// The heroes have won: the profile remembers it, and the run is over.
+// The heroes have won: the profile remembers it, and the run is over. So their last wills keep things for the next one,
+// and nobody can continue this one. On a client that is up to its host.
 void GameplayTools::CompleteGame() {
     SessionData::FindInstance()->isCompleted = true;
     GameData& data = *GameData::FindInstance();
@@ -81,10 +82,10 @@ void GameplayTools::CompleteGame() {
     else
         RecordComicCompleted(data);
     if (AreAllModesCompleted(data)) MeetCondition(data, Feat::GameCompletedAllModes);
-    data.UpdateAchievements();                 // which awards those whose conditions are met now
-    if (TorvexMultiplayer::IsClient()) return; // wills and the stored run are the host's
-    WriteLastWills();                          // a run that is won is over, too
-    GameData::CleanJsons();
+    data.UpdateAchievements(); // which awards those whose conditions are met now
+    if (TorvexMultiplayer::IsClient()) return;
+    WriteLastWills();
+    GameData::CleanJsons(); // the stored run
 }
 
 // For players who are torn away between the last victory and the last page.

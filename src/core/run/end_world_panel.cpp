@@ -48,10 +48,9 @@ void OpenTitle() {
     menu.GoToMainMenu(/*disableCoop=*/true); // one on the same device
 }
 
-// The run is over, and the title opens below the panel, which is still to be seen. The records are stored first,
-// because CleanGame forgets the run.
+// The run is over, and the title opens below the panel, which is still to be seen.
 void LeaveRunForTitle() {
-    GameData::FindInstance()->GetSessionStats(); // which stores them
+    GameData::FindInstance()->GetSessionStats(); // stores the run's records, which CleanGame forgets
     GameplayTools::CleanGame();
     SessionData::FindInstance()->player->ResetPlayer(kAsNew);
     OpenTitle();
@@ -72,7 +71,8 @@ void TurnAround(const std::vector<Ref<SceneObject>>& puppets) {
 }
 }
 
-// Called when there is no further book. The run ends, and the title opens with a panel of thanks on top.
+// Called when there is no further book. The run ends, and the title opens with a panel of thanks on top. The HUD
+// outlives all that, and mustn't be seen there.
 void EndWorldPanel::ShowThankYouForPLaying() {
     LeaveRunForTitle();
     if (const Ref<Component> thanks = UIRoot::Get()->FindPanel("ThankYouForPlayingPanel"))
@@ -80,7 +80,7 @@ void EndWorldPanel::ShowThankYouForPLaying() {
     GameplayTools::InGameUI(false);
 }
 
-// A main boss is beaten, and the panel begins with the end of his book.
+// The main boss is beaten whom `bossNumber` names. The panel begins with the end of his book.
 void EndWorldPanel::Enabled() {
     GameMaster::gm->Pause(Object());
     HideHud();
@@ -98,7 +98,7 @@ void EndWorldPanel::Enabled() {
     ShowLoadingBar(false);
     loadingProgressImage->fillAmount = 0;
     SetShown(loadingTipPanel, false);
-    SetShown(vinete, false);
+    SetShown(vinete, false); // darkens the edges of the picture
 }
 
 // Shows the heroes, and the boss whom they have beaten.
@@ -129,7 +129,7 @@ void EndWorldPanel::Update() {
     case Page::Ending: WaitAtEnding(); break;
     case Page::NextComic: WaitAtCover(); break;
     case Page::Loading: WaitAtFirstPage(); break;
-    case Page::Closing: Close(); break;
+    case Page::Closing: FadeOut(); break;
     }
 }
 
@@ -170,19 +170,19 @@ void EndWorldPanel::OpenNextComic() {
     Cutscene::HidePrompts();
     TurnAround(puppets);
     SetShown(loadingTipPanel, true);
-    PuppetView::PlaceBeforeBook(Object(), puppets,
-                                /*isEpilogue=*/false); // they stand at the same place before every book
+    // Before the epilogue they stand where they do before any other book.
+    PuppetView::PlaceBeforeBook(Object(), puppets, /*isEpilogue=*/false);
 }
 
-// In each frame from the opening of the next book to the beginning of play in it: the book opens, its rooms are loaded
-// behind its first page, and that page vanishes.
+// In each frame from the opening of the next book to the beginning of play in it. While the drawings move, there is
+// nothing to do. Once the first page lies open, the rooms are loaded behind it. Then it vanishes, and play begins.
 void EndWorldPanel::WaitAtFirstPage() {
-    const bool isPageThere = animator->IsIn("NextComic02") && !animator->InTransition() && animator->StateTime() >= 1;
+    const bool isPageOpen = animator->IsIn("NextComic02") && !animator->InTransition() && animator->StateTime() >= 1;
     const bool isPageVanishing = animator->IsIn("End") || animator->IsIn("Hidden");
     const bool hasLoadingBegun = nextWorldInitialized;
-    if (isPageThere && !hasLoadingBegun)
+    if (isPageOpen && !hasLoadingBegun)
         StartNextWorldOnceReady();
-    else if (isPageThere)
+    else if (isPageOpen)
         FollowLoading();
     else if (isPageVanishing && animator->StateTime() > kNextBookPlaysAt)
         ReturnToPlay();
@@ -194,25 +194,26 @@ void EndWorldPanel::StartNextWorldOnceReady() {
     if (!isWaitingForHost) StartNextWorld();
 }
 
-// The rooms of the next book are loaded from here on. Meanwhile the panel and its drawings stand still.
+// Begins to load the rooms of the next book. Meanwhile the panel and its drawings stand still. The player goes on to
+// the book later, by pressing a key once the rooms are there.
 void EndWorldPanel::StartNextWorld() {
     ShowLoadingBar(true);
-    isGoingToNextWorld = false;
-    continueClicked = false;
     World::FindInstance()->NextComic();
+    nextWorldInitialized = true;
     animator->SetEnabled(false);
     MoveDrawings(false);
-    nextWorldInitialized = true;
+    isGoingToNextWorld = false;
+    continueClicked = false;
 }
 
 // Called in each frame once the rooms are being loaded. The bar shows how far they are, and vanishes when they are
-// there. From the next frame on the player can go on.
+// there. From the next frame on the player can go on. If the page was lost meanwhile, the panel gives way to the title.
 void EndWorldPanel::FollowLoading() {
     const World& world = *World::FindInstance();
-    const bool hasFailed = !world.HasGrid();
+    const bool isPageLost = !world.HasGrid();
     const bool isBarShown = loadingProgressImageBG->Object().IsActiveSelf();
-    if (hasFailed) {
-        Object().SetActive(false); // the title is on its way
+    if (isPageLost) {
+        Object().SetActive(false);
     } else if (!world.isDoneLoading) {
         loadingProgressImage->fillAmount = world.GetLoadingProgress();
         continueClicked = false; // a click counts once there is something to go on to
@@ -224,9 +225,10 @@ void EndWorldPanel::FollowLoading() {
     }
 }
 
-// The next book is loaded. Once somebody presses a key, its first page vanishes.
+// In each frame in which the next book is loaded and waits for the players. Once somebody presses a key or clicks on
+// "Continue", its first page vanishes.
 void EndWorldPanel::GoToNextWorldWhenAsked() {
-    Cutscene::OfferToContinue(*this, [this] { ClickContinue(); });
+    Cutscene::OfferToContinue(*this, [this] { ClickContinue(); }); // does nothing while that is shown already
     if (!IsPressed(continueClicked)) return;
     isGoingToNextWorld = true;
     animator->SetEnabled(true); // it has stood still since the rooms were being loaded
@@ -240,10 +242,11 @@ void EndWorldPanel::ReturnToPlay() {
     activePage = Page::Closing;
 }
 
-// In each frame in which the panel fades out: over the room, or over the title if the run ends with this book.
-void EndWorldPanel::Close() {
+// In each frame in which the panel fades out: over the room, or over the title if the run ends with this book. Then the
+// first of these frames opens that.
+void EndWorldPanel::FadeOut() {
     if (isGoingToMainMenu) {
-        isGoingToMainMenu = false; // only once, while the panel goes on fading
+        isGoingToMainMenu = false;
         LeaveRunForTitle();
         GameplayTools::StoreProfileWithoutRun();
     }
@@ -258,6 +261,7 @@ void EndWorldPanel::Disabled() {
     PuppetView::DestroyAll(puppets);
 }
 
+// Returns whether the players go on: by the click that is handed in, by a key, or by themselves in a test.
 bool EndWorldPanel::IsPressed(bool wasClicked) const {
     return wasClicked || GameMaster::GetButtonDown("Submit") || DeveloperTools::automateLoading || autoSkipCutscene;
 }

@@ -50,7 +50,7 @@ private:
     void FollowLoading();
     void GoToNextWorldWhenAsked();
     void ReturnToPlay();
-    void Close();
+    void FadeOut();
     bool IsPressed(bool wasClicked) const;
     void ShowLoadingBar(bool isShown) const;
     void MoveDrawings(bool isMoving) const;

@@ -108,22 +108,27 @@ void RumbleFor(const PlatformerCharacter2D& player) {
         player.vibrationsManager->Vibrate(kRumble, kRumbleTime, kNoDelay, /*isFading=*/true);
 }
 
+// The story goes on when the author, who is the last boss, has beaten the heroes. It is the host's story that does.
+void TellStoryOfDefeat(GameData& data, const PlatformerCharacter2D& lastToFall) {
+    const bool hasLostToAuthor = HasTrait(lastToFall.killer.source, Trait::FinalBoss);
+    if (hasLostToAuthor && TorvexMultiplayer::IsHost())
+        data.ReachStory(GameData::StoryVariant::EpilogueMainBossFightLost);
+}
+
 // Brings what the lost run changes into the profile, and stores that without the run. This happens before the player
 // reads that he has lost, because he may close the game first.
 void RecordLostRun(const PlatformerCharacter2D& lastToFall) {
     GameData& data = *GameData::FindInstance();
-    const bool hasLostToAuthor = HasTrait(lastToFall.killer.source, Trait::FinalBoss); // he is the last boss
-    if (hasLostToAuthor && TorvexMultiplayer::IsHost())
-        data.ReachStory(GameData::StoryVariant::EpilogueMainBossFightLost);
-    GameplayTools::CheckEpilogueDeaths();
-    GameData::CleanJsons();
-    GameplayTools::WriteLastWills(); // from what the heroes wear
+    TellStoryOfDefeat(data, lastToFall);
     ++data.heroStats[StatsNames::Deaths];
+    GameplayTools::CheckEpilogueDeaths(); // counts it also as one in the epilogue, if the story has got that far
+    GameplayTools::WriteLastWills();      // what the heroes keep for their next run
+    GameData::CleanJsons();               // nobody can continue this one
     GameplayTools::StoreProfileWithoutRun();
 }
 }
 
-// A hero has lost all his health. The run goes on as long as his friend lives.
+// A hero dies. The run goes on as long as his friend lives.
 void GameMaster::KillPlayer(const Hero& player) {
     ShakeRoomAndHud();
     player->comboSystem->ResetCombo();
@@ -131,7 +136,7 @@ void GameMaster::KillPlayer(const Hero& player) {
     BringDown(*player);
 
     SessionData& session = *SessionData::FindInstance();
-    session.Fall(player);
+    session.Fall(player); // from here on he counts as dead
     UpdatePlayerHealthBarValue(player);
     ExplodeIfEquipped(player);
     timeManager->specialModeModifier = 1; // in the time-shift mode time may nearly have stood still
@@ -142,14 +147,14 @@ void GameMaster::KillPlayer(const Hero& player) {
     RumbleFor(*player);
 }
 
-// The run is lost, and `player` is the hero who died last. The screen opens a moment later. What the run has brought is
-// stored at once, because somebody may end the program before that.
+// The run is lost, and `player` is the hero who died last. The world slows down, and a moment later the screen opens.
+// What the run has brought is stored at once, because somebody may end the program before that.
 void GameMaster::GoToGameOverScreen(const Hero& player) {
     Collectible::Deliver(); // first, because what still flies to the heroes counts, too
-    for (const Hero& hero : SessionData::FindInstance()->players) DestroyFirearmsInBackpack(hero);
+    for (const Hero& hero : SessionData::FindInstance()->players) DestroyFirearmsInBackpack(hero); // no will keeps guns
     if (Ref<GameOverPanel> panel = UIRoot::Get() ? UIRoot::Get()->GameOverPanel() : nullptr) {
         panel->player = player;
-        panel->NoteRecords();
+        panel->NoteRecords(); // for the screen, before they are stored
     }
     gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
     gm->timeManager->SetDamageTime(kSlowness, kSlowTime);

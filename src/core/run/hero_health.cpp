@@ -71,11 +71,11 @@ void SessionData::SetMaxHPInHeroStats() {
     heroStats[StatsNames::MaxHealth] = player->playerData.MaxHealth;
 }
 
-// Called when the most health that a hero can have may have changed. Whoever knows by how much says it. Others pass 0,
-// and the maximum is computed from all that gives health.
+// Changes how much health the hero can have: by `additionalHp`, and his health with it. Callers who don't know by how
+// much pass 0. Then that maximum is computed anew from all that gives health, and his health stays as it is.
 void SessionData::ModifyHP(const Hero& hero, int additionalHp) {
-    constexpr int kUnknown = 0;
-    if (additionalHp == kUnknown)
+    const bool isChangeKnown = additionalHp != 0;
+    if (!isChangeKnown)
         ComputeMaximum(*hero);
     else
         ChangeMaximum(hero->playerData, additionalHp);
@@ -116,14 +116,15 @@ void SessionData::AddHP(const Hero& hero, int hp, bool showHealAmount) {
     if (showHealAmount) ShowHealedAmount(hero, hp);
 }
 
-// Takes health from a hero, who may die of it.
+// Takes health from a hero, who may die of it. Whether he does is decided by the host, or offline on this device. So a
+// client reports its own hero's health, and waits for the answer.
 void SessionData::ReduceHP(const Hero& hero, int hp) {
     if (hero->isDead) return;
     hero->LoseHealth(hp);
-    if (TorvexMultiplayer::IsHost())       // also whoever plays offline
+    if (TorvexMultiplayer::IsHost())
         hero->CheckIfIsDead(DamageInfo()); // by no enemy
     else if (hero->isLocalPlayer)
-        PlayerHealthMessage::Send(*hero); // the host says whether he is dead
+        PlayerHealthMessage::Send(*hero);
     TellOtherDevice(hero);
     if (const Ref<CreateDebrisOnDestroy> debris = hero->GetComponent<CreateDebrisOnDestroy>()) debris->OnDamage();
 }

@@ -81,9 +81,10 @@ void GameplayTools::WriteStoredLastWills() {
     if (!data.jsonSavedPlayer2.empty()) WriteWill(1, PlatformerCharacter2D::StoredItems(data.jsonSavedPlayer2));
 }
 
-// Gives a hero who begins a run what his last will has kept. It is to serve him from the first page on, with all the
-// health and the teleports that the items bring. The will is used up only once the run is stored: see UseUpLastWill.
-void GameplayTools::ReadLastWill(PlatformerCharacter2D& hero) {
+// Gives a hero who begins a run the items that his last will has kept. They serve him from the first page on, so he
+// also gets all the health and the teleports that they bring. The will itself stays until the run is stored: see
+// UseUpLastWill.
+void GameplayTools::GiveThingsOfLastWill(PlatformerCharacter2D& hero) {
     const GameData& data = *GameData::FindInstance();
     const bool isNewRunHere = !TorvexMultiplayer::IsClient() && !data.continuingLastGame;
     const std::string& items = data.lastWills.at(size_t(hero.playerIndex));
@@ -92,8 +93,8 @@ void GameplayTools::ReadLastWill(PlatformerCharacter2D& hero) {
     RemoveWhatModeExcludes(*hero.inventory);
 
     hero.playerData.Health = hero.playerData.MaxHealth;
-    int& teleportsOfBoth = SessionData::FindInstance()->player->teleportUsagesCounter; // the first hero counts them
-    teleportsOfBoth += int((*hero.inventory)[Modifier::Teleport]);
+    int& teleportsLeft = SessionData::FindInstance()->player->teleportUsagesCounter; // the first hero counts for both
+    teleportsLeft += int((*hero.inventory)[Modifier::Teleport]);
 }
 
 // The run is stored in which the hero has the things, so his will no longer holds them. What this mode excludes waits

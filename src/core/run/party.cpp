@@ -68,14 +68,14 @@ std::string TakeWaitingItems(Inventory& inventory) {
 
 // Restores a hero exactly as he was written down, but not where he stood. He is complete in this frame, because the run
 // may be sent to a friend in it. An error is only logged: the hero then plays with what he has got so far.
-void TakeUpRecord(PlatformerCharacter2D& hero, const std::string& record) {
+void RestoreHero(PlatformerCharacter2D& hero, const std::string& record) {
     Guard(&hero, "restoring a hero", [&] {
         hero.GetPlatformerCharacterFromSave(record);
         const std::string items = TakeWaitingItems(*hero.inventory);
-        hero.ResetPlayer(kAsHeWas);
+        hero.ResetPlayer(kAsHeWas); // takes away what he has until now, so he gets his items after that
         Inventory::GetInventoryValuesFromJsonString(items, hero);
     });
-    hero.savedPlayerPosition = {};
+    hero.savedPlayerPosition = {}; // callers put him where he belongs
 }
 
 void StartInRoom(PlatformerCharacter2D& hero) {
@@ -98,7 +98,7 @@ void EndBlow(PlatformerCharacter2D& hero) {
 }
 
 // Whoever leaves lets go of the map, and his combo ends.
-void StopPlaying(const Hero& hero) {
+void LetGoOfMapAndCombo(const Hero& hero) {
     const Ref<World> world = World::FindInstance();
     if (world && world->worldMap) world->worldMap->LetGo(hero);
     hero->comboSystem->ResetCombo();
@@ -109,16 +109,25 @@ void Hide(PlatformerCharacter2D& hero) {
     SetShownWithCrosshair(hero, false);
 }
 
-// The second hero is new in the run, or comes back into it as he left.
-void EquipWhoJoins(SessionData& session, PlatformerCharacter2D& hero) {
+// Takes away the blood of a dead hero, and what he was saying.
+void EndDeathScene(PlatformerCharacter2D& hero) {
+    hero.fxPlayerDead->Stop();
+    if (!hero.comicCloud) return;
+    hero.comicCloud->SetActive(false);
+    Destroy(hero.comicCloud);
+}
+
+// The second hero joins the run. If he left it before, he is again as he was then, which may be dead. Else he is new.
+void PrepareWhoJoins(SessionData& session, PlatformerCharacter2D& hero) {
     hero.Initialize();
     hero.ResetPlayer(kAsNew);
     const std::string howHeLeft = std::move(session.friendsRecord);
     session.friendsRecord.clear();
+    const bool isRunUnderWay = World::FindInstance()->HasGrid(); // else he waits on the title for it to begin
     if (!howHeLeft.empty())
-        TakeUpRecord(hero, howHeLeft);
-    else if (World::FindInstance()->HasGrid()) // on the title he waits for the run to begin
-        GameplayTools::ReadLastWill(hero);
+        RestoreHero(hero, howHeLeft);
+    else if (isRunUnderWay)
+        GameplayTools::GiveThingsOfLastWill(hero);
 }
 
 // The General's challenges are for one hero, who plays alone until they are over.
@@ -128,7 +137,7 @@ bool HasChallengeForOne(const PlatformerCharacter2D& hero) {
 }
 
 // Called after each change of `presence_` or of who is dead. The rest of the game reads from two lists who takes part
-// (`activePlayers`), and who of them is in play (`alivePlayers`).
+// (`activePlayers`, also who is dead or set aside), and who of them is in play (`alivePlayers`).
 void SessionData::UpdateLists() {
     std::vector<Hero> takePart, inPlay;
     for (size_t i = 0; i < players.size(); ++i) {
@@ -157,12 +166,12 @@ bool SessionData::IsNobodyLeft() const {
     return std::ranges::all_of(activePlayers, [](const Hero& hero) { return hero->isDead; });
 }
 
-// The heroes of the stored run are complete at once, and free to be put anywhere.
+// Restores the heroes of the stored run at once, but not where they stood: callers put them somewhere.
 void SessionData::TakeUpHeroes() {
     const GameData& data = *GameData::FindInstance();
-    const std::vector<Hero> heroes = activePlayers; // one may have fallen, which writes that list anew
+    const std::vector<Hero> heroes = activePlayers; // who was stored without health dies here, and changes that list
     for (const Hero& hero : heroes)
-        TakeUpRecord(*hero, hero->playerIndex == 0 ? data.jsonSavedPlayer1 : data.jsonSavedPlayer2);
+        RestoreHero(*hero, hero->playerIndex == 0 ? data.jsonSavedPlayer1 : data.jsonSavedPlayer2);
 }
 
 // A run begins: nobody is dead or set aside.
@@ -176,7 +185,7 @@ void SessionData::BeginTogether() {
 }
 
 // The second hero comes into the run. First he takes part, then he gets his things, and then he enters the room, which
-// needs both.
+// needs both. Only then he goes on with what he was doing before he left, or waits for his partner.
 void SessionData::Join() {
     const Hero hero = players.at(1), partner = players.at(0);
     presence_[1] = Presence::Playing;
@@ -184,14 +193,14 @@ void SessionData::Join() {
     hero->isDead = false;
     UpdateLists();
 
-    EquipWhoJoins(*this, *hero);
-    const bool hadFallenBeforeHeLeft = hero->isDead; // who was there before comes back as he left
+    PrepareWhoJoins(*this, *hero);
+    const bool hadFallenBeforeHeLeft = hero->isDead; // who left dead is dead again now
     if (hadFallenBeforeHeLeft && MayLiveAgain(*hero)) Revive(hero);
     hero->speedChallengeActive = partner->speedChallengeActive; // a race is lost when one of them isn't in it
 
     EnterRoomBeside(*partner, *hero);
-    ChallengeLife::Return(*hero); // he goes on with those that he had
-    OverrideDefaultBodyLookWithCoopColored();
+    ChallengeLife::Return(*hero);             // he goes on with those that he had
+    OverrideDefaultBodyLookWithCoopColored(); // while two play, each has colours of his own
     // He waits until his partner has done what nobody may help him with.
     if (HasChallengeForOne(*partner)) SetCoopPlayerTemporarilyActive(hero->playerIndex, kIsSetAside);
 }
@@ -204,12 +213,12 @@ bool SessionData::MayLiveAgain(const PlatformerCharacter2D& hero) const {
 }
 
 // The second hero leaves the run. He is written down while he still has everything. Then he takes no part any more, and
-// only then gives his things away: they go to the friend who plays on.
+// only then his things go to the friend who plays on. That one may be dead, so that nobody is left.
 void SessionData::Leave() {
     if (!IsCoOp()) return;
     const Hero hero = players.at(1), partner = players.at(0);
     const bool wasRunLostBefore = IsNobodyLeft();
-    StopPlaying(hero);
+    LetGoOfMapAndCombo(hero);
     NoteHowFriendLeaves(*hero);
 
     presence_[1] = Presence::Away;
@@ -219,7 +228,7 @@ void SessionData::Leave() {
     GiveThingsAway(hero, partner);
     Hide(*hero);
     OverrideDefaultBodyLookWithCoopColored(); // his friend has the usual colours again
-    // If the first hero is dead, nobody is left now: the run is lost, or he is revived.
+    // If nobody is left, this opens the game-over screen, or revives the first hero when the run was won already.
     if (!wasRunLostBefore) TorvexMultiplayer::Get()->HandleOnlyAlivePlayerDisconnect();
 }
 
@@ -231,7 +240,8 @@ void SessionData::GiveThingsAway(const Hero& hero, const Hero& partner) {
     hero->inventory->Clear(/*leaveBlessings=*/false);
 }
 
-// The friend can come back as he leaves now, also after the game was closed.
+// Notes what Join needs when the friend comes back: how he was, his name, and whether a page has turned since then. If
+// he leaves in the middle of a run, the stored run also learns that he has left, for whoever continues it.
 void SessionData::NoteHowFriendLeaves(PlatformerCharacter2D& hero) {
     const Ref<World> world = World::FindInstance();
     const bool isAmongLessons = world && world->isTutorial;
@@ -242,8 +252,9 @@ void SessionData::NoteHowFriendLeaves(PlatformerCharacter2D& hero) {
     if (isRunUnderWay) NoteFriendLeft(GameData::FindInstance()->jsonSavedSession);
 }
 
-// Sets a hero aside, which means that he waits out of sight while his friend plays alone. Or brings him back, when
-// `active` is true. The other device may ask for it, so nothing happens where that makes no sense.
+// With `active` false a hero is set aside: he waits out of sight while his friend plays alone. With true he comes back.
+// The other device may ask for either at any time. So nothing happens when he is dead or away, when he is so already,
+// or when nobody would be left to play.
 void SessionData::SetCoopPlayerTemporarilyActive(int playerIndex, bool active) {
     const bool isKnown = playerIndex >= 0 && playerIndex < ssize(players);
     if (!isKnown) return;
@@ -270,39 +281,35 @@ void SessionData::BringBackWhoIsSetAside() {
             SetCoopPlayerTemporarilyActive(hero->playerIndex, kIsBack);
 }
 
-// A hero dies. Who has lost a challenge of Death's may have had health left. He still takes part, and the next page
-// brings him back.
+// A hero dies. He still takes part, and the next page brings him back.
 void SessionData::Fall(const Hero& hero) {
     hero->isDead = true;
-    hero->playerData.Health = std::min(0, hero->playerData.Health);
+    hero->playerData.Health = std::min(0, hero->playerData.Health); // Death kills whoever loses his challenge
     hero->timeIsDead = 0;
     BringBackWhoIsSetAside(); // his friend, who has been waiting for him
     UpdateLists();
     if (!IsNobodyLeft()) PassRewards(hero, alivePlayers[0]);
 }
 
-// A dead hero lives again, with as much health as his friend has. Callers then put him where he belongs.
+// A dead hero lives again, with as much health as his friend has. He has no place yet: callers put him where he
+// belongs.
 void SessionData::Revive(const Hero& hero) {
     hero->isDead = false;
     hero->thisCollider->SetEnabled(true);
     hero->Object().SetActive(true);
     hero->anim->Rebind(); // he may still have been falling
     UpdateLists();
+
     const Hero& partner = players.at(size_t(1 - hero->playerIndex));
     const int health = std::min(partner->playerData.Health, hero->playerData.MaxHealth);
-    hero->ResurrectPlayer(health, /*fullHp=*/false,
-                          /*withBlessings=*/false); // gives him the health, and a moment of safety
+    hero->ResurrectPlayer(health, /*fullHp=*/false, /*withBlessings=*/false); // also keeps him safe for a moment
     hero->isInControl = true;
-    PlaceHero(*hero, {}); // which ends what he was doing
-    hero->fxPlayerDead->Stop();
-    if (hero->comicCloud) { // what he was saying
-        hero->comicCloud->SetActive(false);
-        Destroy(hero->comicCloud);
-    }
+    PlaceHero(*hero, /*place=*/{}); // nowhere yet: this only ends what he was doing when he died
+    EndDeathScene(*hero);
 }
 
 // What a hero has won but not taken yet goes to his friend. A hero carries his rewards, also those of a secret room,
-// and stands at his boxes, wherever these are.
+// and stands at his boxes, which all lie below the session's object.
 void SessionData::PassRewards(const Hero& from, const Hero& to) {
     for (const Ref<ChallengeReward>& reward : from->GetComponentsInChildren<ChallengeReward>(kInactiveToo))
         reward->PassTo(to);

@@ -95,7 +95,8 @@ void LoseCombo(ComboSystem& combo) {
     combo.ResetCombo();
 }
 
-// Nothing of the run that is over clings to the hero, who waits for the next one.
+// Nothing of the run that is over clings to the hero, who waits for the next one. That one begins by filling his health
+// and giving him his things, so here he only loses what he had.
 void CleanHero(PlatformerCharacter2D& hero) {
     ResetFigure(hero);
     hero.savedPlayerPosition = {};
@@ -129,7 +130,8 @@ void SecureWinnings(GameplayTools::RunEnd how) {
     GameplayTools::CompleteGameIfWon(); // who has won may leave before the last page, which would do this
 }
 
-// Death's portal ends the run like game over does, and all but the profile stays behind.
+// Death's portal ends the run like game over does. The profile gets what the run has brought; the rest is forgotten as
+// the next session begins.
 void EndRunOfEpilogue() {
     SecureWinnings(GameplayTools::RunEnd::Over);
     GameData::FindInstance()->GetSessionStats(); // stores the run's records
@@ -168,21 +170,21 @@ void GoOnBetweenBooks() {
     GameData& data = *GameData::FindInstance();
     World& world = *World::FindInstance();
     data.continuingLastGame = false; // the next book is a new one: nothing of it has been stored
-    const std::string_view formerBook = World::HeadOf(data.jsonSavedWorld); // without its rooms, which are left
-    FromJson(world, formerBook);
+    const std::string_view worldWithoutRooms = World::HeadOf(data.jsonSavedWorld); // these are left behind
+    FromJson(world, worldWithoutRooms);
     SessionData::FindInstance()->TakeUpHeroes();
     world.NextComic();
 }
 
-// Begins a book on its first page. If a stored run goes on, GoToNextWorld reads the page that it had reached instead.
+// Begins a book on its first page. If a stored run goes on, the page that it had reached is read instead.
 void OpenBook(int worldIndex) {
-    World& world = *World::FindInstance();
-    world.worldIndex = worldIndex;
-    world.worldSubIndex = 0;
-    world.initialWorldIndex = 0; // a tutorial that was left may have been on the way into another book
     // The Devil is met once in a book. Only a stored run knows whether he has been there.
     if (!IsContinuing()) SessionData::FindInstance()->wasDevilInWorld = false;
-    world.GoToNextWorld();
+    World& world = *World::FindInstance();
+    world.initialWorldIndex = 0; // the book after the lessons: whoever left them may have been on the way into one
+    world.worldIndex = worldIndex;
+    world.worldSubIndex = 0;
+    world.GoToNextWorld(); // makes the page that these two name
 }
 
 // Gives a hero what he starts a run with, and what was kept for him from the run before.
@@ -190,7 +192,7 @@ void EquipForRun(PlatformerCharacter2D& hero) {
     const bool hasSavedItems = hero.saveItem;
     hero.saveItem = false;
     hero.ResetPlayer(kAsNew);
-    GameplayTools::ReadLastWill(hero);
+    GameplayTools::GiveThingsOfLastWill(hero);
     if (hasSavedItems) GiveSavedItems(hero);
 }
 
@@ -213,8 +215,8 @@ void AdaptPictureToBook() {
 
 // Leaves the state in which the heroes have played until now, before anything of the next page is there.
 void PrepareForNextPage() {
-    if (TorvexMultiplayer::IsHost()) GameplayTools::SetLocalPlayerID();
-    World::FindInstance()->isDoneLoading = false; // the next page is still to be loaded
+    if (TorvexMultiplayer::IsHost()) GameplayTools::SetLocalPlayerID(); // a client doesn't play the first hero
+    World::FindInstance()->isDoneLoading = false;                       // the next page is still to be loaded
     GameMaster& master = *GameMaster::gm;
     master.inGameUi = UIRoot::Get()->InGameUI(); // it shows the page that turns
     master.timeManager->ResetTime();             // a run may have ended in slow motion
@@ -232,11 +234,12 @@ void ExpectHostsPage() {
     if (TorvexMultiplayer::IsClient()) GameData::FindInstance()->continuingLastGame = true;
 }
 
-// The next run has its own music, rules, values and picture. If a stored one goes on, its values are read here.
+// Forgets the former run, and takes over the values of the stored one if that goes on. If it can't be played, it is
+// refused here, and `IsContinuing` says so from then on.
 void BeginSession() {
     ResetMusic();
     GameplayTools::SetGlobalValues();
-    SessionData::FindInstance()->newSession();
+    SessionData::FindInstance()->newSession(); // after music and rules, because a stored run brings its own
     ResetCameras();
 }
 
@@ -261,7 +264,8 @@ void EnterBookOfStoredRun(int book) {
         EnterBook(book);
 }
 
-// A player wants to play: a new run begins in this book, or the stored one goes on where it was.
+// A player wants to play: a new run begins in this book, or the stored one goes on where it was. First all that is left
+// of the former run goes, and then the heroes enter the book.
 void BeginRun(int book) {
     ExpectHostsPage();
     SessionData::FindInstance()->BeginTogether();
@@ -270,8 +274,8 @@ void BeginRun(int book) {
     StoreProfileBeforeRun();
     BeginSession();
 
-    // BeginSession has refused a stored run that can't be played. Then a new one begins after all.
-    if (IsContinuing())
+    const bool wasStoredRunAccepted = IsContinuing(); // else BeginSession has refused it, or there was none
+    if (wasStoredRunAccepted)
         EnterBookOfStoredRun(book);
     else
         EnterBookOfNewRun(book);
@@ -297,11 +301,12 @@ void TakeRunToEpilogue(int epilogue) {
     ExpectHostsPage();
     SessionData::FindInstance()->BringBackWhoIsSetAside(); // the page that turns brings back who is dead
     PrepareForNextPage();
-    if (IsContinuing())
-        GameData::FindInstance()->StoreKeepingRun(); // on a client, whose host stores the run
+    if (TorvexMultiplayer::IsClient())
+        GameData::FindInstance()->StoreKeepingRun(); // the run itself is stored by its host
     else
         LeaveRoomForBook(epilogue);
 
+    // As in BeginSession, but the session keeps its values.
     ResetMusic();
     GameplayTools::SetGlobalValues();
     ResetCameras();
@@ -309,19 +314,19 @@ void TakeRunToEpilogue(int epilogue) {
     AdaptPictureToBook();
 }
 
-// Lets play begin behind the turning page that also leads from one page to the next. Here there is no former page whose
-// results it could show, so it starts at the moment in which the new one lies open.
-void ShowFirstPage() {
+// Shows the first page of a book, and has its rooms loaded behind that picture. It is the cutscene in which a page
+// turns into the next. There is no former page here, so the cutscene starts where the new one lies open.
+void OpenFirstPage() {
     const Ref<InGameUI> hud = GameMaster::gm->inGameUi;
     const Ref<SceneObject>& cutscene = hud->openNextPageCutscene;
     cutscene->GetComponent<NextPageCutscene>()->skipPrevPage = true;
-    hud->NextPageCutscene();
-    constexpr const char* kNewPageLiesOpen = "NextPage_NextPage_Idle";
-    cutscene->GetComponentInChildren<Animator>(kInactiveToo)->CrossFade(kNewPageLiesOpen, 0);
+    hud->NextPageCutscene(); // starts it
+    const Ref<Animator> animator = cutscene->GetComponentInChildren<Animator>(kInactiveToo);
+    animator->CrossFade("NextPage_NextPage_Idle", /*seconds=*/0); // where the new page lies open
 
     World& world = *World::FindInstance();
-    world.autoSkipCutscene = true; // it goes on by itself once the page is there
-    world.needToLoadLevels = true; // the rooms are loaded behind it
+    world.autoSkipCutscene = true; // play begins by itself once the rooms are there
+    world.needToLoadLevels = true;
 }
 
 void CleanWorld(World& world) {
@@ -330,11 +335,11 @@ void CleanWorld(World& world) {
     world.canStartLoading = true; // a page that was being turned held it back
 }
 
-// No screen of a boss fight may stand over the title.
-void CloseBossScreens() {
+// No victory over a boss may be shown over the title, and the card of the next boss has to stay open.
+void ResetBossScreens() {
     if (const Ref<InGameUI> hud = Hud()) SetShown(hud->bossVictoryGui, false);
     for (const Ref<BossUI>& card : UIRoot::Get()->GetComponentsInChildren<BossUI>(kInactiveToo))
-        card->queuedReturnToGame = false; // the host went on before it had opened
+        card->queuedReturnToGame = false; // the host had closed its card, and this one was to close as it opens
 }
 
 template <class T> void DestroyAllWith() {
@@ -361,13 +366,6 @@ void ResetAchievementsOfRun(GameData& data) {
     }
 }
 
-// The run's ink becomes hero levels, and its records go into the profile.
-void NoteResults() {
-    GameData& data = *GameData::FindInstance();
-    data.InstantlyCalculateAllSkillPoints();
-    data.GetSessionStats(); // which stores the records
-}
-
 // Lessons that were left at the map begin with the first one next time.
 void BeginBrokenOffLessonsAnew() {
     using Step = TutorialUI::LinearTutorialStep;
@@ -375,7 +373,7 @@ void BeginBrokenOffLessonsAnew() {
     if (step == int(Step::Map)) step = int(Step::Initial);
 }
 
-// These count for one page. Whoever continues a stored run gets them back from there.
+// Clears the statistics that count for one page. Whoever continues a stored run gets them back from there.
 void ForgetCountsOfPage() {
     for (const StatsNames count : kOfPage) HeroStats::CleanStatValue(count);
 }
@@ -431,39 +429,35 @@ int RollFirstRoom(int book) {
 }
 }
 
-// Begins a new run, or without `cleanSession` takes the present one into the epilogue.
+// Takes the heroes into a book. With `cleanSession` a player has asked to play, and a run begins there. Without it the
+// heroes go there themselves: out of the epilogue by Death's portal, or back into it with the run that they are in.
 void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
+    const bool areInEpilogue = World::FindInstance()->worldIndex == kEpilogue;
     if (cleanSession)
         BeginRun(worldIndex);
+    else if (areInEpilogue)
+        BeginRunOutOfEpilogue(worldIndex);
     else
         TakeRunToEpilogue(worldIndex);
 }
 
-// Leads into another run or book, behind a turning page. With `cleanSession` a player has asked for a new run. Without,
-// the heroes go through Death's portal, or back to where it stands.
+// Does the same as RestartGame, and shows the first page while the rooms are loaded. Whoever plays again can ask for
+// the epilogue; any other run begins in the book in which the last one began, whatever `worldIndex` says.
 void GameplayTools::RestartGameCutScene(int worldIndex, bool cleanSession) {
-    const World& world = *World::FindInstance();
-    const bool areInEpilogue = world.worldIndex == kEpilogue;
-    if (cleanSession) {
-        // Only the epilogue can be asked for here. Any other run begins in the book in which the last one began.
-        const int book = worldIndex == kEpilogue ? kEpilogue : world.startingWorldIndex;
-        BeginRun(book);
-    } else if (areInEpilogue) {
-        BeginRunOutOfEpilogue(worldIndex);
-    } else {
-        TakeRunToEpilogue(worldIndex);
-    }
-    ShowFirstPage();
+    const bool beginsLikeLastRun = cleanSession && worldIndex != kEpilogue;
+    const int book = beginsLikeLastRun ? World::FindInstance()->startingWorldIndex : worldIndex;
+    RestartGame(book, cleanSession);
+    OpenFirstPage();
 }
 
 // Clears away all that belongs to the run that is over. Play stops first, because it uses what goes after that. The
-// same heroes stay, and wait for the next run.
+// same heroes stay in an empty session, and wait for the next run.
 void GameplayTools::CleanGame() {
     StopPlay();
     if (const Ref<World> world = World::FindInstance()) CleanWorld(*world);
-    CloseBossScreens();
+    ResetBossScreens();
     SessionData& session = *SessionData::FindInstance();
-    session.newSession();   // which forgets what the former one has counted, and what the heroes carried
+    session.newSession();   // forgets what the run has counted, and takes the heroes' things
     Tutorial::LiftLimits(); // or they would count in a friend's game, too
     for (const Hero& hero : session.activePlayers) CleanHero(*hero);
     DestroyAllWith<TextCloud>();
@@ -471,16 +465,24 @@ void GameplayTools::CleanGame() {
     ResetAchievementsOfRun(*GameData::FindInstance());
 }
 
+// The run's ink becomes hero levels, and its records go into the profile. The run's last page only shows that.
+void GameplayTools::SettleInkAndRecords() {
+    GameData& data = *GameData::FindInstance();
+    data.InstantlyCalculateAllSkillPoints(); // buys the levels
+    data.GetSessionStats();                  // stores the records
+}
+
 // Every way in which a run ends passes here, but for Death's portal. First the profile gets what the run has brought,
 // because CleanGame then forgets the run.
 void GameplayTools::EndRun(RunEnd how) {
-    const bool endsForGood = how != RunEnd::SavedForLater;
     SecureWinnings(how);
-    if (endsForGood) NoteResults();
-    const bool haveHeroesFallen = how == RunEnd::Over; // then each death was counted as it happened
-    if (!haveHeroesFallen) CheckEpilogueDeaths();      // whoever leaves the epilogue counts as dead there, too
+    if (how != RunEnd::SavedForLater) {
+        SettleInkAndRecords();
+        if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // the stored run goes: nobody can continue it
+    }
+    // Whoever leaves the epilogue counts as dead there. If the run was lost, that death was counted as it happened.
+    if (how != RunEnd::Over) CheckEpilogueDeaths();
     BeginBrokenOffLessonsAnew();
-    if (endsForGood && TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // nobody can continue it
 
     GameMaster::gm->musicManager->Reset();
     CleanGame();
@@ -506,23 +508,25 @@ int GameplayTools::FindBookToBegin() {
     return isInEpilogue ? kEpilogue : World::FindInstance()->startingWorldIndex;
 }
 
-// Leaves a run in the middle, for the title. Either it is given up, or it has been stored already and can be continued.
+// Leaves a run in the middle, for the title. Callers who want to continue it have stored it before, and pass false for
+// `shouldSave`. With true the run is given up, and what is saved is the profile with what the run has brought.
 // `destroyEverything` also begins the program anew, with all that it keeps from scene to scene.
 void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave) {
-    const RunEnd how = shouldSave ? RunEnd::GivenUp : RunEnd::SavedForLater;
-    if (how == RunEnd::SavedForLater) ForgetCountsOfPage();
+    const bool isGivenUp = shouldSave;
+    const RunEnd how = isGivenUp ? RunEnd::GivenUp : RunEnd::SavedForLater;
+    if (!isGivenUp) ForgetCountsOfPage();
     GameMaster::ReportSession("PlayerQuit");
     if (IsPlayedOnline()) LeaveOnlineSession(how);
     EndRun(how);
     TorvexMultiplayer::GetLocalPlayer()->ResetPlayer(kAsNew);
-    ShowTitle();
 
+    ShowTitle(); // its screens; its scene follows at the end of this frame
     if (destroyEverything) {
         GameData::DestroyEverythingAndLoadMainMenu();
-    } else {
-        if (how == RunEnd::GivenUp) StoreProfileWithoutRun();
-        Scenes::Load("MainMenu");
+        return;
     }
+    if (isGivenUp) StoreProfileWithoutRun();
+    Scenes::Load("MainMenu");
 }
 
 // The run is over. If it was in the save file, it isn't any more, and challenges that were under way are given up.
@@ -549,14 +553,14 @@ void GameplayTools::SetLocalPlayerID() {
     SessionData::FindInstance()->players.at(0)->playerInfo.playerId = 1;
 }
 
-// Called for each death, and counts it if the heroes are in the epilogue, where those who die often get more help. The
-// first ones don't count, until the author has beaten the heroes once.
+// Called when a run is lost or left, and counts a death if that happens in the epilogue, where those who die often get
+// more help. Deaths count there from the one on by which the author has beaten the heroes for the first time.
 void GameplayTools::CheckEpilogueDeaths() {
     const bool isInEpilogue = World::FindInstance() && IsInEpilogue();
     if (!isInEpilogue) return;
     const GameData::StoryVariant story = GameData::FindInstance()->GetCurrentStoryVariantIdx();
-    const bool wereBeatenByAuthor = story >= GameData::StoryVariant::EpilogueMainBossFightLost;
-    if (wereBeatenByAuthor) HeroStats::IncrementStat(StatsNames::DeathsInEpilogue, 1);
+    const bool hasAuthorBeatenThem = story >= GameData::StoryVariant::EpilogueMainBossFightLost; // then, or since
+    if (hasAuthorBeatenThem) HeroStats::IncrementStat(StatsNames::DeathsInEpilogue, 1);
 }
 
 // On a client the player has the second hero, who wears what the player has chosen at home for the first one. Online
@@ -584,10 +588,10 @@ std::string GameMaster::ChooseInitialLevel() {
     return Join("W0", world.worldIndex + 1, "_Room_11_00_0", number);
 }
 
-// Opens a page for a game that starts without a menu. The generator builds it around the room that is named to it.
+// Opens the first page of a game that starts without a menu.
 void GameMaster::LoadInitialLevel() {
     World& world = *World::FindInstance();
-    WorldGenerator::initialLevel = ChooseInitialLevel();
+    WorldGenerator::initialLevel = ChooseInitialLevel(); // the generator lays the page out around this room
     world.CreateNewWorld();
-    world.FinishGoingToNextWorld();
+    world.FinishGoingToNextWorld(); // begins to load the page's rooms
 }

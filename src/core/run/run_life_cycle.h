@@ -6,19 +6,20 @@ constexpr bool kAsHeWas = true, kAsNew = false; // for ResetPlayer: a hero who i
 
 // How a run begins, begins anew and ends for everybody concerned.
 namespace GameplayTools {
-// Starts a run in a comic book. `cleanSession` keeps nothing of the previous run.
+// Takes the heroes into a comic book. `cleanSession` begins a run there, and keeps nothing of the previous one.
 void RestartGame(int worldIndex, bool cleanSession);
-void RestartGameCutScene(int worldIndex, bool cleanSession); // plays the page-turning cutscene first
+void RestartGameCutScene(int worldIndex, bool cleanSession); // shows the first page while its rooms are loaded
 // Resets the world and the heroes to the start of a run.
 void CleanGame();
 // How a run ends for good, or until it is continued. Every way but Death's portal passes EndRun.
 enum class RunEnd { Over, GivenUp, SavedForLater };
 void EndRun(RunEnd how);
-void GiveUpStoredRun(); // on the title: what it has earned stays, as with any other end
+void SettleInkAndRecords(); // also when the program ends before the run does
+void GiveUpStoredRun();     // on the title: what it has earned stays, as with any other end
 // What a last will keeps: written when a run is over, read when the next begins.
 void WriteLastWills();
 void WriteStoredLastWills(); // of the heroes of the stored run
-void ReadLastWill(PlatformerCharacter2D& hero);
+void GiveThingsOfLastWill(PlatformerCharacter2D& hero);
 void UseUpLastWill(PlatformerCharacter2D& hero); // once the run is stored in which he has the things
 void CompleteGame();
 void CompleteGameIfWon(); // for who is torn away before the last page

@@ -280,7 +280,6 @@ void SessionData::OverrideValuesFromSave(const std::string& jsonSessionData) {
 
     AmbientPlayer::ambientIndex = stored.ambientIndex;
     if (Hud()) Hud()->ResetHighestComboShown();
-    FillChallengeListFromJson(GameData::FindInstance()->jsonSavedChallengesList); // a text of its own in a stored run
 }
 
 // The run was stored while a friend played. Whoever continues it is alone.

@@ -41,17 +41,18 @@ bool IsRunStored() {
     return GameData::canContinueLastGame;
 }
 
-// The program ends before the run's last page, which would turn its ink into levels and store its records. So that is
-// done now. A stored run goes on another time, and its last page is still to come.
-void SettleRun() {
-    if (IsRunStored()) return;
-    GameData& data = *GameData::FindInstance();
-    data.InstantlyCalculateAllSkillPoints();
-    data.GetSessionStats(); // which stores the records
+// The heroes get what still flies to them. If they have won, the game counts as completed, though they never see the
+// run's last page.
+void SecureVictory() {
+    Collectible::Deliver();
+    GameplayTools::CompleteGameIfWon();
 }
 
-// Somebody may be choosing his looks, and wear what he has only tried on.
-void TakeOffBorrowedLook() {
+// Does what the open screens would have done later.
+void FinishScreens() {
+    // The run ends here, before its last page, unless it is stored: then it goes on another time, with its ink.
+    if (!IsRunStored()) GameplayTools::SettleInkAndRecords();
+    // Somebody may be choosing his looks, and wear what he has only tried on.
     if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
 }
 
@@ -81,13 +82,14 @@ void SessionData::Destroyed() {
     if (instance == this) instance = nullptr;
 }
 
-// Begins another run: nothing is left of the former one. If the stored run goes on, its values replace the new ones.
+// Forgets the former run, and gives the session the values with which a new one begins. If a stored run goes on, its
+// values replace these. One that can't be played is refused: the player reads that, and begins anew.
 void SessionData::newSession() {
     ForgetFormerRun();
     Ref<GameData> data = GameData::FindInstance();
     sessionStartInk = data->ink();
     if (data->continuingLastGame) {
-        const bool isAccepted = data->AcceptStoredRun(); // else it can't be played: the player is told, and begins anew
+        const bool isAccepted = data->AcceptStoredRun();
         if (isAccepted) TakeUpStoredRun();
     }
     isOnlineSession = IsPlayedOnline();
@@ -159,13 +161,14 @@ void SessionData::ResetRecordsOfRun() {
     }
 }
 
-// Takes over what the stored run holds for profile and session. If that fails, the run goes on with what was restored
-// so far.
+// Takes over what the stored run holds for profile and session. All of it was checked before. If something fails even
+// so, a new run begins, with what was restored so far.
 void SessionData::TakeUpStoredRun() {
     Ref<GameData> data = GameData::FindInstance();
     try {
         data->OverrideValuesFromSave(data->jsonSavedGameData);
         OverrideValuesFromSave(data->jsonSavedSession);
+        FillChallengeListFromJson(data->jsonSavedChallengesList);
         if (!IsCoOp()) friendsRecord = data->jsonSavedPlayer2; // for whoever joins
     } catch (const std::exception& error) {
         LogError("The stored run could not be taken up: ", error.what());
@@ -200,14 +203,15 @@ Ref<PlatformerCharacter2D> SessionData::GetOtherAlivePlayer(const Ref<Platformer
     return nullptr;
 }
 
-// Called before and after a scene that tells something. Before it, `playerControl` is false: the heroes stand still,
-// and nothing can hurt them. Afterwards it is true, and the players have their heroes back.
+// Called with false when a scene begins that tells something: it takes the heroes over, who stand still, and nothing
+// can hurt them. Called with true when it ends, which gives the players control again.
 void SessionData::CutsceneTakeoverControl(bool playerControl) {
+    const bool isSceneBeginning = !playerControl;
     for (const Ref<PlatformerCharacter2D>& hero : FindInstance()->alivePlayers) {
         hero->isInControl = playerControl;
         hero->playerWeaponController->isInControl = playerControl;
-        hero->isInvulnerable = !playerControl;
-        if (!playerControl) StandStill(*hero);
+        hero->isInvulnerable = isSceneBeginning;
+        if (isSceneBeginning) StandStill(*hero);
     }
 }
 
@@ -218,21 +222,14 @@ void SessionData::Update() {
     QuitRequested();
 }
 
-// Called when somebody closes the window. All that he has won is brought into the profile, and then that is stored.
+// Called when somebody closes the window. First the profile gets all that he has won, then it is stored, and only then
+// the heroes lose their challenges. An error is only logged, so that the profile is stored in any case.
 void SessionData::Quitting() {
-    Guard(this, "the end of the run", [] {
-        Collectible::Deliver();
-        GameplayTools::CompleteGameIfWon();
-    });
-    if (UIRoot::Get())
-        Guard(this, "the end of the screens", [] {
-            SettleRun();
-            TakeOffBorrowedLook();
-        });
+    Guard(this, "the end of the run", SecureVictory);
+    if (UIRoot::Get()) Guard(this, "the end of the screens", FinishScreens);
     if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->EndCurrentSession(); // which gives the profile back
     GameData::FindInstance()->StoreKeepingRun(); // closing the window must not cost more than killing the program
 
-    // What follows isn't stored any more.
     for (const Ref<PlatformerCharacter2D>& hero : activePlayers) {
         hero->isInvulnerable = false;
         EndChallengesOf(*hero);
