@@ -9,13 +9,13 @@
 #include "world/generator/boss_lists.h"
 #include "world/world.h"
 
-// Returns true when nothing is left to beat: whoever leaves now has completed the game. A run of a single comic is won
-// with its main boss, who is one of several.
+// Returns true when nothing is left to beat: whoever leaves now has completed the game. A single comic ends with its
+// main boss, who is one of three.
 bool SessionData::IsWon() const {
     if (isLastBossBeaten) return true;
     if (!GameData::FindInstance()->IsSingleComicMode()) return false;
     const int bookFromOne = World::FindInstance()->worldIndex + 1;
-    const std::vector<int>& winsInRun = heroStats.winCount;
+    const std::vector<int>& winsInRun = heroStats.winCount; // the profile counts those of all runs
     return std::ranges::any_of(AllBosses(), [&](DamageSource boss) {
         return DamageInfo::IsWorldMainBoss(bookFromOne, boss) && winsInRun.at(Index(boss)) > 0;
     });
@@ -47,7 +47,7 @@ void MeetAchievementsOfStory(GameData& data) {
     if (mode >= Mode::Hard) MeetCondition(data, Feat::GameCompletedHard);
     if (mode == Mode::Harder) MeetCondition(data, Feat::GameCompletedHarder);
 
-    const bool keptOneCombo = data.achievements[Index(Feat::GameCompletedOneCombo)].canReceive; // till a combo ends
+    const bool keptOneCombo = data.achievements[Index(Feat::GameCompletedOneCombo)].canReceive; // until it breaks
     if (keptOneCombo && mode >= Mode::Normal) MeetCondition(data, Feat::GameCompletedOneCombo);
 }
 

@@ -71,8 +71,7 @@ void TurnAround(const std::vector<Ref<SceneObject>>& puppets) {
 }
 }
 
-// Called when there is no further book. The run ends, and the title opens with a panel of thanks on top. The HUD
-// outlives all that, and mustn't be seen there.
+// Called when there is no further book. The run ends, and the title opens, with a panel of thanks on top and no HUD.
 void EndWorldPanel::ShowThankYouForPLaying() {
     LeaveRunForTitle();
     if (const Ref<Component> thanks = UIRoot::Get()->FindPanel("ThankYouForPlayingPanel"))
@@ -194,8 +193,8 @@ void EndWorldPanel::StartNextWorldOnceReady() {
     if (!isWaitingForHost) StartNextWorld();
 }
 
-// Begins to load the rooms of the next book. Meanwhile the panel and its drawings stand still. The player goes on to
-// the book later, by pressing a key once the rooms are there.
+// Begins to load the rooms of the next book. Meanwhile the panel and its drawings stand still, and nobody can go on
+// yet.
 void EndWorldPanel::StartNextWorld() {
     ShowLoadingBar(true);
     World::FindInstance()->NextComic();
@@ -242,8 +241,8 @@ void EndWorldPanel::ReturnToPlay() {
     activePage = Page::Closing;
 }
 
-// In each frame in which the panel fades out: over the room, or over the title if the run ends with this book. Then the
-// first of these frames opens that.
+// In each frame in which the panel fades out: over the room, or over the title if the run ends with this book. That is
+// opened in the first of these frames.
 void EndWorldPanel::FadeOut() {
     if (isGoingToMainMenu) {
         isGoingToMainMenu = false;
@@ -261,7 +260,7 @@ void EndWorldPanel::Disabled() {
     PuppetView::DestroyAll(puppets);
 }
 
-// Returns whether the players go on: by the click that is handed in, by a key, or by themselves in a test.
+// Returns whether the panel goes on: by the click that is handed in, by a key, or by itself where nobody plays.
 bool EndWorldPanel::IsPressed(bool wasClicked) const {
     return wasClicked || GameMaster::GetButtonDown("Submit") || DeveloperTools::automateLoading || autoSkipCutscene;
 }

@@ -108,18 +108,14 @@ void RumbleFor(const PlatformerCharacter2D& player) {
         player.vibrationsManager->Vibrate(kRumble, kRumbleTime, kNoDelay, /*isFading=*/true);
 }
 
-// The story goes on when the author, who is the last boss, has beaten the heroes. It is the host's story that does.
-void TellStoryOfDefeat(GameData& data, const PlatformerCharacter2D& lastToFall) {
+// Brings what the lost run changes into the profile, and stores that without the run. This happens before the player
+// reads that he has lost, because he may close the game first. The author is the last boss, and a defeat by him is part
+// of the story, which a client leaves to its host.
+void RecordLostRun(const PlatformerCharacter2D& lastToFall) {
+    GameData& data = *GameData::FindInstance();
     const bool hasLostToAuthor = HasTrait(lastToFall.killer.source, Trait::FinalBoss);
     if (hasLostToAuthor && TorvexMultiplayer::IsHost())
         data.ReachStory(GameData::StoryVariant::EpilogueMainBossFightLost);
-}
-
-// Brings what the lost run changes into the profile, and stores that without the run. This happens before the player
-// reads that he has lost, because he may close the game first.
-void RecordLostRun(const PlatformerCharacter2D& lastToFall) {
-    GameData& data = *GameData::FindInstance();
-    TellStoryOfDefeat(data, lastToFall);
     ++data.heroStats[StatsNames::Deaths];
     GameplayTools::CheckEpilogueDeaths(); // counts it also as one in the epilogue, if the story has got that far
     GameplayTools::WriteLastWills();      // what the heroes keep for their next run
@@ -154,7 +150,7 @@ void GameMaster::GoToGameOverScreen(const Hero& player) {
     for (const Hero& hero : SessionData::FindInstance()->players) DestroyFirearmsInBackpack(hero); // no will keeps guns
     if (Ref<GameOverPanel> panel = UIRoot::Get() ? UIRoot::Get()->GameOverPanel() : nullptr) {
         panel->player = player;
-        panel->NoteRecords(); // for the screen, before they are stored
+        panel->NoteRecords(); // the screen shows later which ones are new
     }
     gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
     gm->timeManager->SetDamageTime(kSlowness, kSlowTime);

@@ -123,10 +123,9 @@ void PrepareWhoJoins(SessionData& session, PlatformerCharacter2D& hero) {
     hero.ResetPlayer(kAsNew);
     const std::string howHeLeft = std::move(session.friendsRecord);
     session.friendsRecord.clear();
-    const bool isRunUnderWay = World::FindInstance()->HasGrid(); // else he waits on the title for it to begin
     if (!howHeLeft.empty())
         RestoreHero(hero, howHeLeft);
-    else if (isRunUnderWay)
+    else if (World::FindInstance()->HasGrid()) // a run is under way; on the title he waits for it to begin
         GameplayTools::GiveThingsOfLastWill(hero);
 }
 
@@ -185,7 +184,7 @@ void SessionData::BeginTogether() {
 }
 
 // The second hero comes into the run. First he takes part, then he gets his things, and then he enters the room, which
-// needs both. Only then he goes on with what he was doing before he left, or waits for his partner.
+// needs both. At last he goes on with his challenges, or waits until his partner has ended one.
 void SessionData::Join() {
     const Hero hero = players.at(1), partner = players.at(0);
     presence_[1] = Presence::Playing;
@@ -291,8 +290,7 @@ void SessionData::Fall(const Hero& hero) {
     if (!IsNobodyLeft()) PassRewards(hero, alivePlayers[0]);
 }
 
-// A dead hero lives again, with as much health as his friend has. He has no place yet: callers put him where he
-// belongs.
+// A dead hero lives again, with as much health as his friend has. Callers then put him where he belongs.
 void SessionData::Revive(const Hero& hero) {
     hero->isDead = false;
     hero->thisCollider->SetEnabled(true);

@@ -95,14 +95,14 @@ void LoseCombo(ComboSystem& combo) {
     combo.ResetCombo();
 }
 
-// Nothing of the run that is over clings to the hero, who waits for the next one. That one begins by filling his health
-// and giving him his things, so here he only loses what he had.
+// Nothing of the run that is over clings to the hero, who waits for the next one. EquipForRun then gives him the health
+// and the things with which he begins that.
 void CleanHero(PlatformerCharacter2D& hero) {
     ResetFigure(hero);
     hero.savedPlayerPosition = {};
     hero.playerData.Health = hero.playerData.MaxHealth;
     hero.inventory->readInventoryJson.clear();
-    hero.ResetPlayer(kAsNew);
+    hero.ResetPlayer(kAsNew); // which finds out how much health he has by his skills alone
     hero.ResetMovement();
     hero.externalHitVelocity = {}; // a blow pushes for a moment, which may be the next run's first
     LoseCombo(*hero.comboSystem);
@@ -184,20 +184,16 @@ void OpenBook(int worldIndex) {
     world.initialWorldIndex = 0; // the book after the lessons: whoever left them may have been on the way into one
     world.worldIndex = worldIndex;
     world.worldSubIndex = 0;
-    world.GoToNextWorld(); // makes the page that these two name
+    world.GoToNextWorld(); // to the page that these two name
 }
 
-// Gives a hero what he starts a run with, and what was kept for him from the run before.
+// Gives a hero what he starts a run with, then what his last will has kept, and at last what `saveItem` has kept.
 void EquipForRun(PlatformerCharacter2D& hero) {
     const bool hasSavedItems = hero.saveItem;
     hero.saveItem = false;
     hero.ResetPlayer(kAsNew);
     GameplayTools::GiveThingsOfLastWill(hero);
     if (hasSavedItems) GiveSavedItems(hero);
-}
-
-void EquipHeroesForRun() {
-    for (const Hero& hero : SessionData::FindInstance()->activePlayers) EquipForRun(*hero);
 }
 
 // Takes effects off the picture, and the camera back from where a boss may have wanted it.
@@ -246,7 +242,7 @@ void BeginSession() {
 // Begins the book, where each hero gets what he starts a run with.
 void EnterBook(int book) {
     OpenBook(book);
-    EquipHeroesForRun();
+    for (const Hero& hero : SessionData::FindInstance()->activePlayers) EquipForRun(*hero);
 }
 
 // In the harder modes the heroes have learnt nothing yet when a run begins.
@@ -351,7 +347,7 @@ void StopPlay() {
     GameMaster& master = *GameMaster::gm;
     master.EndPauses();
     if (const Ref<ObjectPool> pool = ObjectPool::Get()) pool->CleanUp();
-    master.timeManager->SetBossKillTime(1, 0);
+    master.timeManager->SetBossKillTime(/*modifier=*/1, /*duration=*/0);
     master.ClearVibrations();
 }
 
@@ -425,7 +421,7 @@ int NumberOfLessonsRoom(int book) {
 int RollFirstRoom(int book) {
     constexpr size_t kSmallBuild = 100; // scenes
     const bool hasAllRooms = book > kJungle || Scenes::BuildList().size() > kSmallBuild;
-    return hasAllRooms ? Random(1, 6) : 1;
+    return hasAllRooms ? Random(1, 6) : 1; // 6 itself is never rolled
 }
 }
 
@@ -444,8 +440,8 @@ void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
 // Does the same as RestartGame, and shows the first page while the rooms are loaded. Whoever plays again can ask for
 // the epilogue; any other run begins in the book in which the last one began, whatever `worldIndex` says.
 void GameplayTools::RestartGameCutScene(int worldIndex, bool cleanSession) {
-    const bool beginsLikeLastRun = cleanSession && worldIndex != kEpilogue;
-    const int book = beginsLikeLastRun ? World::FindInstance()->startingWorldIndex : worldIndex;
+    const bool beginsWhereLastRunDid = cleanSession && worldIndex != kEpilogue;
+    const int book = beginsWhereLastRunDid ? World::FindInstance()->startingWorldIndex : worldIndex;
     RestartGame(book, cleanSession);
     OpenFirstPage();
 }
@@ -508,8 +504,8 @@ int GameplayTools::FindBookToBegin() {
     return isInEpilogue ? kEpilogue : World::FindInstance()->startingWorldIndex;
 }
 
-// Leaves a run in the middle, for the title. Callers who want to continue it have stored it before, and pass false for
-// `shouldSave`. With true the run is given up, and what is saved is the profile with what the run has brought.
+// Leaves a run in the middle, for the title. With `shouldSave` the run is given up, and the profile is saved with what
+// it has brought. Without, the run was stored before, so that it can be continued, and nothing has to be saved here.
 // `destroyEverything` also begins the program anew, with all that it keeps from scene to scene.
 void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave) {
     const bool isGivenUp = shouldSave;
@@ -575,12 +571,13 @@ void GameplayTools::SetupMPClientCustomization() {
     if (own.isCustomHeadActive)
         second.remoteLook = {own.yourOwnHead, own.customHeadSkinColor, own.headScale};
     else
-        second.remoteLook = {.headScale = own.headScale};
-    second.ReinitializeAfterGenderChange(); // builds a hero's or a heroine's figure
+        second.remoteLook = {.headScale = own.headScale}; // with an ordinary head
+    second.ReinitializeAfterGenderChange();               // builds a hero's or a heroine's figure
     second.ApplyCustomization();
 }
 
-// Returns the name of the room in which a book begins. Outside of lessons it is any of those that can be the first.
+// Returns the name of the room in which a book begins. Outside of lessons it is any of those that can be the first. In
+// names the books count from 1.
 std::string GameMaster::ChooseInitialLevel() {
     const World& world = *World::FindInstance();
     if (world.worldIndex >= kEpilogue) return "W04_Room_12_00_01"; // it has no other

@@ -108,11 +108,12 @@ void TakeLevelsOfSkills(GameData::ParameterList& skills, const GameData::Paramet
     for (size_t i = 0; i < skills.size(); ++i) skills[i].value = std::max(0, stored[i].value);
 }
 
-// The host's hero goes into a slot that is only for this, so that the client's own heroes stay as they are.
-void TakeHostsHero(GameData& data, const ProfileOfRun& host) {
+// The client plays with the level, the skills and the ink of its host. They go into a slot that is only for this, so
+// that its own stay as they are.
+void TakeHostsSkills(GameData& data, const ProfileOfRun& host) {
     constexpr GameData::GameMode kClient = GameData::GameMode::OnlineMultiplayerClient;
     GameData::ParameterList& skills = data.playerParametersByMode(kClient);
-    skills = data.playerParametersByMode(host.gameMode); // for what a level is worth in that mode
+    skills = data.playerParametersByMode(host.gameMode); // says what each level is worth in that mode
     TakeLevelsOfSkills(skills, host.currentlySelectedModePlayerParameters);
     *data.playerHeroLevelByMode[Index(kClient)] = host.playerHeroLevelByMode[Index(host.gameMode)];
     *data.inkByMode[Index(kClient)] = host.inkByMode[Index(host.gameMode)];
@@ -136,19 +137,19 @@ void FollowHost(GameData& data, const ProfileOfRun& host) {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     hub.hostStoryVariantIdx = host.lastStoryVariantIdx;
     hub.hostDeathsInEpilogue = host.heroStats[StatsNames::DeathsInEpilogue];
-    TakeHostsHero(data, host);
+    TakeHostsSkills(data, host);
     TakeHostsChallenges(data, host);
 }
 
-// The run goes on with the blueprints that it had. Only one that was handed in since it was stored stays so.
+// The run goes on with the blueprints that it had. Only one that was handed in or built since it was stored stays so.
 void RestoreBlueprints(GameData& data, const ProfileOfRun& stored) {
     using enum GameData::BlueprintStatus;
     for (size_t i = 0; i < data.blueprintsStatusList.size(); ++i) { // Read has put them into the same order
         Blueprint& blueprint = data.blueprintsStatusList[i];
         const GameData::BlueprintStatus statusNow = blueprint.blueprintStatus;
         blueprint = stored.blueprintsStatusList[i];
-        const bool isHandedIn = statusNow == blueprintDelivered || statusNow == isUnlocked;
-        if (isHandedIn) blueprint.Advance(statusNow);
+        const bool isHandedInOrBuilt = statusNow == blueprintDelivered || statusNow == isUnlocked;
+        if (isHandedInOrBuilt) blueprint.Advance(statusNow); // unless the stored one is further along
     }
 }
 
@@ -167,7 +168,8 @@ void RestoreStatistics(GameData& data, const ProfileOfRun& stored) {
 }
 
 // The challenge was won since the run was stored, and stays won. If it is under way again in that run, the heroes can
-// still win its reward there. So it is only marked, and counts as completed when the run ends, however it goes on.
+// still win its reward there. So it is only marked, and counts as completed when the run ends, however it goes on. For
+// a lent weapon there is no such reward.
 void KeepWon(GameData::Challenge& challenge, const GameData& data) {
     const bool isUnderWayAgain = challenge.CanBeCompleted() && !data.IsOfLentWeapon(challenge);
     if (isUnderWayAgain)
@@ -243,8 +245,8 @@ void WriteRunTexts(GameData& data, bool skipPlayer2) {
 // the room is no part of the page.
 bool CanRunGoOnIn(const Level& room) {
     const World& world = *World::FindInstance();
-    const bool isClosedByTalker = std::ranges::count(kWaitingNpcs, room.hasNPC) > 0;
-    if (room.hasBlockedEnterances && !isClosedByTalker) return false;
+    const bool opensByTalking = std::ranges::count(kWaitingNpcs, room.hasNPC) > 0; // not by a fight
+    if (room.hasBlockedEnterances && !opensByTalking) return false;
     const bool isBesidePage = room.isStoryLevel || &room == world.secretLevel.get();
     const bool isOfBoss = room.isMainBossLevel || room.HasBoss();
     const bool isSketchTrap = room.isSketchTrapLevel && world.isSketchbook;
@@ -260,8 +262,8 @@ Json ReadRecord(std::string_view text, std::string_view initial) {
     return record;
 }
 
-// Puts the run into the save file, as it is now, so that it can be continued. If there is none to write down, or that
-// fails, the texts of the run that was stored last go there again.
+// Puts the run into the save file as it is now, so that it can be continued. The heroes play on, whatever the name
+// says. If there is no run to write down, or that fails, the one that was stored last goes there again, and isn't lost.
 void GameData::StoreSaveAndQuit(StorageData& storageData, bool skipPlayer2) {
     const Ref<World> world = World::FindInstance();
     const bool isRunUnderWay = sessionData && sessionData->player && world && world->HasGrid();
@@ -274,8 +276,8 @@ void GameData::StoreSaveAndQuitJsons(StorageData& storageData) const {
     for (auto [key, text] : kRunTexts) storageData.StoreZippedValue(key, this->*text);
 }
 
-// Reads the stored run from the save file, when the profile is loaded. The texts are packed there. If one of them can't
-// be unpacked, all are taken as they stand.
+// Reads the texts of the stored run from the save file, when the profile is loaded. They are packed there. In a file
+// where one of them isn't, all are taken as they stand.
 void GameData::LoadSaveAndQuit(StorageData& storageData) {
     try {
         for (auto [key, text] : kRunTexts) this->*text = StorageModule::Unzip(storageData.GetStringValue(key, ""));

@@ -175,7 +175,7 @@ void RestoreOutcome(SessionData& session, const StoredOutcome& stored) {
         const bool goesOnAlone = !session.IsCoOp();
         const int winner = goesOnAlone ? 0 : owner; // whoever is left gets the friend's rewards, too
         RestoreReward(session.players.at(size_t(winner)), stored, challenge);
-    } else {
+    } else { // a notice says whose challenge it was, even if he is away
         const Ref<InteractableItem> noReward;
         session.activeChallengeRewards.emplace_back(&challenge, noReward, owner, stored.challengeFailed);
     }
@@ -198,7 +198,7 @@ void GiveChallengeBack(const SessionData& session, const StoredChallenge& stored
     ChallengeComponent& component = *As<ChallengeComponent>(&hero->Object().AddComponent(*stored.kind));
     FromJson(component, stored.fields);
     component.chosenChallenge = stored.challenge;
-    component.overwrittenFromSave = true;
+    component.overwrittenFromSave = true;                  // so that it doesn't begin anew in its first frame
     const bool hasCount = stored.fields.contains("count"); // older versions counted by the statistics alone
     if (!hasCount) component.count = session.heroStats[stored.challenge->relatedStat];
 }
@@ -216,11 +216,11 @@ void SessionData::SaveChallengeRewardValues() {
     }
 }
 
-// Returns the session's part of a stored run.
+// Returns the session's part of a stored run: first all that the run counts, and then what only the session knows.
 std::string SessionData::ToJson(SessionData& run) {
     run.SaveChallengeRewardValues(); // into `activeChallengeRewards`, which are stored below
     StoredSession stored;
-    static_cast<RunValues&>(stored) = run; // all that the run counts
+    static_cast<RunValues&>(stored) = run;
     stored.isOnlineSession = run.isOnlineSession;
     stored.isForTwo = run.isLocalCoOp();
     for (const CompletedChallenge& outcome : run.activeChallengeRewards)
@@ -257,12 +257,11 @@ void SessionData::CheckRecord(std::string_view jsonSessionData, std::string_view
     }
 }
 
-// Nobody goes on with this stored run. The profile gets what it has earned, as if it had ended by itself. For that the
-// session takes the values of the stored run, until this function returns.
+// Nobody goes on with this stored run. The profile gets what it has earned, as if it had ended by itself. The functions
+// that do this read from the session what was earned. So until the end of this one, the session has that run's values.
 void SessionData::NoteResultsOf(const std::string& jsonSessionData) {
     StoredSession stored = StoredSession::Read(jsonSessionData);
-    const ValuesOfOtherRun valuesOfStoredRun(*this, stored);
-
+    const ValuesOfOtherRun untilReturn(*this, stored);
     for (const StoredOutcome& outcome : stored.activeChallengeRewards)
         if (outcome.ink > 0) player->ConsumeInk(outcome.ink, /*isGolden=*/false); // won, but not taken yet
     GameData::FindInstance()->GetSessionStats();                                  // stores the records
@@ -270,7 +269,7 @@ void SessionData::NoteResultsOf(const std::string& jsonSessionData) {
 }
 
 // Takes over the session's part of a run that goes on: first the rewards that wait for the heroes, and then all that
-// the run has counted, which replaces what the rewards have counted as they appeared.
+// the run has counted, because the rewards also count something as they appear.
 void SessionData::OverrideValuesFromSave(const std::string& jsonSessionData) {
     const StoredSession stored = StoredSession::Read(jsonSessionData);
     for (const StoredOutcome& outcome : stored.activeChallengeRewards) RestoreOutcome(*this, outcome);
@@ -291,8 +290,8 @@ void SessionData::NoteFriendLeft(std::string& jsonSessionData) {
     jsonSessionData = ::ToJson(stored);
 }
 
-// Gives the heroes the challenges back that were under way when the run was stored. Those of a friend who is away end
-// at once: whoever is left pays for nobody else's bargain.
+// Gives the heroes the challenges back that were under way when the run was stored, which the text lists. Those of a
+// friend who is away end at once: whoever is left pays for nobody else's bargain.
 void SessionData::FillChallengeListFromJson(std::string_view json) {
     for (const std::string& text : DeveloperTools::JsonGetListValues(json)) {
         const StoredChallenge stored(text);

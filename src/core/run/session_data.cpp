@@ -203,15 +203,15 @@ Ref<PlatformerCharacter2D> SessionData::GetOtherAlivePlayer(const Ref<Platformer
     return nullptr;
 }
 
-// Called with false when a scene begins that tells something: it takes the heroes over, who stand still, and nothing
-// can hurt them. Called with true when it ends, which gives the players control again.
+// With `playerControl` false a scene takes the heroes over: they stand still, and nothing can hurt them. With true it
+// is over, and the players have their heroes back.
 void SessionData::CutsceneTakeoverControl(bool playerControl) {
-    const bool isSceneBeginning = !playerControl;
+    const bool isSceneOn = !playerControl;
     for (const Ref<PlatformerCharacter2D>& hero : FindInstance()->alivePlayers) {
         hero->isInControl = playerControl;
         hero->playerWeaponController->isInControl = playerControl;
-        hero->isInvulnerable = isSceneBeginning;
-        if (isSceneBeginning) StandStill(*hero);
+        hero->isInvulnerable = isSceneOn;
+        if (isSceneOn) StandStill(*hero);
     }
 }
 
