@@ -134,7 +134,7 @@ void EndWorldPanel::Update() {
 
 // In each frame in which the end of the finished book is shown.
 void EndWorldPanel::WaitAtEnding() {
-    if (!IsPressed(submit)) return;
+    if (!IsAskedToGoOn(submit)) return;
     submit = false;
     activePage = Page::NextComic;
     animator->SetTrigger("Next_01");
@@ -151,7 +151,7 @@ void EndWorldPanel::WaitAtCover() {
         return;
     }
     const bool wasCoverSeen = animator->StateTime() > kCoverSeenAt;
-    if (wasCoverSeen && IsPressed(submit)) OpenNextComic();
+    if (wasCoverSeen && IsAskedToGoOn(submit)) OpenNextComic();
 }
 
 // The last page sums up the run, as after game over.
@@ -228,7 +228,7 @@ void EndWorldPanel::FollowLoading() {
 // "Continue", its first page vanishes.
 void EndWorldPanel::GoToNextWorldWhenAsked() {
     Cutscene::OfferToContinue(*this, [this] { ClickContinue(); }); // does nothing while that is shown already
-    if (!IsPressed(continueClicked)) return;
+    if (!IsAskedToGoOn(continueClicked)) return;
     isGoingToNextWorld = true;
     animator->SetEnabled(true); // it has stood still since the rooms were being loaded
     animator->SetTrigger("Hide");
@@ -261,7 +261,7 @@ void EndWorldPanel::Disabled() {
 }
 
 // Returns whether the panel goes on: by the click that is handed in, by a key, or by itself where nobody plays.
-bool EndWorldPanel::IsPressed(bool wasClicked) const {
+bool EndWorldPanel::IsAskedToGoOn(bool wasClicked) const {
     return wasClicked || GameMaster::GetButtonDown("Submit") || DeveloperTools::automateLoading || autoSkipCutscene;
 }
 

@@ -51,7 +51,7 @@ private:
     void GoToNextWorldWhenAsked();
     void ReturnToPlay();
     void FadeOut();
-    bool IsPressed(bool wasClicked) const;
+    bool IsAskedToGoOn(bool wasClicked) const;
     void ShowLoadingBar(bool isShown) const;
     void MoveDrawings(bool isMoving) const;
 

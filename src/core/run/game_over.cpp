@@ -103,9 +103,8 @@ void ExplodeIfEquipped(const Hero& player) {
 }
 
 void RumbleFor(const PlatformerCharacter2D& player) {
-    constexpr float kNoDelay = 0;
     if (player.isLocalPlayer && player.vibrationsManager)
-        player.vibrationsManager->Vibrate(kRumble, kRumbleTime, kNoDelay, /*isFading=*/true);
+        player.vibrationsManager->Vibrate(kRumble, kRumbleTime, /*delay=*/0, /*isFading=*/true);
 }
 
 // Brings what the lost run changes into the profile, and stores that without the run. This happens before the player

@@ -280,7 +280,8 @@ void SessionData::BringBackWhoIsSetAside() {
             SetCoopPlayerTemporarilyActive(hero->playerIndex, kIsBack);
 }
 
-// A hero dies. He still takes part, and the next page brings him back.
+// A hero dies. He still takes part, and the next page brings him back. First he counts as dead, because the lists of
+// who is in play follow from that.
 void SessionData::Fall(const Hero& hero) {
     hero->isDead = true;
     hero->playerData.Health = std::min(0, hero->playerData.Health); // Death kills whoever loses his challenge
