@@ -210,13 +210,17 @@ void EndWorldPanel::StartNextWorld() {
 void EndWorldPanel::FollowLoading() {
     const World& world = *World::FindInstance();
     const bool isPageLost = !world.HasGrid();
-    const bool isBarShown = loadingProgressImageBG->Object().IsActiveSelf();
     if (isPageLost) {
         Object().SetActive(false);
-    } else if (!world.isDoneLoading) {
+        return;
+    }
+    if (!world.isDoneLoading) {
         loadingProgressImage->fillAmount = world.GetLoadingProgress();
         continueClicked = false; // a click counts once there is something to go on to
-    } else if (isBarShown) {
+        return;
+    }
+    const bool hasLoadingJustEnded = loadingProgressImageBG->Object().IsActiveSelf(); // the bar is still there
+    if (hasLoadingJustEnded) {
         ShowLoadingBar(false);
         MoveDrawings(true);
     } else if (!isGoingToNextWorld) {
