@@ -393,7 +393,7 @@ void CommonElementsLoader::CountDownToEnd() {
 // The bar appears only when loading takes long. At the end it stays away if it hasn't begun to appear, and is shown
 // fully if it has.
 void CommonElementsLoader::FadeInBar() {
-    float& alpha = loadingProgressImage->Object().Parent()->GetComponent<CanvasGroup>()->alpha; // of bar and text
+    float& alpha = loadingProgressImage->Object().Parent()->GetComponent<CanvasGroup>()->alpha;
     const bool isLoading = !wasPersistentElementsLoadingFinished && !IsAllLoaded();
     const bool hasBegunToAppear = alpha != 0;
     if (isLoading)
