@@ -16,8 +16,8 @@ public:
 private:
     using Hero = Ref<PlatformerCharacter2D>;
     struct LastPlayed {
-        Ref<Controller> device; // empty once it is unplugged
-        bool isPad = false;     // also when it is gone
+        Ref<Controller> device;    // empty once it is unplugged
+        bool isPad = false;        // also when it is gone
         bool needsAnother = false; // it is gone, and its player hasn't taken up another one
 
         bool IsPadGone() const { return isPad && !device; }

@@ -229,7 +229,7 @@ void GameMaster::Pause(const Ref<SceneObject>& holder) {
     constexpr float kFullSpeed = 1;
     tempTimeScale = wasPausedAlready ? kFullSpeed : Time::Scale();
     Time::SetScale(0);
-    timeManager->SetEnabled(false); // or it would let time go on
+    timeManager->SetEnabled(false);                          // or it would let time go on
     if (inputEventSystem) inputEventSystem->SetActive(true); // the menus get input again
 }
 

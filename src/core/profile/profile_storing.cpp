@@ -26,8 +26,8 @@ using Look = GameData::PlayerCustomizableType;
 using Parameter = GameData::PlayerParameterType;
 using Mode = GameData::GameMode;
 
-// Nobody gives the challenge KillSundews, and None stands for no challenge. So neither can be won, even if the save file
-// says that it was given.
+// Nobody gives the challenge KillSundews, and None stands for no challenge. So neither can be won, even if the save
+// file says that it was given.
 void LockUnusedChallenges(GameData& data) {
     using enum GameData::ChallengeType;
     for (const auto unused : {None, KillSundews}) {
@@ -339,7 +339,7 @@ void GameData::TakeUpProfile(StorageData& file) {
     Guard(this, "applying the loaded settings", [] { ApplySettings(); });
     const bool isOlderFile = !file.HasKey("HighestDifficultyCompleted");
     if (isOlderFile) CheckInitializeGameCompleted(); // finds out which modes are open
-    InitalizeStoryFragments(); // those up to the loaded step of the story count as told
+    InitalizeStoryFragments();                       // those up to the loaded step of the story count as told
 }
 
 // Called once a profile is loaded: what was there before it follows the profile's language and mode.

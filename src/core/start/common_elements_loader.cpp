@@ -140,7 +140,7 @@ float NextFill(float fill, float target, float seconds) {
 }
 
 // Opens the files with the game's pictures and scenes. They stay open, so only the program's first scene has to do it.
-// Without `inBackground` they are all read before this returns.
+// With `inBackground` that takes many frames. Without it all files are open when this returns.
 void OpenBundles(const Ref<BuildVersion>& build, bool inBackground) {
     const bool areOpen = bool(AssetBundleLoader::instance);
     if (areOpen) return;
@@ -213,7 +213,7 @@ bool StaysOpenInEpilogue(const Level& room, const World& world) {
 }
 
 // Called as a scene opens, before its other objects begin. Usually the program starts with the title, which loads the
-// managers for all later scenes. A room can't begin without the pictures, but the title reads them behind the logo.
+// managers for all later scenes. A room needs the files at once, but the title has time while it shows the logo.
 void CommonElementsLoader::Created() {
     isMainMenu = IsInMenu();
     OpenBundles(GetComponent<BuildVersion>(), /*inBackground=*/isMainMenu);
