@@ -52,13 +52,12 @@ constexpr std::string_view kLasting[] = {"Events",  "MainMenu",          "InGame
                                          "Prompts", "SaveNotice",        "Fade",
                                          "Npcs",    "AchievementNotice", "UIOnlineSessionNotification"};
 
-// Until the player's settings are loaded, the game runs at up to 60 frames a second. The options name that in steps of
-// 30, so a screen with 50 has 60 there.
+// Until the player's settings are loaded, the game runs at up to 60 frames a second. The options hold frame rates in
+// steps of 30.
 void SetStandardFrameRate() {
     const int framesPerSecond = std::min(60, Renderer::RefreshRate());
-    constexpr int kThirty = 1, kSixty = 2; // steps
-    if (const Ref<GameOptions> options = GameOptions::FindInstance())
-        options->targetFrameRateValue = framesPerSecond > 30 ? kSixty : kThirty;
+    const int stepsOfThirty = framesPerSecond > 30 ? 2 : 1; // 50 count as 60
+    if (const Ref<GameOptions> options = GameOptions::FindInstance()) options->targetFrameRateValue = stepsOfThirty;
     Renderer::SetFrameLimit(framesPerSecond);
 }
 
@@ -225,9 +224,8 @@ void GameMaster::Pause(const Ref<SceneObject>& holder) {
     if (!IsPausedBy(*holder)) pausedBy.push_back(holder);
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         StopForPause(*hero, wasPausedAlready);
-    // The speed with which play begins again, until the time manager sets it in the next frame.
-    constexpr float kFullSpeed = 1;
-    tempTimeScale = wasPausedAlready ? kFullSpeed : Time::Scale();
+    // Play begins again at this speed, until the time manager finds out the right one in the next frame.
+    tempTimeScale = wasPausedAlready ? 1 : Time::Scale();
     Time::SetScale(0);
     timeManager->SetEnabled(false);                          // or it would let time go on
     if (inputEventSystem) inputEventSystem->SetActive(true); // the menus get input again

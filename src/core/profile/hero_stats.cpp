@@ -52,12 +52,12 @@ void WinChallengesIfBeatenEnough(DamageSource enemy, const Ref<PlatformerCharact
     }
 }
 
-// Wins the challenges for which the statistic's new value is enough.
+// Wins the challenges for which the statistic's new value is enough. Those that a hero has taken are left out: for them
+// only what he does from then on counts, and ChallengeLife::Count lets him win.
 void WinChallengesOf(StatsNames stat, const Ref<PlatformerCharacter2D>& player) {
     const auto value = [&](const HeroStats& stats) { return stats[stat]; };
     for (GameData::Challenge& challenge : GameData::FindInstance()->challenges) {
         if (challenge.relatedStat != stat || !challenge.CanBeCompleted()) continue;
-        // For one that a hero has taken, only what he does from then on counts. ChallengeLife::Count sees to that.
         const bool isTaken = bool(ChallengeLife::OwnerOf(challenge));
         if (isTaken) continue;
         if (HasReached(challenge.requiredValue, challenge.isSessionBased, value)) ChallengeLife::Win(challenge, player);

@@ -260,12 +260,13 @@ void StorageModule::SaveData(StorageData data) {
     Log("SaveDataCall --- storageDisabled=", text(storageDisabled), " isSaving=", text(isSaving_),
         " isLoading=", text(isLoading_));
     if (storageDisabled || isUnread_) return;
-    std::lock_guard lock(mutex_); // a worker can't end between the next two lines, and leave the data unwritten
-    next_ = std::move(data);
-    if (IsWorking()) return;
-
-    isSaving_ = true;
-    Finish(); // the last worker ends by itself: it has nothing left to write, and won't ask for this lock again
+    {
+        std::lock_guard lock(mutex_); // a worker can't end between the next two lines, and leave the data unwritten
+        next_ = std::move(data);
+        if (IsWorking()) return;
+        isSaving_ = true;
+    }
+    Finish(); // the last worker has nothing left to write, and ends by itself
     worker_ = std::thread([this, path = Path()] { WriteAllWaiting(path); });
 }
 
