@@ -45,7 +45,8 @@ void PassKeyboardAndMouse(const InputPlayer& from, InputPlayer& to) {
 }
 }
 
-// Each step needs what the ones before it have found.
+// Called in each frame. A new pad may be the one that somebody has just lost, so it is noted first. Only who is left
+// without a device after that needs one of his friend's.
 void DeviceHandover::Update() {
     GiveOutNewPads();
     FollowPlayedDevices();
@@ -206,6 +207,7 @@ void DeviceHandover::LendKeysIfNeeded() {
         if (!canBorrow) continue;
         lender_ = friendsHero;
         PassKeyboardAndMouse(*lender_->controller, *hero->controller);
+        return;
     }
 }
 

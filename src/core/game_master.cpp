@@ -337,7 +337,8 @@ bool GameMaster::GetButton(ActionKey action) {
     Ref<InputPlayer> player = GetMainController();
     return player && player->IsHeld(action);
 }
-// Returns whether the player who controls the menus has just pressed this.
+// Returns whether the player who controls the menus has just pressed this there. It never counts while a popup takes
+// all presses.
 bool GameMaster::GetButtonDown(ActionKey action) {
     const Ref<InputPlayer> player = GetMainController();
     // A text that has just appeared can't be confirmed before anybody has read it.

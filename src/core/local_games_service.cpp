@@ -81,7 +81,7 @@ void LocalGamesService::TakeUp(File stored) {
 // A damaged file is set aside, and a new one is written from what can still be read of it.
 LocalGamesService::File LocalGamesService::ReadOrRescue(const std::string& text) {
     try {
-        File stored{{}, {}};
+        File stored{{}, {}}; // without boards, which the file must have itself
         FromJson(stored, std::string_view(text));
         if (stored.boards.size() != file_.boards.size()) throw GameError("it has other boards");
         return stored;
@@ -95,7 +95,7 @@ LocalGamesService::File LocalGamesService::ReadOrRescue(const std::string& text)
 
 // Returns all but the entries that can't be read.
 LocalGamesService::File LocalGamesService::Rescue(std::string_view damaged) {
-    File rescued;
+    File rescued; // its boards are there, and empty
     try {
         const Json file = ParseRecord(damaged);
         AddReadable(rescued.achievements, file.value("achievements", Json()));

@@ -104,7 +104,7 @@ void TimeManager::Update() {
     enterLevelTimeModifier = 1; // EnterLevel has lowered it for a room's first frame alone
 }
 
-// A physics step is as long as the frame, or half of it when the frame is long.
+// A physics step is as long as the frame, or half of it when the frame is long, but never shorter than `shortest`.
 void TimeManager::ChooseFixedDelta() {
     const float step = Time::Delta() > kLongestStep ? Time::Delta() / 2 : Time::Delta();
     const float shortest = IsTimeShift() ? kShortestTimeShiftStep : fixedDeltaTime;

@@ -235,7 +235,7 @@ bool GameData::BestCombo(bool overrideValue) {
 // Stores how much damage a second the run has dealt if that is more than in any before, and returns whether it is. Easy
 // runs count, too.
 bool GameData::BestDPS() {
-    const float seconds = sessionData->sessionTime; // which begins at 1
+    const float seconds = sessionData->sessionTime; // never 0: it begins at 1
     const float damagePerSecond = float(sessionData->heroStats[StatsNames::DamageDealt]) / seconds;
     int& best = heroStats[StatsNames::MaxDps];
     const bool isRecord = damagePerSecond > float(best);

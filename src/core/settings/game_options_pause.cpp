@@ -232,16 +232,17 @@ void GameOptions::EndPausesOfPeer() {
     if (isAwaitingForContinuePause && !hasToContinue) DropReasonToWait(isAwaitingForContinuePause);
 }
 
+// Called when the player goes to another window, or comes back. The game waits for him, unless he is a developer.
 void GameOptions::FocusChanged(bool hasFocus) {
     QualityAdjuster::hasFocus = hasFocus;
-    isPlayerAway_ = !hasFocus && !DeveloperTools::automateLoading && !BuildVersion::runsInEditor;
+    isPauseOwed_ = !hasFocus && !DeveloperTools::automateLoading && !BuildVersion::runsInEditor;
     PauseForWhoIsAway();
 }
 
 // He may have gone while a page loads, a film plays or a window closes. Then the game waits for him as soon as it can.
 void GameOptions::PauseForWhoIsAway() {
-    if (!isPlayerAway_ || IsPlayedOnline() || !canOpenPauseMenu()) return;
-    isPlayerAway_ = false; // he is waited for
+    if (!isPauseOwed_ || IsPlayedOnline() || !canOpenPauseMenu()) return;
+    isPauseOwed_ = false;
     PauseForThisPlayer(*this);
 }
 

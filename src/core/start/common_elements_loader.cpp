@@ -117,7 +117,7 @@ void HideScreenOf(const Ref<Image>& bar) {
 Routine LoadBehindTitle() {
     do {
         co_await EndOfFrame();
-    } while (!Renderer::IsPictureWhole());
+    } while (!Renderer::IsPictureWhole()); // some of the title's own pictures are still being read
     Log("The title stands");
     Atlases::Unload("loadingatlases.splash");
     Memory::ReturnUnused();
@@ -255,7 +255,8 @@ void CommonElementsLoader::OpenScene() {
 void CommonElementsLoader::PrepareLoadingScreen() {
     ShowLoadingText();
     if (!loadingGraphics) return;
-    Atlases::SetPatient(true); // or an empty page would stand there for the first half second, instead of the logo
+    // Until StartLogo the game waits for pictures, or an empty page would stand there instead of the logo.
+    Atlases::SetPatient(true);
     if (Ref<Canvas> canvas = loadingGraphics->GetComponentInParent<Canvas>()) GameOptions::UpdateCanvasScaler(*canvas);
 }
 
@@ -402,7 +403,8 @@ void CommonElementsLoader::FadeInBar() {
         alpha = 1;
 }
 
-// Called in each frame: starts the logo, and then its sound when the first part of it is over.
+// Called in each frame: starts the logo, and then its sound when the first part of it is over. StartLogo and
+// PlayLogoSound note that they were called.
 void CommonElementsLoader::PlayLogo() {
     const bool hasLogoStarted = logoEnabled, hasSoundStarted = loadingSoundEnabled;
     if (!hasLogoStarted) {
