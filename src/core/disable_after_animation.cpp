@@ -59,7 +59,7 @@ void ContinueDiveInRoom() {
 // player presses a key, and the picture dives into the first room. The class is named for the end: the film switches
 // itself off.
 void DisableAfterAnimation::Update() {
-    NoteKeyPress();
+    NoteKeyPress(); // DiveWhenAsked waits for one
     const World& world = *World::FindInstance();
     const bool hasLoadingBegun = world.canStartLoading; // BeginLoading sets it
     if (HasPageTurned() && !hasLoadingBegun)

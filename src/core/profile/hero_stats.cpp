@@ -73,8 +73,8 @@ void MeetAchievementsOf(StatsNames stat) {
     }
 }
 
-// Called when a mini-boss is beaten. One achievement is for some different ones, and its content says how many. The
-// other one is for all of them.
+// Called when a mini-boss is beaten. One achievement is for several kinds of them, and its `requiredValue` says how
+// many. The other one is for all kinds.
 void MeetMiniBossAchievements() {
     using enum GameData::AchievementName;
     GameData& profile = *GameData::FindInstance();
@@ -94,12 +94,11 @@ void HeroStats::ExpectWhole() const {
         if (std::ranges::min(*counts) < 0) throw GameError("stored statistics count less than nothing");
 }
 
-// Nothing has been counted yet.
+// Nothing has been counted yet. A few entries aren't counts: they say after how many kills something happens next.
 void HeroStats::Initialize() {
     statsValues.assign(Index(StatsNames::NumElements), 0);
     winCount.assign(Index(DamageSource::NumElements), 0);
     lossCount.assign(Index(DamageSource::NumElements), 0);
-    // The first of these come after so many kills.
     (*this)[StatsNames::PotionDropAfter] = Random(8, 16);
     (*this)[StatsNames::GrenadesDropAfter] = Random(4, 16);
     (*this)[StatsNames::ExecutionAfter] = Random(8, 20);

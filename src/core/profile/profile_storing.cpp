@@ -51,9 +51,9 @@ void SettleUnstoredGift(GameData& data) {
 // Puts the run that is played here into the file, as it is now. What the heroes have got from last wills, or for a
 // blueprint, is stored with them, and must not come to them once more in another run.
 void StoreOwnRun(GameData& data, StorageData& file) {
-    data.StoreSaveAndQuit(file, /*skipPlayer2=*/false); // nobody quits, whatever that name says
-    const bool willBeContinued = !World::FindInstance()->isTutorial;
-    if (!willBeContinued) return;
+    data.StoreSaveAndQuit(file, /*skipPlayer2=*/false);            // nobody quits, whatever that name says
+    const bool isAmongLessons = World::FindInstance()->isTutorial; // such a run isn't continued after them
+    if (isAmongLessons) return;
     for (const Ref<PlatformerCharacter2D>& hero : data.sessionData->activePlayers) GameplayTools::UseUpLastWill(*hero);
     SettleUnstoredGift(data);
 }
@@ -94,8 +94,8 @@ bool StoreAllKeys(GameData& data, StorageData& file) {
 }
 
 // Writes the save file anew, with the profile. `storeWithCurrentRunData` also puts the run into it, which can then be
-// continued from here; else the run is over. `onLoadLevelSave` only says that the heroes play on at once: else they
-// give up their challenges. The profile comes last, because storing a run and giving up challenges change it.
+// continued from here; without that the file has no run any more. `onLoadLevelSave` says that the heroes play on at
+// once, and keep their challenges. The profile comes last, because storing a run and giving up challenges change it.
 void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
     StorageData file;
     if (storeWithCurrentRunData)

@@ -100,8 +100,8 @@ void NoteComboOfAnyMode(GameData& data, int combo) {
     if (combo > bestOfAnyMode) SetComboRecord(StatsNames::MaxComboAnyDifficulty, combo);
 }
 
-// Stores what the run has done better than any before. Each of these functions stores its record if there is a new one.
-// They also return whether there is, but that matters only to the screens which show it.
+// Stores what the run has done better than any before. Each of these functions does that for one record. They also
+// return whether it is new, but that matters only to the screens which show it.
 void StoreRecordsOfRun(GameData& data) {
     data.BestEnemiesKilled();
     data.BestInkCollected();
@@ -186,7 +186,8 @@ void GameData::LeaveWhenVisitorsAreGone() {
     GameMaster::gm->ForceQuitToMainMenu();
 }
 
-// Awards the achievements whose condition is met, and announces them.
+// Awards the achievements whose condition is met, and announces them. Many can't be had in the easy mode: they wait
+// until another one is played.
 void GameData::UpdateAchievements() {
     for (Achievement& achievement : achievements) {
         const bool isWon = achievement.canReceive && achievement.conditionMet;

@@ -92,12 +92,6 @@ void PauseForThisPlayer(GameOptions& options) {
     options.PauseGame(/*hasFriendPaused=*/false, /*isFriendLoading=*/false, /*hasFriendToContinue=*/false);
 }
 
-// One reason to wait for the friend is gone. The pause is held by the notice, and ends as that is hidden.
-void DropReasonToWait(bool& reason) {
-    reason = false;
-    HideWait();
-}
-
 bool IsMapOpen(const World& world) {
     return world.worldMap && world.worldMap->canvas && world.worldMap->canvas->IsEnabled();
 }
@@ -216,8 +210,8 @@ void GameOptions::UpdatePauses() {
     if (areStatsAskedFor) OpenStatsPanel();
 }
 
-// Drops each reason to wait for the friend that is gone. The pause ends with it. Without a friend online no reason is
-// left.
+// Drops the reasons to wait for the friend that are gone. Then the pause ends, and if another reason is left,
+// OnlinePauseIfNeeded begins a new one. Without a friend online none is left.
 void GameOptions::EndPausesOfPeer() {
     const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
     const bool isOnline = hub && hub->isOnlineMultiplayer;
@@ -227,9 +221,13 @@ void GameOptions::EndPausesOfPeer() {
         isOnline && (hub->remotePlayerGameState == GameState::LoadingWorld || hub->isAwaitingForClientLoading);
     const bool hasToContinue = isOnline && hub->remotePlayerGameState == GameState::AwaitingForContinue;
 
-    if (isRemotePause && !hasPaused) DropReasonToWait(isRemotePause);
-    if (isLoadingPause && !isLoading) DropReasonToWait(isLoadingPause);
-    if (isAwaitingForContinuePause && !hasToContinue) DropReasonToWait(isAwaitingForContinuePause);
+    const bool isAnyReasonGone = (isRemotePause && !hasPaused) || (isLoadingPause && !isLoading) ||
+                                 (isAwaitingForContinuePause && !hasToContinue);
+    if (!isAnyReasonGone) return;
+    isRemotePause = isRemotePause && hasPaused;
+    isLoadingPause = isLoadingPause && isLoading;
+    isAwaitingForContinuePause = isAwaitingForContinuePause && hasToContinue;
+    HideWait(); // the notice holds the pause, which ends with it
 }
 
 // Called when the player goes to another window, or comes back. The game waits for him, unless he is a developer.
