@@ -73,12 +73,13 @@ bool IsInRoomOfPage() {
     return room && room->loadedScene == &Scenes::Active() && Scenes::Active().name != "MainMenu";
 }
 
-// Called in each frame in which somebody plays. Adds its length to every clock that counts such time.
+// Called in each frame in which somebody plays. Adds its length to the clocks that count such time: some for all runs
+// together, and two for this one.
 void AdvancePlayClocks(GameData& data) {
     const float passed = Time::Delta();
     data.totalGameTime += passed;                              // times fights and pages
     if (IsInRoomOfPage()) data.heroStats.timePlayed += passed; // shown in the handbook
-    data.expoCurrentPlayTime += Time::UnscaledDelta();
+    data.expoCurrentPlayTime += Time::UnscaledDelta();         // real time, also while the game is slowed
 
     SessionData* run = data.sessionData.Get();
     if (!run) return;

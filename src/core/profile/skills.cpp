@@ -44,8 +44,8 @@ size_t ModeWithHeroLevel(Mode mode) {
 }
 }
 
-// Modes that share ink, hero level or skill points hold the same counter, so that a change in one counts in the others.
-// The easier modes and those of a single comic share ink. Level and points are shared by Easy and Normal only.
+// Each mode has ink, hero levels and skill points. Where two modes share them, both hold the same counter, and what is
+// won in one counts in the other: Easy and Normal share all three, and the modes of a single comic have the same ink.
 ProfileSkills::ProfileSkills() {
     for (ByMode<IntRef>* counts : {&inkByMode, &playerHeroLevelByMode, &actualSkillPointCounterByMode})
         for (IntRef& count : *counts) count = std::make_shared<int>(0);
