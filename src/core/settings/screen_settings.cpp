@@ -74,7 +74,7 @@ void ScreenSettings::AcceptResolution() {
     resolutionWasChanged = false;
 }
 
-// Takes over what was stored on this machine.
+// Takes over into the options what was stored on this machine. The window has its size already, by SizeFirstWindow.
 void ScreenSettings::Restore() {
     GameOptions& options = *GameOptions::FindInstance();
     const ScreenSize stored = StoredSize();

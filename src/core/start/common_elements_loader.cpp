@@ -132,10 +132,10 @@ Routine LoadBehindTitle() {
 // Returns the next filling of the bar on its way to `target`. It slows down as it gets there, but not over the last
 // tenth, or it would never arrive. It never goes back.
 float NextFill(float fill, float target, float seconds) {
-    constexpr float kLastTenth = 0.1f;
-    const float way = target - fill;
-    if (way <= 0) return fill;
-    const float speed = way > kLastTenth ? 3 * way : kLastTenth; // parts of the bar a second
+    constexpr float kLastTenth = 0.1f, kSlowest = 0.1f; // parts of the bar, and parts a second
+    const float missing = target - fill;
+    if (missing <= 0) return fill;
+    const float speed = missing > kLastTenth ? 3 * missing : kSlowest;
     return std::min(1.f, fill + speed * seconds);
 }
 
@@ -181,7 +181,8 @@ void BeginRoom(World& world) {
     world.currentLevel->LevelStart();
 }
 
-void BeginForHero(PlatformerCharacter2D& hero) {
+// Tells a hero, and those of his parts which have to know, that a room or the menu begins.
+void BeginSceneFor(PlatformerCharacter2D& hero) {
     hero.LevelStart();
     if (Ref<Platformer2DUserControl> reader = hero.GetComponent<Platformer2DUserControl>()) reader->LevelStart();
     if (hero.playerWeaponController) hero.playerWeaponController->LevelStart();
@@ -283,8 +284,8 @@ void CommonElementsLoader::StartAll() {
     if (!wasStartCalled) Restart();
 }
 
-// Called in each frame. Begins to load the managers if nobody has since the program's start. The title loads them
-// behind its loading screen, as soon as the files are read in which their pictures are.
+// Called in each frame. Begins to load the managers, which the name calls persistent elements, if nobody has since the
+// program's start. The title loads them behind its loading screen, as soon as the files with their pictures are read.
 void CommonElementsLoader::LoadPersistentElements() {
     if (wasPersistentElementsLoadingStarted) return;
     if (!IsInMenu())
@@ -455,7 +456,7 @@ void CommonElementsLoader::LoadWorldAdditive(int worldIndex, int worldSubIndex) 
     const bool isBook = worldIndex >= kJungle && worldIndex <= kEpilogue;
     if (!isBook) return;
     const bool isBookThere = IsBookThereFromLastPage(worldIndex);
-    if (!isBookThere) DestroyTemplatesOfLastBook();
+    if (!isBookThere) DestroyTemplatesOfLastBook(); // AddScene brings others
 
     AssetBundleLoader::instance->SetCurrentWorld(worldIndex); // opens the files in which the scenes are
     const bool hasSceneOfPage = worldSubIndex >= 0 && worldSubIndex < ssize(kPageScenes[worldIndex]);
@@ -471,7 +472,7 @@ void CommonElementsLoader::Restart() {
     const bool isInRoom = world.currentLevel && World::IsInRoom();
     if (isInRoom) BeginRoom(world);
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
-        if (hero) BeginForHero(*hero);
+        if (hero) BeginSceneFor(*hero);
     if (IsInMenu())
         BeginMenu();
     else
