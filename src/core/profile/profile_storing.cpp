@@ -158,7 +158,7 @@ void SpendInkOfLastRun(GameData& data) {
     if (isLastRunOver) data.InstantlyCalculateAllSkillPoints();
 }
 
-// Called once the profile is loaded. The file doesn't say how many skill points are left, nor in which modes weapons
+// Called once the profile is loaded. Finds out how many skill points are left, and lets all modes have the weapons that
 // are unlocked. The ink comes last, because the levels that it buys bring further points.
 void UpdateLevelsAndSkills(GameData& data) {
     const Mode chosenMode = data.gameMode;
@@ -167,7 +167,7 @@ void UpdateLevelsAndSkills(GameData& data) {
     data.CheckInitializeHeroLevel(); // a level that is only found out now brings no points, so it comes after them
     data.gameMode = chosenMode;
 
-    data.ShareWeapons(); // with the other modes
+    data.ShareWeapons();
     SpendInkOfLastRun(data);
 }
 
