@@ -77,24 +77,25 @@ void GuardRumble(const std::function<void()>& step) {
 }
 }
 
-// One hero gets all devices, because his player is the only one here.
+// All devices go to this hero's player, because he is the only one here.
 void GameMaster::AssignAllControllersToPlayer(int targetPlayerIndex) {
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
-    // Heroes get their controllers first, because on a client the first pair of hands plays the second hero.
+    // Says whose hands play which hero. On a client the first pair of hands plays the second one.
     for (const Hero& hero : heroes) hero->AssignController();
-    InputPlayer* target = HandsOf(heroes.at(size_t(targetPlayerIndex)));
-    InputPlayer* other = HandsOf(heroes.at(size_t(1 - targetPlayerIndex)));
-    if (!target) return;
-    if (other) {
-        MoveTouchControls(*other, *target);
-        other->RemoveAllControllers();
+    InputPlayer* hands = HandsOf(heroes.at(size_t(targetPlayerIndex)));
+    InputPlayer* otherHands = HandsOf(heroes.at(size_t(1 - targetPlayerIndex)));
+    if (!hands) return;
+    if (otherHands) {
+        MoveTouchControls(*otherHands, *hands);
+        otherHands->RemoveAllControllers();
     }
-    SetHasKeyboardAndMouse(*target, true);
-    AddAllPads(*target);
+    SetHasKeyboardAndMouse(*hands, true);
+    AddAllPads(*hands);
 }
 
 // Hero 2 gets the device that his player has joined with: a pad, the touch screen, or keyboard and mouse if the
-// argument is empty. Everything else is hero 1's.
+// argument is empty. Everything else is hero 1's. Without a pad he also keeps keyboard and mouse, and the second player
+// has to plug one in.
 void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controller) {
     AssignAllControllersToPlayer(0); // also what the second player had until now
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
@@ -103,7 +104,7 @@ void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controlle
 
     const bool wantsKeyboardAndMouse = !player2Controller;
     if (wantsKeyboardAndMouse) {
-        const bool hasFirstPad = first->Has(ControllerType::Joystick); // or he would be left with nothing
+        const bool hasFirstPad = first->Has(ControllerType::Joystick);
         if (hasFirstPad) MoveKeyboardAndMouse(*first, *second);
         return;
     }
@@ -116,8 +117,8 @@ void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controlle
 }
 
 // Lets the second hero join or leave, and then gives the devices here out anew. Also called when he stays, but is
-// played with another device. `player2Controller` is what his player has joined with: empty for keyboard and mouse, and
-// for a friend online, who has his device elsewhere.
+// played with another device. `player2Controller` is the one with which his player has joined on this computer: empty
+// for keyboard and mouse.
 void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Controller, bool online) {
     SessionData& session = *SessionData::FindInstance();
     const bool joins = active && !session.IsCoOp();
@@ -127,13 +128,12 @@ void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Contro
 
     const bool doBothPlayHere = active && !online;
     if (doBothPlayHere) {
-        session.isOnlineSession = false; // a friend online may have played before, whose line has dropped
+        session.isOnlineSession = false; // it still is one if a friend online has played, whose line has dropped
         AssignPlayer2Controller(player2Controller);
         if (joins) LetSecondKeepButtonsOf(player2Controller);
     } else {
         const bool isClient = online && TorvexMultiplayer::IsClient();
-        const int heroPlayedHere = isClient ? 1 : 0;
-        AssignAllControllersToPlayer(heroPlayedHere);
+        AssignAllControllersToPlayer(isClient ? TorvexMultiplayer::kClientsHero : TorvexMultiplayer::kHostsHero);
     }
 }
 

@@ -45,12 +45,13 @@ void PassKeyboardAndMouse(const InputPlayer& from, InputPlayer& to) {
 }
 }
 
-// Each step needs what the ones before it have found.
+// Called in each frame. A new pad may be the one that somebody has just lost, so it is noted first. Only who is left
+// without a device after that needs one of his friend's.
 void DeviceHandover::Update() {
     GiveOutNewPads();
-    WatchPads();
+    FollowPlayedDevices();
     TakeUpSpareDevice();
-    LendKeys();
+    LendOrReturnKeys();
 }
 
 // Returns what is noted of the device with which the hero's player plays.
@@ -78,7 +79,7 @@ void DeviceHandover::GiveOutNewPads() {
 // again before anybody has touched it.
 void DeviceHandover::NoteReturnOfPad(const Ref<Controller>& pad, const Hero& owner) {
     LastPlayed& last = DeviceRecordOf(owner);
-    if (last.isMissed) last = {.device = pad, .isPad = true, .isMissed = false};
+    if (last.needsAnother) last = {.device = pad, .isPad = true, .needsAnother = false};
 }
 
 // Gives a new pad to the first player who may have it, if there is one.
@@ -100,42 +101,43 @@ bool DeviceHandover::MayGetNewPad(const Hero& hero) const {
     return isAloneHere || !GameMaster::HasDevice(*hero);
 }
 
-// Finds out in each frame with which device each player plays, and who has lost the pad in his hands.
-void DeviceHandover::WatchPads() {
+// Called in each frame. Notes with which device each player here plays, and helps him when that was a pad which has
+// been unplugged since the last frame.
+void DeviceHandover::FollowPlayedDevices() {
     for (const Hero& hero : SessionData::FindInstance()->players) {
         if (!hero->isLocalPlayer || !hero->controller) continue;
         LastPlayed& last = DeviceRecordOf(hero);
-        const bool hasLostPad = last.IsPadGone(); // asked first, because another device is noted now
+        const bool hasLostPad = last.IsPadGone(); // asked before NoteLastPlayed forgets that pad
         NoteLastPlayed(hero);
-        if (HasFoundAnother(*hero->controller)) last.isMissed = false;
+        if (HasFoundAnother(*hero->controller)) last.needsAnother = false;
         if (hasLostPad) HelpWhoLostPad(hero);
     }
 }
 
-// Notes the device that the player has pressed last; a mouse that is only moved doesn't count. If he doesn't hold that
-// one any more, it is the one before it.
+// Notes the device on which the hero's player has pressed something last; moving the mouse doesn't count. When that one
+// is gone, the one that he used before it takes its place.
 void DeviceHandover::NoteLastPlayed(const Hero& hero) {
     const InputPlayer& hands = *hero->controller;
     LastPlayed& last = DeviceRecordOf(hero);
-    // A friend who has lost his own device tries those that are there, so that press may be his.
-    const bool mayFriendHavePressed = DeviceRecordOf(FriendOf(hero)).isMissed;
-    const bool hasPlayed = hands.WasAnyPressed() && !mayFriendHavePressed;
+    // A friend whose own device is gone tries those of this player, so the press may be his.
+    const bool mayFriendHavePressed = DeviceRecordOf(FriendOf(hero)).needsAnother;
+    const bool hasPlayerPressed = hands.WasAnyPressed() && !mayFriendHavePressed;
     const bool isDeviceGone = !hands.Has(last.device);
-    if (hasPlayed || isDeviceGone) last.device = hands.LastActive();
+    if (hasPlayerPressed || isDeviceGone) last.device = hands.LastActive();
     last.isPad = last.device && last.device->type == ControllerType::Joystick;
 }
 
 // A player's pad was unplugged in the middle of play. He is told, and can take up another device.
 void DeviceHandover::HelpWhoLostPad(const Hero& hero) {
-    DeviceRecordOf(hero).isMissed = true;
+    DeviceRecordOf(hero).needsAnother = true; // until he plays with one
     TakeBackReconnectedPad(hero);
     EventSystem::LetBothSteer(); // or nobody could leave a screen that belongs to him
     const bool isPlaying = SessionData::FindInstance()->TakesPart(hero) && !CommonElementsLoader::isMainMenu;
     if (isPlaying) UIGamepadDisconnected::Show();
 }
 
-// A pad that is put on its cable comes as a new one just before the old one goes, and the friend may have got it. Then
-// its owner takes it back, unless the friend has nothing else.
+// Called for a player whose pad has gone. Perhaps it was only put on its cable: then it has come as a new one just
+// before, and GiveOut may have given that to the friend. Its owner takes it back, unless the friend has nothing else.
 void DeviceHandover::TakeBackReconnectedPad(const Hero& hero) const {
     const InputPlayer& friendsHands = *FriendOf(hero)->controller;
     const bool hasFriendEnough =
@@ -144,13 +146,13 @@ void DeviceHandover::TakeBackReconnectedPad(const Hero& hero) const {
     if (hasJustCome && hasFriendEnough) hero->controller->Add(newestPad_, kTakeFromOthers);
 }
 
-// Whose device is gone may press a button on one that only lies with his friend, and then it is his.
+// A player whose device is gone may press a button on one that his friend has but doesn't play with. Then it is his.
 void DeviceHandover::TakeUpSpareDevice() {
     const SessionData& session = *SessionData::FindInstance();
     const std::optional<Input::PressedElement> pressed = Input::FindPressedElement();
     if (!pressed || !session.isLocalCoOp()) return;
     for (const Hero& hero : session.activePlayers) {
-        const bool getsKeysBack = hero == lender_; // so he needs no other device
+        const bool getsKeysBack = hero == lender_; // by ReturnKeysIfDue, so he needs no other device
         if (getsKeysBack || !NeedsFriendsDevice(hero)) continue;
         if (!IsSpare(pressed->controller, FriendOf(hero))) continue;
         TakeFromFriend(pressed->controller, hero);
@@ -162,7 +164,7 @@ void DeviceHandover::TakeUpSpareDevice() {
 // same.
 bool DeviceHandover::NeedsFriendsDevice(const Hero& hero) {
     const bool isFriendOut = !IsInPlay(FriendOf(hero));
-    return DeviceRecordOf(hero).isMissed && (isFriendOut || !GameMaster::HasDevice(*hero));
+    return DeviceRecordOf(hero).needsAnother && (isFriendOut || !GameMaster::HasDevice(*hero));
 }
 
 // A friend may take the devices with which their owner doesn't play. If the owner is out of the game, these are all.
@@ -173,7 +175,7 @@ bool DeviceHandover::IsSpare(const Ref<Controller>& device, const Hero& owner) {
     return !isPlayedWith || !IsInPlay(owner);
 }
 
-// The hero's player plays with the device from now on. His friend may be left with nothing, and miss one now.
+// The hero's player plays with the device from now on. His friend may be left with nothing, and need one himself.
 void DeviceHandover::TakeFromFriend(const Ref<Controller>& device, const Hero& hero) {
     const Hero& friendsHero = FriendOf(hero);
     const bool areKeys = IsKeyboardOrMouse(device); // which only go together
@@ -181,18 +183,18 @@ void DeviceHandover::TakeFromFriend(const Ref<Controller>& device, const Hero& h
         PassKeyboardAndMouse(*friendsHero->controller, *hero->controller);
     else
         hero->controller->Add(device, kTakeFromOthers);
-    DeviceRecordOf(hero) = {.device = device, .isPad = !areKeys, .isMissed = false};
-    if (!GameMaster::HasDevice(*friendsHero)) DeviceRecordOf(friendsHero).isMissed = true;
+    DeviceRecordOf(hero) = {.device = device, .isPad = !areKeys, .needsAnother = false};
+    if (!GameMaster::HasDevice(*friendsHero)) DeviceRecordOf(friendsHero).needsAnother = true;
 }
 
 // While a player is dead, or waits until his friend has played alone, a friend without a device plays with his keyboard
 // and mouse.
-void DeviceHandover::LendKeys() {
+void DeviceHandover::LendOrReturnKeys() {
     const bool isAloneHere = !SessionData::FindInstance()->isLocalCoOp();
     if (isAloneHere)
-        lender_ = nullptr; // he has all devices
+        lender_ = nullptr; // nothing is left to return: whoever stays alone has got all devices
     else if (lender_)
-        TakeBackKeysIfNeeded();
+        ReturnKeysIfDue();
     else
         LendKeysIfNeeded();
 }
@@ -205,11 +207,12 @@ void DeviceHandover::LendKeysIfNeeded() {
         if (!canBorrow) continue;
         lender_ = friendsHero;
         PassKeyboardAndMouse(*lender_->controller, *hero->controller);
+        return;
     }
 }
 
 // The lender has his keys back once he plays again, or once his friend has a pad.
-void DeviceHandover::TakeBackKeysIfNeeded() {
+void DeviceHandover::ReturnKeysIfDue() {
     const Hero& borrower = FriendOf(lender_);
     const bool hasPadNow = borrower->controller->Has(ControllerType::Joystick);
     if (IsListedAsAlive(lender_) || hasPadNow) {

@@ -16,9 +16,9 @@ public:
 private:
     using Hero = Ref<PlatformerCharacter2D>;
     struct LastPlayed {
-        Ref<Controller> device; // empty once it is unplugged
-        bool isPad = false;     // also when it is gone
-        bool isMissed = false;  // it is gone, and its player hasn't taken up another one
+        Ref<Controller> device;    // empty once it is unplugged
+        bool isPad = false;        // also when it is gone
+        bool needsAnother = false; // it is gone, and its player hasn't taken up another one
 
         bool IsPadGone() const { return isPad && !device; }
     };
@@ -28,7 +28,7 @@ private:
     void GiveOut(const Ref<Controller>& pad);
     bool MayGetNewPad(const Hero& hero) const;
 
-    void WatchPads();
+    void FollowPlayedDevices();
     void NoteLastPlayed(const Hero& hero);
     void HelpWhoLostPad(const Hero& hero);
     void TakeBackReconnectedPad(const Hero& hero) const;
@@ -38,9 +38,9 @@ private:
     bool IsSpare(const Ref<Controller>& device, const Hero& owner);
     void TakeFromFriend(const Ref<Controller>& device, const Hero& hero);
 
-    void LendKeys();
+    void LendOrReturnKeys();
     void LendKeysIfNeeded();
-    void TakeBackKeysIfNeeded();
+    void ReturnKeysIfDue();
 
     LastPlayed& DeviceRecordOf(const Hero& hero);
 

@@ -59,9 +59,9 @@ void ContinueDiveInRoom() {
 // player presses a key, and the picture dives into the first room. The class is named for the end: the film switches
 // itself off.
 void DisableAfterAnimation::Update() {
-    NoteKeyPress();
+    NoteKeyPress(); // DiveWhenAsked waits for one
     const World& world = *World::FindInstance();
-    const bool hasLoadingBegun = world.canStartLoading;
+    const bool hasLoadingBegun = world.canStartLoading; // BeginLoading sets it
     if (HasPageTurned() && !hasLoadingBegun)
         BeginLoading();
     else if (world.isDoneLoading)
@@ -79,11 +79,12 @@ bool DisableAfterAnimation::HasPageTurned() const {
     return !animator.InTransition() && animator.IsIn(kNewPageShown);
 }
 
-// The rooms are loaded behind a picture that stands still. Somebody has to press a key before it goes on.
+// The world waits for this to load the rooms. Meanwhile the picture stands still, and after that until somebody has
+// pressed a key.
 void DisableAfterAnimation::BeginLoading() {
-    World::FindInstance()->canStartLoading = true; // the world waits for this
+    World::FindInstance()->canStartLoading = true;
     doneLoadingTime = 0;
-    MoveDrawings(false);
+    MoveDrawings(/*isMoving=*/false);
     waitingForKeyPress = true;
 }
 
@@ -102,10 +103,10 @@ void DisableAfterAnimation::DiveWhenAsked() {
         FollowDive();
 }
 
-// Called in each frame from the key press on, to begin the dive into the page and then to lead through it.
+// Called in each frame from the key press on: begins the dive into the page, and then leads from it into play.
 void DisableAfterAnimation::FollowDive() {
     const Animator& animator = *GetComponent<Animator>();
-    if (animator.InTransition()) return;
+    if (animator.InTransition()) return; // the dive has been begun
     if (animator.IsIn(kNewPageShown))
         BeginDive();
     else if (animator.IsIn(kDiveIntoPage))
@@ -115,7 +116,7 @@ void DisableAfterAnimation::FollowDive() {
 // Called in each frame of the dive, which is over when `progress` is 1. Play begins a little before that. At the end
 // the HUD comes back, and the film switches itself off.
 void DisableAfterAnimation::LeadIntoPlay(float progress) {
-    const bool hasPlayBegun = !GameMaster::gm->IsPausedBy(Object());
+    const bool hasPlayBegun = !GameMaster::gm->IsPausedBy(Object()); // BeginPlay ends that pause
     if (!hasPlayBegun && progress >= kPlayBeginsAt) {
         BeginPlay();
     } else if (progress >= 1) {

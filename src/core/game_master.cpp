@@ -52,44 +52,49 @@ constexpr std::string_view kLasting[] = {"Events",  "MainMenu",          "InGame
                                          "Prompts", "SaveNotice",        "Fade",
                                          "Npcs",    "AchievementNotice", "UIOnlineSessionNotification"};
 
-// Until the player's settings are loaded, the game runs at up to 60 frames a second. The options get that value, too,
-// which the settings then replace.
+// Until the player's settings are loaded, the game runs at up to 60 frames a second. The options hold frame rates in
+// steps of 30.
 void SetStandardFrameRate() {
     const int framesPerSecond = std::min(60, Renderer::RefreshRate());
-    constexpr int kThirty = 1, kSixty = 2; // what the setting says for frames a second; 50 count as 60
-    if (const Ref<GameOptions> options = GameOptions::FindInstance())
-        options->targetFrameRateValue = framesPerSecond > 30 ? kSixty : kThirty;
+    const int stepsOfThirty = framesPerSecond > 30 ? 2 : 1; // 50 count as 60
+    if (const Ref<GameOptions> options = GameOptions::FindInstance()) options->targetFrameRateValue = stepsOfThirty;
     Renderer::SetFrameLimit(framesPerSecond);
 }
 
-// One build is for a country where another icon is shown beside some prices.
-void UsePriceIconOfCountry(GameMaster& master) {
+// The partner's edition shows another icon beside prices that are paid with health.
+void UsePartnersIconForHealth(GameMaster& master) {
+    using enum InteractableItemUI::Currency;
     std::vector<Asset<Sprite>>& icons = master.priceIconSprites;
-    if (icons.size() <= 2) return;
-    icons[1] = master.priceIconSpriteJapan;
-    icons[2] = master.priceIconSpriteJapan;
+    if (icons.size() <= Index(MaxHealth)) return;
+    icons[Index(Health)] = master.priceIconSpriteJapan;
+    icons[Index(MaxHealth)] = master.priceIconSpriteJapan;
 }
 
-// Some builds are made for a fair, or for one country.
+// Two builds differ in small things: the one for fairs, and the edition of a partner, Velmoro.
 void AdaptToBuild(GameMaster& master) {
     const Ref<BuildVersion> build = FindFirst<BuildVersion>(Inactive::Include);
     if (!build) return;
-    if (build->isExpoBuild) master.RandomizeName();
-    if (build->isVelmoroBuild) UsePriceIconOfCountry(master);
+    if (build->isExpoBuild) master.RandomizeName(); // for the leaderboards
+    if (build->isVelmoroBuild) UsePartnersIconForHealth(master);
 }
 
-// Stops a hero for a pause, and keeps the velocity with which he goes on after it. When the game was paused already, it
-// has stopped him before, and has kept the right one.
-void HoldStill(PlatformerCharacter2D& hero, bool wasPausedAlready) {
+// Returns false in the menu, and while the game is paused.
+bool IsPlayUnderWay() {
+    return Time::Scale() != 0 && !CommonElementsLoader::isMainMenu;
+}
+
+// Takes control from a hero, and keeps the velocity with which he flies on after the pause. A second pause, on top of
+// the first, finds him standing and keeps what the first one has noted.
+void StopForPause(PlatformerCharacter2D& hero, bool wasPausedAlready) {
     hero.isInControl = false;
     if (!hero.thisRigidbody) return;
-    const Vec2 velocity = hero.thisRigidbody->velocity;
-    hero.thisRigidbody->velocity = {};
+    Vec2& velocity = hero.thisRigidbody->velocity;
     const bool wasStoppedBefore = wasPausedAlready && velocity == Vec2();
     if (!wasStoppedBefore) hero.velocityWhenPaused = velocity;
+    velocity = {};
 }
 
-void LetGoOn(PlatformerCharacter2D& hero) {
+void MoveOnAfterPause(PlatformerCharacter2D& hero) {
     hero.isInControl = !hero.isDead;
     if (hero.thisRigidbody) hero.thisRigidbody->velocity = hero.velocityWhenPaused;
 }
@@ -105,29 +110,24 @@ void ShowTouchControls(const GameMaster& master) {
     if (master.androidInput) master.androidInput->Object().SetActive(master.isGamePlay());
 }
 
-// During play the menus get no input. The next pause gives it back to them.
+// During play the menus get no input, until GameMaster::Pause gives it back to them. They keep it while the player
+// arranges the touch controls, which he does in a menu.
 void SilenceMenusDuringPlay(const GameMaster& master) {
-    const bool isArrangingControls = master.androidInput && master.androidInput->editMode; // in a menu
-    const bool isPlaying = master.isGamePlay() && !isArrangingControls;
-    if (isPlaying && master.inputEventSystem) master.inputEventSystem->SetActive(false);
+    const bool isArrangingControls = master.androidInput && master.androidInput->editMode;
+    const bool areMenusIdle = IsPlayUnderWay() && !isArrangingControls;
+    if (areMenusIdle && master.inputEventSystem) master.inputEventSystem->SetActive(false);
 }
 
-// Time goes on at the speed that it had before the pause. That is unknown after two pauses, one on top of the other,
-// because the second has noted the standstill of the first: then it is full speed.
-void LetTimeGoOn(GameMaster& master) {
-    const bool isSpeedKnown = master.tempTimeScale != 0;
-    Time::SetScale(isSpeedKnown ? master.tempTimeScale : 1);
-    master.timeManager->SetEnabled(true);
-}
-
-// Ends the standstill, here and on the other device.
-void GoOn(GameMaster& master, const SessionData& session) {
+// The last pause is over: heroes and time move on, the friend online is told, and what the pause has changed is as
+// before.
+void ResumePlay(GameMaster& master, const SessionData& session) {
     // The press that has closed a window is none of the game's, whatever that button does there.
     for (const Ref<InputPlayer>& player : Input::Players()) player->AwaitReleaseOf({"Submit", "Cancel"});
-    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) LetGoOn(*hero);
-    LetTimeGoOn(master);
+    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) MoveOnAfterPause(*hero);
+    Time::SetScale(master.tempTimeScale); // the speed before the pause
+    master.timeManager->SetEnabled(true);
     EventSystem::LetBothSteer(); // the window may have belonged to one player
-    if (Ref<GameOptions> options = GameOptions::FindInstance()) options->isRemotePause = false;
+    if (Ref<GameOptions> options = GameOptions::FindInstance()) options->isRemotePause = false; // nobody is waited for
     GamePauseMessage::Send(/*paused=*/false);
 }
 
@@ -159,8 +159,8 @@ Ref<PlatformerCharacter2D> FindOwner(const Ref<Controller>& device) {
 }
 }
 
-// Called when the program starts or begins anew. Others ask this object for the managers and cameras, so it finds them
-// first.
+// Called when the program starts or begins anew. Finds the managers and cameras that others ask this object for, and
+// sets what the build and the device decide.
 void GameMaster::Created() {
     KeepAcrossScenes(Object());
     gm = *this;
@@ -174,7 +174,7 @@ void GameMaster::Created() {
     initializePlatformModules();
     SetStandardFrameRate();
     AdaptToBuild(*this);
-    Log("playerName = ", playerName);
+    Log("playerName = ", playerName); // which the build may have changed
 }
 
 // Creates the service that keeps achievements and leaderboards.
@@ -196,7 +196,7 @@ void GameMaster::Update() {
     FadeOutVibrations();
     Ammo::globalOnHitAmmoSoundLimitTimer -= Time::Delta(); // all projectiles share it
     buttonOnSelectTimer -= Time::UnscaledDelta();
-    if (!pausedBy.empty()) GoOnUnlessHeld(); // a window that has been hidden meanwhile says nothing
+    if (!pausedBy.empty()) ResumePlayUnlessHeld(); // a window that holds the game may just be hidden, without UnPause
 }
 
 void GameMaster::Destroyed() {
@@ -207,9 +207,8 @@ void GameMaster::Destroyed() {
 
 // Returns false in the menu and while the game is paused, unless the player arranges the touch controls there.
 bool GameMaster::isGamePlay() const {
-    const bool isPlaying = Time::Scale() != 0 && !CommonElementsLoader::isMainMenu;
     const bool isEditingTouchLayout = androidInput && androidInput->editMode;
-    return isPlaying || isEditingTouchLayout;
+    return IsPlayUnderWay() || isEditingTouchLayout;
 }
 
 // Also tells the other device.
@@ -223,18 +222,19 @@ void GameMaster::SetGameState(GameState targetGameState) {
 void GameMaster::Pause(const Ref<SceneObject>& holder) {
     const bool wasPausedAlready = Time::Scale() == 0; // one window may open the next
     if (!IsPausedBy(*holder)) pausedBy.push_back(holder);
-    timeManager->SetEnabled(false);
-    tempTimeScale = Time::Scale(); // for LetTimeGoOn, which takes the 0 of a second pause for full speed
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-        HoldStill(*hero, wasPausedAlready);
+        StopForPause(*hero, wasPausedAlready);
+    // Play begins again at this speed, until the time manager finds out the right one in the next frame.
+    tempTimeScale = wasPausedAlready ? 1 : Time::Scale();
     Time::SetScale(0);
-    if (inputEventSystem) inputEventSystem->SetActive(true);
+    timeManager->SetEnabled(false);                          // or it would let time go on
+    if (inputEventSystem) inputEventSystem->SetActive(true); // the menus get input again
 }
 
 // Ends this holder's pause. The game goes on only when nobody else holds it.
 void GameMaster::UnPause(const Ref<SceneObject>& holder) {
     const bool heldGame = std::erase(pausedBy, holder) > 0;
-    if (heldGame) GoOnUnlessHeld();
+    if (heldGame) ResumePlayUnlessHeld();
 }
 
 bool GameMaster::IsPausedBy(const SceneObject& holder) const {
@@ -245,15 +245,15 @@ bool GameMaster::IsPausedBy(const SceneObject& holder) const {
 void GameMaster::EndPauses() {
     if (pausedBy.empty()) return;
     pausedBy.clear();
-    GoOnUnlessHeld();
+    ResumePlayUnlessHeld();
 }
 
 // Ends the pause, unless somebody who can still be seen holds the game.
-void GameMaster::GoOnUnlessHeld() {
+void GameMaster::ResumePlayUnlessHeld() {
     std::erase_if(pausedBy, [](const Ref<SceneObject>& holder) { return !holder || !holder->IsActive(); });
     const Ref<SessionData> session = SessionData::FindInstance();
     const bool doesAnybodyPlay = session && session->player;
-    if (pausedBy.empty() && doesAnybodyPlay) GoOn(*this, *session);
+    if (pausedBy.empty() && doesAnybodyPlay) ResumePlay(*this, *session);
 }
 
 // The scene of a room has been loaded, and play goes on in it.
@@ -262,7 +262,8 @@ void GameMaster::LevelStart() {
     World::FindInstance()->SetupLevel();
 }
 
-// Closes all windows and screens but the title's own, before the game goes to the title by itself.
+// Closes all windows and screens, before the game goes to the title by itself. Parts of the interface are known by the
+// names that their objects have in the content: those in `kLasting` stay on.
 void GameMaster::DeactivateUI() {
     UIRoot& root = *UIRoot::Get();
     root.MainMenu()->SetCurrentPanel(MainMenu::Panel::None); // or an open pause menu could never be opened again
@@ -273,23 +274,24 @@ void GameMaster::DeactivateUI() {
         Log("Deactivating ", part->name);
         part->SetActive(false);
     }
-    const Ref<SceneObject> title = root.MainPanel()->Object();
+    const Ref<SceneObject> titleScreen = root.MainPanel()->Object();
     for (const Ref<SceneObject>& screen : root.MainMenu()->screens->Children())
-        if (screen != title) screen->SetActive(false);
+        if (screen != titleScreen) screen->SetActive(false);
 }
 
-// Leaves the run without asking anybody, as when an online session was lost. It can be continued from the last change
-// of rooms.
+// Goes to the title without asking anybody, as when an online session was lost. The player's own run stays in the save
+// file as it was at the last change of rooms, and can be continued. A client's run is the host's, so only what its
+// player has earned is stored.
 void GameMaster::ForceQuitToMainMenu() {
-    const bool wasClient = TorvexMultiplayer::HasJoined(); // asked before the lobby is left
+    const bool wasClient = TorvexMultiplayer::HasJoined(); // unknown once the lobby is left
     if (MultiplayerLobby* lobby = TorvexMultiplayer::Lobby()) lobby->LeaveLobby();
     DeactivateUI();
     GameData::FindInstance()->continuingLastGame = false; // a client may have been about to read its host's next page
 
     GameplayTools::QuitGameAndGotoMenu(/*destroyEverything=*/false, /*shouldSave=*/false);
     if (wasClient) {
-        GameData::CleanJsons();                  // the run is the host's
-        GameplayTools::StoreProfileWithoutRun(); // what this player has earned is his own
+        GameData::CleanJsons(); // forgets the host's run
+        GameplayTools::StoreProfileWithoutRun();
     }
     ShowFirstScreenOfTitle();
 }
@@ -300,13 +302,14 @@ float GameMaster::worldScaledDamage() const {
     return book == kJungle ? 1 : worldDamageScaling * float(book);
 }
 
-// Returns the factor by which a hero's weapon is stronger that is found in this book, and not in the first. The
-// epilogue's are as strong as those of the third book, the hive.
+// Returns a factor, not a damage: how much stronger weapons are that a hero finds in this book than those of the first.
+// In the epilogue they are as strong as in the hive, the book before it.
 float GameMaster::playerWorldScaledDamage() const {
-    const Ref<World> world = World::FindInstance(); // none in the menus
-    const int book = world ? std::min(world->worldIndex, kHive) : kJungle;
+    const Ref<World> world = World::FindInstance();
+    if (!world) return 1; // in the menus
+    const int booksBefore = std::min(world->worldIndex, kHive);
     constexpr float kMoreInEachBook = 0.4f;
-    return float(book) * kMoreInEachBook + 1;
+    return float(booksBefore) * kMoreInEachBook + 1;
 }
 
 // Returns the factor by which a mimic has more health than in the first book.
@@ -315,24 +318,27 @@ float GameMaster::worldMimicHealthScaleModifier() const {
     return float(World::FindInstance()->worldIndex) * kMoreInEachBook + 1;
 }
 
-// Returns who controls the menus: the player who used a device last.
+// Returns the player who controls the menus, not his device. A screen can belong to one player. All others are for the
+// one who used a device last, and until anybody has, for the one who plays here.
 Ref<InputPlayer> GameMaster::GetMainController() {
     Ref<SessionData> session = SessionData::FindInstance();
     if (!session || session->players.empty()) return {};
     const Ref<EventSystem> events = EventSystem::Current();
     const bool isScreenOfOnePlayer = events && events->players.size() == 1;
-    if (isScreenOfOnePlayer) return Input::Player(events->players[0]); // whatever the other one presses
+    if (isScreenOfOnePlayer) return Input::Player(events->players[0]);
 
     const Ref<Controller> lastUsed = Input::LastActive();
     const Ref<PlatformerCharacter2D> owner = lastUsed ? FindOwner(lastUsed) : nullptr;
     if (owner) return owner->controller;
-    return session->players[0] ? TorvexMultiplayer::GetLocalPlayer()->controller : nullptr;
+    const bool areHeroesThere = bool(session->players[0]); // or nobody can be asked for the local one
+    return areHeroesThere ? TorvexMultiplayer::GetLocalPlayer()->controller : nullptr;
 }
 bool GameMaster::GetButton(ActionKey action) {
     Ref<InputPlayer> player = GetMainController();
     return player && player->IsHeld(action);
 }
-// Returns whether the player who controls the menus has just pressed this.
+// Returns whether the player who controls the menus has just pressed this there. It never counts while a popup takes
+// all presses.
 bool GameMaster::GetButtonDown(ActionKey action) {
     const Ref<InputPlayer> player = GetMainController();
     // A text that has just appeared can't be confirmed before anybody has read it.
@@ -379,10 +385,11 @@ int GameMaster::FPSMultiplierFromSetting(int setting) {
     return isKnown ? kMultipliers[setting] : -1;
 }
 
-// Follows `FPSLimitSetting`, which no screen offers.
+// Limits the frame rate by `FPSLimitSetting`, which no screen offers. Players choose theirs in the options, and that
+// replaces this limit.
 void GameMaster::ApplyTargetFPS() {
     const int setting = GameOptions::FindInstance()->FPSLimitSetting;
-    const int framesForEachShown = std::max(0, FPSMultiplierFromSetting(setting));
+    const int framesForEachShown = std::max(0, FPSMultiplierFromSetting(setting)); // an unknown setting is no limit
     Renderer::SetFrameLimit(framesForEachShown * Renderer::RefreshRate());
 }
 

@@ -87,8 +87,7 @@ public:
     bool isGamePlay() const; // neither in the menu nor paused
 
     // The game stands still while anybody holds it. The holder is what the player sees, such as a window: once it is
-    // hidden or gone it holds nothing. A second Pause overwrites the saved time scale, and play then goes on at full
-    // speed.
+    // hidden or gone it holds nothing.
     void Pause(const Ref<SceneObject>& holder);
     void UnPause(const Ref<SceneObject>& holder); // ends this holder's pause and nobody else's
     bool IsPausedBy(const SceneObject& holder) const;
@@ -161,7 +160,7 @@ public:
 private:
     void initializePlatformModules();
     void RefreshKnownJoysticks();
-    void GoOnUnlessHeld();
+    void ResumePlayUnlessHeld();
 
     std::vector<Ref<SceneObject>> pausedBy;
 };

@@ -56,7 +56,8 @@ std::string LocalGamesService::Path() {
     return folders::Saves() + "/records.json";
 }
 
-// Reads the file, if there is one and it can be read. Else the service goes on with what it has.
+// Reads the file, if there is one and it can be read. Else the service goes on with what it has. An unread file is kept
+// as it is: WriteUnlessUnread writes nothing then.
 void LocalGamesService::Load() {
     const std::optional<std::string> text = MayTouchFiles() ? ReadFile(Path()) : std::nullopt;
     const bool isThere = !IsMissing(Path());
@@ -80,7 +81,7 @@ void LocalGamesService::TakeUp(File stored) {
 // A damaged file is set aside, and a new one is written from what can still be read of it.
 LocalGamesService::File LocalGamesService::ReadOrRescue(const std::string& text) {
     try {
-        File stored{{}, {}};
+        File stored{{}, {}}; // without boards, which the file must have itself
         FromJson(stored, std::string_view(text));
         if (stored.boards.size() != file_.boards.size()) throw GameError("it has other boards");
         return stored;
@@ -94,7 +95,7 @@ LocalGamesService::File LocalGamesService::ReadOrRescue(const std::string& text)
 
 // Returns all but the entries that can't be read.
 LocalGamesService::File LocalGamesService::Rescue(std::string_view damaged) {
-    File rescued;
+    File rescued; // its boards are there, and empty
     try {
         const Json file = ParseRecord(damaged);
         AddReadable(rescued.achievements, file.value("achievements", Json()));
@@ -137,11 +138,12 @@ void LocalGamesService::NoteHowWritingWent() {
     if (hasFailed_) LogWarning("Could not write ", Path());
 }
 
-// Has another thread write the file, but not over one that can't be read. Then this counts as a failure, and is tried
-// again like any other.
+// Has another thread write the file, but not over one that can't be read. That counts as a failure, which Finish tries
+// to make good before the program ends.
 void LocalGamesService::WriteUnlessUnread() {
     hasChanged_ = false;
-    if (!CanBeRead()) {
+    const bool mayBeReplaced = CanBeRead();
+    if (!mayBeReplaced) {
         hasFailed_ = true;
         return;
     }
@@ -168,20 +170,19 @@ bool LocalGamesService::IsUnlocked(const std::string& achievementId) const {
     return std::ranges::count(file_.achievements, achievementId) > 0;
 }
 
-// Enters a score if it is the player's best. On a board of totals it replaces the player's only row. On a board of
-// single runs it gets a row of its own, unless the player's best one is of the same run: `formerScoreOfRun` is the
-// score that this run has entered before, if any.
+// Enters a score on a board if it beats the player's best one there; any other is left out. On a board of totals a
+// player has one row, so the former best goes. On a board of single runs it only goes if it is of the same run, which
+// shows by its score: `formerScoreOfRun` is what this run has entered before, or 0.
 void LocalGamesService::Report(Board board, const Score& reached, int formerScoreOfRun) {
     std::vector<Score>& scores = file_.boards.at(Index(board)).scores;
-    const auto best = std::ranges::find(scores, reached.username, &Score::username); // the best ones come first
-    const bool hasScore = best != scores.end();
-    const int toBeat = hasScore ? best->score : 0;
+    const auto formerBest = std::ranges::find(scores, reached.username, &Score::username); // the best ones come first
+    const bool hasFormerBest = formerBest != scores.end();
+    const int toBeat = hasFormerBest ? formerBest->score : 0;
     if (reached.score <= toBeat) return;
 
-    const bool isOfSameRun = hasScore && best->score == formerScoreOfRun;
-    const bool hasPlayerOneRow = IsBoardOfTotals(board);
-    const bool isReplaced = hasScore && (hasPlayerOneRow || isOfSameRun);
-    if (isReplaced) scores.erase(best);
+    const bool isOfSameRun = hasFormerBest && formerBest->score == formerScoreOfRun;
+    const bool isReplaced = hasFormerBest && (IsBoardOfTotals(board) || isOfSameRun);
+    if (isReplaced) scores.erase(formerBest);
     scores.push_back(reached);
     Rank(scores);
     hasChanged_ = true;

@@ -55,14 +55,14 @@ void TimeManager::MiniPause(float modifier, float duration) {
     miniPauseLeft_ = std::max(miniPauseLeft_, duration);
 }
 
-// Lets a room's first frame stand still.
+// Called when the heroes enter a room. Lets its first frame nearly stand still.
 void TimeManager::EnterLevel() {
     constexpr float kNearlyStill = 0.01f;
-    Time::SetScale(Time::Scale() * kNearlyStill);
-    enterLevelTimeModifier = kNearlyStill; // until Update has counted it once
+    Time::SetScale(Time::Scale() * kNearlyStill); // until Update sets the speed anew
+    enterLevelTimeModifier = kNearlyStill;        // which Update then takes into account, for that one time
 }
 
-// Ends what slows the game, except for the death of a boss and a hero's power.
+// The game runs at full speed again. Only the death of a boss and a hero's power go on slowing it, if there are any.
 void TimeManager::ResetTime() {
     Time::SetScale(1);
     Time::SetFixedDelta(fixedDeltaTime);
@@ -90,7 +90,7 @@ void TimeManager::FixedUpdate() {
     CountDown(bossKillTimeDurationLeft, bossKillTimeModifier);
 
     const float slowest = std::min({bulletTimeModifier, damageTimeModifier, bossKillTimeModifier});
-    const float speedOfMode = 1 - GameMaster::gm->globalTimeSpeedValue;
+    const float speedOfMode = 1 - GameMaster::gm->globalTimeSpeedValue; // the value says how much slower it is
     interpolatedTime = Toward(interpolatedTime, slowest * speedOfMode, easing * Time::FixedDelta());
     Time::SetScale(ScaleWithoutSpecialMode(*this));
 }
@@ -104,19 +104,19 @@ void TimeManager::Update() {
     enterLevelTimeModifier = 1; // EnterLevel has lowered it for a room's first frame alone
 }
 
-// A physics step is as long as the frame, or half of it when the frame is long.
+// A physics step is as long as the frame, or half of it when the frame is long, but never shorter than `shortest`.
 void TimeManager::ChooseFixedDelta() {
     const float step = Time::Delta() > kLongestStep ? Time::Delta() / 2 : Time::Delta();
     const float shortest = IsTimeShift() ? kShortestTimeShiftStep : fixedDeltaTime;
     Time::SetFixedDelta(std::clamp(step, shortest, kLongestStep));
 }
 
-// Ends a pause that MiniPause has begun once its time is over. The game speed follows it one frame later, and only from
-// then on it is counted, or its first frame would be lost.
+// Counts down the time of a pause that MiniPause has begun, and ends it. The frame in which it was begun still had the
+// usual speed, and doesn't count.
 void TimeManager::CountDownMiniPause() {
-    const bool hasSpeedFollowed = Time::Scale() <= miniPauseTimeModifier;
-    const bool doesGamePause = miniPauseLeft_ > 0 && hasSpeedFollowed;
-    if (!doesGamePause) return;
+    const bool wasFrameSlowed = Time::Scale() <= miniPauseTimeModifier;
+    const bool doesFrameCount = miniPauseLeft_ > 0 && wasFrameSlowed;
+    if (!doesFrameCount) return;
     miniPauseLeft_ -= Time::UnscaledDelta();
     const bool isOver = miniPauseLeft_ <= kSliver; // which rounding may leave
     if (isOver) {

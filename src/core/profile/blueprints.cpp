@@ -32,9 +32,10 @@ void Blueprint::Advance(BlueprintStatus status) {
     if (blueprintStatus != BlueprintStatus::isUnlocked && isFurther) SetStatus(status);
 }
 
-// Returns the status for the save file, which may be a step back. A blueprint that a hero still carries is lost with
-// his run, and has to be found again. One that was built comes with an item as a gift. If the game ends before a run is
-// stored with that (`unstoredGift`), it has to be built again, so that he gets the gift.
+// Returns the status for the save file, which is a step back where something isn't finished. A blueprint that a hero
+// still carries is lost with his run, and has to be found again. One that was built brings him an item as a gift. Until
+// the run is stored with that item (`unstoredGift`), the file has the blueprint as not built yet, or the item would be
+// lost when the game is closed.
 ProfileBlueprints::BlueprintStatus ProfileBlueprints::StatusInFile(const Blueprint& blueprint) const {
     constexpr auto kToBeFound = BlueprintStatus::isLocked, kToBeBuilt = BlueprintStatus::blueprintDelivered;
     const bool isGiftUnstored = blueprint.itemGroup == unstoredGift;
@@ -48,10 +49,11 @@ ProfileBlueprints::BlueprintStatus ProfileBlueprints::StatusInFile(const Bluepri
 void ProfileBlueprints::ResetBlueprints() {
     unstoredGift.reset();
     for (Blueprint& blueprint : blueprintsStatusList) {
-        const bool isCarried = std::ranges::count(kCarriedAtFirst, blueprint.itemGroup) > 0;
-        const bool isLocked = blueprint.worldAssigment > 0 && !isCarried;
-        blueprint.SetStatus(isLocked ? BlueprintStatus::isLocked : BlueprintStatus::isUnlocked);
-        blueprint.itemDiscoverdStatus = isCarried ? ItemDiscoverStatus::itemDiscovered : ItemDiscoverStatus::neverSeen;
+        const bool isFirstGear = std::ranges::count(kCarriedAtFirst, blueprint.itemGroup) > 0;
+        const bool hasToBeUnlocked = blueprint.worldAssigment > 0 && !isFirstGear;
+        blueprint.SetStatus(hasToBeUnlocked ? BlueprintStatus::isLocked : BlueprintStatus::isUnlocked);
+        blueprint.itemDiscoverdStatus =
+            isFirstGear ? ItemDiscoverStatus::itemDiscovered : ItemDiscoverStatus::neverSeen;
     }
 }
 
@@ -106,15 +108,14 @@ bool ProfileBlueprints::CheckIfAllWeaponsHadBeenSeen() const {
     return std::ranges::count_if(collectedItemsIndexList, IsFirearmRecord) >= kEnough;
 }
 
-// Counts how many items of each group can be found in the books. Called only once, when the profile is created, because
-// it adds to counts that begin at 0.
+// Notes for each blueprint how many items of its group can be found in the books.
 void ProfileBlueprints::CountItemGroups() {
-    for (const TemplateListWrapper& group : InteractableItem::Catalogue())
-        for (const Ref<SceneObject>& item : group.list) {
-            const Ref<ItemInfo> info = item->GetComponent<ItemInfo>();
-            const bool isInNoBook = info->editorOnly || info->worldAssignment > kEpilogue; // which is the last one
-            if (isInNoBook) continue;
-            for (BlueprintCollectionStatus& blueprint : blueprintsStatusList)
-                if (blueprint.itemGroup == info->itemGroup) ++blueprint.itemGroupCount;
+    std::map<ItemGroup, int> itemsOfGroup;
+    for (const TemplateListWrapper& templates : InteractableItem::Catalogue())
+        for (const Ref<SceneObject>& item : templates.list) {
+            const ItemInfo& info = *item->GetComponent<ItemInfo>();
+            const bool isInAnyBook = !info.editorOnly && info.worldAssignment <= kEpilogue; // the last book
+            if (isInAnyBook) ++itemsOfGroup[info.itemGroup];
         }
+    for (Blueprint& blueprint : blueprintsStatusList) blueprint.itemGroupCount = itemsOfGroup[blueprint.itemGroup];
 }

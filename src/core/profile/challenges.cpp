@@ -20,9 +20,9 @@ bool IsOneOf(const ProfileChallenges& data, std::span<const Type> group,
 }
 }
 
-// Called when a run ends. What was won stays won: a challenge can be given once more to who has won it before, and then
-// `isCompletedLocally` has kept that win until now. Session-based ones are locked, until somebody gives them in another
-// run.
+// Called when a run ends. Challenges that are for one run are locked until somebody gives them again. What was won
+// stays won: whoever takes a challenge that he has won before has to win it once more, and `isCompletedLocally` keeps
+// the earlier win meanwhile.
 void ProfileChallenges::EndChallengesOfRun() {
     for (Challenge& challenge : challenges) {
         const bool wasWonBefore = challenge.isCompletedLocally;

@@ -38,16 +38,17 @@ void Try(const char* whatIfNot, const std::function<void()>& step) {
     }
 }
 
-// Notes how many heads and colours the game has of its own. Called before the heads are read that players have made:
-// these come after the game's own, with further skin colours, and the screen on which looks are chosen tells them
-// apart.
-void NoteNumbersOfOwnLooks(ProfileLooks& looks) {
-    using enum ProfileLooks::PlayerColorType;
+// Counts the heads and colours that come with the game. Players can make heads, which may bring skin colours. These are
+// added to the lists later, and whatever has a higher number than is counted here is known as theirs.
+void CountLooksOfGame(ProfileLooks& looks) {
     looks.standardHeadCount = looks.playerCustomizables[Index(ProfileLooks::PlayerCustomizableType::Head)].numElements;
     for (size_t i = 0; i < looks.colorsLists.size(); ++i)
         looks.playerCustomColors.at(i).numElements = int(looks.colorsLists[i].colors.size());
+
+    // Skin and SavedSkin are two choices from the same colours: the one that the hero wears, and the one that he gets
+    // back when he takes off a body with a skin of its own.
+    using enum ProfileLooks::PlayerColorType;
     const int skinCount = looks.playerCustomColors[Index(Skin)].numElements;
-    // Special bodies have a skin of their own. SavedSkin is the usual one, for when the hero takes such a body off.
     looks.playerCustomColors[Index(SavedSkin)].numElements = skinCount;
     CustomizeHeroUI::initialSkinColorsCount = skinCount;
 }
@@ -88,7 +89,7 @@ void ApplyProfile(GameData& data) {
     SetRulesOfPages(data);
     const BuildVersion& build = *data.BuildVersion();
     if (build.isTrailerBuild || build.isDevBuild) data.isDeveloperPlaying = true;
-    // The player may have gone to another window while this was loading.
+    // The player may have gone to another window while this was loading, and hears nothing there.
     if (GameOptions::FindInstance()) data.FocusChanged(QualityAdjuster::hasFocus);
     Try("The points of a removed skill could not be returned",
         [&] { data.ReturnPointsFromRemovedSkill(GameData::PlayerParameterType::ComboRegen); });
@@ -126,7 +127,7 @@ void GameData::Created() {
 
     MakeParametersOfModes();
     heroStats.Initialize();
-    NoteNumbersOfOwnLooks(*this);
+    CountLooksOfGame(*this);
     ResetBlueprints();
     CountItemGroups();
 }
@@ -172,7 +173,7 @@ bool GameData::IsModeUnlocked(GameMode mode) const {
     if (mode <= GameMode::Normal) return true;
     if (mode == GameMode::Hard) return highestDifficultyCompleted >= int(GameMode::Normal);
     if (mode == GameMode::Harder) return highestDifficultyCompleted >= int(GameMode::Hard);
-    // The special modes come with the second book, and rest while the epilogue is under way.
+    // TimeShift and RhythmBased come with the second book, and rest while the epilogue is under way.
     return lastStoryVariantIdx >= StoryVariant::W02FirstPageIntroStory && !IsEpilogueUnderWay(lastStoryVariantIdx);
 }
 

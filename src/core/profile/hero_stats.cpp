@@ -52,12 +52,12 @@ void WinChallengesIfBeatenEnough(DamageSource enemy, const Ref<PlatformerCharact
     }
 }
 
-// Wins the challenges for which the statistic's new value is enough.
+// Wins the challenges for which the statistic's new value is enough. Those that a hero has taken are left out: for them
+// only what he does from then on counts, and ChallengeLife::Count lets him win.
 void WinChallengesOf(StatsNames stat, const Ref<PlatformerCharacter2D>& player) {
     const auto value = [&](const HeroStats& stats) { return stats[stat]; };
     for (GameData::Challenge& challenge : GameData::FindInstance()->challenges) {
         if (challenge.relatedStat != stat || !challenge.CanBeCompleted()) continue;
-        // For one that a hero has taken, only what he does from then on counts. ChallengeLife::Count sees to that.
         const bool isTaken = bool(ChallengeLife::OwnerOf(challenge));
         if (isTaken) continue;
         if (HasReached(challenge.requiredValue, challenge.isSessionBased, value)) ChallengeLife::Win(challenge, player);
@@ -73,8 +73,8 @@ void MeetAchievementsOf(StatsNames stat) {
     }
 }
 
-// Called when a mini-boss is beaten. One achievement is for some different ones, and its content says how many. The
-// other one is for all of them.
+// Called when a mini-boss is beaten. One achievement is for several kinds of them, and its `requiredValue` says how
+// many. The other one is for all kinds.
 void MeetMiniBossAchievements() {
     using enum GameData::AchievementName;
     GameData& profile = *GameData::FindInstance();
@@ -94,12 +94,11 @@ void HeroStats::ExpectWhole() const {
         if (std::ranges::min(*counts) < 0) throw GameError("stored statistics count less than nothing");
 }
 
-// Nothing has been counted yet.
+// Nothing has been counted yet. A few entries aren't counts: they say after how many kills something happens next.
 void HeroStats::Initialize() {
     statsValues.assign(Index(StatsNames::NumElements), 0);
     winCount.assign(Index(DamageSource::NumElements), 0);
     lossCount.assign(Index(DamageSource::NumElements), 0);
-    // The first of these come after so many kills.
     (*this)[StatsNames::PotionDropAfter] = Random(8, 16);
     (*this)[StatsNames::GrenadesDropAfter] = Random(4, 16);
     (*this)[StatsNames::ExecutionAfter] = Random(8, 20);

@@ -9,8 +9,8 @@
 #include "ui/ui_root.h"
 
 namespace {
-// Each look has a button on the screen where it is chosen, and that button knows how it is earned. Without the screens
-// nobody can say, and nothing is taken off by mistake.
+// Each look has a button on the screen where it is chosen, and that button knows how it is earned. While there are no
+// screens, nobody can say. Then every look counts as earned, or a hero could lose his by mistake.
 bool IsLookEarned(int look) {
     const Ref<UIRoot> screens = UIRoot::Get();
     if (!screens) return true;
@@ -21,9 +21,9 @@ bool IsLookEarned(int look) {
 }
 }
 
-// Returns whether the hero may wear the head or the body that he has on, whichever `part` says. A body has the number
-// of the head that it belongs to. The look of a game mode's own hero is never refused: the screen on which looks are
-// chosen takes that off when the mode changes.
+// Returns whether the hero may wear what he has on. `part` says whether that is his head, or his body, which has the
+// number of the head that it belongs to. The look of a game mode's own hero is never refused: the screen on which looks
+// are chosen takes that off when the mode changes.
 bool ProfileLooks::CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>& player, PlayerCustomizableType part) {
     const int look = player->playerCustomizables[Index(part)].value;
     const bool belongsToMode = look == CustomizeHeroUI::kTimeShiftLook || look == CustomizeHeroUI::kRhythmLook;

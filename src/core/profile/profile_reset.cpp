@@ -20,13 +20,14 @@ void ForgetSkills(GameData& data) {
     data.ShareWeapons(); // the other modes lose the weapons that were unlocked, too
 }
 
-// Forgets the ink, levels and points of the easy mode. Normal has the same counters, and the modes of a single comic
-// have the same ink, so they lose theirs with it. The harder modes keep what they have.
-void ForgetSharedInkAndLevels(GameData& data) {
-    constexpr size_t kEasy = Index(GameData::GameMode::Easy);
-    *data.playerHeroLevelByMode[kEasy] = 0;
-    *data.actualSkillPointCounterByMode[kEasy] = 0;
-    *data.inkByMode[kEasy] = 0;
+// Only the harder modes keep their ink, levels and points. The modes of a single comic have no levels.
+void ForgetInkAndLevels(GameData& data) {
+    using enum GameData::GameMode;
+    for (const auto mode : {Easy, Normal, TimeShift, RhythmBased}) *data.inkByMode[Index(mode)] = 0;
+    for (const auto mode : {Easy, Normal}) {
+        *data.playerHeroLevelByMode[Index(mode)] = 0;
+        *data.actualSkillPointCounterByMode[Index(mode)] = 0;
+    }
 }
 
 void ForgetStatistics(HeroStats& stats) {
@@ -45,8 +46,8 @@ void ReplaceClosedChoices(GameData& data) {
 }
 }
 
-// Called when the player asks for it in the options. What he has reached is forgotten first, because that decides which
-// of his choices he may keep. Modes that he has opened by completing others stay open.
+// Called when the player asks in the options to begin anew. What he has reached is forgotten first, because that
+// decides which mode and which looks he may keep. The harder modes stay open if he has opened them.
 void GameData::ResetProgress() {
     ForgetSkills(*this);
     for (Challenge& challenge : challenges) {
@@ -55,7 +56,7 @@ void GameData::ResetProgress() {
     }
     ForgetStatistics(heroStats);
     contextualTutorialsStatus.fill(false);
-    ForgetSharedInkAndLevels(*this);
+    ForgetInkAndLevels(*this);
     for (const Ref<PlatformerCharacter2D>& hero : sessionData->players)
         if (hero) TakeGearAway(*hero);
     ResetBlueprints();

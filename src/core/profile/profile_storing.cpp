@@ -26,42 +26,47 @@ using Look = GameData::PlayerCustomizableType;
 using Parameter = GameData::PlayerParameterType;
 using Mode = GameData::GameMode;
 
-// Locks the challenge "None", and one that nobody gives.
+// Nobody gives the challenge KillSundews, and None stands for no challenge. So neither can be won, even if the save
+// file says that it was given.
 void LockUnusedChallenges(GameData& data) {
-    constexpr size_t kUnused = 2; // the first ones of the list
-    for (size_t i = 0; i < kUnused; ++i) {
-        data.challenges[i].isUnlocked = false;
-        data.challenges[i].isCompleted = false;
+    using enum GameData::ChallengeType;
+    for (const auto unused : {None, KillSundews}) {
+        GameData::Challenge& challenge = data.challenges[Index(unused)];
+        challenge.isUnlocked = false;
+        challenge.isCompleted = false;
     }
 }
 
-// The draughtswoman builds the blueprint that a hero brings her, and gives him an item of that kind. `unstoredGift`
-// says which until the run is stored, and this is called then. Usually the hero has the item in the stored run. But one
-// that goes on in her room begins there with her, so the blueprint goes back to her, and she builds it again.
+// Called once the run is stored. The draughtswoman has built a blueprint, and has given the hero an item for it, which
+// is usually stored with him. But a run that is stored in her room goes on there as it was before they met. Then she
+// has to build the blueprint again, and gives him the item once more.
 void SettleUnstoredGift(GameData& data) {
     if (!data.unstoredGift) return;
-    constexpr auto kIsToBeBuilt = GameData::BlueprintStatus::blueprintDelivered;
-    const bool buildsAgain = CurrentRoom()->hasNPC == NPCType::InkmasterUnlocker;
-    if (buildsAgain) GameData::GetBlueprint(*data.unstoredGift)->SetStatus(kIsToBeBuilt);
+    const bool isInHerRoom = CurrentRoom()->hasNPC == NPCType::InkmasterUnlocker;
+    constexpr auto kToBeBuilt = GameData::BlueprintStatus::blueprintDelivered;
+    if (isInHerRoom) GameData::GetBlueprint(*data.unstoredGift)->SetStatus(kToBeBuilt);
     data.unstoredGift.reset();
 }
 
-// Called once the run is stored. What the heroes got from last wills, or for a blueprint, is stored with them now, and
-// must not come to them once more in another run.
-void StrikeOffStoredGifts(GameData& data) {
+// Puts the run that is played here into the file, as it is now. What the heroes have got from last wills, or for a
+// blueprint, is stored with them, and must not come to them once more in another run.
+void StoreOwnRun(GameData& data, StorageData& file) {
+    data.StoreSaveAndQuit(file, /*skipPlayer2=*/false);            // nobody quits, whatever that name says
+    const bool isAmongLessons = World::FindInstance()->isTutorial; // such a run isn't continued after them
+    if (isAmongLessons) return;
     for (const Ref<PlatformerCharacter2D>& hero : data.sessionData->activePlayers) GameplayTools::UseUpLastWill(*hero);
     SettleUnstoredGift(data);
 }
 
-bool IsOwnRunUnderWay() {
-    return !CommonElementsLoader::isMainMenu && !TorvexMultiplayer::HasJoined();
-}
-
-// Puts the run that is played here into the file, as it is now. Nobody quits, whatever the called function's name says.
-void StoreOwnRun(GameData& data, StorageData& file) {
-    data.StoreSaveAndQuit(file, /*skipPlayer2=*/false);
-    const bool isAmongLessons = World::FindInstance()->isTutorial; // such a run isn't continued after them
-    if (!isAmongLessons) StrikeOffStoredGifts(data);
+// Puts a run into the file: the one that is played here, or else the one that was stored last. A client has none,
+// because its run is its host's.
+void StoreRun(GameData& data, StorageData& file) {
+    Collectible::Deliver(); // what still flies to the heroes is stored with them
+    const bool isOwnRunUnderWay = !CommonElementsLoader::isMainMenu && !TorvexMultiplayer::HasJoined();
+    if (isOwnRunUnderWay)
+        StoreOwnRun(data, file);
+    else
+        data.StoreSaveAndQuitJsons(file);
 }
 
 // The profile's Start loads it. Before that it is an empty one.
@@ -69,7 +74,8 @@ bool IsProfileThere(const GameData& data) {
     return data.wasStartCalled;
 }
 
-// Called before the profile is stored by heroes who stop playing.
+// Called when heroes stop playing, before the profile is stored. Challenges are a part of that, and there are none
+// before it is loaded.
 void GiveUpChallenges(GameData& data) {
     if (!IsProfileThere(data)) return;
     data.EndChallengesOfRun();
@@ -87,27 +93,22 @@ bool StoreAllKeys(GameData& data, StorageData& file) {
 }
 }
 
-// Writes the save file anew. `storeWithCurrentRunData` puts the run into it, which can then be continued from here.
-// Without that the file has no run any more. `onLoadLevelSave` says that the heroes play on at once, and their
-// challenges with them. The profile comes last, because both the run and the challenges change it as they are stored or
-// end.
+// Writes the save file anew, with the profile. `storeWithCurrentRunData` also puts the run into it, which can then be
+// continued from here; without that the file has no run any more. `onLoadLevelSave` says that the heroes play on at
+// once, and keep their challenges. The profile comes last, because storing a run and giving up challenges change it.
 void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
     StorageData file;
-    if (storeWithCurrentRunData) {
-        Collectible::Deliver(); // what still flies to the heroes is stored with them
-        if (IsOwnRunUnderWay())
-            StoreOwnRun(*this, file);
-        else
-            StoreSaveAndQuitJsons(file); // the run that was stored last; none on a client, whose run is its host's
-    } else {
-        unstoredGift.reset(); // it was for this run, which is over
-    }
-    if (!onLoadLevelSave) GiveUpChallenges(*this);
+    if (storeWithCurrentRunData)
+        StoreRun(*this, file);
+    else
+        unstoredGift.reset(); // no run will be stored with it
+    const bool doHeroesPlayOn = onLoadLevelSave;
+    if (!doHeroesPlayOn) GiveUpChallenges(*this);
     StoreProfile(std::move(file));
 }
 
-// Writes the save file with the profile as it is now, and with the run as it was when it was stored last. Called for a
-// changed setting, say, and also in the middle of a run: then its challenges go on.
+// Writes the save file with the profile as it is now, but with the run as it was when Store was called last. That suits
+// a changed setting, say. In the middle of a run its challenges go on; on the title there is nobody who could win them.
 void GameData::StoreKeepingRun() {
     StorageData file;
     StoreSaveAndQuitJsons(file); // the texts of that run
@@ -116,8 +117,8 @@ void GameData::StoreKeepingRun() {
     StoreProfile(std::move(file));
 }
 
-// Adds the profile to the file, which may have a run already, and has it written. An empty profile must not replace the
-// player's, nor an incomplete one. At a fair, nothing that a visitor reaches is kept.
+// Adds the profile to the file, which may have a run already, and has it written. If that fails, the player is told.
+// The file stays as it was before the profile is loaded, and at a fair, where nothing that a visitor reaches is kept.
 void GameData::StoreProfile(StorageData file) {
     if (!IsProfileThere(*this)) return;
     const bool isComplete = StoreAllKeys(*this, file);
@@ -128,7 +129,7 @@ void GameData::StoreProfile(StorageData file) {
     const bool isAtFair = BuildVersion()->isExpoBuild;
     if (isAtFair) return;
     StorageModule::Get().SaveData(std::move(file));
-    StoreToPlayerPrefs();
+    StoreToPlayerPrefs(); // some settings also have a file of their own
 }
 
 // Steps that follow from the loaded values.
@@ -142,9 +143,9 @@ int PointsSpentOnSkills(const GameData& data) {
     return points;
 }
 
-// Finds out how many points the player has left to buy skills: each hero level has brought one, and the loaded skills
-// have cost some.
-void CountPointsLeft(GameData& data) {
+// Gives the player the points that he has left to buy skills: each hero level has brought one, and the loaded skills
+// have cost some. They were bought in the easy mode, and must be priced in it.
+void RestorePointsLeft(GameData& data) {
     constexpr size_t kEasy = Index(Mode::Easy);
     const int pointsWon = *data.playerHeroLevelByMode[kEasy];
     const int pointsSpent = PointsSpentOnSkills(data);
@@ -157,17 +158,16 @@ void SpendInkOfLastRun(GameData& data) {
     if (isLastRunOver) data.InstantlyCalculateAllSkillPoints();
 }
 
-// Brings hero levels, points and skills up to date after loading. The ink comes last, because the levels that it buys
-// bring further points.
+// Called once the profile is loaded. Finds out how many skill points are left, and lets all modes have the weapons that
+// are unlocked. The ink comes last, because the levels that it buys bring further points.
 void UpdateLevelsAndSkills(GameData& data) {
-    // The loaded skills were bought in the easy mode. Its prices hold only while it is the current one.
     const Mode chosenMode = data.gameMode;
-    data.gameMode = Mode::Easy;
-    CountPointsLeft(data);
-    data.CheckInitializeHeroLevel(); // a profile may have skills but no level
+    data.gameMode = Mode::Easy; // skills are priced by the current mode, and the loaded ones were bought in this one
+    RestorePointsLeft(data);
+    data.CheckInitializeHeroLevel(); // a level that is only found out now brings no points, so it comes after them
     data.gameMode = chosenMode;
 
-    data.ShareWeapons(); // with the other modes
+    data.ShareWeapons();
     SpendInkOfLastRun(data);
 }
 
@@ -177,17 +177,18 @@ void RaiseComboOfAnyMode(HeroStats& stats) {
     bestOfAnyMode = std::max(bestOfAnyMode, stats.GetMaxCombo());
 }
 
-void ShowInkAndBestCombo() {
+// The HUD was there before the profile was loaded, and takes over what that says.
+void RefreshHud() {
     const Ref<InGameUI> hud = GameMaster::gm->inGameUi;
     if (!hud) return;
-    hud->ResetHighestComboShown();
+    hud->ResetHighestComboShown(); // to the profile's record
     hud->CopyInkAmount();
 }
 
 constexpr int kHero = 0, kHeroine = 1; // the choices of a figure
 
-// Both players have a hero's figure at first. Whoever has chosen a heroine in the save file gets hers, built from the
-// looks that are loaded by now. Without a choice the second player has her.
+// Both players have a hero's figure at first. Whoever has chosen a heroine gets hers, built from the looks that are
+// loaded by now. The save file names the players "HC" and "HC2". Without a choice the second one has the heroine.
 void BuildHeroines(const SessionData& session, StorageData& file) {
     const bool isFirstHeroine = file.GetIntValue("HC.Gender", kHero) != kHero;
     const bool isSecondHeroine = file.GetIntValue("HC2.Gender", kHeroine) != kHero;
@@ -211,7 +212,7 @@ void PutOnUsualHead(PlatformerCharacter2D& hero) {
 // files since then, and his hero gets the usual one.
 void PutOnPlayerMadeHeads(const CustomizeHeroUI& screen, GameData& data) {
     for (const Ref<PlatformerCharacter2D>& hero : data.sessionData->players) {
-        const int foundHead = hero->yourOwnIdx;
+        const int foundHead = hero->yourOwnIdx; // LoadKeys has looked for the stored one by its name
         const bool isFound = foundHead != -1;
         const bool worePlayerMadeHead = hero->GetPlayerCustomizable(Look::Head).value >= data.standardHeadCount;
         if (isFound)
@@ -223,7 +224,7 @@ void PutOnPlayerMadeHeads(const CustomizeHeroUI& screen, GameData& data) {
 
 void ApplyStatistics(GameData& data) {
     RaiseComboOfAnyMode(data.heroStats);
-    ShowInkAndBestCombo();
+    RefreshHud();
 }
 
 void ApplyLooks(GameData& data, StorageData& file) {
@@ -261,8 +262,8 @@ void ChooseFirstLook(PlatformerCharacter2D& hero, int playerIndex) {
         hero.playerCustomColors[i].value = FirstColor(GameData::PlayerColorType(i));
 }
 
-// Gives a new player's heroes their first looks. A figure is built from the profile's choices, so these are first the
-// hero's, and then the heroine's.
+// Gives a new player's heroes their first looks. A figure is built from the profile's choices, so each hero copies his
+// there first. The profile ends with the second one's, until TakeOverLooksOfFirstHero is called at the end of loading.
 void DressForTheFirstTime(GameData& data) {
     PlatformerCharacter2D &hero = *data.sessionData->players.at(0), &heroine = *data.sessionData->players.at(1);
     ChooseFirstLook(hero, 0);
@@ -305,8 +306,8 @@ void GameData::LoadFromStorageModule() {
     Log("LoadFromStorageModule");
     TurnAllEffectsOn(); // before the file says what the player wants without
     StorageData file = ReadSaveFile();
-    LoadSaveAndQuit(file);                      // takes the stored run out of it
-    FillYourOwnHeads();                         // the heroes may put one on now
+    LoadSaveAndQuit(file);                      // the stored run
+    FillYourOwnHeads();                         // lists the heads that players have made, before a hero needs his
     const bool hasProfile = file.HasKey("Ink"); // a key that every profile has
     if (hasProfile)
         TakeUpProfile(file);
@@ -314,8 +315,8 @@ void GameData::LoadFromStorageModule() {
         BeginNewProfile();
 }
 
-// A new player's profile has its first values already, so only the heroes' looks are left to choose. He may have made
-// heads for another profile. Then his hero gets the first one, as if he had clicked at it.
+// A new player's profile has its first values already, so only the heroes' looks are left to choose. There may be heads
+// that he has made before. Then his hero gets the first of them, as if he had clicked at it.
 void GameData::BeginNewProfile() {
     DressForTheFirstTime(*this);
     const Ref<CustomizeHeroUI> screen = CustomizeHeroUI::Find();
@@ -330,7 +331,7 @@ void GameData::BeginNewProfile() {
 void GameData::TakeUpProfile(StorageData& file) {
     Log("Load from storage");
     LoadKeys(*this, file);
-    LockUnusedChallenges(*this); // whatever the file says of them
+    LockUnusedChallenges(*this);
     Guard(this, "applying the loaded skills", [&] { UpdateLevelsAndSkills(*this); });
     Guard(this, "applying the loaded statistics", [&] { ApplyStatistics(*this); });
     Guard(this, "applying the loaded looks", [&] { ApplyLooks(*this, file); });
@@ -338,7 +339,7 @@ void GameData::TakeUpProfile(StorageData& file) {
     Guard(this, "applying the loaded settings", [] { ApplySettings(); });
     const bool isOlderFile = !file.HasKey("HighestDifficultyCompleted");
     if (isOlderFile) CheckInitializeGameCompleted(); // finds out which modes are open
-    InitalizeStoryFragments();
+    InitalizeStoryFragments();                       // those up to the loaded step of the story count as told
 }
 
 // Called once a profile is loaded: what was there before it follows the profile's language and mode.

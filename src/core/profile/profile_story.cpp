@@ -13,15 +13,14 @@ bool HasBeatenBossesOf(const GameData& data, int book) {
 }
 }
 
-// Returns whether the player is so new to the game that the items which he is offered are noted, to show him others
-// next time. `collectItemsInfo` keeps the latest answer.
+// Doesn't collect anything itself. Returns whether the player is so new to the game that the items which he is offered
+// are noted, to show him others next time. `collectItemsInfo` keeps the latest answer.
 bool GameData::CollectItemsInfo() {
     constexpr int kDeathsOfNewPlayer = 9, kPortalsOfNewPlayer = 14; // at most
     const bool hasPlayedMuch =
         heroStats.GetDeaths() > kDeathsOfNewPlayer || heroStats.GetPortalsOpened() > kPortalsOfNewPlayer;
-    const bool isNewToItems = !hasPlayedMuch && !CheckIfAllWeaponsHadBeenSeen();
-    collectItemsInfo = isNewToItems;
-    return isNewToItems;
+    collectItemsInfo = !hasPlayedMuch && !CheckIfAllWeaponsHadBeenSeen();
+    return collectItemsInfo;
 }
 
 GameData::StoryVariant GameData::GetCurrentStoryVariantIdx() const {
@@ -35,7 +34,7 @@ void GameData::ReachStory(StoryVariant step) {
     StoryVariant& story =
         TorvexMultiplayer::IsHost() ? lastStoryVariantIdx : TorvexMultiplayer::Get()->hostStoryVariantIdx;
     story = std::max(story, step);
-    InitalizeStoryFragments(); // those up to this step count as told
+    InitalizeStoryFragments(); // what this player's own story has reached counts as told
 }
 
 int GameData::GetCurrentDeathsInEpilogue() const {

@@ -73,12 +73,13 @@ bool IsInRoomOfPage() {
     return room && room->loadedScene == &Scenes::Active() && Scenes::Active().name != "MainMenu";
 }
 
-// Called in each frame in which somebody plays. Adds its length to every clock that counts such time.
+// Called in each frame in which somebody plays. Adds its length to the clocks that count such time: some for all runs
+// together, and two for this one.
 void AdvancePlayClocks(GameData& data) {
     const float passed = Time::Delta();
     data.totalGameTime += passed;                              // times fights and pages
     if (IsInRoomOfPage()) data.heroStats.timePlayed += passed; // shown in the handbook
-    data.expoCurrentPlayTime += Time::UnscaledDelta();
+    data.expoCurrentPlayTime += Time::UnscaledDelta();         // real time, also while the game is slowed
 
     SessionData* run = data.sessionData.Get();
     if (!run) return;
@@ -100,8 +101,8 @@ void NoteComboOfAnyMode(GameData& data, int combo) {
     if (combo > bestOfAnyMode) SetComboRecord(StatsNames::MaxComboAnyDifficulty, combo);
 }
 
-// Stores what the run has done better than any before. Each of these functions stores its record if there is a new one.
-// They also return whether there is, but that matters only to the screens which show it.
+// Stores what the run has done better than any before. Each of these functions does that for one record. They also
+// return whether it is new, but that matters only to the screens which show it.
 void StoreRecordsOfRun(GameData& data) {
     data.BestEnemiesKilled();
     data.BestInkCollected();
@@ -126,7 +127,8 @@ void Silence() {
         if (sound->IsPlaying()) sound->Stop(true);
 }
 
-// Destroys all objects that outlive their scenes. Only the pool of projectiles and effects stays, and is emptied.
+// Destroys all objects that outlive their scenes, at the end of the frame. Only the pool of projectiles and effects
+// stays, and is emptied.
 void DestroyKeptObjects() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     for (const Ref<SceneObject>& root : Scenes::Kept().Roots()) {
@@ -146,17 +148,17 @@ void SendSecondHeroAway() {
 void GameData::Update() {
     NumberFrame();
     NumberEnemiesAnew();
-    if (resetValues) { // the player has asked for it in the options
-        ResetProgress();
-        resetValues = false;
-    }
+    const bool isResetAskedFor = resetValues; // in the options
+    if (isResetAskedFor) ResetProgress();
+    resetValues = false;
     CountActiveTime();
     LeaveWhenVisitorsAreGone();
     UpdateAchievements();
 }
 
-// Time counts as played until some seconds after the last press, and only while the game is looked at. Without a press
-// `activityCooldown` falls on below zero, and so also tells how long nobody has played.
+// Time counts as played until some seconds after the last press, and only while the game is looked at. These seconds
+// are counted down in `activityCooldown`, which then falls on: LeaveWhenVisitorsAreGone sees by it when the last press
+// was.
 void GameData::CountActiveTime() {
     const Vec2 pointer = Input::Pointer();
     const bool hasPointerMoved = !(pointer == previousMousePosition);
@@ -174,18 +176,19 @@ void GameData::CountActiveTime() {
 void GameData::LeaveWhenVisitorsAreGone() {
     const Ref<::BuildVersion> build = BuildVersion();
     const bool isAtFair = build && build->isExpoBuild;
-    constexpr float kAfterMinute = kStaysActive - 60; // what a minute without a press leaves of activityCooldown
-    const bool areVisitorsGone = activityCooldown < kAfterMinute;
+    const float secondsWithoutPress = kStaysActive - activityCooldown;
+    const bool areVisitorsGone = secondsWithoutPress > 60;
     if (!isAtFair || !areVisitorsGone || Scenes::Active().name == "MainMenu") return;
 
     const Ref<MainMenu> menu = UIRoot::Get() ? UIRoot::Get()->MainMenu() : nullptr;
     const bool isFilmShown = menu && menu->GetActualPanel() == MainMenu::Panel::AttractMode;
     if (isFilmShown) return;
-    activityCooldown += 1; // the title takes some frames to open, and isn't asked for again within this second
+    activityCooldown += 1; // so the title, which takes some frames to open, isn't asked for again within a second
     GameMaster::gm->ForceQuitToMainMenu();
 }
 
-// Awards the achievements whose condition is met, and announces them.
+// Awards the achievements whose condition is met, and announces them. Many can't be had in the easy mode: they wait
+// until another one is played.
 void GameData::UpdateAchievements() {
     for (Achievement& achievement : achievements) {
         const bool isWon = achievement.canReceive && achievement.conditionMet;
@@ -218,8 +221,8 @@ bool GameData::BestInkCollected() {
                          Leaderboard::InkPerSessionNew);
 }
 
-// Returns whether the run's best combo is a new record, and stores it then if `overrideValue` says so. There is a
-// second record, which counts easy runs, too: that one is brought up to date at every call.
+// Returns whether the run's best combo is a new record, which easy runs never set. `overrideValue` asks to store it,
+// too. The record that easy runs can set is brought up to date at every call.
 bool GameData::BestCombo(bool overrideValue) {
     const int combo = sessionData->heroStats.GetMaxCombo();
     NoteComboOfAnyMode(*this, combo);
@@ -234,7 +237,7 @@ bool GameData::BestCombo(bool overrideValue) {
 // Stores how much damage a second the run has dealt if that is more than in any before, and returns whether it is. Easy
 // runs count, too.
 bool GameData::BestDPS() {
-    const float seconds = sessionData->sessionTime; // which begins at 1
+    const float seconds = sessionData->sessionTime; // never 0: it begins at 1
     const float damagePerSecond = float(sessionData->heroStats[StatsNames::DamageDealt]) / seconds;
     int& best = heroStats[StatsNames::MaxDps];
     const bool isRecord = damagePerSecond > float(best);
@@ -242,8 +245,9 @@ bool GameData::BestDPS() {
     return isRecord;
 }
 
-// Brings the program back to its start: everything that outlives its scene goes, the managers and this profile among
-// it, and the menu makes all of it anew. What still goes on ends first, because that needs the managers.
+// Brings the program back to its start. Everything that outlives its scene goes at the end of the frame, the managers
+// and this profile among it, and the menu makes all of it anew. What still goes on has to end while the managers are
+// there.
 void GameData::DestroyEverythingAndLoadMainMenu() {
     SendSecondHeroAway();
     CommonElementsLoader::ResetToInitialValues();
@@ -252,7 +256,8 @@ void GameData::DestroyEverythingAndLoadMainMenu() {
     Silence();
     DestroyKeptObjects();
 
-    // The menu would believe that its files are open, and the next page that its scenes are there.
+    // These outlive the objects, and would tell the menu that its files are open, and the next page that its scenes are
+    // there.
     AssetBundleLoader::instance = nullptr;
     World::additiveElementsLoaded = false;
     Time::SetScale(1);

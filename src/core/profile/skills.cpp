@@ -44,8 +44,8 @@ size_t ModeWithHeroLevel(Mode mode) {
 }
 }
 
-// Modes that share ink, hero level or skill points hold the same counter, so that a change in one counts in the others.
-// The easier modes and those of a single comic share ink. Level and points are shared by Easy and Normal only.
+// Each mode has ink, hero levels and skill points. Where two modes share them, both hold the same counter, and what is
+// won in one counts in the other: Easy and Normal share all three, and the modes of a single comic have the same ink.
 ProfileSkills::ProfileSkills() {
     for (ByMode<IntRef>* counts : {&inkByMode, &playerHeroLevelByMode, &actualSkillPointCounterByMode})
         for (IntRef& count : *counts) count = std::make_shared<int>(0);
@@ -61,8 +61,8 @@ ProfileSkills::ProfileSkills() {
 // some modes give from the beginning.
 void ProfileSkills::MakeParametersOfModes() {
     for (ParameterList& list : ownParameters_) {
-        list = defaultPlayerParameters;
-        for (PlayerParameter& parameter : list) parameter.value = 0;
+        list = defaultPlayerParameters;                              // the skills of Easy and Normal,
+        for (PlayerParameter& parameter : list) parameter.value = 0; // without what is learnt there
     }
     for (const HardParameter& hard : kHardParameters) {
         PlayerParameter& parameter = playerParametersByMode(Mode::Hard)[Index(hard.type)];
@@ -93,8 +93,8 @@ void ProfileSkills::ShareWeapons() {
             playerParametersByMode(Mode(mode))[Index(weapon)].value = defaultPlayerParameters[Index(weapon)].value;
 }
 
-// A profile may have skills but no hero level. It then gets as many levels as all its skills cost points in the current
-// mode, since each level brings one.
+// Called for a profile that may have skills but no hero level. It then gets as many levels as all its skills, weapons
+// among them, cost points in the current mode, since each level brings one.
 void ProfileSkills::CheckInitializeHeroLevel() {
     int& level = playerHeroLevel();
     if (level != 0) return;
@@ -111,11 +111,10 @@ int ProfileSkills::PriceOfHeroLevel(int after) const {
     return heroLevelCostList.at(std::min(size_t(std::max(0, place)), last));
 }
 
-// Buys as many hero levels as the ink pays for, each with its skill point, and returns how many that were. Called when
-// a run ends; the page that shows the ink pouring only plays what has happened here.
+// Spends the ink of the played mode on hero levels, as many as it pays for, and returns how many those are. Each level
+// brings a skill point. Called when a run ends; the page that shows the ink pouring only plays what has happened here.
 int ProfileSkills::InstantlyCalculateAllSkillPoints() {
-    const GameMode playedMode = GameMode(ModeSlot());
-    const size_t mode = ModeWithHeroLevel(playedMode); // the modes of a single comic buy levels of the easy one
+    const size_t mode = ModeWithHeroLevel(GameMode(ModeSlot()));
     int& inkLeft = *inkByMode[mode];
     int& level = *playerHeroLevelByMode[mode];
     int& points = *actualSkillPointCounterByMode[mode];
@@ -123,7 +122,7 @@ int ProfileSkills::InstantlyCalculateAllSkillPoints() {
 
     int price = PriceOfHeroLevel(level);
     while (price > 0 && inkLeft >= price) {
-        // Beyond the list of prices all levels cost the same, and a player may have ink for very many. So they are
+        // A player may have ink for very many levels. Those beyond the list of prices all cost the same, so they are
         // bought at once.
         const bool isPriceFinal = level >= ssize(heroLevelCostList);
         const int bought = isPriceFinal ? inkLeft / price : 1;

@@ -168,6 +168,7 @@ bool HasLostItsProfile(const StorageData& data) {
     return !data.entries.empty() && !data.HasKey("Ink");
 }
 
+// Somebody may be able to mend it.
 void SetAside(const std::string& file) {
     std::error_code ignored;
     std::filesystem::rename(file, file + ".damaged", ignored);
@@ -194,10 +195,17 @@ SaveFile ReadSaveFile(const std::string& file) {
     return {Whole, std::move(data)};
 }
 
-// Somebody may be able to mend it.
-void SetDamagedAside(const std::string& file) {
-    SetAside(file);
-    LogError("The save file ", file, " is damaged. It is kept as ", file, ".damaged.");
+// Reads one file as ReadSaveFile does. A damaged one is set aside. The player is told of one that can't be read.
+SaveFile ReadOrSetAside(const std::string& file) {
+    SaveFile found = ReadSaveFile(file);
+    if (found.state == SaveFile::State::Unreadable) {
+        LogError("The save file ", file, " can't be read.");
+        StorageModule::Tell("SaveFile.NotRead");
+    } else if (found.state == SaveFile::State::Damaged) {
+        SetAside(file);
+        LogError("The save file ", file, " is damaged. It is kept as ", file, ".damaged.");
+    }
+    return found;
 }
 
 // Whoever quit rather than begin anew is told again, so one that was set aside before counts, too.
@@ -206,35 +214,24 @@ bool HasDamagedBeside(const std::string& path) {
     return std::filesystem::exists(path + ".damaged", ignored);
 }
 
-// Returns the save file, or its backup when it is missing or damaged, and tells the player of any trouble. A damaged
-// file is set aside, and so counts as missing. The backup doesn't replace a file that only can't be read now: that one
-// has the newest progress.
+// Returns the save file, or its backup when it is missing or damaged, and tells the player of any trouble. The backup
+// doesn't replace a file that only can't be read now: that one has the newest progress.
 SaveFile ReadSaveFileOrBackup(const std::string& path) {
     using enum SaveFile::State;
-    bool isAnyDamaged = false;
-    for (const std::string& file : {path, BackupOf(path)}) {
-        SaveFile found = ReadSaveFile(file);
-        switch (found.state) {
-        case Whole:
-            if (isAnyDamaged) StorageModule::Tell("SaveFile.Restored");
-            return found;
-        case Unreadable:
-            LogError("The save file ", file, " can't be read.");
-            StorageModule::Tell("SaveFile.NotRead");
-            return found;
-        case Damaged:
-            isAnyDamaged = true;
-            SetDamagedAside(file);
-            break;
-        case Missing: break;
-        }
-    }
-    if (isAnyDamaged || HasDamagedBeside(path)) StorageModule::Tell("SaveFile.Lost");
-    return {Missing};
+    SaveFile newest = ReadOrSetAside(path);
+    if (newest.state == Whole || newest.state == Unreadable) return newest;
+
+    SaveFile backup = ReadOrSetAside(BackupOf(path));
+    const bool isAnyDamaged = newest.state == Damaged || backup.state == Damaged;
+    const bool isNothingLeft = backup.state == Missing || backup.state == Damaged;
+    if (backup.state == Whole && isAnyDamaged) StorageModule::Tell("SaveFile.Restored");
+    if (isNothingLeft && (isAnyDamaged || HasDamagedBeside(path))) StorageModule::Tell("SaveFile.Lost");
+    return backup;
 }
 }
 
-// The player prefers a new profile to files that can't be read. They are kept under another name.
+// Called when the player prefers a new profile to files that can't be read. They are kept under another name, and the
+// game may write its own from now on.
 void StorageModule::BeginAnew() {
     const std::string path = folders::Saves() + GameMaster::SaveDataPath;
     for (const std::string& file : {path, BackupOf(path)}) SetAside(file);
@@ -263,12 +260,13 @@ void StorageModule::SaveData(StorageData data) {
     Log("SaveDataCall --- storageDisabled=", text(storageDisabled), " isSaving=", text(isSaving_),
         " isLoading=", text(isLoading_));
     if (storageDisabled || isUnread_) return;
-    std::lock_guard lock(mutex_); // a worker can't end between the next two lines, and leave the data unwritten
-    next_ = std::move(data);
-    if (IsWorking()) return;
-
-    isSaving_ = true;
-    Finish(); // the last worker ends by itself: it has nothing left to write, and won't ask for this lock again
+    {
+        std::lock_guard lock(mutex_); // a worker can't end between the next two lines, and leave the data unwritten
+        next_ = std::move(data);
+        if (IsWorking()) return;
+        isSaving_ = true;
+    }
+    Finish(); // the last worker has nothing left to write, and ends by itself
     worker_ = std::thread([this, path = Path()] { WriteAllWaiting(path); });
 }
 

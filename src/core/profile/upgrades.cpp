@@ -19,7 +19,8 @@ void GameData::ReturnPointsFromRemovedSkill(PlayerParameterType playerParameter)
     PlayerParameter& removed = defaultPlayerParameters.at(Index(playerParameter));
     while (removed.value >= 1) {
         --removed.value;
-        SpendSkillPoints(-removed.GetCurrentUpgradeCost()); // gives back what the level just taken away had cost
+        const int priceOfLostLevel = removed.GetCurrentUpgradeCost(); // it is the next one to buy again
+        SpendSkillPoints(-priceOfLostLevel);                          // gives them back
     }
 }
 

@@ -39,7 +39,7 @@ std::string ToBase64(std::string_view bytes) {
 // Returns the bytes that ToBase64 has written as text: each four digits hold three of them.
 std::string FromBase64(std::string_view text) {
     if (text.size() % 4 != 0) throw GameError("a packed text was cut off");
-    constexpr int kMostFilledUp = 2;
+    constexpr int kMostFilledUp = 2; // "=" at the end
     for (int i = 0; i < kMostFilledUp && text.ends_with('='); ++i) text.remove_suffix(1);
     std::string bytes;
     bytes.reserve(text.size() * 3 / 4);
@@ -48,7 +48,7 @@ std::string FromBase64(std::string_view text) {
     for (char digit : text) {
         const int value = kValuesOfDigits[uint8_t(digit)];
         if (value < 0) throw GameError("this is no packed text");
-        bits = bits << 6 | uint32_t(value);
+        bits = bits << 6 | uint32_t(value); // those that were written before fall out at the top
         waiting += 6;
         if (waiting >= 8) {
             waiting -= 8;

@@ -83,17 +83,17 @@ void GameOptions::Update() {
 }
 
 // Finds out whether the first player plays with a gamepad or with keyboard and mouse, because screens name its buttons.
-// As long as he does nothing that tells, the answer stays.
+// Only a new press on a pad counts for it: he may still hold a button there while he turns to the keyboard.
 void GameOptions::CheckUsedController() {
     InputPlayer& player = Input::Player(0);
     const bool isPadPressed = std::ranges::any_of(player.Controllers(), IsPadUsed);
-    const bool hasTakenUpPad = isPadPressed && !wasPadInput; // not while he holds a button on it
-    wasPadInput = isPadPressed;
+    const bool isPressNew = isPadPressed && !wasPadInput;
+    wasPadInput = isPadPressed; // for the next frame
 
-    const bool wasPadUsedLast = IsPad(player.LastActive());
-    if (hasTakenUpPad && wasPadUsedLast)
+    const bool isPadLatestDevice = IsPad(player.LastActive());
+    if (isPadLatestDevice && isPressNew)
         isUsingPad = true;
-    else if (!wasPadUsedLast || IsKeyboardOrMouseUsed())
+    else if (!isPadLatestDevice || IsKeyboardOrMouseUsed())
         isUsingPad = false;
 }
 
@@ -159,16 +159,15 @@ Color GameOptions::GetCrosshairColor() const {
     return MainHero()->crosshair->crosshairColor;
 }
 
-// Notes whether the player wants to see no blood, and shows or hides all of it at once. Runs of the rhythm mode never
-// show any, so this is called again as one begins or ends.
+// Notes whether the player wants to see no blood, and shows or hides all of it at once. `noBloodMode` is what counts:
+// runs of the rhythm mode never show any. So this is also called as a run begins or ends.
 void GameOptions::SetNoBloodMode(bool wantsNoBlood) {
+    noBloodModeUserSetting = wantsNoBlood;
     const bool isRhythmRun =
         GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased && !CommonElementsLoader::isMainMenu;
-    noBloodModeUserSetting = wantsNoBlood;
     noBloodMode = wantsNoBlood || isRhythmRun;
-    const bool isBloodShown = !noBloodMode;
     for (const Ref<DisableOnNoBlood>& bloody : FindAll<DisableOnNoBlood>(Inactive::Include))
-        bloody->Object().SetActive(isBloodShown);
+        bloody->Object().SetActive(!noBloodMode);
     if (const std::shared_ptr<Level> room = CurrentRoom()) room->CreateBloodStains(); // none without blood
 }
 

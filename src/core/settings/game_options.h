@@ -90,5 +90,5 @@ private:
     void StyleCrosshairs(int type) const;
 
     float peersWindowTime_ = 0; // seconds that it has been open
-    bool isPlayerAway_ = false; // and the game still goes on
+    bool isPauseOwed_ = false;  // the player has gone to another window, and the game still goes on
 };

@@ -92,12 +92,6 @@ void PauseForThisPlayer(GameOptions& options) {
     options.PauseGame(/*hasFriendPaused=*/false, /*isFriendLoading=*/false, /*hasFriendToContinue=*/false);
 }
 
-// One reason to wait for the friend is gone. The pause is held by the notice, and ends as that is hidden.
-void DropReasonToWait(bool& reason) {
-    reason = false;
-    HideWait();
-}
-
 bool IsMapOpen(const World& world) {
     return world.worldMap && world.worldMap->canvas && world.worldMap->canvas->IsEnabled();
 }
@@ -126,8 +120,8 @@ bool IsScreenTaken(const UIRoot& screens) {
 }
 }
 
-// Returns whether the game can pause now, with the menu or to wait for a friend: while it is played, and nothing else
-// holds it still or covers it.
+// Returns whether the game can pause now, with the menu, as the name says, or with a notice that a friend is waited
+// for. It can while it is played, and nothing else holds it still or covers it.
 bool GameOptions::canOpenPauseMenu() const {
     const Ref<UIRoot> screens = UIRoot::Get();
     const Ref<MainMenu> menu = screens ? screens->MainMenu() : nullptr;
@@ -143,8 +137,8 @@ bool GameOptions::canOpenPauseMenu() const {
     return !IsMapOpen(world) && !IsPageLoading(world) && !IsScreenTaken(*screens);
 }
 
-// Holds the game still if it can pause now. Each argument is a reason to wait for the friend. Without any it is this
-// player who pauses, and he gets the menu.
+// Holds the game still if it can pause now. The arguments are reasons to wait for a friend online, and a notice tells
+// this player the first that holds. If none does, it is he who pauses, and he gets the menu.
 void GameOptions::PauseGame(bool hasFriendPaused, bool isFriendLoading, bool hasFriendToContinue) {
     if (!canOpenPauseMenu()) return;
     UIRoot::Get()->PauseMenuPanel()->shouldAnimateLogo = true;
@@ -160,7 +154,8 @@ void GameOptions::PauseGame(bool hasFriendPaused, bool isFriendLoading, bool has
         PauseWithMenu();
 }
 
-// Holds the game still while the friend online can't play.
+// Holds the game still while the friend online can't play: he has paused, is loading, or has yet to press a key. If
+// this player has to press one as well, nobody needs to wait.
 void GameOptions::OnlinePauseIfNeeded() {
     const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
     const bool isOnline = hub && hub->isOnlineMultiplayer;
@@ -169,21 +164,19 @@ void GameOptions::OnlinePauseIfNeeded() {
     const bool hasPaused = hub->isOtherPlayerPaused;
     const bool isLoading = hub->remotePlayerGameState == GameState::LoadingWorld;
     const bool hasToContinue = hub->remotePlayerGameState == GameState::AwaitingForContinue;
-    const bool hasOnlyHeToContinue =
-        hasToContinue && GameMaster::gm->GetGameState() != GameState::AwaitingForContinue; // and not this player, too
-    const bool isWaitedFor = hasPaused || isLoading || hasOnlyHeToContinue;
-    if (isWaitedFor) PauseGame(hasPaused, isLoading, hasToContinue); // each reason ends for itself
+    const bool isThisPlayerReady = GameMaster::gm->GetGameState() != GameState::AwaitingForContinue;
+    const bool isWaitedFor = hasPaused || isLoading || (hasToContinue && isThisPlayerReady);
+    if (isWaitedFor) PauseGame(hasPaused, isLoading, hasToContinue);
 }
 
-// Pauses the game, which opens the menu on its pause page, and turns to the page with the statistics. From there the
-// way back leads into the game.
+// Pauses the game and shows the statistics. A pause opens the menu on its pause page, which is left at once. So the way
+// back from the statistics leads into the game, and not to that page.
 void GameOptions::OpenStatsPanel() {
     const Ref<UIRoot> screens = UIRoot::Get();
     if (!canOpenPauseMenu() || !screens->StatsPanel()) return;
     PauseForThisPlayer(*this);
     screens->PauseMenuPanel()->Object().SetActive(false);
-    constexpr Panel kGame = Panel::None;
-    screens->MainMenu()->SetFormerPanel(kGame);
+    screens->MainMenu()->SetFormerPanel(Panel::None); // the game
     screens->MainMenu()->GoToPanel(Panel::Stats);
 }
 
@@ -217,7 +210,8 @@ void GameOptions::UpdatePauses() {
     if (areStatsAskedFor) OpenStatsPanel();
 }
 
-// Drops each reason to wait for the friend that is gone, and ends the pause. Without a friend online no reason is left.
+// Drops the reasons to wait for the friend that are gone. Then the pause ends, and if another reason is left,
+// OnlinePauseIfNeeded begins a new one. Without a friend online none is left.
 void GameOptions::EndPausesOfPeer() {
     const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
     const bool isOnline = hub && hub->isOnlineMultiplayer;
@@ -227,21 +221,26 @@ void GameOptions::EndPausesOfPeer() {
         isOnline && (hub->remotePlayerGameState == GameState::LoadingWorld || hub->isAwaitingForClientLoading);
     const bool hasToContinue = isOnline && hub->remotePlayerGameState == GameState::AwaitingForContinue;
 
-    if (isRemotePause && !hasPaused) DropReasonToWait(isRemotePause);
-    if (isLoadingPause && !isLoading) DropReasonToWait(isLoadingPause);
-    if (isAwaitingForContinuePause && !hasToContinue) DropReasonToWait(isAwaitingForContinuePause);
+    const bool isAnyReasonGone = (isRemotePause && !hasPaused) || (isLoadingPause && !isLoading) ||
+                                 (isAwaitingForContinuePause && !hasToContinue);
+    if (!isAnyReasonGone) return;
+    isRemotePause = isRemotePause && hasPaused;
+    isLoadingPause = isLoadingPause && isLoading;
+    isAwaitingForContinuePause = isAwaitingForContinuePause && hasToContinue;
+    HideWait(); // the notice holds the pause, which ends with it
 }
 
+// Called when the player goes to another window, or comes back. The game waits for him, unless he is a developer.
 void GameOptions::FocusChanged(bool hasFocus) {
     QualityAdjuster::hasFocus = hasFocus;
-    isPlayerAway_ = !hasFocus && !DeveloperTools::automateLoading && !BuildVersion::runsInEditor;
+    isPauseOwed_ = !hasFocus && !DeveloperTools::automateLoading && !BuildVersion::runsInEditor;
     PauseForWhoIsAway();
 }
 
 // He may have gone while a page loads, a film plays or a window closes. Then the game waits for him as soon as it can.
 void GameOptions::PauseForWhoIsAway() {
-    if (!isPlayerAway_ || IsPlayedOnline() || !canOpenPauseMenu()) return;
-    isPlayerAway_ = false; // he is waited for
+    if (!isPauseOwed_ || IsPlayedOnline() || !canOpenPauseMenu()) return;
+    isPauseOwed_ = false;
     PauseForThisPlayer(*this);
 }
 

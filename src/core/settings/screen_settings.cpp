@@ -48,8 +48,8 @@ void ScreenSettings::SizeFirstWindow() {
     if (Renderer::Window()) SetScreen(StoredSize(), WasFullScreen());
 }
 
-// Returns all sizes that the player can choose from, the smallest first: those that his screen names, without the
-// smallest one, which is too small to read, and the usual ones that fit on the screen.
+// Returns all sizes that the player can choose from, the smallest first, and not only the system's. It names those of
+// the screen, of which the smallest is left out, because it is too small to read. The usual ones that fit come to them.
 std::vector<ScreenSize> ScreenSettings::GetSystemResolution() {
     std::vector<ScreenSize> sizes = Renderer::ScreenSizes(); // the largest first
     const ScreenSize largest = sizes.front();
@@ -74,7 +74,7 @@ void ScreenSettings::AcceptResolution() {
     resolutionWasChanged = false;
 }
 
-// Takes over what was stored on this machine.
+// Takes over into the options what was stored on this machine. The window has its size already, by SizeFirstWindow.
 void ScreenSettings::Restore() {
     GameOptions& options = *GameOptions::FindInstance();
     const ScreenSize stored = StoredSize();

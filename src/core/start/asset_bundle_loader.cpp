@@ -12,9 +12,9 @@
 namespace {
 constexpr int kLowScreen = 900; // pixels; up to this height nobody sees the full size of the world's pictures
 
-// Returns how many quarters of their full size the pictures of menus need. They are drawn for a height of 1080 pixels.
-// A lower screen shows no more of them than this, and smaller pictures save memory.
-int QuartersSeen(int height) {
+// Returns how many quarters of their full size the pictures of menus need, which are drawn for a screen 1080 pixels
+// high. Up to three quarters of that, 810, smaller pictures are as sharp as it can show, and save memory.
+int QuartersOfPicturesSeen(int height) {
     if (height > 810) return 4;
     if (height > 400) return 3;
     return 2;
@@ -22,7 +22,7 @@ int QuartersSeen(int height) {
 
 // The size of a window can change at any time.
 void FitPicturesToWindow() {
-    Atlases::SetSize(QuartersSeen(Renderer::Height()));
+    Atlases::SetSize(QuartersOfPicturesSeen(Renderer::Height()));
 }
 
 bool IsScreenLow() {
@@ -120,11 +120,10 @@ void AssetBundleLoader::Initialize(const Ref<BuildVersion>& buildVersion) {
 }
 
 // Reads what the title and the heroes need. With `async` that takes many frames, in which the loading screen goes on.
+// Without it all files are open when this returns, and their pictures are still being read.
 Routine AssetBundleLoader::LoadInitialAssets(bool async) {
-    constexpr size_t kLogo = 1;  // step, which is done: its bundles are open
-    constexpr size_t kTitle = 1; // step, which comes last
-    const float steps = float(kLogo + playerBundles.size() + kTitle);
-    float done = kLogo;
+    const float steps = float(playerBundles.size() + 2); // the first is the logo, and the last the title
+    float done = 1;                                      // Initialize has opened the logo's bundles
     initialLoadingProgress = done / steps;
     for (BundleInfo& bundle : playerBundles) {
         bundle.Load();

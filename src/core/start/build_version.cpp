@@ -20,7 +20,7 @@ void BuildVersion::Created() {
         Log("Build ", buildName);
     staticTag = tag;
     GameMaster::useAudioMiddleware = useAudioMiddleware;
-    DeveloperTools::disableNonEventSounds = disableNonMiddlewareSounds;
+    DeveloperTools::disableNonEventSounds = disableNonMiddlewareSounds; // then unfinished sounds are heard, too
 }
 COMPONENT(BuildVersion, Order{order::kManager})
 

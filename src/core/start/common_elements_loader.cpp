@@ -117,7 +117,7 @@ void HideScreenOf(const Ref<Image>& bar) {
 Routine LoadBehindTitle() {
     do {
         co_await EndOfFrame();
-    } while (!Renderer::IsPictureWhole());
+    } while (!Renderer::IsPictureWhole()); // some of the title's own pictures are still being read
     Log("The title stands");
     Atlases::Unload("loadingatlases.splash");
     Memory::ReturnUnused();
@@ -132,22 +132,21 @@ Routine LoadBehindTitle() {
 // Returns the next filling of the bar on its way to `target`. It slows down as it gets there, but not over the last
 // tenth, or it would never arrive. It never goes back.
 float NextFill(float fill, float target, float seconds) {
-    constexpr float kLastTenth = 0.1f;
-    const float way = target - fill;
-    if (way <= 0) return fill;
-    const float speed = way > kLastTenth ? 3 * way : kLastTenth; // parts of the bar a second
+    constexpr float kLastTenth = 0.1f, kSlowest = 0.1f; // parts of the bar, and parts a second
+    const float missing = target - fill;
+    if (missing <= 0) return fill;
+    const float speed = missing > kLastTenth ? 3 * missing : kSlowest;
     return std::min(1.f, fill + speed * seconds);
 }
 
 // Opens the files with the game's pictures and scenes. They stay open, so only the program's first scene has to do it.
-// The title reads them in the background. A room can't begin without them, and waits here until they are read.
-void OpenBundles(const Ref<BuildVersion>& build) {
+// With `inBackground` that takes many frames. Without it all files are open when this returns.
+void OpenBundles(const Ref<BuildVersion>& build, bool inBackground) {
     const bool areOpen = bool(AssetBundleLoader::instance);
     if (areOpen) return;
     const Ref<AssetBundleLoader> bundles = SceneObject::Make("AssetBundleLoader")->AddComponent<AssetBundleLoader>();
     bundles->Initialize(build);
-    const bool readsInBackground = CommonElementsLoader::isMainMenu;
-    if (bundles->initialLoadingProgress < 1) bundles->StartRoutine(bundles->LoadInitialAssets(readsInBackground));
+    if (bundles->initialLoadingProgress < 1) bundles->StartRoutine(bundles->LoadInitialAssets(inBackground));
 }
 
 bool AreBundlesRead() {
@@ -182,7 +181,8 @@ void BeginRoom(World& world) {
     world.currentLevel->LevelStart();
 }
 
-void BeginForHero(PlatformerCharacter2D& hero) {
+// Tells a hero, and those of his parts which have to know, that a room or the menu begins.
+void BeginSceneFor(PlatformerCharacter2D& hero) {
     hero.LevelStart();
     if (Ref<Platformer2DUserControl> reader = hero.GetComponent<Platformer2DUserControl>()) reader->LevelStart();
     if (hero.playerWeaponController) hero.playerWeaponController->LevelStart();
@@ -214,10 +214,10 @@ bool StaysOpenInEpilogue(const Level& room, const World& world) {
 }
 
 // Called as a scene opens, before its other objects begin. Usually the program starts with the title, which loads the
-// managers for all later scenes.
+// managers for all later scenes. A room needs the files at once, but the title has time while it shows the logo.
 void CommonElementsLoader::Created() {
     isMainMenu = IsInMenu();
-    OpenBundles(GetComponent<BuildVersion>());
+    OpenBundles(GetComponent<BuildVersion>(), /*inBackground=*/isMainMenu);
     MakeAudioBankLoader();
 
     const bool isProgramStartedWithoutTitle = !isMainMenu && !wasPersistentElementsLoadingStarted;
@@ -231,7 +231,7 @@ void CommonElementsLoader::Created() {
 // room of a new page.
 void CommonElementsLoader::BeginWithoutTitle() {
     LoadManagersAtOnce();
-    wasLoadedSynchronously = true;
+    wasLoadedSynchronously = true;   // Start has to know that they are new
     AmbientPlayer::ambientIndex = 0; // the book's first background sound
     if (World::IsInRoom())
         OpenScene();
@@ -250,14 +250,14 @@ void CommonElementsLoader::OpenScene() {
     }
     Init();
     HideScreenOf(loadingProgressImage); // at once, or the logo would flash on the way back to the title
-    constexpr int kOneFrame = 1;
-    disableLoadingCanvas = kOneFrame; // which CountDownToEnd counts down, and then switches this loader off
+    disableLoadingCanvas = 1;           // frame, after which CountDownToEnd switches this loader off
 }
 
 void CommonElementsLoader::PrepareLoadingScreen() {
     ShowLoadingText();
     if (!loadingGraphics) return;
-    Atlases::SetPatient(true); // or an empty page would stand there for the first half second, instead of the logo
+    // Until StartLogo the game waits for pictures, or an empty page would stand there instead of the logo.
+    Atlases::SetPatient(true);
     if (Ref<Canvas> canvas = loadingGraphics->GetComponentInParent<Canvas>()) GameOptions::UpdateCanvasScaler(*canvas);
 }
 
@@ -272,11 +272,11 @@ void CommonElementsLoader::ShowLoadingText() {
 }
 
 // Called once the scene's objects are there, to tell the managers that it begins. In the program's first scene these
-// begin later themselves, and one of them, the profile, then calls StartAll instead.
+// haven't begun themselves. There one of them, the profile, calls StartAll when they have.
 void CommonElementsLoader::Start() {
     if (wasLoadedSynchronously) GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
-    const bool isFirstScene = wasLoadedSynchronously || !wasPersistentElementsLoadingFinished;
-    if (!isFirstScene) StartAll();
+    const bool haveManagersBegun = wasPersistentElementsLoadingFinished && !wasLoadedSynchronously;
+    if (haveManagersBegun) StartAll();
 }
 
 // The world has called Restart already for a room that the heroes walked into.
@@ -284,8 +284,8 @@ void CommonElementsLoader::StartAll() {
     if (!wasStartCalled) Restart();
 }
 
-// Called in each frame. Begins to load the managers if nobody has since the program's start. The title loads them
-// behind its loading screen, as soon as the files are read in which their pictures are.
+// Called in each frame. Begins to load the managers, which the name calls persistent elements, if nobody has since the
+// program's start. The title loads them behind its loading screen, as soon as the files with their pictures are read.
 void CommonElementsLoader::LoadPersistentElements() {
     if (wasPersistentElementsLoadingStarted) return;
     if (!IsInMenu())
@@ -302,19 +302,26 @@ void CommonElementsLoader::LoadManagersInBackground() {
     asyncPersistentElementsLoad->whenFailed = [] { Engine::Quit(); }; // the game can't run without them
 }
 
-// Called in each frame while the program's first title is loading, to lead from the loading screen to it. Scenes that
-// open later have nothing to load, so this loader is switched off in their first frame.
+// Called in each frame while the program's first title is loading. Once that has opened, this loader stays for some
+// frames more. In scenes that open later there is nothing to load, and it is switched off in their first frame.
 void CommonElementsLoader::Update() {
     LoadPersistentElements();
     loadingTime += Time::Delta();
-    if (!wasPersistentElementsLoadingFinished) FillBar();
-
-    const bool isLoadingOver = disableLoadingCanvas > 0;
-    if (isLoadingOver)
+    const bool hasSceneOpened = disableLoadingCanvas > 0;
+    if (hasSceneOpened)
         CountDownToEnd();
-    else if (IsAllLoaded() && IsLogoDone())
-        ShowFullBarThenOpenTitle();
+    else
+        LeadToTitle();
+    AnimateLoadingScreen();
+}
 
+// Shows how far loading has come, and opens the title when it is done and the logo has been seen.
+void CommonElementsLoader::LeadToTitle() {
+    if (!wasPersistentElementsLoadingFinished) FillBar();
+    if (IsAllLoaded() && IsLogoDone()) ShowFullBarThenOpenTitle();
+}
+
+void CommonElementsLoader::AnimateLoadingScreen() {
     if (!loadingGraphics) return;
     if (loadingProgressImage) FadeInBar();
     PlayLogo();
@@ -362,7 +369,7 @@ void CommonElementsLoader::ShowFullBarThenOpenTitle() {
 }
 
 // Lets the loaded managers in, and the title begins with them. That takes some frames, in which the player goes on
-// seeing the last picture of the loading screen.
+// seeing the last picture of the loading screen. CountDownToEnd counts them.
 void CommonElementsLoader::OpenTitle() {
     Log("Total loading time: ", loadingTime);
     DestroyCameraOfLoadingScreen(); // the managers bring their own
@@ -371,12 +378,12 @@ void CommonElementsLoader::OpenTitle() {
     wasPersistentElementsLoadingFinished = true;
 
     Renderer::KeepPicture(kFramesToTitle);
-    disableLoadingCanvas = kFramesToTitle; // from now on CountDownToEnd is called
+    disableLoadingCanvas = kFramesToTitle;
     Init();
 }
 
-// Called in each frame once nothing is left to load. At zero the loading screen goes, if there is one, and this loader
-// has no more to do.
+// Called in each frame once the scene has opened. `disableLoadingCanvas` is the number of frames in which the loading
+// screen still covers it. Then that goes, if there is one, and this loader has no more to do.
 void CommonElementsLoader::CountDownToEnd() {
     --disableLoadingCanvas;
     if (disableLoadingCanvas > 0) return;
@@ -389,7 +396,7 @@ void CommonElementsLoader::CountDownToEnd() {
 // fully if it has.
 void CommonElementsLoader::FadeInBar() {
     float& alpha = loadingProgressImage->Object().Parent()->GetComponent<CanvasGroup>()->alpha;
-    const bool isLoading = !IsAllLoaded() && !wasPersistentElementsLoadingFinished;
+    const bool isLoading = !wasPersistentElementsLoadingFinished && !IsAllLoaded();
     const bool hasBegunToAppear = alpha != 0;
     if (isLoading)
         alpha = std::clamp((loadingTime - kBarShown) / kBarFadeIn, 0.f, 1.f);
@@ -397,7 +404,8 @@ void CommonElementsLoader::FadeInBar() {
         alpha = 1;
 }
 
-// Called in each frame: starts the logo, and then its sound when the first part of it is over.
+// Called in each frame: starts the logo, and then its sound when the first part of it is over. StartLogo and
+// PlayLogoSound note that they were called.
 void CommonElementsLoader::PlayLogo() {
     const bool hasLogoStarted = logoEnabled, hasSoundStarted = loadingSoundEnabled;
     if (!hasLogoStarted) {
@@ -448,7 +456,7 @@ void CommonElementsLoader::LoadWorldAdditive(int worldIndex, int worldSubIndex) 
     const bool isBook = worldIndex >= kJungle && worldIndex <= kEpilogue;
     if (!isBook) return;
     const bool isBookThere = IsBookThereFromLastPage(worldIndex);
-    if (!isBookThere) DestroyTemplatesOfLastBook();
+    if (!isBookThere) DestroyTemplatesOfLastBook(); // AddScene brings others
 
     AssetBundleLoader::instance->SetCurrentWorld(worldIndex); // opens the files in which the scenes are
     const bool hasSceneOfPage = worldSubIndex >= 0 && worldSubIndex < ssize(kPageScenes[worldIndex]);
@@ -456,15 +464,15 @@ void CommonElementsLoader::LoadWorldAdditive(int worldIndex, int worldSubIndex) 
     if (!isBookThere) AddScene(kWorldScenes[worldIndex]);
 }
 
-// Tells the managers and the heroes that a room or the menu begins. Called for the menu, and for every room that the
-// heroes enter, also for one in which they were before.
+// Begins the menu, or a room that the heroes enter, also one in which they were before: the managers and the heroes are
+// told, and what is special about the room happens.
 void CommonElementsLoader::Restart() {
     wasStartCalled = true; // so that StartAll doesn't do it again
     World& world = *World::FindInstance();
     const bool isInRoom = world.currentLevel && World::IsInRoom();
     if (isInRoom) BeginRoom(world);
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
-        if (hero) BeginForHero(*hero);
+        if (hero) BeginSceneFor(*hero);
     if (IsInMenu())
         BeginMenu();
     else
@@ -475,8 +483,8 @@ void CommonElementsLoader::Restart() {
     if (IsInEpilogue()) CloseEpilogueRoom(world);
 }
 
-// Shuts the room in which this loader is, and darkens its background. It opens when all enemies are dead, and isn't
-// shut again when the heroes come back.
+// Shuts the room in which this loader is, and darkens its background. RoomClosing opens it when all enemies are dead,
+// and stays on this object, so that the room isn't shut again when the heroes come back.
 void CommonElementsLoader::CloseEpilogueRoom(const World& world) {
     const Level* room = world.currentLevel.get();
     if (!room || StaysOpenInEpilogue(*room, world)) return;

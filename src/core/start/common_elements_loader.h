@@ -45,6 +45,8 @@ private:
     void BeginWithoutTitle();
     void OpenScene();
     void LoadManagersInBackground();
+    void LeadToTitle();
+    void AnimateLoadingScreen();
     void PrepareLoadingScreen();
     void ShowLoadingText();
     void FillBar();
