@@ -23,10 +23,10 @@
 namespace {
 constexpr float kWindowWithFriend = 1.5f;                        // times the window: two heroes share the enemies
 constexpr float kPaceInEmptyRoom = 0.5f, kPaceInTutorial = 0.3f; // how fast the time runs
-constexpr float kWindowPartOfShield = 0.25f; // for each level of the skill, and one more
-constexpr float kMultiKillLasts = 5; // seconds
-constexpr float kMessagePause = 1;   // real seconds between two reports to a friend online
-constexpr float kContractTime = 5;   // seconds that a melee kill adds to a contract
+constexpr float kWindowPartOfShield = 0.25f;                     // for each level of the skill, and one more
+constexpr float kMultiKillLasts = 5;                             // seconds
+constexpr float kMessagePause = 1;                               // real seconds between two reports to a friend online
+constexpr float kContractTime = 5;                               // seconds that a melee kill adds to a contract
 constexpr int kKillsPerShield = 5, kKillsPerGrenade = 10, kKillsPerRepair = 20;
 constexpr int kHealsFrom = 20, kKillsPerHealing = 4; // kills; one less between for each level
 constexpr bool kShowsAmount = true;
@@ -58,8 +58,8 @@ bool IsRoomEmpty() {
            });
 }
 
-// Some items give their hero more health for every so many kills: the item's value is how many. The kills of both heroes
-// count together, while any hero wears the item.
+// Some items give their hero more health for every so many kills: the item's value is how many. The kills of both
+// heroes count together, while any hero wears the item.
 void RewardKillWithHealth() {
     SessionData& session = *SessionData::FindInstance();
     for (const auto& [item, killCounter] : kHealthForKills) {
@@ -377,7 +377,7 @@ void ComboSystem::ResetCombo() {
     actualTime = 0;
     isMultiKillCombo = false;
     LoseShieldsAndSuperGrenade();
-    player->ResetRecentlyConsumedInk(); // pays him the ink of this combo
+    player->ResetRecentlyConsumedInk();               // pays him the ink of this combo
     if (comboChallengeActive) ComboChallengeFailed(); // last: the hero goes on with his combo from before the challenge
     if (hadCombo) TellPeer();
 }
@@ -406,8 +406,8 @@ void ComboSystem::MultikillExtendedComboTime(float time) {
     multiKillTimeLeft = kMultiKillLasts;
 }
 
-// Called for any hit on an enemy. It counts for both heroes: each gets the full time for his next kill, and is spared by
-// an item that takes health from whoever hits nobody for a while.
+// Called for any hit on an enemy. It counts for both heroes: each gets the full time for his next kill, and is spared
+// by an item that takes health from whoever hits nobody for a while.
 void ComboSystem::RefreshCombos() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
         hero->comboSystem->actualTime = hero->comboSystem->FullWindow();
@@ -424,7 +424,8 @@ void ComboSystem::RefreshShieldIcons(int playerIndex) {
 
 // The General wants a combo of `requiredValue` kills. The hero begins it at 0, and has his own one back at the end.
 void ComboSystem::ComboChallengeStart(int requiredValue) {
-    if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex); // sums up his own one, so it comes first
+    if (const Ref<InGameUI> hud = Hud())
+        hud->HideComboGui(player->playerIndex); // sums up his own one, so it comes first
     beforeChallengeCombo = actualCombo;
     actualCombo = 0;
     requiredComboValue = requiredValue;
@@ -442,8 +443,8 @@ void ComboSystem::ComboChallengeFailed() {
     EndChallenge(beforeChallengeCombo);
 }
 
-// Ends the General's combo challenge, won or lost. The hero goes on with a combo of `combo` kills, and with the full time
-// for the next one.
+// Ends the General's combo challenge, won or lost. The hero goes on with a combo of `combo` kills, and with the full
+// time for the next one.
 void ComboSystem::EndChallenge(int combo) {
     comboChallengeActive = false;
     actualCombo = combo;

@@ -111,8 +111,9 @@ void Firearm::FindHolder() {
     FindDamageSource(heroAbove);
 }
 
-// Decides in whose name the gun's shots hurt: that of the enemy or the hero above it. A turret's gun has a hero, but not
-// above it, and keeps the source that it was given. A gun without anybody belongs to the boss in whose room it stands.
+// Decides in whose name the gun's shots hurt: that of the enemy or the hero above it. A turret's gun has a hero, but
+// not above it, and keeps the source that it was given. A gun without anybody belongs to the boss in whose room it
+// stands.
 void Firearm::FindDamageSource(const Ref<PlatformerCharacter2D>& heroAbove) {
     if (const Ref<DamageableObjectEnemy> enemyAbove = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo)) {
         damageSource = enemyAbove->damageInfo.source;
@@ -194,8 +195,8 @@ void Firearm::RampUpRate(bool isFiring) {
     rateGain_ = isFiring ? rateGain_ + change : std::max(0.f, rateGain_ - change);
 }
 
-// Returns how fast the gun fires compared with its own rate; 1 is usual. Enemies fire faster in harder modes, and so do a
-// hero's turrets and drones. His items help all his guns, but his slow motion and his combo only those in his hands.
+// Returns how fast the gun fires compared with its own rate; 1 is usual. Enemies fire faster in harder modes, and so do
+// a hero's turrets and drones. His items help all his guns, but his slow motion and his combo only those in his hands.
 float Firearm::Haste() const {
     const float danger = isPlayerWeapon ? 1 : GameMaster::EnemiesGlobalDangerFactor;
     const bool isEnemys = !player;
@@ -254,8 +255,8 @@ void Firearm::LetPlayerFeelShot() const {
     Rumble();
 }
 
-// Called before each shot of a series, which one request has begun. Counts that shot, and decides how long the gun pauses
-// after it. A hero's series is quick. An enemy pauses as long between its shots as after the last one.
+// Called before each shot of a series, which one request has begun. Counts that shot, and decides how long the gun
+// pauses after it. A hero's series is quick. An enemy pauses as long between its shots as after the last one.
 void Firearm::ContinueSeries() {
     if (isPlayerWeapon) player->playerWeaponController->FollowAim(*this); // which has moved since the request
     const bool isLastShot = bulletInSerie >= maxBulletsInSeries;
@@ -329,7 +330,8 @@ float Firearm::ReloadTimeFor(int shots) const {
     return isFilledShotByShot ? reloadTime * float(std::max(1, shots)) : reloadTime;
 }
 
-// Returns how fast the hero reloads; 1 is usual. His skills, powers and combo shields multiply that, and items add to it.
+// Returns how fast the hero reloads; 1 is usual. His skills, powers and combo shields multiply that, and items add to
+// it.
 float Firearm::ReloadSpeed() const {
     const float skill = SkillFactor(Skill::ReloadSpeed);
     const float percentPerShield = float(SkillLevel(Skill::ComboReloadSpeed) * 5) / 3;
@@ -340,8 +342,9 @@ float Firearm::ReloadSpeed() const {
     return skill * (combo * overchargingModifier * haste + items);
 }
 
-// Called in each frame of a reload, and returns how much of it is done, from 0 to 1. How long it still takes, in seconds,
-// is `actualReloadTime`. With `animate` the hero is seen to reload. Enemies never do, and fire on with an empty clip.
+// Called in each frame of a reload, and returns how much of it is done, from 0 to 1. How long it still takes, in
+// seconds, is `actualReloadTime`. With `animate` the hero is seen to reload. Enemies never do, and fire on with an
+// empty clip.
 float Firearm::Reload(bool animate) {
     constexpr float kDone = 1;
     const bool isEnemys = !player;

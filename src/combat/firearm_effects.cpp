@@ -29,7 +29,7 @@ constexpr float kShotShake = 1.2f, kShotShakeTime = 0.32f;
 constexpr float kRumble = 0.4f;
 constexpr float kShellPushTime = 0.005f; // seconds for which a force throws out a shell
 constexpr float kShellSpin = 600;        // degrees a second
-constexpr float kUnderBossMusic = 0.6f;                 // of a hero's shots
+constexpr float kUnderBossMusic = 0.6f;  // of a hero's shots
 constexpr float kTrailAlpha = 50 / 255.f;
 constexpr float kReloadClip = 1.1f;           // seconds at speed 1; the quick one is half as long,
 constexpr float kQuickReload = 0.75f;         // and is for reloads up to so many seconds
@@ -144,8 +144,8 @@ void Firearm::ApplyShake() const {
     if (const Ref<InGameUI> hud = Hud(); hud && guiShake > 0) hud->GuiShake(guiShake);
 }
 
-// Makes the pad rumble, if the player has set that to High: the fewer shots a second a gun fires, the harder. One with up
-// to three shots in its clip reloads so often that the size of the clip counts instead.
+// Makes the pad rumble, if the player has set that to High: the fewer shots a second a gun fires, the harder. One with
+// up to three shots in its clip reloads so often that the size of the clip counts instead.
 void Firearm::Rumble() const {
     if (!player->isLocalPlayer || !player->vibrationsManager) return;
     if (GameOptions::FindInstance()->vibrationsLevel != GameOptions::VibrationsLevel::High) return;
@@ -163,7 +163,8 @@ void Firearm::ShowReloading(float speed) const {
     for (const Ref<Animator>& figure :
          {player->anim, player->upperBodyAnimator, player->doubleWeaponRightHandAnimator, firearmAnimator}) {
         if (!figure) continue;
-        const bool playsQuickClip = isQuick && figure->HasParameter("ReloadType"); // it is half as long as the whole one
+        const bool playsQuickClip =
+            isQuick && figure->HasParameter("ReloadType"); // it is half as long as the whole one
         figure->SetInt("ReloadHigh", ReloadHeight(aim));
         figure->SetInt("ReloadType", isQuick ? kQuickClip : kWholeClip);
         figure->SetFloat("ReloadSpeedModifier", playsQuickClip ? paceOfWholeClip / 2 : paceOfWholeClip);

@@ -22,8 +22,8 @@ constexpr float kWallBehind = 0.8f, kClearOfIt = 0.08f; // units, and the second
 constexpr int kAfterEffectChance = 10;                  // percent a level
 }
 
-// Fires one shot: makes its projectiles, which are then in `projectilesList`, and all else that a shot brings. Who fired
-// them and how hard they hit is written on them before they can hit anything.
+// Fires one shot: makes its projectiles, which are then in `projectilesList`, and all else that a shot brings. Who
+// fired them and how hard they hit is written on them before they can hit anything.
 void Firearm::CreateBullets() {
     projectilesList.clear();
     const bool hasProjectiles = Loaded() && firePoint;
@@ -120,8 +120,8 @@ float Firearm::Arc() const {
     return angle > 0 ? std::max(0.f, angle + widening_) : angle;
 }
 
-// Returns the directions of the outermost shots of a fan. They are rolled anew for each one: how far it opens depends on
-// chance, and on how steady the hero's gun is.
+// Returns the directions of the outermost shots of a fan. They are rolled anew for each one: how far it opens depends
+// on chance, and on how steady the hero's gun is.
 Firearm::AngleRange Firearm::CalculateMultipleBulletsAngleRange(Vec2 direction) const {
     const float byChance = fullAngle ? 0 : Random(0.f, angleSpread);
     const float byUnsteadiness = isPlayerWeapon ? actualSpread * actualSpread : 0; // firing without a pause brings that
@@ -221,8 +221,8 @@ int Firearm::DamageForCombo() const {
     return Round(0.01f * ItemValue(player, Modifier::ComboBonusDmg) * float(damage) * combo);
 }
 
-// A shot begins at the muzzle, and would miss what is nearer. But heroes and enemies run through each other, and lean on
-// walls. So this hits whatever is between the gun and its muzzle, and a wall in which the muzzle is.
+// A shot begins at the muzzle, and would miss what is nearer. But heroes and enemies run through each other, and lean
+// on walls. So this hits whatever is between the gun and its muzzle, and a wall in which the muzzle is.
 void Firearm::FixShootingIntoWall() const {
     const bool isInFarHand = isPlayerWeapon && handHolding == kSecondOfPair;
     if (isInFarHand) SpareWallBehind();
