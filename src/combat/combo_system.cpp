@@ -23,10 +23,10 @@
 namespace {
 constexpr float kWindowWithFriend = 1.5f;                        // times the window: two heroes share the enemies
 constexpr float kPaceInEmptyRoom = 0.5f, kPaceInTutorial = 0.3f; // how fast the time runs
-constexpr float kWindowPartOfShield = 0.25f;                     // for each level of the skill, and one more
-constexpr float kMultiKillLasts = 5;                             // seconds
-constexpr float kMessagePause = 1;                               // real seconds between two reports to a friend online
-constexpr float kContractTime = 5;                               // seconds that a melee kill adds to a contract
+constexpr float kBoughtPart = 0.25f; // of the window, that a shield buys for each level and one more
+constexpr float kMultiKillLasts = 5; // seconds
+constexpr float kMessagePause = 1;   // real seconds between two reports to a friend online
+constexpr float kContractTime = 5;   // seconds that a melee kill adds to a contract
 constexpr int kKillsPerShield = 5, kKillsPerGrenade = 10, kKillsPerRepair = 20;
 constexpr int kHealsFrom = 20, kKillsPerHealing = 4; // kills; one less between for each level
 constexpr bool kShowsAmount = true;
@@ -67,7 +67,7 @@ void RewardKillWithHealth() {
         if (std::ranges::none_of(session.alivePlayers, wearsIt)) continue;
         const int kills = ++session.heroStats[killCounter];
         for (const Ref<PlatformerCharacter2D>& hero : session.alivePlayers) {
-            const int killsNeeded = int(ItemValue(hero, item)); // 0 without the item, which then gives nothing
+            const int killsNeeded = int(ItemValue(hero, item)); // 0 without the item
             if (IsEvery(kills, killsNeeded)) session.ExtendMaxHp(hero, 1);
         }
     }
@@ -216,7 +216,7 @@ void ComboSystem::RunOut() {
 // only that usual time, even if his last kill had earned him a longer one.
 void ComboSystem::BuyTimeWithShield() {
     const int level = SkillLevel(Skill::ComboShieldTime);
-    Addtime(comboTime * kWindowPartOfShield * float(level + 1));
+    Addtime(comboTime * kBoughtPart * float(level + 1));
     SpendShield();
     isExtendedComboTime = false;
 }

@@ -114,7 +114,7 @@ void DamageEnemyOnContact::StrikeEnemy(DamageableObjectEnemy& enemy, const Colli
 }
 
 // Walls protect from a strike, but not whom the hero nearly touches, nor whom he can get at past a corner: it is enough
-// that one of three ways is free, of which two lie beside the straight one. They begin a unit before him.
+// that one of three ways is free, of which two lie beside the straight one.
 bool DamageEnemyOnContact::Reaches(Vec2 target) const {
     const Vec2 hero = player->playerCenter->Position();
     if ((target - hero).Length() < kAlwaysReached) return true;
@@ -207,7 +207,7 @@ void DamageEnemyOnContact::CountKill(const Collider& touched) {
 // a marker before them that says so.
 void DamageEnemyOnContact::CreateDebris(int debrisCount) const {
     const Vec2 way = Object().World().xAxis.Unit();
-    const Vec2 from = Vec2(Position()) - way;
+    const Vec2 from = Vec2(Position()) - way; // a unit behind the strike, which touches the wall already
     const RayHit wall = Physics::Ray(from, way, kWallReach, kWalls);
     if (!wall) return;
     const RayHit marker = Physics::Ray(from, way, kWallReach, LayerMask{"TerrainType"});

@@ -101,8 +101,7 @@ void DamageableObjectEnemy::Start() {
 // Writes the boss's name on his health bar. The last boss talks before he fights, so his bar is hidden at first.
 void DamageableObjectEnemy::PrepareBossBar() const {
     WriteNameOnBar();
-    const bool talksFirst = HasTrait(damageInfo.source, Trait::FinalBoss);
-    if (!talksFirst) return;
+    if (!HasTrait(damageInfo.source, Trait::FinalBoss)) return;
     TellBar("Visible", false);
     const Ref<Animator> look = healthBar->GetComponentInParent<Animator>(kInactiveToo);
     if (look) look->Play("Hidden");
@@ -171,8 +170,8 @@ void DamageableObjectEnemy::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>
     if (isDead) return;
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(hero);
     EnemyKilledMessage::Send(*this, velocity, *killer, lastDamageInfo);
-    KillRewards::CountHow(*this, *killer);        // while it still burns or is frozen,
-    DamageableObjectBase::Kill(velocity, killer); // which ends now
+    KillRewards::CountHow(*this, *killer); // before the kill, while it still burns or is frozen
+    DamageableObjectBase::Kill(velocity, killer);
     if (!isSpawn && killer->isLocalPlayer && killer->cameraShake) killer->cameraShake->DoShake(kShake, kShakeTime);
     KillRewards::SetOffItems(*this, *killer);
     ShowSoundWord(*this);
@@ -186,7 +185,7 @@ void DamageableObjectEnemy::SetDamageNearbyEnemies(DamageNearbyEnemies& lightnin
     lightning.sourcePlayer = player;
     lightning.originalTargetEnemy = *this;
     if (lightning.singleLighting) PrepareNextJump(*this, lightning, hit);
-    lightning.damageInfo = hit; // with the list of a chain
+    lightning.damageInfo = hit;
     lightning.damageInfo.type = DamageType::Electric;
 }
 

@@ -62,7 +62,6 @@ void Firearm::SaveColors() {
     savedGunGlowColor = gunGlowColor;
 }
 
-// A new gun is loaded. Start also allows for its hero's items, which may make the clip larger.
 void Firearm::Created() {
     SaveColors();
     actualClipSize = gunClipSize; // the shots that are left
@@ -111,22 +110,17 @@ void Firearm::FindHolder() {
     FindDamageSource(heroAbove);
 }
 
-// Decides in whose name the gun's shots hurt: that of the enemy or the hero above it. A turret's gun has a hero, but
-// not above it, and keeps the source that it was given. A gun without anybody belongs to the boss in whose room it
-// stands.
+// Decides in whose name the gun's shots hurt: that of the enemy or the hero above it. A turret's gun only knows its
+// hero, and keeps the source that it was given. A gun without anybody belongs to the boss in whose room it stands.
 void Firearm::FindDamageSource(const Ref<PlatformerCharacter2D>& heroAbove) {
-    if (const Ref<DamageableObjectEnemy> enemyAbove = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo)) {
-        damageSource = enemyAbove->damageInfo.source;
-        return;
-    }
-    if (heroAbove) {
-        damageSource = DamageSource::Player;
-        return;
-    }
-    const bool isTurrets = bool(player);
-    if (isTurrets) return;
+    const Ref<DamageableObjectEnemy> enemyAbove = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo);
     const std::shared_ptr<Level> room = CurrentRoom();
-    if (room && room->HasBoss()) damageSource = room->chosenBoss;
+    if (enemyAbove)
+        damageSource = enemyAbove->damageInfo.source;
+    else if (heroAbove)
+        damageSource = DamageSource::Player;
+    else if (!player && room && room->HasBoss())
+        damageSource = room->chosenBoss;
 }
 
 // Makes projectiles and effects ahead, so that none is made during a fight. When the heroes leave a room its shots
@@ -243,16 +237,14 @@ void Firearm::FireOnce() {
     else
         shoot = false; // the request has been met
 
-    if (isPlayerWeapon) LetPlayerFeelShot();
+    if (isPlayerWeapon) {
+        PlayerImpactEffect();
+        ApplyShake();
+        Rumble();
+    }
     CreateBullets();
     ShowFlash();
     if (HasEmptiedClip()) EndSeries();
-}
-
-void Firearm::LetPlayerFeelShot() const {
-    PlayerImpactEffect();
-    ApplyShake();
-    Rumble();
 }
 
 // Called before each shot of a series, which one request has begun. Counts that shot, and decides how long the gun
@@ -330,8 +322,7 @@ float Firearm::ReloadTimeFor(int shots) const {
     return isFilledShotByShot ? reloadTime * float(std::max(1, shots)) : reloadTime;
 }
 
-// Returns how fast the hero reloads; 1 is usual. His skills, powers and combo shields multiply that, and items add to
-// it.
+// Returns how fast the hero reloads; 1 is usual. Skills, powers and combo shields multiply that, and items add to it.
 float Firearm::ReloadSpeed() const {
     const float skill = SkillFactor(Skill::ReloadSpeed);
     const float percentPerShield = float(SkillLevel(Skill::ComboReloadSpeed) * 5) / 3;
@@ -342,9 +333,8 @@ float Firearm::ReloadSpeed() const {
     return skill * (combo * overchargingModifier * haste + items);
 }
 
-// Called in each frame of a reload, and returns how much of it is done, from 0 to 1. How long it still takes, in
-// seconds, is `actualReloadTime`. With `animate` the hero is seen to reload. Enemies never do, and fire on with an
-// empty clip.
+// Reloads for one frame, and returns how much of the reload is done, from 0 to 1. `actualReloadTime` is how long it
+// still takes. With `animate` the hero is seen to reload. Enemies never do, and fire on with an empty clip.
 float Firearm::Reload(bool animate) {
     constexpr float kDone = 1;
     const bool isEnemys = !player;

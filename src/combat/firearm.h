@@ -201,7 +201,6 @@ private:
     void Fire();
     void FireOnce();
     bool HasEmptiedClip() const;
-    void LetPlayerFeelShot() const;
     void ContinueSeries();
     void EndSeries();
     void Rest();

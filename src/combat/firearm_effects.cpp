@@ -43,7 +43,7 @@ void Tint(const Ref<SceneObject>& part, Color color) {
 
 // Returns the pose in which a hero reloads who aims so many degrees above the level. The animators' ReloadHigh counts
 // downward: 0 is level, -1 up, 1 down, and 2 steeply down.
-int ReloadHeight(float aim) {
+int ReloadPose(float aim) {
     if (aim < kSteeplyDown) return 2;
     if (aim < kDown) return 1;
     return aim > kUp ? -1 : 0;
@@ -165,7 +165,7 @@ void Firearm::ShowReloading(float speed) const {
         if (!figure) continue;
         const bool playsQuickClip =
             isQuick && figure->HasParameter("ReloadType"); // it is half as long as the whole one
-        figure->SetInt("ReloadHigh", ReloadHeight(aim));
+        figure->SetInt("ReloadHigh", ReloadPose(aim));
         figure->SetInt("ReloadType", isQuick ? kQuickClip : kWholeClip);
         figure->SetFloat("ReloadSpeedModifier", playsQuickClip ? paceOfWholeClip / 2 : paceOfWholeClip);
         figure->SetBool("Reloading", true);

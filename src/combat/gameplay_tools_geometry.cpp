@@ -32,10 +32,9 @@ Direction SideOfNearWall(Vec2 position, float distance, int directions) {
 // Returns true when a place is more than `distance` beyond the wall in which one of the room's openings is.
 bool IsBeyondOpening(const LevelDescription& room, Vec2 place, float distance) {
     for (size_t i = 0; i < room.entrancesPositions.size(); ++i) {
-        if (!IsOpening(room, i)) continue;
-        const Vec2 outward = CommonTools::DirectionToVector3(room.entrancesDirections[i]);
+        const Vec2 outward = CommonTools::DirectionToVector3(room.entrancesDirections.at(i));
         const float beyondWall = (place - room.entrancesPositions[i]).Dot(outward); // below 0 in the room
-        if (beyondWall > distance) return true;
+        if (IsOpening(room, i) && beyondWall > distance) return true;
     }
     return false;
 }

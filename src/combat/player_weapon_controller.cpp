@@ -156,8 +156,8 @@ bool PlayerWeaponController::IsAimingWithStick() const {
     return owner->usesPad && crosshair && crosshair->rawAimInput != Vec2();
 }
 
-// Called when a hero throws something, or aims to do so. Returns the way in which it flies: from his hand to the
-// crosshair. Online that is written to his input record and sent, and his friend's device reads it from there.
+// Lets the hero aim a throw, for which he raises his arm, and returns its direction: from his hand to the crosshair.
+// Online that is written to his input record and sent, and his friend's device reads it from there.
 Vec2 PlayerWeaponController::AimThrow() {
     timeSinceWasInCombat = 0; // keeps his arm up: a lowered one would tell the friend another direction
     Platformer2DUserControl::PlayerInput& record = owner->userControl->playerInput;
@@ -258,8 +258,8 @@ void PlayerWeaponController::RaiseArms() {
     TurnArms(kStepsOfLoweredArms);
 }
 
-// Arms follow the aim in their LateUpdate, and do nothing else there. A shot can't wait for that, so this turns them at
-// once. Each step also raises the muzzle, which changes the aim a little: arms that were down need several of them.
+// Arms follow the aim in their LateUpdate. A shot can't wait for that, so this turns them at once. Each step also
+// raises the muzzle, which changes the aim a little: arms that were down need several until they point right.
 void PlayerWeaponController::TurnArms(int steps) const {
     if (crosshair) crosshair->LateUpdate();
     Scratch<Ref<ArmRotation>> arms;
@@ -410,7 +410,7 @@ void PlayerWeaponController::ShootInTurn() {
 }
 
 // Sets how soon one gun of a pair fires after the other: `timeToFire` is how long a gun still needs until it is ready.
-// Called before `next` is asked for a shot. `last` is the other gun, which has fired before.
+// Called before `next` is asked for a shot. `last` is the other gun.
 void PlayerWeaponController::KeepPairInRhythm(Firearm& next, Firearm& last) const {
     const bool areRevolvers = next.weaponType == WeaponType::Revolver;
     const bool fireOnWhileHeld = next.rapidfire && next.fireRate > 0;
