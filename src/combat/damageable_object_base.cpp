@@ -226,7 +226,7 @@ void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
     isInsideDoors = other.isInsideDoors;
     numberOfShieldDrone = other.numberOfShieldDrone;
     dependantSpawnerAlreadySpawned = other.dependantSpawnerAlreadySpawned;
-    StandInFor(other);
+    StandInFor(other);        // so that the page doesn't count it a second time
     overwrittenValues = true; // so that Start neither heals it nor brings its companions a second time
 }
 
