@@ -119,9 +119,10 @@ bool DamageEnemyOnContact::Reaches(Vec2 target) const {
     const Vec2 hero = player->playerCenter->Position();
     if ((target - hero).Length() < kAlwaysReached) return true;
     const Vec2 way = (target - hero).Unit();
-    return std::ranges::any_of(std::array{kAround, 0.f, -kAround}, [&](float side) {
-        const Vec2 aside = CommonTools::Perpendicular(way) * side;
-        return !CommonTools::RaycastFromTo(hero + way + aside, target + aside, kWalls);
+    const Vec2 beforeHero = hero + way; // a unit nearer to the target
+    return std::ranges::any_of(std::array{kAround, 0.f, -kAround}, [&](float distanceAside) {
+        const Vec2 aside = CommonTools::Perpendicular(way) * distanceAside;
+        return !CommonTools::RaycastFromTo(beforeHero + aside, target + aside, kWalls);
     });
 }
 

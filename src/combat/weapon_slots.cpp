@@ -235,8 +235,8 @@ void PlayerWeaponController::AddTwin(const Ref<Firearm>& gun) {
 void PlayerWeaponController::SwapWeapon() {
     const Ref<Firearm> next = firearmsInBackpack.empty() ? nullptr : firearmsInBackpack[0];
     if (next) {
-        DestroyTwins(firearmsInBackpack);
-        PutGunsAway(); // into the backpack, in place of `next`
+        DestroyTwins(firearmsInBackpack); // first, because the next step forgets what was in there
+        PutGunsAway();                    // into the backpack, in place of `next`
         AssignNewWeapon(next, next->slot);
         for (const Ref<Firearm>& gun : firearms) gun->Object().SetActive(true);
     }
