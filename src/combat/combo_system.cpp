@@ -23,7 +23,7 @@
 namespace {
 constexpr float kWindowWithFriend = 1.5f;                        // times the window: two heroes share the enemies
 constexpr float kPaceInEmptyRoom = 0.5f, kPaceInTutorial = 0.3f; // how fast the time runs
-constexpr float kShieldTime = 0.25f; // of the window, that a shield buys for each level and one more
+constexpr float kBoughtPart = 0.25f; // of the window, that a shield buys for each level and one more
 constexpr float kMultiKillLasts = 5; // seconds
 constexpr float kMessagePause = 1;   // real seconds between two reports to a friend online
 constexpr float kContractTime = 5;   // seconds that a melee kill adds to a contract
@@ -58,7 +58,8 @@ bool IsRoomEmpty() {
            });
 }
 
-// Some items give their hero more health for every so many kills, whoever made them. Kills count while one is worn.
+// Some items give their hero more health for every so many kills: the item's value is how many. The kills of both
+// heroes count together, while any hero wears the item.
 void RewardKillWithHealth() {
     SessionData& session = *SessionData::FindInstance();
     for (const auto& [item, killCounter] : kHealthForKills) {
@@ -74,10 +75,12 @@ void RewardKillWithHealth() {
 
 // Some contracts give more time for each melee kill. The host decides how much is left, and tells the client.
 void ExtendContract(const PlatformerCharacter2D& hero) {
-    if (TorvexMultiplayer::IsClient() || !ChallengeComponent::CheckIfChallengeActiveAndUnlocked()) return;
+    const bool doChallengesRest = !ChallengeComponent::CheckIfChallengeActiveAndUnlocked(); // as in special rooms
+    if (TorvexMultiplayer::IsClient() || doChallengesRest) return;
     const Ref<ContractKillChallengeComponent> contract = hero.GetComponent<ContractKillChallengeComponent>();
-    if (!contract || !contract->extendedTime) return;
-    contract->actualTime += kContractTime;
+    const bool growsWithKills = contract && contract->extendedTime;
+    if (!growsWithKills) return;
+    contract->actualTime += kContractTime; // what is left of it
     ContractTimeMessage::Send(hero.playerIndex, contract->actualTime);
 }
 
@@ -151,13 +154,13 @@ void ComboSystem::Start() {
     comboTime = baseComboTime;
 }
 
-// Lets the combo's time pass. `comboTime` is how long the hero has for his next kill, and `actualTime` what is left of
-// that.
+// Lets the combo's time pass: `actualTime` is what is left for the next kill. A hit refills it to `comboTime`, and to
+// more with what FullWindow adds.
 void ComboSystem::Update() {
     if (CommonElementsLoader::isMainMenu) return;
     comboTime = WindowWithBonuses();
     CountDownMultiKill();
-    isPaused = AreHeld(); // for a boss's reward, say: then no hero's combo runs out
+    isPaused = AreHeld(); // until a boss's reward is taken, say, nobody's combo runs out
     if (!isPaused) CountDown();
     const bool isTimeUp = actualTime <= 0;
     if (isTimeUp) RunOut();
@@ -194,8 +197,8 @@ float ComboSystem::Pace() const {
     return inRoom * (World::FindInstance()->isTutorial ? kPaceInTutorial : 1);
 }
 
-// Called when the time for the next kill is up, and also in every frame without a combo. With a skill a combo shield
-// saves the combo.
+// Called when the time for the next kill is up. With a skill a combo shield saves the combo. It is also called in every
+// frame without a combo, and then there are no shields: they went with the last one.
 void ComboSystem::RunOut() {
     const bool canBuyTime = SkillLevel(Skill::ComboShieldTime) > 0 && player->comboShieldCounter > 0;
     if (canBuyTime) {
@@ -209,17 +212,17 @@ void ComboSystem::RunOut() {
     ResetCombo();
 }
 
-// Gives the hero a part of the usual time for his next kill, and takes one of his shields. If his last kill had earned
-// him a longer time, that is over then.
+// Takes one of the hero's shields, and gives him a part of the usual time for his next kill. From then on hits refill
+// only that usual time, even if his last kill had earned him a longer one.
 void ComboSystem::BuyTimeWithShield() {
     const int level = SkillLevel(Skill::ComboShieldTime);
-    Addtime(comboTime * kShieldTime * float(level + 1));
+    Addtime(comboTime * kBoughtPart * float(level + 1));
     SpendShield();
     isExtendedComboTime = false;
 }
 
-// The General may have challenged the hero to make so many kills in a row. If he has begun, he loses that when his
-// combo runs out.
+// The General may have challenged the hero to make so many kills in a row. When his combo runs out he loses that
+// challenge, but not before he has made the first of these kills.
 void ComboSystem::LoseKillsInARow() const {
     const GameData::Challenge& killsInARow = GameData::FindInstance()->challenges[Index(Challenge::GeneralCombo)];
     const bool hasBegun = ChallengeLife::CountOf(killsInARow) > 0;
@@ -235,8 +238,8 @@ void ComboSystem::SpendShield() const {
     RefreshShieldIcons(player->playerIndex);
 }
 
-// With an item the hero has more time for his next kill while potions work: some seconds for each potion. That is
-// worked out once, and stays the same until no potion works any more.
+// With an item the hero has more time for his next kill while potions work. The first potion begins that: each one that
+// works then gives some seconds. Later ones add nothing, until none works any more and it can begin anew.
 void ComboSystem::UpdateTimeByPotions() {
     const int workingPotions = SessionData::FindInstance()->heroStats[StatsNames::ActualPotionsActiveOnPlayers];
     if (workingPotions < 1) {
@@ -245,14 +248,14 @@ void ComboSystem::UpdateTimeByPotions() {
         return;
     }
     const float secondsEach = ItemValue(player, Modifier::PotionsExtendedComboTime);
-    const bool hasToBegin = !isPotionComboTime && secondsEach > 0;
-    if (!hasToBegin) return;
+    const bool hasBegun = isPotionComboTime;
+    if (hasBegun || secondsEach <= 0) return;
     isPotionComboTime = true;
     potionExtendedTime = workingPotions * int(secondsEach);
 }
 
-// Called for each hit of the hero that has killed, also in secret rooms, where combos rest. `isOfPage` is false for
-// whoever isn't among the enemies that the page's summary counts.
+// Called for each hit of the hero that has killed. In secret rooms, and for a hero who has fallen, such a kill doesn't
+// add to his combo, but counts for all else. `isOfPage` says whether the page's summary counts that enemy.
 void ComboSystem::AddHit(const DamageInfo& killingHit, bool isOfPage) {
     if (actualCombo == 0) player->ResetRecentlyConsumedInk(); // pays him the ink of the last combo
     const std::shared_ptr<Level> room = CurrentRoom();
@@ -261,7 +264,7 @@ void ComboSystem::AddHit(const DamageInfo& killingHit, bool isOfPage) {
     if (!hasFallen && !isInSecretRoom) GrowCombo(killingHit);
     AddtoStats(killingHit, isOfPage);
     const bool getsMoreInkByKills = ItemValue(player, Modifier::KilledEnemiesBonusInk) > 0;
-    if (getsMoreInkByKills) ++enemyDeathCounter; // since he wears that item
+    if (getsMoreInkByKills) ++enemyDeathCounter; // his kills since he wears that item
 }
 
 // All that one more kill does for the combo.
@@ -291,7 +294,7 @@ void ComboSystem::GainShield() {
 void ComboSystem::PayRewards() {
     if (IsEvery(actualCombo, kKillsPerGrenade)) GiveGrenade(GetComponent<Granades>());
     if (IsHealingDue(actualCombo)) SessionData::FindInstance()->AddHP(player, 1, kShowsAmount);
-    if (player->isLocalPlayer) GrowHealth(actualCombo); // a friend's device tells of its hero's steps
+    if (player->isLocalPlayer) GrowHealth(actualCombo); // a remote hero's grows when his device tells of this kill
     for (const Feat feat : kComboFeats) GameData::FindInstance()->MeetAchievement(feat, actualCombo);
 
     const float repair = ItemValue(player, Modifier::ComboArmorRepair);
@@ -304,23 +307,23 @@ void ComboSystem::GrowHealth(int combo) const {
     if (IsEvery(combo, killsNeeded)) SessionData::FindInstance()->ExtendMaxHp(player, 1);
 }
 
-// Gives the hero the full time for his next kill. With skills and items it is longer after a stomp or a grenade: then
-// `extendedTime` counts instead of `comboTime`.
+// Gives the hero the full time for his next kill. With skills and items that is longer after a stomp or a grenade: then
+// `isExtendedComboTime` lets `extendedTime` count instead of `comboTime`. A skill that he lacks has the factor 1.
 void ComboSystem::OpenWindow(const DamageInfo& killingHit) {
     isExtendedComboTime = false;
     if (killingHit.type == DamageType::Stomp) {
         const float itemPercent = ItemValue(player, Modifier::StompBonusComboTimeMultiplier);
-        extendedTime = comboTime * (itemPercent / 100 + SkillFactor(Skill::StompComboTime));
         isExtendedComboTime = itemPercent > 0 || SkillLevel(Skill::StompComboTime) > 0;
+        extendedTime = comboTime * (SkillFactor(Skill::StompComboTime) + itemPercent / 100);
     } else if (killingHit.weaponType == WeaponType::Grenade) {
-        extendedTime = comboTime * SkillFactor(Skill::GrenadesComboTime);
         isExtendedComboTime = SkillLevel(Skill::GrenadesComboTime) > 0;
+        extendedTime = comboTime * SkillFactor(Skill::GrenadesComboTime);
     }
     actualTime = FullWindow();
 }
 
 // Counts a kill for all that goes by kills besides the combo: statistics, items that give health, contracts and
-// challenges. The combo challenge comes first, because the kill that wins it counts for the page again.
+// challenges. During a combo challenge it counts for that, instead of as one more enemy killed.
 void ComboSystem::AddtoStats(const DamageInfo& killingHit, bool isOfPage) {
     if (comboChallengeActive)
         CountForComboChallenge();
@@ -334,49 +337,48 @@ void ComboSystem::AddtoStats(const DamageInfo& killingHit, bool isOfPage) {
     HeroStats::IncrementStat(StatsNames::DeathChallengeKills, player, 1);
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isInSecretRoom = room && room->isSecretLevel;
-    if (!isInSecretRoom) CountForGeneralAndPage(isOfPage);
+    if (!isInSecretRoom) {
+        HeroStats::IncrementStat(StatsNames::GeneralChallengeKills, player, 1);
+        const bool isInChallenge = comboChallengeActive; // no longer, if this kill has just won it
+        if (isOfPage && !isInChallenge) ++SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesKilled];
+    }
     NoteLongest();
 }
 
-// Counts a kill for the General's challenge, and for the page's summary. The summary leaves out whoever isn't among the
-// enemies that it counts, and all kills while a combo challenge goes on.
-void ComboSystem::CountForGeneralAndPage(bool isOfPage) const {
-    HeroStats::IncrementStat(StatsNames::GeneralChallengeKills, player, 1);
-    const bool isInPagesSummary = isOfPage && !comboChallengeActive;
-    if (isInPagesSummary) ++SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesKilled];
-}
-
-// From the challenge's first kill on its combo may run out. With enough kills the challenge is won, and over.
+// Counts a kill for the General's combo challenge, and wins that with enough kills. Until the first one the combo can't
+// run out.
 void ComboSystem::CountForComboChallenge() {
     Release(ComboHold::Challenge);
     HeroStats::IncrementStat(StatsNames::ComboChallengeComboValue, 1);
     if (actualCombo >= requiredComboValue) ComboChallengeSucceed();
 }
 
-// Notes the combo wherever only the longest one counts: for challenges, for the page and for the run.
+// Notes the combo if it is the longest one so far: since a challenge began, of the page, and of the run. Each of these
+// has seen other combos, and so has a record of its own.
 void ComboSystem::NoteLongest() {
-    // A challenge counts for itself: the page may have seen a longer combo before it began.
     ChallengeLife::Count(StatsNames::OnPageMaxCombo, actualCombo, /*onlyHighestCounts=*/true, player);
 
-    HeroStats& run = SessionData::FindInstance()->heroStats;
-    const bool isLongestOfPage = actualCombo >= run[StatsNames::OnPageMaxCombo];
+    HeroStats& statsOfRun = SessionData::FindInstance()->heroStats;
+    const bool isLongestOfPage = actualCombo >= statsOfRun[StatsNames::OnPageMaxCombo];
     if (isLongestOfPage) HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, actualCombo, /*overrideStatValue=*/true);
 
-    run.CalculateMaxCombo(actualCombo);
+    statsOfRun.CalculateMaxCombo(actualCombo); // keeps the longer one
 }
 
-// Breaks the combo, and takes away all that came with it. Update also calls this in every frame without a combo, when
-// most of it changes nothing. A combo challenge is lost then, too, which gives the hero back his combo from before it.
+// Ends the combo, and takes away all that came with it. It is also called in every frame without a combo, when nothing
+// of that is left.
 void ComboSystem::ResetCombo() {
     const bool hadCombo = actualCombo > 0;
+    // Both ask how long the combo was, so it ends only after them.
     if (player->isLocalPlayer) LoseFeatOfOneCombo();
-    if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex); // while the count is still there
+    if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex);
+
     actualCombo = 0;
     actualTime = 0;
     isMultiKillCombo = false;
     LoseShieldsAndSuperGrenade();
-    player->ResetRecentlyConsumedInk(); // pays him the ink of this combo
-    if (comboChallengeActive) ComboChallengeFailed();
+    player->ResetRecentlyConsumedInk();               // pays him the ink of this combo
+    if (comboChallengeActive) ComboChallengeFailed(); // last: the hero goes on with his combo from before the challenge
     if (hadCombo) TellPeer();
 }
 
@@ -404,11 +406,12 @@ void ComboSystem::MultikillExtendedComboTime(float time) {
     multiKillTimeLeft = kMultiKillLasts;
 }
 
-// Any hit on an enemy gives all heroes the full time for their next kill.
+// Called for any hit on an enemy. It counts for both heroes: each gets the full time for his next kill, and is spared
+// by an item that takes health from whoever hits nobody for a while.
 void ComboSystem::RefreshCombos() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
         hero->comboSystem->actualTime = hero->comboSystem->FullWindow();
-        hero->loseHealthFromModifierTimer = 0; // an item takes health from whoever hits nobody for a while
+        hero->loseHealthFromModifierTimer = 0;
     }
 }
 
@@ -419,16 +422,16 @@ void ComboSystem::RefreshShieldIcons(int playerIndex) {
     hud->ShowComboShields(playerIndex, hero->comboShieldCounter);
 }
 
-// The General wants a combo of `requiredValue` kills. The hero begins it at 0, and has his own one back at the end. No
-// time passes until the first kill.
+// The General wants a combo of `requiredValue` kills. The hero begins it at 0, and has his own one back at the end.
 void ComboSystem::ComboChallengeStart(int requiredValue) {
-    if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex); // while the count is still there
+    if (const Ref<InGameUI> hud = Hud())
+        hud->HideComboGui(player->playerIndex); // sums up his own one, so it comes first
     beforeChallengeCombo = actualCombo;
     actualCombo = 0;
     requiredComboValue = requiredValue;
     comboChallengeActive = true;
     RefreshCombos();
-    Hold(ComboHold::Challenge);
+    Hold(ComboHold::Challenge); // no time passes until the first kill
     TellPeer();
 }
 
@@ -440,23 +443,24 @@ void ComboSystem::ComboChallengeFailed() {
     EndChallenge(beforeChallengeCombo);
 }
 
-// Ends the General's combo challenge, won or lost. The hero goes on with `combo` kills in a row.
+// Ends the General's combo challenge, won or lost. The hero goes on with a combo of `combo` kills, and with the full
+// time for the next one.
 void ComboSystem::EndChallenge(int combo) {
+    comboChallengeActive = false;
     actualCombo = combo;
     RefreshCombos();
-    comboChallengeActive = false;
     TellPeer();
 }
 
-// Called when a stored run goes on. Takes over its combo, which has been read into `stored`.
+// Called when a stored run goes on. Takes over the hero's combo from `tempComboSystem`, which was read from its record.
 void ComboSystem::FromJsonOverrideValues(const ComboSystem& tempComboSystem) {
     actualCombo = tempComboSystem.actualCombo;
     actualTime = tempComboSystem.actualTime;
     extendedTime = tempComboSystem.extendedTime;
     isExtendedComboTime = tempComboSystem.isExtendedComboTime;
     isMultiKillCombo = tempComboSystem.isMultiKillCombo;
-    comboChallengeActive = tempComboSystem.comboChallengeActive;
     enemyDeathCounter = tempComboSystem.enemyDeathCounter;
+    comboChallengeActive = false; // no challenge is in the record
     // A page that has just been loaded holds all combos, as if the heroes had yet to leave its first room.
     const bool wereCombosHeld = tempComboSystem.isPaused;
     if (!wereCombosHeld) Release(ComboHold::FirstRoom);

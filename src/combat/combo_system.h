@@ -98,7 +98,6 @@ private:
     void PayRewards();
     void OpenWindow(const DamageInfo& killingHit);
     void AddtoStats(const DamageInfo& killingHit, bool isOfPage);
-    void CountForGeneralAndPage(bool isOfPage) const;
     void CountForComboChallenge();
 
     void EndChallenge(int combo);

@@ -44,7 +44,7 @@ void FlareUp(DamageableObjectEnemy& enemy, Color color) {
     if (!enemy.gunGlow)
         enemy.gunGlow = Instantiate(PrefabReference::GetInstance()->meleeHitLight2D, Ref(enemy.Object()));
     Light2D& light = *enemy.gunGlow;
-    light.Object().SetActive(false); // its short life begins anew
+    light.Object().SetActive(false); // switched off and on it begins its short life anew
     light.SetPosition(enemy.Position());
     light.color = color.WithAlpha(1);
     light.Object().SetActive(true);
@@ -68,23 +68,22 @@ void DamageEnemyOnContact::Enabled() {
     box_->SetEnabled(true);
 }
 
-// The strike is over, and the next one may hit the same enemies again.
+// The strike is over, and the next one may hit the same enemies again. Enabled begins that.
 void DamageEnemyOnContact::Disabled() {
     if (box_) box_->SetEnabled(false); // the hero on a picture has none
     hitDone = false;
     enemiesInRange.clear();
 }
 
-// Hits whatever a strike or acid touches, but each enemy only once: despite its name, `enemiesInRange` lists whom it
-// has hit. A weapon in a hero's hand also strikes walls, and these protect from it.
+// Called when a weapon in a hero's hand, or his acid, touches something. Either hits each enemy only once: despite its
+// name `enemiesInRange` lists whom it has hit. Only the weapon also strikes walls, and these protect from it.
 void DamageEnemyOnContact::TriggerEntered(const Ref<Collider>& other) {
     if (isInHand_) StrikeWall(*other);
     if (other->Object().tag != "Enemy") return;
-    const bool isBehindWall = isInHand_ && !Reaches(other->Center());
     const Ref<DamageableObjectEnemy> enemy = other->GetComponentInParent<DamageableObjectEnemy>();
-    if (isBehindWall || !enemy || enemy->isDead) return;
-    const bool wasHitBefore = std::ranges::count(enemiesInRange, enemy) > 0;
-    if (wasHitBefore) return;
+    const bool canBeHit = enemy && !enemy->isDead && std::ranges::count(enemiesInRange, enemy) == 0;
+    const bool isBehindWall = isInHand_ && !Reaches(other->Center());
+    if (!canBeHit || isBehindWall) return;
     enemiesInRange.push_back(enemy);
     if (isInHand_)
         StrikeEnemy(*enemy, *other);
@@ -106,9 +105,12 @@ void DamageEnemyOnContact::StrikeEnemy(DamageableObjectEnemy& enemy, const Colli
     ShowHit(enemy);
     Hurt(enemy, touched);
     PlayerWeaponController& hands = *player->playerWeaponController;
-    hands.StartRoutine(hands.MiniPause(kPause));
+    hands.StartRoutine(hands.MiniPause(kPause)); // the game stands still for a moment
     ApplyElements(enemy);
-    if (enemy.isDead && !enemy.isSpawn) CountKill(touched);
+    const bool isKill = enemy.isDead && !enemy.isSpawn; // whom another enemy has summoned doesn't count
+    if (!isKill) return;
+    Rumble(*player, kKillRumble, kKillRumbleTime);
+    CountKill(touched);
 }
 
 // Walls protect from a strike, but not whom the hero nearly touches, nor whom he can get at past a corner: it is enough
@@ -117,9 +119,10 @@ bool DamageEnemyOnContact::Reaches(Vec2 target) const {
     const Vec2 hero = player->playerCenter->Position();
     if ((target - hero).Length() < kAlwaysReached) return true;
     const Vec2 way = (target - hero).Unit();
-    return std::ranges::any_of(std::array{kAround, 0.f, -kAround}, [&](float side) {
-        const Vec2 aside = CommonTools::Perpendicular(way) * side;
-        return !CommonTools::RaycastFromTo(hero + way + aside, target + aside, kWalls);
+    const Vec2 beforeHero = hero + way; // a unit nearer to the target
+    return std::ranges::any_of(std::array{kAround, 0.f, -kAround}, [&](float distanceAside) {
+        const Vec2 aside = CommonTools::Perpendicular(way) * distanceAside;
+        return !CommonTools::RaycastFromTo(beforeHero + aside, target + aside, kWalls);
     });
 }
 
@@ -156,7 +159,7 @@ void DamageEnemyOnContact::Hurt(DamageableObjectEnemy& enemy, const Collider& to
     const bool crumbles = enemy.isBurning && ItemValue(player, Modifier::BurningMeleeInstantKill) > 0;
     const bool diesAtOnce = (shatters || crumbles) && !enemy.isBoss;
     if (diesAtOnce) {
-        enemy.lastDamageInfo = BlowOf(shatters ? DamageType::Normal : DamageType::Burning);
+        enemy.lastDamageInfo = BlowOf(shatters ? DamageType::Normal : DamageType::Burning); // by which Kill rewards him
         enemy.Kill(push, player);
         return;
     }
@@ -172,15 +175,15 @@ int DamageEnemyOnContact::GetFinalDamage() const {
     return Round(double(tenths * damage) / 10);
 }
 
-// Some items let a strike freeze, ignite or poison now and then, and weak enemies always. Potions always do. Fire ends
-// frost, and poison ends both, so the last one stays.
+// Some items let a strike freeze, ignite or poison now and then, and weak enemies always. Potions always do. Each of
+// the three ends the others, so the last one stays.
 void DamageEnemyOnContact::ApplyElements(DamageableObjectEnemy& enemy) const {
     const Inventory& items = *player->inventory;
     const float healthLeft = enemy.getHealthPercentage(); // from 0 to 1
     const bool freezes = Afflicts(items, Modifier::FreezingMelee, healthLeft) || items[Modifier::FreezingPotion] > 0;
     if (freezes) {
         enemy.SetIsFrozen(true);
-        enemy.RecalculateElementalTimers(player); // his items make frost and fire last longer
+        enemy.RecalculateElementalTimers(player); // his items make whatever frost or fire there is last longer
     }
     const bool ignites = Afflicts(items, Modifier::IgniteMelee, healthLeft) || items[Modifier::IgnitePotion] > 0;
     if (ignites) {
@@ -194,18 +197,18 @@ void DamageEnemyOnContact::ApplyElements(DamageableObjectEnemy& enemy) const {
     }
 }
 
-// Counts whom this strike has killed. From the second one on it is a multi-kill, for which the victim may drop more.
+// Adds one to the enemies whom this strike has killed. From the second one on it is a multi-kill, for which the victim
+// may drop more.
 void DamageEnemyOnContact::CountKill(const Collider& touched) {
-    Rumble(*player, kKillRumble, kKillRumbleTime);
     const auto drops = touched.GetComponentInParent<SpawnCollectiblesOnDestroy>();
     GameplayTools::CountKillOfAttack(killedEnemies, drops, damageInfo, player);
 }
 
-// The wall that the strike points at sounds like what it is made of, and loses chips. Some walls have a marker before
-// them, which says what they are made of.
+// Lets the wall at which the strike points be heard, and lose chips. It sounds like what it is made of; some walls have
+// a marker before them that says so.
 void DamageEnemyOnContact::CreateDebris(int debrisCount) const {
     const Vec2 way = Object().World().xAxis.Unit();
-    const Vec2 from = Vec2(Position()) - way;
+    const Vec2 from = Vec2(Position()) - way; // a unit behind the strike, which touches the wall already
     const RayHit wall = Physics::Ray(from, way, kWallReach, kWalls);
     if (!wall) return;
     const RayHit marker = Physics::Ray(from, way, kWallReach, LayerMask{"TerrainType"});

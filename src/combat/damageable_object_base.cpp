@@ -31,11 +31,6 @@ constexpr int kHitNumbers = 20, kHitEffects = 10;            // made ahead
 constexpr float kLight = 11, kBossLight = 36;                // units across
 constexpr float kBrightness = 0.25f, kBossBrightness = 1.5f; // of a usual light
 
-void AddWounds(const Component& figure, std::vector<Ref<SpriteRenderer>>& sprites) {
-    for (const Ref<AddBloodOnDamage>& wound : figure.GetComponentsInChildren<AddBloodOnDamage>())
-        sprites.push_back(wound->GetComponent<SpriteRenderer>());
-}
-
 std::vector<Ref<SpriteRenderer>> SpritesBesides(const Component& figure,
                                                 const std::vector<Ref<SpriteRenderer>>& excepted) {
     std::vector<Ref<SpriteRenderer>> sprites = figure.GetComponentsInChildren<SpriteRenderer>();
@@ -63,7 +58,7 @@ void DamageableObjectBase::Start() {
     hasStarted_ = true;
     SyncedObject::Start();
 
-    DecideRankAndHealth(); // first: a boss or an elite also gets another health bar, and a boss more light
+    DecideRankAndHealth(); // first: much of what follows is different for a boss or an elite
     if (isBoss && !GetComponent<PositionHistory>()) RecordPositions();
     if (!healthBar) CreateHealthBar();
     NoteFlashingSprites();
@@ -76,8 +71,8 @@ void DamageableObjectBase::Start() {
 
     PreparePools();
     PrepareStatusEffects(); // it may come burning or frozen, which shows effects from these pools
-    const bool hasReplacedAnother = overwrittenValues;
-    if (hasReplacedAnother) ExpectStoredCompanions();
+    const bool replacesStoredOne = overwrittenValues;
+    if (replacesStoredOne) ExpectStoredCompanions();
 }
 
 void DamageableObjectBase::FindComponents() {
@@ -93,15 +88,15 @@ void DamageableObjectBase::ExpectStoredCompanions() const {
     if (companions) companions->loadedFromSave = true;
 }
 
-// Decides whether it is a boss or an elite, and with how much health it begins. Each step goes by what the one before
-// has decided. An enemy of a stored run comes with the health that was decided when it was new.
+// Decides whether it is a boss or an elite, and with how much health it begins. Some bosses make copies of themselves,
+// which have a boss's health but don't count as one. An enemy of a stored run has the health that it had there.
 void DamageableObjectBase::DecideRankAndHealth() {
     const bool isNew = !isHealthScaled;
-    const bool isOfBoss = isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo); // also a part or a copy
-    if (isNew) ScaleHealth(isOfBoss);
+    const bool belongsToBoss = isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo);
+    if (isNew) ScaleHealth(belongsToBoss);
     const bool isCopy = isSpawn && HasTrait(damageInfo.source, Trait::HasCopies);
-    isBoss = isOfBoss && !isCopy;
-    DecideElite(); // an elite has many times the health of the others, and is no boss
+    isBoss = belongsToBoss && !isCopy;
+    DecideElite(); // no boss is one, and an elite has many times the health of the others
     if (isNew) initialHealth = Health;
     isHealthScaled = true;
 }
@@ -140,13 +135,17 @@ void DamageableObjectBase::RecordPositions() {
     history->step = 0.05f; // seconds
 }
 
-// Notes which sprites flash with a hit, each with its own material, because it gets another one during a flash. A
-// template lists either those that flash or those that don't, and says by `isHitList` which of the two it means.
+// Notes which sprites flash with a hit, each with its own material, because it gets another one during a flash. Despite
+// its name `spriteRendererNoHitList` may list those that flash: if `isHitList` is set. Else all others flash.
 void DamageableObjectBase::NoteFlashingSprites() {
-    std::vector<Ref<SpriteRenderer>>& listed = spriteRendererNoHitList;
-    const bool doListedOnesFlash = isHitList;
-    if (!doListedOnesFlash) AddWounds(*this, listed); // which never flash; a stored run lists them, too
-    const std::vector<Ref<SpriteRenderer>> flashing = doListedOnesFlash ? listed : SpritesBesides(*this, listed);
+    std::vector<Ref<SpriteRenderer>> flashing;
+    if (isHitList) {
+        flashing = spriteRendererNoHitList;
+    } else {
+        for (const Ref<AddBloodOnDamage>& wound : GetComponentsInChildren<AddBloodOnDamage>()) // wounds never flash
+            spriteRendererNoHitList.push_back(wound->GetComponent<SpriteRenderer>());
+        flashing = SpritesBesides(*this, spriteRendererNoHitList);
+    }
     for (const Ref<SpriteRenderer>& sprite : flashing) flashing_.push_back({sprite, sprite->material});
 }
 
@@ -227,7 +226,7 @@ void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
     isInsideDoors = other.isInsideDoors;
     numberOfShieldDrone = other.numberOfShieldDrone;
     dependantSpawnerAlreadySpawned = other.dependantSpawnerAlreadySpawned;
-    StandInFor(other);
+    StandInFor(other);        // so that the page doesn't count it a second time
     overwrittenValues = true; // so that Start neither heals it nor brings its companions a second time
 }
 
@@ -248,10 +247,10 @@ void DamageableObjectBase::Update() {
     if (isDead && destroyOnDeadAnimationEnd) DestroyAfterDeathScene();
 }
 
-// What has an animation of its death is removed when that is over.
+// Called in each frame in which the animation of its death plays. Removes the object when that is over, or when all
+// heroes have fallen: their run is about to end then, and what this object leaves must lie there by then.
 void DamageableObjectBase::DestroyAfterDeathScene() {
     const bool isOver = !animator || animator->HasPassed("Dead");
-    // Once all heroes have fallen their run is about to end, and what this object leaves must lie there by then.
     if (!isOver && !SessionData::FindInstance()->IsNobodyLeft()) return;
     destroyOnDeadAnimationEnd = false;
     DestroyMe();

@@ -67,12 +67,13 @@ int LayerOfFigure(const DamageableObjectEnemy& enemy) {
     return enemy.isBoss ? 0 : enemy.Object().layer;
 }
 
-// A chain of lightning jumps from enemy to enemy. `hit` lists whom it has reached so far, and all its copies share that
-// list. This adds an enemy from whom it is to jump on, which is the less likely, the more it has reached before him.
-void AddToChain(DamageableObjectEnemy& enemy, DamageNearbyEnemies& lightning, DamageInfo& hit) {
+// A chain of lightning has reached an enemy, and may jump on from him: the more enemies it has been to before, the less
+// likely. `hit` lists these. The hits that follow are copies of it, and share that list.
+void PrepareNextJump(DamageableObjectEnemy& enemy, DamageNearbyEnemies& lightning, DamageInfo& hit) {
     auto& reached = hit.enemiesHitByThisAlready;
     if (!reached) reached = std::make_shared<std::vector<Ref<DamageableObjectEnemy>>>();
-    lightning.nextJumpProbablity -= kLessLikely * int(reached->size());
+    const int enemiesBefore = int(reached->size());
+    lightning.nextJumpProbablity -= kLessLikely * enemiesBefore;
     const bool isNew = std::ranges::count(*reached, Ref(enemy)) == 0;
     if (isNew) reached->push_back(enemy);
 }
@@ -86,10 +87,10 @@ void DamageableObjectEnemy::CountAsMet() {
 // Makes the enemy ready for its first hit. Some are also started by hand, so it may be called twice.
 void DamageableObjectEnemy::Start() {
     if (hasStarted_) return;
-    DamageableObjectBase::Start(); // sets that, and decides who is a boss or an elite
+    DamageableObjectBase::Start(); // sets `hasStarted_`, and decides who is a boss or an elite
     if (const std::shared_ptr<Level> room = CurrentRoom()) room->enemiesStartedOnlevelList.push_back(*this);
     MeasureBody();
-    if (isBoss && healthBar) IntroduceBoss();
+    if (isBoss && healthBar) PrepareBossBar();
     if (isElite) MakeEliteEnemy();
     if (animator && overrideLayer != kKeepLayers)
         GameplayTools::SetChildrenLayers(animator->Object(), LayerOfFigure(*this));
@@ -97,8 +98,8 @@ void DamageableObjectEnemy::Start() {
     RecordHowItMoves();
 }
 
-// The last boss talks before he fights, and his health bar is hidden until then.
-void DamageableObjectEnemy::IntroduceBoss() const {
+// Writes the boss's name on his health bar. The last boss talks before he fights, so his bar is hidden at first.
+void DamageableObjectEnemy::PrepareBossBar() const {
     WriteNameOnBar();
     if (!HasTrait(damageInfo.source, Trait::FinalBoss)) return;
     TellBar("Visible", false);
@@ -131,17 +132,17 @@ void DamageableObjectEnemy::Update() {
     // An enemy that has slipped through the ground would keep its room shut for ever.
     constexpr float kBelowAnyRoom = -300; // units
     const bool isLost = Position().y < kBelowAnyRoom && !isBoss;
-    if (isLost && TorvexMultiplayer::IsHost()) Kill({}, {});
+    if (isLost && TorvexMultiplayer::IsHost()) Kill({}, {}); // which counts for the first hero
 }
 
-// Gives the enemy other materials when the player has changed the quality of lights. `lightingValueSet` is the quality
-// for which it has them. During a flash it has those of the flash, and has to wait.
+// Called in each frame. Gives the enemy's sprites other materials when the player has changed the quality of lights.
+// `lightingValueSet` is the quality for which they have theirs. During a flash they have those of the flash, and wait.
 void DamageableObjectEnemy::ReplaceSpritesDefault() {
     const bool isUpToDate = lightingValueSet == GameOptions::dynamicLightsQualityValue;
     if (isUpToDate || isFlashMaterialSet) return;
     const Ref<SceneObject> whole = objectDestroyedOnDestruction ? objectDestroyedOnDestruction : Ref(Object());
     const Asset<Material>& litMaterial = PrefabReference::GetInstance()->SpritesDefaultWithLightingEnemiesCopy;
-    FollowLightQuality(*whole, lightingValueSet, litMaterial); // also sets that
+    FollowLightQuality(*whole, lightingValueSet, litMaterial); // also notes the new quality
 }
 
 // Pushes the enemy, lets lightning start from him if the hero has an item for that, and takes his health. A hit without
@@ -163,13 +164,13 @@ void DamageableObjectEnemy::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3
     DamageableObjectBase::Hit(damage, velocity, info, place, hero, pushForceModifier);
 }
 
-// Kills the enemy, with all that this brings. `lastDamageInfo` says what has killed it. The last boss fights on without
-// health, but his killer is rewarded all the same.
+// Kills the enemy, with all that this brings. `lastDamageInfo` says what has killed it. Without a `hero` the kill
+// counts for the first one. The last boss fights on without health, but his killer is rewarded all the same.
 void DamageableObjectEnemy::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>& hero) {
     if (isDead) return;
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(hero);
     EnemyKilledMessage::Send(*this, velocity, *killer, lastDamageInfo);
-    KillRewards::CountHow(*this, *killer); // while it still burns or is frozen
+    KillRewards::CountHow(*this, *killer); // before the kill, while it still burns or is frozen
     DamageableObjectBase::Kill(velocity, killer);
     if (!isSpawn && killer->isLocalPlayer && killer->cameraShake) killer->cameraShake->DoShake(kShake, kShakeTime);
     KillRewards::SetOffItems(*this, *killer);
@@ -183,7 +184,7 @@ void DamageableObjectEnemy::SetDamageNearbyEnemies(DamageNearbyEnemies& lightnin
                                                    const Ref<PlatformerCharacter2D>& player, DamageInfo hit) {
     lightning.sourcePlayer = player;
     lightning.originalTargetEnemy = *this;
-    if (lightning.singleLighting) AddToChain(*this, lightning, hit);
+    if (lightning.singleLighting) PrepareNextJump(*this, lightning, hit);
     lightning.damageInfo = hit;
     lightning.damageInfo.type = DamageType::Electric;
 }

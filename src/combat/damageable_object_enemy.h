@@ -58,7 +58,7 @@ public:
 
 private:
     void CountAsMet() override;
-    void IntroduceBoss() const;
+    void PrepareBossBar() const;
     void WriteNameOnBar() const;
     void RecordHowItMoves();
     void ReplaceSpritesDefault();

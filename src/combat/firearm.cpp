@@ -31,7 +31,7 @@ COMPONENT(FollowUpDamage)
 
 namespace {
 constexpr float kBetweenSeriesShots = 0.1f;              // seconds
-constexpr float kNarrowing = 10;                         // a resting fan loses the widening of so many shots a second
+constexpr float kFanRestored = 10;                       // a resting fan loses what so many shots a second have added
 constexpr float kBeat = 0.5f, kWorthOfBeat = 0.29f;      // seconds; the carbine fires once in the second
 constexpr int kBullets = 20, kShells = 30, kSparks = 10; // made ahead
 constexpr float kAtOnce = -1;                            // seconds: a reload that is over as soon as it begins
@@ -64,7 +64,7 @@ void Firearm::SaveColors() {
 
 void Firearm::Created() {
     SaveColors();
-    actualClipSize = gunClipSize;
+    actualClipSize = gunClipSize; // the shots that are left
     actualReloadTime = reloadTime;
     actualAccelerationTime = accelerationTime;
 }
@@ -79,7 +79,7 @@ void Firearm::SetDamage(int tDamage) {
 void Firearm::Enabled() {
     shoot = false;
     didFireLastFrame = false;
-    showsReload_ = false;
+    isReloadShown_ = false;
     bulletInSerie = 1;
     if (instantiatedParticlesOnShoot) {
         instantiatedParticlesOnShoot->Stop();
@@ -90,8 +90,8 @@ void Firearm::Enabled() {
 // Makes the gun ready for its holder, with a full clip.
 void Firearm::Start() {
     if (!firearmAnimator) firearmAnimator = GetComponentInChildren<Animator>();
-    FindHolder();
-    actualClipSize = GetFinalClipSize(player); // his items make it larger
+    FindHolder(); // first: his items make the clip larger, and his figure lights up with the shots
+    actualClipSize = GetFinalClipSize(player);
     AddElementalToColorableList();
     ColorElementalSprites();
     PreparePools();
@@ -99,8 +99,8 @@ void Firearm::Start() {
     FadeGlow();
 }
 
-// Finds out whose gun it is: that of the enemy or hero above it. A hero's sprites light up with its shots. A turret's
-// gun has its hero in `player` already.
+// Finds out who holds the gun, and what goes with that: whose sprites light up with its shots, and in whose name these
+// hurt. A turret's gun has its hero in `player` already.
 void Firearm::FindHolder() {
     const Ref<PlatformerCharacter2D> heroAbove = GetComponentInParent<PlatformerCharacter2D>(kInactiveToo);
     fireLights.clear();
@@ -110,26 +110,27 @@ void Firearm::FindHolder() {
     FindDamageSource(heroAbove);
 }
 
-// Decides as whose the gun's shots count. A turret's gun keeps the source that it was given, and a gun that nobody
-// holds belongs to the boss in whose room it stands.
+// Decides in whose name the gun's shots hurt: that of the enemy or the hero above it. A turret's gun only knows its
+// hero, and keeps the source that it was given. A gun without anybody belongs to the boss in whose room it stands.
 void Firearm::FindDamageSource(const Ref<PlatformerCharacter2D>& heroAbove) {
-    if (const Ref<DamageableObjectEnemy> enemyAbove = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo)) {
-        damageSource = enemyAbove->damageInfo.source;
-        return;
-    }
-    if (heroAbove) damageSource = DamageSource::Player;
-    if (heroAbove || player) return;
+    const Ref<DamageableObjectEnemy> enemyAbove = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo);
     const std::shared_ptr<Level> room = CurrentRoom();
-    if (room && room->HasBoss()) damageSource = room->chosenBoss;
+    if (enemyAbove)
+        damageSource = enemyAbove->damageInfo.source;
+    else if (heroAbove)
+        damageSource = DamageSource::Player;
+    else if (!player && room && room->HasBoss())
+        damageSource = room->chosenBoss;
 }
 
-// Makes projectiles and effects ahead, so that none is made during a fight.
+// Makes projectiles and effects ahead, so that none is made during a fight. When the heroes leave a room its shots
+// vanish, and when they come back those of enemies fly on.
 void Firearm::PreparePools() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
     if (ammo) {
-        const bool isEnemys = !isPlayerWeapon; // only such a shot flies on then: the heroes' own are gone
-        ammoListIdx = pool->CreatePrefabsPoolIfNeeded(ammo->Object(), kBullets, /*disableOnExit=*/true, isEnemys);
+        const bool fliesOnInRoom = !isPlayerWeapon;
+        ammoListIdx = pool->CreatePrefabsPoolIfNeeded(ammo->Object(), kBullets, /*disableOnExit=*/true, fliesOnInRoom);
         Effects::Prepare(ammo->fxAmmoHit, kSparks);
         Effects::Prepare(ammo->Trap);
     }
@@ -158,19 +159,19 @@ void Firearm::InitShoot() {
     if (firearmAnimator) firearmAnimator->SetTrigger("InitShoot");
 }
 
-// Fires when a shot was asked for, and the time until that counts is over. `timeToFire` is how long the gun itself
-// still needs until it is ready, which Fire goes by.
+// Fires when a shot was asked for and the gun is ready. `shootCountdown` is how long the request still has to wait, and
+// `timeToFire` how long the gun itself still needs after its last shot.
 void Firearm::Update() {
     const float delta = Time::Delta();
     shootCountdown -= delta;
     shootSoundTimer -= delta;
-    timeToFire = std::max(0.f, timeToFire) - delta * Rate(); // below 0 by what this frame is too late, and no more
+    timeToFire = std::max(0.f, timeToFire) - delta * Haste(); // below 0 by what this frame is too late, and no more
     didFireLastFrame = false;
-    if (timeDependentRate) RampUpRate();
 
-    const bool mayFire = shoot && shootCountdown < 0 && delta > 0;
-    if (mayFire)
-        Fire();
+    const bool hasToFire = shoot && shootCountdown < 0 && delta > 0;
+    if (timeDependentRate) RampUpRate(hasToFire);
+    if (hasToFire)
+        Fire(); // if `timeToFire` is over
     else
         Rest();
 
@@ -180,21 +181,24 @@ void Firearm::Update() {
     timeSinceShot += delta;
 }
 
-// The longer such a gun fires, the faster it does.
-void Firearm::RampUpRate() {
-    fireRate = std::min(finalFireRate, startFireRate + rateRamp_);
+// The longer such a gun fires, the more shots a second it fires. While it rests it loses that again.
+void Firearm::RampUpRate(bool isFiring) {
+    fireRate = std::min(finalFireRate, startFireRate + rateGain_);
     if (fireRate > 0) timeToFire = std::min(timeToFire, 1 / fireRate);
+    const float change = Time::Delta() * fireRateTimeMultiplier;
+    rateGain_ = isFiring ? rateGain_ + change : std::max(0.f, rateGain_ - change);
 }
 
-// Returns how fast the gun fires compared with its own rate. Enemies fire faster in harder modes, and so do a hero's
-// turrets and drones. His items help all his guns, but his slow motion and his combo only those in his hands.
-float Firearm::Rate() const {
+// Returns how fast the gun fires compared with its own rate; 1 is usual. Enemies fire faster in harder modes, and so do
+// a hero's turrets and drones. His items help all his guns, but his slow motion and his combo only those in his hands.
+float Firearm::Haste() const {
     const float danger = isPlayerWeapon ? 1 : GameMaster::EnemiesGlobalDangerFactor;
-    if (!player) return danger; // an enemy's gun
+    const bool isEnemys = !player;
+    if (isEnemys) return danger;
     const Inventory& items = *player->inventory;
     float powers = overchargingModifier;
     float itemPercent = items[Modifier::FireRate];
-    const bool isInHand = isPlayerWeapon;
+    const bool isInHand = isPlayerWeapon; // which a turret's gun isn't
     if (isInHand) {
         powers *= player->bulletTimeModifier;
         const float combo = player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
@@ -203,15 +207,16 @@ float Firearm::Rate() const {
     return danger * (powers + 0.01f * itemPercent);
 }
 
-// Called in each frame in which the gun is to fire. Fires all shots that have fallen due since the last one.
+// Called in each frame in which the gun is to fire. Fires all shots that have fallen due since the last one. A gun
+// without a `fireRate` fires whenever it is asked to; only an enemy's series has pauses.
 void Firearm::Fire() {
-    rateRamp_ += Time::Delta() * fireRateTimeMultiplier; // the longer some guns fire, the faster they do
     const bool isAskedForEachShot = fireRate <= 0;
     if (isAskedForEachShot) {
-        FireOnce();
+        const bool isPausingInSeries = burst && !isPlayerWeapon && timeToFire > 0;
+        if (!isPausingInSeries) FireOnce();
         return;
     }
-    while (timeToFire <= 0) { // after a long frame there are several
+    while (timeToFire <= 0) { // after a long frame several are due
         timeToFire += 1 / fireRate;
         FireOnce();
         const bool hasToCharge = weaponType == WeaponType::ChargeGun;
@@ -224,43 +229,37 @@ bool Firearm::HasEmptiedClip() const {
     return isPlayerWeapon && isReloading;
 }
 
-// Fires one shot, which may be the next of a series. An enemy's gun pauses within a series until `timeToFire` is over.
-// Such a gun must not have a `fireRate`, too: that is added to the same time with each try, and the pause would not
-// end.
+// Fires one shot, which may be the next of a series.
 void Firearm::FireOnce() {
-    const bool isPausing = burst && !isPlayerWeapon && timeToFire > 0;
-    if (isPausing) return;
     didFireLastFrame = true;
     if (burst)
         ContinueSeries();
     else
         shoot = false; // the request has been met
 
-    if (isPlayerWeapon) LetPlayerFeelShot();
+    if (isPlayerWeapon) {
+        PlayerImpactEffect();
+        ApplyShake();
+        Rumble();
+    }
     CreateBullets();
     ShowFlash();
     if (HasEmptiedClip()) EndSeries();
 }
 
-void Firearm::LetPlayerFeelShot() const {
-    PlayerImpactEffect();
-    ApplyShake();
-    Rumble();
-}
-
-// One request brings a series of shots. This counts the one that is about to be fired, and sets when the next one is
-// due. A hero's series is quick. An enemy pauses as long between its shots as after the last one.
+// Called before each shot of a series, which one request has begun. Counts that shot, and decides how long the gun
+// pauses after it. A hero's series is quick. An enemy pauses as long between its shots as after the last one.
 void Firearm::ContinueSeries() {
     if (isPlayerWeapon) player->playerWeaponController->FollowAim(*this); // which has moved since the request
     const bool isLastShot = bulletInSerie >= maxBulletsInSeries;
     if (isLastShot) {
         EndSeries();
-        timeToFire += timeBetweenBursts; // on top of the time that each shot takes
-        return;
+        timeToFire += timeBetweenBursts; // besides what a shot takes by the `fireRate`, which Fire has added
+    } else {
+        ++bulletInSerie;
+        timeToFire = isPlayerWeapon ? kBetweenSeriesShots : timeBetweenBursts; // instead of that
+        shootCountdown = kBetweenSeriesShots; // at least, however fast powers and items make the gun
     }
-    ++bulletInSerie;
-    timeToFire = isPlayerWeapon ? kBetweenSeriesShots : timeBetweenBursts;
-    shootCountdown = kBetweenSeriesShots; // at least, however fast the gun fires
 }
 
 // The gun waits for another request, which begins a new series.
@@ -269,16 +268,15 @@ void Firearm::EndSeries() {
     bulletInSerie = 1;
 }
 
-// While the gun doesn't fire, all that firing has changed goes back.
+// While the gun doesn't fire, its fan goes back to its own width, and some guns load themselves.
 void Firearm::Rest() {
-    rateRamp_ = std::max(0.f, rateRamp_ - Time::Delta() * fireRateTimeMultiplier);
-    NarrowFan();
+    RestoreFan();
     if (ammoValueAutoFillPerSecond > 0 && !isReloading) RefillClip();
 }
 
-// Each shot has made the fan wider, or narrower when `angleShootingModifier` is negative.
-void Firearm::NarrowFan() {
-    const float change = kNarrowing * Time::Delta() * std::abs(angleShootingModifier);
+// Each shot has made the fan wider, or narrower when `angleShootingModifier` is negative. Either goes back bit by bit.
+void Firearm::RestoreFan() {
+    const float change = kFanRestored * Time::Delta() * std::abs(angleShootingModifier);
     if (widening_ > 0)
         widening_ = std::max(0.f, widening_ - change);
     else
@@ -324,7 +322,7 @@ float Firearm::ReloadTimeFor(int shots) const {
     return isFilledShotByShot ? reloadTime * float(std::max(1, shots)) : reloadTime;
 }
 
-// Returns how fast the hero reloads; 1 is usual. His skills, items, combo and powers make him faster.
+// Returns how fast the hero reloads; 1 is usual. Skills, powers and combo shields multiply that, and items add to it.
 float Firearm::ReloadSpeed() const {
     const float skill = SkillFactor(Skill::ReloadSpeed);
     const float percentPerShield = float(SkillLevel(Skill::ComboReloadSpeed) * 5) / 3;
@@ -335,17 +333,17 @@ float Firearm::ReloadSpeed() const {
     return skill * (combo * overchargingModifier * haste + items);
 }
 
-// Reloads for one frame, and returns how much of the reload is done, from 0 to 1. What is left of it, in seconds, is
-// `actualReloadTime`. With `animate` the hero is seen to reload.
+// Reloads for one frame, and returns how much of the reload is done, from 0 to 1. `actualReloadTime` is how long it
+// still takes. With `animate` the hero is seen to reload. Enemies never do, and fire on with an empty clip.
 float Firearm::Reload(bool animate) {
     constexpr float kDone = 1;
     const bool isEnemys = !player;
-    if (isEnemys) return kDone; // he never reloads, and fires on with an empty clip
-    if (!hasBegunReload_) BeginReload();
+    if (isEnemys) return kDone;
+    if (!hasReloadTime_) DecideReloadTime();
     const float speed = ReloadSpeed();
-    const bool hasToShowReload = animate && !showsReload_ && actualReloadTime > 0;
+    const bool hasToShowReload = animate && !isReloadShown_ && actualReloadTime > 0;
     if (hasToShowReload) {
-        showsReload_ = true;
+        isReloadShown_ = true;
         ShowReloading(speed);
     }
     actualReloadTime -= speed * Time::Delta();
@@ -361,29 +359,30 @@ float Firearm::ReloadProgress() const {
     return std::max(0.f, 1 - actualReloadTime / wholeTime);
 }
 
-void Firearm::BeginReload() {
-    hasBegunReload_ = true;
+// Called in the first frame of a reload. With an item it may be over at once.
+void Firearm::DecideReloadTime() {
+    hasReloadTime_ = true;
     const bool isInstant = Rolls(ItemValue(player, Modifier::InstantReload));
     actualReloadTime = isInstant ? kAtOnce : ReloadTimeFor(gunClipSize - actualClipSize);
 }
 
 // Fills the clip, and takes the hero's hands off it.
 void Firearm::FinishReload() {
-    if (showsReload_) {
-        showsReload_ = false;
+    if (isReloadShown_) {
+        isReloadShown_ = false;
         player->playerWeaponController->EndReloadPose();
     }
     isReloading = false;
-    hasBegunReload_ = false;
+    hasReloadTime_ = false; // the next reload gets its own
     actualReloadTime = reloadTime;
     actualClipSize = std::max(actualClipSize, GetFinalClipSize(player)); // hits may have given back more
 }
 
-// Fills the clip at once: begins a reload without any time left, which Reload then ends. Returns 1, as that does when
-// it is through.
+// Fills a hero's clip at once, despite its name: with no time left, Reload ends the reload that it begins. Returns how
+// much of it is done, which is all.
 float Firearm::InstantReloadStart() {
     if (!player) return 1;
-    hasBegunReload_ = true;
+    hasReloadTime_ = true;
     actualReloadTime = kAtOnce;
     return Reload(/*animate=*/false);
 }
@@ -394,7 +393,8 @@ int Firearm::GetFinalClipSize(const Ref<PlatformerCharacter2D>& hero) const {
     return gunClipSize + Round(itemPercent * 0.01f * float(gunClipSize));
 }
 
-// Panels rate a gun without a fight: by what its hero has learnt and wears, not by his combo and powers.
+// Returns how fast the hero reloads, as panels rate it: by what he has learnt and wears, not by his combo and powers. A
+// chance to reload at once counts as if it made all his reloads so much faster.
 float Firearm::ReloadSpeedOnPaper(const PlatformerCharacter2D& hero) const {
     const Inventory& items = *hero.inventory;
     const float itemPercent = items[Modifier::InstantReload] + items[Modifier::ReloadSpeed];
@@ -403,7 +403,7 @@ float Firearm::ReloadSpeedOnPaper(const PlatformerCharacter2D& hero) const {
     return isFilledShotByShot ? speed / float(std::max(1, gunClipSize)) : speed;
 }
 
-// Returns the average over a clip and the pause after it.
+// Returns the average over a whole clip and the `pause` after it, in seconds.
 float Firearm::ShotsPerSecond(float pause) const {
     const float rate = timeDependentRate ? finalFireRate : fireRate;
     const float firing = rate > 0 ? float(gunClipSize - 1) / rate : 0;
@@ -411,11 +411,12 @@ float Firearm::ShotsPerSecond(float pause) const {
     return seconds > 0 ? float(gunClipSize) / seconds : 0;
 }
 
-// Returns what panels show. `pause` is the time between two clips, in seconds.
+// Returns what panels show: the damage of the gun itself, without its hero's bonuses. `pause` is the time between two
+// clips, in seconds.
 int Firearm::DamagePerSecond(float pause) const {
-    const Ref<FollowUpDamage> followUp = GetComponent<FollowUpDamage>();
+    const Ref<FollowUpDamage> followUp = GetComponent<FollowUpDamage>(); // of blasts, poison and the like
     const float damageOfShot = float(damage * numberOfBullets) * (1 + (followUp ? followUp->share : 0));
-    const float rhythm = FiresOnBeat() ? kWorthOfBeat / kBeat : 1;
+    const float rhythm = FiresOnBeat() ? kWorthOfBeat / kBeat : 1; // one shot a beat, each with WorthOfShot
     const int guns = handHolding == kPair ? 2 : 1;
     return int(damageOfShot * ShotsPerSecond(pause) * rhythm) * guns;
 }
@@ -444,8 +445,8 @@ int Firearm::DamageOfShot(const Ref<PlatformerCharacter2D>& hero) const {
     return Round(WorthOfShot(hero) * float(damage));
 }
 
-// Returns how much damage the gun does at range, as panels rate it. Its template says so, or else its kind. In a
-// template medium is 10, because 0 there means that it says nothing.
+// Returns how much damage the gun does at range, as panels rate it. Its template says so in `efficiency`, or else it is
+// what guns of its kind usually have. A template says 10 for medium, because 0 there means that it says nothing.
 int Firearm::GetEfficiency() const {
     constexpr int kLow = -1, kMedium = 0, kHigh = 1;
     constexpr int kUnsetInTemplate = 0, kMediumInTemplate = 10;

@@ -196,16 +196,15 @@ protected:
 
 private:
     // The steps of a frame.
-    float Rate() const;
-    void RampUpRate();
+    float Haste() const;
+    void RampUpRate(bool isFiring);
     void Fire();
     void FireOnce();
     bool HasEmptiedClip() const;
-    void LetPlayerFeelShot() const;
     void ContinueSeries();
     void EndSeries();
     void Rest();
-    void NarrowFan();
+    void RestoreFan();
     void RefillClip();
 
     // The steps of a shot.
@@ -233,14 +232,14 @@ private:
     float GrowthSinceTemplate() const;
     int DamageForCombo() const;
     void FixShootingIntoWall() const;
-    void HitWhoIsBefore(Vec2 muzzle) const;
+    void HitAlongBarrel(Vec2 muzzle) const;
     void SpareWallBehind() const;
     void HitAt(const Ref<Collider>& thing, Vec2 place) const;
     void ShowFlash();
     void Rumble() const;
 
     // The steps of reloading.
-    void BeginReload();
+    void DecideReloadTime();
     float ReloadSpeed() const;
     float ReloadProgress() const;
     void ShowReloading(float speed) const;
@@ -248,6 +247,7 @@ private:
 
     void FindDamageSource(const Ref<PlatformerCharacter2D>& heroAbove);
 
-    float rateRamp_ = 0, widening_ = 0, autoFill_ = 0;
-    bool hasBegunReload_ = false, showsReload_ = false;
+    float rateGain_ = 0; // shots a second that a gun fires more because it has fired for a while
+    float widening_ = 0, autoFill_ = 0;
+    bool hasReloadTime_ = false, isReloadShown_ = false;
 };

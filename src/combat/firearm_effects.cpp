@@ -27,8 +27,9 @@
 namespace {
 constexpr float kShotShake = 1.2f, kShotShakeTime = 0.32f;
 constexpr float kRumble = 0.4f;
-constexpr float kShellForce = 0.005f, kShellSpin = 600; // the latter in degrees a second
-constexpr float kUnderBossMusic = 0.6f;                 // of a hero's shots
+constexpr float kShellPushTime = 0.005f; // seconds for which a force throws out a shell
+constexpr float kShellSpin = 600;        // degrees a second
+constexpr float kUnderBossMusic = 0.6f;  // of a hero's shots
 constexpr float kTrailAlpha = 50 / 255.f;
 constexpr float kReloadClip = 1.1f;           // seconds at speed 1; the quick one is half as long,
 constexpr float kQuickReload = 0.75f;         // and is for reloads up to so many seconds
@@ -40,8 +41,9 @@ void Tint(const Ref<SceneObject>& part, Color color) {
         picture->color = color;
 }
 
-// Returns the pose, by the animators' ReloadHigh, that goes with an aim in degrees above the level.
-int ReloadHeight(float aim) {
+// Returns the pose in which a hero reloads who aims so many degrees above the level. The animators' ReloadHigh counts
+// downward: 0 is level, -1 up, 1 down, and 2 steeply down.
+int ReloadPose(float aim) {
     if (aim < kSteeplyDown) return 2;
     if (aim < kDown) return 1;
     return aim > kUp ? -1 : 0;
@@ -49,9 +51,9 @@ int ReloadHeight(float aim) {
 
 // Throws an empty shell out of the gun, upward and a little to the side.
 void ThrowOut(Body& shell, const SceneObject& shellPoint) {
-    const float force = float(Random(2000, 3000)) * kShellForce * TimeManager::LegacyForceMultiplier;
-    const Vec2 way = shellPoint.World().ToWorld({Random(0.1f, 0.3f), 1}) - shellPoint.Position();
-    shell.velocity = way * (force / shell.mass);
+    const float force = float(Random(2000, 3000)) * TimeManager::LegacyForceMultiplier;
+    const Vec2 outward = shellPoint.World().ToWorld({Random(0.1f, 0.3f), 1}) - shellPoint.Position();
+    shell.velocity = outward * (force * kShellPushTime / shell.mass);
     shell.angularVelocity = Random(-kShellSpin, kShellSpin);
 }
 
@@ -136,32 +138,36 @@ void Firearm::PlayerImpactEffect() const {
 // Shakes the picture of the player who fires, and with strong guns his HUD.
 void Firearm::ApplyShake() const {
     if (!player->isLocalPlayer) return;
-    const float duration = cameraShakeDuration < 0 ? kShotShakeTime : cameraShakeDuration;
+    const bool hasOwnDuration = cameraShakeDuration >= 0;
+    const float duration = hasOwnDuration ? cameraShakeDuration : kShotShakeTime;
     if (player->cameraShake) player->cameraShake->DoShake(cameraShake * kShotShake, duration);
     if (const Ref<InGameUI> hud = Hud(); hud && guiShake > 0) hud->GuiShake(guiShake);
 }
 
-// Makes the pad rumble: the rarer a gun's shots, the harder.
+// Makes the pad rumble, if the player has set that to High: the fewer shots a second a gun fires, the harder. One with
+// up to three shots in its clip reloads so often that the size of the clip counts instead.
 void Firearm::Rumble() const {
     if (!player->isLocalPlayer || !player->vibrationsManager) return;
     if (GameOptions::FindInstance()->vibrationsLevel != GameOptions::VibrationsLevel::High) return;
-    const bool isSoonEmpty = gunClipSize < 4;
-    const float frequency = isSoonEmpty ? float(gunClipSize) : fireRate;
-    player->vibrationsManager->Vibrate(kRumble / std::clamp(frequency, 1.f, 4.f));
+    const bool hasSmallClip = gunClipSize <= 3;
+    const float softness = hasSmallClip ? float(gunClipSize) : fireRate;
+    player->vibrationsManager->Vibrate(kRumble / std::clamp(softness, 1.f, 4.f));
 }
 
-// Plays the reload on the hero and the gun, as fast as it takes. The hero bends with the direction of his aim.
+// Plays the reload on the hero and the gun, so fast that it ends with the reload. The hero bends with the direction of
+// his aim. `actualReloadTime`, which is what the reload takes at the usual speed, must be above 0.
 void Firearm::ShowReloading(float speed) const {
     const float aim = Object().WorldRotation().Signed() * (player->facingRight ? 1.f : -1.f);
     const bool isQuick = actualReloadTime <= kQuickReload;
-    const float pace = speed * kReloadClip / actualReloadTime;
+    const float paceOfWholeClip = speed * kReloadClip / actualReloadTime;
     for (const Ref<Animator>& figure :
          {player->anim, player->upperBodyAnimator, player->doubleWeaponRightHandAnimator, firearmAnimator}) {
         if (!figure) continue;
-        const bool playsQuickClip = isQuick && figure->HasParameter("ReloadType");
-        figure->SetInt("ReloadHigh", ReloadHeight(aim));
+        const bool playsQuickClip =
+            isQuick && figure->HasParameter("ReloadType"); // it is half as long as the whole one
+        figure->SetInt("ReloadHigh", ReloadPose(aim));
         figure->SetInt("ReloadType", isQuick ? kQuickClip : kWholeClip);
-        figure->SetFloat("ReloadSpeedModifier", playsQuickClip ? pace / 2 : pace);
+        figure->SetFloat("ReloadSpeedModifier", playsQuickClip ? paceOfWholeClip / 2 : paceOfWholeClip);
         figure->SetBool("Reloading", true);
         figure->SetTrigger("Reload");
     }

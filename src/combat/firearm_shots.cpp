@@ -22,13 +22,13 @@ constexpr float kWallBehind = 0.8f, kClearOfIt = 0.08f; // units, and the second
 constexpr int kAfterEffectChance = 10;                  // percent a level
 }
 
-// Fires one shot. Its projectiles are in `projectilesList`. Who fired them and how hard they hit is written on them
-// before they can hit anything.
+// Fires one shot: makes its projectiles, which are then in `projectilesList`, and all else that a shot brings. Who
+// fired them and how hard they hit is written on them before they can hit anything.
 void Firearm::CreateBullets() {
     projectilesList.clear();
     const bool hasProjectiles = Loaded() && firePoint;
     if (hasProjectiles) PlaceBullets();
-    SetProjectilesDamageInfo(); // first, because a hero's items count for his shots
+    SetProjectilesDamageInfo(); // before Arm, because the items of who fired them count for it
     for (const Ref<Body>& projectile : projectilesList) {
         Arm(*projectile->GetComponent<Ammo>());
         SetAmmoElite(*projectile);
@@ -40,29 +40,29 @@ void Firearm::CreateBullets() {
     FinishShot();
 }
 
-// Makes the projectiles of one shot, each with its place and velocity. Most guns shoot ahead. But some enemies lob
-// their shots: a thrower above the gun has found out which velocity hits a hero.
+// Makes the projectiles of one shot, each with its place and velocity. Most guns shoot ahead, along the aim. But some
+// enemies throw: a thrower above their gun has found out which velocity hits a hero.
 void Firearm::PlaceBullets() {
     const Vec2 aim = shootingDirection.Unit();
+    const bool shootsAllAround = !isAiming;
     const Ref<RandomDirectionShooter> thrower =
         isRandomDirectionShooter ? GetComponentInParent<RandomDirectionShooter>(kInactiveToo) : nullptr;
-    const bool isLobbed = thrower && !isSpawningPhysicalObject;
-    if (!isAiming)
+    if (shootsAllAround)
         ShootAllAround();
     else if (mulitpleFirePoints)
         ShootSideBySide(aim);
-    else if (isLobbed)
-        Throw(thrower->toShootVelocity);
-    else if (thrower)
+    else if (!thrower)
+        ShootAhead(aim);
+    else if (isSpawningPhysicalObject)
         ShootSpinning(aim); // such things he throws straight, one at a time
     else
-        ShootAhead(aim);
+        Throw(thrower->toShootVelocity);
 }
 
 // Fires a fan, or a single projectile, along the aim.
 void Firearm::ShootAhead(Vec2 aim) {
-    const bool isFan = numberOfBullets != 1;
-    if (isFan)
+    const bool isSingle = numberOfBullets == 1;
+    if (!isSingle)
         CreateFan(CalculateMultipleBulletsAngleRange(aim), SpeedsOfShot());
     else if (isSpawningPhysicalObject)
         ShootSpinning(aim);
@@ -102,16 +102,17 @@ void Firearm::ShootSpinning(Vec2 aim) {
     thing.angularVelocity += std::max(0.f, physicalObjectRotation);
 }
 
-// The thrower has tried out beforehand which velocity hits a hero.
+// Throws one projectile with the `velocity` that hits a hero, or several around that. These differ in speed as much as
+// the gun's shots do.
 void Firearm::Throw(Vec2 velocity) {
     if (numberOfBullets == 1) {
         CreateBulletInstance(Rotation(shootingDirection.Unit().Angle()), velocity, firePoint->Position());
         return;
     }
-    const SpeedRange speeds = SpeedsOfShot();
+    const SpeedRange usual = SpeedsOfShot();
     const float speed = velocity.Length();
-    const float astray = float(speeds.max - speeds.min) / 2;
-    CreateFan(CalculateMultipleBulletsAngleRange(velocity), {int(speed - astray), int(speed + astray)});
+    const float mostDifference = float(usual.max - usual.min) / 2;
+    CreateFan(CalculateMultipleBulletsAngleRange(velocity), {int(speed - mostDifference), int(speed + mostDifference)});
 }
 
 // Returns the angle between the outermost shots. Each shot may widen or narrow the next fan.
@@ -119,22 +120,21 @@ float Firearm::Arc() const {
     return angle > 0 ? std::max(0.f, angle + widening_) : angle;
 }
 
-// Returns the directions of the outermost shots of a fan.
+// Returns the directions of the outermost shots of a fan. They are rolled anew for each one: how far it opens depends
+// on chance, and on how steady the hero's gun is.
 Firearm::AngleRange Firearm::CalculateMultipleBulletsAngleRange(Vec2 direction) const {
-    const float astray = fullAngle ? 0 : Random(0.f, angleSpread);
-    const float unsteadiness = isPlayerWeapon ? actualSpread * actualSpread : 0; // of firing without a pause
-    const float half = Arc() / 2 + astray + unsteadiness;
+    const float byChance = fullAngle ? 0 : Random(0.f, angleSpread);
+    const float byUnsteadiness = isPlayerWeapon ? actualSpread * actualSpread : 0; // firing without a pause brings that
+    const float half = Arc() / 2 + byChance + byUnsteadiness;
     return {direction.Angle() - half, direction.Angle() + half};
 }
 
-// Fires several shots at once, spread over `range`.
+// Fires several projectiles at once, evenly spread over `range`. Only a gun that doesn't aim also tosses them up.
 void Firearm::CreateFan(AngleRange range, SpeedRange speeds) {
     const int count = randomNumberOfBullets ? Random(numberOfBullets, maxNumberOfBullets + 1) : numberOfBullets;
-    const bool ignoresGravity = isAiming; // what goes in all directions is tossed up
-    constexpr float kEvenly = 0;          // degrees by which a shot may leave its place in the fan
-    projectilesList = GameplayTools::CreateProjectiles(Loaded()->Object(), firePoint->Position(), count, range.min,
-                                                       range.max, float(speeds.min), float(speeds.max), kEvenly,
-                                                       ammoListIdx, ignoresGravity, std::move(projectilesList));
+    projectilesList = GameplayTools::CreateProjectiles(
+        Loaded()->Object(), firePoint->Position(), count, range.min, range.max, float(speeds.min), float(speeds.max),
+        /*angleRandomization=*/0, ammoListIdx, /*ignoreGravity=*/isAiming, std::move(projectilesList));
 }
 
 // What is thrown and falls leaves at an angle upward.
@@ -175,13 +175,13 @@ int Firearm::AfterEffectChance() const {
     return kAfterEffectChance * SkillLevel(Skill::SuperPowerAfterEffect);
 }
 
-// Writes on a projectile how hard it hits.
+// Writes on a projectile how hard it hits. Who fired it must be written there already.
 void Firearm::Arm(Ammo& shot) const {
     shot.pushForceModifier = enemyPushKnockbackModifier;
     shot.hitDamage = DamageOfProjectile();
     const Ref<Explosion> blast = shot.GetComponent<Explosion>();
     if (blast && damageSource == DamageSource::Player) ArmBlast(*blast);
-    if (player) shot.SetPiercing(isPiercing || shot.isPiercing);
+    if (player) shot.SetPiercing(isPiercing || shot.isPiercing); // by the gun or its template; items may add that, too
     RollCritical(shot);
 }
 
@@ -221,23 +221,23 @@ int Firearm::DamageForCombo() const {
     return Round(0.01f * ItemValue(player, Modifier::ComboBonusDmg) * float(damage) * combo);
 }
 
-// A shot begins at the muzzle. But heroes and enemies run through each other, and lean on walls. So it also hits
-// whoever stands between the gun and its muzzle, and a wall in which the muzzle is.
+// A shot begins at the muzzle, and would miss what is nearer. But heroes and enemies run through each other, and lean
+// on walls. So this hits whatever is between the gun and its muzzle, and a wall in which the muzzle is.
 void Firearm::FixShootingIntoWall() const {
     const bool isInFarHand = isPlayerWeapon && handHolding == kSecondOfPair;
     if (isInFarHand) SpareWallBehind();
     const Vec2 muzzle = firePoint->Position();
-    HitWhoIsBefore(muzzle);
-    Ref<Collider> wallAtMuzzle;
-    Physics::InCircle(muzzle, kMuzzle, kWalls, {&wallAtMuzzle, 1});
-    if (wallAtMuzzle) HitAt(wallAtMuzzle, muzzle);
+    HitAlongBarrel(muzzle);
+    std::array<Ref<Collider>, 1> wallAtMuzzle; // one is enough
+    Physics::InCircle(muzzle, kMuzzle, kWalls, wallAtMuzzle);
+    if (wallAtMuzzle[0]) HitAt(wallAtMuzzle[0], muzzle);
 }
 
-// Hits whoever stands between the gun and its muzzle. Only a hero's gun can hit enemies there.
-void Firearm::HitWhoIsBefore(Vec2 muzzle) const {
+// Hits what is between the gun and its muzzle: heroes, if the shot can hurt them, or whatever a hero's gun can hit.
+void Firearm::HitAlongBarrel(Vec2 muzzle) const {
     const bool hurtsHeroes = projectilesList[0]->Object().layer == Layers::Find("EnemyAmmo");
     if (!hurtsHeroes && !isPlayerWeapon) return;
-    const LayerMask targets = hurtsHeroes ? LayerMask{"Player"} : LayerMask{"Default", "Enemy", "Barrel"};
+    const LayerMask targets = hurtsHeroes ? LayerMask{"Player"} : kWalls | LayerMask{"Enemy", "Barrel"};
     const Vec2 barrel = muzzle - Vec2(Position());
     std::array<RayHit, 16> hits;
     const int count = Physics::RayAll(Position(), barrel, barrel.Length(), targets, hits);

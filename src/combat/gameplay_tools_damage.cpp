@@ -41,8 +41,8 @@ int DamageAtDistance(int damage, float distance, WeaponType weapon, const Invent
     return std::max(1, damage - Round(distance * lossPerUnit));
 }
 
-// A raised shield weakens the next hit, and only that one.
-int GoThroughShield(DamageableObjectEnemy& target, int damage) {
+// A raised shield weakens one hit, and is down after that. Returns the damage that gets through.
+int BreakThroughShield(DamageableObjectEnemy& target, int damage) {
     if (!target.shieldedSkeleton) return damage;
     target.shieldedSkeleton = false;
     return std::max(1, Round(float(damage) * kThroughShield));
@@ -99,7 +99,7 @@ void GameplayTools::DamageEnemies(const Ref<PlatformerCharacter2D>& player, Dama
         DamageableObjectEnemy& target = *targets[i];
         const float distance = (target.Position() - source->Position()).Length();
         int damage = DamageAtDistance(fullDamage, distance, damageInfo.weaponType, *hero->inventory);
-        damage = GoThroughShield(target, damage);
+        damage = BreakThroughShield(target, damage);
 
         const bool hasHitPoint = i < hitPoints.size();
         const Vec3 aimedAt = hasHitPoint ? hitPoints[i] : target.Position();

@@ -13,17 +13,36 @@ constexpr float kJumpStep = 0.1f, kBulletStep = 0.3f; // seconds of a flight tha
 constexpr float kNearHero = 3;
 constexpr float kBoltLength = 4; // units, as lightning is drawn
 
-// Looks for a wall in so many directions, evenly spaced, of which the first is to the right. Returns on which side the
-// first one is, or None. Any other than to the right counts as left: whoever asks for the side looks in two directions.
+bool IsOpening(const LevelDescription& room, size_t entrance) {
+    const Direction outward = room.entrancesDirections.at(entrance);
+    return outward != Direction::NumDirections && outward != Direction::None;
+}
+
+// Looks for a wall in so many `directions`, evenly spaced, of which the first is to the right. Returns on which side
+// the first one is that is found, or None.
 Direction SideOfNearWall(Vec2 position, float distance, int directions) {
     for (int i = 0; i < directions; ++i) {
-        const float degrees = float(i) * 360 / float(directions);
-        const Vec2 end = position + Rotation(degrees) * Vec2{distance, 0};
-        const bool hasWall = bool(CommonTools::RaycastFromTo(position, end, kWalls));
-        const bool isToTheRight = i == 0;
-        if (hasWall) return isToTheRight ? Direction::Right : Direction::Left;
+        const Vec2 way = Rotation(float(i) * 360 / float(directions)) * Vec2{distance, 0};
+        const bool hasWall = bool(CommonTools::RaycastFromTo(position, position + way, kWalls));
+        if (hasWall) return way.x < 0 ? Direction::Left : Direction::Right;
     }
     return Direction::None;
+}
+
+// Returns true when a place is more than `distance` beyond the wall in which one of the room's openings is.
+bool IsBeyondOpening(const LevelDescription& room, Vec2 place, float distance) {
+    for (size_t i = 0; i < room.entrancesPositions.size(); ++i) {
+        const Vec2 outward = CommonTools::DirectionToVector3(room.entrancesDirections.at(i));
+        const float beyondWall = (place - room.entrancesPositions[i]).Dot(outward); // below 0 in the room
+        if (IsOpening(room, i) && beyondWall > distance) return true;
+    }
+    return false;
+}
+
+bool IsNearOpening(const LevelDescription& room, Vec2 place, float distance) {
+    for (size_t i = 0; i < room.entrancesPositions.size(); ++i)
+        if (IsOpening(room, i) && (place - room.entrancesPositions[i]).Length() < distance) return true;
+    return false;
 }
 
 // Follows a thrown thing or a bullet, in straight pieces of `step` seconds, to what it hits.
@@ -54,15 +73,15 @@ RayHit GameplayTools::PredictCollisionOnDirection(Vec2 initialPosition, Vec2 vel
                         /*endsNearHero=*/false);
 }
 
-// Despite its name it returns true when a place is free: when no wall is within `distance`. `outflagDirection` receives
-// the side of the wall, or None.
+// Despite its name it returns true when NO wall is within `distance`, in so many `directions`: two are right and left.
+// `outflagDirection` receives the side of the wall, or None.
 bool GameplayTools::CheckWallCollision(Vec2 position, float distance, Direction& outflagDirection, int directions) {
     outflagDirection = SideOfNearWall(position, distance, directions);
-    const bool isFree = outflagDirection == Direction::None;
-    return isFree;
+    const bool hasNoWall = outflagDirection == Direction::None;
+    return hasNoWall;
 }
 
-// Despite its name it returns true when a place is free: when no wall is within `distance`.
+// Despite its name it returns true when NO wall is within `distance`.
 bool GameplayTools::CheckWallCollision(Vec2 position, float distance, int directions) {
     Direction side;
     return CheckWallCollision(position, distance, side, directions);
@@ -72,8 +91,8 @@ bool GameplayTools::CheckWallCollision(Vec2 position, float distance, int direct
 void GameplayTools::FlipFromWallAtStart(const Ref<SceneObject>& transform, const Ref<FlippableObject>& flippableObject,
                                         int toWallDistance) {
     Direction sideOfWall;
-    const bool isFree = CheckWallCollision(transform->Position(), float(toWallDistance), sideOfWall);
-    if (!isFree) flippableObject->SetFacingRight(sideOfWall == Direction::Left);
+    const bool hasNoWall = CheckWallCollision(transform->Position(), float(toWallDistance), sideOfWall);
+    if (!hasNoWall) flippableObject->SetFacingRight(sideOfWall == Direction::Left);
 }
 
 // An enemy notices a hero within `range`, or later if the hero wears camouflage. Both distances count in whole units.
@@ -86,26 +105,15 @@ bool GameplayTools::CheckPlayerInRange(const Ref<SceneObject>& transform, int ra
     return distance < reach;
 }
 
-// Returns true when `position` is outside the room: beyond the wall in which one of its openings is. The sign of
-// `minimumDistance` says who asks. Things that are to keep away from the openings ask with a positive one, and also get
-// true when they are nearer to one than that. Shots ask with a negative one, and may fly that far beyond the wall.
+// Returns true when `position` is outside the room, or too near to its openings. Things that are to keep away from
+// these ask with a positive `minimumDistance`. Shots ask with a negative one: they may come near, and fly that far out.
 bool GameplayTools::CheckIfPositionIsOutsideOfEnterance(Vec2 position, float minimumDistance) {
     const std::shared_ptr<Level> current = CurrentRoom();
     if (!current) return true; // the page was put away, and a shot is still in the air
-    const float keepsAway = std::max(0.f, minimumDistance);
-    const float mayFlyOn = std::max(0.f, -minimumDistance);
     const LevelDescription& room = current->description;
-    for (size_t i = 0; i < room.entrancesPositions.size(); ++i) {
-        const Direction outward = room.entrancesDirections.at(i);
-        const bool isOpening = outward != Direction::NumDirections && outward != Direction::None;
-        if (!isOpening) continue;
-        const Vec2 fromOpening = position - room.entrancesPositions[i];
-        const float beyondWall = fromOpening.Dot(CommonTools::DirectionToVector3(outward)); // below 0 in the room
-        const bool isOutside = beyondWall > mayFlyOn;
-        const bool isTooNear = fromOpening.Length() < keepsAway;
-        if (isOutside || isTooNear) return true;
-    }
-    return false;
+    const bool isShot = minimumDistance < 0;
+    if (isShot) return IsBeyondOpening(room, position, -minimumDistance);
+    return IsBeyondOpening(room, position, 0) || IsNearOpening(room, position, minimumDistance);
 }
 
 // Points a bolt of lightning at its target and stretches it to there.

@@ -35,8 +35,9 @@ struct BonusItems {
 constexpr BonusItems kForBullets{Modifier::MultiKillBonusInk, Modifier::MultiKillHealer};
 constexpr BonusItems kForGrenades{Modifier::GranadeMultiKillBonusInk, Modifier::GranadeMultiKillBonusHealer};
 
-// Shots that fly in waves swing to the side on which they are in their fan, and the outermost ones the farthest. The
-// one in the middle would fly straight, and gets a small wave to either side. `count` is at least 2.
+// Returns how far a shot swings that flies in waves: to the side on which it is in its fan of `count` shots, at least
+// 2, and the outermost ones the farthest. The one in the middle would fly straight, and gets a small wave to either
+// side.
 float WaveOfShot(float outermost, int index, int count) {
     const float partOfFan = float(index) / float(count - 1); // 0 for the first, and 1 for the last
     const float wave = partOfFan * 2 * outermost - outermost;

@@ -46,15 +46,15 @@ Ref<SoundEventEmitter> SwingSound(const PlatformerCharacter2D& hero, MeleeWeapon
     return {};
 }
 
-// Turns the trail or the hit box of a strike `rise` degrees upward. A strike goes on to the `side` where it began: 1 is
-// right, and -1 left. Both parts hang on the hero's figure, and are mirrored with it when he turns round. Then this
-// mirrors them back.
-void TurnStrike(SceneObject& trailOrHitBox, float rise, float side, Vec2 size) {
-    const float sideOfHero = trailOrHitBox.Parent()->WorldScale().x;
+// Points the trail or the hit box of a strike `degreesUp` from the level, to the `side` where the strike began: 1 is
+// right, and -1 left. Both parts hang on the hero's figure, which is mirrored when he turns round. If he has done so
+// since then, they are mirrored back.
+void PointPartOfStrike(SceneObject& part, float degreesUp, float side, Vec2 size) {
+    const float sideOfHero = part.Parent()->WorldScale().x;
     const bool hasHeroTurnedRound = sideOfHero * side < 0;
     const float mirror = hasHeroTurnedRound ? -1.f : 1.f;
-    trailOrHitBox.SetLocalRotation(Rotation(rise * mirror));
-    trailOrHitBox.SetLocalScale({size.x * mirror, size.y, 1});
+    part.SetLocalRotation(Rotation(degreesUp * mirror));
+    part.SetLocalScale({size.x * mirror, size.y, 1});
 }
 }
 
@@ -120,32 +120,32 @@ bool PlayerWeaponController::IsPlayerAiming() const {
     return !isMouseAtRest;
 }
 
-// Begins a strike, and points it at an enemy nearby. FinishMeleeAttack says when it hits and when it is over.
+// Begins a strike, and points it at an enemy nearby. From the next frame on FinishMeleeAttack leads it to its end.
 void PlayerWeaponController::MeleeAttack() {
     if (isAttackingMelee) return;
-    meleeTraceScale = {Random(0.9f, 1.1f), Random(0.9f, 1.1f)}; // no two strikes look alike
-    SwingArm();                                                 // goes by the time since the last strike
-    timeSinceLastMeleeAttack = 0;
     isAttackingMelee = true;
     isWindingUp = true;
+    meleeTraceScale = {Random(0.9f, 1.1f), Random(0.9f, 1.1f)}; // no two strikes look alike
+    SwingArm();
+    timeSinceLastMeleeAttack = 0; // only now: SwingArm goes by the time since the last strike
     PutSecondGunAway();
     if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true); // his face is the same as when he fires
     if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(kInactiveToo))
         hints->timeSinceLastMeleeAttack = 0; // he needs no hint for now
 
-    FindClosestEnemyForMeleeAttack();
-    MeleeTraceAndColliderRotation(); // toward that enemy, if there is one
+    FindClosestEnemyForMeleeAttack(); // and aims at him
+    MeleeTraceAndColliderRotation();
     if (owner->meleeWeapon) SwingSound(*owner, owner->meleeWeapon->meleeWeaponType)->Play();
 }
 
-// Plays the strike on the hero's figure. One that follows soon swings back.
+// Plays the strike on the hero's figure. One that soon follows another swings back, if that one has swung forth.
 void PlayerWeaponController::SwingArm() const {
-    constexpr int kForth = 1, kBack = 2;
+    constexpr int kForth = 1, kBack = 2; // by the animators' MeleeAnim, which still says how the last strike went
     const bool followsSoon = timeSinceLastMeleeAttack < maxTimeOfDifferentMeleeAnim;
-    const bool swingsBack = followsSoon && owner->anim->GetInt("MeleeAnim") == kForth; // as the last one left it
+    const bool swingsBack = followsSoon && owner->anim->GetInt("MeleeAnim") == kForth;
     const int swing = swingsBack ? kBack : kForth;
     const int grip = firearms.empty() ? int(Firearm::kOneHand) : firearms[0]->handHolding;
-    const int handsInUse = std::min(grip, int(Firearm::kTwoHands)); // also for a gun in each hand
+    const int handsInUse = std::min(grip, int(Firearm::kTwoHands)); // a pair of guns needs both hands, too
     owner->upperBodyAnimator->SetInt("HandHoldingWeapon", handsInUse);
     for (const Ref<Animator>& part : {owner->anim, owner->upperBodyAnimator, owner->doubleWeaponRightHandAnimator}) {
         if (!part) continue;
@@ -173,22 +173,17 @@ void PlayerWeaponController::TakeSecondGunAgain() {
 // strike: somebody else may have broken one off, which then must not hit any more.
 void PlayerWeaponController::FinishMeleeAttack() {
     if (!meleeWeaponCollider) return;
-    const bool windsUp = isAttackingMelee && isWindingUp;
-    if (windsUp) {
-        WindUp();
+    if (isAttackingMelee && isWindingUp) {
+        // When he has wound up, his strike hits for a whole frame at least, however long that is.
+        isWindingUp = timeSinceLastMeleeAttack < kHitsFrom;
+        meleeWeaponCollider->SetEnabled(!isWindingUp);
         return;
     }
     if (timeSinceLastMeleeAttack >= kIsOver) isAttackingMelee = false;
-    const bool canHit = isAttackingMelee && timeSinceLastMeleeAttack < kHitsUntil;
-    if (!canHit) meleeWeaponCollider->SetEnabled(false);
+    const bool canStillHit = isAttackingMelee && timeSinceLastMeleeAttack < kHitsUntil;
+    if (!canStillHit) meleeWeaponCollider->SetEnabled(false);
     const bool hasToReturnToPair = !isAttackingMelee && blockWhenDoubleHandedWeapon;
     if (hasToReturnToPair) ReturnToPair();
-}
-
-// When the hero has wound up, his strike begins to hit. It does so for a whole frame at least, however long that is.
-void PlayerWeaponController::WindUp() {
-    isWindingUp = timeSinceLastMeleeAttack < kHitsFrom;
-    meleeWeaponCollider->SetEnabled(!isWindingUp);
 }
 
 // Called after a strike until the hero can fire his pair of guns again. The second one is back in its hand at once, but
@@ -198,8 +193,8 @@ void PlayerWeaponController::ReturnToPair() {
     if (timeSinceLastMeleeAttack >= kPairFiresAgain) blockWhenDoubleHandedWeapon = false;
 }
 
-// A hit is felt because the game stands still for a moment, once it has been seen. A hero who was falling hangs in the
-// air then.
+// Lets a hit be felt: once it has been seen, the whole game stands still for `time` real seconds. A hero who was
+// falling hangs in the air then.
 Routine PlayerWeaponController::MiniPause(float time) {
     co_await Seconds(kSinksIn);
     Vec2& velocity = owner->thisRigidbody->velocity;
@@ -207,8 +202,8 @@ Routine PlayerWeaponController::MiniPause(float time) {
     owner->timeManager->MiniPause(kStandstill, time);
 }
 
-// Helps with aiming: finds the nearest enemy within sight, turns the hero to him unless the player says where he looks,
-// and points the strike at him. Without an enemy MeleeTraceAndColliderRotation lets it follow the player's aim.
+// Helps with aiming: finds the nearest enemy within sight, and points the strike at him. The hero also turns to him,
+// unless the player says where he looks. Without an enemy the strike follows the player's aim.
 void PlayerWeaponController::FindClosestEnemyForMeleeAttack() {
     closestEnemyForMeleeAttack = nullptr;
     positionOfLastMeleeTarget = kNoMeleeTarget;
@@ -278,13 +273,13 @@ bool PlayerWeaponController::IsEnemyInFrontOfPlayer(const Enemy& enemy) const {
 }
 
 // Returns the nearest of the targets that no wall hides. If all are hidden, it returns the nearest of all enemies
-// around, hidden or not.
+// around, hidden or not. The targets say who counts as in front.
 Enemy PlayerWeaponController::ChooseClosestEnemyInFront(const Enemies& allAround, const Enemies& targets) const {
-    Enemies free = targets;
-    std::erase_if(free, [&](const Enemy& enemy) {
+    Enemies inTheOpen = targets;
+    std::erase_if(inTheOpen, [&](const Enemy& enemy) {
         return bool(CommonTools::RaycastFromTo(owner->playerCenter->Position(), enemy->BodyCenter(), kWalls));
     });
-    return GetClosestEnemy(free.empty() ? allAround : free);
+    return GetClosestEnemy(inTheOpen.empty() ? allAround : inTheOpen);
 }
 
 Enemy PlayerWeaponController::GetClosestEnemy(const Enemies& enemies) const {
@@ -304,20 +299,21 @@ void PlayerWeaponController::PointStrikeByAim() {
     AimStrike({std::abs(aim.x) * Facing(), aim.y});
 }
 
-// Points the strike to the side to which the hero looks, and as steeply upward or downward as `way`.
+// Points the strike to the side to which the hero looks, and as steeply upward or downward as `way`. The strike keeps
+// that side, 1 or -1, in `initialMeleeScale`, also when he turns round.
 void PlayerWeaponController::AimStrike(Vec2 way) {
-    initialMeleeScale = Facing(); // the strike keeps this side when he turns round
-    const Vec2 wayAhead{way.x * initialMeleeScale, way.y};
-    strikeRise = wayAhead.Angle();
-    const int swing = strikeRise > kUpward ? kUpwardSwing : kLevelSwing;
+    initialMeleeScale = Facing();
+    const Vec2 asIfToTheRight{way.x * initialMeleeScale, way.y};
+    strikeDegreesUp = asIfToTheRight.Angle();
+    const int swing = strikeDegreesUp > kUpward ? kUpwardSwing : kLevelSwing;
     for (const Ref<Animator>& part : {owner->anim, owner->upperBodyAnimator}) part->SetInt("MeleeType", swing);
 }
 
-// Points the strike's trail and its hit box in each frame of the strike. One that was aimed at an enemy keeps its way.
+// Turns the strike's trail and its hit box, in each frame of the strike, to where it is aimed. One that was aimed at an
+// enemy keeps its way. Any other follows the player's aim.
 void PlayerWeaponController::MeleeTraceAndColliderRotation() {
     const bool hasTarget = positionOfLastMeleeTarget != kNoMeleeTarget;
     if (!hasTarget) PointStrikeByAim();
-    constexpr Vec2 kOwnSize{1, 1};
-    TurnStrike(*meleeTrace, strikeRise, initialMeleeScale, meleeTraceScale);
-    TurnStrike(meleeWeaponCollider->Object(), strikeRise, initialMeleeScale, kOwnSize);
+    PointPartOfStrike(*meleeTrace, strikeDegreesUp, initialMeleeScale, meleeTraceScale);
+    PointPartOfStrike(meleeWeaponCollider->Object(), strikeDegreesUp, initialMeleeScale, /*size=*/{1, 1});
 }

@@ -19,8 +19,8 @@
 
 namespace {
 constexpr float kCameraAhead = 10;
-constexpr float kPushTime = 0.1f; // seconds for which each shot pushes the hero back
-constexpr size_t kFirstOfPair = 0, kSecondOfPair = 1;
+constexpr float kPushTime = 0.1f;               // seconds for which each shot pushes the hero back
+constexpr size_t kFirstGun = 0, kSecondGun = 1; // of a pair, in `firearms`
 constexpr float kRevolverLag = 0.07f; // seconds from the shot of the first revolver of a pair to that of the second
 constexpr float kNearBeat = 0.05f;    // of the clock's beatProximity
 constexpr int kRhythmClip = 10;       // shots: it never runs empty
@@ -75,55 +75,54 @@ void PlayerWeaponController::Update() {
         StrikeIfWanted(); // first, because a strike may put away one gun of a pair
         wantsToFire = ReadWishToFire();
     }
+    bool isFighting = wantsToFire; // he raises his arms for that, even without a gun
     const bool canUseGun = owner->isInControl && !firearms.empty();
     if (canUseGun) {
         UseGun(*firearms[0], wantsToFire);
+        isFighting = isShooting || isClickWaiting || firearms[0]->isReloading || IsAimingWithStick();
     } else {
         RestHands();
-        CountTimeOfPeace(wantsToFire); // he raises his arms when his player wants to fire, even without a gun
     }
+    CountTimeOfPeace(isFighting);
 }
 
-// A click that only raised the hero's arms still counts in the next frame, when he can fire.
+// Returns whether the player wants to fire. A click that only raised the hero's arms still counts in the next frame,
+// when he can fire. It has been recorded for the friend's device already.
 bool PlayerWeaponController::ReadWishToFire() {
-    if (isClickWaiting) {
-        isClickWaiting = false;
-        return true;
-    }
-    return ReadAndRecordTrigger();
+    if (!isClickWaiting) return ReadAndRecordTrigger();
+    isClickWaiting = false;
+    return true;
 }
 
 // Called in each frame in which the hero has no gun, or his player doesn't control him. What his gun had charged is
 // lost.
 void PlayerWeaponController::RestHands() {
-    StopFiring();
+    RestGuns();
     ShowClip();
     ShowReloadBars(false);
 }
 
-// Lets the hero fire and reload for one frame. First a reload or a wait that kept him from firing may end, so that he
-// can fire in the same frame. What comes after the shot depends on whether he fired.
+// Lets the hero fire and reload for one frame.
 void PlayerWeaponController::UseGun(Firearm& gun, bool wantsToFire) {
+    // A reload or a wait may end here, and then he can fire in the same frame.
     ContinueReload(gun);
     LiftBlocks(wantsToFire);
 
     FireIfReady(gun, wantsToFire);
 
     ReloadIfWanted(gun);
-    UpdateSpread();
-    const bool isFighting = isShooting || isClickWaiting || gun.isReloading || IsAimingWithStick();
-    CountTimeOfPeace(isFighting);
-    RememberTrigger(wantsToFire); // for the next frame
+    UpdateSpread(); // by whether he has fired
+    RememberTrigger(wantsToFire);
 }
 
 // Fires, unless something keeps the hero from it. In peace his arms are down: then the click only raises them, and
 // ReadWishToFire repeats it in the next frame.
 void PlayerWeaponController::FireIfReady(Firearm& gun, bool isWanted) {
     const Ref<Animator>& face = owner->headAnimator;
-    if (face && !isAttackingMelee) face->SetBool("Shooting", false); // RequestShots sets it for each shot
+    if (face && !isAttackingMelee) face->SetBool("Shooting", false); // until RequestShots asks for a shot
     const bool fires = isWanted && MayFire(gun);
     if (!fires) {
-        ReleaseTrigger(gun);
+        HoldFire(gun);
     } else if (wasInCombatRecently()) {
         PullTrigger(gun);
     } else {
@@ -132,20 +131,20 @@ void PlayerWeaponController::FireIfReady(Firearm& gun, bool isWanted) {
     }
 }
 
-// Ends what keeps the hero from firing. After a missed beat, or a journey by the map, he has to wait a moment. The wait
-// after a journey also ends when his player lets go of the trigger, and so does the block after a single shot.
+// Ends what keeps the hero from firing. After a missed beat, or a journey by the map, he has to wait for some seconds,
+// which pass here. When his player lets go of the trigger, the wait after a journey is over at once, and so is
+// `blockshooting`: with some guns he must let go after each shot.
 void PlayerWeaponController::LiftBlocks(bool wantsToFire) {
     rhythmMissedBeatPenalty -= Time::Delta();
     if (teleportBlockshooting > 0) teleportBlockshooting -= Time::Delta();
     const bool hasLetGo = !wantsToFire;
     if (!hasLetGo) return;
-    constexpr float kMayFireAtOnce = -1;
-    teleportBlockshooting = kMayFireAtOnce;
+    teleportBlockshooting = -1; // seconds: it is over
     blockshooting = false;
 }
 
-// Notes at the end of a frame whether the hero was to fire, and whether his player held the trigger. In the next frame
-// IsNewShot tells by that whether a shot is new.
+// Notes at the end of a frame what IsNewShot compares the next one with: whether the player himself held the trigger,
+// and whether the hero fired, if only because he aimed at an enemy.
 void PlayerWeaponController::RememberTrigger(bool wantsToFire) {
     wasTriggerHeld = HoldsTrigger();
     wasShootInput = wantsToFire && !isClickWaiting; // a waiting click hasn't fired yet, and is still new then
@@ -157,8 +156,8 @@ bool PlayerWeaponController::IsAimingWithStick() const {
     return owner->usesPad && crosshair && crosshair->rawAimInput != Vec2();
 }
 
-// Called when a hero throws something, or aims to do so. Returns the way in which it flies: from his hand to the
-// crosshair. Online that is written to his input record and sent, and his friend's device reads it from there.
+// Lets the hero aim a throw, for which he raises his arm, and returns its direction: from his hand to the crosshair.
+// Online that is written to his input record and sent, and his friend's device reads it from there.
 Vec2 PlayerWeaponController::AimThrow() {
     timeSinceWasInCombat = 0; // keeps his arm up: a lowered one would tell the friend another direction
     Platformer2DUserControl::PlayerInput& record = owner->userControl->playerInput;
@@ -188,7 +187,7 @@ void PlayerWeaponController::LookAhead() {
 
 // Reloads for one frame, if the gun is being reloaded, and shows how far that is. Else shows how full the clip is.
 void PlayerWeaponController::ContinueReload(Firearm& gun) {
-    if (crosshair) crosshair->reloadingGraphic(gun.isReloading);
+    if (crosshair) crosshair->reloadingGraphic(gun.isReloading); // for this whole frame, even if it ends now
     float progress = 1;
     if (gun.isReloading) progress = gun.Reload(/*animate=*/true);
     const bool isStillReloading = gun.isReloading; // Reload ends that when it is through
@@ -260,7 +259,7 @@ void PlayerWeaponController::RaiseArms() {
 }
 
 // Arms follow the aim in their LateUpdate. A shot can't wait for that, so this turns them at once. Each step also
-// raises the muzzle, which changes the aim a little: arms that were down need several steps until they point right.
+// raises the muzzle, which changes the aim a little: arms that were down need several until they point right.
 void PlayerWeaponController::TurnArms(int steps) const {
     if (crosshair) crosshair->LateUpdate();
     Scratch<Ref<ArmRotation>> arms;
@@ -290,42 +289,43 @@ bool PlayerWeaponController::IsOnFreshBeat() const {
 // ready, and its clip never runs empty.
 void PlayerWeaponController::ShootOnBeat(Firearm& gun) {
     if (!IsNewShot() || !IsOnFreshBeat()) return;
-    for (const Ref<Firearm>& one : firearms) one->timeToFire = 0;
+    for (const Ref<Firearm>& one : firearms) one->timeToFire = 0; // it is ready at once
     Shoot();
     gun.actualClipSize = kRhythmClip;
     isShooting = true;
-    rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
+    rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat; // which is used up
     blockAutoFireUntilReleased = true;
 }
 
-// Asked while the hero is to fire. Returns false if he only goes on with what RememberTrigger noted in the last frame.
-// A shot is new when his player has just pressed the trigger, or when he has just begun to fire by himself. After a
-// shot the latter counts only once his player has stopped aiming.
+// Asked while the hero is to fire. Returns false if he only goes on with what he did in the last frame. A shot is new
+// when his player has just pressed the trigger. A hero who fires by himself has to begin anew for it, and after a shot
+// his player must have stopped aiming before.
 bool PlayerWeaponController::IsNewShot() const {
     const bool hasJustPressed = HoldsTrigger() && !wasTriggerHeld;
-    const bool hasJustBegun = !wasShootInput && !blockAutoFireUntilReleased;
-    return hasJustPressed || hasJustBegun;
+    const bool beginsByHimself = !wasShootInput && !blockAutoFireUntilReleased;
+    return hasJustPressed || beginsByHimself;
 }
 
 // Called in each frame in which the trigger is pulled. Some guns have to spin up before they fire, and charge guns have
-// to charge before each shot. `actualAccelerationTime` is how long that still takes, in seconds.
+// to charge before each shot. `actualAccelerationTime` is how long that still takes, in seconds. All others are ready.
 void PlayerWeaponController::SpinUpAndShoot(Firearm& gun) {
     gun.actualAccelerationTime -= Time::Delta();
     const bool isReady = gun.actualAccelerationTime <= 0;
     SetAccelerating(gun, !isReady);
     if (isReady && gun.weaponType == WeaponType::ChargeGun) {
-        ShootCharge(gun, Charge::Full); // and then charges anew
+        ShootCharge(gun, Charge::Full);
     } else if (isReady) {
         gun.actualAccelerationTime = 0; // it goes on spinning
         gun.alternativeShoot = false;
         Shoot();
     }
-    isShooting = true;
+    isShooting = true; // also while it only spins up or charges
     const bool needsPressForEachShot = !gun.rapidfire;
     if (needsPressForEachShot) WaitForNextPress();
 }
 
-// Fires what the gun has charged, and lets it charge anew. Only a full charge may have a projectile of its own.
+// Asks for a shot with what the gun has charged, and lets it charge anew. A full charge may have a projectile of its
+// own: `alternativeShoot` tells the gun so, for when it fires in its own Update.
 void PlayerWeaponController::ShootCharge(Firearm& gun, Charge charge) {
     gun.alternativeShoot = charge == Charge::Full && gun.alternativeChargedAmmo;
     Shoot();
@@ -339,18 +339,20 @@ void PlayerWeaponController::WaitForNextPress() {
     for (const Ref<Firearm>& gun : firearms) gun->actualSpread += gun->SpreadUp;
 }
 
-// Called in each frame in which the hero doesn't fire. If he has just let go of a gun that was charging, its charge
-// goes out as a plain shot.
-void PlayerWeaponController::ReleaseTrigger(Firearm& gun) {
-    const bool wasCharging = gun.weaponType == WeaponType::ChargeGun && gun.isAccelerating && isShooting;
-    StopFiring();
-    if (!wasCharging) return;
-    ShootCharge(gun, Charge::Partial);
+// Called in each frame in which the hero has a gun and doesn't fire. If his player has just let go of a trigger that
+// was charging the gun, the charge goes out as a plain shot.
+void PlayerWeaponController::HoldFire(Firearm& gun) {
+    const bool hasJustLetGo = isShooting; // it was set in the last frame
+    const bool wasCharging = gun.weaponType == WeaponType::ChargeGun && gun.isAccelerating;
+    RestGuns();
+    if (!hasJustLetGo || !wasCharging) return;
+    ShootCharge(gun, Charge::Partial); // after RestGuns, which takes back all requests for shots
     SetAccelerating(gun, false);
 }
 
-// Called in every frame in which the hero doesn't fire. His guns get no more requests, and what spins slows down.
-void PlayerWeaponController::StopFiring() {
+// Called in each frame in which the hero doesn't fire. Takes back his requests for shots, and lets what spins slow down
+// for one frame.
+void PlayerWeaponController::RestGuns() {
     isShooting = false;
     if (firearms.empty()) return;
     for (const Ref<Firearm>& one : firearms)
@@ -379,20 +381,14 @@ void PlayerWeaponController::SlowDown(Firearm& gun) {
 // clicks, and one that is being reloaded does nothing.
 void PlayerWeaponController::Shoot() {
     const Firearm& gun = *firearms.at(0);
-    if (gun.isReloading) {
-        lastFirearmShoot = kSecondOfPair; // a pair begins with its first gun again when it is loaded
-        return;
-    }
     const bool isEmpty = gun.gunClipSize > 0 && gun.actualClipSize < 1;
-    if (isEmpty)
-        ClickInVain();
-    else
+    if (gun.isReloading) {
+        lastFirearmShoot = kSecondGun; // so that a pair begins with its first gun when it is loaded
+    } else if (isEmpty) {
+        if (soundEmptyClip) soundEmptyClip->Play(Object());
+    } else {
         RequestShots();
-}
-
-void PlayerWeaponController::ClickInVain() {
-    isShooting = false;
-    if (soundEmptyClip) soundEmptyClip->Play(Object());
+    }
 }
 
 // Asks the gun in hand for a shot, or the next one of a pair.
@@ -408,24 +404,24 @@ void PlayerWeaponController::RequestShots() {
 
 // Asks that gun of a pair for a shot whose turn it is. LateUpdate notes which one has fired last.
 void PlayerWeaponController::ShootInTurn() {
-    const size_t next = lastFirearmShoot == kFirstOfPair ? kSecondOfPair : kFirstOfPair;
-    KeepPairInRhythm(next);
+    const size_t next = lastFirearmShoot == kFirstGun ? kSecondGun : kFirstGun;
+    KeepPairInRhythm(*firearms.at(next), *firearms.at(lastFirearmShoot));
     AimAndRequestShot(next);
 }
 
-// Sets how soon one gun of a pair fires after the other. Called before the gun `next` is asked for a shot.
-void PlayerWeaponController::KeepPairInRhythm(size_t next) const {
-    Firearm& gun = *firearms.at(next);
-    Firearm& otherGun = *firearms.at(lastFirearmShoot);
-    const bool areRevolvers = gun.weaponType == WeaponType::Revolver;
-    const bool fireOnWhileHeld = gun.rapidfire && gun.fireRate > 0;
+// Sets how soon one gun of a pair fires after the other: `timeToFire` is how long a gun still needs until it is ready.
+// Called before `next` is asked for a shot. `last` is the other gun.
+void PlayerWeaponController::KeepPairInRhythm(Firearm& next, Firearm& last) const {
+    const bool areRevolvers = next.weaponType == WeaponType::Revolver;
+    const bool fireOnWhileHeld = next.rapidfire && next.fireRate > 0;
     if (areRevolvers) {
-        // Both fire nearly together: the second one soon follows the first.
-        if (next == kFirstOfPair) otherGun.timeToFire = kRevolverLag;
+        // Both fire nearly together: when the first one's turn has come, the second one soon follows.
+        const bool isFirstsTurn = &next == firearms[kFirstGun].Get();
+        if (isFirstsTurn) last.timeToFire = kRevolverLag;
     } else if (fireOnWhileHeld) {
         // Each fires in the middle between two shots of the other one. Else both would fire within a frame.
-        const float halfATurn = 0.5f / gun.fireRate;
-        gun.timeToFire = std::max(gun.timeToFire, otherGun.timeToFire - halfATurn);
+        const float halfATurn = 0.5f / next.fireRate;
+        next.timeToFire = std::max(next.timeToFire, last.timeToFire - halfATurn);
     }
 }
 
@@ -487,8 +483,9 @@ void PlayerWeaponController::UpdateSpread() {
     if (crosshair) crosshair->setSpread(inHand.actualSpread);
 }
 
-// Shots push the hero back, for a fixed time instead of one frame, so that it is the same at any frame rate.
-void PlayerWeaponController::PushHeroBack() const {
+// Shots push the hero back. His movement does that in its next step, if it is asked to here. It is asked for a fixed
+// time after each shot instead of once, so that he is pushed as far at any frame rate.
+void PlayerWeaponController::AskForKnockback() const {
     const float lasts = kPushTime + Time::Delta() / 2; // rounded to whole frames
     for (const Ref<Firearm>& gun : firearms)
         if (gun->timeSinceShot < lasts) owner->doWeaponKnockback = true;
@@ -496,11 +493,11 @@ void PlayerWeaponController::PushHeroBack() const {
 
 // Called after the guns' own Update, in which they have fired if they were asked to and ready.
 void PlayerWeaponController::LateUpdate() {
-    if (isAttackingMelee) MeleeTraceAndColliderRotation();
-    PushHeroBack();
+    if (isAttackingMelee) MeleeTraceAndColliderRotation(); // the strike follows the hero's aim
+    AskForKnockback();
     for (size_t i = 0; i < firearms.size(); ++i) {
         const Firearm& gun = *firearms[i];
-        const bool hasJustFired = gun.didFireLastFrame;
+        const bool hasJustFired = gun.didFireLastFrame; // despite its name, in this frame
         if (!hasJustFired) continue;
         lastFirearmShoot = i; // so the other gun of a pair is next
         if (gun.firearmAnimator) gun.firearmAnimator->SetTrigger("Shoot");

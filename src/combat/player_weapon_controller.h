@@ -122,19 +122,18 @@ private:
     enum class Charge { Partial, Full };
     void ShootCharge(Firearm& gun, Charge charge);
     void WaitForNextPress();
-    void ClickInVain();
     void RequestShots();
     void ShootInTurn();
-    void KeepPairInRhythm(size_t next) const;
+    void KeepPairInRhythm(Firearm& next, Firearm& last) const;
     void AimAndRequestShot(size_t index);
-    void ReleaseTrigger(Firearm& gun);
-    void StopFiring();
+    void HoldFire(Firearm& gun);
+    void RestGuns();
     void StopRoar(Firearm& gun) const;
     void SlowDown(Firearm& gun);
     void ReloadIfWanted(Firearm& gun);
     bool ReadAndRecordReload();
     void UpdateSpread();
-    void PushHeroBack() const;
+    void AskForKnockback() const;
     void CountTimeOfPeace(bool isFighting);
     void ShowClip();
     void ShowReloadBars(bool areShown) const;
@@ -165,11 +164,10 @@ private:
     void MeleeTraceAndColliderRotation();
     void PointStrikeByAim();
     void FinishMeleeAttack();
-    void WindUp();
     void ReturnToPair();
 
     Vec2 meleeTraceScale{1, 1};
-    float initialMeleeScale = 1, strikeRise = 0; // the attack's side, and its angle upward in degrees
+    float initialMeleeScale = 1, strikeDegreesUp = 0; // the attack's side, and its angle
     bool isWindingUp = false;
 
     Ref<PlatformerCharacter2D> owner;

@@ -82,8 +82,7 @@ void PlayerWeaponController::Initialize() {
     const bool hasGrenades = changeableGrenades.size() > kBeltGrenade;
     if (!startGrenadeSprite && hasGrenades) startGrenadeSprite = changeableGrenades[kBeltGrenade]->sprite;
     EmptyBackpack();
-    constexpr float kMayFireAtOnce = -1;
-    teleportBlockshooting = kMayFireAtOnce;
+    teleportBlockshooting = -1; // seconds: he may fire at once
 }
 
 void PlayerWeaponController::EmptyBackpack() {
@@ -101,7 +100,8 @@ void PlayerWeaponController::LevelStart() {
     for (const Ref<Firearm>& gun : GetFirearms()) gun->InstantReloadStart();
 }
 
-// Puts a gun into the hero's hands, in place of the one that was there, which the caller keeps or destroys.
+// Puts a gun into the hero's hands. The one that was there is only forgotten: whoever calls this puts it away or
+// destroys it.
 void PlayerWeaponController::AssignNewWeapon(Ref<Firearm> newWeapon, int slot) {
     if (!newWeapon) return LogError("newWeapon is null");
     if (!owner) Initialize();
@@ -111,11 +111,11 @@ void PlayerWeaponController::AssignNewWeapon(Ref<Firearm> newWeapon, int slot) {
     hasChargingWeapon = IsCharging(*newWeapon);
 
     EmptyHands();
-    TakePose(newWeapon->handHolding); // which has the hand for it
+    TakePose(newWeapon->handHolding);
     GiveSounds(*newWeapon);
     Mount(newWeapon);
     MountSight(newWeapon);
-    if (newWeapon->handHolding == Firearm::kPair) AddTwin(newWeapon); // a copy, so it comes last
+    if (newWeapon->handHolding == Firearm::kPair) AddTwin(newWeapon); // a copy with all that the gun has got by now
     AimFrom(firePoints[0]);
     if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(kInactiveToo))
         hints->showingChangeWeaponTipTimer = 0; // each gun may be mentioned anew
@@ -152,13 +152,14 @@ void PlayerWeaponController::TakePose(int handHolding) const {
     const bool hasHandForBlade = holdsInOneHand; // else he carries it on his back
     for (const Ref<SceneObject>& blade : owner->meleeWeaponsOnBack) SetShown(blade, !hasHandForBlade);
 
-    EndReloadPose(); // of the gun before
+    EndReloadPose(); // of the gun before, also for the right hand of a pair, which has been found above
     const char* pose = kGrips[std::clamp<int>(handHolding, Firearm::kOneHand, Firearm::kPair) - 1].pose;
     for (const Ref<AnimatedRotation>& arms : GetComponentsInChildren<AnimatedRotation>(kInactiveToo))
         arms->rotationStateName = pose;
 }
 
-// Hangs a gun into the hand that belongs to it, and lists it with the points from which it is aimed and fired.
+// Hangs a gun into the hand that belongs to it, and lists it with the points by which it is aimed. A gun and its points
+// have the same index in their lists.
 void PlayerWeaponController::Mount(const Ref<Firearm>& gun) {
     gun->player = owner;
     HangInHand(*gun);
@@ -167,16 +168,17 @@ void PlayerWeaponController::Mount(const Ref<Firearm>& gun) {
     LightLikeHero(object);
 
     firearms.push_back(gun);
-    firePoints.push_back(object.FindChild("FirePoint"));
-    firePoints_02.push_back(object.FindChild("FirePoint_02"));
-    spreadPoints.push_back(object.FindChild("SpreadPoint"));
+    firePoints.push_back(object.FindChild("FirePoint"));       // the muzzle
+    firePoints_02.push_back(object.FindChild("FirePoint_02")); // straight ahead of it
+    spreadPoints.push_back(object.FindChild("SpreadPoint"));   // where the next shot goes
     if (!firePoints.back()) return Log("No FirePoint");
     if (!gun->GunGlow) gun->GunGlow = Instantiate(PrefabReference::GetInstance()->PlayerGunLight2D, firePoints.back());
 }
 
-// Where a gun hangs depends on the hero's figure, and on the hands that hold it.
+// Hangs a gun where it belongs, which depends on the hero's figure and on the hands that hold it. The hero remembers
+// the place in `chosenFirearmParentTransform`.
 void PlayerWeaponController::HangInHand(const Firearm& gun) const {
-    const size_t grip = size_t(gun.handHolding - 1);
+    const size_t grip = size_t(gun.handHolding - Firearm::kOneHand); // from 0, as in the hero's lists
     const size_t figure = size_t(owner->GetMPAdjustedChosenGender());
     owner->chosenFirearmParentTransform = owner->firearmParentTransforms.at(figure).list.at(grip);
     SceneObject& object = gun.Object();
@@ -214,7 +216,7 @@ void PlayerWeaponController::MountSight(const Ref<Firearm>& gun) const {
     if (sight) sight->AssignPlayer(owner, gun);
 }
 
-// A pair is one gun in the inventory; the other hand holds a copy of it.
+// A pair is one gun in the inventory; the other hand holds a copy of it. This makes that copy.
 void PlayerWeaponController::AddTwin(const Ref<Firearm>& gun) {
     const Ref<Firearm> twin = Instantiate(gun, gun->Object().Parent());
     twin->handHolding = Firearm::kSecondOfPair;
@@ -233,8 +235,8 @@ void PlayerWeaponController::AddTwin(const Ref<Firearm>& gun) {
 void PlayerWeaponController::SwapWeapon() {
     const Ref<Firearm> next = firearmsInBackpack.empty() ? nullptr : firearmsInBackpack[0];
     if (next) {
-        DestroyTwins(firearmsInBackpack);
-        PutGunsAway(); // into the backpack, in place of `next`
+        DestroyTwins(firearmsInBackpack); // first, because the next step forgets what was in there
+        PutGunsAway();                    // into the backpack, in place of `next`
         AssignNewWeapon(next, next->slot);
         for (const Ref<Firearm>& gun : firearms) gun->Object().SetActive(true);
     }
