@@ -58,14 +58,14 @@ void LeaveInkTo(const Ref<PlatformerCharacter2D>& killer, const DamageableObject
         ink->killerPlatformerCharacter2D = killer;
 }
 
-// After every so many kills there is a potion. All enemies share one spawner: its OnDestroyCustom counts the kill, and
-// drops the potion when it is due. Only enemies with ink count, but in the epilogue everybody does.
+// After every so many kills there is a potion. All enemies share one spawner. Despite its name its OnDestroyCustom
+// counts a kill, and drops the potion when it is due. Only enemies with ink count, but in the epilogue everybody does.
 void CountForPotion(const DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
     const Ref<SpawnConsumablesOnDestroy> spawner = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance;
     const bool hasInk = bool(dead.GetComponent<SpawnCollectiblesOnDestroy>());
     const bool countsForPotion = !dead.isSpawn && !dead.isBoss && (hasInk || IsInEpilogue());
     if (!spawner || !countsForPotion) return;
-    if (IsInEpilogue()) spawner->consumableTransform2 = dead.onDeathParticlePoint; // its place, for this kill alone
+    if (IsInEpilogue()) spawner->consumableTransform2 = dead.onDeathParticlePoint; // the place, which the call clears
     spawner->OnDestroyCustom(dead.Object(), killer);
 }
 
@@ -77,8 +77,9 @@ void LeaveThings(DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& k
     CountForPotion(dead, killer);
 }
 
-// Takes it off what is counted down by deaths, and off the invisible enemies who are left on the page.
-void CountDeath(const DamageableObjectBase& dead) {
+// Each death counts down `ExecutionAfter`. That of an invisible enemy also lowers the number of them who are left on
+// the page, if he was counted there.
+void LowerCountersAtDeath(const DamageableObjectBase& dead) {
     HeroStats::DecrementStat(StatsNames::ExecutionAfter);
     const bool isInvisibleOfPage = dead.counted && dead.GetComponentInChildren<InvisibleObject>();
     if (isInvisibleOfPage) HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);
@@ -88,7 +89,7 @@ void CountDeath(const DamageableObjectBase& dead) {
 void TellOfDeath(const DamageableObjectBase& dead) {
     if (const Ref<PersistentObject> kept = dead.GetComponent<PersistentObject>()) kept->isDestroyed = true;
     for (const Ref<IOnKill>& listener : dead.GetComponentsInChildren<IOnKill>()) listener->OnKill();
-    CountDeath(dead);
+    LowerCountersAtDeath(dead);
 }
 
 void PlayDeadAnimation(const DamageableObjectBase& enemy) {
@@ -154,54 +155,53 @@ void CreditKill(DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& ki
 }
 }
 
-// Called when its health is used up. Heroes gain by it, it drops what it has, and is removed at once or after the
-// animation of its death.
+// Called when its health is used up. The killer gains by it, it drops what it has, and is removed at once or after the
+// animation of its death. Only the last boss is marked as dead and fights on.
 void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>& hero) {
     if (isDead) return;
     isDead = true;
     destructionVelocity = velocity;
-    const bool fightsOn = HasTrait(damageInfo.source, Trait::FinalBoss) && !isSpawn;
-    if (fightsOn) return; // the last boss does so without health
+    const bool isLastBoss = HasTrait(damageInfo.source, Trait::FinalBoss) && !isSpawn;
+    if (isLastBoss) return;
 
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(hero);
-    CreditKill(*this, killer);
+    CreditKill(*this, killer); // DestroyMe asks whose combo got it
     if (soundDeath) soundDeath->Play(Object());
-    LeaveThings(*this, killer);
+    LeaveThings(*this, killer); // DestroyMe drops the ink, and must know for whom
     PlayDeadAnimation(*this);
     const bool waitsForAnimation = destroyOnDeadAnimationEnd;
-    if (!waitsForAnimation) DestroyMe(); // it is gone at the end of the frame, and its components still hear the rest
+    if (!waitsForAnimation) DestroyMe(); // it goes only later, so its components still hear the rest
     TellOfDeath(*this);
-    killer->jumpCountNow = 0; // he may jump again in the air
+    killer->jumpCountNow = 0; // a kill lets him jump again in the air
 }
 
 // Removes the object, with all that is seen and dropped at its end. Called when it is killed, or when the animation of
-// its death is over, and also for what is taken away alive.
+// its death is over, and also for what is taken away alive. It acts only once. A boss whose parts have to die first
+// sets `waitForAllChildsToDie`, and calls this again when they are dead.
 void DamageableObjectBase::DestroyMe() {
-    const bool hasToWait = waitForAllChildsToDie; // whoever has set that calls this again later
-    if (hasToWait || wasDestroyed_) return;
+    if (waitForAllChildsToDie || wasDestroyed_) return;
     wasDestroyed_ = true;
     EndStun();
     ShowDeathEffect(*this);
     const bool isTakenAwayAlive = !isDead;
-    if (isTakenAwayAlive) PlayDeadAnimation(*this); // else Kill has done that
+    if (isTakenAwayAlive) PlayDeadAnimation(*this); // whom Kill has killed plays it already
     TellComponentsOfEnd();
     const Ref<SceneObject> whole = objectDestroyedOnDestruction ? objectDestroyedOnDestruction : Ref(Object());
     Destroy(whole, destructionDelay);
     ReleaseBar();
 }
 
-// Tells all components of the end. Some enemies have several that throw pieces. Only one of these is told, which suits
-// the way in which the enemy was killed.
+// Tells all components of the end, so that they drop or show what they have. Some enemies have several that throw
+// pieces of them. Of these only one is told, which suits the way in which the enemy was killed.
 void DamageableObjectBase::TellComponentsOfEnd() {
-    const Ref<PlatformerCharacter2D> killer =
-        OrFirstHero(comboSystem ? comboSystem->player : nullptr); // whose combo got it
+    const Ref<PlatformerCharacter2D> killer = OrFirstHero(comboSystem ? comboSystem->player : nullptr);
     const PiecesOfKill special = PiecesFor(lastDamageInfo, *killer);
     const Ref<CreateGibsOnDestroy> usual = GetComponent<CreateGibsOnDestroy>();
     std::vector<Ref<CreateGibsOnDestroy>> allPieces;
     for (const Ref<IOnDestroy>& listener : RegisteredIOnDestroyCustoms) {
         if (!listener) continue;
         if (CreateGibsOnDestroy* pieces = dynamic_cast<CreateGibsOnDestroy*>(listener.Get()))
-            allPieces.push_back(*pieces);
+            allPieces.push_back(*pieces); // has to wait until one is chosen
         else
             listener->OnDestroyCustom();
     }

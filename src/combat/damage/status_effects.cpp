@@ -119,6 +119,13 @@ void ShowStars(DamageableObjectBase& enemy) {
     enemy.stunStars = Effects::Show(stars, place);
 }
 
+// Returns true while frost or a stun stops something that moves on an enemy. Some shields go on moving in the ice.
+bool IsPartStopped(const DamageableObjectBase& enemy, const Animator& part) {
+    const Ref<SceneObject> holder = part.Object().Parent();
+    const bool movesInIce = holder && KeepsMovingInIce(*holder);
+    return enemy.isStunned || (IsHeldByFrost(enemy) && !movesInIce);
+}
+
 // Returns true while frost or a stun has to keep a component switched off. Both are asked together, so that the end of
 // one doesn't wake what the other still holds.
 bool IsHeld(const DamageableObjectBase& enemy, const Ref<Component>& part) {
@@ -240,17 +247,17 @@ void DamageableObjectBase::SetIsFrozen(bool value, float duration, Powers power)
 }
 
 // Frost ends fire and poison. A second one doesn't shorten the first. A kill in the frost of a super power counts as
-// one of that power, so the enemy remembers which it was.
+// one of that power, so the enemy remembers which it was, in its own `damageInfo`.
 void DamageableObjectBase::Freeze(float duration, Powers power) {
     if (isImmuneToCold || isInvulnerable) return;
     if (!isFrozen) ShowEffect(FrozenStart);
     isFrozen = true;
-    freezeTimer = std::max(duration, freezeTimer);
-    freezeDuration = duration; // which the hero's items may still lengthen
+    freezeTimer = std::max(duration, freezeTimer); // what is left of it
+    freezeDuration = duration;                     // from which RecalculateElementalTimers lengthens it by items
     damageInfo.activeSuperPower = power;
     if (power == Powers::IceBlast) iceBlastTimer = duration;
 
-    FollowFrost();
+    FollowFrost(); // asks whether it is frozen
     SetIsBurning(false);
     Detoxify();
     if (thisRigidbody) thisRigidbody->velocity = {};
@@ -399,19 +406,14 @@ void DamageableObjectBase::ReleaseComponents() {
 // Stops the animators that frost or a stun has to hold, and lets all others play. Bosses, elites and machines fight on
 // in the ice, so IsHeldByFrost is false for them: without their movements their attacks had no warning.
 void DamageableObjectBase::HoldAnimators() {
-    const bool isHeldByIce = IsHeldByFrost(*this);
-    const bool isHeld = isHeldByIce || isStunned;
     Scratch<Ref<Animator>> parts;
     Object().CollectBelow(parts, !kInactiveToo);
     for (const Ref<Animator>& part : parts) {
         const bool isBodyOrHead = part == animator || part == headAnimator; // which follow below
-        if (isBodyOrHead) continue;
-        const Ref<SceneObject> holder = part->Object().Parent();
-        const bool movesInIce = holder && KeepsMovingInIce(*holder); // as some shields do
-        const bool isPartHeld = movesInIce ? isStunned : isHeld;
-        part->SetEnabled(!isPartHeld);
+        if (!isBodyOrHead) part->SetEnabled(!IsPartStopped(*this, *part));
     }
-    if (headAnimator) headAnimator->SetEnabled(!isHeld);
-    // The figure as a whole sways when it is stunned, and plays its death even in ice.
-    if (animator) animator->SetEnabled(!isHeldByIce || IsInDeathScene());
+    const bool isInIce = IsHeldByFrost(*this);
+    if (headAnimator) headAnimator->SetEnabled(!isInIce && !isStunned);
+    // The body sways when it is stunned, and plays its death even in ice.
+    if (animator) animator->SetEnabled(!isInIce || IsInDeathScene());
 }
