@@ -58,8 +58,7 @@ DamageEnemyOverTime::DamageableObjectInRange* DamageEnemyOverTime::FindOrAddReco
 }
 
 // Hurts all enemies in the beam at regular ticks. `damageCooldown` is the time between two of them, and
-// `actualDamageCooldown` what is left until the next one. It runs from the first enemy on, also while none is in the
-// beam.
+// `actualDamageCooldown` what is left until the next one. It begins to run with the first enemy.
 void DamageEnemyOverTime::Update() {
     if (shield) ComboSystem::RefreshCombos();
     if (targetDamageableObjects.empty()) return;

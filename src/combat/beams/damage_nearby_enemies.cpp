@@ -71,8 +71,7 @@ void DamageNearbyEnemies::Update() {
     if (wallLine && ssize(linesToWalls) < wallLinesMaxCount) AddWallLines();
 }
 
-// A chain of lightning jumps once from here, to one enemy. Other lightning reaches for every enemy who comes near,
-// while it lasts.
+// A chain of lightning jumps from here once, to one enemy. Other lightning reaches for every enemy who comes near.
 void DamageNearbyEnemies::ReachForEnemies() {
     FindCandidates();
     const bool isChain = singleLighting;
@@ -83,8 +82,8 @@ void DamageNearbyEnemies::ReachForEnemies() {
     for (const Ref<DamageableObjectEnemy>& enemy : candidates) AddLine(enemy); // unless he has one already
 }
 
-// Learns whose lightning it is: its projectile's shooter's, or that of the hero whom the caller has set, or else the
-// first hero's. That isn't known in Enabled yet, because a gun sets its projectile's fields afterwards.
+// Learns whose lightning it is: that of its projectile's shooter, of the hero whom its maker has set, or else of the
+// first one. That isn't known in Enabled yet, because a gun sets its projectile's fields afterwards.
 void DamageNearbyEnemies::Begin() {
     if (const Ref<Ammo> carrier = GetComponent<Ammo>()) {
         sourcePlayer = carrier->sourcePlayer;
@@ -141,8 +140,7 @@ float DamageNearbyEnemies::CalculateDistanceToEnemy(const DamageableObjectEnemy&
     return (enemy.Position() - Position()).Length();
 }
 
-// Takes a bolt from the pool and makes it part of this lightning, in its hero's colours. The bolt ends when its target
-// is more than `reach` away.
+// Takes a bolt from the pool for this lightning, in its hero's colours. It ends when its target is beyond `reach`.
 template <class Line> Ref<Line> DamageNearbyEnemies::TakeLine(const Ref<SceneObject>& original, int reach) {
     const Ref<Line> taken = Effects::Show(original, Position())->GetComponent<Line>();
     taken->Object().SetParent(Object());
@@ -166,8 +164,7 @@ void DamageNearbyEnemies::AddLine(const Ref<DamageableObjectEnemy>& enemy) {
     damageLineToNearbyEnemies.push_back(bolt);
 }
 
-// A bolt does more damage when its hero holds a gun from a later comic book, and less with each enemy that its chain
-// has reached.
+// A bolt does more damage if the hero's gun is from a later book, and less with each enemy that its chain has reached.
 int DamageNearbyEnemies::LineDamage() const {
     const Ref<Firearm> gun = GunInHand(*sourcePlayer);
     const int bookOfGun = gun ? gun->worldPickUpIndex : 0;
@@ -177,8 +174,8 @@ int DamageNearbyEnemies::LineDamage() const {
     return int(isChain ? ChainDamage(fullDamage, int(reached->size())) : fullDamage);
 }
 
-// Lets harmless bolts flicker over the walls around, up to two on each. There may be more than `wallLinesMaxCount` by
-// the end of this: that only says whether it is called again.
+// Lets harmless bolts flicker over the walls around. All walls of a room are one outline, so they go to its nearest
+// point. There may be more than `wallLinesMaxCount` by the end: that only says whether this is called again.
 void DamageNearbyEnemies::AddWallLines() {
     const int reach = range - kLessToWalls;
     const int count = Physics::InCircle(Position(), float(reach), LayerMask{"CollisionOneWay"} | kWalls, colliders);

@@ -71,8 +71,7 @@ float LaserSight::Visibility() const {
     return std::clamp(1 - kFadeSpeed * secondsOfRest, 0.f, 1.f);
 }
 
-// Draws the line from the muzzle to what it meets. The barrel is the x axis of the gun, however that is turned and
-// mirrored.
+// Draws the line from the muzzle to what it meets. The barrel is the gun's x axis, however that is turned and mirrored.
 void LaserSight::LieAlongBarrel() {
     const Vec2 barrel = Object().Parent()->World().xAxis;
     const Vec2 aim = barrel.Unit();
@@ -84,8 +83,7 @@ void LaserSight::LieAlongBarrel() {
     PlaceDot(aim, length);
 }
 
-// The dot sits at the end of the line. It stays where it is while the line meets nothing, and is never seen on the
-// title.
+// The dot sits at the end of the line, and stays where it is while that meets nothing. On the title it is never seen.
 void LaserSight::PlaceDot(Vec2 aim, float length) const {
     SceneObject& dot = *player->playerWeaponController->laserSightEnd;
     const bool hasEnd = length < kReach;
@@ -96,8 +94,8 @@ void LaserSight::PlaceDot(Vec2 aim, float length) const {
 }
 
 // Returns how far the line reaches from where it begins: to the first thing that a shot would hit. Three rays, side by
-// side, are as wide as a shot. When only some of them meet anything, the gun points at the edge of a way out. Then it
-// returns 0, for no line.
+// side, are as wide as a shot. It is 0 when only some of them meet anything: then the gun points at the edge of a way
+// out, and shows no line.
 float LaserSight::LengthOfLine(Vec2 aim) const {
     const LayerMask obstacles = LayerMask{"Enemy"} | kWalls;
     float nearest = kReach;

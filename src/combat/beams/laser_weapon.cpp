@@ -74,9 +74,8 @@ void LaserWeapon::InitShoot() {
     beamAnimator->SetBool("Visible", true);
 }
 
-// A frame of the beam, which reaches to the first hero or wall. InitShoot has told its animator to light it up. In the
-// state "Idle" it is hot: it hurts, and its time runs. When that is over, the animator lets it fade. Once it has gone
-// out, the shot is closed.
+// The beam reaches to the first hero or wall. InitShoot has told its animator to light it up. In the state "Idle" it is
+// hot: it hurts, and its time runs. When that is over, the animator lets it go out, and the shot is closed.
 void LaserWeapon::Update() {
     const Ref<SceneObject> beam = beamCollider->Object();
     CalculateAndScaleBeamLength(/*beamTransform=*/beam, /*beamTransformToScale=*/beam, shootingDirection, range,

@@ -84,8 +84,7 @@ void DamageLineToNearbyEnemy::Update() {
     if (damageTime < 0 && !alreadyDamaged) Strike();
 }
 
-// Hurts the enemy, and lets a chain of lightning go on from him. Some bolts do that only once, with a burst of sparks,
-// and others again and again.
+// Hurts the enemy, and lets a chain of lightning go on from him. Some bolts do that only once, with a burst of sparks.
 void DamageLineToNearbyEnemy::Strike() {
     damageTime += kBetweenStrikes; // until the next one
     if (damageOnce) alreadyDamaged = true;

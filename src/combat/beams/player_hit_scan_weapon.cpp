@@ -29,8 +29,7 @@ bool IsWall(const RayHit& hit) {
     return kWalls.Has(hit.collider->Object().layer);
 }
 
-// A ray shoots down the shots of enemies, also those beyond what stops it, and none of them stops it. Returns all else
-// that it has met, in the same order.
+// Enemies' shots never stop a ray, and it shoots them down even beyond what does. Returns all else that it has met.
 std::span<const RayHit> ShootDownEnemyShots(std::span<RayHit> met) {
     for (const RayHit& hit : met) Ammo::ShootDown(*hit.collider);
     const auto shots =
@@ -155,7 +154,7 @@ RayHit PlayerHitScanWeapon::PierceUpToWall(std::span<const RayHit> hits) {
     return hits.back(); // the line is as long as it hurts
 }
 
-// The ray ends at the first thing that it meets, and this returns that. An enemy there becomes its target. Shields and
+// The ray ends at the first thing that it meets, which this returns. An enemy there becomes its target. Shields and
 // armour protect him, but a skeleton's shield of bone only weakens the hit.
 RayHit PlayerHitScanWeapon::StopAt(const RayHit& hit) {
     const Ref<DamageableObjectEnemy> enemy = hit.collider->GetComponentInParent<DamageableObjectEnemy>();
@@ -226,8 +225,7 @@ void PlayerHitScanWeapon::ShowEnd(Vec2 way, const RayHit& end) const {
     if (IsWall(end)) ChipWall(way, end, *splash);
 }
 
-// Knocks a piece of debris out of the wall, where the splash is. Floors also throw up earth, walls and ceilings chips,
-// and slopes both.
+// Knocks debris out of the wall where the splash is. Floors also throw up earth, walls and ceilings chips, slopes both.
 void PlayerHitScanWeapon::ChipWall(Vec2 way, const RayHit& end, const SceneObject& splash) const {
     const Ref<WorldPrefabReference> effectsOfBook = WorldPrefabReference::GetInstance();
     if (!effectsOfBook) return;

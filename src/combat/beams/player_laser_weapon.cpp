@@ -105,8 +105,7 @@ void PlayerLaserWeapon::FollowTrigger() {
     }
 }
 
-// `actualShootTime` is what the clip has left in seconds, and `actualClipSize` the same in shots. The gun is empty when
-// either is used up.
+// The clip is empty when its time (`actualShootTime`) or its shots (`actualClipSize`) are used up.
 void PlayerLaserWeapon::ReloadIfEmpty() {
     if (actualShootTime <= 0) actualClipSize = 0;
     const bool isEmpty = actualClipSize <= 0;
@@ -115,8 +114,7 @@ void PlayerLaserWeapon::ReloadIfEmpty() {
     StartReloading(); // unless that has begun
 }
 
-// A shot is over when its beam has gone out. But while the trigger is pulled, the beam may be off because it has yet to
-// light up.
+// A shot is over when its beam has gone out. But with the trigger pulled, a beam that is off may have yet to light up.
 bool PlayerLaserWeapon::IsShotOver() const {
     if (!isFiring || !IsBeamOff()) return false;
     const bool hasBurned = beamCollider->IsEnabled(); // Burn enables it
@@ -153,8 +151,7 @@ void PlayerLaserWeapon::StretchTiles(float length) const {
     for (const Ref<SpriteRenderer>& tiles : additionalResizableSprites) tiles->size.x = std::max(length, kShortest);
 }
 
-// Stretches one beam toward what stops it. Returns how far it has come from the muzzle, without what it then reaches
-// into an enemy.
+// Stretches one beam toward what stops it. Returns how far from the muzzle it has come, up to the surface of an enemy.
 float PlayerLaserWeapon::StretchBeam(const Beam& beam) const {
     const Ref<SceneObject> line = beam.collider->Object();
     const Vec2 way = DirectionOf(beam);
@@ -168,8 +165,8 @@ float PlayerLaserWeapon::StretchBeam(const Beam& beam) const {
     return length;
 }
 
-// Draws a beam from the muzzle toward what stops it. Most beams get there at once. Those of some guns grow, and are a
-// little longer than in the last frame.
+// Draws a beam from the muzzle toward what stops it. Most get there at once, but those of some guns grow frame by
+// frame.
 PlayerLaserWeapon::Reach PlayerLaserWeapon::StretchLine(const Ref<SceneObject>& line, Vec2 way,
                                                         LayerMask stoppers) const {
     const Ref<SceneObject>& muzzle = line; // the line begins there
@@ -186,8 +183,7 @@ PlayerLaserWeapon::Reach PlayerLaserWeapon::StretchLine(const Ref<SceneObject>& 
 // The main beam goes where the hero aims. Any other one is turned away from it by its parent, which lies along the main
 // beam at 90 degrees. A hero who looks left mirrors the gun, and so the turn.
 Vec2 PlayerLaserWeapon::DirectionOf(const Beam& beam) const {
-    const bool isMain = beam.collider == beamCollider;
-    if (isMain) return shootingDirection;
+    if (beam.collider == beamCollider) return shootingDirection;
     const float turn = beam.collider->Object().Parent()->LocalRotation().Degrees() - 90;
     return Rotation(player->facingRight ? turn : -turn) * shootingDirection;
 }
@@ -222,7 +218,6 @@ void PlayerLaserWeapon::ShowBeams(bool isVisible) const {
     if (hasSightOfItsOwn) sight->Show(!isVisible);
 }
 
-// The beams are seen, still thin and harmless.
 void PlayerLaserWeapon::LetBeamsAppear() {
     if (beamAnimator->GetBool("Visible")) return;
     StretchBeams();
@@ -292,16 +287,14 @@ float PlayerLaserWeapon::Flicker() const {
     return flickers ? Random(kDimmest, 1.f) : 1;
 }
 
-// Reloads for one frame, and returns how much of the reload is done, from 0 to 1. At its end the gun has its full time
-// to fire again.
+// Reloads for one frame, and returns how much is done, from 0 to 1. At the end the gun has its full time to fire again.
 float PlayerLaserWeapon::Reload(bool animate) {
     const bool wasEmpty = actualClipSize <= 0;
     const float progress = Firearm::Reload(animate);
     if (progress < 1) return progress;
     if (wasEmpty && hasAmmoShell) AmmoShellInstantiate(); // the burnt-out cell
     actualShootTime = FullBeam(player);
-    const bool doBeamsGrow = timeScalingLaser;
-    isAccelerating = doBeamsGrow; // such a gun charges anew
+    isAccelerating = timeScalingLaser; // a gun whose beams grow charges anew
     actualAccelerationTime = accelerationTime;
     return progress;
 }

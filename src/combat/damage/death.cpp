@@ -26,17 +26,6 @@
 namespace {
 constexpr int kSawn = 80, kCut = 50, kSquashed = 50; // percent: how often it falls apart in the way that it was killed
 
-// The first hero who hit it has the kill in his combo, unless he has fallen or left since.
-void DecideWhoseCombo(DamageableObjectBase& dead, const PlatformerCharacter2D& killer) {
-    const bool isFirstHeroHere = dead.comboSystem && IsInPlay(dead.comboSystem->player);
-    if (!isFirstHeroHere) dead.comboSystem = killer.comboSystem;
-}
-
-void AddToCombo(const DamageableObjectBase& dead) {
-    if (dead.comboSystem && !dead.comboSystem->comboDisabled)
-        dead.comboSystem->AddHit(dead.lastDamageInfo, dead.counted);
-}
-
 // Each kill charges the killer's powers. Grenades come back by kills only with an item.
 void ChargePowers(const Ref<PlatformerCharacter2D>& killer, const DamageInfo& hit) {
     const bool doGrenadesComeBack = ItemValue(killer, Modifier::GranadeRegen) > 0;
@@ -45,17 +34,6 @@ void ChargePowers(const Ref<PlatformerCharacter2D>& killer, const DamageInfo& hi
         const bool isGrenades = bool(As<Granades>(power.Get()));
         if (!isGrenades || doGrenadesComeBack) power->AddCharge(hit);
     }
-}
-
-void DoubleBlood(const DamageableObjectBase& dead) {
-    if (const Ref<CreateDebrisOnDestroy> blood = dead.GetComponent<CreateDebrisOnDestroy>())
-        blood->bloodDebrisCount *= 2;
-}
-
-// The ink comes only when the object is destroyed. It must know by then whose items count for it.
-void LeaveInkTo(const Ref<PlatformerCharacter2D>& killer, const DamageableObjectBase& dead) {
-    if (const Ref<SpawnCollectiblesOnDestroy> ink = dead.GetComponent<SpawnCollectiblesOnDestroy>())
-        ink->killerPlatformerCharacter2D = killer;
 }
 
 // After every so many kills there is a potion. All enemies share one spawner. Despite its name its OnDestroyCustom
@@ -69,27 +47,24 @@ void CountForPotion(const DamageableObjectBase& dead, const Ref<PlatformerCharac
     spawner->OnDestroyCustom(dead.Object(), killer);
 }
 
-// What it leaves behind when it dies.
+// Says what it leaves behind: more blood if it was squashed, ink, and sometimes a potion. Blood and ink come only when
+// the object is destroyed, and the ink must know by then whose items count for it.
 void LeaveThings(DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
     const bool isSquashed = dead.lastDamageInfo.type == DamageType::Stomp && !IsLoot(dead.damageInfo.source);
-    if (isSquashed) DoubleBlood(dead);
-    LeaveInkTo(killer, dead);
+    const Ref<CreateDebrisOnDestroy> blood = dead.GetComponent<CreateDebrisOnDestroy>();
+    const Ref<SpawnCollectiblesOnDestroy> ink = dead.GetComponent<SpawnCollectiblesOnDestroy>();
+    if (isSquashed && blood) blood->bloodDebrisCount *= 2;
+    if (ink) ink->killerPlatformerCharacter2D = killer;
     CountForPotion(dead, killer);
-}
-
-// Each death counts down `ExecutionAfter`. That of an invisible enemy also lowers the number of them who are left on
-// the page, if he was counted there.
-void LowerCountersAtDeath(const DamageableObjectBase& dead) {
-    HeroStats::DecrementStat(StatsNames::ExecutionAfter);
-    const bool isInvisibleOfPage = dead.counted && dead.GetComponentInChildren<InvisibleObject>();
-    if (isInvisibleOfPage) HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);
 }
 
 // Lets the room, its components and the statistics know that it is dead.
 void TellOfDeath(const DamageableObjectBase& dead) {
     if (const Ref<PersistentObject> kept = dead.GetComponent<PersistentObject>()) kept->isDestroyed = true;
     for (const Ref<IOnKill>& listener : dead.GetComponentsInChildren<IOnKill>()) listener->OnKill();
-    LowerCountersAtDeath(dead);
+    HeroStats::DecrementStat(StatsNames::ExecutionAfter); // which counts down kills
+    const bool isInvisibleOfPage = dead.counted && dead.GetComponentInChildren<InvisibleObject>();
+    if (isInvisibleOfPage) HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);
 }
 
 void PlayDeadAnimation(const DamageableObjectBase& enemy) {
@@ -146,11 +121,14 @@ Ref<CreateGibsOnDestroy> ChoosePieces(const std::vector<Ref<CreateGibsOnDestroy>
     return doTheyFit ? RandomOf(fitting) : plain;
 }
 
-// Gives a hero the kill: his combo grows by it, and his powers are charged. Summoned enemies earn nothing.
+// Decides in whose combo the kill is: in that of the hero who hit it first, or the killer's if the first one has fallen
+// or left since. That combo grows, and the killer's powers are charged, but not by summoned enemies.
 void CreditKill(DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
-    DecideWhoseCombo(dead, *killer);
+    const bool isFirstHeroHere = dead.comboSystem && IsInPlay(dead.comboSystem->player);
+    if (!isFirstHeroHere) dead.comboSystem = killer->comboSystem;
     if (dead.isSpawn) return;
-    AddToCombo(dead);
+    if (dead.comboSystem && !dead.comboSystem->comboDisabled)
+        dead.comboSystem->AddHit(dead.lastDamageInfo, dead.counted);
     ChargePowers(killer, dead.lastDamageInfo);
 }
 }

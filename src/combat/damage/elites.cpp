@@ -44,8 +44,7 @@ bool MayBecomeElite(const DamageableObjectBase& enemy) {
            !isForgottenByRun;
 }
 
-// A room has one elite at most, and none if it is there for somebody special. The first rooms of a book have none, and
-// the epilogue has none at all.
+// A room has one elite at most. Rooms for somebody special, a book's first ones and those of the epilogue have none.
 bool MayHaveElite(const World& world, const Level& room) {
     const bool isFirstPage = world.worldSubIndex == 0;
     const Vec2 topLeft = room.gridPosition + Vec2(0, room.gridSize.y - 1);
@@ -107,9 +106,8 @@ void DamageableObjectBase::MakeElite() {
     if (const auto enemy = GetComponent<DamageableObjectEnemy>()) enemy->canPlayerStomp = false;
 }
 
-// Gives an elite its look: an aura, and a health bar that doesn't fade. Neither may give an invisible enemy away. Its
-// strength comes from MakeElite. But for an elite that comes with its page a client calls only this. So this, too, says
-// that no hero can stomp it.
+// Gives an elite its look: an aura, and a health bar that doesn't fade. Neither may give an invisible enemy away.
+// MakeElite gives it the strength. But a client calls only this for an elite that comes with its page.
 void DamageableObjectEnemy::MakeEliteEnemy() {
     const bool isVisible = !GetComponent<InvisibleObject>();
     const Ref<SceneObject> usualAura = PrefabReference::GetInstance()->eliteEnemyBackground;
@@ -120,5 +118,5 @@ void DamageableObjectEnemy::MakeEliteEnemy() {
         eliteEnemyBackground->SetActive(isVisible);
     }
     if (healthBar) healthBar->healthBarMinimumAlpha = isVisible ? 1 : 0;
-    canPlayerStomp = false;
+    canPlayerStomp = false; // as MakeElite does, for that client
 }

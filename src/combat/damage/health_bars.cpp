@@ -117,8 +117,7 @@ void DamageableObjectBase::DestroyHealthBarIfElite() {
     if (isElite) ReleaseBar();
 }
 
-// Destroys an enemy's bar, and gives a boss's back to the HUD, which hides it. That of a pair stays until both are
-// gone.
+// Destroys an enemy's bar. A boss's goes back to the HUD and is hidden, but that of a pair only when both are gone.
 void DamageableObjectBase::ReleaseBar() {
     if (!healthBar) return;
     if (!isBoss) {

@@ -83,8 +83,7 @@ void Explode(const DamageableObjectEnemy& enemy, Hero& killer) {
     blast.sourcePlatformerCharacter2D = killer;
 }
 
-// Dark lightning comes of any shot, also that of a turret or drone. The electric one comes only of the hero's own
-// shots, bolts and lasers.
+// Dark lightning comes of all shots, a turret's too. The electric one comes of the hero's own shots, bolts and lasers.
 void ShockOnDeath(DamageableObjectEnemy& enemy, Hero& killer, const DamageInfo& hit) {
     if (IsShot(hit)) StartLightning(enemy, killer, kDark, Modifier::DarkEnergyShockOnDeath, hit);
     const bool isBolt = IsBoltOf(hit, WeaponType::TeslaRifle) || IsBoltOf(hit, WeaponType::Laser);
@@ -115,7 +114,7 @@ void GiveInkAndHealth(const DamageableObjectEnemy& enemy, Hero& killer) {
 // if it belongs to his machine.
 void CountWin(const DamageableObjectEnemy& enemy, Hero& killer) {
     const Ref<BossStateMachine> machine = enemy.GetComponentInParent<BossStateMachine>(kInactiveToo);
-    const bool doesPartnerLive = machine && machine->isDoubleBoss;
+    const bool doesPartnerLive = machine && machine->isDoubleBoss; // which the partner's death clears
     const bool isOrdinary = !enemy.isBoss;
     const bool isBossBeaten = machine && !doesPartnerLive;
     if (isOrdinary || isBossBeaten) HeroStats::IncrementWinStat(enemy.damageInfo.source, killer);
@@ -131,8 +130,7 @@ void CountQuestKill(WeaponType weapon, const Ref<Hero>& killer) {
 }
 
 // Called when a hero has shot the target of a contract instead of killing it in melee. He loses his contract, and his
-// friend loses his own only if it can't be met any more. Online the host decides, who hears of every kill and counts
-// them.
+// friend loses his own only if it can't be met any more. Online the host decides, who hears of every kill.
 void LoseContracts(const Hero& killer) {
     if (TorvexMultiplayer::IsClient()) return;
     for (const Ref<Hero>& hero : SessionData::FindInstance()->activePlayers) {
@@ -152,8 +150,7 @@ void BreakMeleeChallenge(const DamageInfo& hit, const Hero& killer) {
         ChallengeLife::Break(killer, {GameData::ChallengeType::GeneralMeleeKills});
 }
 
-// Counts the kill for the run, on which the achievements depend, and for the killer's challenges. Secret rooms don't
-// belong to the page.
+// Counts the kill for the run, for the killer's challenges and, except in secret rooms, for those of this page.
 void CountMeleeKill(Hero& killer) {
     HeroStats::IncrementStat(StatsNames::MeleeKills, 1);
     HeroStats::IncrementStat(StatsNames::MeleeChallengeKills, killer, 1);
@@ -246,9 +243,8 @@ void KillRewards::ShockOnHit(DamageableObjectEnemy& enemy, Hero& hero, const Dam
         StartLightning(enemy, hero, kElectric, Modifier::ElectricShockOnDamage, hit);
 }
 
-// Called just before the enemy dies, while its frost still tells what has killed it. Notes on it whether that was a
-// super power. Then counts such kills, those that were made in the air, and the enemies left in the room. Summoned
-// enemies don't count.
+// Called just before the enemy dies, while its frost still tells what kills it. Notes on it whether that is a super
+// power. Counts such kills, those made in the air, and the enemies left in the room, but no summoned ones.
 void KillRewards::CountHow(DamageableObjectEnemy& enemy, Hero& killer) {
     enemy.killedWithSuperPower = IsKilledWithSuperPower(enemy, killer);
     if (enemy.isSpawn) return;

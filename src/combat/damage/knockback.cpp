@@ -42,7 +42,7 @@ Vec3 DamageableObjectEnemy::BodyCenter() const {
 // Pushes a walker, but neither into a wall nor off its ledge. The higher `massKnockbackModifier`, the less he moves.
 void DamageableObjectEnemy::PushWalker(Vec2 velocity, float force) {
     const float fullPush = PushDistance(velocity) * force / massKnockbackModifier;
-    if (fullPush == 0 || !std::isfinite(fullPush)) return;
+    if (fullPush == 0 || !std::isfinite(fullPush)) return; // it isn't finite for a walker without weight
     const Vec2 ahead{velocity.x > 0 ? 1.f : -1.f, 0};
     const float distance = PushBeforeWall(ahead, fullPush);
     if (!HasGroundAfterPush(ahead, distance)) return;

@@ -141,7 +141,7 @@ bool IsHeldByFrost(const DamageableObjectBase& enemy) {
 }
 
 // A step of Start. An enemy from a stored run comes with its marks: `isFrozen`, `isBurning`, `isPoisoned`, `isStunned`.
-// But nothing is seen of that yet, and nothing holds the enemy. So this begins again whatever it is marked with.
+// But nothing is seen of that yet, and nothing holds the enemy. So this sets each mark once more, with all it brings.
 void DamageableObjectBase::PrepareStatusEffects() {
     burningParticlesInstance = PutOn(*this, burningParticles);
     poisonParticlesInstance = PutOn(*this, poisonParticles);
@@ -181,8 +181,7 @@ void DamageableObjectBase::SetIsBurning(bool burns) {
     if (burningParticlesInstance) burningParticlesInstance->Object().SetActive(burns);
 }
 
-// Fire bites at regular times until it goes out. `toBurnTimer` counts down to the next bite, and `burningTimer` to the
-// end.
+// Fire bites at regular times until it goes out. `toBurnTimer` is the time to the next bite, `burningTimer` to the end.
 void DamageableObjectBase::UpdateFire() {
     if (CountDownToBite(toBurnTimer, burningTimer)) {
         const int damage = std::max(0, burningDamage + Random(-2, 2));
@@ -264,12 +263,11 @@ void DamageableObjectBase::Freeze(float duration, Powers power) {
     if (animator) animator->ResetTrigger("Hit"); // or it would flinch when it thaws
 }
 
-// Ends the frost, whose time is over or which fire or poison has cut short. What is left of its time then counts for
-// the next frost.
+// Ends the frost. If fire or poison has cut it short, the next one lasts at least as long as was left of it.
 void DamageableObjectBase::Thaw() {
     isFrozen = false;
     freezeDuration = 0;
-    freezeTimer = std::max(0.f, freezeTimer);
+    freezeTimer = std::max(0.f, freezeTimer); // it may be a little below
     damageInfo.activeSuperPower = Powers::None;
     FollowFrost();
     if (animator) animator->ResetTrigger("Hit"); // or it would flinch now
@@ -298,9 +296,8 @@ void DamageableObjectBase::UpdateFrost() {
     ShowEffect(FrozenEnd);
 }
 
-// Called when a hero has just ignited or frozen it. His items make that last longer, but not his poison. The last
-// flame's or frost's own time is extended, not what is left of it and of earlier ones: that would grow with every hit
-// of a quick gun.
+// Called when a hero has just ignited or frozen it. His items make that last longer, but not his poison. The last one's
+// own time is extended, not what is left of it and of those before: that would grow with every hit of a quick gun.
 void DamageableObjectBase::RecalculateElementalTimers(const Ref<PlatformerCharacter2D>& player) {
     if (isInvulnerable) return;
     const float factor = 1 + ItemValue(player, Modifier::ElementalBonus) / 100;

@@ -220,8 +220,7 @@ void Ammo::TakeOff() {
     if (isOrdinaryEnemys && CanHeroesShootBulletsDown()) isDestroyable = true;
 }
 
-// With an item for the other one, a shot that pierces also bounces, and one that bounces also pierces. The item for
-// bounces says how many there are.
+// With the item for it, a shot that pierces also bounces, as often as the item says, and one that bounces also pierces.
 void Ammo::CombineRicochetAndPiercing() {
     const float bouncesByItem = Item(Modifier::RichochetBullets);
     const bool hasItemForBounces = bouncesByItem > 0;
@@ -283,9 +282,8 @@ void Ammo::CountDownLifetime() {
     DestroyMe();
 }
 
-// A grenade ends after so many bounces, but one that rolls doesn't bounce. So a moment of rolling counts as one. At a
-// low frame rate it makes little hops instead, which are bounces. It rolls when it has touched something and moves
-// neither up nor down.
+// A grenade ends after so many bounces, but one that rolls along the ground doesn't bounce. So a moment of rolling
+// counts as one. At a low frame rate it makes little hops instead, which are bounces.
 void Ammo::CountRollingAsBounces() {
     constexpr float kHardlyUpOrDown = 0.5f;  // units a second
     constexpr float kCountsAsBounce = 0.12f; // seconds of rolling
@@ -297,9 +295,8 @@ void Ammo::CountRollingAsBounces() {
     if (numCollisions >= maxNumCollisions) DestroyMe();
 }
 
-// A frame of a pause: the projectile hangs in the air for `pausedVelocityTime`, because somebody has set
-// `pausedVelocity`. Then it flies on with the velocity that it had. That is noted in the first frame, after which
-// `velocityPauseActive` is set.
+// A frame of a pause: somebody has set `pausedVelocity`, and the projectile hangs in the air for `pausedVelocityTime`.
+// The first frame notes the velocity that it had. With that it flies on at the end.
 void Ammo::UpdatePause() {
     const bool isFirstFrame = !velocityPauseActive;
     if (isFirstFrame) {

@@ -207,7 +207,7 @@ private:
     // Hitting walls, in ammo_walls.cpp.
     void HitWall(const Collider& wall);
     bool BouncesOffWalls() const;
-    void StickToWall();
+
     void StrikeWall(Vec2 normal);
     void Burst(Vec2 normal, Vec2 way) const;
     void ShowSurface(Surface surface) const;

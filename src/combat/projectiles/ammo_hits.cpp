@@ -34,8 +34,7 @@ constexpr float kBossFreezes = 0.25f;    // below this part of its health
 constexpr float kSinksIn = 0.2f;         // of the way to the middle of whom it sticks to
 constexpr int kMostSoulDamage = 1 << 20; // doubling has to end somewhere
 
-// Returns how often, in percent, a hit sets on fire or poisons. An item of 10 does it for sure with a hit that takes
-// all of the enemy's health.
+// Returns how often, in percent, a hit ignites or poisons. An item of 10 does it for sure if the hit takes all health.
 float ElementChance(float item, float shareOfHealth, float bonus) {
     return item * 10 * shareOfHealth * (1 + bonus);
 }
@@ -184,8 +183,8 @@ void Ammo::EndStickOrFlyOn(const Ref<DamageableObjectBase>& target) {
         DestroyMe();
 }
 
-// Hurts an enemy whom the projectile has not touched before, and notes him in `hitEnemies`. A rocket's blast, which
-// follows, is told of him.
+// Hurts an enemy whom the projectile has not touched before, and lists him. A rocket's blast, which follows, hears of
+// him.
 void Ammo::HurtNewEnemy(const Ref<DamageableObjectBase>& target, const Collider& part) {
     const bool isBlastToFollow = explosion && DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType);
     if (isBlastToFollow) AimBlastAt(target, IsWeakSpot(part.Object()));
@@ -193,8 +192,8 @@ void Ammo::HurtNewEnemy(const Ref<DamageableObjectBase>& target, const Collider&
     hitEnemies.push_back(target); // also an empty one, or the shot would count as a miss
 }
 
-// Some items make a hit critical that wasn't rolled so: all those from near or far, or with some luck those on enemies
-// who burn, freeze or are poisoned.
+// Items can make other hits critical, too: by their distance, or with some luck if the enemy burns or suffers
+// otherwise.
 bool Ammo::BecomesCritical(const DamageableObjectBase* target) const {
     if (!sourcePlayer) return false;
     if (IsHeros() && IsCriticalAtThisDistance()) return true;
@@ -258,8 +257,8 @@ int Ammo::DamageAfterFlight(int fullDamage) const {
     return std::max(1, std::min(fullDamage, left));
 }
 
-// Sets whom it has hit on fire, freezes or poisons him, or does none of that. Each element ends the one before, so of
-// several the last one stays.
+// Sets whom it has hit on fire, freezes or poisons him, if at all. Each element ends the one before: the last one
+// stays.
 void Ammo::ApplyElements(DamageableObjectBase& target) const {
     Elements elements;
     if (IsGrenade())
@@ -312,8 +311,7 @@ Ammo::Elements Ammo::RollElements(const DamageableObjectBase& target) const {
     return elements;
 }
 
-// Adds one to `killedEnemies`. Several kills with one shot are rewarded, and the last enemy may drop something for
-// that.
+// Adds one to `killedEnemies`. From the second one on the shooter is rewarded, and the enemy may drop something more.
 void Ammo::CountKill(const Collider& other) {
     const auto drops = other.GetComponentInParent<SpawnCollectiblesOnDestroy>(kInactiveToo);
     GameplayTools::CountKillOfAttack(killedEnemies, drops, damageInfo, sourcePlayer);

@@ -93,20 +93,17 @@ void Ammo::BounceStickOrEnd(Vec2 way, Vec2 normal) {
             FlyOffWall(normal);
     }
     const bool wasLastCollision = numCollisions >= maxNumCollisions;
-    if (attachAmmoOnCollision)
-        StickToWall();
-    else if (wasLastCollision)
+    if (attachAmmoOnCollision) {
+        Stop();
+        if (chain) chain->LieInWait();
+    } else if (wasLastCollision) {
         DestroyMe();
+    }
 }
 
 bool Ammo::BouncesOffWalls() const {
     const bool hasItem = Item(Modifier::RichochetBullets) > 0 && !IsGrenade();
     return isRicocheting || hasItem || isSolid;
-}
-
-void Ammo::StickToWall() {
-    Stop();
-    if (chain) chain->LieInWait();
 }
 
 // It bursts into a fan of smaller projectiles, and each of them is heard. With `normalToWall` they fly straight away
@@ -206,8 +203,7 @@ void Ammo::Collided(const Collision& collision) {
         HitHero(collision.other);
         return;
     }
-    // Its trigger, if it has one, hits enemies. A fast one may be thrown back before that has felt them. So this tells
-    // it of each, and nobody is hurt twice.
+    // A trigger hits enemies by itself, but a fast projectile may be thrown back too soon. Nobody is hurt twice.
     if (tag == "Enemy" && hasTrigger)
         TriggerEntered(collision.other);
     else if (tag == "Shield" && isLaunchedGrenade)
@@ -226,8 +222,7 @@ void Ammo::StrikeWall(Vec2 normal) {
     if (attachAmmoOnCollision && chain) chain->LieInWait();
 }
 
-// The physics have let it bounce, and this does the rest. With its last bounce it ends. But one that sticks is stopped
-// at the first thing that it hits.
+// The physics have let it bounce, and this does the rest. The last bounce ends it, but one that sticks stops at once.
 void Ammo::FinishBounce() {
     ShowSpark();
     LeaveTrap();

@@ -74,8 +74,7 @@ void ExplodeReactionChain::SetOff() {
     GetComponent<Ammo>()->DestroyMe();
 }
 
-// Called when the charge explodes. It sets off all others nearby, and so they would set off this one again, and so on:
-// it has to be marked as loose first.
+// Called when the charge explodes. It sets off all others nearby. Marked as stuck, it would be set off by them in turn.
 void ExplodeReactionChain::OnDestroyCustom() {
     if (attached) Object().SetParent({}); // or it would go wherever its enemy is going
     attached = false;

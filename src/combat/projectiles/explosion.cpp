@@ -86,7 +86,7 @@ void Explosion::Created() {
     authored_ = {damage, radius, doExplode, incendiary, freezing, poisoning, damageInfo};
 }
 
-// Called whenever the object is switched on. If it is used anew, it forgets the blast before.
+// Called whenever the object is switched on. One that is used anew forgets the blast before.
 void Explosion::Enabled() {
     const bool isFirstTime = !wasEnabled_;
     wasEnabled_ = true;
@@ -97,8 +97,8 @@ void Explosion::Enabled() {
 
     isDue_ = destroyOnEnable; // then it explodes in the next Update
     const bool isFromPool = projectile && projectile->disableInsteadOfDestroy;
-    const bool wasOnlyInPocket = !hasGoneOff_ && !isFromPool; // a hero's grenade, which keeps its strength
-    if (!wasOnlyInPocket) Reset();
+    const bool isUsedAnew = hasGoneOff_ || isFromPool; // a grenade that was only in a pocket stays as it is
+    if (isUsedAnew) Reset();
 }
 
 // Goes back to the template's values.
@@ -249,8 +249,7 @@ void Explosion::CreateWallDebris(const Ref<SceneObject>& debris, int count, int 
     }
 }
 
-// Shows the blast as large as it reaches, if its drawing says how large that is. Else its size is that of what
-// explodes.
+// Shows the blast as large as it reaches. A drawing that doesn't say how large it is follows the size of what explodes.
 void Explosion::ShowBlast() const {
     const Ref<SceneObject> shown = Effects::Show(ChooseEffect(), Position());
     if (!shown) return;

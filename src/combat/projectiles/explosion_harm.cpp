@@ -128,8 +128,7 @@ bool Explosion::Reaches(const PlatformerCharacter2D& hero) const {
     return hero.hasBeenDirectlyHitWithExplosive || IsWithin(hero, Position(), radius);
 }
 
-// Returns true when a wall stands between the blast and `aim`, which is the target's middle. No wall shields those who
-// are very near.
+// Returns true when a wall stands between the blast and `aim`, the target's middle. It shields nobody who is very near.
 bool Explosion::IsShielded(const Component& target, Vec2 aim) const {
     const Vec2 center = Position();
     const float distance = (Vec2(target.Position()) - center).Length();
@@ -144,9 +143,8 @@ bool Explosion::IsShielded(const Component& target, Vec2 aim) const {
     return wall && !isTargetItself;
 }
 
-// Sets an enemy on fire, freezes or poisons him with what the blast carries. Of several elements the last one stays,
-// because each ends the one before. Rockets need luck, and the hero's items say how much they have. For ice that is
-// only a tenth.
+// Sets an enemy on fire, freezes or poisons him with what the blast carries. Each element ends the one before, so of
+// several the last one stays. Rockets need luck, which depends on the hero's items, and for ice is only a tenth.
 void Explosion::ApplyElements(DamageableObjectEnemy& enemy) const {
     const float bonus = 1 + Item(Modifier::ElementalBonus) / 100;
     const float firePercent = Item(Modifier::IgniteBullet) * bonus;
@@ -174,8 +172,8 @@ float Explosion::DamageAt(float closeness) const {
     return float(inTheMiddle) * BlastShare(closeness);
 }
 
-// Hurts an enemy, the more the closer he is. Whom the projectile itself has hit is hurt as if he stood in the middle,
-// and twice as much at a weak spot. Only in the middle the hit can be critical.
+// Hurts an enemy, the more the closer he is, and pushes him if he flies. Whom the projectile itself has hit is hurt as
+// if he stood in the middle, and twice as much at a weak spot. Only in the middle the hit can be critical.
 void Explosion::Hurt(const Ref<DamageableObjectEnemy>& enemy) const {
     const bool isHitByProjectile = enemy == directlyHitEnemy;
     const Vec2 way = MiddleOf(*enemy) - Vec2(Position());
@@ -189,8 +187,7 @@ void Explosion::Hurt(const Ref<DamageableObjectEnemy>& enemy) const {
     const DamageInfo info = isInTheMiddle && isCritical ? AsCritical(damageInfo) : damageInfo;
     const Vec3 place = isInTheMiddle ? Position() : enemy->EffectPoint();
     const Vec2 push = way.Unit() * (closeness * kPush + kLeastEnemyPush);
-    const Ref<PlatformerCharacter2D>& owner = sourcePlatformerCharacter2D;
-    enemy->Hit(int(harm), push, info, place, owner, /*pushForceModifier=*/0); // which only keeps walkers where they are
+    enemy->Hit(int(harm), push, info, place, sourcePlatformerCharacter2D, /*pushForceModifier=*/0); // for walkers
 }
 
 // A hero is also hurt by his own explosions, but not by a prop that he can't have seen yet as he came in.
@@ -213,8 +210,7 @@ float Explosion::DamageToHeroAt(float closeness) const {
     return isByGrenade ? std::min(harm, kMostByGrenade * BlastShare(closeness)) : harm;
 }
 
-// The blast is over: its owner is rewarded for whom it has hit, and for those who are dead now. Summoned enemies don't
-// count.
+// Rewards the owner of the blast for whom it has hit, and for those who are dead now. Summoned enemies don't count.
 void Explosion::RewardOwner() {
     std::vector<Ref<DamageableObjectEnemy>> enemies;
     for (const Ref<Component>& target : hitObjects) {
@@ -233,8 +229,7 @@ void Explosion::RewardKills() {
         HeroStats::IncrementStat(StatsNames::KillsWithGrenades, killedEnemies);
 }
 
-// With `lifedrain` the first enemy whom the blast has hit drops one health bubble, dead or alive. It flies to the hero.
-// Online the host decides what drops.
+// Lets an enemy drop a health bubble, dead or alive, which flies to the hero. Online the host decides what drops.
 void Explosion::DropHealthFrom(const DamageableObjectEnemy& enemy) const {
     const Ref<SpawnCollectiblesOnDestroy> drops = enemy.GetComponent<SpawnCollectiblesOnDestroy>();
     if (!drops || !drops->healthCollectible || IsSketchRoom() || TorvexMultiplayer::IsClient()) return;

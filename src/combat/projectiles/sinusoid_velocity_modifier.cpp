@@ -42,9 +42,9 @@ void SinusoidVelocityModifier::Initialize() {
     Steer(thisRigidbody->velocity);
 }
 
-// Lets the wave go on about another line of flight, and turns the picture along it. `initialVelocityPerpendicular` then
-// points to the side to which the wave swings first. Its length is the height of the wave, which stays. A velocity of 0
-// ends flight and wave for good.
+// Lets the wave go on about another line of flight, and turns the picture along it. `initialVelocityPerpendicular`
+// points to the side to which the wave swings first, and is as long as the wave is high. A velocity of 0 ends the
+// flight.
 void SinusoidVelocityModifier::Steer(Vec2 velocity) {
     const float height = initialVelocityPerpendicular.Length();
     const bool isFlying = velocity != Vec2();
