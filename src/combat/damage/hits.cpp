@@ -92,7 +92,7 @@ void DamageableObjectBase::ReactToHit(int damage, const DamageInfo& info) {
     if (canFlash) StartRoutine(info.type == DamageType::Poison ? poisonFlash() : hitFlash());
     for (const Ref<IOnDamage>& listener : RegisteredIOnDamages) {
         if (!listener) continue;
-        lastDamageTakenValue = damage;
+        lastDamageTakenValue = damage; // which a hit caused by the one before would have changed
         listener->OnDamage();
     }
 }

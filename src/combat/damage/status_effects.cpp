@@ -77,7 +77,7 @@ Ref<ParticleSystem> PutOn(const DamageableObjectBase& enemy, const Ref<ParticleS
 // A stored run doesn't say what has set an enemy on fire, or poisoned it. The last hit stands in for that. An enemy
 // that is neither gets a source, too, which nobody asks for.
 void AssumeSourceIfUnknown(DamageInfo& source, DamageType type, const DamageInfo& lastHit) {
-    const bool isKnown = source.type == type;
+    const bool isKnown = source.type == type; // which Ignite and Poison set with it
     if (isKnown) return;
     source = lastHit;
     source.type = type;

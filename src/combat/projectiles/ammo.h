@@ -175,7 +175,7 @@ private:
     void HitEnemyAhead();
     RayHit NextOnWay() const;
     void Meet(const Ref<Collider>& other);
-    void Hit(const Ref<Collider>& other);
+    void HitByTag(const Ref<Collider>& other);
     void NoteSurface(const SceneObject& marker);
     void HitArmor(const SceneObject& armor);
     void HitEnemyShot(const Ref<Collider>& other);

@@ -96,19 +96,19 @@ RayHit Ammo::NextOnWay() const {
 // Hits what the projectile has met. Through a plant's cover it flies on, but the plant hears of it.
 void Ammo::Meet(const Ref<Collider>& other) {
     SceneObject& thing = other->Object();
-    NoteSurface(thing);
+    NoteSurface(thing); // if it marks one
     const bool isCover = bool(thing.GetComponent<InteractWithAmmo>());
     if (isCover) {
         ReportCoverHit(thing);
         return;
     }
-    Hit(other);
+    HitByTag(other);
     const bool isHarmlessCreature = thing.layer == kNeutralsLayer;
     if (isHarmlessCreature && IsOnHeroesLayer()) GameplayTools::NeutralReaction(thing, GameplayTools::kByTouch);
 }
 
 // The tag of a thing says what it is, and so what a hit does. What has none of these tags isn't hit.
-void Ammo::Hit(const Ref<Collider>& other) {
+void Ammo::HitByTag(const Ref<Collider>& other) {
     const std::string& tag = other->Object().tag;
     if (tag == "Armor")
         HitArmor(other->Object());

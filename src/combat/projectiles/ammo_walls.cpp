@@ -125,13 +125,13 @@ void Ammo::Burst(Vec2 normal, Vec2 way) const {
     }
 }
 
-// Shows what comes out of grass or rock when it is hit. Projectiles without effects of their own show those of the
-// comic book, and are heard.
+// Shows what comes out of grass or rock when it is hit.
 void Ammo::ShowSurface(Surface surface) const {
     if (surface == Surface::Rock) ShowRock();
     if (surface == Surface::Grass) ShowGrass();
 }
 
+// Chips fly off the rock. The projectile shows its own effect, or that of the comic book, which is also heard.
 void Ammo::ShowRock() const {
     if (const Ref<SceneObject> debris = DebrisOfRock()) CreateDebris(debris, numberOfWallDebris, Object(), Velocity());
     const ParticlePolicy policy = PolicyOfShooter(hitRockPolicy);
@@ -142,6 +142,7 @@ void Ammo::ShowRock() const {
     }
 }
 
+// The projectile shows its own effect, or that of the comic book, which is also heard.
 void Ammo::ShowGrass() const {
     const ParticlePolicy policy = PolicyOfShooter(hitGrassPolicy);
     if (policy == ParticlePolicy::Custom) ShowEffect(fxAmmoHitGrass);

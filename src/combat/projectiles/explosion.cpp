@@ -258,8 +258,8 @@ void Explosion::ShowBlast() const {
     shown->SetLocalScale({scale, 1});
 }
 
-// A blast looks like its element. A cluster grenade may have a look of its own, and a super grenade has one for each
-// element.
+// A blast looks like its element, and that of a super grenade more so: both lists are in the order of ElementalType. A
+// cluster grenade may have a look of its own.
 Ref<SceneObject> Explosion::ChooseEffect() const {
     if (cluster && clusterParticle) return clusterParticle;
     const std::vector<Ref<SceneObject>>& supers = PrefabReference::GetInstance()->superGrenadeExplosionParticles;

@@ -43,8 +43,7 @@ void SinusoidVelocityModifier::Initialize() {
 }
 
 // Lets the wave go on about another line of flight, and turns the picture along it. `initialVelocityPerpendicular`
-// points to the side to which the wave swings first, and is as long as the wave is high. A velocity of 0 ends the
-// flight.
+// points to the side to which the wave swings first, and is as long as the wave is high. A velocity of 0 ends it.
 void SinusoidVelocityModifier::Steer(Vec2 velocity) {
     const float height = initialVelocityPerpendicular.Length();
     const bool isFlying = velocity != Vec2();
