@@ -34,8 +34,8 @@ void DamageEnemyOverTime::TriggerEntered(const Ref<Collider>& other) {
     if (tag == "EnemyAmmo") Ammo::ShootDown(*other);
 }
 
-// Called when anything leaves the beam. Whatever it is, shields keep the combos going only when the beam touches one
-// anew. An enemy has left with his last part, and the next tick is then a whole wait away, for all enemies.
+// Called when anything leaves the beam. That clears `shield`, even if the beam still touches one. When the last part of
+// an enemy has left, the next tick is a whole wait away, for all enemies.
 void DamageEnemyOverTime::TriggerLeft(const Ref<Collider>& other) {
     shield = false;
     const bool isPartOfEnemy = other && other->Object().tag == "Enemy";
