@@ -19,11 +19,12 @@ void DamageEnemyOverTime::Disabled() {
     actualDamageCooldown = damageCooldown;
 }
 
-// A beam burns enemies, keeps the combos going on shields, and destroys enemy shots.
+// Called when something comes into the beam. Enemies are listed, and Update hurts them. Shields and armour keep the
+// combos going. Shots of enemies are shot down.
 void DamageEnemyOverTime::TriggerEntered(const Ref<Collider>& other) {
     const std::string& tag = other->Object().tag;
     if (tag == "Enemy") {
-        DamageableObjectInRange* enemy = RecordOf(*other);
+        DamageableObjectInRange* enemy = FindOrAddRecord(*other);
         if (enemy) ++enemy->partsInRange;
     }
     if (tag == "Shield" || tag == "Armor") {
@@ -33,20 +34,21 @@ void DamageEnemyOverTime::TriggerEntered(const Ref<Collider>& other) {
     if (tag == "EnemyAmmo") Ammo::ShootDown(*other);
 }
 
-// Called when anything leaves the beam. An enemy has left it only with his last part, and the next tick is then a whole
-// wait away. A shield no longer keeps the combos going, until the beam touches one anew.
+// Called when anything leaves the beam. That clears `shield`, even if the beam still touches one. When the last part of
+// an enemy has left, the next tick is a whole wait away, for all enemies.
 void DamageEnemyOverTime::TriggerLeft(const Ref<Collider>& other) {
     shield = false;
     const bool isPartOfEnemy = other && other->Object().tag == "Enemy";
     if (!isPartOfEnemy) return;
-    DamageableObjectInRange* enemy = RecordOf(*other);
+    DamageableObjectInRange* enemy = FindOrAddRecord(*other);
     if (enemy) enemy->partsInRange = std::max(0, enemy->partsInRange - 1);
     const bool isStillInBeam = enemy && enemy->isInRange();
     if (!isStillInBeam) actualDamageCooldown = damageCooldown;
 }
 
-// Returns the record of the enemy that a part belongs to, and makes one for a new enemy. A part of nobody has none.
-DamageEnemyOverTime::DamageableObjectInRange* DamageEnemyOverTime::RecordOf(const Collider& part) {
+// Returns the record of the enemy that a part belongs to, and makes one for a new enemy. A part of nobody has none. The
+// record stays where it is only until the next one is made.
+DamageEnemyOverTime::DamageableObjectInRange* DamageEnemyOverTime::FindOrAddRecord(const Collider& part) {
     const Ref<DamageableObjectEnemy> enemy = part.GetComponentInParent<DamageableObjectEnemy>(kInactiveToo);
     if (!enemy) return nullptr;
     for (DamageableObjectInRange& known : targetDamageableObjects)
@@ -55,8 +57,8 @@ DamageEnemyOverTime::DamageableObjectInRange* DamageEnemyOverTime::RecordOf(cons
     return &targetDamageableObjects.back();
 }
 
-// Hurts all enemies in the beam at regular ticks. `actualDamageCooldown` counts down to the next one, from the first
-// enemy on.
+// Hurts all enemies in the beam at regular ticks. `damageCooldown` is the time between two of them, and
+// `actualDamageCooldown` what is left until the next one. It begins to run with the first enemy.
 void DamageEnemyOverTime::Update() {
     if (shield) ComboSystem::RefreshCombos();
     if (targetDamageableObjects.empty()) return;

@@ -27,7 +27,7 @@ private:
         bool isInRange() const { return partsInRange > 0; }
     };
 
-    DamageableObjectInRange* RecordOf(const Collider& part);
+    DamageableObjectInRange* FindOrAddRecord(const Collider& part);
     void HurtEnemiesInBeam();
 
     std::vector<DamageableObjectInRange> targetDamageableObjects; // every enemy that has entered the beam

@@ -15,7 +15,7 @@
 
 namespace {
 constexpr int kLinesKept = 5;
-constexpr int kWallsNearer = 2; // units less than enemies
+constexpr int kLessToWalls = 2; // units by which lightning reaches less far to walls than to enemies
 constexpr int kLinesToOneWall = 2;
 constexpr float kMoreEachWorld = 0.4f; // of its damage, for each comic book before the one that the gun is from
 
@@ -45,13 +45,13 @@ void DamageNearbyEnemies::PassOn(DamageableObjectEnemy& struck) const {
     if (nextLink) StartChain(nextLink, struck, sourcePlayer, damageInfo);
 }
 
-// It is taken from the pool, and forgets all of its last use.
+// The lightning is taken from the pool, and forgets all of its last use. Its bolts have gone with that, in Disable.
 void DamageNearbyEnemies::Enabled() {
     sourcePlayer = nullptr;
     damageInfo = {};
     originalTargetEnemy = nullptr;
     nextLink = nullptr;
-    nextJumpProbablity = authoredProbability;
+    nextJumpProbablity = authoredProbability; // which a chain lowers
     hasBegun = false;
     hasTriedToJump = false;
 }
@@ -71,17 +71,19 @@ void DamageNearbyEnemies::Update() {
     if (wallLine && ssize(linesToWalls) < wallLinesMaxCount) AddWallLines();
 }
 
-// A chain of lightning jumps once from here, to one enemy. Other lightning reaches for every enemy who comes near,
-// while it lasts.
+// A chain of lightning jumps from here once, to one enemy. Other lightning reaches for every enemy who comes near.
 void DamageNearbyEnemies::ReachForEnemies() {
-    const bool isChain = singleLighting;
     FindCandidates();
-    if (isChain) LeaveNextOfChain();
-    hasTriedToJump = isChain;
+    const bool isChain = singleLighting;
+    if (isChain) {
+        LeaveNextOfChain();
+        hasTriedToJump = true;
+    }
     for (const Ref<DamageableObjectEnemy>& enemy : candidates) AddLine(enemy); // unless he has one already
 }
 
-// Learns whose lightning it is. That isn't known in Enabled yet, because a gun sets its projectile's fields afterwards.
+// Learns whose lightning it is: that of its projectile's shooter, of the hero whom its maker has set, or else of the
+// first one. That isn't known in Enabled yet, because a gun sets its projectile's fields afterwards.
 void DamageNearbyEnemies::Begin() {
     if (const Ref<Ammo> carrier = GetComponent<Ammo>()) {
         sourcePlayer = carrier->sourcePlayer;
@@ -108,11 +110,12 @@ void DamageNearbyEnemies::FindCandidates() {
 }
 
 // Leaves only one of the candidates: the nearest whom the chain hasn't reached yet. It leaves none when the chain ends
-// here by chance, or when there is no list of whom it has reached, because no chain has brought the lightning here.
+// here by chance, or when no chain has brought the lightning here. A chain lists whom it has reached.
 void DamageNearbyEnemies::LeaveNextOfChain() {
     const auto& reached = damageInfo.enemiesHitByThisAlready;
-    const bool goesOn = Rolls(nextJumpProbablity);
-    if (!goesOn || !reached) {
+    const bool isOverByChance = !Rolls(nextJumpProbablity);
+    const bool isPartOfChain = bool(reached);
+    if (isOverByChance || !isPartOfChain) {
         candidates.clear();
         return;
     }
@@ -137,7 +140,7 @@ float DamageNearbyEnemies::CalculateDistanceToEnemy(const DamageableObjectEnemy&
     return (enemy.Position() - Position()).Length();
 }
 
-// Takes a bolt from the pool, in the hero's colours, which ends when its target is more than `reach` away.
+// Takes a bolt from the pool for this lightning, in its hero's colours. It ends when its target is beyond `reach`.
 template <class Line> Ref<Line> DamageNearbyEnemies::TakeLine(const Ref<SceneObject>& original, int reach) {
     const Ref<Line> taken = Effects::Show(original, Position())->GetComponent<Line>();
     taken->Object().SetParent(Object());
@@ -161,7 +164,7 @@ void DamageNearbyEnemies::AddLine(const Ref<DamageableObjectEnemy>& enemy) {
     damageLineToNearbyEnemies.push_back(bolt);
 }
 
-// A bolt does more damage with a gun from a later comic book, and less with each enemy that its chain has reached.
+// A bolt does more damage if the hero's gun is from a later book, and less with each enemy that its chain has reached.
 int DamageNearbyEnemies::LineDamage() const {
     const Ref<Firearm> gun = GunInHand(*sourcePlayer);
     const int bookOfGun = gun ? gun->worldPickUpIndex : 0;
@@ -171,10 +174,10 @@ int DamageNearbyEnemies::LineDamage() const {
     return int(isChain ? ChainDamage(fullDamage, int(reached->size())) : fullDamage);
 }
 
-// Lets harmless bolts flicker over the walls around. All walls of a room are one outline, so it is their nearest point
-// that counts, not that of the box around them.
+// Lets harmless bolts flicker over the walls around. All walls of a room are one outline, so they go to its nearest
+// point. There may be more than `wallLinesMaxCount` by the end: that only says whether this is called again.
 void DamageNearbyEnemies::AddWallLines() {
-    const int reach = range - kWallsNearer;
+    const int reach = range - kLessToWalls;
     const int count = Physics::InCircle(Position(), float(reach), LayerMask{"CollisionOneWay"} | kWalls, colliders);
     for (const Ref<Collider>& wall : std::span(colliders).first(size_t(count))) {
         if (CountBoltsTo(wall, linesToWalls) >= kLinesToOneWall) continue;

@@ -41,19 +41,20 @@ void LaserSight::Show(bool isShown) {
     if (player) player->playerWeaponController->laserSightEnd->SetActive(isSeen);
 }
 
-// The line lies where the barrel points, once the arms have aimed.
+// Lays the line where the barrel points, once the arms have aimed. It fades away after shots.
 void LaserSight::LateUpdate() {
     if (!player) FindHolder();
     if (!player) return;
     if (IsTrailerBuild()) {
-        Show(false);
+        Show(false); // for good
         return;
     }
-    const float alpha = Visibility();
-    laserSprite->color = Color().WithAlpha(alpha);
-    laserSightEndSprite->color = Color().WithAlpha(alpha);
+    const float visibility = Visibility();
+    const Color white; // leaves the pictures their own colours
+    laserSprite->color = white.WithAlpha(visibility);
+    laserSightEndSprite->color = white.WithAlpha(visibility);
     laserSprite->SetEnabled(player->IsEnabled()); // a hero who is switched off has no line
-    if (alpha <= 0) return;
+    if (visibility <= 0) return;
     WearHerosColor(); // a friend may have come or gone
     LieAlongBarrel();
 }
@@ -70,20 +71,19 @@ float LaserSight::Visibility() const {
     return std::clamp(1 - kFadeSpeed * secondsOfRest, 0.f, 1.f);
 }
 
-// Draws the line from the muzzle to what it meets. The barrel is the x axis of the gun, however that is turned and
-// mirrored.
+// Draws the line from the muzzle to what it meets. The barrel is the gun's x axis, however that is turned and mirrored.
 void LaserSight::LieAlongBarrel() {
     const Vec2 barrel = Object().Parent()->World().xAxis;
     const Vec2 aim = barrel.Unit();
-    SetPosition(firearm->firePoint->Position());
-    const float length = Measure(aim);
+    SetPosition(firearm->firePoint->Position()); // the muzzle, from which its length is measured
+    const float length = LengthOfLine(aim);
     const float scaleOfGun = std::max(barrel.Length(), 0.01f); // which would stretch the line, too
     const Vec3 scale = Object().LocalScale();
     Object().SetLocalScale({length / scaleOfGun, scale.y, scale.z});
     PlaceDot(aim, length);
 }
 
-// The dot sits at the end of the line, if that meets anything. There is none on the title.
+// The dot sits at the end of the line, and stays where it is while that meets nothing. On the title it is never seen.
 void LaserSight::PlaceDot(Vec2 aim, float length) const {
     SceneObject& dot = *player->playerWeaponController->laserSightEnd;
     const bool hasEnd = length < kReach;
@@ -93,9 +93,10 @@ void LaserSight::PlaceDot(Vec2 aim, float length) const {
         dot.SetPosition(Position() + Vec3(aim * length));
 }
 
-// Returns how far the line reaches: to the first thing that a shot would hit. Three rays, side by side, are as wide as
-// a shot. When only some of them meet anything, the gun points at the edge of a way out, and there is no line.
-float LaserSight::Measure(Vec2 aim) const {
+// Returns how far the line reaches from where it begins: to the first thing that a shot would hit. Three rays, side by
+// side, are as wide as a shot. It is 0 when only some of them meet anything: then the gun points at the edge of a way
+// out, and shows no line.
+float LaserSight::LengthOfLine(Vec2 aim) const {
     const LayerMask obstacles = LayerMask{"Enemy"} | kWalls;
     float nearest = kReach;
     int raysThatMiss = 0;
@@ -107,7 +108,7 @@ float LaserSight::Measure(Vec2 aim) const {
         else
             ++raysThatMiss;
     }
-    const bool pointsAtEdge = raysThatMiss == 1 || raysThatMiss == 2;
+    const bool pointsAtEdge = raysThatMiss > 0 && raysThatMiss < 3;
     return pointsAtEdge ? 0 : nearest;
 }
 COMPONENT(LaserSight, Order{100}) // after the arms have aimed

@@ -20,7 +20,7 @@ private:
     float Visibility() const;
     void LieAlongBarrel();
     void PlaceDot(Vec2 aim, float length) const;
-    float Measure(Vec2 aim) const;
+    float LengthOfLine(Vec2 aim) const;
 
     Ref<PlatformerCharacter2D> player;
     Ref<Firearm> firearm;

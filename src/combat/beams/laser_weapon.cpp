@@ -66,7 +66,7 @@ void LaserWeapon::Start() {
     actualShootTime = shootTime;
 }
 
-// Shows the warning. The beam follows it, and hurts until its time is over.
+// Fires: the animator of the beam shows a warning, and then lights it up. `shoot` stays set until the shot is over.
 void LaserWeapon::InitShoot() {
     shoot = true;
     wasSoundPlayed = false;
@@ -74,11 +74,12 @@ void LaserWeapon::InitShoot() {
     beamAnimator->SetBool("Visible", true);
 }
 
-// The beam reaches to the first hero or wall. Its animator lights it up. In the state "Idle" it is hot, and hurts until
-// its time is over. Then the animator lets it fade.
+// The beam reaches to the first hero or wall. InitShoot has told its animator to light it up. In the state "Idle" it is
+// hot: it hurts, and its time runs. When that is over, the animator lets it go out, and the shot is closed.
 void LaserWeapon::Update() {
     const Ref<SceneObject> beam = beamCollider->Object();
-    CalculateAndScaleBeamLength(beam, beam, shootingDirection, range, {"Player"});
+    CalculateAndScaleBeamLength(/*beamTransform=*/beam, /*beamTransformToScale=*/beam, shootingDirection, range,
+                                {"Player"});
     const bool isHot = beamAnimator->IsIn("Idle");
     if (isHot) {
         beamCollider->SetEnabled(true); // the collider is what hurts
@@ -86,8 +87,9 @@ void LaserWeapon::Update() {
     }
     const bool isTimeOver = actualShootTime < 0;
     if (isTimeOver) beamAnimator->SetBool("Visible", false);
-    const bool stillHurts = beamCollider->IsEnabled();
-    if (stillHurts && IsBeamOff()) CloseShot();
+    const bool wasHot = beamCollider->IsEnabled(); // in this shot; CloseShot disables it again
+    const bool hasGoneOut = wasHot && IsBeamOff();
+    if (hasGoneOut) CloseShot();
     UpdateSound();
 }
 
@@ -115,8 +117,8 @@ void LaserWeapon::BreakOff() {
     CloseShot();
 }
 
-// Called when frost begins or ends. While it lasts there is no beam, and after it the gun waits for its next shot.
-// Elites and bosses aren't held by frost.
+// Called when frost begins or ends. Either breaks off the shot: in the ice there is no beam, and after it the gun waits
+// for its next InitShoot. Elites and bosses aren't held by frost.
 void LaserWeapon::OnChangeIsFrozen(bool isFrozen) {
     const Ref<DamageableObjectBase> owner = GetComponentInParent<DamageableObjectBase>(kInactiveToo);
     const bool resistsFrost = owner && (owner->isElite || owner->isBoss);

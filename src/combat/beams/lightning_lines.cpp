@@ -18,7 +18,7 @@
 
 namespace {
 constexpr float kBetweenStrikes = 0.08f; // seconds
-constexpr int kStrikesPerFlash = 5;      // with a flash for each, its enemy would be white more often than not
+constexpr int kStrikesPerFlash = 5;
 }
 
 // Remembers the colours of its template, because each hero who uses it gives it others.
@@ -34,13 +34,13 @@ void LightningLine::Enabled() {
     if (graphics) graphics->SetActive(true);
 }
 
-// Whoever used it had made it his child.
+// Ends the bolt, and puts it back among those of its template. Until now it was a child of its lightning.
 void LightningLine::ReturnToPool() {
     Object().SetActive(false);
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
-    const int slot = pool->GetObjectsListIdx(Object());
-    if (const auto& home = pool->defaultPoolGroup[slot])
+    const int numberOfTemplate = pool->GetObjectsListIdx(Object());
+    if (const auto& home = pool->defaultPoolGroup[numberOfTemplate])
         Object().SetParent(home->container, /*keepWorldPlacement=*/false);
 }
 
@@ -84,10 +84,10 @@ void DamageLineToNearbyEnemy::Update() {
     if (damageTime < 0 && !alreadyDamaged) Strike();
 }
 
-// Hurts the enemy, and lets a chain of lightning go on from him.
+// Hurts the enemy, and lets a chain of lightning go on from him. Some bolts do that only once, with a burst of sparks.
 void DamageLineToNearbyEnemy::Strike() {
-    damageTime += kBetweenStrikes;
-    alreadyDamaged = damageOnce;
+    damageTime += kBetweenStrikes; // until the next one
+    if (damageOnce) alreadyDamaged = true;
     const Vec2 middleOfEnemy = enemy->thisCollider->Center();
     // First, because he may be gone after the hit.
     if (const auto lightning = GetComponentInParent<DamageNearbyEnemies>()) lightning->PassOn(*enemy);
@@ -95,11 +95,11 @@ void DamageLineToNearbyEnemy::Strike() {
     if (damageOnce) Effects::Show(additionalStartParticles, middleOfEnemy);
 }
 
-// Each hit lets an enemy flash. Only every few strikes may do that, so the others end the flash at once.
+// Hurts the enemy, and ends the flash of most hits at once: with one for each, he would be white more often than not.
 void DamageLineToNearbyEnemy::HurtEnemy() {
-    damageInfo.type = DamageType::Electric;
     DamageInfo hit = damageInfo;
-    struckEnemy.assign(1, enemy);
+    hit.type = DamageType::Electric;
+    struckEnemy.assign(1, enemy); // a member only to use its memory again
     GameplayTools::DamageEnemies(sourcePlayer, hit, Object(), GunInHand(*sourcePlayer), struckEnemy, {}, damage);
     const bool mayFlash = strikes % kStrikesPerFlash == 0;
     ++strikes;

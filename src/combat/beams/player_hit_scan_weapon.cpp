@@ -29,17 +29,19 @@ bool IsWall(const RayHit& hit) {
     return kWalls.Has(hit.collider->Object().layer);
 }
 
-// Returns what is left of the list, in the same order.
-std::span<const RayHit> WithoutEnemyShots(std::span<RayHit> hits) {
+// Enemies' shots never stop a ray, and it shoots them down even beyond what does. Returns all else that it has met.
+std::span<const RayHit> ShootDownEnemyShots(std::span<RayHit> met) {
+    for (const RayHit& hit : met) Ammo::ShootDown(*hit.collider);
     const auto shots =
-        std::ranges::remove_if(hits, [](const RayHit& hit) { return bool(hit.collider->GetComponent<Ammo>()); });
-    return hits.first(hits.size() - shots.size());
+        std::ranges::remove_if(met, [](const RayHit& hit) { return bool(hit.collider->GetComponent<Ammo>()); });
+    return met.first(met.size() - shots.size());
 }
 
-// The line comes from the pool, and some of its parts have switched themselves off after the last shot.
+// The line is used again for each shot, but some of its parts end earlier than it does. This shows them again, and lets
+// them end by switching themselves off, because the next shot needs them, too.
 void ShowPartsAgain(const SceneObject& line) {
     line.VisitBelow<ObjectTimeDestroy>([](ObjectTimeDestroy& end) {
-        end.disableInstead = true; // or they would be gone for the next one
+        end.disableInstead = true;
         end.Object().SetActive(true);
     });
 }
@@ -70,22 +72,23 @@ void PlayerHitScanWeapon::Start() {
     Effects::Prepare(particlesOnDamageEnemy, kShotLinesKept);
 }
 
-// Some of these guns charge before each shot, and show that by a line.
+// Some of these guns charge before each shot, which the code calls accelerating, and show that by a line.
 void PlayerHitScanWeapon::Update() {
     Firearm::Update();
-    if (!warningLineDuringAcceleration) return;
+    const bool showsCharging = warningLineDuringAcceleration;
+    if (!showsCharging) return;
     if (isReloading) actualAccelerationTime = accelerationTime; // it has to charge anew
     UpdateWarningLine();
 }
 
-// While the gun charges, a line shows where its shot will go.
+// While the gun charges, a line shows where its shot will go, up to the first wall.
 void PlayerHitScanWeapon::UpdateWarningLine() {
     const bool isCharging = isAccelerating && !isReloading;
     warningLine->SetBool("Visible", isCharging);
     if (isCharging) {
         const Ref<SceneObject> line = warningLine->Object();
-        const LayerMask nothingBesidesWalls;
-        LaserWeapon::CalculateAndScaleBeamLength(line, line, line->World().yAxis, kShotReach, nothingBesidesWalls);
+        LaserWeapon::CalculateAndScaleBeamLength(/*beamTransform=*/line, /*beamTransformToScale=*/line,
+                                                 line->World().yAxis, kShotReach, /*additionalMask=*/LayerMask());
     }
     if (warningParticleSystem) ShowSparksOfCharging(isCharging);
 }
@@ -114,24 +117,21 @@ void PlayerHitScanWeapon::CreateBullets() {
     FinishShot();
 }
 
-// Fires one ray: notes whom it meets in `hitEnemies`, draws its line, and hurts them.
+// Fires one ray, with all that comes of it. It is seen from the muzzle on, but begins at the hand: heroes run through
+// enemies and lean on walls, and what stands in the barrel has to be hit, too.
 void PlayerHitScanWeapon::RaycastDirection(Vec2 direction) {
-    hitEnemies.clear();
-    hitPointPosition.clear();
-    // Heroes run through enemies, and lean on walls: the ray begins at the hand, so that these count too.
     const Vec2 way = direction.Unit();
     const Vec2 muzzle = firePoint->Position();
     const float barrel = std::max(0.f, way.Dot(muzzle - Vec2(Position())));
     const Vec2 hand = muzzle - way * barrel;
-    const std::span<RayHit> met = CastRay(hand, way, barrel + kShotReach);
-    for (const RayHit& hit : met) Ammo::ShootDown(*hit.collider); // also beyond what stops the ray
-    const std::span<const RayHit> hits = WithoutEnemyShots(met);
+    const std::span<const RayHit> hits = ShootDownEnemyShots(CastRay(hand, way, barrel + kShotReach));
     if (hits.empty()) {
         DrawLine(way, kShotReach);
         return;
     }
-    const RayHit end = isPiercing ? Pierce(hits) : hits[0];
-    if (!isPiercing) StopAt(end);
+    hitEnemies.clear(); // its targets, whom the next step lists anew
+    hitPointPosition.clear();
+    const RayHit end = isPiercing ? PierceUpToWall(hits) : StopAt(hits[0]);
     DrawLine(way, std::max(kShortestLine, end.distance - barrel));
     ShowEnd(way, end);
     HurtTargets();
@@ -145,8 +145,8 @@ std::span<RayHit> PlayerHitScanWeapon::CastRay(Vec2 from, Vec2 way, float length
     return std::span(raycastHitResults).first(size_t(count));
 }
 
-// The ray goes through all enemies up to the first wall. Returns its end.
-RayHit PlayerHitScanWeapon::Pierce(std::span<const RayHit> hits) {
+// The ray goes through all enemies up to the first wall, and they become its targets. Returns its end.
+RayHit PlayerHitScanWeapon::PierceUpToWall(std::span<const RayHit> hits) {
     for (const RayHit& hit : hits) {
         if (IsWall(hit)) return hit;
         AddTarget(hit.collider->GetComponentInParent<DamageableObjectEnemy>(), hit.point);
@@ -154,20 +154,21 @@ RayHit PlayerHitScanWeapon::Pierce(std::span<const RayHit> hits) {
     return hits.back(); // the line is as long as it hurts
 }
 
-// The ray ends at the first thing that it meets. An enemy there becomes its target. Shields and armour protect him, but
-// a shield of bone only weakens the hit.
-void PlayerHitScanWeapon::StopAt(const RayHit& hit) {
+// The ray ends at the first thing that it meets, which this returns. An enemy there becomes its target. Shields and
+// armour protect him, but a skeleton's shield of bone only weakens the hit.
+RayHit PlayerHitScanWeapon::StopAt(const RayHit& hit) {
     const Ref<DamageableObjectEnemy> enemy = hit.collider->GetComponentInParent<DamageableObjectEnemy>();
     const bool isShield = bool(hit.collider->GetComponent<Shield>());
     const bool isArmor = bool(hit.collider->GetComponent<NotDamageableObject>());
     const bool isBoneShield = isShield && enemy && HasTrait(enemy->damageInfo.source, Trait::BoneShield);
     const bool protects = (isShield || isArmor) && !isBoneShield;
     if (protects) {
-        ComboSystem::RefreshCombos();
-        return;
+        ComboSystem::RefreshCombos(); // such a hit keeps them going, too
+        return hit;
     }
-    if (isBoneShield) enemy->shieldedSkeleton = true; // which weakens the next hit
+    if (isBoneShield) enemy->shieldedSkeleton = true; // HurtTargets then hurts him less
     AddTarget(enemy, hit.point);
+    return hit;
 }
 
 // An enemy of several parts is hit once.
@@ -179,41 +180,41 @@ void PlayerHitScanWeapon::AddTarget(const Ref<DamageableObjectEnemy>& enemy, Vec
     Effects::Show(particlesOnDamageEnemy, point, Rotation(shootingDirection.Angle()));
 }
 
-// Some of these guns also let lightning start from each enemy that they hit.
+// Hurts whom the ray has hit. Some of these guns also let lightning start from each of them.
 void PlayerHitScanWeapon::HurtTargets() {
     if (hitEnemies.empty()) return;
     DamageInfo hit{.source = damageSource, .weaponType = weaponType};
     if (chainLightning)
         for (const auto& enemy : hitEnemies) DamageNearbyEnemies::StartChain(chainLightning, *enemy, player, hit);
-    // Blows push from the hand, or an enemy who stands in the barrel would be pushed toward the hero.
-    GameplayTools::DamageEnemies(player, hit, Object(), *this, hitEnemies, hitPointPosition);
+    const Ref<SceneObject> hand = Object(); // pushes come from there, or whoever stands in the barrel would come nearer
+    GameplayTools::DamageEnemies(player, hit, hand, *this, hitEnemies, hitPointPosition);
     ComboSystem::RefreshCombos();
 }
 
-// Shows the shot as a line from the muzzle, for a moment.
+// Shows the shot as a line from the muzzle, for a moment. What is drawn along the line takes the colour of the shot.
 void PlayerHitScanWeapon::DrawLine(Vec2 way, float length) const {
-    const Rotation downward(way.Angle() + 90); // the line is drawn that way
-    const Ref<SceneObject> line = Effects::Show(shotLine, firePoint->Position(), downward);
+    const Rotation turn(way.Angle() + 90); // the picture of the line points down
+    const Ref<SceneObject> line = Effects::Show(shotLine, firePoint->Position(), turn);
     line->SetLocalScale({line->LocalScale().x, length, 0});
     if (const auto tiles = line->GetComponent<AdditionalAmmoLineScaling>()) tiles->ScaleAmmo(length);
     ShowPartsAgain(*line);
     line->VisitBelow<SpriteRenderer>([&](SpriteRenderer& picture) {
-        const bool isLineItself = line == &picture.Object(); // it keeps the colour in which it is drawn
+        const bool isLineItself = line == &picture.Object(); // which keeps its own colour
         if (!isLineItself) picture.color = ShotColor().WithAlpha(picture.color.a);
     });
     if (weaponType == WeaponType::Railgun) SpreadSparks(line, length);
 }
 
-// A rail gun leaves sparks all along its line, the more the longer that is.
+// A rail gun leaves sparks all along its line, the more the longer that is. The line has its length by now.
 void PlayerHitScanWeapon::SpreadSparks(const Ref<SceneObject>& line, float length) const {
-    const Ref<SceneObject> place = CommonTools::FindInHierarchy(line, "Sparks", /*containsName=*/true);
-    if (!place) return;
-    ParticleSystem& sparks = *place->GetComponent<ParticleSystem>();
+    const Ref<SceneObject> holder = CommonTools::FindInHierarchy(line, "Sparks", /*containsName=*/true);
+    if (!holder) return;
+    ParticleSystem& sparks = *holder->GetComponent<ParticleSystem>();
     sparks.maxParticles = int(length * float(lineParticlesCountPerDistanceUnit));
-    sparks.shapeSize.y = length / 2;
+    sparks.shapeSize.y = length / 2; // to each side of the middle
     sparks.startColor = ShotColor();
-    const Vec2 middleOfLine{0, -0.5f};
-    place->SetPosition(line->World().ToWorld(middleOfLine));
+    const Vec2 middleOfLine{0, -0.5f}; // it is drawn one unit long, downward, and then stretched
+    holder->SetPosition(line->World().ToWorld(middleOfLine));
 }
 
 // Shows a splash where the ray ended.
@@ -224,19 +225,20 @@ void PlayerHitScanWeapon::ShowEnd(Vec2 way, const RayHit& end) const {
     if (IsWall(end)) ChipWall(way, end, *splash);
 }
 
-// Floors throw up earth, walls and ceilings chips, slopes both.
-void PlayerHitScanWeapon::ChipWall(Vec2 way, const RayHit& end, const SceneObject& place) const {
-    const Ref<WorldPrefabReference> book = WorldPrefabReference::GetInstance();
-    if (!book) return;
-    if (const Ref<SceneObject> debris = Ammo::WallDebrisOfWorld()) Ammo::CreateDebris(debris, 1, place, way * 2);
+// Knocks debris out of the wall where the splash is. Floors also throw up earth, walls and ceilings chips, slopes both.
+void PlayerHitScanWeapon::ChipWall(Vec2 way, const RayHit& end, const SceneObject& splash) const {
+    const Ref<WorldPrefabReference> effectsOfBook = WorldPrefabReference::GetInstance();
+    if (!effectsOfBook) return;
+    const Vec2 velocity = way * 2; // so the wall is looked for up to 2 units ahead
+    if (const Ref<SceneObject> debris = Ammo::WallDebrisOfWorld()) Ammo::CreateDebris(debris, 1, splash, velocity);
     const Rotation turn(way.Angle());
     const bool facesUp = end.normal.y > kFlat;
     const bool facesSideways = std::abs(end.normal.x) > kFlat;
-    if (facesUp) Effects::Show(book->GroundHitParticles(), end.point, turn);
-    if (facesSideways || !facesUp) Effects::Show(book->WallHitParticles(), end.point, turn);
+    if (facesUp) Effects::Show(effectsOfBook->GroundHitParticles(), end.point, turn);
+    if (facesSideways || !facesUp) Effects::Show(effectsOfBook->WallHitParticles(), end.point, turn);
 }
 
-// Effects take the colour of the shot, and are drawn where the gun is.
+// Gives an effect, and the sparks that are part of it, the colour of the shot. It is drawn on the layer of the gun.
 void PlayerHitScanWeapon::SetColors(ParticleSystem& colorableFx) const {
     GameplayTools::SetChildrenLayers(colorableFx.Object(), Object().layer);
     colorableFx.startColor = ShotColor();

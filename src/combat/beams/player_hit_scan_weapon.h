@@ -28,14 +28,14 @@ protected:
 private:
     // The steps of a ray.
     std::span<RayHit> CastRay(Vec2 from, Vec2 way, float length);
-    RayHit Pierce(std::span<const RayHit> hits); // returns where the ray ends
-    void StopAt(const RayHit& hit);
+    RayHit PierceUpToWall(std::span<const RayHit> hits); // both return where the ray ends
+    RayHit StopAt(const RayHit& hit);
     void AddTarget(const Ref<DamageableObjectEnemy>& enemy, Vec2 point);
     void HurtTargets();
     void DrawLine(Vec2 way, float length) const;
     void SpreadSparks(const Ref<SceneObject>& line, float length) const;
     void ShowEnd(Vec2 way, const RayHit& end) const;
-    void ChipWall(Vec2 way, const RayHit& end, const SceneObject& place) const;
+    void ChipWall(Vec2 way, const RayHit& end, const SceneObject& splash) const;
 
     void SetColors(ParticleSystem& colorableFx) const;
     void UpdateWarningLine();

@@ -27,9 +27,9 @@ void EndAtMuzzle(SceneObject& beam, const RayHit& stop) {
 // Finds all beams of the gun, and gets them ready for the first shot.
 void PlayerLaserWeapon::Start() {
     isPlayerWeapon = true;
-    LaserWeapon::Start();
-    CountClip();
-    gunClipSize = actualClipSize; // tenths of a second for which it can burn
+    LaserWeapon::Start(); // which fills the clip
+    CountShotsLeft();
+    gunClipSize = actualClipSize;
     AddElementalToColorableList();
     HideGunFireLight();
     sight = GetComponentInChildren<LaserSight>(kInactiveToo);
@@ -38,8 +38,8 @@ void PlayerLaserWeapon::Start() {
     AddBeam(beamCollider, beamAnimator);
     for (size_t i = 0; i < additionalBeamCollider.size(); ++i)
         AddBeam(additionalBeamCollider[i], additionalBeamAnimator.at(i));
-    SetDamage(damage); // now that there are beams, which need it, too
-    EndShot();         // they begin switched off
+    SetDamage(damage); // hands it to the beams as well
+    SwitchOff();
 }
 
 // A beam hurts as often as the gun would fire; without a rate of fire, once in a whole clip.
@@ -48,15 +48,15 @@ void PlayerLaserWeapon::AddBeam(const Ref<Collider>& collider, const Ref<Animato
     zone->damageCooldown = fireRate > 0 ? 1 / fireRate : shootTime;
     zone->damageInfo.weaponType = weaponType;
     beams.push_back({collider, zone, animator});
-    ListSparksOf(*collider);
+    LetTintColorSparksOf(*collider);
 }
 
-// Notes a beam's sparks, so that Tint gives them the colour of the hero's element.
-void PlayerLaserWeapon::ListSparksOf(const Collider& beam) {
+// Adds a beam's sparks to those that take the colour of the hero's element. Sparks on other sparks keep their own.
+void PlayerLaserWeapon::LetTintColorSparksOf(const Collider& beam) {
     for (const Ref<ParticleSystem>& sparks : beam.GetComponentsInChildren<ParticleSystem>(kInactiveToo)) {
-        const Ref<ParticleSystem> above = sparks->Object().Parent()->GetComponent<ParticleSystem>();
-        const bool isPartOfOther = std::ranges::count(colorableParticleSystems, above) > 0;
-        if (!isPartOfOther) colorableParticleSystems.push_back(sparks);
+        const Ref<ParticleSystem> parent = sparks->Object().Parent()->GetComponent<ParticleSystem>();
+        const bool areOnOtherSparks = std::ranges::count(colorableParticleSystems, parent) > 0;
+        if (!areOnOtherSparks) colorableParticleSystems.push_back(sparks);
     }
 }
 
@@ -67,58 +67,59 @@ void PlayerLaserWeapon::SetDamage(int tDamage) {
 
 // Ends a shot in the middle of which the gun was put away.
 void PlayerLaserWeapon::Disabled() {
-    EndShot();
+    SwitchOff();
 }
 
-// Lets the beams follow the hero's aim, and his trigger: `shoot` says that he fires.
+// A frame of the gun: it aims, does what the trigger asks for, and reloads if that has emptied it. The hero's
+// controller has set `shoot` if he pulls the trigger, or `isAccelerating` if the gun has to charge first.
 void PlayerLaserWeapon::Update() {
     Tint();
     const bool mayFire = !isReloading && player->isInControl;
-    if (!mayFire) HoldFire();
+    if (!mayFire) ReleaseTrigger();
     if (!shoot) player->playerWeaponController->FollowAim(*this); // each request for a shot aims by itself
-    const bool isBeamSeen = !beamAnimator->IsIn("Hidden");
-    if (isBeamSeen) StretchBeams();
+    const bool areBeamsSeen = !beamAnimator->IsIn("Hidden");
+    if (areBeamsSeen) StretchBeams();
     FollowTrigger();
-    if (IsShotOver()) EndShot();
+    if (IsShotOver()) SwitchOff();
     ReloadIfEmpty();
     FadeGlow(Flicker());
     timeSinceShot += Time::Delta();
     shootSoundTimer -= Time::Delta();
 }
 
-// The gun is asked neither to fire nor to charge for that.
-void PlayerLaserWeapon::HoldFire() {
+void PlayerLaserWeapon::ReleaseTrigger() {
     shoot = false;
     isAccelerating = false;
 }
 
-// The trigger lights the beam. While the gun charges it is only seen, and at rest the gun cools.
+// The trigger lights the beams. While the gun charges they are only seen, and at rest the gun cools.
 void PlayerLaserWeapon::FollowTrigger() {
     if (shoot) {
         if (!isFiring) BeginShot();
         Burn();
     } else if (isAccelerating) {
-        WarmUp();
+        LetBeamsAppear();
     } else {
         PutOut();
         Cool();
     }
 }
 
+// The clip is empty when its time (`actualShootTime`) or its shots (`actualClipSize`) are used up.
 void PlayerLaserWeapon::ReloadIfEmpty() {
-    if (actualShootTime <= 0) actualClipSize = 0; // no time left to fire
+    if (actualShootTime <= 0) actualClipSize = 0;
     const bool isEmpty = actualClipSize <= 0;
     if (!isEmpty) return;
     shoot = false;
-    StartReloading();
+    StartReloading(); // unless that has begun
 }
 
-// A shot is over when its beam has gone out. But while the trigger is pulled, the beam may be off because it has yet to
-// light up.
+// A shot is over when its beam has gone out. But with the trigger pulled, a beam that is off may have yet to light up.
 bool PlayerLaserWeapon::IsShotOver() const {
     if (!isFiring || !IsBeamOff()) return false;
-    const bool hasBurned = beamCollider->IsEnabled();
-    return hasBurned || !shoot;
+    const bool hasBurned = beamCollider->IsEnabled(); // Burn enables it
+    const bool isTriggerReleased = !shoot;
+    return hasBurned || isTriggerReleased;
 }
 
 // The hero's element colours the gun and the beam's sparks.
@@ -129,9 +130,10 @@ void PlayerLaserWeapon::Tint() {
     for (const Ref<ParticleSystem>& sparks : colorableParticleSystems) sparks->startColor = gunLightColor;
 }
 
-// Makes all beams as long as there is room for them, and shows what is drawn along the main one.
+// Called when the beams appear, and in each frame in which they are seen. Each reaches to what stops it. The beams of
+// some guns have yet to grow so long, and come a little closer to that with each call.
 void PlayerLaserWeapon::StretchBeams() {
-    scalingTime = std::min(scalingTime + kOpening * Time::Delta(), 1.f); // growing beams may be longer than before
+    scalingTime = std::min(scalingTime + kOpening * Time::Delta(), 1.f); // the part of their way that they may have
     float longest = 0;
     for (const Beam& beam : beams) {
         const float length = StretchBeam(beam);
@@ -139,7 +141,7 @@ void PlayerLaserWeapon::StretchBeams() {
         const bool isMain = beam.collider == beamCollider;
         if (isMain) StretchTiles(length);
     }
-    lastBeamLength = longest; // from which growing beams go on in the next frame
+    lastBeamLength = longest; // from which growing beams go on next time
     const bool isHot = beamAnimator->IsIn("Idle");
     if (additionalLineGraphics) additionalLineGraphics->SetActive(isHot || !additionalSpritesOnlyInIdle);
 }
@@ -149,22 +151,22 @@ void PlayerLaserWeapon::StretchTiles(float length) const {
     for (const Ref<SpriteRenderer>& tiles : additionalResizableSprites) tiles->size.x = std::max(length, kShortest);
 }
 
-// Stretches one beam to what stops it, and returns its length. Some beams take a while to grow so long.
+// Stretches one beam toward what stops it. Returns how far from the muzzle it has come, up to the surface of an enemy.
 float PlayerLaserWeapon::StretchBeam(const Beam& beam) const {
     const Ref<SceneObject> line = beam.collider->Object();
-    const Vec2 way = WayOf(beam);
+    const Vec2 way = DirectionOf(beam);
     const LayerMask stoppers = isPiercing ? LayerMask() : LayerMask{"Enemy"}; // besides walls
     const auto [length, stopper] = StretchLine(line, way, stoppers);
     const bool hasArrived = stopper && length >= stopper.distance;
     const bool reachesEnemy = hasArrived && stoppers.Has(stopper.collider->Object().layer);
     if (reachesEnemy)
         line->SetLocalScale(line->LocalScale() + Vec3(0, kIntoEnemy)); // or one who backs away would get out
-    ReachBackToHand(*beam.collider, way.Unit(), stoppers);
+    HurtFromHandOn(dynamic_cast<BoxCollider&>(*beam.collider), way.Unit(), stoppers);
     return length;
 }
 
-// Draws a beam from the muzzle toward what stops it. Most beams get there at once. Those of some guns grow, and are a
-// little longer than in the last frame.
+// Draws a beam from the muzzle toward what stops it. Most get there at once, but those of some guns grow frame by
+// frame.
 PlayerLaserWeapon::Reach PlayerLaserWeapon::StretchLine(const Ref<SceneObject>& line, Vec2 way,
                                                         LayerMask stoppers) const {
     const Ref<SceneObject>& muzzle = line; // the line begins there
@@ -178,22 +180,23 @@ PlayerLaserWeapon::Reach PlayerLaserWeapon::StretchLine(const Ref<SceneObject>& 
     return {length, stopper};
 }
 
-// The main beam goes where the hero aims, and each other one is turned away from it as its parent is drawn.
-Vec2 PlayerLaserWeapon::WayOf(const Beam& beam) const {
+// The main beam goes where the hero aims. Any other one is turned away from it by its parent, which lies along the main
+// beam at 90 degrees. A hero who looks left mirrors the gun, and so the turn.
+Vec2 PlayerLaserWeapon::DirectionOf(const Beam& beam) const {
     if (beam.collider == beamCollider) return shootingDirection;
     const float turn = beam.collider->Object().Parent()->LocalRotation().Degrees() - 90;
     return Rotation(player->facingRight ? turn : -turn) * shootingDirection;
 }
 
-// Heroes run through enemies, so the beam also hurts whoever stands between hand and muzzle. What is there may stop it,
-// too.
-void PlayerLaserWeapon::ReachBackToHand(Collider& zone, Vec2 way, LayerMask stoppers) const {
-    SceneObject& beam = zone.Object(); // it begins at the muzzle
+// Heroes run through enemies, so a beam also hurts whoever stands between hand and muzzle: its hit box begins at the
+// hand. A wall or an enemy there may stop it before it comes out of the muzzle.
+void PlayerLaserWeapon::HurtFromHandOn(BoxCollider& hitBox, Vec2 way, LayerMask stoppers) const {
+    SceneObject& beam = hitBox.Object(); // it begins at the muzzle
     const float barrel = std::max(0.f, way.Dot(Vec2(beam.Position() - Position())));
     const Vec2 hand = Vec2(beam.Position()) - way * barrel;
     const RayHit stop = Physics::Ray(hand, way, barrel, stoppers | kWalls);
     if (stop) EndAtMuzzle(beam, stop);
-    StretchHitBox(dynamic_cast<BoxCollider&>(zone), barrel);
+    StretchHitBox(hitBox, barrel); // last, because it depends on how long the beam is
 }
 
 // Lets a beam's hit box begin at the hand, which is `barrel` behind the muzzle. The box is stretched with its beam, so
@@ -215,8 +218,7 @@ void PlayerLaserWeapon::ShowBeams(bool isVisible) const {
     if (hasSightOfItsOwn) sight->Show(!isVisible);
 }
 
-// The beam is seen, thin and harmless, until the gun is charged.
-void PlayerLaserWeapon::WarmUp() {
+void PlayerLaserWeapon::LetBeamsAppear() {
     if (beamAnimator->GetBool("Visible")) return;
     StretchBeams();
     ShowBeams(true);
@@ -235,16 +237,16 @@ void PlayerLaserWeapon::BeginShot() {
 }
 
 // Called in each frame in which the trigger is pulled. The beam's animation first lets it light up, and is "Idle" while
-// it burns. Only then the beam hurts and uses up the clip.
+// it is hot. Only then the beam hurts and uses up the clip.
 void PlayerLaserWeapon::Burn() {
     timeSinceShot = 0;
     GunFireLightActive();
-    if (beamAnimator->IsIn("Hidden")) WarmUp();
+    if (beamAnimator->IsIn("Hidden")) LetBeamsAppear();
     const bool isHot = beamAnimator->IsIn("Idle");
     if (!isHot) return;
     for (const Beam& beam : beams) beam.collider->SetEnabled(true); // the colliders are what hurts
     actualShootTime -= Time::Delta();                               // what is left in the clip, in seconds
-    CountClip();
+    CountShotsLeft();
     if (!Time::IsPaused()) ApplyShake();
 }
 
@@ -262,11 +264,11 @@ void PlayerLaserWeapon::Cool() {
     const bool hasToBeReloaded = actualClipSize < 1 || isReloading;
     if (hasToBeReloaded) return;
     actualShootTime = std::min(actualShootTime + coolingTimeModifier * Time::Delta(), FullBeam(player));
-    CountClip();
+    CountShotsLeft();
 }
 
-// Switches the beams off. They no longer hurt, and the next ones grow anew.
-void PlayerLaserWeapon::EndShot() {
+// Ends the shot, if there is one. The beams no longer hurt, and the next ones grow anew.
+void PlayerLaserWeapon::SwitchOff() {
     lastBeamLength = 0;
     scalingTime = 0;
     for (const Beam& beam : beams) {
@@ -285,14 +287,14 @@ float PlayerLaserWeapon::Flicker() const {
     return flickers ? Random(kDimmest, 1.f) : 1;
 }
 
-// Reloads for one frame, and returns how much of it is done. A full clip is as much time to fire.
+// Reloads for one frame, and returns how much is done, from 0 to 1. At the end the gun has its full time to fire again.
 float PlayerLaserWeapon::Reload(bool animate) {
-    const bool wasOverheated = actualClipSize <= 0;
+    const bool wasEmpty = actualClipSize <= 0;
     const float progress = Firearm::Reload(animate);
     if (progress < 1) return progress;
-    if (wasOverheated && hasAmmoShell) AmmoShellInstantiate(); // the burnt-out cell
+    if (wasEmpty && hasAmmoShell) AmmoShellInstantiate(); // the burnt-out cell
     actualShootTime = FullBeam(player);
-    isAccelerating = timeScalingLaser; // a gun with a growing beam charges anew
+    isAccelerating = timeScalingLaser; // a gun whose beams grow charges anew
     actualAccelerationTime = accelerationTime;
     return progress;
 }

@@ -37,7 +37,7 @@ private:
     };
 
     // The steps of a frame.
-    void HoldFire();
+    void ReleaseTrigger();
     void FollowTrigger();
     void ReloadIfEmpty();
     void Tint();
@@ -49,23 +49,23 @@ private:
     };
     Reach StretchLine(const Ref<SceneObject>& line, Vec2 way, LayerMask stoppers) const;
     void StretchTiles(float length) const;
-    Vec2 WayOf(const Beam& beam) const;
+    Vec2 DirectionOf(const Beam& beam) const;
     void BeginShot();
     void Burn();
     void PutOut();
     void Cool();
-    void WarmUp();
-    void EndShot();
+    void LetBeamsAppear();
+    void SwitchOff();
 
     void AddBeam(const Ref<Collider>& collider, const Ref<Animator>& animator);
-    void ListSparksOf(const Collider& beam);
-    void ReachBackToHand(Collider& zone, Vec2 way, LayerMask stoppers) const;
+    void LetTintColorSparksOf(const Collider& beam);
+    void HurtFromHandOn(BoxCollider& hitBox, Vec2 way, LayerMask stoppers) const;
     static void StretchHitBox(BoxCollider& box, float barrel);
     void ShowBeams(bool isVisible) const;
     float Flicker() const;
     bool IsShotOver() const;
     // A tenth of a second of its beam counts as a shot.
-    void CountClip() { actualClipSize = Round(actualShootTime * 10); }
+    void CountShotsLeft() { actualClipSize = Round(actualShootTime * 10); }
     float FullBeam(const Ref<PlatformerCharacter2D>& hero) const { return float(GetFinalClipSize(hero)) / 10; }
 
     std::vector<Beam> beams; // the main beam comes first

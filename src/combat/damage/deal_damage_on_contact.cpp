@@ -7,6 +7,7 @@ void DealDamageOnContact::Start() {
 }
 
 // Hurts a hero who comes in. With `blockAfterDamage` it then hurts nobody until other code enables its collider again.
+// `hitPlayer` says whether the last thing that came in was a hero.
 void DealDamageOnContact::TriggerEntered(const Ref<Collider>& other) {
     hitPlayer = IsEnabled() && other->Object().tag == "PlayerTrigger";
     if (!hitPlayer) return;

@@ -26,17 +26,6 @@
 namespace {
 constexpr int kSawn = 80, kCut = 50, kSquashed = 50; // percent: how often it falls apart in the way that it was killed
 
-// The first hero who hit it has the kill in his combo, unless he has fallen or left since.
-void DecideWhoseCombo(DamageableObjectBase& dead, const PlatformerCharacter2D& killer) {
-    const bool isFirstHeroHere = dead.comboSystem && IsInPlay(dead.comboSystem->player);
-    if (!isFirstHeroHere) dead.comboSystem = killer.comboSystem;
-}
-
-void AddToCombo(const DamageableObjectBase& dead) {
-    if (dead.comboSystem && !dead.comboSystem->comboDisabled)
-        dead.comboSystem->AddHit(dead.lastDamageInfo, dead.counted);
-}
-
 // Each kill charges the killer's powers. Grenades come back by kills only with an item.
 void ChargePowers(const Ref<PlatformerCharacter2D>& killer, const DamageInfo& hit) {
     const bool doGrenadesComeBack = ItemValue(killer, Modifier::GranadeRegen) > 0;
@@ -47,48 +36,35 @@ void ChargePowers(const Ref<PlatformerCharacter2D>& killer, const DamageInfo& hi
     }
 }
 
-void DoubleBlood(const DamageableObjectBase& dead) {
-    if (const Ref<CreateDebrisOnDestroy> blood = dead.GetComponent<CreateDebrisOnDestroy>())
-        blood->bloodDebrisCount *= 2;
-}
-
-// The ink comes only when the object is destroyed. It must know by then whose items count for it.
-void LeaveInkTo(const Ref<PlatformerCharacter2D>& killer, const DamageableObjectBase& dead) {
-    if (const Ref<SpawnCollectiblesOnDestroy> ink = dead.GetComponent<SpawnCollectiblesOnDestroy>())
-        ink->killerPlatformerCharacter2D = killer;
-}
-
-// After every so many kills there is a potion. All enemies share one spawner: its OnDestroyCustom counts the kill, and
-// drops the potion when it is due. Only enemies with ink count, but in the epilogue everybody does.
+// After every so many kills there is a potion. All enemies share one spawner. Despite its name its OnDestroyCustom
+// counts a kill, and drops the potion when it is due. Only enemies with ink count, but in the epilogue everybody does.
 void CountForPotion(const DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
     const Ref<SpawnConsumablesOnDestroy> spawner = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance;
     const bool hasInk = bool(dead.GetComponent<SpawnCollectiblesOnDestroy>());
     const bool countsForPotion = !dead.isSpawn && !dead.isBoss && (hasInk || IsInEpilogue());
     if (!spawner || !countsForPotion) return;
-    if (IsInEpilogue()) spawner->consumableTransform2 = dead.onDeathParticlePoint; // its place, for this kill alone
+    if (IsInEpilogue()) spawner->consumableTransform2 = dead.onDeathParticlePoint; // the place, which the call clears
     spawner->OnDestroyCustom(dead.Object(), killer);
 }
 
-// What it leaves behind when it dies.
+// Says what it leaves behind: more blood if it was squashed, ink, and sometimes a potion. Blood and ink come only when
+// the object is destroyed, and the ink must know by then whose items count for it.
 void LeaveThings(DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
     const bool isSquashed = dead.lastDamageInfo.type == DamageType::Stomp && !IsLoot(dead.damageInfo.source);
-    if (isSquashed) DoubleBlood(dead);
-    LeaveInkTo(killer, dead);
+    const Ref<CreateDebrisOnDestroy> blood = dead.GetComponent<CreateDebrisOnDestroy>();
+    const Ref<SpawnCollectiblesOnDestroy> ink = dead.GetComponent<SpawnCollectiblesOnDestroy>();
+    if (isSquashed && blood) blood->bloodDebrisCount *= 2;
+    if (ink) ink->killerPlatformerCharacter2D = killer;
     CountForPotion(dead, killer);
-}
-
-// Takes it off what is counted down by deaths, and off the invisible enemies who are left on the page.
-void CountDeath(const DamageableObjectBase& dead) {
-    HeroStats::DecrementStat(StatsNames::ExecutionAfter);
-    const bool isInvisibleOfPage = dead.counted && dead.GetComponentInChildren<InvisibleObject>();
-    if (isInvisibleOfPage) HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);
 }
 
 // Lets the room, its components and the statistics know that it is dead.
 void TellOfDeath(const DamageableObjectBase& dead) {
     if (const Ref<PersistentObject> kept = dead.GetComponent<PersistentObject>()) kept->isDestroyed = true;
     for (const Ref<IOnKill>& listener : dead.GetComponentsInChildren<IOnKill>()) listener->OnKill();
-    CountDeath(dead);
+    HeroStats::DecrementStat(StatsNames::ExecutionAfter); // which counts down kills
+    const bool isInvisibleOfPage = dead.counted && dead.GetComponentInChildren<InvisibleObject>();
+    if (isInvisibleOfPage) HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);
 }
 
 void PlayDeadAnimation(const DamageableObjectBase& enemy) {
@@ -145,63 +121,65 @@ Ref<CreateGibsOnDestroy> ChoosePieces(const std::vector<Ref<CreateGibsOnDestroy>
     return doTheyFit ? RandomOf(fitting) : plain;
 }
 
-// Gives a hero the kill: his combo grows by it, and his powers are charged. Summoned enemies earn nothing.
+// Decides in whose combo the kill is: in that of the hero who hit it first, or the killer's if the first one has fallen
+// or left since. That combo grows, and the killer's powers are charged, but not by summoned enemies.
 void CreditKill(DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
-    DecideWhoseCombo(dead, *killer);
+    const bool isFirstHeroHere = dead.comboSystem && IsInPlay(dead.comboSystem->player);
+    if (!isFirstHeroHere) dead.comboSystem = killer->comboSystem;
     if (dead.isSpawn) return;
-    AddToCombo(dead);
+    if (dead.comboSystem && !dead.comboSystem->comboDisabled)
+        dead.comboSystem->AddHit(dead.lastDamageInfo, dead.counted);
     ChargePowers(killer, dead.lastDamageInfo);
 }
 }
 
-// Called when its health is used up. Heroes gain by it, it drops what it has, and is removed at once or after the
-// animation of its death.
+// Called when its health is used up. The killer gains by it, it drops what it has, and is removed at once or after the
+// animation of its death. Only the last boss is marked as dead and fights on.
 void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>& hero) {
     if (isDead) return;
     isDead = true;
     destructionVelocity = velocity;
-    const bool fightsOn = HasTrait(damageInfo.source, Trait::FinalBoss) && !isSpawn;
-    if (fightsOn) return; // the last boss does so without health
+    const bool isLastBoss = HasTrait(damageInfo.source, Trait::FinalBoss) && !isSpawn;
+    if (isLastBoss) return;
 
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(hero);
-    CreditKill(*this, killer);
+    CreditKill(*this, killer); // DestroyMe asks whose combo got it
     if (soundDeath) soundDeath->Play(Object());
-    LeaveThings(*this, killer);
+    LeaveThings(*this, killer); // DestroyMe drops the ink, and must know for whom
     PlayDeadAnimation(*this);
     const bool waitsForAnimation = destroyOnDeadAnimationEnd;
-    if (!waitsForAnimation) DestroyMe(); // it is gone at the end of the frame, and its components still hear the rest
+    if (!waitsForAnimation) DestroyMe(); // it goes only later, so its components still hear the rest
     TellOfDeath(*this);
-    killer->jumpCountNow = 0; // he may jump again in the air
+    killer->jumpCountNow = 0; // a kill lets him jump again in the air
 }
 
 // Removes the object, with all that is seen and dropped at its end. Called when it is killed, or when the animation of
-// its death is over, and also for what is taken away alive.
+// its death is over, and also for what is taken away alive. It acts only once. A boss whose parts have to die first
+// sets `waitForAllChildsToDie`, and calls this again when they are dead.
 void DamageableObjectBase::DestroyMe() {
-    const bool hasToWait = waitForAllChildsToDie; // whoever has set that calls this again later
-    if (hasToWait || wasDestroyed_) return;
+    if (waitForAllChildsToDie || wasDestroyed_) return;
     wasDestroyed_ = true;
     EndStun();
     ShowDeathEffect(*this);
     const bool isTakenAwayAlive = !isDead;
-    if (isTakenAwayAlive) PlayDeadAnimation(*this); // else Kill has done that
+    if (isTakenAwayAlive) PlayDeadAnimation(*this); // whom Kill has killed plays it already
     TellComponentsOfEnd();
     const Ref<SceneObject> whole = objectDestroyedOnDestruction ? objectDestroyedOnDestruction : Ref(Object());
     Destroy(whole, destructionDelay);
     ReleaseBar();
 }
 
-// Tells all components of the end. Some enemies have several that throw pieces. Only one of these is told, which suits
-// the way in which the enemy was killed.
+// Tells all components of the end, so that they drop or show what they have. Some enemies have several that throw
+// pieces of them. Of these only one is told, which suits the way in which the enemy was killed.
 void DamageableObjectBase::TellComponentsOfEnd() {
-    const Ref<PlatformerCharacter2D> killer =
-        OrFirstHero(comboSystem ? comboSystem->player : nullptr); // whose combo got it
+    const Ref<PlatformerCharacter2D> killer = OrFirstHero(comboSystem ? comboSystem->player : nullptr);
     const PiecesOfKill special = PiecesFor(lastDamageInfo, *killer);
     const Ref<CreateGibsOnDestroy> usual = GetComponent<CreateGibsOnDestroy>();
     std::vector<Ref<CreateGibsOnDestroy>> allPieces;
     for (const Ref<IOnDestroy>& listener : RegisteredIOnDestroyCustoms) {
         if (!listener) continue;
         if (CreateGibsOnDestroy* pieces = dynamic_cast<CreateGibsOnDestroy*>(listener.Get()))
-            allPieces.push_back(*pieces);
+            allPieces.push_back(*pieces); // has to wait until one is chosen
         else
             listener->OnDestroyCustom();
     }

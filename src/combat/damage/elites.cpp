@@ -16,9 +16,10 @@
 #include "world/world.h"
 
 namespace {
-constexpr int kThreatOfElite = 5; // that it adds to its room
-constexpr Vec2 kFirstCell{0, 3};  // where a comic book begins
-constexpr float kNearIt = 2.02f;  // cells
+constexpr int kThreatOfElite = 5;   // that it adds to its room
+constexpr Vec2 kStartOfBook{0, 3};  // the cell where a comic book begins
+constexpr float kNearStart = 2.02f; // cells from there
+constexpr int kMostInFirstBook = 5; // times the health of its kind; one less in each later book
 
 template <class Test> bool AnyHero(Test test) {
     return std::ranges::any_of(SessionData::FindInstance()->activePlayers, test);
@@ -35,19 +36,19 @@ int EliteChance(DamageSource kind) { // percent
 
 // Asks whether chance may make an elite of this enemy. A kind that is never one has an `eliteHealthModifier` of 1.
 bool MayBecomeElite(const DamageableObjectBase& enemy) {
-    const bool isDecided = enemy.isElite || enemy.isIsEliteDefined;
+    const bool isDecidedAlready = enemy.isElite || enemy.isIsEliteDefined;
     const bool isOfKindWithElites = enemy.eliteHealthModifier != 1 && !enemy.isBoss;
-    // A stored run doesn't hold it, so it would be an ordinary enemy when the run goes on.
-    const bool isNotStored = bool(enemy.GetComponentInParent<IrreplaceableEnemy>(kInactiveToo));
-    return !isDecided && isOfKindWithElites && !enemy.isSpawn && !enemy.isNinjaContractTarget && !isNotStored;
+    // A stored run doesn't hold an irreplaceable enemy, so it would be an ordinary one when the run goes on.
+    const bool isForgottenByRun = bool(enemy.GetComponentInParent<IrreplaceableEnemy>(kInactiveToo));
+    return !isDecidedAlready && isOfKindWithElites && !enemy.isSpawn && !enemy.isNinjaContractTarget &&
+           !isForgottenByRun;
 }
 
-// A room has one elite at most, and none if somebody special is met there. There are none either near the place where a
-// book begins, which is on its first page, and in the epilogue.
+// A room has one elite at most. Rooms for somebody special, a book's first ones and those of the epilogue have none.
 bool MayHaveElite(const World& world, const Level& room) {
     const bool isFirstPage = world.worldSubIndex == 0;
     const Vec2 topLeft = room.gridPosition + Vec2(0, room.gridSize.y - 1);
-    const bool isWhereBookBegins = isFirstPage && (topLeft - kFirstCell).Length() <= kNearIt;
+    const bool isWhereBookBegins = isFirstPage && (topLeft - kStartOfBook).Length() <= kNearStart;
     const bool isForSomethingElse = room.HasBoss() || room.hasNinjaTarget || room.hasNPC == NPCType::General ||
                                     room.hasNPC == NPCType::ChaosPackageMonster;
     return room.eliteEnemiesCount == 0 && !isForSomethingElse && !isWhereBookBegins && world.worldIndex < kEpilogue;
@@ -69,11 +70,11 @@ bool RollWhetherElite(const DamageableObjectBase& enemy, const World& world) {
 }
 }
 
-// An elite has several times the health of its kind, but not so many times in later books, whose enemies are tough
-// anyway. `modifier` says how many.
+// An elite has several times the health of its kind; `modifier` says how many. In later books, whose enemies are tough
+// anyway, they can't be so many, and in the rhythm mode an elite has only half as much more than others.
 int EliteHealth(int health, float modifier, int worldIndex, bool isRhythmBased) {
     const float factor = isRhythmBased ? (modifier + 1) / 2 : modifier;
-    const float highestFactor = float(5 - worldIndex);
+    const float highestFactor = float(kMostInFirstBook - worldIndex);
     return int(std::min(factor, highestFactor) * float(health));
 }
 
@@ -81,8 +82,8 @@ bool IsComboChallengeRunning() {
     return AnyHero([](const auto& hero) { return hero->comboSystem && hero->comboSystem->comboChallengeActive; });
 }
 
-// A step of Start. An enemy that replaces another one is an elite if that was one. A client decides nothing here: its
-// host's message makes elites there.
+// A step of Start: decides whether the enemy is an elite, and then makes it one. If it replaces another one, `isElite`
+// says by now whether that was one. A client decides nothing: the message sent here makes elites there.
 void DamageableObjectBase::DecideElite() {
     const Ref<World> world = World::FindInstance();
     if (!world || !world->currentLevel || TorvexMultiplayer::IsClient()) return;
@@ -93,8 +94,8 @@ void DamageableObjectBase::DecideElite() {
     MakeEliteMessage::Send(objectID);
 }
 
-// Gives an enemy what an elite has besides its look: more health and drops, and no hero can stomp it. To be called
-// once.
+// Gives an enemy what an elite has besides its look: more health and drops, and no hero can stomp it. To be called only
+// once, because each call multiplies the health and counts one more elite in the room.
 void DamageableObjectBase::MakeElite() {
     const World& world = *World::FindInstance();
     const bool isRhythmBased = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
@@ -105,8 +106,8 @@ void DamageableObjectBase::MakeElite() {
     if (const auto enemy = GetComponent<DamageableObjectEnemy>()) enemy->canPlayerStomp = false;
 }
 
-// Despite its name this only gives an elite its look; MakeElite gives it the strength. Neither aura nor health bar
-// gives an invisible enemy away.
+// Gives an elite its look: an aura, and a health bar that doesn't fade. Neither may give an invisible enemy away.
+// MakeElite gives it the strength. But a client calls only this for an elite that comes with its page.
 void DamageableObjectEnemy::MakeEliteEnemy() {
     const bool isVisible = !GetComponent<InvisibleObject>();
     const Ref<SceneObject> usualAura = PrefabReference::GetInstance()->eliteEnemyBackground;
@@ -117,5 +118,5 @@ void DamageableObjectEnemy::MakeEliteEnemy() {
         eliteEnemyBackground->SetActive(isVisible);
     }
     if (healthBar) healthBar->healthBarMinimumAlpha = isVisible ? 1 : 0;
-    canPlayerStomp = false; // a client calls only this for an elite that comes with its page
+    canPlayerStomp = false; // as MakeElite does, for that client
 }

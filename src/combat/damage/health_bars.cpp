@@ -8,7 +8,8 @@
 #include "ui/hud/in_game_ui.h"
 
 namespace {
-bool FightsInPair(const DamageableObjectBase& boss) {
+// Returns true for a boss who fights together with another one, for as long as that lives.
+bool HasLivingPartner(const DamageableObjectBase& boss) {
     const Ref<BossStateMachine> machine = boss.GetComponentInParent<BossStateMachine>(kInactiveToo);
     return machine && machine->isDoubleBoss;
 }
@@ -33,11 +34,12 @@ Ref<HealthBar> ClaimBarIn(const SceneObject& bars, bool isPair) {
     return bar;
 }
 
-// Returns where the health bar of an enemy belongs. `offset` leads there from the middle of what the bar follows.
+// Returns where the health bar of an enemy belongs. An enemy that crawls on walls and ceilings has a place for it on
+// each. Any other bar is `offset` away from its owner, or from the part that carries his head.
 Vec3 PlaceOfBar(const DamageableObjectBase& owner, Vec3 offset) {
-    const Ref<HealthBarPositionByDirection> placesOnWalls = owner.GetComponent<HealthBarPositionByDirection>();
-    if (placesOnWalls) { // it crawls on walls and ceilings, and has a place for its bar on each, which this returns
+    if (const auto placesOnWalls = owner.GetComponent<HealthBarPositionByDirection>()) {
         const int side = owner.Object().WorldScale().x < 0 ? -1 : 1;
+        // Despite its name this moves nothing, and only returns the place.
         return placesOnWalls->SetHealthBarPositionAfterFrame(owner.Object().WorldRotation().Degrees(), side);
     }
     const Ref<SceneObject>& head = owner.hitNumberPoint;
@@ -66,23 +68,23 @@ void DamageableObjectBase::CreateHealthBar() {
     if (!isFromStoredRun) initialHealth = Health; // which is a full bar
     const bool isPartOfEnemy = bool(parentDamageableObjectEnemy);
     if (isPartOfEnemy)
-        notDisplayHealth = true; // the whole has a bar for all its parts
+        notDisplayHealth = true; // the whole shows bar and hit numbers for all its parts
     else if (isBoss)
         TakeBossBar();
     else if (!notDisplayHealth)
         CreateBarAbove(*this);
 }
 
-// A boss has the large bar of the HUD, or half of it.
+// Gives a boss the large bar of the HUD, or one of a pair half of it, and lets it appear.
 void DamageableObjectBase::TakeBossBar() {
     const Ref<InGameUI> hud = Hud();
     if (!hud) return;
-    const bool isPair = FightsInPair(*this);
-    const Ref<SceneObject>& shown = isPair ? hud->doubleBossHealthBar : hud->bossHealthBar;
-    if (!shown) return;
-    if (!healthBar) healthBar = ClaimBarIn(*shown, isPair);
-    shown->SetActive(true);
-    TellBar("Visible", true);
+    const bool isPair = HasLivingPartner(*this);
+    const Ref<SceneObject>& barsOnHud = isPair ? hud->doubleBossHealthBar : hud->bossHealthBar;
+    if (!barsOnHud) return;
+    if (!healthBar) healthBar = ClaimBarIn(*barsOnHud, isPair);
+    barsOnHud->SetActive(true);
+    TellBar("Visible", true); // its animator then moves it in
     if (healthBar) healthBar->UpdateHealth(Health, initialHealth);
 }
 
@@ -115,7 +117,7 @@ void DamageableObjectBase::DestroyHealthBarIfElite() {
     if (isElite) ReleaseBar();
 }
 
-// Destroys an enemy's bar, and gives a boss's back to the HUD.
+// Destroys an enemy's bar. A boss's goes back to the HUD and is hidden, but that of a pair only when both are gone.
 void DamageableObjectBase::ReleaseBar() {
     if (!healthBar) return;
     if (!isBoss) {
@@ -123,6 +125,5 @@ void DamageableObjectBase::ReleaseBar() {
         return;
     }
     healthBar->isInUse = false;
-    const bool isOtherStillFighting = FightsInPair(*this);
-    if (!isOtherStillFighting) TellBar("Visible", false);
+    if (!HasLivingPartner(*this)) TellBar("Visible", false);
 }

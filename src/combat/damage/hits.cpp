@@ -33,7 +33,7 @@ Color ColorOf(const DamageInfo& info) { // of the number
 }
 
 // Returns the flash's material with that strength. Objects that share a material flash alike, so each strength gets a
-// copy of its own.
+// copy of its own, which is made once and kept.
 Asset<Material> WithStrength(const Asset<Material>& flash, float strength) {
     static std::map<std::pair<const Material*, float>, const Material*> copies;
     const Material*& copy = copies[{flash.Get(), strength}];
@@ -82,8 +82,8 @@ void DamageableObjectBase::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3 
     ReactToHit(damage, info); // also to the one that kills
 }
 
-// It flinches, bleeds and flashes, and its components hear of the hit. They read its damage from
-// `lastDamageTakenValue`.
+// It flinches, bleeds and flashes, and its components hear of the hit. Its blood reads the damage from `lastHitDamage`,
+// and all others from `lastDamageTakenValue`.
 void DamageableObjectBase::ReactToHit(int damage, const DamageInfo& info) {
     ShowHealth();
     PlayHitAnimation(info);
@@ -92,7 +92,7 @@ void DamageableObjectBase::ReactToHit(int damage, const DamageInfo& info) {
     if (canFlash) StartRoutine(info.type == DamageType::Poison ? poisonFlash() : hitFlash());
     for (const Ref<IOnDamage>& listener : RegisteredIOnDamages) {
         if (!listener) continue;
-        lastDamageTakenValue = damage;
+        lastDamageTakenValue = damage; // which a hit caused by the one before would have changed
         listener->OnDamage();
     }
 }
@@ -123,11 +123,12 @@ void DamageableObjectBase::HitWhole(int healthTaken, Vec3 velocity, DamageInfo i
 }
 
 // The damage rises as a number from whoever is hit. A part shows none: its hit is passed on to the whole, which does.
+// What has `notDisplayHealth` shows neither a bar nor numbers.
 void DamageableObjectBase::ShowHitNumber(int damage, const DamageInfo& info) {
     const Ref<GameOptions> options = GameOptions::FindInstance();
-    const bool isSwitchedOff = options && !options->toogleHitNumber;
-    if (isSwitchedOff || notDisplayHealth || parentDamageableObjectEnemy) return;
-    if (!isBoss) UpdateHealthBarPosition(); // the number rises from there
+    const bool hasPlayerHiddenNumbers = options && !options->toogleHitNumber;
+    if (hasPlayerHiddenNumbers || notDisplayHealth || parentDamageableObjectEnemy) return;
+    if (!isBoss) UpdateHealthBarPosition(); // the number rises from the bar
     const Ref<SceneObject> shown = Effects::Show(hitNumber, PlaceOfHitNumber(*this));
     const Ref<HitNumber> number = shown ? shown->GetComponent<HitNumber>() : nullptr;
     if (!number) return;
@@ -142,7 +143,8 @@ void DamageableObjectBase::ShowHitEffects(Vec3 velocity, Vec3 place, const Damag
     const Vec2 way = velocity;
     const Vec3 seenAt = place + Vec3(way.Unit() * kFurtherOn);
     if (!GameOptions::noBloodMode) Effects::Show(fxOnHit, seenAt, Rotation(way.Angle()));
-    if (IsStrike(info)) ShowSlash(effects_[MeleeHit], seenAt, *lastDamageSourcePlatformerCharacter2D);
+    const Ref<PlatformerCharacter2D>& attacker = lastDamageSourcePlatformerCharacter2D; // as Hit has noted
+    if (IsStrike(info)) ShowSlash(effects_[MeleeHit], seenAt, *attacker);
 }
 
 // An elite's body doesn't flinch.
@@ -177,7 +179,7 @@ Routine DamageableObjectBase::poisonFlash() {
     SetColor({});
 }
 
-// Begins a flash with this material and colour. Without a material it ends the flash.
+// Lets everything that flashes wear this material, in this colour. Without a material it ends the flash instead.
 void DamageableObjectBase::FlashChangeShaderAndColorSprite(Asset<Material> material, Color color, float intensity) {
     SetColor(color);
     if (material)

@@ -83,7 +83,7 @@ void Explode(const DamageableObjectEnemy& enemy, Hero& killer) {
     blast.sourcePlatformerCharacter2D = killer;
 }
 
-// Dark lightning comes of any shot. The electric one also comes of bolts and lasers, but not of turrets and drones.
+// Dark lightning comes of all shots, a turret's too. The electric one comes of the hero's own shots, bolts and lasers.
 void ShockOnDeath(DamageableObjectEnemy& enemy, Hero& killer, const DamageInfo& hit) {
     if (IsShot(hit)) StartLightning(enemy, killer, kDark, Modifier::DarkEnergyShockOnDeath, hit);
     const bool isBolt = IsBoltOf(hit, WeaponType::TeslaRifle) || IsBoltOf(hit, WeaponType::Laser);
@@ -99,7 +99,7 @@ void ExplodeWithLuck(const DamageableObjectEnemy& enemy, Hero& killer, Modifier 
 // With some items a kill gives ink, or health if it was done with a gun or in a combo.
 void GiveInkAndHealth(const DamageableObjectEnemy& enemy, Hero& killer) {
     SessionData& session = *SessionData::FindInstance();
-    if (ItemValue(killer, Modifier::AutoInk) > 0) killer.ConsumeInk(Random(1, 5), /*isGolden=*/false); // and not gold
+    if (ItemValue(killer, Modifier::AutoInk) > 0) killer.ConsumeInk(Random(1, 5), /*isGolden=*/false); // he gets it
 
     const bool isByGun = DamageInfo::IsPlayerFirearm(enemy.lastDamageInfo.weaponType);
     const float healthByGun = ItemValue(killer, Modifier::HealthRegeneration);
@@ -114,7 +114,7 @@ void GiveInkAndHealth(const DamageableObjectEnemy& enemy, Hero& killer) {
 // if it belongs to his machine.
 void CountWin(const DamageableObjectEnemy& enemy, Hero& killer) {
     const Ref<BossStateMachine> machine = enemy.GetComponentInParent<BossStateMachine>(kInactiveToo);
-    const bool doesPartnerLive = machine && machine->isDoubleBoss;
+    const bool doesPartnerLive = machine && machine->isDoubleBoss; // which the partner's death clears
     const bool isOrdinary = !enemy.isBoss;
     const bool isBossBeaten = machine && !doesPartnerLive;
     if (isOrdinary || isBossBeaten) HeroStats::IncrementWinStat(enemy.damageInfo.source, killer);
@@ -130,9 +130,8 @@ void CountQuestKill(WeaponType weapon, const Ref<Hero>& killer) {
 }
 
 // Called when a hero has shot the target of a contract instead of killing it in melee. He loses his contract, and his
-// friend loses his own only if it can't be met any more. Online the host decides, who hears of every kill and counts
-// them.
-void BreakContracts(const Hero& killer) {
+// friend loses his own only if it can't be met any more. Online the host decides, who hears of every kill.
+void LoseContracts(const Hero& killer) {
     if (TorvexMultiplayer::IsClient()) return;
     for (const Ref<Hero>& hero : SessionData::FindInstance()->activePlayers) {
         const Ref<ContractKillChallengeComponent> contract = hero->GetComponent<ContractKillChallengeComponent>();
@@ -151,6 +150,7 @@ void BreakMeleeChallenge(const DamageInfo& hit, const Hero& killer) {
         ChallengeLife::Break(killer, {GameData::ChallengeType::GeneralMeleeKills});
 }
 
+// Counts the kill for the run, for the killer's challenges and, except in secret rooms, for those of this page.
 void CountMeleeKill(Hero& killer) {
     HeroStats::IncrementStat(StatsNames::MeleeKills, 1);
     HeroStats::IncrementStat(StatsNames::MeleeChallengeKills, killer, 1);
@@ -159,24 +159,20 @@ void CountMeleeKill(Hero& killer) {
         GameData::FindInstance()->MeetAchievement(name, SessionData::FindInstance()->heroStats[StatsNames::MeleeKills]);
 }
 
-void CountContractKill(Hero& killer) {
-    HeroStats::IncrementStat(StatsNames::ContractKills, killer, 1);
-    CurrentRoom()->hasNinjaTarget = false;
+// A hit without a weapon, such as a stomp, counts as melee only for the target of a contract.
+bool IsMeleeKill(const DamageableObjectEnemy& enemy) {
+    const WeaponType weapon = enemy.lastDamageInfo.weaponType;
+    return weapon == WeaponType::Melee || (enemy.isNinjaContractTarget && weapon == WeaponType::NotSet);
 }
 
-// Counts a kill that was made in melee. The target of a contract has to be killed so: for that the boots count as well,
-// and either hero may do it, but with any other weapon the contract is lost.
-void CountForMelee(const DamageableObjectEnemy& enemy, Hero& killer) {
-    const WeaponType weapon = enemy.lastDamageInfo.weaponType;
-    const bool isTarget = enemy.isNinjaContractTarget;
-    const bool isByBoots = weapon == WeaponType::NotSet; // a stomp has none
-    const bool isMeleeKill = weapon == WeaponType::Melee || (isTarget && isByBoots);
-    if (isMeleeKill) CountMeleeKill(killer);
-    if (!isTarget) return;
-    if (isMeleeKill)
-        CountContractKill(killer);
-    else
-        BreakContracts(killer);
+// Called when the target of a contract is dead. Either hero may kill it, but only in melee.
+void SettleContract(Hero& killer, bool isMeleeKill) {
+    if (!isMeleeKill) {
+        LoseContracts(killer);
+        return;
+    }
+    HeroStats::IncrementStat(StatsNames::ContractKills, killer, 1);
+    CurrentRoom()->hasNinjaTarget = false;
 }
 
 // A grenade's blast itself counts whom it kills at once, but not who dies of its fire or poison.
@@ -191,12 +187,13 @@ void CountStompKill(Hero& killer) {
     HeroStats::IncrementStat(StatsNames::OnPageChallengeStompKills, killer, 1);
 }
 
-// Turns a skull toward the hero. It is drawn facing right or left, and then tilted.
-void FaceHero(SceneObject& skull, Hero& hero, Vec2 way) {
+// Turns a skull toward the hero: first to his side, right or left, and then up or down. It comes from the pool, and
+// still faces the side of its last flight.
+void FaceHero(SceneObject& skull, Hero& hero, Vec2 wayToHero) {
     const Ref<FlippableObject> figure = skull.GetComponent<FlippableObject>();
-    figure->facingRight = skull.LocalScale().x > 0; // whatever its last flight left
+    figure->facingRight = skull.LocalScale().x > 0;
     figure->FlipToPlayer(hero);
-    const float tilt = way.x > 0 ? way.Angle() : way.Angle() - 180;
+    const float tilt = wayToHero.x > 0 ? wayToHero.Angle() : wayToHero.Angle() - 180;
     skull.SetLocalRotation(Rotation(tilt));
 }
 
@@ -212,7 +209,7 @@ void RaiseSoulSkull(const DamageableObjectEnemy& enemy, Hero& killer) {
     skull->GetComponent<Animator>()->SetTrigger("Show");
     Ammo& ammo = *skull->GetComponent<Ammo>();
     ammo.hitDamage = Round(kSkullDamage * float(killer.playerData.MaxHealth));
-    ammo.pausedVelocity = true;
+    ammo.pausedVelocity = true; // it hangs in the air first
     ammo.pausedVelocityTime = kSkullWaits;
 }
 
@@ -246,8 +243,8 @@ void KillRewards::ShockOnHit(DamageableObjectEnemy& enemy, Hero& hero, const Dam
         StartLightning(enemy, hero, kElectric, Modifier::ElectricShockOnDamage, hit);
 }
 
-// Called just before the enemy dies, while it still burns or is frozen. Counts in which way it is killed, and that the
-// room has one enemy less. Summoned enemies don't count.
+// Called just before the enemy dies, while its frost still tells what kills it. Notes on it whether that is a super
+// power. Counts such kills, those made in the air, and the enemies left in the room, but no summoned ones.
 void KillRewards::CountHow(DamageableObjectEnemy& enemy, Hero& killer) {
     enemy.killedWithSuperPower = IsKilledWithSuperPower(enemy, killer);
     if (enemy.isSpawn) return;
@@ -273,7 +270,9 @@ void KillRewards::Pay(DamageableObjectEnemy& enemy, Hero& killer) {
     GiveInkAndHealth(enemy, killer);
     CountWin(enemy, killer);
     CountQuestKill(hit.weaponType, killer);
-    CountForMelee(enemy, killer);
+    const bool isMeleeKill = IsMeleeKill(enemy);
+    if (isMeleeKill) CountMeleeKill(killer);
+    if (enemy.isNinjaContractTarget) SettleContract(killer, isMeleeKill);
     const bool wasAlive = !IsLifeless(enemy.damageInfo.source); // a barrel may be shot
     if (wasAlive) BreakMeleeChallenge(hit, killer);
     CountKillAfterBlast(hit);

@@ -10,8 +10,8 @@ constexpr float kPush = 0.5f;       // units
 constexpr float kLowestStep = 0.5f; // nobody is pushed over a deeper edge
 constexpr float kFlyerPush = 50;    // units a second, for a hit that takes all its health
 
-// Returns how far a hit of ordinary force pushes a walker of ordinary weight, in units: less from above or below than
-// level. For a hit that comes nearly upright that is a little below 0, and draws him back.
+// Returns how far a hit of ordinary force pushes a walker of ordinary weight, in units: `kPush` for a level one, and
+// the less the steeper it comes. Straight from above or below it is a little less than 0, which draws him back.
 float PushDistance(Vec2 velocity) {
     const float speed = velocity.Length();
     if (speed <= 0) return 0;
@@ -20,7 +20,8 @@ float PushDistance(Vec2 velocity) {
 }
 }
 
-// Notes how far the body reaches to its sides and upward, for when a hit pushes it.
+// Notes how far the body reaches to its sides, as `onHitWallCheckDistance`, and upward, as `onHitGroundCheckDistance`.
+// A hit then pushes it neither into a wall nor off a ledge.
 void DamageableObjectEnemy::MeasureBody() {
     if (!thisCollider) thisCollider = GetComponent<Collider>();
     if (const Ref<BoxCollider> box = GetComponent<BoxCollider>()) {
@@ -41,7 +42,7 @@ Vec3 DamageableObjectEnemy::BodyCenter() const {
 // Pushes a walker, but neither into a wall nor off its ledge. The higher `massKnockbackModifier`, the less he moves.
 void DamageableObjectEnemy::PushWalker(Vec2 velocity, float force) {
     const float fullPush = PushDistance(velocity) * force / massKnockbackModifier;
-    if (fullPush == 0 || !std::isfinite(fullPush)) return;
+    if (fullPush == 0 || !std::isfinite(fullPush)) return; // it isn't finite for a walker without weight
     const Vec2 ahead{velocity.x > 0 ? 1.f : -1.f, 0};
     const float distance = PushBeforeWall(ahead, fullPush);
     if (!HasGroundAfterPush(ahead, distance)) return;
@@ -66,12 +67,13 @@ bool DamageableObjectEnemy::HasGroundAfterPush(Vec2 ahead, float distance) const
     return bool(Physics::Ray(aboveFront, {0, -1}, onHitGroundCheckDistance + kLowestStep, kGround));
 }
 
-// The more of its health a hit takes, the further the flyer is pushed. `massKnockbackModifier` is a factor here, while
-// it divides the push of a walker. Ice also lets a flyer fall, until EnableFlyingObject ends that two frames later.
+// Pushes a flyer, the further the more of his health the hit takes. Ice also lets him drop for two frames. The higher
+// `massKnockbackModifier`, the further he is pushed; for walkers it is the other way round.
 void DamageableObjectEnemy::PushFlyer(FlyingObject& flyer, int damage, Vec2 velocity, const DamageInfo& info) {
-    if (info.elementalType == ElementalType::Ice) {
+    const bool isIce = info.elementalType == ElementalType::Ice;
+    if (isIce) {
         flyer.SetFlying(false);
-        StartLastingRoutine(EnableFlyingObject(flyer));
+        StartLastingRoutine(EnableFlyingObject(flyer)); // two frames later
     }
     const float shareOfHealth = std::min(1.f, float(damage) / float(std::max(1, initialHealth)));
     flyer.hitKnockback->Add(velocity.Unit() * (massKnockbackModifier * shareOfHealth * kFlyerPush));

@@ -77,7 +77,7 @@ Ref<ParticleSystem> PutOn(const DamageableObjectBase& enemy, const Ref<ParticleS
 // A stored run doesn't say what has set an enemy on fire, or poisoned it. The last hit stands in for that. An enemy
 // that is neither gets a source, too, which nobody asks for.
 void AssumeSourceIfUnknown(DamageInfo& source, DamageType type, const DamageInfo& lastHit) {
-    const bool isKnown = source.type == type;
+    const bool isKnown = source.type == type; // which Ignite and Poison set with it
     if (isKnown) return;
     source = lastHit;
     source.type = type;
@@ -119,6 +119,13 @@ void ShowStars(DamageableObjectBase& enemy) {
     enemy.stunStars = Effects::Show(stars, place);
 }
 
+// Returns true while frost or a stun stops something that moves on an enemy. Some shields go on moving in the ice.
+bool IsPartStopped(const DamageableObjectBase& enemy, const Animator& part) {
+    const Ref<SceneObject> holder = part.Object().Parent();
+    const bool movesInIce = holder && KeepsMovingInIce(*holder);
+    return enemy.isStunned || (IsHeldByFrost(enemy) && !movesInIce);
+}
+
 // Returns true while frost or a stun has to keep a component switched off. Both are asked together, so that the end of
 // one doesn't wake what the other still holds.
 bool IsHeld(const DamageableObjectBase& enemy, const Ref<Component>& part) {
@@ -134,7 +141,7 @@ bool IsHeldByFrost(const DamageableObjectBase& enemy) {
 }
 
 // A step of Start. An enemy from a stored run comes with its marks: `isFrozen`, `isBurning`, `isPoisoned`, `isStunned`.
-// But nothing is seen of that yet, and nothing holds the enemy. So this begins again whatever it is marked with.
+// But nothing is seen of that yet, and nothing holds the enemy. So this sets each mark once more, with all it brings.
 void DamageableObjectBase::PrepareStatusEffects() {
     burningParticlesInstance = PutOn(*this, burningParticles);
     poisonParticlesInstance = PutOn(*this, poisonParticles);
@@ -174,8 +181,7 @@ void DamageableObjectBase::SetIsBurning(bool burns) {
     if (burningParticlesInstance) burningParticlesInstance->Object().SetActive(burns);
 }
 
-// Fire bites at regular times until it goes out. `toBurnTimer` counts down to the next bite, and `burningTimer` to the
-// end.
+// Fire bites at regular times until it goes out. `toBurnTimer` is the time to the next bite, `burningTimer` to the end.
 void DamageableObjectBase::UpdateFire() {
     if (CountDownToBite(toBurnTimer, burningTimer)) {
         const int damage = std::max(0, burningDamage + Random(-2, 2));
@@ -240,29 +246,28 @@ void DamageableObjectBase::SetIsFrozen(bool value, float duration, Powers power)
 }
 
 // Frost ends fire and poison. A second one doesn't shorten the first. A kill in the frost of a super power counts as
-// one of that power, so the enemy remembers which it was.
+// one of that power, so the enemy remembers which it was, in its own `damageInfo`.
 void DamageableObjectBase::Freeze(float duration, Powers power) {
     if (isImmuneToCold || isInvulnerable) return;
     if (!isFrozen) ShowEffect(FrozenStart);
     isFrozen = true;
-    freezeTimer = std::max(duration, freezeTimer);
-    freezeDuration = duration; // which the hero's items may still lengthen
+    freezeTimer = std::max(duration, freezeTimer); // what is left of it
+    freezeDuration = duration;                     // from which RecalculateElementalTimers lengthens it by items
     damageInfo.activeSuperPower = power;
     if (power == Powers::IceBlast) iceBlastTimer = duration;
 
-    FollowFrost();
+    FollowFrost(); // asks whether it is frozen
     SetIsBurning(false);
     Detoxify();
     if (thisRigidbody) thisRigidbody->velocity = {};
     if (animator) animator->ResetTrigger("Hit"); // or it would flinch when it thaws
 }
 
-// Ends the frost, whose time is over or which fire or poison has cut short. What is left of its time then counts for
-// the next frost.
+// Ends the frost. If fire or poison has cut it short, the next one lasts at least as long as was left of it.
 void DamageableObjectBase::Thaw() {
     isFrozen = false;
     freezeDuration = 0;
-    freezeTimer = std::max(0.f, freezeTimer);
+    freezeTimer = std::max(0.f, freezeTimer); // it may be a little below
     damageInfo.activeSuperPower = Powers::None;
     FollowFrost();
     if (animator) animator->ResetTrigger("Hit"); // or it would flinch now
@@ -291,9 +296,8 @@ void DamageableObjectBase::UpdateFrost() {
     ShowEffect(FrozenEnd);
 }
 
-// Called when a hero has just ignited or frozen it. His items make that last longer, but not his poison. The last
-// flame's or frost's own time is extended, not what is left of it and of earlier ones: that would grow with every hit
-// of a quick gun.
+// Called when a hero has just ignited or frozen it. His items make that last longer, but not his poison. The last one's
+// own time is extended, not what is left of it and of those before: that would grow with every hit of a quick gun.
 void DamageableObjectBase::RecalculateElementalTimers(const Ref<PlatformerCharacter2D>& player) {
     if (isInvulnerable) return;
     const float factor = 1 + ItemValue(player, Modifier::ElementalBonus) / 100;
@@ -399,19 +403,14 @@ void DamageableObjectBase::ReleaseComponents() {
 // Stops the animators that frost or a stun has to hold, and lets all others play. Bosses, elites and machines fight on
 // in the ice, so IsHeldByFrost is false for them: without their movements their attacks had no warning.
 void DamageableObjectBase::HoldAnimators() {
-    const bool isHeldByIce = IsHeldByFrost(*this);
-    const bool isHeld = isHeldByIce || isStunned;
     Scratch<Ref<Animator>> parts;
     Object().CollectBelow(parts, !kInactiveToo);
     for (const Ref<Animator>& part : parts) {
         const bool isBodyOrHead = part == animator || part == headAnimator; // which follow below
-        if (isBodyOrHead) continue;
-        const Ref<SceneObject> holder = part->Object().Parent();
-        const bool movesInIce = holder && KeepsMovingInIce(*holder); // as some shields do
-        const bool isPartHeld = movesInIce ? isStunned : isHeld;
-        part->SetEnabled(!isPartHeld);
+        if (!isBodyOrHead) part->SetEnabled(!IsPartStopped(*this, *part));
     }
-    if (headAnimator) headAnimator->SetEnabled(!isHeld);
-    // The figure as a whole sways when it is stunned, and plays its death even in ice.
-    if (animator) animator->SetEnabled(!isHeldByIce || IsInDeathScene());
+    const bool isInIce = IsHeldByFrost(*this);
+    if (headAnimator) headAnimator->SetEnabled(!isInIce && !isStunned);
+    // The body sways when it is stunned, and plays its death even in ice.
+    if (animator) animator->SetEnabled(!isInIce || IsInDeathScene());
 }

@@ -45,7 +45,8 @@ bool CanHeroesShootBulletsDown() {
 }
 }
 
-// Notes the template's values that a flight may change. RestoreAuthored gives them back to the next one.
+// Called once, when the pool makes the projectile. Notes the template's values that a flight may change:
+// RestoreAuthored gives them back to the next one.
 void Ammo::Created() {
     FindParts();
     maxLifeTime = std::max(minLifeTime, maxLifeTime);
@@ -66,7 +67,7 @@ void Ammo::Created() {
     if (animator) animator->Object().AddComponent<DisableOnLowGraphicQuality>()->onlyDisableAnimator = true;
 }
 
-// Parts that its template doesn't have stay empty.
+// Finds the parts that its template has, and notes how it meets things: as a solid body, by triggers, or both.
 void Ammo::FindParts() {
     ownBody = GetComponent<Body>();
     picture = GetComponentInChildren<SpriteRenderer>();
@@ -202,7 +203,8 @@ void Ammo::SetPiercing(bool state) {
     isPiercing = state || HasPiercingItem();
 }
 
-// Begins the flight, now that the gun has written damage and owner on the projectile.
+// Begins the flight. That has to wait for the first frame, step or contact, because the gun writes damage and owner on
+// the projectile only after it has taken it from the pool.
 void Ammo::TakeOff() {
     hasTakenOff = true;
     initialVelocityMagnitude = Velocity().Length();
@@ -218,7 +220,7 @@ void Ammo::TakeOff() {
     if (isOrdinaryEnemys && CanHeroesShootBulletsDown()) isDestroyable = true;
 }
 
-// With an item for the other one, a shot that pierces also bounces, and one that bounces also pierces.
+// With the item for it, a shot that pierces also bounces, as often as the item says, and one that bounces also pierces.
 void Ammo::CombineRicochetAndPiercing() {
     const float bouncesByItem = Item(Modifier::RichochetBullets);
     const bool hasItemForBounces = bouncesByItem > 0;
@@ -226,8 +228,8 @@ void Ammo::CombineRicochetAndPiercing() {
     if (isPiercing && hasItemForBounces) isRicocheting = true;
     if (isRicocheting && hasItemForPiercing) isPiercing = true;
 
-    const bool goesByItem = isRicocheting && hasItemForBounces && damageInfo.source == DamageSource::Player;
-    if (goesByItem) maxNumCollisions = int(bouncesByItem) + 1; // it ends at the wall after its last bounce
+    const bool doesItemCount = isRicocheting && hasItemForBounces && damageInfo.source == DamageSource::Player;
+    if (doesItemCount) maxNumCollisions = int(bouncesByItem) + 1; // it ends at the wall after its last bounce
 }
 
 // Some shots draw a streak of light behind them, paler than they are.
@@ -243,7 +245,7 @@ void Ammo::LaunchStreak() {
 void Ammo::FixedUpdate() {
     if (!hasTakenOff) TakeOff();
     const bool mayJumpOverEnemies = hasTrigger && ownBody && !ownBody->isSwept;
-    if (mayJumpOverEnemies) MeetEnemyAhead();
+    if (mayJumpOverEnemies) HitEnemyAhead();
 }
 
 // Lets the projectile fly on for a frame, unless it is paused and hangs in the air.
@@ -258,7 +260,7 @@ void Ammo::Update() {
 // A frame of the flight. It ends when the projectile's time is over, and that of an enemy's shot also outside the room.
 void Ammo::Fly() {
     ChangeSpeed();
-    storedVelocity = ownBody->velocity;
+    storedVelocity = ownBody->velocity; // for when it bounces, or the heroes leave the room
     if (randomSpeed) randomSpeed->UpdateVelocity();
 
     const bool hasLeftRoom = !IsHeros() && GameplayTools::CheckIfPositionIsOutsideOfEnterance(Position(), kBeyondRoom);
@@ -267,7 +269,7 @@ void Ammo::Fly() {
         return;
     }
     const bool canRoll = IsHeros() && maxNumCollisions > 1 && ownBody->gravityScale > 0;
-    if (canRoll) CountRolling();
+    if (canRoll) CountRollingAsBounces(); // the last of which ends it
     collisionCooldown -= Time::Delta();
     CountDownLifetime();
 }
@@ -280,24 +282,24 @@ void Ammo::CountDownLifetime() {
     DestroyMe();
 }
 
-// A grenade ends after so many bounces, but one that rolls doesn't bounce. So a moment of rolling counts as one. At a
-// low frame rate it makes little hops instead, which are bounces.
-void Ammo::CountRolling() {
-    constexpr float kLevel = 0.5f;   // units a second up or down
-    constexpr float kOneHop = 0.12f; // seconds
-    const bool isRolling = numCollisions > 0 && std::abs(ownBody->velocity.y) < kLevel;
+// A grenade ends after so many bounces, but one that rolls along the ground doesn't bounce. So a moment of rolling
+// counts as one. At a low frame rate it makes little hops instead, which are bounces.
+void Ammo::CountRollingAsBounces() {
+    constexpr float kHardlyUpOrDown = 0.5f;  // units a second
+    constexpr float kCountsAsBounce = 0.12f; // seconds of rolling
+    const bool isRolling = numCollisions > 0 && std::abs(ownBody->velocity.y) < kHardlyUpOrDown;
     rollsFor = isRolling ? rollsFor + Time::Delta() : 0;
-    if (rollsFor < kOneHop) return;
+    if (rollsFor < kCountsAsBounce) return;
     rollsFor = 0;
     ++numCollisions;
     if (numCollisions >= maxNumCollisions) DestroyMe();
 }
 
-// Called in each frame of a pause. Whoever sets `pausedVelocity` lets the projectile hang in the air for
-// `pausedVelocityTime`. Then it flies on with the velocity that it had, which `pausedVelocityValue` keeps.
+// A frame of a pause: somebody has set `pausedVelocity`, and the projectile hangs in the air for `pausedVelocityTime`.
+// The first frame notes the velocity that it had. With that it flies on at the end.
 void Ammo::UpdatePause() {
-    const bool hasJustBegun = !velocityPauseActive;
-    if (hasJustBegun) {
+    const bool isFirstFrame = !velocityPauseActive;
+    if (isFirstFrame) {
         velocityPauseActive = true;
         pausedVelocityValue = ownBody->velocity;
     }
@@ -312,7 +314,8 @@ void Ammo::UpdatePause() {
     pausedVelocityTime -= Time::Delta();
 }
 
-// Some projectiles slow down or accelerate once they are under way.
+// Some projectiles slow down or accelerate once they are under way, and some have a highest speed. A wave keeps the
+// speed along its line by itself, so that is limited, too.
 void Ammo::ChangeSpeed() {
     const Vec2 way = ownBody->velocity.Unit();
     float speed = ownBody->velocity.Length();
@@ -374,7 +377,7 @@ void Ammo::SettleHealth() const {
     const int gainPerKill = int(Item(Modifier::MultiKillInstantHealth));
     const bool isMultiKill = killedEnemies > 1;
     if (priceOfMiss > 0 && hitEnemies.empty()) session->ReduceHP(sourcePlayer, priceOfMiss);
-    if (gainPerKill > 0 && isMultiKill)
+    if (gainPerKill > 0 && isMultiKill) // he sees each gain by itself
         for (int i = 0; i < killedEnemies; ++i) session->AddHP(sourcePlayer, gainPerKill, /*showHealAmount=*/true);
 }
 
@@ -407,12 +410,13 @@ Ref<SceneObject> Ammo::ShowEffect(const Ref<ParticleSystem>& effect, Vec3 offset
 void Ammo::ShowColoredEffect(const Ref<ParticleSystem>& effect, Vec3 offset) const {
     const Ref<SceneObject> shown = ShowEffect(effect, offset);
     if (!shown) return;
-    Paint(shown, effect->Object());
-    Paint(shown->FindChild("Sparks"), effect->Object().FindChild("Sparks"));
+    ChooseColorOf(shown, effect->Object());
+    ChooseColorOf(shown->FindChild("Sparks"), effect->Object().FindChild("Sparks"));
 }
 
-// Effects are used again, so this one may still have the colour of another shot. `original` is in the template.
-void Ammo::Paint(const Ref<SceneObject>& part, const Ref<SceneObject>& original) const {
+// Gives a part of an effect, if it has that part, the projectile's colour or that of its `original` in the template.
+// Effects are used again, so it may still have the colour of another shot.
+void Ammo::ChooseColorOf(const Ref<SceneObject>& part, const Ref<SceneObject>& original) const {
     const Ref<ParticleSystem> particles = part ? part->GetComponent<ParticleSystem>() : nullptr;
     if (!particles) return;
     const bool takesOwnColor = colorableParticles && picture;

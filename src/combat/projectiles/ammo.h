@@ -156,7 +156,7 @@ private:
     void Fly();
     void ChangeSpeed();
     float Accelerate();
-    void CountRolling();
+    void CountRollingAsBounces();
     void UpdatePause();
     void CountDownLifetime();
     void SettleHealth() const;
@@ -166,29 +166,29 @@ private:
     void PlayImpact(const Ref<SoundTrigger>& sound) const;
     Ref<SceneObject> ShowEffect(const Ref<ParticleSystem>& effect, Vec3 offset = {}) const; // in the template's colour
     void ShowColoredEffect(const Ref<ParticleSystem>& effect, Vec3 offset = {}) const;
-    void Paint(const Ref<SceneObject>& part, const Ref<SceneObject>& original) const;
+    void ChooseColorOf(const Ref<SceneObject>& part, const Ref<SceneObject>& original) const;
 
     // Hitting enemies and heroes, in ammo_hits.cpp.
     struct Elements {
         bool fire = false, ice = false, poison = false;
     };
-    void MeetEnemyAhead();
+    void HitEnemyAhead();
     RayHit NextOnWay() const;
     void Meet(const Ref<Collider>& other);
-    void Hit(const Ref<Collider>& other);
+    void HitByTag(const Ref<Collider>& other);
     void NoteSurface(const SceneObject& marker);
     void HitArmor(const SceneObject& armor);
     void HitEnemyShot(const Ref<Collider>& other);
     void HitEnemy(const Ref<Collider>& other);
     bool RollsThrough(const DamageableObjectBase& target) const;
-    void EndOrGoOn(const Ref<DamageableObjectBase>& target);
+    void EndStickOrFlyOn(const Ref<DamageableObjectBase>& target);
     bool BecomesCritical(const DamageableObjectBase* target) const;
     bool IsCriticalAtThisDistance() const;
     void AimBlastAt(const Ref<DamageableObjectBase>& target, bool isWeakSpot) const;
     void HurtNewEnemy(const Ref<DamageableObjectBase>& target, const Collider& part);
     void Wound(DamageableObjectBase& target, const Collider& part);
-    int UseDamageOn(const Collider& part);
-    int LeftOnWay(int damage) const;
+    int WeakenToDamageFor(const Collider& part);
+    int DamageAfterFlight(int fullDamage) const;
     void ApplyElements(DamageableObjectBase& target) const;
     Elements ElementsOfGrenade(const DamageableObjectBase& target) const;
     Elements ElementsOfPotion() const;
@@ -207,7 +207,7 @@ private:
     // Hitting walls, in ammo_walls.cpp.
     void HitWall(const Collider& wall);
     bool BouncesOffWalls() const;
-    void StickToWall();
+
     void StrikeWall(Vec2 normal);
     void Burst(Vec2 normal, Vec2 way) const;
     void ShowSurface(Surface surface) const;

@@ -34,17 +34,17 @@ constexpr float kBossFreezes = 0.25f;    // below this part of its health
 constexpr float kSinksIn = 0.2f;         // of the way to the middle of whom it sticks to
 constexpr int kMostSoulDamage = 1 << 20; // doubling has to end somewhere
 
-// Returns how often, in percent, a hit sets on fire or poisons. An item of 10 does it for sure with a hit that takes
-// all of the enemy's health.
+// Returns how often, in percent, a hit ignites or poisons. An item of 10 does it for sure if the hit takes all health.
 float ElementChance(float item, float shareOfHealth, float bonus) {
     return item * 10 * shareOfHealth * (1 + bonus);
 }
 
-// An enemy with little health left always freezes, and any other one with some luck. Bosses only can below a quarter of
-// their health.
+// Decides whether a hit freezes. An enemy with little health left always freezes, and any other one with some luck. A
+// boss withstands all ice until he has less than a quarter of his health.
 bool RollIce(const DamageableObjectBase& target, float itemPercent, float shareOfHealth, float bonus) {
     const float healthLeft = target.getHealthPercentage(); // from 0 to 1
-    if (target.isBoss && healthLeft >= kBossFreezes) return false;
+    const bool withstandsIce = target.isBoss && healthLeft >= kBossFreezes;
+    if (withstandsIce) return false;
     const bool isWeak = healthLeft < itemPercent / 100 + bonus;
     return isWeak || Rolls(itemPercent * shareOfHealth);
 }
@@ -55,12 +55,12 @@ void AddBulletTo(const PlatformerCharacter2D& hero) {
 }
 
 // The physics call this when the projectile meets something, which may be the end of the flight. Its other components
-// hear of that with the velocity that it had before.
+// hear of that afterwards, with the velocity that it had before.
 void Ammo::TriggerEntered(const Ref<Collider>& other) {
     if (isBeingDestroyed) return;
     if (!hasTakenOff) TakeOff();
     flyingDistance = Vec2(Position() - startPosition).Length();
-    if (IsHeros()) sourcePlayer = OrFirstHero(sourcePlayer); // whose items count then
+    if (IsHeros()) sourcePlayer = OrFirstHero(sourcePlayer); // whose items count if nobody has shot it
     const Vec2 velocityBefore = Velocity();
     Meet(other);
     for (const Ref<IOnAmmoContact>& addOn : addOns) {
@@ -69,10 +69,9 @@ void Ammo::TriggerEntered(const Ref<Collider>& other) {
     }
 }
 
-// A grenade is not swept: left to itself, a fast one would jump over a thin enemy. So before each step of the physics
-// it looks ahead, and hits an enemy on its way where he stands. If the physics then report him too, he isn't hurt
-// again.
-void Ammo::MeetEnemyAhead() {
+// Left to the physics, a fast grenade would jump over a thin enemy from one step to the next. So before each step it
+// looks ahead, and hits an enemy on its way where he stands. If the physics then report him too, he isn't hurt again.
+void Ammo::HitEnemyAhead() {
     const RayHit ahead = NextOnWay();
     const bool isEnemy = ahead && ahead.collider->Object().tag == "Enemy";
     if (!isEnemy) return;
@@ -81,7 +80,7 @@ void Ammo::MeetEnemyAhead() {
 
     const Vec3 start = Position();
     SetPosition({ahead.point, start.z}); // where its blast, or what sticks to him, has to be
-    TriggerEntered(ahead.collider);
+    TriggerEntered(ahead.collider);      // as the physics would
     const bool fliesOn = !isBeingDestroyed && !attachAmmoOnCollision;
     if (fliesOn) SetPosition(start); // the physics take the step from there
 }
@@ -97,19 +96,19 @@ RayHit Ammo::NextOnWay() const {
 // Hits what the projectile has met. Through a plant's cover it flies on, but the plant hears of it.
 void Ammo::Meet(const Ref<Collider>& other) {
     SceneObject& thing = other->Object();
-    NoteSurface(thing);
+    NoteSurface(thing); // if it marks one
     const bool isCover = bool(thing.GetComponent<InteractWithAmmo>());
     if (isCover) {
         ReportCoverHit(thing);
         return;
     }
-    Hit(other);
+    HitByTag(other);
     const bool isHarmlessCreature = thing.layer == kNeutralsLayer;
     if (isHarmlessCreature && IsOnHeroesLayer()) GameplayTools::NeutralReaction(thing, GameplayTools::kByTouch);
 }
 
 // The tag of a thing says what it is, and so what a hit does. What has none of these tags isn't hit.
-void Ammo::Hit(const Ref<Collider>& other) {
+void Ammo::HitByTag(const Ref<Collider>& other) {
     const std::string& tag = other->Object().tag;
     if (tag == "Armor")
         HitArmor(other->Object());
@@ -152,20 +151,19 @@ void Ammo::ShootDown(const Collider& met) {
     shot->DestroyMe();
 }
 
-// Hurts an enemy, and then ends, sticks to him or flies on. A shot that pierces may touch him several times, but hurts
-// him only the first time. `target` is empty for a part that belongs to nobody.
+// Hurts an enemy, and then ends, sticks to him or flies on to the next one. A shot that pierces may touch him several
+// times, but hurts him only the first time. `target` is empty for a part that belongs to nobody.
 void Ammo::HitEnemy(const Ref<Collider>& other) {
     const Ref<DamageableObjectBase> target = other->GetComponentInParent<DamageableObjectBase>();
     if (target && RollsThrough(*target)) return;
-    if (!isCritical) isCritical = BecomesCritical(target.Get()); // and stays so on its way
+    if (!isCritical) isCritical = BecomesCritical(target.Get()); // also for those whom it hits after him
     const bool isFirstTouch = !target || !std::ranges::count(hitEnemies, target);
     if (isFirstTouch) HurtNewEnemy(target, *other);
     ShowSpark();
 
-    TakePiercingFromItems(); // which decides whether it flies on
-    EndOrGoOn(target);
+    EndStickOrFlyOn(target);
     if (isBeingDestroyed) return;
-    if (isFirstTouch) ChangeForce(); // for the next enemy
+    if (isFirstTouch) ChangeForce();
     if (target) GetBloody(*target);
 }
 
@@ -174,8 +172,8 @@ bool Ammo::RollsThrough(const DamageableObjectBase& target) const {
     return IsLoot(target.damageInfo.source) && IsGrenade() && IsHeros();
 }
 
-// Says what comes of a projectile that has hit an enemy.
-void Ammo::EndOrGoOn(const Ref<DamageableObjectBase>& target) {
+void Ammo::EndStickOrFlyOn(const Ref<DamageableObjectBase>& target) {
+    TakePiercingFromItems();
     if (isBeingDestroyed) return; // by the blast of whom it has killed
     const bool sticks = attachAmmoOnCollision && chain && target;
     const bool fliesOn = isPiercing || CutsThrough(target.Get());
@@ -185,15 +183,17 @@ void Ammo::EndOrGoOn(const Ref<DamageableObjectBase>& target) {
         DestroyMe();
 }
 
-// Hurts an enemy whom the projectile has not touched before. A rocket's blast, which follows, is told of him.
+// Hurts an enemy whom the projectile has not touched before, and lists him. A rocket's blast, which follows, hears of
+// him.
 void Ammo::HurtNewEnemy(const Ref<DamageableObjectBase>& target, const Collider& part) {
     const bool isBlastToFollow = explosion && DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType);
     if (isBlastToFollow) AimBlastAt(target, IsWeakSpot(part.Object()));
     if (target && !target->isDead) Wound(*target, part);
-    hitEnemies.push_back(target); // even an empty one: the shot was no miss
+    hitEnemies.push_back(target); // also an empty one, or the shot would count as a miss
 }
 
-// Some items make a hit critical that wasn't rolled so.
+// Items can make other hits critical, too: by their distance, or with some luck if the enemy burns or suffers
+// otherwise.
 bool Ammo::BecomesCritical(const DamageableObjectBase* target) const {
     if (!sourcePlayer) return false;
     if (IsHeros() && IsCriticalAtThisDistance()) return true;
@@ -218,45 +218,47 @@ void Ammo::AimBlastAt(const Ref<DamageableObjectBase>& target, bool isWeakSpot) 
     explosion->isCritical = isCritical;
 }
 
-// Hits an enemy who is still alive, and does what comes of that: an item may give the bullet back, elements take hold,
-// and a kill is rewarded.
+// All that comes of a hit on an enemy who is still alive: an item may give the shooter his bullet back, the enemy is
+// hurt, the shooter's elements take hold of him, and his death is counted.
 void Ammo::Wound(DamageableObjectBase& target, const Collider& part) {
-    const bool givesBulletBack = Rolls(Item(Modifier::SoulAmmo)); // an item of the shooter, so there is one
+    const bool givesBulletBack = Rolls(Item(Modifier::SoulAmmo)); // never without a shooter, who has the item
     if (givesBulletBack) AddBulletTo(*sourcePlayer);
 
-    const int damage = dontDealDamageOnHit ? 0 : UseDamageOn(part);
-    const bool isFelt = damage >= 1 || dontDealDamageOnHit; // such a projectile is felt without damage
+    const int damage = dontDealDamageOnHit ? 0 : WeakenToDamageFor(part);
+    const bool isFelt = damage >= 1 || dontDealDamageOnHit; // a hit without damage still pushes a barrel
     if (isFelt) {
         DamageInfo info = damageInfo;
         info.isCritical = isCritical;
         target.Hit(damage, Velocity(), info, Position(), sourcePlayer, pushForceModifier);
     }
-    if (!sourcePlayer) return;
+    if (!sourcePlayer) return; // an enemy's shot has no items and earns nothing
     ApplyElements(target);
     if (target.isDead && !target.isSpawn) CountKill(part);
 }
 
 // Returns the damage that the projectile does to this part of an enemy: twice as much at a weak spot. What it has lost
-// on its way here, it has also lost for the next enemy.
-int Ammo::UseDamageOn(const Collider& part) {
+// on its way here, it also loses for the next enemy.
+int Ammo::WeakenToDamageFor(const Collider& part) {
     const int factor = IsWeakSpot(part.Object()) ? 2 : 1;
-    const int damage = LeftOnWay(hitDamage * factor);
+    const int damage = DamageAfterFlight(hitDamage * factor);
     hitDamage = damage / factor;
     return damage;
 }
 
-// The shots of some guns lose damage on their way, and this returns what is left of it here. With a factor of 1 they
-// keep all of it for 10 units, and twice as far they have half of it. A factor of 2 halves these ways.
-int Ammo::LeftOnWay(int damage) const {
-    constexpr float kFullFor = 10; // units
+// Returns what is left of `fullDamage` after the way that the projectile has flown. The shots of some guns lose damage
+// with the distance: they have all of it for 10 units, half of it at 20, and a third at 30. The higher the gun's
+// `damageReductionFactor`, the earlier that is: with 2 at half these distances.
+int Ammo::DamageAfterFlight(int fullDamage) const {
+    constexpr float kUnitsWithFullDamage = 10;
     const bool losesDamage =
         reduceDamageOverDistance && damageReductionFactor > 0 && DamageInfo::IsPlayerFirearm(damageInfo.weaponType);
-    if (!losesDamage || flyingDistance <= 1) return damage;
-    const int left = int(1 / flyingDistance * float(damage) * kFullFor / damageReductionFactor);
-    return std::max(1, std::min(damage, left));
+    if (!losesDamage || flyingDistance <= 1) return fullDamage;
+    const int left = int(1 / flyingDistance * float(fullDamage) * kUnitsWithFullDamage / damageReductionFactor);
+    return std::max(1, std::min(fullDamage, left));
 }
 
-// Sets whom it has hit on fire, freezes or poisons him, or does none of that.
+// Sets whom it has hit on fire, freezes or poisons him, if at all. Each element ends the one before: the last one
+// stays.
 void Ammo::ApplyElements(DamageableObjectBase& target) const {
     Elements elements;
     if (IsGrenade())
@@ -269,7 +271,7 @@ void Ammo::ApplyElements(DamageableObjectBase& target) const {
     if (elements.fire) target.Ignite(damageInfo);
     if (elements.ice) target.SetIsFrozen(true);
     if (elements.poison) target.Poison(damageInfo);
-    if (elements.fire || elements.ice) target.RecalculateElementalTimers(sourcePlayer);
+    if (elements.fire || elements.ice) target.RecalculateElementalTimers(sourcePlayer); // his items make them last
 }
 
 // A grenade always gives the element that it carries. But its splinters freeze a boss only when he is weak.
@@ -309,14 +311,14 @@ Ammo::Elements Ammo::RollElements(const DamageableObjectBase& target) const {
     return elements;
 }
 
-// Several kills with one shot are rewarded.
+// Adds one to `killedEnemies`. From the second one on the shooter is rewarded, and the enemy may drop something more.
 void Ammo::CountKill(const Collider& other) {
-    GameplayTools::CountKillOfAttack(
-        killedEnemies, other.GetComponentInParent<SpawnCollectiblesOnDestroy>(kInactiveToo), damageInfo, sourcePlayer);
+    const auto drops = other.GetComponentInParent<SpawnCollectiblesOnDestroy>(kInactiveToo);
+    GameplayTools::CountKillOfAttack(killedEnemies, drops, damageInfo, sourcePlayer);
     GameData::FindInstance()->MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
 }
 
-// One item makes shots pierce, another one only as long as they haven't flown far.
+// One item makes shots pierce, and another one only those that hit an enemy before they have flown far.
 void Ammo::TakePiercingFromItems() {
     const bool isNear =
         DamageInfo::IsPlayerFirearm(damageInfo.weaponType) && Item(Modifier::PiercingOverDistance) > flyingDistance;
@@ -369,11 +371,12 @@ void Ammo::StickTo(const Ref<DamageableObjectBase>& target) {
     chain->StickTo(target);
 }
 
-// An enemy's projectile, or an explosive one, has met a hero. It ends there, unless it is an enemy's and pierces.
+// An enemy's projectile, or an explosive one, has met a hero. It hurts him and ends there, unless it is an enemy's and
+// pierces. If it carries a blast, that goes off before the hit itself hurts.
 void Ammo::HitHero(const Ref<Collider>& other) {
     const Ref<PlatformerCharacter2D> hero = other->GetComponentInParent<PlatformerCharacter2D>();
     if (!hero) return;
-    const Vec2 velocity = Velocity(); // before it ends
+    const Vec2 velocity = Velocity(); // which it loses when it ends
     ShowHitOn(*hero);
     const bool goesThrough = isPiercing && !IsHeros();
     if (!goesThrough) EndAt(*hero);

@@ -59,26 +59,28 @@ Ammo::Surface Ammo::SurfaceOf(const Collider& wall, Vec2 normal) {
     return normal.y > kLevel ? Surface::Grass : Surface::Rock;
 }
 
-// All that happens when a projectile meets a wall. `surfaceAhead` is what a marker before the wall has said of it.
+// All that happens when a projectile's trigger meets a wall. A solid one is left to Collided, which the physics call
+// when they let it bounce. But they can't do that when it has begun inside the wall.
 void Ammo::HitWall(const Collider& wall) {
-    // What is solid bounces by the physics, and Collided does the rest. But what began inside the wall can't bounce.
     const bool isInside = (wall.NearestPoint(Position()) - Vec2(Position())).Length() < kTouching;
-    const bool hasBouncedOff = isSolid && !isInside;
-    if (hasBouncedOff) return;
+    const bool isLeftToCollided = isSolid && !isInside;
+    if (isLeftToCollided) return;
 
     const Vec2 way = Velocity().Unit();
     const Vec2 normal = NormalOf(wall, Position(), way);
     if (createdProjectiles) Burst(normal, way);
     LeaveTrap();
     ShowSpark();
-    const bool hasPassedMarker = surfaceAhead != Surface::Unknown;
-    ShowSurface(hasPassedMarker ? surfaceAhead : SurfaceOf(wall, normal));
+    const bool hasMarkerSaidIt = surfaceAhead != Surface::Unknown; // which lay before the wall
+    ShowSurface(hasMarkerSaidIt ? surfaceAhead : SurfaceOf(wall, normal));
     surfaceAhead = Surface::Unknown; // the next wall may be of something else
+    const bool hitsHarderAfterWalls = Item(Modifier::SuperRichochet) > 0;
+    if (hitsHarderAfterWalls) isCritical = true;
     BounceStickOrEnd(way, normal);
 }
 
-// Each wall costs a projectile one of the collisions that it has. One that bounces loses all of them at a wall that it
-// hits head-on. With the last one it ends, unless it sticks there.
+// Each wall costs a projectile one of its `maxNumCollisions`, and a wall that it hits head-on all that are left. While
+// there are any it flies off again, and with the last one it ends. One that sticks stays at its first wall.
 void Ammo::BounceStickOrEnd(Vec2 way, Vec2 normal) {
     ++numCollisions;
     const bool mayBounce = BouncesOffWalls() && numCollisions < maxNumCollisions;
@@ -90,13 +92,13 @@ void Ammo::BounceStickOrEnd(Vec2 way, Vec2 normal) {
         else
             FlyOffWall(normal);
     }
-    if (Item(Modifier::SuperRichochet) > 0) isCritical = true; // from its first wall on
-
     const bool wasLastCollision = numCollisions >= maxNumCollisions;
-    if (attachAmmoOnCollision)
-        StickToWall();
-    else if (wasLastCollision)
+    if (attachAmmoOnCollision) {
+        Stop();
+        if (chain) chain->LieInWait();
+    } else if (wasLastCollision) {
         DestroyMe();
+    }
 }
 
 bool Ammo::BouncesOffWalls() const {
@@ -104,13 +106,8 @@ bool Ammo::BouncesOffWalls() const {
     return isRicocheting || hasItem || isSolid;
 }
 
-void Ammo::StickToWall() {
-    Stop();
-    if (chain) chain->LieInWait();
-}
-
-// It bursts into a fan of smaller projectiles. With `normalToWall` they fly straight away from the wall, and else back
-// to where it came from.
+// It bursts into a fan of smaller projectiles, and each of them is heard. With `normalToWall` they fly straight away
+// from the wall, evenly spread. Else they fly back to where it came from, and may leave their place in the fan.
 void Ammo::Burst(Vec2 normal, Vec2 way) const {
     const float middle = (normalToWall ? normal : -way).Angle();
     const float halfOfFan = float(basicAngle / 2);
@@ -128,13 +125,13 @@ void Ammo::Burst(Vec2 normal, Vec2 way) const {
     }
 }
 
-// Shows what comes out of grass or rock when it is hit. Projectiles without effects of their own show those of the
-// comic book, and are heard.
+// Shows what comes out of grass or rock when it is hit.
 void Ammo::ShowSurface(Surface surface) const {
     if (surface == Surface::Rock) ShowRock();
     if (surface == Surface::Grass) ShowGrass();
 }
 
+// Chips fly off the rock. The projectile shows its own effect, or that of the comic book, which is also heard.
 void Ammo::ShowRock() const {
     if (const Ref<SceneObject> debris = DebrisOfRock()) CreateDebris(debris, numberOfWallDebris, Object(), Velocity());
     const ParticlePolicy policy = PolicyOfShooter(hitRockPolicy);
@@ -145,6 +142,7 @@ void Ammo::ShowRock() const {
     }
 }
 
+// The projectile shows its own effect, or that of the comic book, which is also heard.
 void Ammo::ShowGrass() const {
     const ParticlePolicy policy = PolicyOfShooter(hitGrassPolicy);
     if (policy == ParticlePolicy::Custom) ShowEffect(fxAmmoHitGrass);
@@ -175,7 +173,7 @@ void Ammo::LeaveTrap() const {
     if (const Ref<Poisontrap> poison = trap->GetComponent<Poisontrap>()) poison->damageInfo = damageInfo;
 }
 
-// Lets a projectile fly on as light is reflected.
+// Lets a projectile fly on as light is reflected. One that flies in a wave goes on with that about its new line.
 void Ammo::FlyOffWall(Vec2 normal) {
     SetPosition(Position() + Vec3(normal * kStepBack));
     Vec2& velocity = ownBody->velocity;
@@ -195,20 +193,21 @@ void Ammo::Stop() {
     if (wave) wave->Steer({});
 }
 
-// The physics call this when a solid projectile, such as a grenade, has touched something and bounces off it. If it has
-// a trigger as well, that has usually felt an enemy before. But a fast projectile may be thrown back too soon.
+// The physics call this when a solid projectile, such as a grenade, has touched something and bounces off it. It hits
+// heroes, and a launched grenade ends at shields. Anything else costs it a bounce.
 void Ammo::Collided(const Collision& collision) {
     if (isBeingDestroyed) return;
     const std::string& tag = collision.other->Object().tag;
+    const bool isWall = tag == "Collision";
+    const bool isLaunchedGrenade = explosion && damageInfo.weaponType == WeaponType::GrenadeLauncher;
     if (tag == "Player") {
         HitHero(collision.other);
         return;
     }
-    const bool isWall = tag == "Collision";
-    const bool endsAtShields = explosion && damageInfo.weaponType == WeaponType::GrenadeLauncher;
+    // A trigger hits enemies by itself, but a fast projectile may be thrown back too soon. Nobody is hurt twice.
     if (tag == "Enemy" && hasTrigger)
-        TriggerEntered(collision.other); // hurts only whom it hasn't hurt yet
-    else if (tag == "Shield" && endsAtShields)
+        TriggerEntered(collision.other);
+    else if (tag == "Shield" && isLaunchedGrenade)
         DestroyMe();
 
     const bool countsAsBounce = !isBeingDestroyed && collisionCooldown <= 0;
@@ -224,8 +223,7 @@ void Ammo::StrikeWall(Vec2 normal) {
     if (attachAmmoOnCollision && chain) chain->LieInWait();
 }
 
-// The physics have let it bounce, and this does the rest. With its last bounce it ends, but one that sticks stays at
-// the first thing that it hits.
+// The physics have let it bounce, and this does the rest. The last bounce ends it, but one that sticks stops at once.
 void Ammo::FinishBounce() {
     ShowSpark();
     LeaveTrap();
@@ -247,14 +245,15 @@ Ref<SceneObject> Ammo::WallDebrisOfWorld() {
     return book->playerHitWallDebrisPrefab;
 }
 
-// Throws debris off the wall that `source` has hit with that velocity: on in a flat hit, and else back. The wall is
-// looked for as far ahead as `velocity` is long.
+// Throws debris off the wall that `source` has hit with that velocity. It flies as light is reflected, or straight back
+// if the hit was head-on or no wall is found. The faster the hit, the further ahead the wall is looked for.
 void Ammo::CreateDebris(const Ref<SceneObject>& debris, int count, const SceneObject& source, Vec2 velocity) {
     const Vec2 way = velocity.Unit();
     const Vec2 place = source.Position();
-    const RayHit wall = Physics::Ray(place - way, way, velocity.Length(), kWalls);
-    const bool isGrazing = wall && std::abs(way.Dot(wall.normal)) < kHeadOn;
-    const Vec2 wayOfDebris = isGrazing ? Reflected(way, wall.normal) : -way;
+    const float reach = velocity.Length();
+    const RayHit wall = Physics::Ray(place - way, way, reach, kWalls);
+    const bool isReflected = wall && std::abs(way.Dot(wall.normal)) < kHeadOn;
+    const Vec2 wayOfDebris = isReflected ? Reflected(way, wall.normal) : -way;
     ThrowDebris(debris, count, place, wayOfDebris * kDebrisSpeed);
 }
 

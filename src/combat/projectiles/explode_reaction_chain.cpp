@@ -20,12 +20,13 @@ void ExplodeReactionChain::LieInWait() {
     SetEnabled(true);
 }
 
-// The charge sticks in an enemy, and moves with it.
+// The charge sticks in an enemy, and moves with it as its child.
 void ExplodeReactionChain::StickTo(const Ref<DamageableObjectBase>& target) {
     const Ref<Ammo> charge = GetComponent<Ammo>();
-    if (charge->disableInsteadOfDestroy) PrepareWayBack(charge->thisAmmoPoolIdx);
+    const bool isFromPool = charge->disableInsteadOfDestroy;
+    if (isFromPool) PrepareWayBack(charge->thisAmmoPoolIdx);
     Object().SetParent(target->Object());
-    startPosition = Object().LocalPosition();
+    startPosition = Object().LocalPosition(); // in the enemy, where Update keeps it
     enemy = target;
     attached = true;
     LieInWait();
@@ -73,11 +74,11 @@ void ExplodeReactionChain::SetOff() {
     GetComponent<Ammo>()->DestroyMe();
 }
 
-// Called when the charge explodes.
+// Called when the charge explodes. It sets off all others nearby. Marked as stuck, it would be set off by them in turn.
 void ExplodeReactionChain::OnDestroyCustom() {
     if (attached) Object().SetParent({}); // or it would go wherever its enemy is going
     attached = false;
-    hasStuck = false; // so that the others don't set it off again
+    hasStuck = false;
     SetOffOthersNearby();
 }
 

@@ -86,18 +86,18 @@ void Explosion::Created() {
     authored_ = {damage, radius, doExplode, incendiary, freezing, poisoning, damageInfo};
 }
 
-// Called whenever the object is switched on. The first time it is as its template, and Start follows. Later it may be
-// used anew, and then forgets the blast before. A grenade that was only in a pocket stays as it is.
+// Called whenever the object is switched on. One that is used anew forgets the blast before.
 void Explosion::Enabled() {
     const bool isFirstTime = !wasEnabled_;
     wasEnabled_ = true;
-    const Ref<Ammo> carrier = GetComponent<Ammo>();
-    const bool fliesOn = carrier && carrier->isLockedOnLevel; // the heroes are back in the room in which it flew
-    if (isFirstTime || fliesOn) return;
+    if (isFirstTime) return; // it is as its template, and Start follows
+    const Ref<Ammo> projectile = GetComponent<Ammo>();
+    const bool fliesOn = projectile && projectile->isLockedOnLevel;
+    if (fliesOn) return; // the heroes are back in the room in which it flew
 
-    isDue_ = destroyOnEnable; // explodes in the next Update
-    const bool isFromPool = carrier && carrier->disableInsteadOfDestroy;
-    const bool isUsedAnew = hasGoneOff_ || isFromPool;
+    isDue_ = destroyOnEnable; // then it explodes in the next Update
+    const bool isFromPool = projectile && projectile->disableInsteadOfDestroy;
+    const bool isUsedAnew = hasGoneOff_ || isFromPool; // a grenade that was only in a pocket stays as it is
     if (isUsedAnew) Reset();
 }
 
@@ -130,11 +130,11 @@ void Explosion::Update() {
     if (isDue_) GoOff();
 }
 
-// Explodes now, although its object has not come to its end.
+// Explodes now, although its object has not come to its end, and even if its template says that it doesn't explode.
 void Explosion::GoOff() {
     isDue_ = false;
-    doExplode = true; // also if its template wouldn't
-    OnDestroyCustom();
+    doExplode = true;
+    OnDestroyCustom(); // which explodes
 }
 
 // Takes the trail off a super grenade, which may be an ordinary one in its next flight.
@@ -182,12 +182,12 @@ void Explosion::OnDestroyCustom() {
     Explode();
 }
 
-// All that a blast does.
+// All that a blast does. The first step says how strong it is and whose, which all others need.
 void Explosion::Explode() {
     PrepareBlast();
     if (explosionSound) explosionSound->Play(Object());
     Flash();
-    ExplosionEffect(); // hurts whom it reaches
+    ExplosionEffect(); // hurts whom it reaches, and lists them for RewardOwner
     Shake();
     GameplayTools::NeutralsInAreaReaction(Position(), radius, GameplayTools::kByNoise);
     CreateWallDebris(Ammo::WallDebrisOfWorld(), explosionDebrisCount, maxDebrisWallRaycastCount);
@@ -208,7 +208,7 @@ void Explosion::PrepareBlast() {
     }
     TakeElementsFromItems();
     if (IsHeros()) sourcePlatformerCharacter2D = OrFirstHero(sourcePlatformerCharacter2D);
-    damageInfo.type = DamageType::Explosion;
+    damageInfo.type = DamageType::Explosion; // last, because a stomp's blast takes no elements from items
 }
 
 // Lights up what is around, in the colour that its owner's shots have with that element.
@@ -236,8 +236,8 @@ void Explosion::Shake() const {
     }
 }
 
-// Knocks `count` pieces of debris out of the wall that each of the `rays` finds. The first four look up, right, down
-// and left. Any others look down, where they bring more debris.
+// Looks for walls with so many `rays`, and knocks `count` pieces of debris out of each that is found. The first four
+// rays go up, right, down and left. All others go down, so that more comes out of the floor.
 void Explosion::CreateWallDebris(const Ref<SceneObject>& debris, int count, int rays) const {
     if (!debris) return;
     constexpr Direction kWays[] = {Direction::Up, Direction::Right, Direction::Down, Direction::Left};
@@ -249,6 +249,7 @@ void Explosion::CreateWallDebris(const Ref<SceneObject>& debris, int count, int 
     }
 }
 
+// Shows the blast as large as it reaches. A drawing that doesn't say how large it is follows the size of what explodes.
 void Explosion::ShowBlast() const {
     const Ref<SceneObject> shown = Effects::Show(ChooseEffect(), Position());
     if (!shown) return;
@@ -257,8 +258,8 @@ void Explosion::ShowBlast() const {
     shown->SetLocalScale({scale, 1});
 }
 
-// A blast looks like its element. A cluster grenade may have a look of its own, and a super grenade has one for each
-// element.
+// A blast looks like its element, and that of a super grenade more so: both lists are in the order of ElementalType. A
+// cluster grenade may have a look of its own.
 Ref<SceneObject> Explosion::ChooseEffect() const {
     if (cluster && clusterParticle) return clusterParticle;
     const std::vector<Ref<SceneObject>>& supers = PrefabReference::GetInstance()->superGrenadeExplosionParticles;
@@ -275,11 +276,9 @@ void Explosion::ThrowFragments() {
     const int count = RollFragments(*this);
     const float middle = explosionNormal.Angle();
     const Vec2 start = Vec2(Position()) + explosionNormal * kFragmentLift;
-    constexpr float kEvenly = 0; // degrees by which a fragment may leave its place in the fan
-    const bool ignoreGravity = !changeClusterGravity;
-    const std::vector<Ref<Body>> pieces =
-        GameplayTools::CreateProjectiles(fragment, start, count, middle - kFragmentFan, middle + kFragmentFan,
-                                         float(minClusterSpeed), float(maxClusterSpeed), kEvenly, ignoreGravity);
+    const std::vector<Ref<Body>> pieces = GameplayTools::CreateProjectiles(
+        fragment, start, count, middle - kFragmentFan, middle + kFragmentFan, float(minClusterSpeed),
+        float(maxClusterSpeed), /*angleRandomization=*/0, /*ignoreGravity=*/!changeClusterGravity);
     for (const Ref<Body>& piece : pieces) {
         piece->GetComponent<Ammo>()->sourcePlayer = sourcePlatformerCharacter2D;
         piece->angularVelocity = kFragmentSpin;

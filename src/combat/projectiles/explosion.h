@@ -121,16 +121,17 @@ private:
     bool Reaches(const PlatformerCharacter2D& hero) const;
     bool IsShielded(const Component& target, Vec2 aim) const;
     void ApplyElements(DamageableObjectEnemy& enemy) const;
-    bool GivesElement(float percent, Modifier potion) const;
+    bool TakesHold(float percent, Modifier potion) const;
     float DamageAt(float closeness) const;
+    float DamageToHeroAt(float closeness) const;
     void HurtIfReached(const Ref<DamageableObjectEnemy>& enemy) const;
     void Hurt(const Ref<DamageableObjectEnemy>& enemy) const;
     void Hurt(PlatformerCharacter2D& hero) const;
     void RewardOwner();
     void RewardKills();
-    void DrainLife(const DamageableObjectEnemy& enemy) const;
+    void DropHealthFrom(const DamageableObjectEnemy& enemy) const;
     void RewardMultiKill() const;
-    void DropForMultiKill(PlatformerCharacter2D& hero) const;
+    void RewardForEachKill(PlatformerCharacter2D& hero) const;
 
     // The steps that show effects and throw fragments.
     void Flash() const;

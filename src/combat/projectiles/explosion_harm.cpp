@@ -45,8 +45,9 @@ DamageInfo AsCritical(const DamageInfo& hit) {
     return {.source = hit.source, .type = hit.type, .weaponType = hit.weaponType, .isCritical = true};
 }
 
-// To be called just before a blast kills an enemy. He falls apart burning, frozen or poisoned, and suffers no more.
-void TakeElementsToDeath(DamageableObjectEnemy& enemy, const Explosion& blast) {
+// To be called just before a blast kills an enemy: he falls apart burning, frozen or poisoned. Only his marks are set,
+// because he doesn't live to suffer from any of that.
+void MarkWithElements(DamageableObjectEnemy& enemy, const Explosion& blast) {
     if (blast.incendiary && !enemy.isImmuneToFire) enemy.isBurning = true;
     if (blast.freezing && !enemy.isImmuneToCold) enemy.isFrozen = true;
     if (blast.poisoning && !enemy.isImmuneToPoison) enemy.isPoisoned = true;
@@ -88,7 +89,7 @@ void Explosion::TakeElementOfPotion() {
     }
 }
 
-// Hurts all enemies and heroes whom the blast reaches.
+// Despite its name this shows nothing: it hurts all enemies and heroes whom the blast reaches.
 void Explosion::ExplosionEffect() {
     FindTargets();
     for (const Ref<Component>& target : hitObjects) {
@@ -127,8 +128,7 @@ bool Explosion::Reaches(const PlatformerCharacter2D& hero) const {
     return hero.hasBeenDirectlyHitWithExplosive || IsWithin(hero, Position(), radius);
 }
 
-// Returns true when a wall stands between the blast and `aim`, which is the target's middle. It shields nobody who is
-// very near.
+// Returns true when a wall stands between the blast and `aim`, the target's middle. It shields nobody who is very near.
 bool Explosion::IsShielded(const Component& target, Vec2 aim) const {
     const Vec2 center = Position();
     const float distance = (Vec2(target.Position()) - center).Length();
@@ -143,21 +143,25 @@ bool Explosion::IsShielded(const Component& target, Vec2 aim) const {
     return wall && !isTargetItself;
 }
 
-// Sets an enemy on fire, freezes or poisons him with what the blast carries. Rockets need luck for that, and with ice
-// they have only a tenth as much.
+// Sets an enemy on fire, freezes or poisons him with what the blast carries. Each element ends the one before, so of
+// several the last one stays. Rockets need luck, which depends on the hero's items, and for ice is only a tenth.
 void Explosion::ApplyElements(DamageableObjectEnemy& enemy) const {
     const float bonus = 1 + Item(Modifier::ElementalBonus) / 100;
-    const bool burns = incendiary && GivesElement(Item(Modifier::IgniteBullet) * bonus, Modifier::IgnitePotion);
-    const bool freezes = freezing && GivesElement(Item(Modifier::FreezingBullet) / 10, Modifier::FreezingPotion);
+    const float firePercent = Item(Modifier::IgniteBullet) * bonus;
+    const float icePercent = Item(Modifier::FreezingBullet) / 10;
+    const float poisonPercent = Item(Modifier::PoisonBullet) * bonus;
+    const bool burns = incendiary && TakesHold(firePercent, Modifier::IgnitePotion);
+    const bool freezes = freezing && TakesHold(icePercent, Modifier::FreezingPotion);
     if (burns) enemy.Ignite(burningDamage, burningDuration, damageInfo);
     if (freezes) enemy.SetIsFrozen(true, freezingDuration);
-    const bool poisons = poisoning && GivesElement(Item(Modifier::PoisonBullet) * bonus, Modifier::PoisonPotion);
+    const bool poisons = poisoning && TakesHold(poisonPercent, Modifier::PoisonPotion);
     if (poisons) enemy.Poison(poisonDamage, poisonDuration, damageInfo);
     if (burns || freezes) enemy.RecalculateElementalTimers(sourcePlatformerCharacter2D);
 }
 
-// Rockets and launched grenades need luck or a potion to give their element; every other blast always gives it.
-bool Explosion::GivesElement(float percent, Modifier potion) const {
+// Says whether an element of the blast takes hold of an enemy. For rockets and launched grenades that needs luck or the
+// element's potion. With any other blast it always does.
+bool Explosion::TakesHold(float percent, Modifier potion) const {
     const bool needsLuck = DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType);
     return !needsLuck || Rolls(percent) || Item(potion) > 0;
 }
@@ -168,41 +172,45 @@ float Explosion::DamageAt(float closeness) const {
     return float(inTheMiddle) * BlastShare(closeness);
 }
 
-// Whom the projectile itself has hit is hurt as if he stood in the middle, and twice as much at a weak spot.
+// Hurts an enemy, the more the closer he is, and pushes him if he flies. Whom the projectile itself has hit is hurt as
+// if he stood in the middle, and twice as much at a weak spot. Only in the middle the hit can be critical.
 void Explosion::Hurt(const Ref<DamageableObjectEnemy>& enemy) const {
-    const bool isDirect = enemy == directlyHitEnemy;
+    const bool isHitByProjectile = enemy == directlyHitEnemy;
     const Vec2 way = MiddleOf(*enemy) - Vec2(Position());
-    const float closeness = isDirect ? 1 : BlastCloseness(way.Length(), radius);
+    const float closeness = isHitByProjectile ? 1 : BlastCloseness(way.Length(), radius); // 1 in the middle
     const bool isInTheMiddle = closeness == 1;
-    const bool isAtWeakSpot = isDirect && doubleDamage;
+    const bool isAtWeakSpot = isHitByProjectile && doubleDamage;
     const float harm = DamageAt(closeness) * (isAtWeakSpot ? 2.f : 1.f);
     const bool isDeadly = harm >= float(enemy->Health) && !enemy->isInvulnerable;
-    if (isDeadly) TakeElementsToDeath(*enemy, *this);
+    if (isDeadly) MarkWithElements(*enemy, *this);
 
     const DamageInfo info = isInTheMiddle && isCritical ? AsCritical(damageInfo) : damageInfo;
     const Vec3 place = isInTheMiddle ? Position() : enemy->EffectPoint();
     const Vec2 push = way.Unit() * (closeness * kPush + kLeastEnemyPush);
-    constexpr float kNoPushForWalkers = 0; // flyers are pushed all the same
-    enemy->Hit(int(harm), push, info, place, sourcePlatformerCharacter2D, kNoPushForWalkers);
+    enemy->Hit(int(harm), push, info, place, sourcePlatformerCharacter2D, /*pushForceModifier=*/0); // for walkers
 }
 
 // A hero is also hurt by his own explosions, but not by a prop that he can't have seen yet as he came in.
 void Explosion::Hurt(PlatformerCharacter2D& hero) const {
-    const bool isDirect = hero.hasBeenDirectlyHitWithExplosive; // by the projectile that ends in this blast
-    hero.hasBeenDirectlyHitWithExplosive = false;               // or a blast that this one sets off would take it, too
+    const bool isHitByProjectile = hero.hasBeenDirectlyHitWithExplosive; // the one that ends in this blast
+    hero.hasBeenDirectlyHitWithExplosive = false; // or a blast that this one sets off would take it for its own
     const Ref<World> world = World::FindInstance();
     const bool hasJustComeIn = world && !world->CanEnemiesAttack();
     if (hasJustComeIn && DamageInfo::IsPassiveObject(damageInfo.source)) return;
 
     const float distance = (MiddleOf(hero) - Vec2(Position())).Length();
-    const float closeness = isDirect ? 1 : BlastCloseness(distance, radius);
-    float harm = DamageAt(closeness) * kHeroesShare;
-    if (damageInfo.weaponType == WeaponType::Grenade) harm = std::min(harm, kMostByGrenade * BlastShare(closeness));
+    const float closeness = isHitByProjectile ? 1 : BlastCloseness(distance, radius); // 1 in the middle
     const Vec2 push = Vec2(hero.Position() - Position()).Unit() * std::min(closeness * kPush, kMostHeroPush);
-    hero.DamagePlayer(int(harm), push, damageInfo);
+    hero.DamagePlayer(int(DamageToHeroAt(closeness)), push, damageInfo);
 }
 
-// The blast is over: its owner is rewarded for whom it has hit and killed. Summoned enemies don't count.
+float Explosion::DamageToHeroAt(float closeness) const {
+    const float harm = DamageAt(closeness) * kHeroesShare;
+    const bool isByGrenade = damageInfo.weaponType == WeaponType::Grenade;
+    return isByGrenade ? std::min(harm, kMostByGrenade * BlastShare(closeness)) : harm;
+}
+
+// Rewards the owner of the blast for whom it has hit, and for those who are dead now. Summoned enemies don't count.
 void Explosion::RewardOwner() {
     std::vector<Ref<DamageableObjectEnemy>> enemies;
     for (const Ref<Component>& target : hitObjects) {
@@ -210,7 +218,7 @@ void Explosion::RewardOwner() {
         if (enemy && !enemy->isSpawn) enemies.push_back(enemy);
     }
     killedEnemies = int(std::ranges::count_if(enemies, [](const auto& enemy) { return enemy->isDead; }));
-    if (lifedrain && !enemies.empty()) DrainLife(*enemies[0]);
+    if (lifedrain && !enemies.empty()) DropHealthFrom(*enemies[0]);
     if (killedEnemies > 0) RewardKills();
 }
 
@@ -221,8 +229,8 @@ void Explosion::RewardKills() {
         HeroStats::IncrementStat(StatsNames::KillsWithGrenades, killedEnemies);
 }
 
-// Each explosion drops one health bubble, whether it kills or not. The bubble flies to the hero.
-void Explosion::DrainLife(const DamageableObjectEnemy& enemy) const {
+// Lets an enemy drop a health bubble, dead or alive, which flies to the hero. Online the host decides what drops.
+void Explosion::DropHealthFrom(const DamageableObjectEnemy& enemy) const {
     const Ref<SpawnCollectiblesOnDestroy> drops = enemy.GetComponent<SpawnCollectiblesOnDestroy>();
     if (!drops || !drops->healthCollectible || IsSketchRoom() || TorvexMultiplayer::IsClient()) return;
     const Ref<Collectible> drop = drops->InstantiateCollectible(drops->healthCollectible);
@@ -240,12 +248,12 @@ void Explosion::RewardMultiKill() const {
         profile.MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
     if (HasTrait(damageInfo.source, Trait::Barrel))
         profile.MeetAchievement(GameData::AchievementName::BarrelMultiKill, killedEnemies);
-    if (sourcePlatformerCharacter2D) DropForMultiKill(*sourcePlatformerCharacter2D);
+    if (sourcePlatformerCharacter2D) RewardForEachKill(*sourcePlatformerCharacter2D);
 }
 
-// With some items a hero gets something for each enemy whom a multi-kill has killed. It appears where the first targets
-// of the blast are: as many as were killed, though not always the same.
-void Explosion::DropForMultiKill(PlatformerCharacter2D& hero) const {
+// With some items a hero gets something for each enemy whom a multi-kill has killed: health at once, and things that
+// drop. These appear where the first targets of the blast are: as many as were killed, though not always the same.
+void Explosion::RewardForEachKill(PlatformerCharacter2D& hero) const {
     const bool isByGrenade = damageInfo.weaponType == WeaponType::Grenade;
     const int health = isByGrenade ? int(Item(Modifier::GranadeMultiKillInstantHealth)) : 0;
     for (size_t i = 0; i < size_t(killedEnemies); ++i) {

@@ -13,10 +13,10 @@ constexpr float kSlowest = 0.1f; // at a standstill it would forget which way it
 // Gives the projectile another speed every so often, around the one with which it was shot. One that flies in a wave
 // gets another height of the wave, too.
 void RandomRigidbodySpeedModification::UpdateVelocity() {
-    actualTimeInterval -= Time::Delta();
+    actualTimeInterval -= Time::Delta(); // the time until the next change
     const bool isChangeDue = actualTimeInterval < 0;
     if (!isChangeDue) return;
-    actualTimeInterval = std::max(0.f, actualTimeInterval + timeInterval); // until the next change
+    actualTimeInterval = std::max(0.f, actualTimeInterval + timeInterval);
 
     const float speedOfShot = GetComponent<Ammo>()->initialVelocityMagnitude;
     const float speed = std::max(kSlowest, Random(speedOfShot - maxVelocityMinuend, speedOfShot + maxVelocityAddend));
@@ -29,8 +29,8 @@ void RandomRigidbodySpeedModification::UpdateVelocity() {
     }
 }
 
-// Each height of the wave is the one before, times a random factor. The wave is 1 high at first, so the template's two
-// limits for the factor also keep the height from drifting away.
+// The height of the wave is the length of its `initialVelocityPerpendicular`, and 1 at first. Each new height is the
+// one before, times a random factor, and stays within the limits of that factor.
 void RandomRigidbodySpeedModification::ChangeHeight(SinusoidVelocityModifier& wave) const {
     Vec2& side = wave.initialVelocityPerpendicular;
     const float factor = Random(minSinusAmpModifier, maxSinusAmpModifier);

@@ -47,7 +47,8 @@ void ShrapnelFan::PrepareShot(Ammo& shot) const {
     shot.isCritical = false;
 }
 
-// Makes this spawner throw the explosion's shrapnel, series after series, and all of them in the same directions.
+// Makes this spawner throw the explosion's shrapnel, series after series, all in the same directions. Unlike what the
+// explosion throws itself, it may hit critically.
 void SpawnMultipleShrapnelsInTime::GetShrapnelParameters(const Explosion& explosion) {
     fan = explosion.Shrapnel();
     fan.randomizationAngle = 0;

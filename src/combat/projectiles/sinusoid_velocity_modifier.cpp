@@ -31,26 +31,27 @@ void SinusoidVelocityModifier::SwingInFan(float amplitude) {
     isInFan = true;
 }
 
-// Begins the wave, about the line on which the projectile has been shot.
+// Begins the wave, about the line on which the projectile has been shot. Acts only once in a flight. The wave begins at
+// a quarter of its cycle, where it moves fastest to the side: so it swings as far up as down.
 void SinusoidVelocityModifier::Initialize() {
     if (initialized) return;
     initialized = true;
     cycle = initialCycle * Random(1.f, 1.25f);
-    currentTime = cycle / 4;               // fastest to the side, so that it swings as far up as down
-    initialVelocityPerpendicular = {0, 1}; // its length is the wave's height; Steer turns it to the side
+    currentTime = cycle / 4;
+    initialVelocityPerpendicular = {0, 1}; // a wave of height 1, which Steer turns to the side of the flight
     Steer(thisRigidbody->velocity);
 }
 
-// Gives the wave another line to fly about, and turns the picture along it. The wave stays as high as it was. A
-// velocity of 0 ends flight and wave for good, and the picture then keeps its side.
+// Lets the wave go on about another line of flight, and turns the picture along it. `initialVelocityPerpendicular`
+// points to the side to which the wave swings first, and is as long as the wave is high. A velocity of 0 ends it.
 void SinusoidVelocityModifier::Steer(Vec2 velocity) {
+    const float height = initialVelocityPerpendicular.Length();
     const bool isFlying = velocity != Vec2();
-    if (isFlying) isFlipped = velocity.x < 0;
-    const float heightOfWave = initialVelocityPerpendicular.Length();
-    const bool swingsOtherWay = isFlipped && !isInFan; // a single shot swings up first, whether to the right or left
-    const Vec2 side = CommonTools::Perpendicular(velocity.Unit());
+    if (isFlying) isFlipped = velocity.x < 0; // what has stopped keeps its side
+    const Vec2 left = CommonTools::Perpendicular(velocity.Unit());
+    const bool swingsRightFirst = isFlipped && !isInFan; // a single shot swings up first, also when it flies left
     initialVelocity = velocity;
-    initialVelocityPerpendicular = side * (swingsOtherWay ? -heightOfWave : heightOfWave);
+    initialVelocityPerpendicular = left * (swingsRightFirst ? -height : height);
 
     MirrorPicture();
     if (isFlying) TurnAlong(velocity); // at once: mirrored only, it would be drawn flying backward
@@ -68,16 +69,18 @@ void SinusoidVelocityModifier::TurnAlong(Vec2 velocity) {
     Object().SetWorldRotation(Rotation(velocity.Angle() + (isFlipped ? 180.f : 0.f)));
 }
 
-// Gives the projectile the velocity of this moment of the wave.
+// Gives the projectile the velocity of this moment of the wave: that along its line, and one to the side, which is
+// `additionalVelocity` at most for a wave of height 1.
 void SinusoidVelocityModifier::Calculate() {
-    const float swing = std::sin(2 * kPi * currentTime / cycle) * additionalVelocity;
-    thisRigidbody->velocity = initialVelocity + initialVelocityPerpendicular * swing;
+    const float speedToSide = std::sin(2 * kPi * currentTime / cycle) * additionalVelocity;
+    thisRigidbody->velocity = initialVelocity + initialVelocityPerpendicular * speedToSide;
     TurnAlong(thisRigidbody->velocity);
 }
 
-// A step is flown with the velocity of its middle: the wave is then the same at any frame rate.
+// Flies a step of the wave with the velocity of the step's middle: the wave is then the same at any frame rate. It goes
+// faster as the run becomes more dangerous.
 void SinusoidVelocityModifier::FixedUpdate() {
-    Initialize();
+    Initialize(); // unless that was done as it was shot
     const bool isHeld = ammo && ammo->pausedVelocity;
     const bool hasStopped = initialVelocity == Vec2();
     if (isHeld || hasStopped) return;

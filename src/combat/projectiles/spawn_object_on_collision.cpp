@@ -16,10 +16,9 @@ namespace {
 constexpr float kWaspDazed = 0.7f; // seconds
 constexpr size_t kMostFans = 3;    // of lasers at a time: more would leave a hero nowhere to stand
 
-bool HasRoomFor(const SceneObject& spawned) {
+bool IsOneFanOfLasersTooMany(const SceneObject& spawned) {
     const bool isFanOfLasers = bool(spawned.GetComponent<W03LaserExplosion>());
-    if (!isFanOfLasers) return true;
-    return FindAllIn<W03LaserExplosion>(Scenes::Active()).size() < kMostFans;
+    return isFanOfLasers && FindAllIn<W03LaserExplosion>(Scenes::Active()).size() >= kMostFans;
 }
 
 // A wasp is dazed for a moment and then goes for the heroes. Killing it earns nothing, and it dies with its boss. One
@@ -51,10 +50,10 @@ void SpawnObjectOnCollision::TriggerEntered(const Ref<Collider>& other) {
 // has done its work. Wasps, turrets, lightning and lasers need some more before they begin.
 void SpawnObjectOnCollision::OnAmmoContact(const Ref<Collider>& other, Vec2 velocity) {
     if (!spawnedObjectPrefab || !SpawnsAt(other->Object().tag)) return;
-    if (HasRoomFor(*spawnedObjectPrefab)) {
+    if (!IsOneFanOfLasersTooMany(*spawnedObjectPrefab)) {
         spawnedGameObject = Spawn();
         ReleaseIfWasp(*spawnedGameObject);
-        GiveToHero(*spawnedGameObject, *other);
+        TellWhoseItIs(*spawnedGameObject, *other);
         SpreadLasersFromWall(*spawnedGameObject, *other, velocity);
         if (soundTriggerOnCollision) soundTriggerOnCollision->Play(spawnedGameObject);
     }
@@ -76,8 +75,9 @@ Ref<SceneObject> SpawnObjectOnCollision::Spawn() const {
     return spawnedObjectPrefab;
 }
 
-// A turret or lightning belongs to the hero whose shot it came from.
-void SpawnObjectOnCollision::GiveToHero(const SceneObject& spawned, const Collider& other) const {
+// A turret or lightning belongs to the hero whose shot it came from. Lightning also counts as a hit by the weapon of
+// that shot, and knows the enemy at whom it begins.
+void SpawnObjectOnCollision::TellWhoseItIs(const SceneObject& spawned, const Collider& other) const {
     const Ref<Ammo> shot = GetComponent<Ammo>();
     const Ref<PlatformerCharacter2D> owner = shot && shot->sourcePlayer ? shot->sourcePlayer : sourcePlayer;
     if (const Ref<TargetEnemies> turret = spawned.GetComponent<TargetEnemies>()) turret->sourcePlayer = owner;
@@ -98,8 +98,8 @@ void SpawnObjectOnCollision::SpreadLasersFromWall(SceneObject& spawned, const Co
     lasers->wallBasicAngle = awayFromWall.Angle();
 }
 
-// Switches the projectile off or destroys it, as its template says. Some do neither, and fly on. With `autoDestroy` its
-// trail stays behind.
+// Says what becomes of the projectile, as its template wants it. It is switched off, destroyed, or flies on. With
+// `autoDestroy` its trail stays behind, also if it is only switched off.
 void SpawnObjectOnCollision::EndProjectile() {
     if (autoDestroy)
         for (const Ref<IDetachOnDestroy>& trail : GetComponentsInChildren<IDetachOnDestroy>()) trail->OnDestroyCustom();

@@ -21,7 +21,7 @@ public:
 private:
     bool SpawnsAt(const std::string& tag) const;
     Ref<SceneObject> Spawn() const;
-    void GiveToHero(const SceneObject& spawned, const Collider& other) const;
+    void TellWhoseItIs(const SceneObject& spawned, const Collider& other) const;
     void SpreadLasersFromWall(SceneObject& spawned, const Collider& wall, Vec2 velocity) const;
     void EndProjectile();
 };
