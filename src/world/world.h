@@ -156,10 +156,10 @@ public:
     static void ReplaceSpritesDefaultInCurrentLevel(); // chooses materials for the room's look and lights
     static void ReplaceSpritesDefaultInTiledSRContainer();
 
-    // From room to room. Every way there passes GoTo, and every way off the page PrepareToLeaveRoom.
+    // From room to room. Every way there passes GoTo, and every way off the page StoreRunBeforeLeaving.
     void LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance); // through an opening; off the page's edge, turns it
     void GoTo(const Room& next, const std::function<void()>& prepare = {}, const std::function<void()>& place = {});
-    void PrepareToLeaveRoom();      // gives the heroes what is theirs, and stores the run
+    void StoreRunBeforeLeaving();      // gives the heroes what is theirs, and stores the run
     void LoadLevel(Room nextLevel); // the second half alone: its scene must be loaded, and OnEnterLevel follows
     void OnEnterLevel();
     void ReturnObjectsDisabledOnExitToPool(bool active, const Room& level);

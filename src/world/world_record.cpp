@@ -519,7 +519,6 @@ void World::GenerateWorldFromJson(std::string_view worldText) {
 
 // Makes a grid without rooms, of the size that the World has read, and the generator that puts rooms on it.
 void World::BeginEmptyPage() {
-    loadLevelOverride = {-1, -1};
     worldGenerator = std::make_shared<WorldGenerator>(*this);
     levelsGrid = {worldWidth, worldHeight};
     loadedWorldArea = 0; // it grows with each room

@@ -315,7 +315,7 @@ void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
 //     back from there                 -                                   where they stood
 void World::GoTo(const Room& next, const std::function<void()>& prepare, const std::function<void()>& place) {
     const bool comesBackToPage = !IsOnGrid(currentLevel);
-    PrepareToLeaveRoom();
+    StoreRunBeforeLeaving();
     if (prepare) prepare();
     LoadLevel(next);
     OnEnterLevel();
@@ -329,7 +329,7 @@ void World::GoTo(const Room& next, const std::function<void()>& prepare, const s
 
 // Called just before the heroes leave their room, whatever the way. They get what still lies or flies there for them,
 // and the run is stored if it can go on in this room.
-void World::PrepareToLeaveRoom() {
+void World::StoreRunBeforeLeaving() {
     for (const Hero& hero : ActiveHeroes())
         if (const Ref<AutoTurretPower> turret = hero->GetComponent<AutoTurretPower>()) turret->CatchPack();
     // Before the run is stored, which has to know them.

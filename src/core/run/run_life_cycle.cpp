@@ -141,7 +141,7 @@ void EndRunOfEpilogue() {
 void LeaveRoomForBook(int worldIndex) {
     SessionData& session = *SessionData::FindInstance();
     session.comicToBegin = worldIndex;
-    World::FindInstance()->PrepareToLeaveRoom(); // which stores the run
+    World::FindInstance()->StoreRunBeforeLeaving(); // which stores the run
     session.comicToBegin = -1;                   // from here on they are in the book
 }
 
