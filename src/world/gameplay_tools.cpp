@@ -65,8 +65,8 @@ void GameplayTools::DisableForegrounds(const Ref<Scene>& activeScene, bool isSho
     if (world.currentLevel) world.currentLevel->UpdateLevelColor(); // it leaves out what is hidden, so it comes last
 }
 
-// Draws a room in the other look after so many seconds: in ink if it is in pencil, as when a trap in it is over, else in
-// pencil. Only the room in which the heroes are can change. So if they have left it, this waits until they are back.
+// Draws a room in the other look after so many seconds: in ink if it is in pencil, as when a trap in it is over, else
+// in pencil. Only the room in which the heroes are can change. So if they have left it, this waits until they are back.
 Routine GameplayTools::EnableSketchAfter(float time, std::weak_ptr<Level> room) {
     co_await Seconds(time);
     while (!room.expired() && room.lock() != CurrentRoom()) co_await NextFrame();

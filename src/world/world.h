@@ -158,8 +158,9 @@ public:
 
     // From room to room. Every way there passes GoTo, and every way off the page StoreRunBeforeLeaving.
     void LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance); // through an opening; off the page's edge, turns it
-    void GoTo(const Room& next, const std::function<void()>& prepare = {}, const std::function<void()>& place = {});
-    void StoreRunBeforeLeaving();      // gives the heroes what is theirs, and stores the run
+    void GoTo(const Room& next, const std::function<void()>& onceRunIsStored = {},
+              const std::function<void()>& onArrival = {});
+    void StoreRunBeforeLeaving();   // gives the heroes what is theirs, and stores the run
     void LoadLevel(Room nextLevel); // the second half alone: its scene must be loaded, and OnEnterLevel follows
     void OnEnterLevel();
     void ReturnObjectsDisabledOnExitToPool(bool active, const Room& level);
@@ -238,7 +239,7 @@ private:
     void LeaveNarratorsRoom();
     void GoBack(const Room& room, Vec2 place);
 
-    void ComeInThroughClosestOpening();
+    void ArriveThroughOpening();
 
     Room roomOfHeroes_; // kept here while a loading room is currentLevel
 };

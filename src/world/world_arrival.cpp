@@ -81,9 +81,9 @@ void ComeUpThroughFloor(PlatformerCharacter2D& hero, Vec2 opening) {
     constexpr Vec2 kThrow{0, kThrownUp};
     hero.thisRigidbody->velocity = kThrow;
     hero.velocityWhenPaused = kThrow; // who travels by map comes in a pause
+    hero.jumpCountNow = 1;            // as if he had jumped
     hero.stopAtOneWayPlatform = true; // says that he comes from below a floor, and since when
     hero.stopAtOneWayPlatformTime = 0;
-    hero.jumpCountNow = 1;
 }
 
 // Lets the hero come in through that opening: up through the floor, down from the ceiling, or on his feet from the
@@ -101,10 +101,11 @@ void ComeThrough(const LevelEntrance& entrance, PlatformerCharacter2D& hero) {
     }
 }
 
-// Returns whether a hero who is in the air here falls out of the room through that opening.
+// Returns whether a hero who is put here falls out of the room. `entrance` is the closest opening: if it is in the
+// floor and no ground lies between him and its height, he falls through it.
 bool FallsThrough(const LevelEntrance& entrance, Vec2 place) {
     if (entrance.direction != Direction::Down) return false;
-    const float height = entrance.DepthOf(place) + kStep;
+    const float height = entrance.DepthOf(place) + kStep; // above the opening
     const auto hasGround = [&](float side) {
         return bool(Physics::Ray(place + Vec2(side, kStep), {0, -1}, height, kGround));
     };
@@ -203,12 +204,12 @@ bool IsToBeRemoved(const Ammo& shot, Vec3 arrival) {
     return IsNearArrival(shot, arrival) && !DamageInfo::IsTrap(shot.damageInfo.source);
 }
 
-// Makes an enemy of that kind where the former one began, to take over its part in the room. It is an elite if that was
-// one, but a client hears of that from its host.
-void MakeSuccessor(const DamageableObjectEnemy& former, const Ref<SceneObject>& kind) {
+// Makes an enemy from that template where the former one began, to take over its part in the room. It is an elite if
+// that was one, but a client hears of that from its host.
+void MakeSuccessor(const DamageableObjectEnemy& former, const Ref<SceneObject>& enemyTemplate) {
     const auto successor =
-        Instantiate(kind, former.initialPosition)->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
-    successor->isElite = former.isElite && TorvexMultiplayer::IsHost();
+        Instantiate(enemyTemplate, former.initialPosition)->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
+    successor->isElite = former.isElite && !TorvexMultiplayer::IsClient();
     successor->isIsEliteDefined = true; // so nobody rolls it anew
     successor->StandInFor(former);
     successor->objectID = former.objectID; // a friend's device, which may have kept the old one, knows it by this
@@ -221,7 +222,7 @@ void DestroyWithHealthBar(const DamageableObjectEnemy& enemy) {
 }
 
 // Places all heroes in the room that they have just come into: at its spawn point if the page begins there, else in an
-// opening. In a stored run, whoever was stored with a place gets that one.
+// opening. As a stored run is continued, they then go to where they were, if that was stored.
 void World::PlacePlayer() {
     if (isTutorial) return; // each lesson says where they stand
     const bool isPageBeginning = !placeAtClosestEntrance;
@@ -229,14 +230,14 @@ void World::PlacePlayer() {
     if (isPageBeginning)
         PlaceWherePageBegins(*this);
     else if (!haveStoredPlaces)
-        ComeInThroughClosestOpening();
+        ArriveThroughOpening();
     placeAtClosestEntrance = true; // in all further rooms of the page
     if (IsContinuing()) PlaceAsStored(*currentLevel);
 }
 
 // Lets the heroes come in where the opening that they took next door leads. Before they can be hurt there, shots are
 // taken out of their way, and the enemies who were left behind begin anew.
-void World::ComeInThroughClosestOpening() {
+void World::ArriveThroughOpening() {
     const Ref<LevelEntrance> entrance = ClosestOpenEntrance(*currentLevel, enteredEntranceWorldPosition);
     if (!entrance) return;
     for (const Hero& hero : Heroes())
@@ -254,11 +255,12 @@ void World::ComeInAgain(PlatformerCharacter2D& hero) const {
     if (entrance) ComeThrough(*entrance, hero);
 }
 
-// Puts the heroes at the point that the room has for those who come in through no opening.
+// Puts all heroes at the point that the room has for those who come in through no opening.
 void World::PlacePlayerAtSpawnPoint() {
     const Ref<SceneObject> spawnPoint = FindObject("SpawnPoint_01");
     if (!spawnPoint) return LogWarning("no playerspawn point found");
-    if (Scenes::Active().name == "W01_Room_22_MiniBoss_03") spawnPoint->SetPosition(kThirdMiniBossSpawn);
+    const bool isRoomOfThirdMiniBoss = Scenes::Active().name == "W01_Room_22_MiniBoss_03";
+    if (isRoomOfThirdMiniBoss) spawnPoint->SetPosition(kThirdMiniBossSpawn); // there they come in elsewhere
     for (const Hero& hero : Heroes()) {
         PlaceHero(*hero, spawnPoint->Position());
         hero->alignWithGround = true;
@@ -297,12 +299,12 @@ void World::RestoreEnemies(Vec3 position, const Ref<LevelEntrance>& entrance) {
     }
 }
 
-// Lets an enemy that flies or crawls about begin anew where it began, by putting a new one of its kind in its place.
-// Returns false for the others, which can't have gone far.
+// Replaces an enemy that flies or crawls about by a new one of its kind, which begins where it began. Returns false and
+// leaves the enemy alone if it is of another kind, which can't have gone far, or of one that has no template.
 bool World::RestoreMovingEnemyInOriginalState(const Ref<DamageableObjectEnemy>& enemy) {
-    const bool movesAbout = enemy->GetComponent<FlyingObject>() || HasTrait(enemy->damageInfo.source, Trait::Crawler);
-    if (!movesAbout) return false;
-    const Ref<SceneObject> templateOfKind = Level::GetReplacementForIndex(enemy->damageInfo.source);
+    const DamageSource kind = enemy->damageInfo.source;
+    const bool movesAbout = enemy->GetComponent<FlyingObject>() || HasTrait(kind, Trait::Crawler);
+    const Ref<SceneObject> templateOfKind = movesAbout ? Level::GetReplacementForIndex(kind) : nullptr;
     if (!templateOfKind) return false;
     MakeSuccessor(*enemy, templateOfKind);
     DestroyWithHealthBar(*enemy);

@@ -214,16 +214,16 @@ void ExpectClientToLoad() {
     if (mayHaveClient) hub->remotePlayerGameState = GameState::LoadingWorld;
 }
 
-// Called each frame once all rooms are loaded. Play begins at once, or, if something holds the game still then, as soon
-// as that has ended.
+// Called each frame once all rooms are loaded. Play begins at once, unless a screen holds the game still then. In that
+// case the player is awaited, who has to close it.
 void LeaveLoadingState() {
     GameMaster& master = *GameMaster::gm;
     if (master.GetGameState() == GameState::LoadingWorld) {
         master.SetGameState(Time::IsPaused() ? GameState::AwaitingForContinue : GameState::Gameplay);
         ExpectClientToLoad();
     }
-    const bool hasPauseEnded = master.GetGameState() == GameState::AwaitingForContinue && Time::Scale() != 0;
-    if (hasPauseEnded) master.SetGameState(GameState::Gameplay);
+    const bool hasPlayerContinued = master.GetGameState() == GameState::AwaitingForContinue && Time::Scale() != 0;
+    if (hasPlayerContinued) master.SetGameState(GameState::Gameplay);
 }
 
 // Surrounds the room with the edge of the page and lights it, when the heroes see it for the first time. A stored run
@@ -259,7 +259,7 @@ void ListSyncedObjects(Level& room) {
 
 // Finds the backdrop, and gives it the materials that suit the room. It lies in a scene that all rooms of the page
 // share, and that changes with the book, so it is looked up each time.
-void DressBackdrop(World& world) {
+void FindAndDressBackdrop(World& world) {
     for (const Ref<Scene>& scene : Scenes::Loaded()) {
         const bool isShared = scene->name.starts_with("Additional");
         const Ref<SceneObject> backdrop = isShared ? scene->Root("Bgr") : nullptr;
@@ -319,7 +319,7 @@ void ApplyForegroundsOption(World& world) {
     constexpr int kShown = 1;
     world.foregroundsSet = ForegroundsOption();
     const bool areShown = world.foregroundsSet == kShown;
-    GameplayTools::DisableForegrounds(world.currentLevel->loadedScene, areShown); // which also shows them
+    GameplayTools::DisableForegrounds(world.currentLevel->loadedScene, areShown); // shows them, too, if that is true
 }
 
 // No combo is to run out while the heroes look round in a new room.
@@ -343,16 +343,14 @@ void World::BeginInActiveScene() {
     Clean(); // of the page that was there
     NoteIfSingleLesson(scene);
 
-    // The generator begins the page of this book and number with this room.
     worldIndex = startingWorldIndex = AssetBundleLoader::WorldOf(scene.name);
     worldSubIndex = 0;
-    WorldGenerator::initialLevel = scene.name;
-    placeAtClosestEntrance = false; // the heroes begin at the spawn point
-
-    if (IsOrdinaryRoom(*this, scene.name))
+    if (IsOrdinaryRoom(*this, scene.name)) {
+        WorldGenerator::initialLevel = scene.name; // with which CreateNewWorld begins the page
         CreateNewWorld();
-    else
+    } else {
         MakePageOfOneRoom(scene);
+    }
     currentLevel->isEditorStartingLevel = true;
 }
 
@@ -371,6 +369,7 @@ void World::MakePageOfOneRoom(const Scene& scene) {
     room->removeTrapsPercentage = 0;
 
     currentLevel = initialLvl = room;
+    placeAtClosestEntrance = false;         // the heroes begin at the spawn point
     levelsGrid = {worldWidth, worldHeight}; // the other cells stay empty
     wasLevelFragmentVisited = {worldWidth, worldHeight};
     levelsGrid.At(0, 0) = room;
@@ -401,7 +400,7 @@ void World::DrawNewPage() const {
 }
 
 // Begins to load that room's scene in the background, and says what happens as its objects are created, right after
-// that, or if it can't be loaded. No other room is loaded until then.
+// that, or if it can't be loaded. None of this comes before the next frame, and no other room is loaded until then.
 void World::StartLoading(const Room& room) {
     currentlyLoadedLevel = room;
     room->StartLoading();
@@ -434,8 +433,8 @@ void World::MakeCurrent(const Room& room) {
     Scenes::SetActive(room->loadedScene);
 }
 
-// The last step of loading a room, whose objects have just been created. It is furnished and then put to sleep, until
-// the heroes come. For all that it has to be the current room, as MakeLoadedRoomCurrent has made it.
+// The last step of loading a room, whose objects have just been created: furnishes it, and puts it to sleep until the
+// heroes come. For all that it has to be the current room, as MakeLoadedRoomCurrent has made it.
 void World::DeactivateLoadedScene() {
     Guard(this, "setting a room up", [this] {
         FirstSetupLevel(currentlyLoadedLevel);
@@ -521,7 +520,7 @@ void World::FirstSetupLevel(const Room& level) {
 }
 
 // Called whenever the heroes enter a room: all that has to be done before they see it. It is also called when a menu
-// opens, which has no room to prepare.
+// opens, which has no room to prepare, and only logs that.
 void World::SetupLevel() {
     if (!IsInRoom()) return Log("!Application.loadedLevelName.Contains(\"Room\")");
     if (isTutorial) PlaceByLessons();
@@ -531,8 +530,8 @@ void World::SetupLevel() {
 
     FirstSetupLevel(currentLevel); // furnishes a page's first room; the others were furnished as they were loaded
     BeginVisit(*this);
-    const bool wereHeroesPlaced = currentLevel->disablePlacePlayerUntilLeft; // as a stored run had them
-    if (!wereHeroesPlaced) PlacePlayer();
+    const bool standWhereStored = currentLevel->disablePlacePlayerUntilLeft; // since a stored run was continued here
+    if (!standWhereStored) PlacePlayer();
 
     // Last, because these look at all that is in the room by now.
     ReplaceSpritesDefaultInCurrentLevel();
@@ -553,19 +552,21 @@ void World::OnFirstVisitLevel(const Room& nextLevel) {
 }
 
 // Gives the heroes' room its whole look: lit or plain, in ink or in pencil. Called when the heroes enter a room, when
-// it changes between ink and pencil, and when the player changes how good the lights are.
+// it changes between ink and pencil, and when the player changes how good the lights are. The name says only a part of
+// it, the materials of pictures in the room.
 void World::ReplaceSpritesDefaultInCurrentLevel() {
     const Ref<World> world = FindInstance();
     if (!world || !world->currentLevel) return;
     GameOptions::UpdateDynamicLightsQualityValue(); // all materials are chosen by it
 
-    // Behind the room, in it, and before it.
-    DressBackdrop(*world);
+    // Behind the room.
+    FindAndDressBackdrop(*world);
     ShowBackdropIfWanted(*world);
-    for (const Ref<SceneObject>& root : Scenes::Active().Roots()) ChooseMaterials(*root, !kInactiveToo);
+
+    // In it, and before it.
+    for (const Ref<SceneObject>& root : Scenes::Active().Roots()) ChooseMaterials(*root, /*inactiveToo=*/false);
     ReplaceSpritesDefaultInTiledSRContainer();
     if (GameMaster::mainCamera) GameMaster::mainCamera->LightTerrain();
-
     RestUnseenFigures(*world);
     HideArtStyles(Scenes::Active());
 }

@@ -79,8 +79,8 @@ void DrawMapOfFormerPage(World& world) {
     world.worldSubIndex = nextPage;
 }
 
-// Prepares the picture of the finished page, with which the cutscene that turns it begins. worldSubIndex counts the next
-// page already, and is 0 only after lessons, because these come before a book's first page.
+// Prepares the picture of the finished page, with which the cutscene that turns it begins. worldSubIndex counts the
+// next page already, and is 0 only after lessons, because these come before a book's first page.
 void PreparePictureOfFormerPage(World& world) {
     NextPageCutscene& pictures = *PageTurn()->GetComponent<NextPageCutscene>();
     const bool wasLesson = world.worldSubIndex == 0;
@@ -163,8 +163,8 @@ void ReportCompletedPage() {
     DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::pagecompleted);
 }
 
-// Returns whether the page counts as completed that the heroes leave for page `nextPage`. That holds for the lessons and
-// for the first two pages of a book: the others end with a boss.
+// Returns whether the page counts as completed that the heroes leave for page `nextPage`. That holds for the lessons
+// and for the first two pages of a book: the others end with a boss.
 bool IsFormerPageCompleted(int nextPage) {
     const bool wasOneOfFirstTwo = nextPage == 1 || nextPage == 2;
     // Who leaves the first lessons is at the one about the map from then on, and still is when he leaves that.
@@ -232,8 +232,8 @@ void RefreshForNewPage(const Hero& hero) {
 }
 
 // Called as a page begins. Two statistics say how many potions there are, and how many of these the heroes carry. Now
-// these are all, because what lies on the former page is left behind. A potion that has been counted has a mark for each
-// statistic, and lowers those statistics when it goes.
+// these are all, because what lies on the former page is left behind. A potion that has been counted has a mark for
+// each statistic, and lowers those statistics when it goes.
 void CountCarriedPotions(const SessionData& session) {
     for (const Ref<Consumable>& left : FindAll<Consumable>(Inactive::Include)) left->countsAsDropped = false;
     int carried = 0;
@@ -356,11 +356,11 @@ void EmptyRooms(World& world) {
         world.ReturnObjectsDisabledOnExitToPool(/*active=*/false, room); // until the pool hands it out again
 }
 
-// Called when a page begins. A friend who has left may come back. On the page that he left he gets the health that he had
-// then, and is dead if he was. On a later one neither counts any more.
+// Called when a page begins. A friend who has left may come back. On the page that he left he gets the health that he
+// had then, and is dead if he was. On a later one neither counts any more.
 void ForgetHowFriendLeft(SessionData& session) {
     TorvexMultiplayer::Get()->hpWhenLeft.clear();
-    const bool isNewPage = !IsContinuing(); // a stored one only goes on
+    const bool isNewPage = !IsContinuing();                     // a stored one only goes on
     if (isNewPage) session.hasPageTurnedSinceFriendLeft = true; // SessionData::Join revives him by this
 }
 
@@ -416,7 +416,7 @@ void World::LeavePage(const LevelEntrance& exit) {
     if (IsAnyPageChallengeRunning()) CheckGeneralPageChallenge(); // which may bring a reward
     const bool areRewardsLeft = !SessionData::FindInstance()->activeChallengeRewards.empty();
     if (areRewardsLeft) {
-        waitingForRewardsCollection = true; // from now on TurnPage calls OpenRewardsThenTurnPage in each frame
+        waitingForRewardsCollection = true;        // from now on TurnPage calls OpenRewardsThenTurnPage in each frame
         NextWorldWaitingForRewardsMessage::Send(); // a client does the same
     } else {
         TurnPageAtOnce(exit);
@@ -577,8 +577,8 @@ void World::BeginNewPage() {
     if (hub.isOnlineMultiplayer) hub.clientNeedsNextPageWorldData = true;
 }
 
-// Called between two pages, when worldSubIndex counts the next one already. The former page is counted and cleared away,
-// and then the heroes and the statistics are made ready for the next one.
+// Called between two pages, when worldSubIndex counts the next one already. The former page is counted and cleared
+// away, and then the heroes and the statistics are made ready for the next one.
 void World::OnGoToNextWorld() {
     Collectible::Deliver(); // a friend hears of the last drops when he has left the room already
     World& world = *FindInstance();

@@ -142,7 +142,7 @@ void LeaveRoomForBook(int worldIndex) {
     SessionData& session = *SessionData::FindInstance();
     session.comicToBegin = worldIndex;
     World::FindInstance()->StoreRunBeforeLeaving(); // which stores the run
-    session.comicToBegin = -1;                   // from here on they are in the book
+    session.comicToBegin = -1;                      // from here on they are in the book
 }
 
 void BeginLessonsAgainIfAskedFor() {
