@@ -397,10 +397,9 @@ void World::NextComic() {
     for (const Hero& hero : session.alivePlayers) Inventory::OnGoToNextWorldFinishStreamBonus(hero);
     worldIndex = session.comicToBegin;
     worldSubIndex = 0;
-    session.comicToBegin = -1;       // none is chosen any more
+    session.comicToBegin = -1;       // the heroes are no longer on their way to a book
     session.wasDevilInWorld = false; // each book may have him once
     GameMaster::gm->musicManager->delaySoundtrackChange = false;
-    additiveElementsLoaded = false;
     GoToNextWorld(); // makes the page of worldIndex and worldSubIndex, and loads its first room
 
     // The other rooms may follow at once, because no page that turns has to be shown first.
@@ -435,12 +434,12 @@ void World::TurnPageAtOnce(const LevelEntrance& exit) {
 }
 
 // Called when the heroes leave a page. Completes their challenges that are about the whole page, such as to get through
-// it unhurt, if they are won. The rules for that belong to the summary of a page, which judges them as it is filled in.
-// So a hidden summary is filled in here.
+// it unhurt, if they are won. The summary that players see after a page judges that as it is filled in. So it is filled
+// in here, still hidden, and once more when it is shown.
 void World::CheckGeneralPageChallenge() {
-    const Ref<PageStatsBox> hiddenSummary = UIRoot::Get()->GetComponentInChildren<PageStatsBox>(kInactiveToo);
-    hiddenSummary->FillFromRun(GameData::FindInstance()->heroStats); // completes the challenges
-    hiddenSummary->areStatsSetUp = false;                            // so it is filled in anew when it is shown
+    PageStatsBox& summary = *UIRoot::Get()->GetComponentInChildren<PageStatsBox>(kInactiveToo);
+    summary.FillFromRun(/*statsWithPortals=*/GameData::FindInstance()->heroStats);
+    summary.areStatsSetUp = false;
 }
 
 // Called each frame after the heroes have left a page on which they won rewards. Opens one after the other, and then
@@ -485,7 +484,8 @@ void World::InitGoToNextWorld() {
 // Called each frame. Closes the screens between two pages when all heroes are dead, because the run can't end while one
 // of them holds the game still. The last hero may have been killed in the very moment in which he left the page.
 void World::LetLostRunEnd() {
-    if (TorvexMultiplayer::IsClient() || !SessionData::FindInstance()->IsNobodyLeft()) return;
+    const bool isOwnRun = !TorvexMultiplayer::IsClient(); // a client's run is its host's
+    if (!isOwnRun || !SessionData::FindInstance()->IsNobodyLeft()) return;
     const Ref<SceneObject> bossPage = UIRoot::Get()->MainBossUI()->Object();
     for (const Ref<SceneObject>& screen : {PageTurn(), bossPage, Hud()->endWorldCutscene}) {
         const bool holdsGame = GameMaster::gm->IsPausedBy(*screen);
@@ -514,7 +514,7 @@ void World::MakeNextPageWhenCovered() {
 // Makes the next page, and takes the heroes into its first room, which gets the look that suits it.
 void World::MakeNextPage() {
     GoToNextWorld();
-    OnEnterLevel();
+    OnEnterLevel(); // ends what belonged to the former room; the new one comes at the end of this frame
     CheckIsSketchbook();
     GameOptions::UpdateDynamicLightsQualityValue();
 }
@@ -675,8 +675,8 @@ void World::DestroyEnviroParticles() {
         DestroyNow(weather);
 }
 
-// Called with each new page, so that both heroes begin it alike. The dead come back, and two heroes get the better
-// health of both. A friend who has left comes back like that, too: how he left is forgotten.
+// Called with each new page, whether anybody is dead or not, so that both heroes begin it alike. The dead come back,
+// and two heroes get the better health of both. If a friend has left, it is forgotten how.
 void World::ResurrectCoOpDeadPlayerIfNeeded() {
     SessionData& session = *SessionData::FindInstance();
     ForgetHowFriendLeft(session);
