@@ -224,11 +224,10 @@ private:
     void DrawNewPage() const; // its map, as a picture for the cutscene that turns the page
     void MakePageOfOneRoom(const Scene& scene);
     void FinishLoading();
-    void StartLoading(const Room& room);
+    void LoadInBackground(const Room& room);
     void MakeLoadedRoomCurrent(Scene& scene);
-    void MakeRoomOfHeroesCurrentAgain();
     void MakeCurrent(const Room& room);
-    void GoOnWithout(const Room& lost);
+    void GoOnWithoutLoadingRoom();
     void RemoveFromPage(const Room& lost);
     bool IsOnGrid(const Room& room) const { return GetLevelFromGridPosition(room->gridPosition) == room; }
 

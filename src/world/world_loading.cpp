@@ -154,9 +154,9 @@ void ReadTemplatesOfFights() {
 void ReadEnemiesOfSketchTrap(int book) {
     const Ref<SceneObject> trapTemplate = Templates::Find(Join("W0", book + 1, "_SketchLevelTrap"));
     const Ref<SceneObject>& pointTemplate = trapTemplate->GetComponent<SketchLevelTrap>()->sketchTrapSpawnPointPrefab;
-    const PencilEnemies asInTrap; // as long as this exists, enemies are looked up as their twins in pencil
+    const PencilEnemies inTrap; // until the end of this function all enemies are in pencil, as they are in the trap
     for (const auto& enemy : pointTemplate->GetComponent<WaveSystemSpawnPoint>()->possibleEnemiesList)
-        Level::GetReplacementForIndex(enemy.source); // reads the template, as it is looked up for the first time
+        Level::GetReplacementForIndex(enemy.source); // looks for the template, which reads it
 }
 
 // Reads and makes behind the loading bar what the room's things would need as the heroes come in.
@@ -231,8 +231,8 @@ void LeaveLoadingState() {
 void DecorateOnce(const World& world) {
     const Level& room = *world.currentLevel;
     const bool mayBeBare = !room.wasVisited || world.worldLoadedFromSave;
-    const bool isDecorated = bool(room.loadedScene->Root("F2D_DeckBorder(Clone)"));
-    if (!mayBeBare || isDecorated) return;
+    const bool hasPageEdge = bool(room.loadedScene->Root("F2D_DeckBorder(Clone)")); // and the lights that came with it
+    if (!mayBeBare || hasPageEdge) return;
     Instantiate(Templates::Find("F2D_DeckBorder"));
     const bool isLitFromAbove = world.worldIndex < kEpilogue && !room.isDarkLevel && !room.isSecretLevel;
     if (isLitFromAbove) HangLightShafts(world, room.description);
@@ -300,7 +300,7 @@ void CountVisitedRoom(const Level& room) {
     HeroStats::IncrementStat(StatsNames::OnPageAreaVisited, cells);
 }
 
-// All that the heroes' arrival in a room brings. Most of it happens only when they see the room for the first time.
+// Called when the heroes come into a room. Most of this happens only when they see it for the first time.
 void BeginVisit(World& world) {
     const Room& room = world.currentLevel;
     DecorateOnce(world); // asks whether the room was visited, so it comes before that is noted
@@ -381,7 +381,7 @@ void World::LoadNextRoom() {
     if (isOneOnItsWay || !CanLoadFurtherRooms(*this)) return;
     if (const Room next = FirstMissingRoom(*this)) {
         isDoneLoading = false;
-        StartLoading(next);
+        LoadInBackground(next);
     } else if (!isDoneLoading && AssetBundleLoader::instance->CanDrawWorld()) {
         FinishLoading();
     }
@@ -401,17 +401,13 @@ void World::DrawNewPage() const {
 
 // Begins to load that room's scene in the background, and says what happens as its objects are created, right after
 // that, or if it can't be loaded. None of this comes before the next frame, and no other room is loaded until then.
-void World::StartLoading(const Room& room) {
+void World::LoadInBackground(const Room& room) {
     currentlyLoadedLevel = room;
     room->StartLoading();
     const Ref<World> world = *this;
     room->loadingProgress->placing = [world](Scene& scene) { world->MakeLoadedRoomCurrent(scene); };
     room->loadingProgress->loaded = [world](Scene&) { world->DeactivateLoadedScene(); };
-    room->loadingProgress->whenFailed = [world] {
-        const Room lost = world->currentlyLoadedLevel;
-        world->currentlyLoadedLevel = nullptr;
-        world->GoOnWithout(lost);
-    };
+    room->loadingProgress->whenFailed = [world] { world->GoOnWithoutLoadingRoom(); };
 }
 
 // Called when a loaded room's objects are about to be created. They look for the current room, and mean their own. So
@@ -421,11 +417,6 @@ void World::MakeLoadedRoomCurrent(Scene& scene) {
     currentlyLoadedLevel->loadedScene = scene;
     roomOfHeroes_ = currentLevel;
     MakeCurrent(currentlyLoadedLevel);
-}
-
-void World::MakeRoomOfHeroesCurrentAgain() {
-    MakeCurrent(roomOfHeroes_);
-    roomOfHeroes_ = nullptr;
 }
 
 void World::MakeCurrent(const Room& room) {
@@ -441,21 +432,26 @@ void World::DeactivateLoadedScene() {
         WorkAhead(*this, *currentlyLoadedLevel);
     });
     PutNewSceneToSleep(*recentlyLoadedScene);
-    MakeRoomOfHeroesCurrentAgain();
     recentlyLoadedScene = nullptr;
+    MakeCurrent(roomOfHeroes_); // again
+    roomOfHeroes_ = nullptr;
 
     if (worldMap) worldMap->OnShow(); // the new room lights up on it
     currentlyLoadedLevel = nullptr;   // so LoadNextRoom goes on
 }
 
-// Called when a room can't be loaded. The run ends only if the heroes can't finish the page without it.
-void World::GoOnWithout(const Room& lost) {
+// Called when the room that is being loaded is missing or damaged. The run ends only if the heroes can't finish the
+// page without it.
+void World::GoOnWithoutLoadingRoom() {
+    const Room lost = currentlyLoadedLevel;
+    currentlyLoadedLevel = nullptr; // so LoadNextRoom goes on
     LogError("The page goes on without the room ", lost->description.name, ".");
     ShutOpeningsTo(lost, *this);
     RemoveFromPage(lost);
 
+    // The heroes of a stored run go back to their room only once all are loaded.
     Room roomOfHeroes = IsContinuing() ? GetLevelFromGridPosition(lastLevelBeforeSaveGridPosition) : currentLevel;
-    if (!roomOfHeroes) roomOfHeroes = initialLvl;                     // they were to go on in the lost one
+    if (!roomOfHeroes) roomOfHeroes = initialLvl;                     // because theirs is the lost one
     const bool isNeeded = worldIndex == kEpilogue && lost->HasBoss(); // all bosses of the epilogue have to be beaten
     const bool canBeFinished = !isNeeded && worldGenerator->CanBeFinishedFrom(roomOfHeroes);
     if (!canBeFinished) StartRoutine(GiveUp("the way to its end is lost"));
@@ -464,14 +460,14 @@ void World::GoOnWithout(const Room& lost) {
 // Takes the room, which can't be loaded, out of all lists, so that neither the heroes nor the map find it any more.
 void World::RemoveFromPage(const Room& lost) {
     std::vector<Room>& cells = levelsGrid.array2DAsList;
-    loadedWorldArea -= int(std::ranges::count(cells, lost));
+    loadedWorldArea -= int(std::ranges::count(cells, lost)); // it counts the cells that have a room
     std::ranges::replace(cells, lost, nullptr);
     for (Room* special : {&storyLevel, &secretLevel, &mrScrivoLevel})
         if (*special == lost) *special = nullptr;
     std::erase(benchmarkLevel, lost);
     for (WorldMap::EntranceImage& passage : worldMap->entrancesImages) {
         const bool touchesLost = passage.fromLevel == lost || passage.toLevel == lost;
-        if (touchesLost) passage.toLevel = nullptr; // so nobody can travel through it
+        if (touchesLost) passage.toLevel = nullptr; // like the page's exit, through which nobody can travel by map
     }
 }
 

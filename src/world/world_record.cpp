@@ -255,7 +255,8 @@ void ReconnectContract(const Room& roomOfTarget) {
 }
 
 // Fills in what a record lacks of a room, because it follows from the rest.
-void PrepareForPlay(const Room& room) {
+void PrepareForPlay(const Room& room, int book) {
+    if (book != kEpilogue) room->isSketchActive = false; // whatever was to end the pencil has happened
     const std::string& name = room->description.name;
     room->isGoldLevel = std::ranges::count(kGoldRoomByBook, name) > 0;
     if (room->isSecretLevel) room->secretLevelIndex = SecretNumberIn(name);
@@ -502,13 +503,12 @@ void World::GetSavedWorld() {
 // anything is changed.
 void World::GenerateWorldFromJson(std::string_view worldText) {
     const StoredPage page = ReadPage(worldText);
-    FromJson(*this, std::string_view(page.world)); // its size and its place in the run, which the rest needs
+    FromJson(*this, std::string_view(page.world)); // now this object has the page's size, book and number
     BeginEmptyPage();
     wasLevelFragmentVisited = page.visited;
     worldLoadedFromSave = true;
     for (const Room& room : page.rooms) {
-        if (worldIndex != kEpilogue) room->isSketchActive = false; // whatever was to end the pencil has happened
-        PrepareForPlay(room);
+        PrepareForPlay(room, worldIndex);
         GiveToWorld(room, *this);
     }
     MarkExit(*this);
