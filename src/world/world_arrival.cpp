@@ -80,10 +80,10 @@ void ComeUpThroughFloor(PlatformerCharacter2D& hero, Vec2 opening) {
 
     constexpr Vec2 kThrow{0, kThrownUp};
     hero.thisRigidbody->velocity = kThrow;
-    hero.velocityWhenPaused = kThrow; // who travels by map comes in a pause
-    hero.jumpCountNow = 1;            // as if he had jumped
-    hero.stopAtOneWayPlatform = true; // says that he comes from below a floor, and since when
-    hero.stopAtOneWayPlatformTime = 0;
+    hero.velocityWhenPaused = kThrow;  // who travels by map comes in a pause
+    hero.jumpCountNow = 1;             // as if he had jumped
+    hero.stopAtOneWayPlatform = true;  // says that he comes from below a floor,
+    hero.stopAtOneWayPlatformTime = 0; // and since when
 }
 
 // Lets the hero come in through that opening: up through the floor, down from the ceiling, or on his feet from the
@@ -101,11 +101,11 @@ void ComeThrough(const LevelEntrance& entrance, PlatformerCharacter2D& hero) {
     }
 }
 
-// Returns whether a hero who is put here falls out of the room. `entrance` is the closest opening: if it is in the
-// floor and no ground lies between him and its height, he falls through it.
-bool FallsThrough(const LevelEntrance& entrance, Vec2 place) {
-    if (entrance.direction != Direction::Down) return false;
-    const float height = entrance.DepthOf(place) + kStep; // above the opening
+// Returns whether a hero who is put here falls out of the room. `closest` is the opening next to him: he falls through
+// it if it is in the floor, and no ground lies between him and its height.
+bool FallsThrough(const LevelEntrance& closest, Vec2 place) {
+    if (closest.direction != Direction::Down) return false;
+    const float height = closest.DepthOf(place) + kStep; // above the opening
     const auto hasGround = [&](float side) {
         return bool(Physics::Ray(place + Vec2(side, kStep), {0, -1}, height, kGround));
     };
@@ -222,16 +222,17 @@ void DestroyWithHealthBar(const DamageableObjectEnemy& enemy) {
 }
 
 // Places all heroes in the room that they have just come into: at its spawn point if the page begins there, else in an
-// opening. As a stored run is continued, they then go to where they were, if that was stored.
+// opening. But when a stored run is continued, they go to where they were, as far as that was stored.
 void World::PlacePlayer() {
     if (isTutorial) return; // each lesson says where they stand
     const bool isPageBeginning = !placeAtClosestEntrance;
+    placeAtClosestEntrance = true; // in all further rooms of the page
+
     const bool haveStoredPlaces = IsContinuing() && HasStoredPlace(*Heroes()[0]);
     if (isPageBeginning)
         PlaceWherePageBegins(*this);
     else if (!haveStoredPlaces)
         ArriveThroughOpening();
-    placeAtClosestEntrance = true; // in all further rooms of the page
     if (IsContinuing()) PlaceAsStored(*currentLevel);
 }
 

@@ -214,8 +214,8 @@ void ExpectClientToLoad() {
     if (mayHaveClient) hub->remotePlayerGameState = GameState::LoadingWorld;
 }
 
-// Called each frame once all rooms are loaded. Play begins at once, unless a screen holds the game still then. In that
-// case the player is awaited, who has to close it.
+// Called each frame once all rooms are loaded. Play begins at once, unless the game is paused then, as by a screen that
+// is still open. In that case it begins when the player has ended the pause.
 void LeaveLoadingState() {
     GameMaster& master = *GameMaster::gm;
     if (master.GetGameState() == GameState::LoadingWorld) {
@@ -345,12 +345,11 @@ void World::BeginInActiveScene() {
 
     worldIndex = startingWorldIndex = AssetBundleLoader::WorldOf(scene.name);
     worldSubIndex = 0;
-    if (IsOrdinaryRoom(*this, scene.name)) {
-        WorldGenerator::initialLevel = scene.name; // with which CreateNewWorld begins the page
+    WorldGenerator::initialLevel = scene.name; // with this room CreateNewWorld begins the page
+    if (IsOrdinaryRoom(*this, scene.name))
         CreateNewWorld();
-    } else {
+    else
         MakePageOfOneRoom(scene);
-    }
     currentLevel->isEditorStartingLevel = true;
 }
 

@@ -101,8 +101,8 @@ bool IsOpenYet(const Level& next, const World& world) {
 void GoThrough(const LevelEntrance& entrance, int opening, const World::Room& next, World& world) {
     const World::Room former = world.currentLevel;
     const auto onceRunIsStored = [&] {
-        Vec2& wayOut = world.enteredEntranceWorldPosition; // stored with the run, which goes on in the former room
-        former->FindMatchingEntrance(opening, *next, wayOut);
+        Vec2& placeOfArrival = world.enteredEntranceWorldPosition; // which the stored run has from the former room
+        former->FindMatchingEntrance(opening, *next, placeOfArrival);
         if (TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->ForceSendEntranceEnteredInASeparatePacket(entrance);
     };
     world.GoTo(next, onceRunIsStored);
@@ -133,8 +133,9 @@ void ParkPooledObjects(Level& room) {
         const bool areShots = pool->enableBack; // which fly on when the heroes are back
         for (const Ref<SceneObject>& object : pool->container->Children()) {
             const bool isInUse = object->IsActiveSelf();
+            if (!isInUse) continue;
             const bool staysInRoom = areShots || (areDropsKept && IsUncollectedDrop(*object));
-            if (!isInUse || !staysInRoom) continue;
+            if (!staysInRoom) continue;
             std::erase(pool->objects, object);
             room.gameObjectsFromPoolList.emplace_back(object, slot);
         }
@@ -335,8 +336,7 @@ void World::GoTo(const Room& next, const std::function<void()>& onceRunIsStored,
 // outside the grid, so there it isn't stored.
 void World::StoreRunBeforeLeaving() {
     for (const Hero& hero : ActiveHeroes())
-        if (const Ref<AutoTurretPower> turret = hero->GetComponent<AutoTurretPower>())
-            turret->CatchPack(); // if it still flies
+        if (const Ref<AutoTurretPower> turret = hero->GetComponent<AutoTurretPower>()) turret->CatchPack();
     if (currentLevel->loadedScene)
         Guard(this, "noting who stays behind", [&] { NoteWhoStaysBehind(*currentLevel, worldIndex); });
     const bool canRunGoOnHere = IsOnGrid(currentLevel);
@@ -484,9 +484,8 @@ void World::LeaveNarratorsRoom() {
 void World::ToggleBenchmarkLevel(int index) {
     if (benchmarkLevel.empty()) return; // only developers' builds have them
     const Room& room = benchmarkLevel.at(size_t(index));
-    const bool isLoaded = bool(room->loadedScene);
-    if (!isLoaded) {
-        needToLoadLevels = true; // LoadNextRoom takes it up
+    if (!room->loadedScene) {
+        needToLoadLevels = true; // LoadNextRoom begins with that
         return;
     }
     LoadLevel(room);
