@@ -127,9 +127,9 @@ void World::Update() {
 }
 
 void World::AdvanceTimers() {
-    levelTimer += Time::Delta();
+    levelTimer += Time::Delta(); // from 0, when the heroes come into a room
     levelTimerRealtime += Time::UnscaledDelta();
-    vampireRuneSpawnTimer += Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
+    vampireRuneSpawnTimer += Time::Delta() * GameMaster::EnemiesGlobalDangerFactor; // faster if enemies attack faster
 }
 
 // Called each frame. When the heroes have left a page, three stages follow, of many frames each:

@@ -86,8 +86,8 @@ void ComeUpThroughFloor(PlatformerCharacter2D& hero, Vec2 opening) {
     hero.stopAtOneWayPlatformTime = 0; // and since when
 }
 
-// Lets the hero come in through that opening: up through the floor, down from the ceiling, or on his feet from the
-// side.
+// Lets the hero come in through that opening. Its direction says on which side of the room it lies: through the floor
+// he comes up, from the ceiling he drops, and through a wall he walks.
 void ComeThrough(const LevelEntrance& entrance, PlatformerCharacter2D& hero) {
     const Vec2 opening = entrance.Position();
     if (entrance.direction == Direction::Down) {
@@ -295,7 +295,8 @@ void World::RestoreEnemies(Vec3 position, const Ref<LevelEntrance>& entrance) {
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*currentLevel->loadedScene)) {
         if (!enemy || enemy->isDead) continue;
         const bool isInTheWay = IsNearArrival(*enemy, position) && IsStillSparedAt(*entrance);
-        const bool isReplaced = isInTheWay && RestoreMovingEnemyInOriginalState(enemy);
+        bool isReplaced = false;
+        if (isInTheWay) isReplaced = RestoreMovingEnemyInOriginalState(enemy);
         if (!isReplaced) Heal(*enemy);
     }
 }

@@ -76,7 +76,7 @@ bool CanLoadFurtherRooms(const World& world) {
 // Furnishes a room of the epilogue for one of its three bosses, by chance. A client hears from its host for which.
 void ChooseEpilogueSetting(Level& room) {
     constexpr int kSettings = 3;
-    if (TorvexMultiplayer::IsHost()) room.chosenEpilogueSetting = Level::EpilogueSetting(Random(0, kSettings));
+    if (!TorvexMultiplayer::IsClient()) room.chosenEpilogueSetting = Level::EpilogueSetting(Random(0, kSettings));
     room.ChooseEpilogueVariants();
 }
 
@@ -142,7 +142,7 @@ void PreparePools(const Scene& scene) {
         if (!gun->isPlayerWeapon) gun->PreparePools();
 }
 
-// Reads the templates that are needed when a fight begins. Looking for them is enough.
+// Reads the templates that are needed when a fight begins: a template is read when it is first looked for.
 void ReadTemplatesOfFights() {
     for (const char* shown : {"EnemyHealthBar", "Portraits"}) Templates::Find(shown);
     for (const char* blockade : {"DoorBlocker_", "ScrivoShieldLine_"})
@@ -374,7 +374,8 @@ void World::MakePageOfOneRoom(const Scene& scene) {
     levelsGrid.At(0, 0) = room;
 }
 
-// Called each frame. Loads one room after the other, each once the one before is asleep, until the page is complete.
+// Called each frame. Loads one room after the other, each once the one before is asleep. The page is complete when all
+// are there, with the pictures that they need, which are read at the same time.
 void World::LoadNextRoom() {
     const bool isOneOnItsWay = bool(currentlyLoadedLevel);
     if (isOneOnItsWay || !CanLoadFurtherRooms(*this)) return;

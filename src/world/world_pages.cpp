@@ -114,9 +114,10 @@ bool IsUnopened(const Outcome& outcome) {
     return outcome.challengeReward && !outcome.worldHasOpenedReward;
 }
 
+// Opens what a challenge has won. That may remove the outcome from its list, so nothing is done with it afterwards.
 void OpenRewardOf(Outcome& outcome) {
     outcome.worldHasOpenedReward = true;
-    const Ref<InteractableItem> item = outcome.challengeReward; // opening it may remove the outcome from its list
+    const Ref<InteractableItem> item = outcome.challengeReward;
     if (const Ref<ChallengeReward> reward = item->GetComponent<ChallengeReward>())
         reward->OpenReward();
     else
@@ -190,7 +191,8 @@ void FinishFormerPage(World& world, int nextPage) {
 
 void ResetCountsOfPage(const GameData& data, SessionData& session) {
     for (StatsNames counter : kOfPage) HeroStats::CleanStatValue(counter);
-    session.heroStats[StatsNames::TeleportsUsed] = 0; // the profile's count goes on
+    session.heroStats[StatsNames::TeleportsUsed] =
+        0; // of the run alone: CleanStatValue clears the profile's count, too
     session.pageStartTime = data.totalGameTime;
 }
 
@@ -222,8 +224,7 @@ void RestackGrenades(PlatformerCharacter2D& hero) {
 
 // Gives the hero what items and skills give with each page.
 void RefreshForNewPage(const Hero& hero) {
-    hero->SetTeleportUsagesCounter();
-    ComboSystem::RefreshCombos();
+    hero->SetTeleportUsagesCounter(); // how often he may travel by map
     RestackGrenades(*hero);
     const int health = int((*hero->inventory)[Modifier::NewPageHpRegen]);
     if (health > 0) SessionData::FindInstance()->AddHP(hero, health);
@@ -263,7 +264,8 @@ void BeginCounting(int page) {
     if (isHostsPage) TakeOverCounts(data.jsonSavedSession, session.heroStats);
 }
 
-// Called after the lessons. Begins the book that the player has chosen, with weapons that suit it.
+// Called after the lessons. Begins the book that the player has chosen, which initialWorldIndex has kept, with weapons
+// that suit it.
 void ReturnToChosenBook(World& world) {
     world.worldIndex = world.initialWorldIndex;
     world.initialWorldIndex = 0;
@@ -273,7 +275,8 @@ void ReturnToChosenBook(World& world) {
     }
 }
 
-// Lets the lessons take the place of the page that is about to begin. ReturnToChosenBook leads back to it.
+// Lets the lessons, which belong to the jungle, take the place of the page that is about to begin. ReturnToChosenBook
+// leads back to it.
 void BeginWithLessons(World& world) {
     world.initialWorldIndex = world.worldIndex;
     world.worldIndex = kJungle;
@@ -331,10 +334,10 @@ void EndBook(World& world) {
     Hud()->endWorldCutscene->SetActive(true);
 }
 
-// Begins the cutscene in whose course World::TurnPage makes the next page.
+// Begins the cutscene in whose course the next page is made.
 void ShowTurningPage(World& world) {
     Hud()->NextPageCutscene();
-    world.goingToNextWorld = true;
+    world.goingToNextWorld = true; // so World::TurnPage waits for the moment for that
     world.autoSkipCutscene = false;
 }
 
@@ -585,6 +588,7 @@ void World::OnGoToNextWorld() {
     FinishFormerPage(world, /*nextPage=*/world.worldSubIndex);
     ComboSystem::ReleaseAll();               // what kept combos from running out on the former page is over,
     ComboSystem::Hold(ComboHold::FirstRoom); // but they don't run out while the heroes look round on the new one
+    ComboSystem::RefreshCombos();
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) RefreshForNewPage(hero);
     BeginCounting(world.worldSubIndex);
     Guard(&world, "clearing the pool", [] { ObjectPool::Get()->DisableOnLevelExit(); });

@@ -375,7 +375,7 @@ void RecordContents(Level& room) {
         room.chosenVariantsStringsList.push_back(chooser + '*' + std::to_string(variant));
     room.consumablesOnLevel = WhatLiesIn(room);
 
-    // Offline, a room that nobody has seen gets its enemies when it is set up again.
+    // A room that nobody has seen gets new enemies when it is set up again. But two devices must have the same.
     const bool areEnemiesStored = room.wasVisited || IsPlayedOnline();
     if (areEnemiesStored)
         RecordEnemies(room);

@@ -173,19 +173,14 @@ void AnnounceRoom(const Scene& scene) {
     FindFirstIn<CommonElementsLoader>(scene)->Restart();
 }
 
-// Switches a graphic element off if the game is slow, or one on again if it is fast. The backdrop is switched only
-// here, between two rooms, where nobody sees it.
-void AdjustQuality() {
-    QualityAdjuster::CheckAutoAdjustment(/*withBackgrounds=*/true);
-    QualityAdjuster::RefreshBackground();
-}
-
-// Called between two rooms, where nobody sees anything. Pads stop shaking, the game's quality is adjusted, and time
-// stands still for the next room's first frame.
+// Called between two rooms. Pads stop shaking, and time stands still for the next room's first frame. If the game was
+// slow, a graphic element is switched off, and one on again if it was fast. That may be the backdrop, but only here,
+// where nobody sees it.
 void AdjustBetweenRooms() {
     GameMaster::gm->ClearVibrations();
-    AdjustQuality();
-    GameMaster::gm->timeManager->EnterLevel();
+    QualityAdjuster::CheckAutoAdjustment(/*withBackgrounds=*/true);
+    QualityAdjuster::RefreshBackground();
+    GameMaster::gm->timeManager->EnterLevel(); // slows time down for that frame
 }
 
 // Puts camera and backdrop where the new room needs them, because they would glide over from the former one.
@@ -255,7 +250,7 @@ void EndWhatBeganInFormerRoom(World& world) {
 
 // Lets the room go on that the heroes have come into, as they left it, or begin.
 void ResumeRoom(World& world) {
-    world.currentLevel->GenerateEnemiesList(); // also counts them on the HUD
+    world.currentLevel->GenerateEnemiesList(); // lists those who are there, and counts them on the HUD
     world.ReturnObjectsDisabledOnExitToPool(/*active=*/true, world.currentLevel);
     world.currentLevel->CreateBloodStains();
     if (world.worldIndex == kEpilogue) ApplyEpilogueSetting();
@@ -462,7 +457,7 @@ void World::EnterNarratorsRoom(const Room& room) {
     if (!CanEnter(room)) return;
     GameplayTools::InGameUI(false);
     beforeStoryLevel = currentLevel;
-    playerPositionBeforeStory = OrFirstHero(nullptr)->Position();
+    playerPositionBeforeStory = OrFirstHero(/*hero=*/nullptr)->Position(); // that is the first one in play
     GoTo(room, /*onceRunIsStored=*/{}, [&] { PlacePlayerAtSpawnPoint(); });
     ComboSystem::Hold(ComboHold::OutsideRoom);
 }
