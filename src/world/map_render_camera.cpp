@@ -19,8 +19,8 @@ void RemovePart(const SceneObject& map, std::string_view name) {
     if (const Ref<SceneObject> part = map.FindChild(name)) DestroyNow(part);
 }
 
-// Opens the map as the player would see it now, but without the hint for beginners, which the map shows anew whenever
-// it is needed. RenderMap closes it in the same frame, so the player doesn't see that.
+// Opens the map as the player would see it now, but without the hint for beginners: whether that is needed is decided
+// anew when a player opens it. RenderMap closes the map in the same frame, so nobody sees this.
 void OpenForPicture(WorldMap& map) {
     if (const Ref<SceneObject> hint = map.Object().Root()->FindChild("Tutorial")) hint->SetActive(false);
     map.WorldMapScaling();

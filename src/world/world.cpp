@@ -60,9 +60,8 @@ void FollowLightsOption(World& world) {
     world.lightingValueSet = GameOptions::dynamicLightsQualityValue;
 }
 
-// Called when the heroes see pencil instead of ink, or ink again. All that a pencil drawing leaves out hides itself
-// then if it is in pencil: in the room, among projectiles and effects, and before the camera. The room has a list of
-// what is hidden, and shows it again itself.
+// Called when the heroes see pencil instead of ink, or ink again. In pencil, all that such a drawing leaves out hides
+// itself: in the room, among projectiles and effects, and before the camera. The room notes that, and shows it again.
 void UpdateInkOnlyObjects() {
     std::vector<Ref<SketchbookDisableObject>> shown = FindAllIn<SketchbookDisableObject>(Scenes::Active());
     if (const Ref<ObjectPool> pool = ObjectPool::Get()) pool->Object().CollectBelow(shown, /*inactiveToo=*/false);

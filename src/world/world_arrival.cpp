@@ -19,16 +19,16 @@
 namespace {
 using Hero = Ref<PlatformerCharacter2D>;
 
-constexpr float kThrownUp = 35;                     // units a second, of who comes through the floor
-constexpr float kBelowFloor = 5;                    // units: where that throw begins
-constexpr float kFloorReach = 100;                  // units: how far up a floor to land on is looked for
-constexpr float kHalfWidth = 0.95f, kHeight = 3.1f; // units, of a hero
-constexpr float kStep = 0.2f;                       // units above the feet, so that the floor under them is seen
-constexpr float kDeepest = 60;                      // units that a hero can fall
-constexpr float kSafe = 15;                         // units around the way in
-constexpr float kUntilHeSees = 1;                   // seconds: lifts and saws begin their ways anew
-constexpr int kMercies = 3;                         // times that an opening is cleared of danger
-constexpr Vec2 kWithoutSpawnPoint{10, -5};
+constexpr float kThrowSpeed = 35;                           // units a second, of who comes through the floor
+constexpr float kThrowDepth = 5;                            // units: where that throw begins
+constexpr float kHighestFloor = 100;                        // units: how far up a floor to land on is looked for
+constexpr float kHeroHalfWidth = 0.95f, kHeroHeight = 3.1f; // units, of a hero
+constexpr float kAboveFeet = 0.2f;       // units above the feet, so that the floor under them is seen
+constexpr float kDeepestFall = 60;       // units that a hero can fall
+constexpr float kSafeDistance = 15;      // units around the way in
+constexpr float kSecondsToSeeDanger = 1; // lifts and saws begin their ways anew
+constexpr int kTimesSpared = 3;          // times that an opening is cleared of danger
+constexpr Vec2 kPlaceWithoutSpawnPoint{10, -5};
 constexpr Vec3 kThirdMiniBossSpawn{-11.25f, -11.49f};
 
 const std::vector<Hero>& Heroes() {
@@ -52,7 +52,7 @@ Ref<LevelEntrance> ClosestOpenEntrance(const Level& room, Vec2 placeOnPage) {
 
 // Returns the floor that a hero passes when he is thrown up from here.
 RayHit OneWayFloorAbove(Vec2 place) {
-    return Physics::Ray(place, {0, 1}, kFloorReach, LayerMask::Of(kOneWayLayer));
+    return Physics::Ray(place, {0, 1}, kHighestFloor, LayerMask::Of(kOneWayLayer));
 }
 
 // Returns whether a hero who comes up through the floor here has room for his head.
@@ -60,9 +60,9 @@ bool CanComeUpAt(Vec2 place) {
     const RayHit floor = OneWayFloorAbove(place);
     const float heightToFloor = floor ? floor.point.y - place.y : 0;
     const auto hitsRock = [&](float side) {
-        return bool(Physics::Ray(place + Vec2(side, 0), {0, 1}, heightToFloor + kHeight, kWalls));
+        return bool(Physics::Ray(place + Vec2(side, 0), {0, 1}, heightToFloor + kHeroHeight, kWalls));
     };
-    return !hitsRock(-kHalfWidth) && !hitsRock(kHalfWidth);
+    return !hitsRock(-kHeroHalfWidth) && !hitsRock(kHeroHalfWidth);
 }
 
 // Returns where in the opening this hero comes up: two heroes beside each other, if it is wide enough for that.
@@ -75,10 +75,10 @@ Vec2 PlaceInOpening(const PlatformerCharacter2D& hero, Vec2 opening) {
 // Throws the hero up from below the floor, so that he passes through it and lands on it, as after a jump.
 void ComeUpThroughFloor(PlatformerCharacter2D& hero, Vec2 opening) {
     Vec2 place = PlaceInOpening(hero, opening);
-    if (const RayHit floor = OneWayFloorAbove(place)) place = floor.point - Vec2(0, kBelowFloor);
+    if (const RayHit floor = OneWayFloorAbove(place)) place = floor.point - Vec2(0, kThrowDepth); // below that floor
     PlaceHero(hero, place);
 
-    constexpr Vec2 kThrow{0, kThrownUp};
+    constexpr Vec2 kThrow{0, kThrowSpeed};
     hero.thisRigidbody->velocity = kThrow;
     hero.velocityWhenPaused = kThrow;  // who travels by map comes in a pause
     hero.jumpCountNow = 1;             // as if he had jumped
@@ -105,11 +105,11 @@ void ComeThrough(const LevelEntrance& entrance, PlatformerCharacter2D& hero) {
 // it if it is in the floor, and no ground lies between him and its height.
 bool FallsThrough(const LevelEntrance& closest, Vec2 place) {
     if (closest.direction != Direction::Down) return false;
-    const float height = closest.DepthOf(place) + kStep; // above the opening
+    const float height = closest.DepthOf(place) + kAboveFeet; // above the opening
     const auto hasGround = [&](float side) {
-        return bool(Physics::Ray(place + Vec2(side, kStep), {0, -1}, height, kGround));
+        return bool(Physics::Ray(place + Vec2(side, kAboveFeet), {0, -1}, height, kGround));
     };
-    return !hasGround(-kHalfWidth) && !hasGround(kHalfWidth);
+    return !hasGround(-kHeroHalfWidth) && !hasGround(kHeroHalfWidth);
 }
 
 bool IsTrapBelow(Vec2 place, float depth) {
@@ -122,13 +122,13 @@ bool IsTrapBelow(Vec2 place, float depth) {
 // Returns whether a hero who is put here falls into acid or onto spikes. He may have stood on a lift when the run was
 // stored, and that is back where its way begins.
 bool FallsIntoTrap(Vec2 place) {
-    const Vec2 feet = place + Vec2(0, kStep);
-    const Vec2 acrossFeet[] = {feet - Vec2(kHalfWidth, 0), feet, feet + Vec2(kHalfWidth, 0)};
-    float fall = kDeepest; // until something holds him
+    const Vec2 feet = place + Vec2(0, kAboveFeet);
+    const Vec2 acrossFeet[] = {feet - Vec2(kHeroHalfWidth, 0), feet, feet + Vec2(kHeroHalfWidth, 0)};
+    float fall = kDeepestFall; // until something holds him
     for (const Vec2& from : acrossFeet)
-        if (const RayHit ground = Physics::Ray(from, {0, -1}, kDeepest, kGround))
+        if (const RayHit ground = Physics::Ray(from, {0, -1}, kDeepestFall, kGround))
             fall = std::min(fall, ground.distance);
-    const bool isInAir = fall > 2 * kStep;
+    const bool isInAir = fall > 2 * kAboveFeet; // who stands on the ground has it one such step below `feet`
     return isInAir && std::ranges::any_of(acrossFeet, [&](Vec2 from) { return IsTrapBelow(from, fall); });
 }
 
@@ -156,22 +156,24 @@ void BringToSafety(PlatformerCharacter2D& hero, const Level& room) {
     if (isUnsafe) ComeThrough(*entrance, hero);
 }
 
-// Puts the heroes of a stored run where they were. Who has no such place stays where he is.
+// Puts the heroes of a stored run where they were, or through the closest opening if they would fall to their harm
+// there. For a moment nothing hurts them. Who has no stored place stays where he is.
 void PlaceAsStored(Level& room) {
     for (const Hero& hero : Heroes()) {
         if (!HasStoredPlace(*hero)) continue;
         PutWhereStored(*hero);
         BringToSafety(*hero, room);
-        hero->invulnerabilityTime = kUntilHeSees;
+        hero->invulnerabilityTime = kSecondsToSeeDanger;
     }
-    room.disablePlacePlayerUntilLeft = true; // whoever sets the room up again leaves them there
+    room.disablePlacePlayerUntilLeft = true; // so SetupLevel leaves them there if it is called again
 }
 
 // Puts the heroes at the spawn point of the page's first room. If it has none, they stay at a fixed place, where they
 // are put first.
 void PlaceWherePageBegins(World& world) {
     constexpr float kBetweenHeroes = 2;
-    for (const Hero& hero : Heroes()) PlaceHero(*hero, kWithoutSpawnPoint, kBetweenHeroes * float(hero->playerIndex));
+    for (const Hero& hero : Heroes())
+        PlaceHero(*hero, kPlaceWithoutSpawnPoint, kBetweenHeroes * float(hero->playerIndex));
     world.PlacePlayerAtSpawnPoint();
 }
 
@@ -191,11 +193,11 @@ void Heal(DamageableObjectEnemy& enemy) {
 
 // Whoever uses the same opening again and again can't count on being spared there for ever.
 bool IsStillSparedAt(const LevelEntrance& entrance) {
-    return entrance.numWasUsed <= kMercies;
+    return entrance.numWasUsed <= kTimesSpared;
 }
 
 bool IsNearArrival(const Component& thing, Vec3 arrival) {
-    return Vec2(thing.Position() - arrival).Length() < kSafe;
+    return Vec2(thing.Position() - arrival).Length() < kSafeDistance;
 }
 
 // The heroes' own shots go wherever they are, others only near the way in. What a trap has shot belongs to the room.

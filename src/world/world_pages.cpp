@@ -49,15 +49,15 @@ using Lesson = TutorialUI::LinearTutorialStep;
 using Achievement = GameData::AchievementName;
 using Outcome = SessionData::CompletedChallenge;
 
-constexpr double kQuickPage = 30; // seconds
-constexpr float kBreath = 0.1f;   // real seconds between the making of a page and its sight
+constexpr double kQuickPageSeconds = 30;    // for an achievement
+constexpr float kPauseBeforeOpening = 0.1f; // real seconds between the making of a page and its sight
 constexpr int kPagesInABook = 4;
 constexpr GameData::ChallengeType kPageChallenges[] = {GameData::ChallengeType::PageClearLimitedTime,
                                                        GameData::ChallengeType::PageClearWithoutHit};
-constexpr StatsNames kOfPage[] = {StatsNames::OnPageEnemiesKilled, StatsNames::OnPageAreaVisited,
-                                  StatsNames::OnPageEnemiesMet,    StatsNames::OnPagePortalsOpened,
-                                  StatsNames::OnPagePlacedPortals, StatsNames::OnPageInvisibleEnemiesAlive,
-                                  StatsNames::OnPageMaxCombo};
+constexpr StatsNames kCountersOfPage[] = {StatsNames::OnPageEnemiesKilled, StatsNames::OnPageAreaVisited,
+                                          StatsNames::OnPageEnemiesMet,    StatsNames::OnPagePortalsOpened,
+                                          StatsNames::OnPagePlacedPortals, StatsNames::OnPageInvisibleEnemiesAlive,
+                                          StatsNames::OnPageMaxCombo};
 
 bool IsShown(std::string_view window) {
     const Ref<Component> panel = UIRoot::Get()->FindPanel(window);
@@ -146,7 +146,7 @@ void MeetPageAchievements(GameData& data, const SessionData& session) {
 
     const double seconds = data.totalGameTime - session.pageStartTime;
     Log("The page took ", seconds, " s");
-    if (seconds < kQuickPage) meet(Achievement::TLDR);
+    if (seconds < kQuickPageSeconds) meet(Achievement::TLDR);
 }
 
 // In this mode a skill is chosen before the next page is made.
@@ -190,7 +190,7 @@ void FinishFormerPage(World& world, int nextPage) {
 }
 
 void ResetCountsOfPage(const GameData& data, SessionData& session) {
-    for (StatsNames counter : kOfPage) HeroStats::CleanStatValue(counter);
+    for (StatsNames counter : kCountersOfPage) HeroStats::CleanStatValue(counter);
     session.heroStats[StatsNames::TeleportsUsed] =
         0; // of the run alone: CleanStatValue clears the profile's count, too
     session.pageStartTime = data.totalGameTime;
@@ -205,7 +205,7 @@ struct StatsOfRun {
 void TakeOverCounts(std::string_view hostsSession, HeroStats& stats) {
     StatsOfRun ofHost;
     FromJson(ofHost, hostsSession);
-    for (StatsNames counter : kOfPage) stats[counter] = ofHost.heroStats[counter];
+    for (StatsNames counter : kCountersOfPage) stats[counter] = ofHost.heroStats[counter];
     for (StatsNames counter : {StatsNames::TeleportsUsed, StatsNames::LevelsVisited})
         stats[counter] = ofHost.heroStats[counter];
 }
@@ -533,7 +533,7 @@ void World::OpenNextPage() {
 
 // The last step of turning a page: tells the cutscene, after a breath, that it may show the new one.
 Routine World::EnableDisableAfterAnimation() {
-    co_await RealSeconds(kBreath);
+    co_await RealSeconds(kPauseBeforeOpening);
     PageTurn()->GetComponent<Animator>()->SetTrigger("Ready");
 }
 

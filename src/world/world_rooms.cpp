@@ -235,11 +235,10 @@ void ApplyEpilogueSetting() {
 }
 
 // Called when the heroes have just come into a room. Ends what they have brought along from the former one: its fight,
-// its camera, its time, and what they were doing there. The things of the new room are still to be switched on.
+// its camera, its time, and what they were doing there.
 void EndWhatBeganInFormerRoom(World& world) {
     GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
-    constexpr float kNoDelay = 0, kSecondsToGlide = 1;
-    GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, kNoDelay, kSecondsToGlide);
+    GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, /*delay=*/0, /*lerpTime=*/1);
     world.levelTimer = world.levelTimerRealtime = 0;
     for (const Hero& hero : ActiveHeroes()) hero->hasReceivedRemotePositionInCurrentLevelYet = false;
     PutMapAway(world.worldMap);
