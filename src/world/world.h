@@ -62,8 +62,8 @@ public:
     bool placeAtClosestEntrance = false;          // false when a page begins: then the spawn point is used
     Room beforeSecretLevel, beforeStoryLevel;     // the way back from a room outside the grid
     Vec2 playerPositionBeforeSecret, playerPositionBeforeStory;
-    Vec2 lastLevelBeforeSaveGridPosition; // where a stored run goes on
-    Vec2 loadLevelOverride{-1, -1};
+    Vec2 lastLevelBeforeSaveGridPosition;                   // where a stored run goes on
+    Vec2 loadLevelOverride{-1, -1};                         // nobody changes it, but stored runs have it
     Vec2 toForceGameplaySettingLevelGridPosition{100, 100}; // the room whose settings the host has sent ahead
     bool isSketchbook = false;                              // the room is drawn in pencil
     int lightingValueSet = 0;                               // the light quality that the room's materials match
