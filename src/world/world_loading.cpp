@@ -411,7 +411,8 @@ void World::LoadInBackground(const Room& room) {
 }
 
 // Called when a loaded room's objects are about to be created. They look for the current room, and mean their own. So
-// that is the current one until DeactivateLoadedScene is called, in the same frame.
+// that is the current one while they are created. DeactivateLoadedScene, which is called right after that, makes the
+// heroes' room the current one again.
 void World::MakeLoadedRoomCurrent(Scene& scene) {
     recentlyLoadedScene = scene;
     currentlyLoadedLevel->loadedScene = scene;
@@ -475,7 +476,7 @@ void World::RemoveFromPage(const Room& lost) {
 // the room in which they were.
 void World::BeginPlayWhenReady() {
     const bool mustHeroesGoBack = IsContinuing() && currentLevel && currentLevel->wasSetup;
-    if (mustHeroesGoBack) OnLoadChangeScene(); // takes them there, and ends IsContinuing(): so it happens only once
+    if (mustHeroesGoBack) OnLoadChangeScene(); // takes them there; IsContinuing() is false from then on
     LeaveLoadingState();
 }
 

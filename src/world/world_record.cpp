@@ -116,7 +116,8 @@ bool IsDrawnAsBefore(const Level& room) {
     const LevelDescription& stored = room.description;
     const LevelDescription& known = FindInCatalogue(stored.name);
     if (stored.size != known.size) return false;
-    // Before the story has begun, the first room is stored without its opening in the floor.
+    // Before the story has begun, the first room is stored without its opening in the floor, so it differs from the
+    // catalogue. Only a damaged record has a place without a direction.
     if (room.isBeforeStoryInitialLevelClosedDown)
         return stored.entrancesDirections.size() == stored.entrancesPositions.size();
     return stored.entrancesDirections == known.entrancesDirections &&
@@ -421,7 +422,7 @@ void Level::UpdateRecord() {
 std::string Level::CreateJson() {
     UpdateRecord(); // also that text
     std::string text = TextWithoutStains(*this);
-    constexpr std::string_view kKey = "\"BloodStainsStructs\":", kEmptyList = "[]"; // as ToJson writes them
+    constexpr std::string_view kKey = "\"BloodStainsStructs\":", kEmptyList = "[]"; // ToJson writes empty lists, too
     const size_t emptyList = text.find(kKey) + kKey.size();
     text.replace(emptyList, kEmptyList.size(), bloodStainsText);
     return text;
@@ -466,7 +467,8 @@ std::string World::ToJson() {
     return text;
 }
 
-// Writes what a stored run keeps of packages: column$row$class$fields; for each cell whose room has one to store.
+// Writes what a stored run keeps of packages: column$row$class$fields; for each cell whose room has one to store. A
+// large room has several cells, and reading takes the entry of the first.
 std::string World::PackagesOnLevelsToJson() const {
     std::string text;
     for (int x = 0; x < levelsGrid.sizeX; ++x)

@@ -225,13 +225,13 @@ void ApplyHostsDecisions(const World& world) {
         ChangeLevelSettingMessage::ForceLevelSettings(Setting(decided), /*forceSketch=*/true);
 }
 
-// Gives the backdrop, which all rooms of the epilogue share, the setting of the heroes' room.
+// Gives the backdrop, which all rooms of the epilogue share, the setting of the heroes' room. Its choosers take the one
+// of the current room when they start, so they start once more.
 void ApplyEpilogueSetting() {
     const Ref<Scene> backdrop = Scenes::Find("AdditionalW04S01"); // the scene with what all those rooms share
     if (!backdrop) return;
     for (const Ref<SceneObject>& root : backdrop->Roots())
-        if (const auto chooser = root->GetComponentInChildren<ChooseEpilogueSettingVariant>())
-            chooser->Start(); // chooses anew, by the room that is the current one now
+        if (const auto chooser = root->GetComponentInChildren<ChooseEpilogueSettingVariant>()) chooser->Start();
 }
 
 // Called when the heroes have just come into a room. Ends what they have brought along from the former one: its fight,
