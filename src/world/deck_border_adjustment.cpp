@@ -40,8 +40,9 @@ void MoveOutward(TerrainPath& outline, const Sides& by) {
     outline.Rebuild();
 }
 
-// Moves the panel's border outward. Left and right that is partly for the camera. What is put into the border, such as
-// the marks of its openings, has to move by that part, too: so the room notes it.
+// Moves the panel's border outward, as far as rooms of this size need it. Left and right the camera needs some more.
+// What is put into the border, such as the marks of its openings, has a place for each size of room, and has to move
+// only by what was added for the camera: so the room notes that.
 void WidenPanel(TerrainPath& panel, Level& room) {
     const Widening& widening = WideningFor(room);
     Sides sides = widening.sides;

@@ -32,9 +32,9 @@ void ShowForegroundObjects(const Scene& scene, bool isShown) {
     }
 }
 
-// Terrain is told by its material, of which each book has its own.
-void ShowForegroundTerrain(const Scene& scene, bool isShown) {
-    const int book = World::FindInstance()->worldIndex;
+// Shows or hides the terrain that hangs before the heroes, such as lianas. It is known by its material, of which each
+// book has its own.
+void ShowForegroundTerrain(const Scene& scene, int book, bool isShown) {
     const bool hasForegrounds = book >= 0 && book < int(std::size(kForegroundTerrain));
     if (!hasForegrounds) return;
     const std::vector<std::string_view>& foregrounds = kForegroundTerrain[book];
@@ -54,24 +54,25 @@ void ForceSetting(const Scene& scene, Level::EpilogueSetting setting) {
 }
 }
 
-// Hides what hangs before the heroes in their room, since players with a slow device can do without it. Despite the
-// name it also shows that again, if `isShown` is true.
+// Shows or hides what hangs before the heroes in their room, whose scene this is. Players with a slow device can do
+// without it. The name says only half of that.
 void GameplayTools::DisableForegrounds(const Ref<Scene>& activeScene, bool isShown) {
+    const World& world = *World::FindInstance();
     if (activeScene) {
         ShowForegroundObjects(*activeScene, isShown);
-        ShowForegroundTerrain(*activeScene, isShown);
+        ShowForegroundTerrain(*activeScene, world.worldIndex, isShown);
     }
-    const auto& room = World::FindInstance()->currentLevel;
-    if (room) room->UpdateLevelColor(); // it leaves out what is hidden, and so has to follow
+    if (world.currentLevel) world.currentLevel->UpdateLevelColor(); // it leaves out what is hidden, so it comes last
 }
 
-// Changes the look of a room after so many seconds: from pencil to ink, as when a trap in it is over, or from ink to
-// pencil. Only the heroes' own room can be changed, so that waits until they are back there.
+// Draws a room in the other look after so many seconds: in ink if it is in pencil, as when a trap in it is over, else
+// in pencil. Only the room in which the heroes are can change. So if they have left it, this waits until they are back.
 Routine GameplayTools::EnableSketchAfter(float time, std::weak_ptr<Level> room) {
     co_await Seconds(time);
     while (!room.expired() && room.lock() != CurrentRoom()) co_await NextFrame();
     const bool isPageGone = room.expired();
     if (isPageGone) co_return;
+    // Without force this changes to the look that the room doesn't have, whichever that is.
     DeveloperTools::EnableSketchSetting(/*withEnemies=*/false, /*forceActive=*/false);
 }
 

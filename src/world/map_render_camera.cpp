@@ -19,9 +19,9 @@ void RemovePart(const SceneObject& map, std::string_view name) {
     if (const Ref<SceneObject> part = map.FindChild(name)) DestroyNow(part);
 }
 
-// Switches the map on, and brings it to the state in which it would open now. RenderMap switches it off again in the
-// same frame, so the player doesn't see that.
-void SwitchOnForPicture(WorldMap& map) {
+// Opens the map as the player would see it now, but without the hint for beginners: whether that is needed is decided
+// anew when a player opens it. RenderMap closes the map in the same frame, so nobody sees this.
+void OpenForPicture(WorldMap& map) {
     if (const Ref<SceneObject> hint = map.Object().Root()->FindChild("Tutorial")) hint->SetActive(false);
     map.WorldMapScaling();
     map.inGameMap->SetActive(true);
@@ -98,16 +98,15 @@ void MapRenderCamera::RenderMap(bool toNewRenderTexture) {
     const Ref<World> world = World::FindInstance();
     if (!world || !world->worldMap) return;
     WorldMap& map = *world->worldMap;
-    SwitchOnForPicture(map);
-    CopyMap(map); // the copy is copy_
+    OpenForPicture(map);
+    CopyMap(map); // into copy_, which is as open as the map
 
-    const bool isOfNextPage = toNewRenderTexture == kOfNextPage;
     Camera& camera = *GetComponent<Camera>();
-    camera.target = isOfNextPage ? newRenderTexture : oldRenderTexture;
+    camera.target = toNewRenderTexture ? newRenderTexture : oldRenderTexture;
     PutBeforeCamera(*copy_, camera);
-    TidyCopy(isOfNextPage);
-    Object().SetActive(true); // the camera draws once, and switches itself off
-    map.inGameMap->SetActive(false);
+    TidyCopy(/*isOfNextPage=*/toNewRenderTexture);
+    Object().SetActive(true);        // the camera draws once, and switches itself off
+    map.inGameMap->SetActive(false); // closes the map again
 }
 
 // Leaves on the copy only what belongs in the picture.

@@ -31,7 +31,7 @@ void SweepBossAmmo(Level& room) {
     if (room.framesSinceBossKilled > kFramesOfSweeping) room.bossRecentlyKilled = false;
 }
 
-// Switches the room's cameras on again when a cutscene has switched them off.
+// Called each frame. Whatever has switched the cameras of the room off, the next frame shows it again.
 void WakeCameras() {
     const Ref<CameraController> camera = GameMaster::mainCamera;
     const bool isAsleep = camera && !camera->cameraComponent->IsEnabled();
@@ -60,13 +60,13 @@ void FollowLightsOption(World& world) {
     world.lightingValueSet = GameOptions::dynamicLightsQualityValue;
 }
 
-// Hides what a pencil drawing leaves out, or shows it again, as World::isSketchbook says by now: in the room, among
-// projectiles and effects, and before the camera.
-void FollowSketchbook() {
-    std::vector<Ref<SketchbookDisableObject>> inkOnly = FindAllIn<SketchbookDisableObject>(Scenes::Active());
-    if (const Ref<ObjectPool> pool = ObjectPool::Get()) pool->Object().CollectBelow(inkOnly, !kInactiveToo);
-    if (GameMaster::mainCamera) GameMaster::mainCamera->Object().CollectBelow(inkOnly, !kInactiveToo);
-    for (const Ref<SketchbookDisableObject>& thing : inkOnly) thing->UpdateIsSketchbook();
+// Called when the heroes see pencil instead of ink, or ink again. In pencil, all that such a drawing leaves out hides
+// itself: in the room, among projectiles and effects, and before the camera. The room notes that, and shows it again.
+void UpdateInkOnlyObjects() {
+    std::vector<Ref<SketchbookDisableObject>> shown = FindAllIn<SketchbookDisableObject>(Scenes::Active());
+    if (const Ref<ObjectPool> pool = ObjectPool::Get()) pool->Object().CollectBelow(shown, /*inactiveToo=*/false);
+    if (GameMaster::mainCamera) GameMaster::mainCamera->Object().CollectBelow(shown, /*inactiveToo=*/false);
+    for (const Ref<SketchbookDisableObject>& inkOnly : shown) inkOnly->UpdateIsSketchbook();
 }
 }
 
@@ -126,9 +126,9 @@ void World::Update() {
 }
 
 void World::AdvanceTimers() {
-    levelTimer += Time::Delta();
+    levelTimer += Time::Delta(); // from 0, when the heroes come into a room
     levelTimerRealtime += Time::UnscaledDelta();
-    vampireRuneSpawnTimer += Time::Delta() * GameMaster::EnemiesGlobalDangerFactor;
+    vampireRuneSpawnTimer += Time::Delta() * GameMaster::EnemiesGlobalDangerFactor; // faster if enemies attack faster
 }
 
 // Called each frame. When the heroes have left a page, three stages follow, of many frames each:
@@ -141,7 +141,8 @@ void World::AdvanceTimers() {
 void World::TurnPage() {
     if (waitingForRewardsCollection) OpenRewardsThenTurnPage();
     LetLostRunEnd(); // if all heroes are dead, no page turns any more
-    if (isWaitingForKeyInput)
+    const bool isNextPageMade = isWaitingForKeyInput;
+    if (isNextPageMade)
         OpenNextPage();
     else if (goingToNextWorld)
         MakeNextPageWhenCovered();
@@ -160,14 +161,14 @@ void World::UpdateRoom() {
 }
 
 // Called each frame, and whenever the room or its look changes. Notes in isSketchbook whether the heroes see a room
-// drawn in pencil. When that has changed, what hangs outside the room takes on the other look, too.
+// drawn in pencil. When that has changed, all that depends on it changes, too.
 void World::CheckIsSketchbook() {
     const bool isInPencil = currentLevel && (currentLevel->isSecretLevel || currentLevel->isSketchActive ||
                                              currentLevel->isStoryLevel || worldIndex >= kEpilogue);
     if (isInPencil == isSketchbook) return;
-    isSketchbook = isInPencil; // the next two follow it
-    FollowSketchbook();
-    ReplaceSpritesDefaultInTiledSRContainer();
+    isSketchbook = isInPencil; // first, because the next two ask for it
+    UpdateInkOnlyObjects();
+    ReplaceSpritesDefaultInTiledSRContainer(); // gives pictures outside the room materials that suit its look
 }
 
 // Notes for the map in which cells a hero has stood. In a room outside the grid he stands in none.

@@ -62,8 +62,8 @@ public:
     bool placeAtClosestEntrance = false;          // false when a page begins: then the spawn point is used
     Room beforeSecretLevel, beforeStoryLevel;     // the way back from a room outside the grid
     Vec2 playerPositionBeforeSecret, playerPositionBeforeStory;
-    Vec2 lastLevelBeforeSaveGridPosition; // where a stored run goes on
-    Vec2 loadLevelOverride{-1, -1};
+    Vec2 lastLevelBeforeSaveGridPosition;                   // where a stored run goes on
+    Vec2 loadLevelOverride{-1, -1};                         // nobody changes it, but stored runs have it
     Vec2 toForceGameplaySettingLevelGridPosition{100, 100}; // the room whose settings the host has sent ahead
     bool isSketchbook = false;                              // the room is drawn in pencil
     int lightingValueSet = 0;                               // the light quality that the room's materials match
@@ -156,10 +156,11 @@ public:
     static void ReplaceSpritesDefaultInCurrentLevel(); // chooses materials for the room's look and lights
     static void ReplaceSpritesDefaultInTiledSRContainer();
 
-    // From room to room. Every way there passes GoTo, and every way off the page PrepareToLeaveRoom.
+    // From room to room. Every way there passes GoTo, and every way off the page StoreRunBeforeLeaving.
     void LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance); // through an opening; off the page's edge, turns it
-    void GoTo(const Room& next, const std::function<void()>& prepare = {}, const std::function<void()>& place = {});
-    void PrepareToLeaveRoom();      // gives the heroes what is theirs, and stores the run
+    void GoTo(const Room& next, const std::function<void()>& onceRunIsStored = {},
+              const std::function<void()>& onArrival = {});
+    void StoreRunBeforeLeaving();   // gives the heroes what is theirs, and stores the run
     void LoadLevel(Room nextLevel); // the second half alone: its scene must be loaded, and OnEnterLevel follows
     void OnEnterLevel();
     void ReturnObjectsDisabledOnExitToPool(bool active, const Room& level);
@@ -223,11 +224,10 @@ private:
     void DrawNewPage() const; // its map, as a picture for the cutscene that turns the page
     void MakePageOfOneRoom(const Scene& scene);
     void FinishLoading();
-    void StartLoading(const Room& room);
+    void LoadInBackground(const Room& room);
     void MakeLoadedRoomCurrent(Scene& scene);
-    void MakeRoomOfHeroesCurrentAgain();
     void MakeCurrent(const Room& room);
-    void GoOnWithout(const Room& lost);
+    void GoOnWithoutLoadingRoom();
     void RemoveFromPage(const Room& lost);
     bool IsOnGrid(const Room& room) const { return GetLevelFromGridPosition(room->gridPosition) == room; }
 
@@ -238,7 +238,7 @@ private:
     void LeaveNarratorsRoom();
     void GoBack(const Room& room, Vec2 place);
 
-    void ComeInThroughClosestOpening();
+    void ArriveThroughOpening();
 
     Room roomOfHeroes_; // kept here while a loading room is currentLevel
 };

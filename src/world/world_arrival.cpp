@@ -19,16 +19,16 @@
 namespace {
 using Hero = Ref<PlatformerCharacter2D>;
 
-constexpr float kThrownUp = 35;                     // units a second, of who comes through the floor
-constexpr float kBelowFloor = 5;                    // units: where that throw begins
-constexpr float kFloorReach = 100;                  // units: how far up a floor to land on is looked for
-constexpr float kHalfWidth = 0.95f, kHeight = 3.1f; // units, of a hero
-constexpr float kStep = 0.2f;                       // units above the feet, so that the floor under them is seen
-constexpr float kDeepest = 60;                      // units that a hero can fall
-constexpr float kSafe = 15;                         // units around the way in
-constexpr float kUntilHeSees = 1;                   // seconds: lifts and saws begin their ways anew
-constexpr int kMercies = 3;                         // times that an opening is cleared of danger
-constexpr Vec2 kWithoutSpawnPoint{10, -5};
+constexpr float kThrowSpeed = 35;                           // units a second, of who comes through the floor
+constexpr float kThrowDepth = 5;                            // units: where that throw begins
+constexpr float kHighestFloor = 100;                        // units: how far up a floor to land on is looked for
+constexpr float kHeroHalfWidth = 0.95f, kHeroHeight = 3.1f; // units, of a hero
+constexpr float kAboveFeet = 0.2f;       // units above the feet, so that the floor under them is seen
+constexpr float kDeepestFall = 60;       // units that a hero can fall
+constexpr float kSafeDistance = 15;      // units around the way in
+constexpr float kSecondsToSeeDanger = 1; // lifts and saws begin their ways anew
+constexpr int kTimesSpared = 3;          // times that an opening is cleared of danger
+constexpr Vec2 kPlaceWithoutSpawnPoint{10, -5};
 constexpr Vec3 kThirdMiniBossSpawn{-11.25f, -11.49f};
 
 const std::vector<Hero>& Heroes() {
@@ -52,7 +52,7 @@ Ref<LevelEntrance> ClosestOpenEntrance(const Level& room, Vec2 placeOnPage) {
 
 // Returns the floor that a hero passes when he is thrown up from here.
 RayHit OneWayFloorAbove(Vec2 place) {
-    return Physics::Ray(place, {0, 1}, kFloorReach, LayerMask::Of(kOneWayLayer));
+    return Physics::Ray(place, {0, 1}, kHighestFloor, LayerMask::Of(kOneWayLayer));
 }
 
 // Returns whether a hero who comes up through the floor here has room for his head.
@@ -60,9 +60,9 @@ bool CanComeUpAt(Vec2 place) {
     const RayHit floor = OneWayFloorAbove(place);
     const float heightToFloor = floor ? floor.point.y - place.y : 0;
     const auto hitsRock = [&](float side) {
-        return bool(Physics::Ray(place + Vec2(side, 0), {0, 1}, heightToFloor + kHeight, kWalls));
+        return bool(Physics::Ray(place + Vec2(side, 0), {0, 1}, heightToFloor + kHeroHeight, kWalls));
     };
-    return !hitsRock(-kHalfWidth) && !hitsRock(kHalfWidth);
+    return !hitsRock(-kHeroHalfWidth) && !hitsRock(kHeroHalfWidth);
 }
 
 // Returns where in the opening this hero comes up: two heroes beside each other, if it is wide enough for that.
@@ -75,19 +75,19 @@ Vec2 PlaceInOpening(const PlatformerCharacter2D& hero, Vec2 opening) {
 // Throws the hero up from below the floor, so that he passes through it and lands on it, as after a jump.
 void ComeUpThroughFloor(PlatformerCharacter2D& hero, Vec2 opening) {
     Vec2 place = PlaceInOpening(hero, opening);
-    if (const RayHit floor = OneWayFloorAbove(place)) place = floor.point - Vec2(0, kBelowFloor);
+    if (const RayHit floor = OneWayFloorAbove(place)) place = floor.point - Vec2(0, kThrowDepth); // below that floor
     PlaceHero(hero, place);
 
-    constexpr Vec2 kThrow{0, kThrownUp};
+    constexpr Vec2 kThrow{0, kThrowSpeed};
     hero.thisRigidbody->velocity = kThrow;
-    hero.velocityWhenPaused = kThrow; // who travels by map comes in a pause
-    hero.stopAtOneWayPlatform = true; // says that he comes from below a floor, and since when
-    hero.stopAtOneWayPlatformTime = 0;
-    hero.jumpCountNow = 1;
+    hero.velocityWhenPaused = kThrow;  // who travels by map comes in a pause
+    hero.jumpCountNow = 1;             // as if he had jumped
+    hero.stopAtOneWayPlatform = true;  // says that he comes from below a floor,
+    hero.stopAtOneWayPlatformTime = 0; // and since when
 }
 
-// Lets the hero come in through that opening: up through the floor, down from the ceiling, or on his feet from the
-// side.
+// Lets the hero come in through that opening. Its direction says on which side of the room it lies: through the floor
+// he comes up, from the ceiling he drops, and through a wall he walks.
 void ComeThrough(const LevelEntrance& entrance, PlatformerCharacter2D& hero) {
     const Vec2 opening = entrance.Position();
     if (entrance.direction == Direction::Down) {
@@ -101,14 +101,15 @@ void ComeThrough(const LevelEntrance& entrance, PlatformerCharacter2D& hero) {
     }
 }
 
-// Returns whether a hero who is in the air here falls out of the room through that opening.
-bool FallsThrough(const LevelEntrance& entrance, Vec2 place) {
-    if (entrance.direction != Direction::Down) return false;
-    const float height = entrance.DepthOf(place) + kStep;
+// Returns whether a hero who is put here falls out of the room. `closest` is the opening next to him: he falls through
+// it if it is in the floor, and no ground lies between him and its height.
+bool FallsThrough(const LevelEntrance& closest, Vec2 place) {
+    if (closest.direction != Direction::Down) return false;
+    const float height = closest.DepthOf(place) + kAboveFeet; // above the opening
     const auto hasGround = [&](float side) {
-        return bool(Physics::Ray(place + Vec2(side, kStep), {0, -1}, height, kGround));
+        return bool(Physics::Ray(place + Vec2(side, kAboveFeet), {0, -1}, height, kGround));
     };
-    return !hasGround(-kHalfWidth) && !hasGround(kHalfWidth);
+    return !hasGround(-kHeroHalfWidth) && !hasGround(kHeroHalfWidth);
 }
 
 bool IsTrapBelow(Vec2 place, float depth) {
@@ -121,13 +122,13 @@ bool IsTrapBelow(Vec2 place, float depth) {
 // Returns whether a hero who is put here falls into acid or onto spikes. He may have stood on a lift when the run was
 // stored, and that is back where its way begins.
 bool FallsIntoTrap(Vec2 place) {
-    const Vec2 feet = place + Vec2(0, kStep);
-    const Vec2 acrossFeet[] = {feet - Vec2(kHalfWidth, 0), feet, feet + Vec2(kHalfWidth, 0)};
-    float fall = kDeepest; // until something holds him
+    const Vec2 feet = place + Vec2(0, kAboveFeet);
+    const Vec2 acrossFeet[] = {feet - Vec2(kHeroHalfWidth, 0), feet, feet + Vec2(kHeroHalfWidth, 0)};
+    float fall = kDeepestFall; // until something holds him
     for (const Vec2& from : acrossFeet)
-        if (const RayHit ground = Physics::Ray(from, {0, -1}, kDeepest, kGround))
+        if (const RayHit ground = Physics::Ray(from, {0, -1}, kDeepestFall, kGround))
             fall = std::min(fall, ground.distance);
-    const bool isInAir = fall > 2 * kStep;
+    const bool isInAir = fall > 2 * kAboveFeet; // who stands on the ground has it one such step below `feet`
     return isInAir && std::ranges::any_of(acrossFeet, [&](Vec2 from) { return IsTrapBelow(from, fall); });
 }
 
@@ -155,22 +156,24 @@ void BringToSafety(PlatformerCharacter2D& hero, const Level& room) {
     if (isUnsafe) ComeThrough(*entrance, hero);
 }
 
-// Puts the heroes of a stored run where they were. Who has no such place stays where he is.
+// Puts the heroes of a stored run where they were, or through the closest opening if they would fall to their harm
+// there. For a moment nothing hurts them. Who has no stored place stays where he is.
 void PlaceAsStored(Level& room) {
     for (const Hero& hero : Heroes()) {
         if (!HasStoredPlace(*hero)) continue;
         PutWhereStored(*hero);
         BringToSafety(*hero, room);
-        hero->invulnerabilityTime = kUntilHeSees;
+        hero->invulnerabilityTime = kSecondsToSeeDanger;
     }
-    room.disablePlacePlayerUntilLeft = true; // whoever sets the room up again leaves them there
+    room.disablePlacePlayerUntilLeft = true; // so SetupLevel leaves them there if it is called again
 }
 
 // Puts the heroes at the spawn point of the page's first room. If it has none, they stay at a fixed place, where they
 // are put first.
 void PlaceWherePageBegins(World& world) {
     constexpr float kBetweenHeroes = 2;
-    for (const Hero& hero : Heroes()) PlaceHero(*hero, kWithoutSpawnPoint, kBetweenHeroes * float(hero->playerIndex));
+    for (const Hero& hero : Heroes())
+        PlaceHero(*hero, kPlaceWithoutSpawnPoint, kBetweenHeroes * float(hero->playerIndex));
     world.PlacePlayerAtSpawnPoint();
 }
 
@@ -190,11 +193,11 @@ void Heal(DamageableObjectEnemy& enemy) {
 
 // Whoever uses the same opening again and again can't count on being spared there for ever.
 bool IsStillSparedAt(const LevelEntrance& entrance) {
-    return entrance.numWasUsed <= kMercies;
+    return entrance.numWasUsed <= kTimesSpared;
 }
 
 bool IsNearArrival(const Component& thing, Vec3 arrival) {
-    return Vec2(thing.Position() - arrival).Length() < kSafe;
+    return Vec2(thing.Position() - arrival).Length() < kSafeDistance;
 }
 
 // The heroes' own shots go wherever they are, others only near the way in. What a trap has shot belongs to the room.
@@ -203,12 +206,12 @@ bool IsToBeRemoved(const Ammo& shot, Vec3 arrival) {
     return IsNearArrival(shot, arrival) && !DamageInfo::IsTrap(shot.damageInfo.source);
 }
 
-// Makes an enemy of that kind where the former one began, to take over its part in the room. It is an elite if that was
-// one, but a client hears of that from its host.
-void MakeSuccessor(const DamageableObjectEnemy& former, const Ref<SceneObject>& kind) {
+// Makes an enemy from that template where the former one began, to take over its part in the room. It is an elite if
+// that was one, but a client hears of that from its host.
+void MakeSuccessor(const DamageableObjectEnemy& former, const Ref<SceneObject>& enemyTemplate) {
     const auto successor =
-        Instantiate(kind, former.initialPosition)->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
-    successor->isElite = former.isElite && TorvexMultiplayer::IsHost();
+        Instantiate(enemyTemplate, former.initialPosition)->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
+    successor->isElite = former.isElite && !TorvexMultiplayer::IsClient();
     successor->isIsEliteDefined = true; // so nobody rolls it anew
     successor->StandInFor(former);
     successor->objectID = former.objectID; // a friend's device, which may have kept the old one, knows it by this
@@ -221,22 +224,23 @@ void DestroyWithHealthBar(const DamageableObjectEnemy& enemy) {
 }
 
 // Places all heroes in the room that they have just come into: at its spawn point if the page begins there, else in an
-// opening. In a stored run, whoever was stored with a place gets that one.
+// opening. But when a stored run is continued, they go to where they were, as far as that was stored.
 void World::PlacePlayer() {
     if (isTutorial) return; // each lesson says where they stand
     const bool isPageBeginning = !placeAtClosestEntrance;
+    placeAtClosestEntrance = true; // in all further rooms of the page
+
     const bool haveStoredPlaces = IsContinuing() && HasStoredPlace(*Heroes()[0]);
     if (isPageBeginning)
         PlaceWherePageBegins(*this);
     else if (!haveStoredPlaces)
-        ComeInThroughClosestOpening();
-    placeAtClosestEntrance = true; // in all further rooms of the page
+        ArriveThroughOpening();
     if (IsContinuing()) PlaceAsStored(*currentLevel);
 }
 
 // Lets the heroes come in where the opening that they took next door leads. Before they can be hurt there, shots are
 // taken out of their way, and the enemies who were left behind begin anew.
-void World::ComeInThroughClosestOpening() {
+void World::ArriveThroughOpening() {
     const Ref<LevelEntrance> entrance = ClosestOpenEntrance(*currentLevel, enteredEntranceWorldPosition);
     if (!entrance) return;
     for (const Hero& hero : Heroes())
@@ -254,11 +258,12 @@ void World::ComeInAgain(PlatformerCharacter2D& hero) const {
     if (entrance) ComeThrough(*entrance, hero);
 }
 
-// Puts the heroes at the point that the room has for those who come in through no opening.
+// Puts all heroes at the point that the room has for those who come in through no opening.
 void World::PlacePlayerAtSpawnPoint() {
     const Ref<SceneObject> spawnPoint = FindObject("SpawnPoint_01");
     if (!spawnPoint) return LogWarning("no playerspawn point found");
-    if (Scenes::Active().name == "W01_Room_22_MiniBoss_03") spawnPoint->SetPosition(kThirdMiniBossSpawn);
+    const bool isRoomOfThirdMiniBoss = Scenes::Active().name == "W01_Room_22_MiniBoss_03";
+    if (isRoomOfThirdMiniBoss) spawnPoint->SetPosition(kThirdMiniBossSpawn); // there they come in elsewhere
     for (const Hero& hero : Heroes()) {
         PlaceHero(*hero, spawnPoint->Position());
         hero->alignWithGround = true;
@@ -292,17 +297,18 @@ void World::RestoreEnemies(Vec3 position, const Ref<LevelEntrance>& entrance) {
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(*currentLevel->loadedScene)) {
         if (!enemy || enemy->isDead) continue;
         const bool isInTheWay = IsNearArrival(*enemy, position) && IsStillSparedAt(*entrance);
-        const bool isReplaced = isInTheWay && RestoreMovingEnemyInOriginalState(enemy);
+        bool isReplaced = false;
+        if (isInTheWay) isReplaced = RestoreMovingEnemyInOriginalState(enemy);
         if (!isReplaced) Heal(*enemy);
     }
 }
 
-// Lets an enemy that flies or crawls about begin anew where it began, by putting a new one of its kind in its place.
-// Returns false for the others, which can't have gone far.
+// Replaces an enemy that flies or crawls about by a new one of its kind, which begins where it began. Returns false and
+// leaves the enemy alone if it is of another kind, which can't have gone far, or of one that has no template.
 bool World::RestoreMovingEnemyInOriginalState(const Ref<DamageableObjectEnemy>& enemy) {
-    const bool movesAbout = enemy->GetComponent<FlyingObject>() || HasTrait(enemy->damageInfo.source, Trait::Crawler);
-    if (!movesAbout) return false;
-    const Ref<SceneObject> templateOfKind = Level::GetReplacementForIndex(enemy->damageInfo.source);
+    const DamageSource kind = enemy->damageInfo.source;
+    const bool movesAbout = enemy->GetComponent<FlyingObject>() || HasTrait(kind, Trait::Crawler);
+    const Ref<SceneObject> templateOfKind = movesAbout ? Level::GetReplacementForIndex(kind) : nullptr;
     if (!templateOfKind) return false;
     MakeSuccessor(*enemy, templateOfKind);
     DestroyWithHealthBar(*enemy);

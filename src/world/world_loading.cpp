@@ -76,7 +76,7 @@ bool CanLoadFurtherRooms(const World& world) {
 // Furnishes a room of the epilogue for one of its three bosses, by chance. A client hears from its host for which.
 void ChooseEpilogueSetting(Level& room) {
     constexpr int kSettings = 3;
-    if (TorvexMultiplayer::IsHost()) room.chosenEpilogueSetting = Level::EpilogueSetting(Random(0, kSettings));
+    if (!TorvexMultiplayer::IsClient()) room.chosenEpilogueSetting = Level::EpilogueSetting(Random(0, kSettings));
     room.ChooseEpilogueVariants();
 }
 
@@ -142,7 +142,7 @@ void PreparePools(const Scene& scene) {
         if (!gun->isPlayerWeapon) gun->PreparePools();
 }
 
-// Reads the templates that are needed when a fight begins. Looking for them is enough.
+// Reads the templates that are needed when a fight begins: a template is read when it is first looked for.
 void ReadTemplatesOfFights() {
     for (const char* shown : {"EnemyHealthBar", "Portraits"}) Templates::Find(shown);
     for (const char* blockade : {"DoorBlocker_", "ScrivoShieldLine_"})
@@ -154,9 +154,9 @@ void ReadTemplatesOfFights() {
 void ReadEnemiesOfSketchTrap(int book) {
     const Ref<SceneObject> trapTemplate = Templates::Find(Join("W0", book + 1, "_SketchLevelTrap"));
     const Ref<SceneObject>& pointTemplate = trapTemplate->GetComponent<SketchLevelTrap>()->sketchTrapSpawnPointPrefab;
-    const PencilEnemies asInTrap; // as long as this exists, enemies are looked up as their twins in pencil
+    const PencilEnemies inTrap; // until the end of this function all enemies are in pencil, as they are in the trap
     for (const auto& enemy : pointTemplate->GetComponent<WaveSystemSpawnPoint>()->possibleEnemiesList)
-        Level::GetReplacementForIndex(enemy.source); // reads the template, as it is looked up for the first time
+        Level::GetReplacementForIndex(enemy.source); // looks for the template, which reads it
 }
 
 // Reads and makes behind the loading bar what the room's things would need as the heroes come in.
@@ -214,16 +214,16 @@ void ExpectClientToLoad() {
     if (mayHaveClient) hub->remotePlayerGameState = GameState::LoadingWorld;
 }
 
-// Called each frame once all rooms are loaded. Play begins at once, or, if something holds the game still then, as soon
-// as that has ended.
+// Called each frame once all rooms are loaded. Play begins at once, unless the game is paused then, as by a screen that
+// is still open. In that case it begins when the player has ended the pause.
 void LeaveLoadingState() {
     GameMaster& master = *GameMaster::gm;
     if (master.GetGameState() == GameState::LoadingWorld) {
         master.SetGameState(Time::IsPaused() ? GameState::AwaitingForContinue : GameState::Gameplay);
         ExpectClientToLoad();
     }
-    const bool hasPauseEnded = master.GetGameState() == GameState::AwaitingForContinue && Time::Scale() != 0;
-    if (hasPauseEnded) master.SetGameState(GameState::Gameplay);
+    const bool hasPlayerContinued = master.GetGameState() == GameState::AwaitingForContinue && Time::Scale() != 0;
+    if (hasPlayerContinued) master.SetGameState(GameState::Gameplay);
 }
 
 // Surrounds the room with the edge of the page and lights it, when the heroes see it for the first time. A stored run
@@ -231,8 +231,8 @@ void LeaveLoadingState() {
 void DecorateOnce(const World& world) {
     const Level& room = *world.currentLevel;
     const bool mayBeBare = !room.wasVisited || world.worldLoadedFromSave;
-    const bool isDecorated = bool(room.loadedScene->Root("F2D_DeckBorder(Clone)"));
-    if (!mayBeBare || isDecorated) return;
+    const bool hasPageEdge = bool(room.loadedScene->Root("F2D_DeckBorder(Clone)")); // and the lights that came with it
+    if (!mayBeBare || hasPageEdge) return;
     Instantiate(Templates::Find("F2D_DeckBorder"));
     const bool isLitFromAbove = world.worldIndex < kEpilogue && !room.isDarkLevel && !room.isSecretLevel;
     if (isLitFromAbove) HangLightShafts(world, room.description);
@@ -259,7 +259,7 @@ void ListSyncedObjects(Level& room) {
 
 // Finds the backdrop, and gives it the materials that suit the room. It lies in a scene that all rooms of the page
 // share, and that changes with the book, so it is looked up each time.
-void DressBackdrop(World& world) {
+void FindAndDressBackdrop(World& world) {
     for (const Ref<Scene>& scene : Scenes::Loaded()) {
         const bool isShared = scene->name.starts_with("Additional");
         const Ref<SceneObject> backdrop = isShared ? scene->Root("Bgr") : nullptr;
@@ -300,7 +300,7 @@ void CountVisitedRoom(const Level& room) {
     HeroStats::IncrementStat(StatsNames::OnPageAreaVisited, cells);
 }
 
-// All that the heroes' arrival in a room brings. Most of it happens only when they see the room for the first time.
+// Called when the heroes come into a room. Most of this happens only when they see it for the first time.
 void BeginVisit(World& world) {
     const Room& room = world.currentLevel;
     DecorateOnce(world); // asks whether the room was visited, so it comes before that is noted
@@ -319,7 +319,7 @@ void ApplyForegroundsOption(World& world) {
     constexpr int kShown = 1;
     world.foregroundsSet = ForegroundsOption();
     const bool areShown = world.foregroundsSet == kShown;
-    GameplayTools::DisableForegrounds(world.currentLevel->loadedScene, areShown); // which also shows them
+    GameplayTools::DisableForegrounds(world.currentLevel->loadedScene, areShown); // shows them, too, if that is true
 }
 
 // No combo is to run out while the heroes look round in a new room.
@@ -343,12 +343,9 @@ void World::BeginInActiveScene() {
     Clean(); // of the page that was there
     NoteIfSingleLesson(scene);
 
-    // The generator begins the page of this book and number with this room.
     worldIndex = startingWorldIndex = AssetBundleLoader::WorldOf(scene.name);
     worldSubIndex = 0;
-    WorldGenerator::initialLevel = scene.name;
-    placeAtClosestEntrance = false; // the heroes begin at the spawn point
-
+    WorldGenerator::initialLevel = scene.name; // with this room CreateNewWorld begins the page
     if (IsOrdinaryRoom(*this, scene.name))
         CreateNewWorld();
     else
@@ -371,18 +368,20 @@ void World::MakePageOfOneRoom(const Scene& scene) {
     room->removeTrapsPercentage = 0;
 
     currentLevel = initialLvl = room;
+    placeAtClosestEntrance = false;         // the heroes begin at the spawn point
     levelsGrid = {worldWidth, worldHeight}; // the other cells stay empty
     wasLevelFragmentVisited = {worldWidth, worldHeight};
     levelsGrid.At(0, 0) = room;
 }
 
-// Called each frame. Loads one room after the other, each once the one before is asleep, until the page is complete.
+// Called each frame. Loads one room after the other, each once the one before is asleep. The page is complete when all
+// are there, with the pictures that they need, which are read at the same time.
 void World::LoadNextRoom() {
     const bool isOneOnItsWay = bool(currentlyLoadedLevel);
     if (isOneOnItsWay || !CanLoadFurtherRooms(*this)) return;
     if (const Room next = FirstMissingRoom(*this)) {
         isDoneLoading = false;
-        StartLoading(next);
+        LoadInBackground(next);
     } else if (!isDoneLoading && AssetBundleLoader::instance->CanDrawWorld()) {
         FinishLoading();
     }
@@ -401,22 +400,19 @@ void World::DrawNewPage() const {
 }
 
 // Begins to load that room's scene in the background, and says what happens as its objects are created, right after
-// that, or if it can't be loaded. No other room is loaded until then.
-void World::StartLoading(const Room& room) {
+// that, or if it can't be loaded. None of this comes before the next frame, and no other room is loaded until then.
+void World::LoadInBackground(const Room& room) {
     currentlyLoadedLevel = room;
     room->StartLoading();
     const Ref<World> world = *this;
     room->loadingProgress->placing = [world](Scene& scene) { world->MakeLoadedRoomCurrent(scene); };
     room->loadingProgress->loaded = [world](Scene&) { world->DeactivateLoadedScene(); };
-    room->loadingProgress->whenFailed = [world] {
-        const Room lost = world->currentlyLoadedLevel;
-        world->currentlyLoadedLevel = nullptr;
-        world->GoOnWithout(lost);
-    };
+    room->loadingProgress->whenFailed = [world] { world->GoOnWithoutLoadingRoom(); };
 }
 
 // Called when a loaded room's objects are about to be created. They look for the current room, and mean their own. So
-// that is the current one until DeactivateLoadedScene is called, in the same frame.
+// that is the current one while they are created. DeactivateLoadedScene, which is called right after that, makes the
+// heroes' room the current one again.
 void World::MakeLoadedRoomCurrent(Scene& scene) {
     recentlyLoadedScene = scene;
     currentlyLoadedLevel->loadedScene = scene;
@@ -424,39 +420,39 @@ void World::MakeLoadedRoomCurrent(Scene& scene) {
     MakeCurrent(currentlyLoadedLevel);
 }
 
-void World::MakeRoomOfHeroesCurrentAgain() {
-    MakeCurrent(roomOfHeroes_);
-    roomOfHeroes_ = nullptr;
-}
-
 void World::MakeCurrent(const Room& room) {
     currentLevel = room;
     Scenes::SetActive(room->loadedScene);
 }
 
-// The last step of loading a room, whose objects have just been created. It is furnished and then put to sleep, until
-// the heroes come. For all that it has to be the current room, as MakeLoadedRoomCurrent has made it.
+// The last step of loading a room, whose objects have just been created: furnishes it, and puts it to sleep until the
+// heroes come. For all that it has to be the current room, as MakeLoadedRoomCurrent has made it.
 void World::DeactivateLoadedScene() {
     Guard(this, "setting a room up", [this] {
         FirstSetupLevel(currentlyLoadedLevel);
         WorkAhead(*this, *currentlyLoadedLevel);
     });
     PutNewSceneToSleep(*recentlyLoadedScene);
-    MakeRoomOfHeroesCurrentAgain();
     recentlyLoadedScene = nullptr;
+    MakeCurrent(roomOfHeroes_); // again
+    roomOfHeroes_ = nullptr;
 
     if (worldMap) worldMap->OnShow(); // the new room lights up on it
     currentlyLoadedLevel = nullptr;   // so LoadNextRoom goes on
 }
 
-// Called when a room can't be loaded. The run ends only if the heroes can't finish the page without it.
-void World::GoOnWithout(const Room& lost) {
+// Called when the room that is being loaded is missing or damaged. The run ends only if the heroes can't finish the
+// page without it.
+void World::GoOnWithoutLoadingRoom() {
+    const Room lost = currentlyLoadedLevel;
+    currentlyLoadedLevel = nullptr; // so LoadNextRoom goes on
     LogError("The page goes on without the room ", lost->description.name, ".");
     ShutOpeningsTo(lost, *this);
     RemoveFromPage(lost);
 
+    // The heroes of a stored run go back to their room only once all are loaded.
     Room roomOfHeroes = IsContinuing() ? GetLevelFromGridPosition(lastLevelBeforeSaveGridPosition) : currentLevel;
-    if (!roomOfHeroes) roomOfHeroes = initialLvl;                     // they were to go on in the lost one
+    if (!roomOfHeroes) roomOfHeroes = initialLvl;                     // because theirs is the lost one
     const bool isNeeded = worldIndex == kEpilogue && lost->HasBoss(); // all bosses of the epilogue have to be beaten
     const bool canBeFinished = !isNeeded && worldGenerator->CanBeFinishedFrom(roomOfHeroes);
     if (!canBeFinished) StartRoutine(GiveUp("the way to its end is lost"));
@@ -465,14 +461,14 @@ void World::GoOnWithout(const Room& lost) {
 // Takes the room, which can't be loaded, out of all lists, so that neither the heroes nor the map find it any more.
 void World::RemoveFromPage(const Room& lost) {
     std::vector<Room>& cells = levelsGrid.array2DAsList;
-    loadedWorldArea -= int(std::ranges::count(cells, lost));
+    loadedWorldArea -= int(std::ranges::count(cells, lost)); // it counts the cells that have a room
     std::ranges::replace(cells, lost, nullptr);
     for (Room* special : {&storyLevel, &secretLevel, &mrScrivoLevel})
         if (*special == lost) *special = nullptr;
     std::erase(benchmarkLevel, lost);
     for (WorldMap::EntranceImage& passage : worldMap->entrancesImages) {
         const bool touchesLost = passage.fromLevel == lost || passage.toLevel == lost;
-        if (touchesLost) passage.toLevel = nullptr; // so nobody can travel through it
+        if (touchesLost) passage.toLevel = nullptr; // like the page's exit, through which nobody can travel by map
     }
 }
 
@@ -480,7 +476,7 @@ void World::RemoveFromPage(const Room& lost) {
 // the room in which they were.
 void World::BeginPlayWhenReady() {
     const bool mustHeroesGoBack = IsContinuing() && currentLevel && currentLevel->wasSetup;
-    if (mustHeroesGoBack) OnLoadChangeScene(); // takes them there, and ends IsContinuing(): so it happens only once
+    if (mustHeroesGoBack) OnLoadChangeScene(); // takes them there; IsContinuing() is false from then on
     LeaveLoadingState();
 }
 
@@ -521,7 +517,7 @@ void World::FirstSetupLevel(const Room& level) {
 }
 
 // Called whenever the heroes enter a room: all that has to be done before they see it. It is also called when a menu
-// opens, which has no room to prepare.
+// opens, which has no room to prepare, and only logs that.
 void World::SetupLevel() {
     if (!IsInRoom()) return Log("!Application.loadedLevelName.Contains(\"Room\")");
     if (isTutorial) PlaceByLessons();
@@ -531,8 +527,8 @@ void World::SetupLevel() {
 
     FirstSetupLevel(currentLevel); // furnishes a page's first room; the others were furnished as they were loaded
     BeginVisit(*this);
-    const bool wereHeroesPlaced = currentLevel->disablePlacePlayerUntilLeft; // as a stored run had them
-    if (!wereHeroesPlaced) PlacePlayer();
+    const bool standWhereStored = currentLevel->disablePlacePlayerUntilLeft; // since a stored run was continued here
+    if (!standWhereStored) PlacePlayer();
 
     // Last, because these look at all that is in the room by now.
     ReplaceSpritesDefaultInCurrentLevel();
@@ -553,19 +549,21 @@ void World::OnFirstVisitLevel(const Room& nextLevel) {
 }
 
 // Gives the heroes' room its whole look: lit or plain, in ink or in pencil. Called when the heroes enter a room, when
-// it changes between ink and pencil, and when the player changes how good the lights are.
+// it changes between ink and pencil, and when the player changes how good the lights are. The name says only a part of
+// it, the materials of pictures in the room.
 void World::ReplaceSpritesDefaultInCurrentLevel() {
     const Ref<World> world = FindInstance();
     if (!world || !world->currentLevel) return;
     GameOptions::UpdateDynamicLightsQualityValue(); // all materials are chosen by it
 
-    // Behind the room, in it, and before it.
-    DressBackdrop(*world);
+    // Behind the room.
+    FindAndDressBackdrop(*world);
     ShowBackdropIfWanted(*world);
-    for (const Ref<SceneObject>& root : Scenes::Active().Roots()) ChooseMaterials(*root, !kInactiveToo);
+
+    // In it, and before it.
+    for (const Ref<SceneObject>& root : Scenes::Active().Roots()) ChooseMaterials(*root, /*inactiveToo=*/false);
     ReplaceSpritesDefaultInTiledSRContainer();
     if (GameMaster::mainCamera) GameMaster::mainCamera->LightTerrain();
-
     RestUnseenFigures(*world);
     HideArtStyles(Scenes::Active());
 }

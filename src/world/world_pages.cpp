@@ -49,15 +49,15 @@ using Lesson = TutorialUI::LinearTutorialStep;
 using Achievement = GameData::AchievementName;
 using Outcome = SessionData::CompletedChallenge;
 
-constexpr double kQuickPage = 30; // seconds
-constexpr float kBreath = 0.1f;   // real seconds between the making of a page and its sight
+constexpr double kQuickPageSeconds = 30;    // for an achievement
+constexpr float kPauseBeforeOpening = 0.1f; // real seconds between the making of a page and its sight
 constexpr int kPagesInABook = 4;
 constexpr GameData::ChallengeType kPageChallenges[] = {GameData::ChallengeType::PageClearLimitedTime,
                                                        GameData::ChallengeType::PageClearWithoutHit};
-constexpr StatsNames kOfPage[] = {StatsNames::OnPageEnemiesKilled, StatsNames::OnPageAreaVisited,
-                                  StatsNames::OnPageEnemiesMet,    StatsNames::OnPagePortalsOpened,
-                                  StatsNames::OnPagePlacedPortals, StatsNames::OnPageInvisibleEnemiesAlive,
-                                  StatsNames::OnPageMaxCombo};
+constexpr StatsNames kCountersOfPage[] = {StatsNames::OnPageEnemiesKilled, StatsNames::OnPageAreaVisited,
+                                          StatsNames::OnPageEnemiesMet,    StatsNames::OnPagePortalsOpened,
+                                          StatsNames::OnPagePlacedPortals, StatsNames::OnPageInvisibleEnemiesAlive,
+                                          StatsNames::OnPageMaxCombo};
 
 bool IsShown(std::string_view window) {
     const Ref<Component> panel = UIRoot::Get()->FindPanel(window);
@@ -68,21 +68,22 @@ Ref<SceneObject> PageTurn() {
     return Hud() ? Hud()->openNextPageCutscene : nullptr;
 }
 
-// Takes a picture of the finished page's map. RenderMap gives the map the colours of worldSubIndex, which is the next
-// page already, so that is set back meanwhile.
+// Takes a picture of the finished page's map. The map has the colours of the page that worldSubIndex names. That is the
+// next one already, so it is set back as long as the picture is taken.
 void DrawMapOfFormerPage(World& world) {
     if (!world.worldMap || !world.worldMap->mapRenderCamera) return;
     const int nextPage = world.worldSubIndex;
-    world.worldSubIndex = std::max(0, nextPage - 1);
+    const bool wasLesson = nextPage == 0; // lessons have the colours of a book's first page
+    world.worldSubIndex = wasLesson ? 0 : nextPage - 1;
     world.worldMap->mapRenderCamera->RenderMap(MapRenderCamera::kOfFormerPage);
     world.worldSubIndex = nextPage;
 }
 
-// Prepares the picture of the finished page, with which the cutscene that turns it begins.
-void ShowFormerPage(World& world) {
+// Prepares the picture of the finished page, with which the cutscene that turns it begins. worldSubIndex counts the
+// next page already, and is 0 only after lessons, because these come before a book's first page.
+void PreparePictureOfFormerPage(World& world) {
     NextPageCutscene& pictures = *PageTurn()->GetComponent<NextPageCutscene>();
-    const int nextPage = world.worldSubIndex; // it has been raised already
-    const bool wasLesson = nextPage == 0;     // these come before a book's first page
+    const bool wasLesson = world.worldSubIndex == 0;
     if (wasLesson)
         pictures.SetTutorialTexture();
     else
@@ -113,9 +114,10 @@ bool IsUnopened(const Outcome& outcome) {
     return outcome.challengeReward && !outcome.worldHasOpenedReward;
 }
 
+// Opens what a challenge has won. That may remove the outcome from its list, so nothing is done with it afterwards.
 void OpenRewardOf(Outcome& outcome) {
     outcome.worldHasOpenedReward = true;
-    const Ref<InteractableItem> item = outcome.challengeReward; // opening it may remove the outcome from its list
+    const Ref<InteractableItem> item = outcome.challengeReward;
     if (const Ref<ChallengeReward> reward = item->GetComponent<ChallengeReward>())
         reward->OpenReward();
     else
@@ -144,7 +146,7 @@ void MeetPageAchievements(GameData& data, const SessionData& session) {
 
     const double seconds = data.totalGameTime - session.pageStartTime;
     Log("The page took ", seconds, " s");
-    if (seconds < kQuickPage) meet(Achievement::TLDR);
+    if (seconds < kQuickPageSeconds) meet(Achievement::TLDR);
 }
 
 // In this mode a skill is chosen before the next page is made.
@@ -162,19 +164,18 @@ void ReportCompletedPage() {
     DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::pagecompleted);
 }
 
-// Returns whether the heroes have completed a page by leaving it for this one. That holds for the lessons and for the
-// first two pages of a book: the others end with a boss.
-bool HasLeftCompletedPageFor(int nextPage) {
-    // The lesson about the map begins when the heroes leave the others.
-    const bool wasLesson = GameData::FindInstance()->currentTutorialStep == int(Lesson::Map);
+// Returns whether the page counts as completed that the heroes leave for page `nextPage`. That holds for the lessons
+// and for the first two pages of a book: the others end with a boss.
+bool IsFormerPageCompleted(int nextPage) {
     const bool wasOneOfFirstTwo = nextPage == 1 || nextPage == 2;
-    return wasLesson || wasOneOfFirstTwo;
+    // Who leaves the first lessons is at the one about the map from then on, and still is when he leaves that.
+    const bool wasLesson = GameData::FindInstance()->currentTutorialStep == int(Lesson::Map);
+    return wasOneOfFirstTwo || wasLesson;
 }
 
-// Clears away the page that the heroes have left, and counts it if they have completed it.
-void FinishFormerPage(World& world) {
-    const int nextPage = world.worldSubIndex; // it has been raised already
-    const bool wasCompleted = HasLeftCompletedPageFor(nextPage);
+// Clears away the page that the heroes have left for page `nextPage`, and counts it if they have completed it.
+void FinishFormerPage(World& world, int nextPage) {
+    const bool wasCompleted = IsFormerPageCompleted(nextPage);
     if (wasCompleted) CountSkippedCells(world); // before Clean, which takes the cells away
 
     world.Clean();
@@ -183,14 +184,15 @@ void FinishFormerPage(World& world) {
     SketchBlueprintUI::CheckUnlockAllItemsAchievement();
     if (!wasCompleted) return;
 
-    const bool wasLesson = nextPage == 0; // these come before a book's first page, and earn no achievements
-    if (!wasLesson) MeetPageAchievements(*GameData::FindInstance(), *SessionData::FindInstance());
+    const bool mayEarnAchievements = nextPage > 0; // lessons, which come before page 0, earn none
+    if (mayEarnAchievements) MeetPageAchievements(*GameData::FindInstance(), *SessionData::FindInstance());
     ReportCompletedPage();
 }
 
 void ResetCountsOfPage(const GameData& data, SessionData& session) {
-    for (StatsNames counter : kOfPage) HeroStats::CleanStatValue(counter);
-    session.heroStats[StatsNames::TeleportsUsed] = 0; // the profile's count goes on
+    for (StatsNames counter : kCountersOfPage) HeroStats::CleanStatValue(counter);
+    session.heroStats[StatsNames::TeleportsUsed] =
+        0; // of the run alone: CleanStatValue clears the profile's count, too
     session.pageStartTime = data.totalGameTime;
 }
 
@@ -203,25 +205,26 @@ struct StatsOfRun {
 void TakeOverCounts(std::string_view hostsSession, HeroStats& stats) {
     StatsOfRun ofHost;
     FromJson(ofHost, hostsSession);
-    for (StatsNames counter : kOfPage) stats[counter] = ofHost.heroStats[counter];
+    for (StatsNames counter : kCountersOfPage) stats[counter] = ofHost.heroStats[counter];
     for (StatsNames counter : {StatsNames::TeleportsUsed, StatsNames::LevelsVisited})
         stats[counter] = ofHost.heroStats[counter];
 }
 
 // Called with each new page. Fills the hero's grenades up if he has the skill for that, or luck with an item.
 void RestackGrenades(PlatformerCharacter2D& hero) {
-    const bool isLucky = (*hero.inventory)[Modifier::RestackGranade] > float(Random(0, 100));
+    const float chance = (*hero.inventory)[Modifier::RestackGranade]; // in percent
+    const bool isLucky = chance > float(Random(0, 100));
     const bool areFilledUp = isLucky || SkillLevel(Skill::GranadesOnNextWorld) > 0;
     const Ref<Granades> grenades = hero.GetComponent<Granades>();
-    if (!areFilledUp || !grenades || !grenades->player) return;
-    hero.onSaveGrenades = grenades->GetMaxCarriedGrenades(); // the run may have been stored between two books
+    const bool hasStarted = grenades && grenades->player; // before that, they have no number yet
+    if (!areFilledUp || !hasStarted) return;
+    hero.onSaveGrenades = grenades->GetMaxCarriedGrenades(); // from which a run that is continued takes their number
     grenades->RestackGrenades();
 }
 
 // Gives the hero what items and skills give with each page.
 void RefreshForNewPage(const Hero& hero) {
-    hero->SetTeleportUsagesCounter();
-    ComboSystem::RefreshCombos();
+    hero->SetTeleportUsagesCounter(); // how often he may travel by map
     RestackGrenades(*hero);
     const int health = int((*hero->inventory)[Modifier::NewPageHpRegen]);
     if (health > 0) SessionData::FindInstance()->AddHP(hero, health);
@@ -229,18 +232,18 @@ void RefreshForNewPage(const Hero& hero) {
     if (repair > 0) hero->inventory->RepairArmor(repair);
 }
 
-// Two statistics say how many potions there are, and how many of these the heroes carry. As a page begins there are no
-// others: what lies in the rooms left behind is forgotten. Each potion that is counted is marked, because it lowers the
-// statistics when it goes.
+// Called as a page begins. Two statistics say how many potions there are, and how many of these the heroes carry. Now
+// these are all, because what lies on the former page is left behind. A potion that has been counted has a mark for
+// each statistic, and lowers those statistics when it goes.
 void CountCarriedPotions(const SessionData& session) {
-    for (const Ref<Consumable>& potion : FindAll<Consumable>(Inactive::Include)) potion->countsAsDropped = false;
+    for (const Ref<Consumable>& left : FindAll<Consumable>(Inactive::Include)) left->countsAsDropped = false;
     int carried = 0;
     for (const Hero& hero : session.activePlayers)
         for (const Ref<Consumable>& potion : hero->GetComponentsInChildren<Consumable>()) {
-            potion->countsAsDropped = true;
-            potion->countsOnHero = true;
+            potion->countsAsDropped = potion->countsOnHero = true;
             ++carried;
         }
+    // Both are set to that number.
     HeroStats::IncrementStat(StatsNames::ActivePotions, carried, /*overrideStatValue=*/true);
     HeroStats::IncrementStat(StatsNames::ActualPotionsActiveOnPlayers, carried, /*overrideStatValue=*/true);
 }
@@ -251,16 +254,18 @@ void BeginCounting(int page) {
     GameData& data = *GameData::FindInstance();
     SessionData& session = *SessionData::FindInstance();
     CountCarriedPotions(session);
-    if (page != 0) HeroStats::IncrementStat(StatsNames::PagesCompleted, 1); // the page before this one
+    const bool hasPageBefore = page != 0; // a stored run isn't read yet, and has 0 here, so it counts no page again
+    if (hasPageBefore) HeroStats::IncrementStat(StatsNames::PagesCompleted, 1);
     data.cheatedComboOnPage = false;
 
-    const bool isHostsPage = IsContinuing() && TorvexMultiplayer::IsClient(); // it is read like one of a stored run
-    const bool isStoredPage = IsContinuing() && !isHostsPage;
-    if (!isStoredPage) ResetCountsOfPage(data, session);
+    const bool isPageRead = IsContinuing(); // from the stored run or, on a client, from what its host has sent
+    const bool isHostsPage = isPageRead && TorvexMultiplayer::IsClient();
+    if (!isPageRead || isHostsPage) ResetCountsOfPage(data, session);
     if (isHostsPage) TakeOverCounts(data.jsonSavedSession, session.heroStats);
 }
 
-// Called after the lessons. Begins the book that the player has chosen, with weapons that suit it.
+// Called after the lessons. Begins the book that the player has chosen, which initialWorldIndex has kept, with weapons
+// that suit it.
 void ReturnToChosenBook(World& world) {
     world.worldIndex = world.initialWorldIndex;
     world.initialWorldIndex = 0;
@@ -270,40 +275,46 @@ void ReturnToChosenBook(World& world) {
     }
 }
 
-// Lets the lessons take the place of the page that is about to begin. ReturnToChosenBook leads back to it.
+// Lets the lessons, which belong to the jungle, take the place of the page that is about to begin. ReturnToChosenBook
+// leads back to it.
 void BeginWithLessons(World& world) {
     world.initialWorldIndex = world.worldIndex;
     world.worldIndex = kJungle;
     WorldGenerator::initialLevel = WorldGenerator::kTutorialStart;
 }
 
-// Chooses the room in which the next page begins. For a new player that is the room of the first lesson.
-void ChooseFirstRoom(World& world) {
-    GameData& data = *GameData::FindInstance();
-    // A client plays its host's page, and where one blow ends a run, the lessons would never end.
-    const bool mayHaveLessons = !TorvexMultiplayer::IsClient() && !data.IsSingleComicMode();
-    // On the second page they are over, even if the game was closed before the one about the map.
-    const bool areLessonsOver = world.worldSubIndex > 0 || Tutorial::isLeftOut;
-    if (mayHaveLessons && areLessonsOver) data.currentTutorialStep = int(Lesson::NumSteps);
+// A client plays its host's page, and where one blow ends a run, the lessons would never end.
+bool MayHaveLessons() {
+    return !TorvexMultiplayer::IsClient() && !GameData::FindInstance()->IsSingleComicMode();
+}
 
-    const bool areLessonsAhead = mayHaveLessons && data.currentTutorialStep == int(Lesson::Initial);
-    if (areLessonsAhead)
+// From a book's second page on the lessons are over, even if the game was closed before the one about the map.
+void EndLessonsIfOver(int nextPage) {
+    const bool areOver = nextPage > 0 || Tutorial::isLeftOut;
+    if (areOver && MayHaveLessons()) GameData::FindInstance()->currentTutorialStep = int(Lesson::NumSteps);
+}
+
+bool AreLessonsNext() {
+    return MayHaveLessons() && GameData::FindInstance()->currentTutorialStep == int(Lesson::Initial);
+}
+
+// Settles with which book and which room the next page begins. That comes first, because all that happens between two
+// pages asks for the book. A new player begins with the lessons, which are in the first book: if he has chosen another
+// one, that follows after them.
+void SettleNextPage(World& world) {
+    const bool haveLessonsDelayedBook = world.worldIndex != world.initialWorldIndex && world.initialWorldIndex > 0;
+    if (haveLessonsDelayedBook) ReturnToChosenBook(world);
+    if (world.worldIndex == kEpilogue) GameData::FindInstance()->ReachStory(GameData::StoryVariant::EpilogueEntered);
+
+    EndLessonsIfOver(world.worldSubIndex);
+    if (AreLessonsNext())
         BeginWithLessons(world);
     else
         WorldGenerator::initialLevel = GameMaster::gm->ChooseInitialLevel();
 }
 
-// Settles with which book and which room the next page begins. That comes first, because all that happens between two
-// pages asks for the book.
-void SettleNextPage(World& world) {
-    const bool haveLessonsDelayedBook = world.worldIndex != world.initialWorldIndex && world.initialWorldIndex > 0;
-    if (haveLessonsDelayedBook) ReturnToChosenBook(world);
-    if (world.worldIndex == kEpilogue) GameData::FindInstance()->ReachStory(GameData::StoryVariant::EpilogueEntered);
-    ChooseFirstRoom(world);
-}
-
-// Gives the heroes the items and powers of the stored run. A client gets every page from its host like a stored one,
-// not only the one on which it joins. On the others the powers of its own hero stay as full as they are.
+// Gives the heroes the items and powers of the stored run. A client reads every page from its host like a stored one.
+// From the second one on it has its own hero already, whose powers stay as full as they are.
 void TakeUpStoredHeroes(const GameData& data) {
     const SessionData& session = *SessionData::FindInstance();
     constexpr float kTimeOfNewRun = 1; // with which sessionTime begins
@@ -312,36 +323,31 @@ void TakeUpStoredHeroes(const GameData& data) {
     for (const Hero& hero : session.activePlayers) {
         const std::string& record = hero->playerIndex == 0 ? data.jsonSavedPlayer1 : data.jsonSavedPlayer2;
         const bool keepsCharges = isTurningPage && hero->isLocalPlayer; // his own device knows them best
-        if (!record.empty()) hero->GetPlatformerCharacterFromSave(record, keepsCharges);
+        if (!record.empty()) hero->GetPlatformerCharacterFromSave(record, keepsCharges); // makes him the stored one
     }
 }
 
 // Ends the book, and shows the screen on which its story ends and from which the next book begins.
-void ShowEndOfBook(World& world) {
-    world.worldSubIndex = kMainBossPage; // the book's last page: there is none with the next number
+void EndBook(World& world) {
+    world.worldSubIndex = kMainBossPage; // again, before EndComic stores the run: no book has a page after this one
     world.EndComic();
     Hud()->endWorldCutscene->SetActive(true);
 }
 
-// Begins the cutscene in whose course World::TurnPage makes the next page.
+// Begins the cutscene in whose course the next page is made.
 void ShowTurningPage(World& world) {
     Hud()->NextPageCutscene();
-    world.goingToNextWorld = true;
+    world.goingToNextWorld = true; // so World::TurnPage waits for the moment for that
     world.autoSkipCutscene = false;
 }
 
-// Shows the screen behind which the next page is made: that of the main boss, or a page that turns. worldSubIndex is
-// the next page's by now.
+// Covers the room with the screen behind which the next page is made: that of the main boss, or a page that turns.
 void ShowWayToNextPage(World& world) {
-    const bool isEpilogue = world.worldIndex >= kEpilogue;
-    const bool isEpilogueOver = isEpilogue && world.worldSubIndex > kMainBossPage;
-    if (isEpilogueOver) world.worldSubIndex = 0; // it starts over
-    const bool isMainBossNext = !isEpilogue && world.worldSubIndex == kMainBossPage;
+    const bool isMainBossNext = world.worldIndex < kEpilogue && world.worldSubIndex == kMainBossPage;
     if (isMainBossNext)
         ShowMainBossPage();
     else
         ShowTurningPage(world);
-    SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesMet] = 0; // the screen has shown it
 }
 
 // Gives the pool back the projectiles and drops that have waited in the page's rooms for the heroes.
@@ -353,12 +359,12 @@ void EmptyRooms(World& world) {
         world.ReturnObjectsDisabledOnExitToPool(/*active=*/false, room); // until the pool hands it out again
 }
 
-// Called when a page begins. A friend who has left comes back with the health that he had then, and dead if he was
-// dead. From now on that health is forgotten, and on a new page also his death.
+// Called when a page begins. A friend who has left may come back. On the page that he left he gets the health that he
+// had then, and is dead if he was. On a later one neither counts any more.
 void ForgetHowFriendLeft(SessionData& session) {
     TorvexMultiplayer::Get()->hpWhenLeft.clear();
-    const bool isNewPage = !IsContinuing(); // a stored one only goes on
-    if (isNewPage) session.hasPageTurnedSinceFriendLeft = true;
+    const bool isNewPage = !IsContinuing();                     // a stored one only goes on
+    if (isNewPage) session.hasPageTurnedSinceFriendLeft = true; // SessionData::Join revives him by this
 }
 
 // The statistics have a counter for each page that can begin.
@@ -384,8 +390,8 @@ void World::EndComic() {
         GameData::FindInstance()->StoreKeepingRun(); // the profile alone: no run is left to go on with
         return;
     }
-    session.comicToBegin = NextBook(); // first, because the run that is stored next goes on with that book
-    PrepareToLeaveRoom();
+    session.comicToBegin = NextBook(); // stored with the run, which goes on with that book
+    StoreRunBeforeLeaving();
 }
 
 // Begins the comic book that EndComic has chosen, with its first page.
@@ -394,10 +400,9 @@ void World::NextComic() {
     for (const Hero& hero : session.alivePlayers) Inventory::OnGoToNextWorldFinishStreamBonus(hero);
     worldIndex = session.comicToBegin;
     worldSubIndex = 0;
-    session.comicToBegin = -1;       // none is chosen any more
+    session.comicToBegin = -1;       // the heroes are no longer on their way to a book
     session.wasDevilInWorld = false; // each book may have him once
     GameMaster::gm->musicManager->delaySoundtrackChange = false;
-    additiveElementsLoaded = false;
     GoToNextWorld(); // makes the page of worldIndex and worldSubIndex, and loads its first room
 
     // The other rooms may follow at once, because no page that turns has to be shown first.
@@ -409,12 +414,12 @@ void World::NextComic() {
 // after that. Else it turns at once.
 void World::LeavePage(const LevelEntrance& exit) {
     ComboSystem::Hold(ComboHold::PageTurn);
-    PrepareToLeaveRoom();
+    StoreRunBeforeLeaving();
     if (IsAnyPageChallengeRunning()) CheckGeneralPageChallenge(); // which may bring a reward
     const bool areRewardsLeft = !SessionData::FindInstance()->activeChallengeRewards.empty();
     if (areRewardsLeft) {
-        waitingForRewardsCollection = true; // from now on TurnPage calls OpenRewardsThenTurnPage in each frame
-        NextWorldWaitingForRewardsMessage::Send();
+        waitingForRewardsCollection = true;        // from now on TurnPage calls OpenRewardsThenTurnPage in each frame
+        NextWorldWaitingForRewardsMessage::Send(); // a client does the same
     } else {
         TurnPageAtOnce(exit);
     }
@@ -432,12 +437,12 @@ void World::TurnPageAtOnce(const LevelEntrance& exit) {
 }
 
 // Called when the heroes leave a page. Completes their challenges that are about the whole page, such as to get through
-// it unhurt, if they are won. The rules for that belong to the summary of a page, which judges them as it is filled in.
-// So a hidden summary is filled in here.
+// it unhurt, if they are won. The summary that players see after a page judges that as it is filled in. So it is filled
+// in here, still hidden, and once more when it is shown.
 void World::CheckGeneralPageChallenge() {
-    const Ref<PageStatsBox> hiddenSummary = UIRoot::Get()->GetComponentInChildren<PageStatsBox>(kInactiveToo);
-    hiddenSummary->FillFromRun(GameData::FindInstance()->heroStats); // completes the challenges
-    hiddenSummary->areStatsSetUp = false;                            // so it is filled in anew when it is shown
+    PageStatsBox& summary = *UIRoot::Get()->GetComponentInChildren<PageStatsBox>(kInactiveToo);
+    summary.FillFromRun(/*statsWithPortals=*/GameData::FindInstance()->heroStats);
+    summary.areStatsSetUp = false;
 }
 
 // Called each frame after the heroes have left a page on which they won rewards. Opens one after the other, and then
@@ -452,7 +457,7 @@ void World::OpenRewardsThenTurnPage() {
         return;
     }
     waitingForRewardsCollection = false; // so this isn't called again
-    PrepareToLeaveRoom();                // once more, which stores the run with what the rewards have brought
+    StoreRunBeforeLeaving();             // once more, now with what the rewards have brought
     IncrementWorldSubIndex();
     InitGoToNextWorld();
 }
@@ -468,49 +473,51 @@ void World::IncrementWorldSubIndex() {
 void World::InitGoToNextWorld() {
     isDoneLoading = false;
     needToLoadLevels = false; // until the next page is there
-    ShowFormerPage(*this);
+    PreparePictureOfFormerPage(*this);
     const bool isNextPageFromHost = TorvexMultiplayer::IsClient();
     if (isNextPageFromHost) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
 
-    const bool isBookOver = worldIndex < kEpilogue && worldSubIndex > kMainBossPage;
-    if (isBookOver)
-        ShowEndOfBook(*this);
-    else
-        ShowWayToNextPage(*this);
+    const bool wasLastPage = worldSubIndex > kMainBossPage;
+    if (wasLastPage && worldIndex < kEpilogue) return EndBook(*this);
+    if (wasLastPage) worldSubIndex = 0; // the epilogue starts over
+    ShowWayToNextPage(*this);
+    SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesMet] = 0; // that screen has shown it
 }
 
 // Called each frame. Closes the screens between two pages when all heroes are dead, because the run can't end while one
 // of them holds the game still. The last hero may have been killed in the very moment in which he left the page.
 void World::LetLostRunEnd() {
-    if (TorvexMultiplayer::IsClient() || !SessionData::FindInstance()->IsNobodyLeft()) return;
+    const bool isOwnRun = !TorvexMultiplayer::IsClient(); // a client's run is its host's
+    if (!isOwnRun || !SessionData::FindInstance()->IsNobodyLeft()) return;
     const Ref<SceneObject> bossPage = UIRoot::Get()->MainBossUI()->Object();
     for (const Ref<SceneObject>& screen : {PageTurn(), bossPage, Hud()->endWorldCutscene}) {
-        const bool isOpen = GameMaster::gm->IsPausedBy(*screen);
-        if (!isOpen) continue;
+        const bool holdsGame = GameMaster::gm->IsPausedBy(*screen);
+        if (!holdsGame) continue;
         screen->SetActive(false);
         goingToNextWorld = false;
     }
 }
 
-// Called each frame while the turning page moves over the room. Once it covers the room, the next page can be made
-// without being seen.
+// Called each frame while goingToNextWorld says that a page turns over the room. Once it covers the room, the next page
+// is made unseen, and from then on isWaitingForKeyInput says that it waits to be shown. Despite that name no key is
+// awaited: TurnPage calls OpenNextPage in the next frame. After a lesson that happens at once.
 void World::MakeNextPageWhenCovered() {
     const bool isRoomCovered = PageTurn()->GetComponent<Animator>()->StateTime() >= 1;
     if (!isRoomCovered || MustChooseSkillFirst()) return;
     const bool isHostsPageMissing = Cutscene::WaitForHostsPage(); // tells the player of a client what it waits for
     if (isHostsPageMissing) return;
 
-    goingToNextWorld = false;                // so this isn't called again
-    if (isTutorial) autoSkipCutscene = true; // after a lesson; MakeNextPage changes isTutorial
+    const bool opensAtOnce = isTutorial || autoSkipCutscene; // asked before MakeNextPage, which changes isTutorial
+    goingToNextWorld = false;
     MakeNextPage();
-    isWaitingForKeyInput = true;          // says that the new page is made: TurnPage opens it in the next frame,
-    if (autoSkipCutscene) OpenNextPage(); // or it opens at once
+    isWaitingForKeyInput = true;
+    if (opensAtOnce) OpenNextPage();
 }
 
 // Makes the next page, and takes the heroes into its first room, which gets the look that suits it.
 void World::MakeNextPage() {
     GoToNextWorld();
-    OnEnterLevel();
+    OnEnterLevel(); // ends what belonged to the former room; the new one comes at the end of this frame
     CheckIsSketchbook();
     GameOptions::UpdateDynamicLightsQualityValue();
 }
@@ -519,25 +526,25 @@ void World::MakeNextPage() {
 // skills.
 void World::OpenNextPage() {
     if (SkillSelection::IsOpen()) return;
-    isWaitingForKeyInput = false; // so this isn't called again
+    isWaitingForKeyInput = false; // the page no longer waits to be shown, so this isn't called again
     GameMaster::gm->musicManager->delaySoundtrackChange = false;
     StartRoutine(EnableDisableAfterAnimation()); // shows the page
 }
 
 // The last step of turning a page: tells the cutscene, after a breath, that it may show the new one.
 Routine World::EnableDisableAfterAnimation() {
-    co_await RealSeconds(kBreath);
+    co_await RealSeconds(kPauseBeforeOpening);
     PageTurn()->GetComponent<Animator>()->SetTrigger("Ready");
 }
 
-// Leaves the former page for the one that worldIndex and worldSubIndex name.
+// Leaves the former page, and begins the one that worldIndex and worldSubIndex name. "World" means a page here.
 void World::GoToNextWorld() {
     SettleNextPage(*this);
-    const bool isHostsPage = TorvexMultiplayer::IsClient();
-    if (isHostsPage) GameData::FindInstance()->continuingLastGame = true; // so it is read like that of a stored run
+    // A client's page comes from its host, as the text of a stored run. So BeginPage is to read it like one.
+    if (TorvexMultiplayer::IsClient()) GameData::FindInstance()->continuingLastGame = true;
     levelTimer = levelTimerRealtime = 0;
     loadedWorldArea = 0;
-    OnGoToNextWorld(); // finishes the former page
+    OnGoToNextWorld(); // clears the former page away
     BeginPage();
 }
 
@@ -573,14 +580,15 @@ void World::BeginNewPage() {
     if (hub.isOnlineMultiplayer) hub.clientNeedsNextPageWorldData = true;
 }
 
-// The hand-over from one page to the next, whose number worldSubIndex is already. The former page is counted and
-// cleared away, and then the heroes and the statistics begin anew.
+// Called between two pages, when worldSubIndex counts the next one already. The former page is counted and cleared
+// away, and then the heroes and the statistics are made ready for the next one.
 void World::OnGoToNextWorld() {
     Collectible::Deliver(); // a friend hears of the last drops when he has left the room already
     World& world = *FindInstance();
-    FinishFormerPage(world);
+    FinishFormerPage(world, /*nextPage=*/world.worldSubIndex);
     ComboSystem::ReleaseAll();               // what kept combos from running out on the former page is over,
     ComboSystem::Hold(ComboHold::FirstRoom); // but they don't run out while the heroes look round on the new one
+    ComboSystem::RefreshCombos();
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) RefreshForNewPage(hero);
     BeginCounting(world.worldSubIndex);
     Guard(&world, "clearing the pool", [] { ObjectPool::Get()->DisableOnLevelExit(); });
@@ -591,7 +599,6 @@ void World::OnGoToNextWorld() {
 // names, which the generator makes the current one.
 void World::CreateNewWorld() {
     currentLevel = nullptr;
-    loadLevelOverride = {-1, -1};
     placeAtClosestEntrance = false; // the heroes begin at the spawn point
     worldGenerator = std::make_shared<WorldGenerator>(*this);
     worldGenerator->Generate();
@@ -599,13 +606,13 @@ void World::CreateNewWorld() {
     if (worldMap) worldMap->Generate(*this);
 }
 
-// Called when the next page has been generated or read, and none of its rooms is loaded yet. Begins to load them; the
+// The second half of going to the next page, which has been generated or read by now: begins to load its rooms. The
 // cutscene shows the page's map meanwhile.
 void World::FinishGoingToNextWorld() {
     LoadFirstRoom();
     if (const auto drops = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance)
         drops->CreateObjectPools();
-    if (worldMap) worldMap->FollowCompass();                    // before the picture of it is taken
+    if (worldMap) worldMap->FollowCompass(); // a compass reveals the map, so that comes before its picture
     const bool isMainBossPage = worldSubIndex >= kMainBossPage; // whose one room is on no map
     if (!isMainBossPage) DrawNewPage();
 
@@ -672,8 +679,8 @@ void World::DestroyEnviroParticles() {
         DestroyNow(weather);
 }
 
-// Called with each new page, so that both heroes begin it alike. The dead come back, and two heroes get the better
-// health of both. A friend who has left comes back like that, too: how he left is forgotten.
+// Called with each new page, whether anybody is dead or not, so that both heroes begin it alike. The dead come back,
+// and two heroes get the better health of both. If a friend has left, it is forgotten how.
 void World::ResurrectCoOpDeadPlayerIfNeeded() {
     SessionData& session = *SessionData::FindInstance();
     ForgetHowFriendLeft(session);

@@ -74,13 +74,14 @@ std::vector<Enemy> EnemiesAndProps(const Level& room) {
     return found;
 }
 
-// Returns false for the dead, and for enemies that come back with what they belong to.
+// Returns whether a stored run keeps this enemy. It leaves out the dead, and those who are only a part of something
+// else: who rides on a moving platform, a barrier, the drones that keep up an alien's shield, and bats.
 bool IsWorthStoring(const Enemy& enemy) {
     if (!enemy || enemy->isDead) return false;
     const DamageSource kind = enemy->damageInfo.source;
-    const bool comesWithOther = enemy->isPlatfromEnemy || kind == DamageSource::PassiveBarrier ||
-                                kind == DamageSource::W03SmallShieldDrone || NameHas(enemy->Name(), "Bat");
-    return !comesWithOther;
+    const bool isPartOfOther = enemy->isPlatfromEnemy || kind == DamageSource::PassiveBarrier ||
+                               kind == DamageSource::W03SmallShieldDrone || NameHas(enemy->Name(), "Bat");
+    return !isPartOfOther;
 }
 
 // Text of an enemy: kind*fields*(place)*(angles)
@@ -115,7 +116,8 @@ bool IsDrawnAsBefore(const Level& room) {
     const LevelDescription& stored = room.description;
     const LevelDescription& known = FindInCatalogue(stored.name);
     if (stored.size != known.size) return false;
-    // Before the story has begun, the first room is stored without its opening in the floor.
+    // Before the story has begun, the first room is stored without its opening in the floor, so it differs from the
+    // catalogue. Only a damaged record has a place without a direction.
     if (room.isBeforeStoryInitialLevelClosedDown)
         return stored.entrancesDirections.size() == stored.entrancesPositions.size();
     return stored.entrancesDirections == known.entrancesDirections &&
@@ -240,7 +242,7 @@ void ForgetMapMarkers(Level& room) {
     room.epilogueDoorMarkerPlacedOnMap = room.ninjaTargetPlacedOnMap = false;
 }
 
-// An enemy in this room is the target of a contract: a hero has promised to kill him. That is stored with the hero, but
+// Called when a stored room has an enemy whom a hero has promised to kill. Such a contract is stored with the hero, but
 // without the room, so it is told here which one that is. If no hero has a contract any more, the room has no target
 // either.
 void ReconnectContract(const Room& roomOfTarget) {
@@ -254,16 +256,17 @@ void ReconnectContract(const Room& roomOfTarget) {
 }
 
 // Fills in what a record lacks of a room, because it follows from the rest.
-void PrepareForPlay(const Room& room) {
+void PrepareForPlay(const Room& room, int book) {
+    if (book != kEpilogue) room->isSketchActive = false; // whatever was to end the pencil has happened
     const std::string& name = room->description.name;
     room->isGoldLevel = std::ranges::count(kGoldRoomByBook, name) > 0;
     if (room->isSecretLevel) room->secretLevelIndex = SecretNumberIn(name);
     const bool mayHavePackage = room->hasPackage || room->HasBoss() || room->isSecretLevel || room->isStoryLevel;
-    room->removePackages = !mayHavePackage; // takes the places for one out of its scene
+    room->removePackages = !mayHavePackage; // when its scene is set up, the places for one go
 
-    const bool wasPackageOnMap = room->packagePlacedOnMap; // asked before the map's markers are forgotten
-    room->hadPackage = wasPackageOnMap && !room->hasPackage;
-    ForgetMapMarkers(*room);
+    // A package that the map has shown and that isn't there any more was used up.
+    room->hadPackage = room->packagePlacedOnMap && !room->hasPackage;
+    ForgetMapMarkers(*room); // only now, because packagePlacedOnMap is one of them
 
     room->doorsOnLevel.clear(); // its doors enter themselves again
     if (room->hasNinjaTarget) ReconnectContract(room);
@@ -351,7 +354,7 @@ std::string TextWithoutStains(Level& room) {
 }
 
 // Writes the room's enemies, and the doors from which they come, into its record. When the run is continued, the room
-// gets these instead of new ones, and none if all are dead: restoredEnemies tells it so.
+// gets these instead of new ones, and none if all are dead: restoredEnemies tells its set-up so.
 void RecordEnemies(Level& room) {
     room.w02DoorsStringsList.clear();
     for (const Ref<W02Door>& door : room.doorsOnLevel)
@@ -373,7 +376,7 @@ void RecordContents(Level& room) {
         room.chosenVariantsStringsList.push_back(chooser + '*' + std::to_string(variant));
     room.consumablesOnLevel = WhatLiesIn(room);
 
-    // Offline, a room that nobody has seen gets its enemies when it is set up again.
+    // A room that nobody has seen gets new enemies when it is set up again. But two devices must have the same.
     const bool areEnemiesStored = room.wasVisited || IsPlayedOnline();
     if (areEnemiesStored)
         RecordEnemies(room);
@@ -387,9 +390,9 @@ bool IsRecordOutOfDate(const Level& room, bool isAwake) {
     const bool isSetUp = room.wasSetup && room.loadedScene;
     if (!isSetUp) return false; // it has nothing newer than what it was stored with
     if (isAwake) return true;
-    const bool wasNeverRecorded = room.numVisitedEntrances.empty(); // a record lists all openings of its room
-    const bool areEnemiesRecorded = room.restoredEnemies;           // offline they may be left out
-    return wasNeverRecorded || (IsPlayedOnline() && !areEnemiesRecorded);
+    const bool isRecorded = !room.numVisitedEntrances.empty(); // RecordContents lists all openings
+    const bool areEnemiesRecorded = room.restoredEnemies;      // set by RecordEnemies, which offline may be left out
+    return !isRecorded || (IsPlayedOnline() && !areEnemiesRecorded);
 }
 
 // Takes the heroes of a stored run back into the room in which they were. If that can't be loaded, they begin where the
@@ -397,10 +400,7 @@ bool IsRecordOutOfDate(const Level& room, bool isAwake) {
 void ReturnToStoredRoom(World& world) {
     const Room roomOfHeroes = world.GetLevelFromGridPosition(world.lastLevelBeforeSaveGridPosition);
     const bool isLost = !roomOfHeroes;
-    if (isLost) {
-        world.PlacePlayerAtSpawnPoint();
-        return;
-    }
+    if (isLost) return world.PlacePlayerAtSpawnPoint();
     const bool areThereAlready = world.worldSubIndex == kMainBossPage; // which has only one room
     if (areThereAlready) return;
     world.LoadLevel(roomOfHeroes);
@@ -422,7 +422,7 @@ void Level::UpdateRecord() {
 std::string Level::CreateJson() {
     UpdateRecord(); // also that text
     std::string text = TextWithoutStains(*this);
-    constexpr std::string_view kKey = "\"BloodStainsStructs\":", kEmptyList = "[]"; // as ToJson writes them
+    constexpr std::string_view kKey = "\"BloodStainsStructs\":", kEmptyList = "[]"; // ToJson writes empty lists, too
     const size_t emptyList = text.find(kKey) + kKey.size();
     text.replace(emptyList, kEmptyList.size(), bloodStainsText);
     return text;
@@ -467,7 +467,8 @@ std::string World::ToJson() {
     return text;
 }
 
-// Writes what a stored run keeps of packages: column$row$class$fields; for each cell whose room has one to store.
+// Writes what a stored run keeps of packages: column$row$class$fields; for each cell whose room has one to store. A
+// large room has several cells, and reading takes the entry of the first.
 std::string World::PackagesOnLevelsToJson() const {
     std::string text;
     for (int x = 0; x < levelsGrid.sizeX; ++x)
@@ -498,20 +499,18 @@ void World::GetSavedWorld() {
     FindWorldMap();
     if (worldMap) worldMap->Generate(*this);
     GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
-    additiveElementsLoaded = false;
 }
 
 // Makes the page from its record, as the generator makes a new one. If the record can't be played, this throws before
 // anything is changed.
 void World::GenerateWorldFromJson(std::string_view worldText) {
     const StoredPage page = ReadPage(worldText);
-    FromJson(*this, std::string_view(page.world)); // its size and its place in the run, which the rest needs
+    FromJson(*this, std::string_view(page.world)); // now this object has the page's size, book and number
     BeginEmptyPage();
     wasLevelFragmentVisited = page.visited;
     worldLoadedFromSave = true;
     for (const Room& room : page.rooms) {
-        if (worldIndex != kEpilogue) room->isSketchActive = false; // whatever was to end the pencil has happened
-        PrepareForPlay(room);
+        PrepareForPlay(room, worldIndex);
         GiveToWorld(room, *this);
     }
     MarkExit(*this);
@@ -519,33 +518,32 @@ void World::GenerateWorldFromJson(std::string_view worldText) {
 
 // Makes a grid without rooms, of the size that the World has read, and the generator that puts rooms on it.
 void World::BeginEmptyPage() {
-    loadLevelOverride = {-1, -1};
     worldGenerator = std::make_shared<WorldGenerator>(*this);
     levelsGrid = {worldWidth, worldHeight};
     loadedWorldArea = 0; // it grows with each room
 }
 
-// Called when the package of that cell's room has just been made, as a stored run is continued. Gives it back what was
-// stored of it, such as its offers. From then on the room remembers it again as the one to store.
+// Gives a package back what a stored run keeps of it, such as its offers. Called as that run is continued, when the
+// package of the room in this cell has just been made. The next stored run is to keep it again, so the room notes it.
 void World::GetOverridePackagesFromJson(float x, float y, const Ref<InteractableItem>& interactableItem) const {
     if (!interactableItem) return LogError("GetOverridePackagesFromJson() interactableItem argument null");
     const std::string column = std::to_string(int(x)), row = std::to_string(int(y));
     const std::string& storedPackages = GameData::FindInstance()->jsonSavedPackagesList;
     for (const std::string& entry : DeveloperTools::JsonGetListValues(storedPackages)) {
-        const std::vector<std::string> parts = Split(entry, '$'); // column, row, class and fields
+        const std::vector<std::string> parts = Split(entry, '$'); // column$row$class$fields, by PackagesOnLevelsToJson
         const bool isOfCell = parts.size() >= 4 && parts[0] == column && parts[1] == row;
         if (!isOfCell) continue;
-        Restore(*interactableItem, parts[2], parts[3]);
+        Restore(*interactableItem, /*className=*/parts[2], /*fields=*/parts[3]);
         if (const Room room = GetLevelFromGridPosition({x, y})) room->visitedPackage = interactableItem;
     }
 }
 
-// The last step of continuing a stored run, when all rooms of its page are loaded: takes the heroes back into the room
-// in which they were. From then on the run is played like any other.
+// Takes the heroes of a stored run back into the room in which they were. Called when all rooms of its page are loaded.
+// With that the run is no longer being continued, but played like any other.
 void World::OnLoadChangeScene() {
     if (!HasGrid()) return;
-    ReturnToStoredRoom(*this);                            // which needs IsContinuing() to find their places
-    GameData::FindInstance()->continuingLastGame = false; // now that is over
+    ReturnToStoredRoom(*this);                            // as long as IsContinuing(), they go to their stored places
+    GameData::FindInstance()->continuingLastGame = false; // what IsContinuing() returns from now on
     if (worldMap) worldMap->UpdateObjectMarkers();
 
     // The heroes had won when the game was closed, but the player hasn't seen the end of the story.

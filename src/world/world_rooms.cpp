@@ -42,8 +42,7 @@
 namespace {
 using Hero = Ref<PlatformerCharacter2D>;
 
-constexpr std::nullptr_t kNothingFirst = nullptr; // for World::GoTo
-constexpr size_t kSecretsRemembered = 2;          // so that the next page's secret is of another kind
+constexpr size_t kSecretsRemembered = 2; // so that the next page's secret is of another kind
 
 const std::vector<Hero>& ActiveHeroes() {
     return SessionData::FindInstance()->activePlayers;
@@ -72,9 +71,9 @@ void NoteWhoStaysBehind(Level& room, int worldIndex) {
     }
 }
 
-// Notes that the heroes have walked into that opening, and marks it in the panel's border. With the first one that they
-// use, the room can also be reached by map.
-void CountUse(LevelEntrance& entrance, Level& room) {
+// Notes that the heroes want to leave the room through that opening, and marks it in the panel's border. From the first
+// time on, the room can also be reached by map.
+void NoteLeavingThrough(LevelEntrance& entrance, Level& room) {
     const bool isFirstUse = entrance.numWasUsed == 0;
     if (isFirstUse) room.canFastTravel = true;
     ++entrance.numWasUsed;
@@ -102,7 +101,8 @@ bool IsOpenYet(const Level& next, const World& world) {
 void GoThrough(const LevelEntrance& entrance, int opening, const World::Room& next, World& world) {
     const World::Room former = world.currentLevel;
     const auto onceRunIsStored = [&] {
-        former->FindMatchingEntrance(opening, *next, world.enteredEntranceWorldPosition); // writes where they come out
+        Vec2& placeOfArrival = world.enteredEntranceWorldPosition; // which the stored run has from the former room
+        former->FindMatchingEntrance(opening, *next, placeOfArrival);
         if (TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->ForceSendEntranceEnteredInASeparatePacket(entrance);
     };
     world.GoTo(next, onceRunIsStored);
@@ -123,18 +123,20 @@ bool IsUncollectedDrop(const SceneObject& object) {
 
 // Keeps the shots in the room until the heroes are back, and also the drops if these never fade. They move from the
 // pool's lists to one of the room, or the pool would hand them out to somebody else. ReturnToPool moves them back.
+// Those in use are known by being switched on, so this comes before the pool switches all of them off.
 void ParkPooledObjects(Level& room) {
     // A client keeps no drops: it hears of them from the host, also when both come back.
     const bool areDropsKept = Collectible::NeverFade() && TorvexMultiplayer::IsHost();
-    for (const auto& [slot, line] : ObjectPool::Get()->defaultPoolGroup) {
-        if (!line || !line->disableOnLevelExit) continue; // these aren't bound to a room
-        const bool areShots = line->enableBack;           // they fly on when the heroes are back
-        for (const Ref<SceneObject>& object : line->container->Children()) {
+    for (const auto& [slot, pool] : ObjectPool::Get()->defaultPoolGroup) {
+        const bool isBoundToRoom = pool && pool->disableOnLevelExit;
+        if (!isBoundToRoom) continue;
+        const bool areShots = pool->enableBack; // which fly on when the heroes are back
+        for (const Ref<SceneObject>& object : pool->container->Children()) {
             const bool isInUse = object->IsActiveSelf();
             if (!isInUse) continue;
             const bool staysInRoom = areShots || (areDropsKept && IsUncollectedDrop(*object));
             if (!staysInRoom) continue;
-            std::erase(line->objects, object);
+            std::erase(pool->objects, object);
             room.gameObjectsFromPoolList.emplace_back(object, slot);
         }
     }
@@ -151,7 +153,7 @@ void KeepState(Level& room) {
 void PutToSleep(Level& room) {
     // A blast that kills somebody who falls asleep himself would leave him half dead.
     for (const Ref<ExplodeReactionChain>& charge : FindAllIn<ExplodeReactionChain>(*room.loadedScene)) charge->Defuse();
-    ParkPooledObjects(room); // before that, as it tells shots and drops in use by their being switched on
+    ParkPooledObjects(room);
     room.loadedScene->SetRootsActive(false);
     GameMaster::gm->flyingAgentsOnLevel.clear(); // those of the next room enter themselves as they wake
 }
@@ -171,19 +173,14 @@ void AnnounceRoom(const Scene& scene) {
     FindFirstIn<CommonElementsLoader>(scene)->Restart();
 }
 
-// Switches a graphic element off if the game is slow, or one on again if it is fast. The backdrop is switched only
-// here, between two rooms, where nobody sees it.
-void AdjustQuality() {
-    QualityAdjuster::CheckAutoAdjustment(/*withBackgrounds=*/true);
-    QualityAdjuster::RefreshBackground();
-}
-
-// Called between two rooms, where nobody sees anything. Pads stop shaking, the game's quality is adjusted, and time
-// stands still for the next room's first frame.
+// Called between two rooms. Pads stop shaking, and time stands still for the next room's first frame. If the game was
+// slow, a graphic element is switched off, and one on again if it was fast. That may be the backdrop, but only here,
+// where nobody sees it.
 void AdjustBetweenRooms() {
     GameMaster::gm->ClearVibrations();
-    AdjustQuality();
-    GameMaster::gm->timeManager->EnterLevel();
+    QualityAdjuster::CheckAutoAdjustment(/*withBackgrounds=*/true);
+    QualityAdjuster::RefreshBackground();
+    GameMaster::gm->timeManager->EnterLevel(); // slows time down for that frame
 }
 
 // Puts camera and backdrop where the new room needs them, because they would glide over from the former one.
@@ -216,43 +213,43 @@ void HideEnemyCount() {
     if (hud && hud->enemiesInRoomText) hud->enemiesInRoomText->Object().Parent()->SetActive(false);
 }
 
-// On a client: applies what the host decided for this room before the client came in, such as a challenge, a story or a
-// trap. The host's message has said for which room, and left its decisions there.
+// Gives a client's room what its host has decided for it before the client came in, such as a challenge, a story or a
+// trap. A message has left these decisions in the room, and in the World for which room they are.
 void ApplyHostsDecisions(const World& world) {
+    if (!TorvexMultiplayer::IsClient()) return;
     using Setting = ChangeLevelSettingMessage::LevelSettingType;
     const Level& room = *world.currentLevel;
     const bool areForThisRoom = room.gridPosition == world.toForceGameplaySettingLevelGridPosition;
-    if (!areForThisRoom || TorvexMultiplayer::IsHost()) return;
+    if (!areForThisRoom) return;
     for (const int decided : room.toForceGameplaySettingType)
         ChangeLevelSettingMessage::ForceLevelSettings(Setting(decided), /*forceSketch=*/true);
 }
 
-// Gives the backdrop, which all rooms of the epilogue share, the setting of the heroes' room.
+// Gives the backdrop, which all rooms of the epilogue share, the setting of the heroes' room. Its choosers take the one
+// of the current room when they start, so they start once more.
 void ApplyEpilogueSetting() {
     const Ref<Scene> backdrop = Scenes::Find("AdditionalW04S01"); // the scene with what all those rooms share
     if (!backdrop) return;
     for (const Ref<SceneObject>& root : backdrop->Roots())
-        if (const auto chooser = root->GetComponentInChildren<ChooseEpilogueSettingVariant>())
-            chooser->Start(); // chooses anew, by the room that is the current one now
+        if (const auto chooser = root->GetComponentInChildren<ChooseEpilogueSettingVariant>()) chooser->Start();
 }
 
-// The first half of OnEnterLevel. The heroes are in the next room already, and this ends what they have brought along
-// from the former one: its fight, its camera, its time, and what they were doing there.
-void EndFormerRoom(World& world) {
+// Called when the heroes have just come into a room. Ends what they have brought along from the former one: its fight,
+// its camera, its time, and what they were doing there.
+void EndWhatBeganInFormerRoom(World& world) {
     GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
-    constexpr float kNoDelay = 0, kSecondsToGlide = 1;
-    GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, kNoDelay, kSecondsToGlide);
+    GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, /*delay=*/0, /*lerpTime=*/1);
     world.levelTimer = world.levelTimerRealtime = 0;
     for (const Hero& hero : ActiveHeroes()) hero->hasReceivedRemotePositionInCurrentLevelYet = false;
     PutMapAway(world.worldMap);
     EndWhatHeroesWereDoing();
     HideEnemyCount();
-    ObjectPool::Get()->DisableOnLevelExit(); // ParkPooledObjects has noted what goes on when they are back
+    ObjectPool::Get()->DisableOnLevelExit(); // also the shots that wait here: ResumeRoom switches these on again
 }
 
-// The second half of OnEnterLevel: lets the heroes' room go on as they left it, or begin.
+// Lets the room go on that the heroes have come into, as they left it, or begin.
 void ResumeRoom(World& world) {
-    world.currentLevel->GenerateEnemiesList(); // also counts them on the HUD
+    world.currentLevel->GenerateEnemiesList(); // lists those who are there, and counts them on the HUD
     world.ReturnObjectsDisabledOnExitToPool(/*active=*/true, world.currentLevel);
     world.currentLevel->CreateBloodStains();
     if (world.worldIndex == kEpilogue) ApplyEpilogueSetting();
@@ -282,13 +279,13 @@ void RememberSecret(const Level& secret, int worldIndex) {
 }
 
 // Called when the heroes walk into an opening. Leads them into the room behind it or, at the page's edge, off the page.
-// All rooms of the page are loaded as a rule; if that one isn't yet, the heroes stay and see that.
+// All rooms of the page have been loaded before, as a rule. If that one hasn't yet, the heroes stay and see that.
 void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
     for (const Hero& hero : SessionData::FindInstance()->alivePlayers) hero->ResetMovement();
     if (!CanGoOn(*this)) return;
 
     LevelEntrance& entrance = *enteredEntrance;
-    CountUse(entrance, *currentLevel);
+    NoteLeavingThrough(entrance, *currentLevel); // before the run is stored on the way, with this in it
     const int opening = currentLevel->EntranceAt(entrance.Position());
     const bool leadsSomewhere = opening >= 0;
     if (!leadsSomewhere) return;
@@ -308,18 +305,19 @@ void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
 // changes. A run can't go on in a room outside the grid. On the way back from there it is stored once the heroes stand
 // in the room before it.
 //
-//     the way                         `prepare`, before they arrive       `place`, after it
+//     the way                         `onceRunIsStored`                   `onArrival`
 //     an opening                      chooses in which one they arrive    -
 //     the map                         the same, and counts the journey    -
-//     into a secret or a narrator's   counts the secret as visited        at the room's spawn point
-//     back from there                 -                                   where they stood
-void World::GoTo(const Room& next, const std::function<void()>& prepare, const std::function<void()>& place) {
+//     into a secret or a narrator's   counts the secret as visited        puts them at the room's spawn point
+//     back from there                 -                                   puts them where they stood
+void World::GoTo(const Room& next, const std::function<void()>& onceRunIsStored,
+                 const std::function<void()>& onArrival) {
     const bool comesBackToPage = !IsOnGrid(currentLevel);
-    PrepareToLeaveRoom();
-    if (prepare) prepare();
+    StoreRunBeforeLeaving();
+    if (onceRunIsStored) onceRunIsStored();
     LoadLevel(next);
     OnEnterLevel();
-    if (place) place();
+    if (onArrival) onArrival();
     constexpr int kUnseenFrames = 2; // time hardly passes yet, and what awaits the heroes opens in the second one
     Renderer::KeepPicture(kUnseenFrames);
     if (!comesBackToPage) return;
@@ -327,12 +325,12 @@ void World::GoTo(const Room& next, const std::function<void()>& prepare, const s
     DeliverAndStoreRun();
 }
 
-// Called just before the heroes leave their room, whatever the way. They get what still lies or flies there for them,
-// and the run is stored if it can go on in this room.
-void World::PrepareToLeaveRoom() {
+// Called just before the heroes leave their room, whatever the way. Stores the run, which can be continued in this room
+// from then on. First the heroes get what is theirs there, and the room notes who stays. No run can go on in a room
+// outside the grid, so there it isn't stored.
+void World::StoreRunBeforeLeaving() {
     for (const Hero& hero : ActiveHeroes())
         if (const Ref<AutoTurretPower> turret = hero->GetComponent<AutoTurretPower>()) turret->CatchPack();
-    // Before the run is stored, which has to know them.
     if (currentLevel->loadedScene)
         Guard(this, "noting who stays behind", [&] { NoteWhoStaysBehind(*currentLevel, worldIndex); });
     const bool canRunGoOnHere = IsOnGrid(currentLevel);
@@ -342,28 +340,31 @@ void World::PrepareToLeaveRoom() {
         Collectible::Deliver();
 }
 
-// Takes the heroes from their room into another one, and places them there. Nothing is loaded here: the scene of that
-// room sleeps, and wakes now. Callers go on with OnEnterLevel, which lets the shots in the room fly on. By then those
-// that would hit the heroes are gone.
+// Puts the heroes' room to sleep, wakes the next one, and places the heroes in it. Nothing is loaded here, despite the
+// name: all rooms of a page are loaded before, and sleep until the heroes come. Callers go on with OnEnterLevel, which
+// lets the shots in the room fly on. By then those that would hit the heroes are gone.
 void World::LoadLevel(Room nextLevel) {
     const bool isAnotherRoom = nextLevel != currentLevel; // a continued run may go on in the page's first room
     if (isAnotherRoom) ComboSystem::ReleaseAll();
-    KeepState(*currentLevel); // while it is awake
+
+    // The former room.
+    KeepState(*currentLevel);
     AdjustBetweenRooms();
     PutToSleep(*currentLevel);
 
+    // The next one. It has to be the current one before it wakes, because its things ask for that.
     MakeCurrent(nextLevel);
     CheckIsSketchbook();
     SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom] = 0; // they are counted as the room goes on
     WakeUp(*nextLevel->loadedScene, *this);
-    AnnounceRoom(*nextLevel->loadedScene); // which also places the heroes
+    AnnounceRoom(*nextLevel->loadedScene); // SetupLevel hears of it, and places the heroes
     ShowNewRoomAtOnce();
 }
 
-// Called when the heroes have just come into a room, whatever the way. Ends what belonged to the former one, and lets
-// this one begin or go on.
+// Called when the heroes have just come into a room, whatever the way. Ends what they have brought along from the
+// former one, and lets this one begin or go on.
 void World::OnEnterLevel() {
-    EndFormerRoom(*this);
+    EndWhatBeganInFormerRoom(*this);
     const bool isFurnished = currentLevel && currentLevel->wasSetup;
     if (isFurnished) ResumeRoom(*this); // a new page's first room isn't yet: it begins once it is, in this frame
     for (const Hero& hero : ActiveHeroes())
@@ -388,7 +389,7 @@ void World::ReturnObjectsDisabledOnExitToPool(bool active, const Room& level) {
 
 // Takes the heroes back to a room of the page, to where they stood when they left it.
 void World::GoBack(const Room& room, Vec2 place) {
-    GoTo(room, kNothingFirst, [&] {
+    GoTo(room, /*onceRunIsStored=*/{}, [&] {
         for (const Hero& hero : ActiveHeroes()) PlaceHero(*hero, place, float(hero->playerIndex));
     });
 }
@@ -455,19 +456,19 @@ void World::EnterNarratorsRoom(const Room& room) {
     if (!CanEnter(room)) return;
     GameplayTools::InGameUI(false);
     beforeStoryLevel = currentLevel;
-    playerPositionBeforeStory = OrFirstHero(nullptr)->Position();
-    GoTo(room, kNothingFirst, [&] { PlacePlayerAtSpawnPoint(); });
+    playerPositionBeforeStory = OrFirstHero(/*hero=*/nullptr)->Position(); // that is the first one in play
+    GoTo(room, /*onceRunIsStored=*/{}, [&] { PlacePlayerAtSpawnPoint(); });
     ComboSystem::Hold(ComboHold::OutsideRoom);
 }
 
-// Takes the heroes back to where they were before the story was told. After the epilogue's story the dead come back,
-// too.
+// Takes the heroes back to where they were before somebody spoke to them: a narrator, or the author before his fight.
+// After the epilogue's story the dead come back, too.
 void World::LeaveNarratorsRoom() {
     if (!CanEnter(beforeStoryLevel)) return;
     GameplayTools::InGameUI(true);
     GameMaster::gm->musicManager->isMrScrivo = false; // the narrator has ended
     const bool isEpiloguesStory = worldIndex == kEpilogue && currentLevel == storyLevel;
-    if (isEpiloguesStory) ResurrectCoOpDeadPlayerIfNeeded(); // before all heroes are placed
+    if (isEpiloguesStory) ResurrectCoOpDeadPlayerIfNeeded(); // before GoBack places all heroes
     GoBack(beforeStoryLevel, playerPositionBeforeStory);
 }
 
@@ -478,7 +479,7 @@ void World::ToggleBenchmarkLevel(int index) {
     if (benchmarkLevel.empty()) return; // only developers' builds have them
     const Room& room = benchmarkLevel.at(size_t(index));
     if (!room->loadedScene) {
-        needToLoadLevels = true;
+        needToLoadLevels = true; // LoadNextRoom begins with that
         return;
     }
     LoadLevel(room);

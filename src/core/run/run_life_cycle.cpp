@@ -143,8 +143,8 @@ void EndRunOfEpilogue() {
 void LeaveRoomForBook(int worldIndex) {
     SessionData& session = *SessionData::FindInstance();
     session.comicToBegin = worldIndex;
-    World::FindInstance()->PrepareToLeaveRoom(); // which stores the run
-    session.comicToBegin = -1;                   // from here on they are in the book
+    World::FindInstance()->StoreRunBeforeLeaving(); // which stores the run
+    session.comicToBegin = -1;                      // from here on they are in the book
 }
 
 void BeginLessonsAgainIfAskedFor() {
