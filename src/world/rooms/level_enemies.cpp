@@ -103,8 +103,8 @@ std::optional<DamageSource> RollKind(const SwapCandidate& candidate) {
     return table->replacementDamageSources.at(picked);
 }
 
-// Some kinds never take the place of others: they are only met where a room was drawn with them. Ordinary soldiers do so
-// in doors alone.
+// Some kinds never take the place of others: they are only met where a room was drawn with them. Ordinary soldiers do
+// so in doors alone.
 bool MayTakePlaceOfOthers(DamageSource kind, bool isInDoor) {
     using enum DamageSource;
     if (kind == W02Soldier01) return isInDoor;
@@ -156,8 +156,8 @@ int ThreatAfterSwap(const Level& room, const SwapCandidate& candidate, DamageSou
     return coming ? threatOfOthers + coming->threatLevel : threatOfOthers;
 }
 
-// Returns how a wall turret aims and moves; nothing for other enemies. WallTurretShootingMachine alone knows what each of
-// the numbers means, and its SetReplacementParameters gives them to a successor.
+// Returns how a wall turret aims and moves; nothing for other enemies. WallTurretShootingMachine alone knows what each
+// of the numbers means, and its SetReplacementParameters gives them to a successor.
 std::vector<float> AimOf(const SwapCandidate& candidate) {
     const DamageSource kind = candidate.Kind();
     if (!DamageInfo::IsWallTurret(kind)) return {};
@@ -165,11 +165,10 @@ std::vector<float> AimOf(const SwapCandidate& candidate) {
         ->GetReplacementParameters(kind);
 }
 
-// Returns the whole object that has to go when the candidate does. Of a turret, the candidate is only the gun, which sits
-// deep inside.
+// Returns the whole object that has to go when the candidate does. Of a turret, the candidate is only the gun, which
+// sits deep inside.
 Ref<SceneObject> WholeOf(const SwapCandidate& candidate) {
-    const bool isMerePlace = bool(candidate.place);
-    const bool isOnlyGun = DamageInfo::IsWallTurret(candidate.Kind()) && !isMerePlace;
+    const bool isOnlyGun = DamageInfo::IsWallTurret(candidate.Kind()) && !candidate.place;
     if (!isOnlyGun) return candidate.object;
     return candidate.object->GetComponentInParent<PrefabInfo>(kInactiveToo)->Object();
 }
@@ -332,8 +331,8 @@ void AddToEnemiesInRoom(int count) {
 }
 }
 
-// Called once the room's layout and rock are settled. Decides what the heroes have to fear there: not only which enemies
-// come, but also what gear they have, and which of the traps are left out.
+// Called once the room's layout and rock are settled. Decides what the heroes have to fear there: not only which
+// enemies come, but also what gear they have, and which of the traps are left out.
 void Level::ReplaceEnemies() {
     KeepOneShieldDrone(*loadedScene);
     SwapEnemies(*this);
@@ -406,8 +405,9 @@ void Level::CreateShieldOnEnemy(const Ref<DamageableObjectEnemy>& enemy, int num
     enemy->numberOfShieldDrone = drones;     // for a stored run
 }
 
-// Lists those whom the heroes have to beat here, and adds them to the HUD's number if the heroes are in the room. Called
-// when the room is set up, and once whenever they come in. The number is at 0 again since they left the last room.
+// Lists those whom the heroes have to beat here, and adds them to the HUD's number if the heroes are in the room.
+// Called when the room is set up, and once whenever they come in. The number is at 0 again since they left the last
+// room.
 void Level::GenerateEnemiesList() {
     enemiesOnLevel.clear();
     ListEnemiesInDoors(*this);
