@@ -46,7 +46,7 @@ private:
     void DestroyLayout();
     void FinishPage();
     void MarkExit() const;
-    void FillRooms();
+    void FurnishRooms();
     void CreateGrid(int width, int height);
     const LevelDescription& FindDescription(std::string_view name) const;
     Descriptions PoolWhere(const std::function<bool(const LevelDescription&)>& isWanted) const;

@@ -169,7 +169,7 @@ void WorldGenerator::GenerateBosses(int wanted) {
     if (placed < wanted) Log("Unable to generate new boss");
 }
 
-// Puts one of the boss's arenas on the page. Returns false if none fits.
+// Puts one of the boss's arenas on the page, and notes that this run has had him. Returns false if none fits.
 bool WorldGenerator::GenerateBoss(DamageSource chosenBoss) {
     const Descriptions arenas = PoolWhere([&](auto& room) { return CanHost(room, chosenBoss); });
     if (arenas.empty()) {

@@ -195,7 +195,7 @@ void WorldGenerator::FinishPage() {
     if (HasSpecialRooms() && !world.isTutorial) CreateRoomsOffGrid();
     GenerateBenchmarkLevel(); // for developers alone
 
-    FillRooms(); // with packages, traps and darkness
+    FurnishRooms(); // with packages, traps and darkness
     constexpr Vec2 kNowhere{-100, 0};
     world.enteredEntranceWorldPosition = kNowhere; // the heroes have come through no opening yet
 }
@@ -208,7 +208,7 @@ void WorldGenerator::MarkExit() const {
 
 // Deals out sketch traps, packages and darkness. The order matters: packages avoid the sketch traps, and darkness
 // avoids both these and some NPCs.
-void WorldGenerator::FillRooms() {
+void WorldGenerator::FurnishRooms() {
     const bool hasHazards = IsComicBook() && !initialLevel.starts_with("W00_"); // which are lessons
     if (hasHazards) PlaceSketchTrapLevel();
     GeneratePackages();
@@ -239,11 +239,11 @@ auto WorldGenerator::PoolWhere(const std::function<bool(const LevelDescription&)
     return wanted;
 }
 
-// Makes a room for that cell. It comes onto the page only by AddLevelToWorld.
+// Makes a room for that cell, with random entrances. It comes onto the page only by AddLevelToWorld.
 WorldGenerator::Room WorldGenerator::CreateLevel(const LevelDescription& levelDescription, Vec2 gridPosition) {
-    const Vec2 position =
-        gridPosition * LevelDescription::LevelSegmentSize + levelDescription.size / 2 - levelDescription.center;
-    const Room room = std::make_shared<Level>(levelDescription, position, gridPosition);
+    const Vec2 middle = gridPosition * LevelDescription::LevelSegmentSize + levelDescription.size / 2; // on the page
+    const Vec2 originOfScene = middle - levelDescription.center;
+    const Room room = std::make_shared<Level>(levelDescription, originOfScene, gridPosition);
     RollEntrances(*room);
     return room;
 }

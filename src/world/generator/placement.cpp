@@ -332,6 +332,7 @@ WorldGenerator::Room WorldGenerator::DrawEndOfBranch(bool isAtRightEdge) const {
     }
 }
 
+// Called before the epilogue's page is thinned out. Closes the ways into rooms that aren't marked to stay.
 void WorldGenerator::CloseEntrancesToRemoved(Level& room) const {
     for (int i = 0; i < int(room.areEntrancesDisabled.size()); ++i) {
         const Room behind = RoomBehind(room, i);

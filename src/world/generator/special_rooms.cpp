@@ -280,9 +280,9 @@ void WorldGenerator::GenerateExitLevel() {
 // Places the General's room for that challenge. Only two of his challenges have one.
 void WorldGenerator::GenerateGeneralLevel(GameData::ChallengeType challenge) {
     using enum GameData::ChallengeType;
-    const bool hasRoom = challenge == ComboChallenge || challenge == SpeedChallenge2;
-    if (!hasRoom) return;
-    const std::string_view name = challenge == ComboChallenge ? kComboArena : kSpeedCourse;
+    std::string_view name;
+    if (challenge == ComboChallenge) name = kComboArena;
+    if (challenge == SpeedChallenge2) name = kSpeedCourse;
     const Descriptions found = PoolWhere([&](auto& room) { return room.name == name; });
     if (found.empty()) return;
     const Room room = PlaceChallengeRoom(*found[0], NPCType::General);

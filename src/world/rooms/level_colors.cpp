@@ -161,7 +161,8 @@ void GivePencilLook(SceneObject& terrain, const Asset<TerrainMaterial>& usualLoo
     switcher->RefreshMaterials();
 }
 
-// Gives all ground and rock the page's colours. What stands before the heroes in pencil stays so.
+// Gives all ground and rock the page's colours, except what stands before the heroes in pencil. Terrain in the distance
+// is hidden if the player wants plain backgrounds.
 void ColorTerrain(const Scene& scene) {
     const Ref<LevelColorReplacements> looks = World::FindInstance()->levelColorReplacements;
     const bool hidesFarTerrain = IsBackgroundPlain();

@@ -174,7 +174,7 @@ Ref<SceneObject> WholeOf(const SwapCandidate& candidate) {
 }
 
 // An enemy that was made inside a door waits there.
-void PutIntoDoorAround(const Ref<SceneObject>& made) {
+void TellDoorAround(const Ref<SceneObject>& made) {
     const Ref<W02Door> door = made->GetComponentInParent<W02Door>(kInactiveToo);
     if (!door) return;
     door->enemyInside = made;
@@ -200,7 +200,7 @@ Ref<SceneObject> MakeSuccessor(Level& room, const SwapCandidate& candidate, cons
     const bool wasActive = leaving->IsActive();
 
     const Ref<SceneObject> made = MakeInPlaceOf(leaving, original, room);
-    PutIntoDoorAround(made);
+    TellDoorAround(made);
     const auto turret = made->GetComponentInChildren<WallTurretShootingMachine>(kInactiveToo);
     if (turret && !aim.empty()) turret->SetReplacementParameters(aim, kind);
     made->SetActive(wasActive);

@@ -499,8 +499,8 @@ void LevelEntrance::LeaveTogether(const Wishes& wishes) {
 
 void LevelEntrance::AnnounceLeaving() {
     World& world = *World::FindInstance();
-    world.worldMap->willGoToNextLevel = true;
-    world.needToLoadLevels = true;
+    world.worldMap->willGoToNextLevel = true; // LeaveTogether finds it in the next frame
+    world.needToLoadLevels = true;            // so the world loads the rooms that are still missing
     hasAnnounced_ = true;
 }
 

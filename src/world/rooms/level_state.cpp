@@ -206,7 +206,8 @@ Ref<InteractableItem> BringOrFindPerson(const Level& room, const Ref<Package>& o
     return FindGeneral(*room.loadedScene);
 }
 
-// Brings whoever is met in the room. In a stored run he goes on as the heroes left him.
+// Brings whoever is met in the room. In a stored run he goes on as the heroes left him: the record overrides his
+// values.
 void BringPerson(const Level& room, const Ref<Package>& ordinary) {
     const Ref<InteractableItem> person = BringOrFindPerson(room, ordinary);
     const bool goesOnAsStored = person && IsContinuing();

@@ -78,7 +78,7 @@ bool IsTrapRoom(const Level& room) {
 }
 
 // Returns the name of the blockade's template without its end, which says the side of the room.
-const char* TemplateOfBlockade(const RoomClosing& closing) {
+const char* BlockadeNameWithoutSide(const RoomClosing& closing) {
     if (closing.challengeBlockade) return "DoorBlockade_WithColider_";
     const bool isInPencil = closing.sketchBlockade || World::FindInstance()->worldIndex >= kEpilogue;
     return isInPencil ? "ScrivoShieldLine_" : "DoorBlocker_";
@@ -183,11 +183,11 @@ void RoomClosing::NoteIfClosest(LevelEntrance& entrance, const Ref<SceneObject>&
 
 // Puts a blockade into the entrance, and gives it to those who open it again. Returns it.
 Ref<SceneObject> RoomClosing::Block(LevelEntrance& entrance) {
-    const std::string name = TemplateOfBlockade(*this) + NameOf(entrance.direction);
+    const std::string name = BlockadeNameWithoutSide(*this) + NameOf(entrance.direction);
     const Ref<SceneObject> blockade = Instantiate(PrefabReference::GetPrefab(name), entrance.Position());
     const Ref<BlockadeWall> wall = blockade->GetComponent<BlockadeWall>();
     wall->levelEntrance = entrance;
-    NameFighter(*wall);
+    LinkToEnemy(*wall);
     HandToOwners(wall);
 
     // Pencil lines in a wall stand in the entrance itself, and all others where its corridor opens into the room.
@@ -201,7 +201,7 @@ Ref<SceneObject> RoomClosing::Block(LevelEntrance& entrance) {
 
 // If an enemy has closed the room, this links the blockade to him, and it opens by itself when he dies. But a boss
 // keeps the room shut until his reward is taken.
-void RoomClosing::NameFighter(BlockadeWall& wall) const {
+void RoomClosing::LinkToEnemy(BlockadeWall& wall) const {
     const Ref<DamageableObjectEnemy> enemy = GetComponent<DamageableObjectEnemy>();
     const bool opensWhenHeFalls = enemy && !enemy->isBoss;
     if (opensWhenHeFalls) wall.fighters = {enemy};

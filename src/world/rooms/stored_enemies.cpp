@@ -163,7 +163,7 @@ struct EnemyRecord {
 
 // Logs that an enemy of a stored run can't be made, because its kind has no template. Bosses and the monster in a
 // package need none: they come with the room.
-void MentionIfLost(DamageSource kind, const Level& room) {
+void LogIfLost(DamageSource kind, const Level& room) {
     const bool comesWithRoom = DamageInfo::IsBossSource(kind) || kind == DamageSource::W00ChaosMonster;
     if (!comesWithRoom)
         LogWarning("A ", NameOf(kind), " of ", room.description.name, " is lost: his kind has no template");
@@ -182,7 +182,7 @@ void RestoreEnemy(Level& room, std::string& text, const MovingEnemies& moving, E
     EnemyRecord record(text);
     const Ref<SceneObject> original = Level::GetReplacementForIndex(record.kind);
     if (!original) {
-        MentionIfLost(record.kind, room);
+        LogIfLost(record.kind, room);
         return;
     }
     DamageableObjectEnemy stored;
