@@ -86,11 +86,6 @@ Vec2 CellOfStory(GameData::PlaceOnPage place, const World& page) {
     }
 }
 
-// Lets the General's first speed challenge count as won: it has no room in which anybody could win it.
-void CompleteChallengeWithoutRoom() {
-    HeroStats::CompleteChallenge(int(GameData::ChallengeType::SpeedChallenge), {});
-}
-
 // The player has something to unlock, and neither carries a blueprint nor has brought one home.
 bool IsBlueprintDue(const World& page) {
     return GameData::HasSomethingToUnlock(page.worldIndex + 1) && !GameData::HasBlueprint() &&
@@ -184,9 +179,9 @@ void WorldGenerator::PlaceGeneralByChance() {
     const bool isToCome = Rolls(kGeneralChance) && GameData::FindInstance()->IsPersistentUpgradesMode();
     if (!isToCome) return;
     const GameData::ChallengeType chosen = RandomOf(challenges);
-    // One challenge has no room in which it could be won, and others wait for it. So the player gets it for nothing. If
-    // it is the chosen one, the General stays away this time.
-    CompleteChallengeWithoutRoom();
+    // His first speed challenge has no room in which it could be won, and others wait for it. So it counts as won from
+    // now on. If it is the chosen one, the General stays away this time.
+    HeroStats::CompleteChallenge(int(GameData::ChallengeType::SpeedChallenge), /*challengedPlayer=*/{});
     GenerateGeneralLevel(chosen);
 }
 

@@ -212,8 +212,7 @@ Ref<SceneObject> MakeSuccessor(Level& room, const SwapCandidate& candidate, cons
 void SwapEnemy(Level& room, const SwapCandidate& candidate, Level::ReplacedEnemy& note) {
     const DamageSource kind = note.replacementIndex;
     const Ref<SceneObject> original = TemplateOfSuccessor(candidate, kind);
-    const bool stays = !original;
-    if (stays) return;
+    if (!original) return; // the candidate stays
     const int threat = ThreatAfterSwap(room, candidate, kind, *original);
     if (threat > room.maxThreatLevel) return;
     room.threatLevel = threat;
@@ -405,9 +404,8 @@ void Level::CreateShieldOnEnemy(const Ref<DamageableObjectEnemy>& enemy, int num
     enemy->numberOfShieldDrone = drones;     // for a stored run
 }
 
-// Lists those whom the heroes have to beat here, and adds them to the HUD's number if the heroes are in the room.
-// Called when the room is set up, and once whenever they come in. The number is at 0 again since they left the last
-// room.
+// Lists those whom the heroes have to beat here. Called when the room is set up, and once whenever the heroes come in.
+// Then it also adds them to the HUD's number, which has been at 0 since the heroes left the last room.
 void Level::GenerateEnemiesList() {
     enemiesOnLevel.clear();
     ListEnemiesInDoors(*this);
@@ -432,9 +430,8 @@ void ShowEnemiesInRoom() {
 // Called for an enemy that goes without a fight. A page is only cleared when as many enemies were killed as were met on
 // it, so one that nobody can kill any more mustn't count as met.
 void ForgetMeeting(DamageableObjectEnemy& enemy) {
-    const bool countsAsMet = enemy.counted && !enemy.isDead;
-    if (!countsAsMet) return;
-    enemy.counted = false;
+    if (enemy.isDead || !enemy.counted) return;
+    enemy.counted = false; // as met
     HeroStats::DecrementStat(StatsNames::OnPageEnemiesMet);
     if (enemy.GetComponentInChildren<InvisibleObject>())
         HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);

@@ -190,11 +190,10 @@ Ref<InteractableItem> FindGeneral(const Scene& scene) {
 }
 
 // Returns the person who is met in the room; none if nobody is. He is made in place of the room's ordinary package or,
-// in the first room of a page, at a point that is drawn for that. Only the General stands in his rooms from the
-// beginning.
+// in the first room of a page, at a point that is drawn for that. Only the General has no template: he is there
+// already.
 Ref<InteractableItem> BringOrFindPerson(const Level& room, const Ref<Package>& ordinary) {
-    const Ref<InteractableItem> original =
-        Level::GetReplacedPackage(room.hasNPC); // none for the General, or for nobody
+    const Ref<InteractableItem> original = Level::GetReplacedPackage(room.hasNPC);
     if (original && ordinary) return ReplacePackage(ordinary, original, room.hasNPC);
 
     const World& world = *World::FindInstance();
@@ -206,8 +205,7 @@ Ref<InteractableItem> BringOrFindPerson(const Level& room, const Ref<Package>& o
     return FindGeneral(*room.loadedScene);
 }
 
-// Brings whoever is met in the room. In a stored run he goes on as the heroes left him: the record overrides his
-// values.
+// Brings whoever is met in the room. In a stored run he gets his values from the record, as the heroes left him.
 void BringPerson(const Level& room, const Ref<Package>& ordinary) {
     const Ref<InteractableItem> person = BringOrFindPerson(room, ordinary);
     const bool goesOnAsStored = person && IsContinuing();
@@ -256,10 +254,10 @@ std::vector<PersistentObject::Status> StatusesIn(const Scene& scene) {
     return statuses;
 }
 
-// Called at the end of a room's first set-up. The layout that was chosen then stays for as long as the page does.
+// Called in a room's first set-up. What it has chosen stays for as long as the page does, and the rest goes.
 void SettleLayout(Level& room, const LayoutSearch& layouts) {
     room.levelStatus = StatusesIn(*room.loadedScene);
-    // Enemies of its trap may come from places in all layouts. A client has got these places from its host.
+    // A trap takes its places from all layouts, while they are there. A client has got these places from its host.
     const bool needsTrapPlaces = room.isSketchTrapLevel && room.sketchTrapSpawnPointsPositions.empty();
     if (needsTrapPlaces) room.GenerateSketchTrapSpawnPoints();
     layouts.DestroyUnchosen();
@@ -377,13 +375,11 @@ void Level::LevelStart() {
 void Level::StoreSceneState() {
     for (const Ref<Body>& body : FindAllIn<Body>(*loadedScene)) StoreVelocity(*body);
     if (wasVisited) DestroyLeftovers(*loadedScene);
-    disablePlacePlayerUntilLeft =
-        false; // next time they come in through an opening, and not where a stored run had them
+    disablePlacePlayerUntilLeft = false; // that was for heroes whom a stored run had put into the room
 }
 
-// Gives a client's objects the numbers by which the host knows them. The host announces each number with the object's
-// kind and place, and it goes to the nearest object of that kind. Often the client doesn't have that yet. Then the
-// announcement waits until the next call.
+// Gives a client's objects the numbers by which the host knows them. The host announces each one with the object's kind
+// and place, and the nearest object of that kind gets it. If none is there yet, the number waits until the next call.
 void Level::TryToAssignPendingObjectIDs() {
     if (objectIDsPendingAssignment.empty()) return;
     std::vector<Ref<SyncedObject>> withoutID = FindObjectsWithoutID();
