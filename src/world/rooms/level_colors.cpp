@@ -153,8 +153,7 @@ void HideInPencil(SceneObject& terrain) {
 // and else this.
 void GivePencilLook(SceneObject& terrain, const Asset<TerrainMaterial>& usualLook) {
     Ref<TerrainSketchMaterialReplacement> switcher = terrain.GetComponent<TerrainSketchMaterialReplacement>();
-    const bool hasOwnLook = bool(switcher);
-    if (!hasOwnLook) {
+    if (!switcher) {
         switcher = terrain.AddComponent<TerrainSketchMaterialReplacement>(); // begins its list with the look in ink
         switcher->materials.push_back(usualLook);
     }

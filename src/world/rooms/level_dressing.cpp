@@ -112,8 +112,7 @@ Ref<Component> ReplaceByRegisteredBoss(ReplaceableEnemy& place, const Ref<SceneO
 Ref<Component> ReplaceByOwnBoss(ReplaceableEnemy& place) {
     const Ref<SceneObject> whole = place.ReplaceWithPrefab();
     whole->SetActive(true);
-    const Ref<BossStateMachine> boss =
-        whole->GetComponentInChildren<BossStateMachine>(kInactiveToo); // IsSpotOf saw him
+    const Ref<BossStateMachine> boss = whole->GetComponentInChildren<BossStateMachine>(kInactiveToo);
     boss->Object().SetActive(true);
     return boss;
 }

@@ -221,9 +221,9 @@ void SwapEnemy(Level& room, const SwapCandidate& candidate, Level::ReplacedEnemy
     KeepStateOf(room, *note.replacement, firstFreeNumber);
 }
 
-// The room's first set-up rolls what a candidate is to become, and notes it, so that a later one can repeat it.
+// The room's first set-up rolls what a candidate is to become, and notes it, so that a later one can repeat it. Even
+// one that stays gets a note, by which SwapEnemies knows that the room has been set up.
 void RollSwap(Level& room, const SwapCandidate& candidate) {
-    // Also for a candidate that stays: SwapEnemies knows by the notes that the room has been set up.
     Level::ReplacedEnemy& note = room.replacedEnemies.emplace_back();
     const Ref<PersistentObject> identity = candidate.Find<PersistentObject>();
     if (!identity) return; // it stays, since no later set-up would know it again
@@ -245,7 +245,7 @@ void RepeatSwap(Level& room, const SwapCandidate& candidate) {
 // Gives the room other enemies than it was drawn with. The first set-up rolls them, and notes each choice in the room.
 // A later one finds these notes, and repeats the choices.
 void SwapEnemies(Level& room) {
-    const bool isFirstSetup = room.replacedEnemies.empty();
+    const bool isFirstSetup = room.replacedEnemies.empty(); // RollSwap leaves a note there for each candidate
     const int worldIndex = World::FindInstance()->worldIndex;
     std::vector<Ref<Component>> candidates = FindSwapCandidates(*room.loadedScene, worldIndex);
     const bool hasBarrels = worldIndex == kFactory || worldIndex == kHive;

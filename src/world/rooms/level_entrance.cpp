@@ -283,10 +283,8 @@ void LevelEntrance::Start() {
     if (!isBossPage) CreateLights(room);
 
     const int index = room.EntranceAt(Position());
-    const bool isListed = index >= 0;
-    const World::Room behind =
-        isListed ? world.GetLevelFromGridPosition(room.GetEntranceTargetGridPosition(index)) : nullptr;
-    behind_ = behind; // MarkBoss looks for a boss there
+    if (index >= 0) behind_ = world.GetLevelFromGridPosition(room.GetEntranceTargetGridPosition(index));
+    const World::Room behind = behind_.lock(); // where MarkBoss looks for a boss, too
     const bool leadsIntoDarkness = behind && behind->isDarkLevel && !room.isDarkLevel;
     if (leadsIntoDarkness) WarnOfDarkness();
     if (loadingObject) loadingObject->SetLocalPosition(kLoadingPlaces[Index(direction)]); // StopWaiting hides it
