@@ -77,15 +77,16 @@ private:
     bool StaysOpen(const Level& room) const;
     void Open(Level& room);
     bool IsPlaceOfSecret(const Level& room) const;
-    void SendBats() const;
+    void HangBats() const;
     void DressWall();
     void CreateLights(const Level& room);
     void LightWayToNextPage() const;
     void WarnOfDarkness() const;
     void MarkBoss();
     void KeepEnemiesInside() const;
+    void WatchHeroes();
     Wishes HoldHeroes();
-    void NoteLeaving(const PlatformerCharacter2D& hero, Wishes& wishes);
+    void NoteOldPush(const PlatformerCharacter2D& hero, bool isPushing);
     void NoteStaying(const PlatformerCharacter2D& hero, Wishes& wishes) const;
     bool HasGoneThrough(const PlatformerCharacter2D& hero) const;
     bool IsPushingOut(const PlatformerCharacter2D& hero) const;

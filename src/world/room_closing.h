@@ -42,7 +42,7 @@ private:
     void Close();
     bool CatchesHeroes(const Level& room) const;
     Ref<SceneObject> Block(LevelEntrance& entrance);
-    void NameFighter(BlockadeWall& wall) const;
+    void LinkToEnemy(BlockadeWall& wall) const;
     void HandToOwners(const Ref<BlockadeWall>& wall);
     void NoteIfClosest(LevelEntrance& entrance, const Ref<SceneObject>& blockade);
     void PutInside(PlatformerCharacter2D& hero, Direction side, Vec3 blockadePosition) const;

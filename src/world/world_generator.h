@@ -46,7 +46,7 @@ private:
     void DestroyLayout();
     void FinishPage();
     void MarkExit() const;
-    void FillRooms();
+    void FurnishRooms();
     void CreateGrid(int width, int height);
     const LevelDescription& FindDescription(std::string_view name) const;
     Descriptions PoolWhere(const std::function<bool(const LevelDescription&)>& isWanted) const;
@@ -61,11 +61,11 @@ private:
     void Fill();
     float ChanceInFill(const LevelDescription& description) const;
     bool GenerateLevel(int iX, int iY, int maxAttempts);
-    bool TryInCell(Vec2 gridPosition, int indexInPool, Room& made);
     Room PlaceWhereItFits(int tries, const std::function<Room()>& makeCandidate);
     bool AreCellsFree(Vec2 gridPosition, Vec2 gridSize) const;
     bool RespectsPageEdges(const Level& level) const;
     bool CanLevelBePlaced(Level& level);
+    bool TryBesideNeighbours(Level& level);
     bool AlignsWithNeighbor(Level& level, int gridX, int gridY);
     Room RoomBehind(const Level& level, int entrance) const; // none behind a closed one
     std::vector<Room> Spread(const Room& from, const std::function<bool(const Level&)>& mayEnter = {});
@@ -75,7 +75,7 @@ private:
     bool OpenWayInto(Level& cutOff) const;
     std::vector<Level*> ListCutOffNeighbours() const;
     void RemoveEpilogueLevels();
-    void KeepSideBranches(int keptCells);
+    void KeepSideBranches();
     Room DrawEndOfBranch(bool isAtRightEdge) const;
     void CloseEntrancesToRemoved(Level& room) const;
     bool HasUnvisitedNeighbour(const Level& room) const;

@@ -91,7 +91,8 @@ const LevelDescription& FindEpilogueArena(const std::vector<LevelDescription>& c
 // than the page, so most rooms are moved back to its edge.
 Vec2 CellOnRing(Vec2 pageSize, float angle, Vec2 roomSize) {
     const Vec2 middle{float(int(pageSize.x) / 2), float(int(pageSize.y) / 2)};
-    const Vec2 onRing = middle + Vec2{std::sin(angle), std::cos(angle)} * pageSize * kRingReach;
+    const Vec2 outward{std::sin(angle), std::cos(angle)};
+    const Vec2 onRing = middle + outward * pageSize * kRingReach; // which is as oblong as the page
     const Vec2 farthest = pageSize - roomSize;
     return {float(Round(std::clamp(onRing.x, 0.f, farthest.x))), float(Round(std::clamp(onRing.y, 0.f, farthest.y)))};
 }
@@ -128,8 +129,8 @@ std::vector<DamageSource> AllBosses() {
     return all;
 }
 
-// Makes the last page of a book: a single room, in which one of its three main bosses waits. Both bosses and arenas are
-// numbered from 1 to 3.
+// Makes the last page of a book ("World" means a page here): a single room, in which one of the book's three main
+// bosses waits. Both bosses and arenas are numbered from 1 to 3.
 void WorldGenerator::GenerateMainBossWorld() {
     const int number = ChooseNumberOfMainBoss(world);
     initialLevel = MainBossRoomName(world.worldIndex, number);
@@ -139,8 +140,9 @@ void WorldGenerator::GenerateMainBossWorld() {
     CreateGrid(2, heightOfArenas);
     const Room arena = CreateLevel(FindDescription(initialLevel), {0, 0});
     arena->isMainBossLevel = true;
-    arena->mainBoss = DamageInfo::GetMainBossDamageSource(world.worldIndex + 1, number);
-    arena->chosenBoss = arena->mainBoss; // this one is forgotten when he is dead
+    const int book = world.worldIndex + 1; // here they count from 1
+    arena->mainBoss = DamageInfo::GetMainBossDamageSource(book, number);
+    arena->chosenBoss = arena->mainBoss; // who still has to be beaten: this one is cleared when he is dead
     AddLevelToWorld(arena);
     BeginIn(arena);
     world.initialLvl = arena;
@@ -155,7 +157,9 @@ void WorldGenerator::GenerateBosses(int wanted) {
 
     int placed = 0;
     while (placed < wanted && !candidates.empty()) {
-        const DamageSource boss = ChooseMiniBoss(candidates); // somebody else than those whom this run has had
+        // Nobody is taken off the list when he is placed: GenerateBoss notes him as one whom this run has had, and such
+        // bosses are only drawn again when no other is left.
+        const DamageSource boss = ChooseMiniBoss(candidates);
         const bool isPlaced = GenerateBoss(boss);
         if (isPlaced)
             ++placed;
@@ -165,7 +169,7 @@ void WorldGenerator::GenerateBosses(int wanted) {
     if (placed < wanted) Log("Unable to generate new boss");
 }
 
-// Puts one of the boss's arenas on the page. Returns false if none fits.
+// Puts one of the boss's arenas on the page, and notes that this run has had him. Returns false if none fits.
 bool WorldGenerator::GenerateBoss(DamageSource chosenBoss) {
     const Descriptions arenas = PoolWhere([&](auto& room) { return CanHost(room, chosenBoss); });
     if (arenas.empty()) {

@@ -24,11 +24,12 @@ std::optional<NPCType> ChooseOffer(const std::vector<NpcOffer>& offers) {
     return chosen < 0 ? std::nullopt : std::optional(offers[size_t(chosen)].type);
 }
 
-// Returns how many packages or persons a page has beyond the fewest: 1 or 2 as a rule, sometimes none, and seldom 3.
+// Returns how many packages or persons a page has beyond the fewest. Of 16 pages, 3 have none, 7 have 1, 5 have 2 and a
+// single one has 3.
 int RollSurplus() {
     const int first = Random(0, 2), second = Random(0, 2); // each is 0 or 1
-    const int endOfThird = Random(1, 3);                   // 1 or 2
-    const int third = Random(0, endOfThird);               // 0, or in one of four cases 1
+    const int endOfThird = Random(1, 3);                   // 1 or 2, which the third stays below
+    const int third = Random(0, endOfThird);
     return first + second + third;
 }
 
@@ -167,12 +168,11 @@ private:
     std::set<NPCType> placed; // None stands for plain packages
 };
 
-// Returns whether the run begins with this page. A portal may begin it in another book than startingWorldIndex says. So
-// until the run has lasted a moment, any book counts as its first.
+// Returns whether the run begins with this page. A portal may begin it in another book than startingWorldIndex says:
+// then the page is known as the first one by the run's clock, which is still at 0.
 bool IsFirstPageOfRun(const World& world) {
-    const float secondsOfRun = SessionData::FindInstance()->sessionRuntime;
-    const bool hasRunJustBegun = secondsOfRun == 0;
-    const bool isFirstBook = world.worldIndex == world.startingWorldIndex || hasRunJustBegun;
+    const float secondsPlayed = SessionData::FindInstance()->sessionRuntime;
+    const bool isFirstBook = world.worldIndex == world.startingWorldIndex || secondsPlayed == 0;
     return isFirstBook && world.worldSubIndex == 0;
 }
 
@@ -196,21 +196,22 @@ NPCType ChooseChallenger(const World& world) {
         .value_or(NPCType::None);
 }
 
-// Begins to count a new page's packages, which the statistics call portals. None is opened so far.
-void BeginCountingPackages(int placed) {
+// Adds a new page's packages to the statistics, which call them portals. Those that its bosses will leave are there
+// already.
+void CountPackages(int placed) {
     HeroStats& stats = GameData::FindInstance()->heroStats;
-    stats[StatsNames::OnPagePlacedPortals] += placed; // besides one for each boss, who was counted as he was placed
+    stats[StatsNames::OnPagePlacedPortals] += placed;
     stats[StatsNames::OnPagePortalsOpened] = 0;
 }
 }
 
-// Deals out the page's packages to random rooms that have a place for one. The dealer rolls first how many there are.
+// Deals out the page's packages to random rooms that have a place for one.
 void WorldGenerator::GeneratePackages() {
-    PackageDealer dealer(world);
-    if (!world.worldLoadedFromSave) BeginCountingPackages(dealer.packagesLeft);
+    PackageDealer dealer(world); // has rolled how many there are
+    if (!world.worldLoadedFromSave) CountPackages(dealer.packagesLeft);
     for (int draws = 0; draws < kMostPackageDraws && dealer.packagesLeft > 0; ++draws) {
         const Room room = RandomCell();
-        if (room && PackageDealer::HasPlaceForOne(*room)) dealer.DealTo(*room);
+        if (room && PackageDealer::HasPlaceForOne(*room)) dealer.DealTo(*room); // which leaves one less
     }
 }
 

@@ -25,22 +25,22 @@ bool IsPlacedByName(std::string_view name) {
            NameHasAny(name, {"_Room_11_00", "_Room_12_00", "Challenge", "Story"});
 }
 
-// Takes a boss out of the counts into which GenerateBoss has put him, because his room leaves the page. He may still
-// come later in the run.
+// Called when a boss's room is taken off the page again. He no longer counts as somebody whom this run has had, so he
+// may still come later.
 void TakeBackBoss(DamageSource boss) {
     GameData& profile = *GameData::FindInstance();
-    --profile.heroStats[StatsNames::OnPagePlacedPortals]; // the package that he would have left
+    --profile.heroStats[StatsNames::OnPagePlacedPortals]; // packages: he would have left one, and was counted for it
     std::vector<DamageSource>& bossesOfRun = profile.sessionData->generatedBosses;
     const auto listed = std::ranges::find(bossesOfRun, boss);
     if (listed != bossesOfRun.end()) bossesOfRun.erase(listed);
 }
 }
 
-// Builds the page that begins with the room named initialLevel. That name also decides the book. The world says which
-// page of the book it is.
+// Builds a page. Two things must be set before: initialLevel, the name of its first room, which also decides the book;
+// and World::worldSubIndex, which page of the book it is.
 void WorldGenerator::Generate() {
-    GameData::FindInstance()->heroStats[StatsNames::OnPagePlacedPortals] = 0; // bosses and packages count anew
-    TakeBookFromStartRoom();
+    GameData::FindInstance()->heroStats[StatsNames::OnPagePlacedPortals] = 0; // the packages of this page
+    TakeBookFromStartRoom(); // first: all that follows depends on the book
     const bool isMainBossPage = initialLevel != kTutorialStart && world.worldSubIndex == kMainBossPage;
     if (isMainBossPage)
         GenerateMainBossWorld(); // which has only one room
@@ -48,10 +48,11 @@ void WorldGenerator::Generate() {
         GenerateFilledPage();
 }
 
-// Builds a page of many rooms: the first one, and around it others that are drawn from a pool.
+// Builds a page of many rooms: the first one, and around it others that are drawn from a pool. Each step needs what the
+// one before has made.
 void WorldGenerator::GenerateFilledPage() {
     const bool isTutorial = initialLevel == kTutorialStart;
-    if (initialLevel.empty()) initialLevel = Scenes::Active().name;
+    if (initialLevel.empty()) initialLevel = Scenes::Active().name; // the open room is the first one
     if (isTutorial)
         GenerateTutorial();
     else
@@ -89,7 +90,7 @@ void WorldGenerator::GenerateTutorial() {
         room->OpenAllEntrances();
         AddLevelToWorld(room);
     }
-    GenerateBenchmarkLevel();
+    GenerateBenchmarkLevel(); // for developers; FinishPage makes these rooms once more
 }
 
 // Places the room in which the heroes begin. A developer who wants to try a boss out begins in his arena.
@@ -101,15 +102,14 @@ void WorldGenerator::PlaceFirstRoom() {
         PlaceStartRoom();
 }
 
-// Places a boss's arena at the top left, as the room in which the page begins: a developer wants to try that boss out.
-// The rest of the page is filled as usual.
+// Lets the page begin in a boss's arena, at the top left: a developer wants to try that boss out. The rest of the page
+// is filled as usual.
 void WorldGenerator::GenerateCheatBossWorld(const std::string& levelName, DamageSource bossSource) {
     const LevelDescription& description = FindDescription(levelName);
     const Vec2 topLeft{0, float(world.worldHeight) - description.RoundedSize().y};
     const Room arena = CreateLevel(description, topLeft);
-    const bool isForMainBoss = NameHas(levelName, "Main"); // as all such arenas are named
-    arena->isMainBossLevel = isForMainBoss;
     arena->chosenBoss = bossSource;
+    arena->isMainBossLevel = NameHas(levelName, "Main"); // which the arenas of all main bosses have in their names
     BeginIn(arena);
     AddLevelToWorld(arena);
 }
@@ -140,9 +140,9 @@ void WorldGenerator::PlaceStartRoom() {
     BeginIn(start);
     AddLevelToWorld(start);
 
-    GenerateFirstRoomNpc();
+    GenerateFirstRoomNpc(); // into World::initialLvl; but with no challenge if the page before began with one
     const bool isSomebodyThere = start->hasNPC != NPCType::None;
-    world.lastPageHasChallenge = isSomebodyThere; // so the next page begins without a challenge
+    world.lastPageHasChallenge = isSomebodyThere; // for the next page; the unlocker of blueprints counts, too
 }
 
 // The heroes come into this room first. From now on the generator finds it as the current one.
@@ -182,22 +182,22 @@ void WorldGenerator::DestroyLayout() {
     }
 }
 
-// Called when the page's rooms are laid out. Settles how the page ends, adds the rooms that are entered through
-// portals, and decides what is in all of them.
+// Called when every cell of the page has its room. Adds what is still missing before the heroes can come.
 void WorldGenerator::FinishPage() {
-    const bool beginsInStoryRoom = NameHas(initialLevel, "Story");
+    const bool isStoryTriedOut = NameHas(initialLevel, "Story"); // only a developer begins in such a room
     if (IsComicBook())
         MarkExit();
-    else if (!beginsInStoryRoom)
+    else if (!isStoryTriedOut)
         RemoveEpilogueLevels(); // those that lead neither to a boss nor into a side branch
 
-    world.secretLevel = world.storyLevel = world.mrScrivoLevel = nullptr; // those of the last page
+    // The rooms outside the grid. Those of the page before go in any case, also if this one gets none.
+    world.secretLevel = world.storyLevel = world.mrScrivoLevel = nullptr;
     if (HasSpecialRooms() && !world.isTutorial) CreateRoomsOffGrid();
     GenerateBenchmarkLevel(); // for developers alone
-    FillRooms();
 
-    constexpr Vec2 kNowhere{-100, 0}; // the heroes have come through no opening yet
-    world.enteredEntranceWorldPosition = kNowhere;
+    FurnishRooms(); // with packages, traps and darkness
+    constexpr Vec2 kNowhere{-100, 0};
+    world.enteredEntranceWorldPosition = kNowhere; // the heroes have come through no opening yet
 }
 
 // A comic's page is left at the bottom right.
@@ -208,7 +208,7 @@ void WorldGenerator::MarkExit() const {
 
 // Deals out sketch traps, packages and darkness. The order matters: packages avoid the sketch traps, and darkness
 // avoids both these and some NPCs.
-void WorldGenerator::FillRooms() {
+void WorldGenerator::FurnishRooms() {
     const bool hasHazards = IsComicBook() && !initialLevel.starts_with("W00_"); // which are lessons
     if (hasHazards) PlaceSketchTrapLevel();
     GeneratePackages();
@@ -239,11 +239,11 @@ auto WorldGenerator::PoolWhere(const std::function<bool(const LevelDescription&)
     return wanted;
 }
 
-// Makes a room for that cell. It comes onto the page only by AddLevelToWorld.
+// Makes a room for that cell, with random entrances. It comes onto the page only by AddLevelToWorld.
 WorldGenerator::Room WorldGenerator::CreateLevel(const LevelDescription& levelDescription, Vec2 gridPosition) {
-    const Vec2 position =
-        gridPosition * LevelDescription::LevelSegmentSize + levelDescription.size / 2 - levelDescription.center;
-    const Room room = std::make_shared<Level>(levelDescription, position, gridPosition);
+    const Vec2 middle = gridPosition * LevelDescription::LevelSegmentSize + levelDescription.size / 2; // on the page
+    const Vec2 originOfScene = middle - levelDescription.center;
+    const Room room = std::make_shared<Level>(levelDescription, originOfScene, gridPosition);
     RollEntrances(*room);
     return room;
 }

@@ -54,16 +54,19 @@ bool OpenPair(Level& room, int entrance, Level& next) {
     return false;
 }
 
-// Part of RemoveEpilogueLevels, which has searched from the start room by Spread. Marks this room and those on the way
-// to it as rooms that stay. Returns how many cells that adds.
-int KeepWayTo(Level* room) {
-    int cells = 0;
-    while (room && !room->isImportantInEpilogue) { // from a room that is kept already, the rest of the way is, too
-        room->isImportantInEpilogue = true;
-        cells += Round(room->gridSize.x * room->gridSize.y);
-        room = room->reachabilityPath; // Spread has noted from where it came
-    }
-    return cells;
+// The epilogue's page is thinned out. This marks the room, and all on the way to it, as rooms that stay. The search
+// from the start room has noted in each room from which one it came, so the way is followed backward.
+void KeepWayTo(Level* room) {
+    for (; room; room = room->reachabilityPath) room->isImportantInEpilogue = true;
+}
+
+int CountKeptCells(const World& world) {
+    return int(std::ranges::count_if(world.levelsGrid.array2DAsList,
+                                     [](const World::Room& room) { return room && room->isImportantInEpilogue; }));
+}
+
+bool RollsChance(float chance) {
+    return chance > 0 && Random(0.f, 1.f) <= chance;
 }
 }
 
@@ -73,20 +76,21 @@ void WorldGenerator::Fill() {
     for (int i = 0; i < kScatteredTries; ++i) {
         const int evenColumn = 2 * Random(0, world.worldWidth / 2);
         const int row = Random(0, world.worldHeight);
-        GenerateLevel(evenColumn, row, 1);
+        GenerateLevel(evenColumn, row, /*maxAttempts=*/1);
     }
     for (int x = 0; x < world.worldWidth; ++x)
         for (int y = 0; y < world.worldHeight; ++y) {
             const bool isFilled = GenerateLevel(x, y, kTriesForACell);
-            if (!isFilled) Log("Unable to generate room ", x, "/", y);
+            if (!isFilled) Log("Unable to generate room ", x, "/", y); // a page with a gap is laid out anew
         }
 }
 
-// Returns the chance with which the fill tries such a room when it has drawn it. Some rooms are placed by other rules.
+// Returns the chance with which the fill tries a room that it has drawn. It depends on the room's shape, which is a
+// part of its name. Arenas and rooms for a challenge never just fill a page.
 float WorldGenerator::ChanceInFill(const LevelDescription& description) const {
-    const bool hasRole =
-        !description.bosses.empty() || NameHasAny(description.name, {kChaosRoom, kComboArena, kSpeedCourse});
-    if (hasRole) return 0;
+    const bool isArena = !description.bosses.empty();
+    const bool isForChallenge = NameHasAny(description.name, {kChaosRoom, kComboArena, kSpeedCourse});
+    if (isArena || isForChallenge) return 0;
     float chance = 1;
     for (const ShapeChance& shape : kShapeChances) {
         const bool applies = NameHas(description.name, shape.kind) && !(shape.inEpilogueOnly && IsComicBook());
@@ -95,39 +99,31 @@ float WorldGenerator::ChanceInFill(const LevelDescription& description) const {
     return chance;
 }
 
-// Fills a cell of the page, unless a room stands there already: tries random rooms of the pool until one fits. Returns
-// whether the cell is filled, by whichever room.
+// Makes sure that a room stands in this cell of the page. If none does, this tries random rooms of the pool there,
+// until one fits. Returns false when the attempts run out, which leaves the cell empty.
 bool WorldGenerator::GenerateLevel(int iX, int iY, int maxAttempts) {
     const bool isFilledAlready = bool(world.levelsGrid.At(iX, iY));
     if (isFilledAlready) return true;
     if (currentWorldLevels.empty()) throw GameError(Join("the catalogue has no rooms for book ", world.worldIndex + 1));
 
+    const Vec2 cell{float(iX), float(iY)};
     std::vector<Room> madeForCell(currentWorldLevels.size()); // one for each of the pool, made when it is first tried
     for (int tries = 0; tries < maxAttempts; ++tries) {
         const int drawn = Random(0, int(currentWorldLevels.size()));
-        if (TryInCell({float(iX), float(iY)}, drawn, madeForCell[drawn])) return true;
+        const LevelDescription& description = *currentWorldLevels[drawn];
+        // Most tries fail, so the cheap tests come first.
+        if (!RollsChance(chancesInFill[drawn]) || !AreCellsFree(cell, description.RoundedSize())) continue;
+
+        Room& room = madeForCell[drawn];
+        if (room)
+            RollEntrances(*room); // it didn't fit with those that it had
+        else
+            room = CreateLevel(description, cell);
+        if (!CanLevelBePlaced(*room)) continue;
+        AddLevelToWorld(room);
+        return true;
     }
     return false;
-}
-
-// Part of GenerateLevel: tries to put that room of the pool into this cell. Most tries fail, so the cheap tests come
-// first. `made` keeps the room between the tries in one cell: the first one makes it, and further ones only roll its
-// entrances anew.
-bool WorldGenerator::TryInCell(Vec2 gridPosition, int indexInPool, Room& made) {
-    const LevelDescription& description = *currentWorldLevels[indexInPool];
-    const float chance = chancesInFill[indexInPool];
-    if (chance <= 0) return false;
-    const bool isTried = Random(0.f, 1.f) <= chance;
-    if (!isTried) return false;
-    if (!AreCellsFree(gridPosition, description.RoundedSize())) return false;
-
-    if (made)
-        RollEntrances(*made);
-    else
-        made = CreateLevel(description, gridPosition);
-    if (!CanLevelBePlaced(*made)) return false;
-    AddLevelToWorld(made);
-    return true;
 }
 
 // Puts the first candidate that fits on the grid and returns it; none when the tries run out.
@@ -169,13 +165,15 @@ bool WorldGenerator::RespectsPageEdges(const Level& level) const {
     return hasExit || !needsExit;
 }
 
-// Tries the room out where it is to stand. Returns whether it fits: its cells are free, and each open entrance leads to
-// an open one of the neighbour, and back.
-//
-// This is more than a question, because each trial wears entrances down. Every room counts how often one of its own
-// didn't fit, and walls it up after a thousand times. So a gap that no room could fill becomes one that can be filled.
+// Tries the room out where it is to stand, and returns whether it fits there.
 bool WorldGenerator::CanLevelBePlaced(Level& level) {
-    if (!AreCellsFree(level.gridPosition, level.gridSize) || !RespectsPageEdges(level)) return false;
+    return AreCellsFree(level.gridPosition, level.gridSize) && RespectsPageEdges(level) && TryBesideNeighbours(level);
+}
+
+// Tries the room out between those that stand around its place. Returns whether each open entrance leads to an open one
+// there, and back. An entrance that didn't fit counts that, and is walled up after a thousand failures. So a gap that
+// no room could fill becomes one that can be filled.
+bool WorldGenerator::TryBesideNeighbours(Level& level) {
     const CellBox box(level.gridPosition, level.gridSize);
     const int above = box.top, below = box.bottom - 1, rightOfIt = box.right, leftOfIt = box.left - 1;
     for (int x = box.left; x < box.right; ++x)
@@ -185,18 +183,19 @@ bool WorldGenerator::CanLevelBePlaced(Level& level) {
     return true;
 }
 
-// Part of CanLevelBePlaced: tries the room out beside the one that stands in this cell, if there is any.
-// Level::AlignsWith compares the entrances of the room that is asked, and counts the one that didn't fit.
+// Tries the room out beside the one that stands in this cell, if there is any. Returns whether their entrances meet.
+// Each of the two is asked about its own ones, and counts one that didn't fit, to wall it up after many failures.
 bool WorldGenerator::AlignsWithNeighbor(Level& level, int gridX, int gridY) {
     if (!world.levelsGrid.Has(gridX, gridY)) return true;
     const Room& neighbour = world.levelsGrid.At(gridX, gridY);
     if (!neighbour) return true;
     // Rooms of one family look alike, and don't stand side by side if there are enough others.
     const bool checkFamily = currentWorldLevels.size() > kPoolOfFewRooms;
-    // The neighbour is asked first, so that it counts in any case: it stays, while the new room is one of many that are
+    // The neighbour comes first, so that it counts in any case: it stays, and the new room is one of many that are
     // tried.
     const bool fitsForNeighbour = neighbour->AlignsWith(level, checkFamily);
-    return fitsForNeighbour && level.AlignsWith(*neighbour, checkFamily);
+    if (!fitsForNeighbour) return false;
+    return level.AlignsWith(*neighbour, checkFamily);
 }
 
 // Returns the room to which an entrance leads; none if the entrance is closed.
@@ -232,19 +231,19 @@ std::vector<WorldGenerator::Room> WorldGenerator::Spread(const Room& from,
     return reached;
 }
 
-// Connects the page's rooms: opens one entrance after the other until every room can be reached from the first one.
-// Returns false if that isn't possible, or if the page has a gap: then it is laid out anew.
+// Sees to it that every room of the page can be reached from the first one: as long as one can't, this opens another
+// closed entrance. Returns false if none is left that would help, or if the page has a gap. Then it is laid out anew.
 bool WorldGenerator::TestReachability() {
     const std::vector<Room>& cells = world.levelsGrid.array2DAsList;
     const bool hasGap = std::ranges::find(cells, nullptr) != cells.end();
     if (hasGap) return false;
     while (true) {
-        Spread(world.currentLevel); // marks the rooms that WasReached and TryOpenLevel ask about
+        Spread(world.currentLevel); // WasReached tells of each room whether this search got there
         const auto cutOff = std::ranges::find_if(cells, [&](const Room& room) { return !WasReached(*room); });
         const bool isConnected = cutOff == cells.end();
         if (isConnected) return true;
 
-        const bool hasOpenedWay = TryOpenLevel();
+        const bool hasOpenedWay = TryOpenLevel(); // into any room that wasn't reached
         if (!hasOpenedWay) {
             LogWarning("Unable to reach level ", (*cutOff)->description.name);
             return false;
@@ -252,8 +251,8 @@ bool WorldGenerator::TestReachability() {
     }
 }
 
-// Part of TestReachability, which has just searched from the first room by Spread. Opens a way into a random room that
-// the search didn't reach, from one that it did. Returns false if no such way can be opened.
+// Called when the search from the first room didn't reach all others. Opens an entrance between one that it reached and
+// a random one that it didn't. Returns false if no such entrance can be opened.
 bool WorldGenerator::TryOpenLevel() {
     std::vector<Level*> candidates = ListCutOffNeighbours();
     while (!candidates.empty()) {
@@ -278,9 +277,8 @@ bool WorldGenerator::OpenWayInto(Level& cutOff) const {
     return false;
 }
 
-// Part of TryOpenLevel, which draws one of these: the rooms that the last search didn't reach, though they have an
-// entrance to one that it did. A room is listed once for each such entrance and for each of its cells, so large rooms
-// are drawn more often.
+// Lists the rooms that the last search didn't reach, though they have an entrance to one that it did. A large room is
+// there several times, once for each such entrance and each of its cells. So it is drawn more often.
 std::vector<Level*> WorldGenerator::ListCutOffNeighbours() const {
     std::vector<Level*> found;
     for (const Room& room : world.levelsGrid.array2DAsList) {
@@ -294,31 +292,30 @@ std::vector<Level*> WorldGenerator::ListCutOffNeighbours() const {
 }
 
 // Thins the epilogue's page out, on which every cell is filled. What stays are the ways from the start to the bosses,
-// and some side branches. KeepWayTo marks them; all rooms without that mark go.
+// and some side branches. First these are marked, and then all rooms without that mark go.
 void WorldGenerator::RemoveEpilogueLevels() {
-    const Room start = world.currentLevel;
     const std::vector<Room> rooms = world.RoomsOfGrid();
-    Spread(start); // finds the way to each room, which KeepWayTo follows back
-    int keptCells = KeepWayTo(start.get());
+    Spread(world.currentLevel); // finds the way from the start to each room, which KeepWayTo follows back
+    KeepWayTo(world.currentLevel.get());
     for (const Room& room : rooms)
-        if (room->HasBoss()) keptCells += KeepWayTo(room.get());
-    KeepSideBranches(keptCells);
+        if (room->HasBoss()) KeepWayTo(room.get());
+    KeepSideBranches();
 
-    for (const Room& room : rooms) CloseEntrancesToRemoved(*room);
+    for (const Room& room : rooms) CloseEntrancesToRemoved(*room); // while the page still tells where they lead
     for (const Room& room : rooms)
         if (!room->isImportantInEpilogue) RemoveLevelFromWorld(room);
 }
 
 // Keeps the ways from the start to random rooms at the bottom and the right edge, in turns, until the page is large
 // enough.
-void WorldGenerator::KeepSideBranches(int keptCells) {
+void WorldGenerator::KeepSideBranches() {
     int branches = 0;
-    while (keptCells <= kEpilogueArea && branches < kMostSideBranches) {
+    while (CountKeptCells(world) <= kEpilogueArea && branches < kMostSideBranches) {
         const bool isAtRightEdge = branches % 2 == 1;
         const Room end = DrawEndOfBranch(isAtRightEdge);
         ++branches;
-        Log("Adding important level, area ", keptCells);
-        keptCells += KeepWayTo(end.get());
+        Log("Adding important level, area ", CountKeptCells(world));
+        KeepWayTo(end.get());
     }
     if (branches == kMostSideBranches) LogWarning("Too many dead end iterations"); // the page is only smaller
 }
@@ -335,6 +332,7 @@ WorldGenerator::Room WorldGenerator::DrawEndOfBranch(bool isAtRightEdge) const {
     }
 }
 
+// Called before the epilogue's page is thinned out. Closes the ways into rooms that aren't marked to stay.
 void WorldGenerator::CloseEntrancesToRemoved(Level& room) const {
     for (int i = 0; i < int(room.areEntrancesDisabled.size()); ++i) {
         const Room behind = RoomBehind(room, i);
@@ -342,8 +340,9 @@ void WorldGenerator::CloseEntrancesToRemoved(Level& room) const {
     }
 }
 
-// Called when the page has lost a room. Returns whether heroes in that room can still finish it. A comic's page is
-// finished at its last room. In the epilogue the bosses are anywhere, so every room must be within reach.
+// Called when the page has lost a room. Returns whether heroes in this one can still finish the page. A comic's page is
+// finished in the room at its bottom right. In the epilogue the bosses are anywhere, so every room must be within
+// reach.
 bool WorldGenerator::CanBeFinishedFrom(const Room& room) {
     const std::vector<Room> reached = Spread(room);
     if (!IsComicBook()) return reached.size() == world.RoomsOfGrid().size();

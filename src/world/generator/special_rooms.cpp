@@ -86,12 +86,6 @@ Vec2 CellOfStory(GameData::PlaceOnPage place, const World& page) {
     }
 }
 
-// The General's first speed challenge has no room in which it could be won, and his later ones wait for it. This lets
-// it count as completed.
-void CompleteChallengeWithoutRoom() {
-    HeroStats::CompleteChallenge(int(GameData::ChallengeType::SpeedChallenge), {});
-}
-
 // The player has something to unlock, and neither carries a blueprint nor has brought one home.
 bool IsBlueprintDue(const World& page) {
     return GameData::HasSomethingToUnlock(page.worldIndex + 1) && !GameData::HasBlueprint() &&
@@ -140,11 +134,12 @@ void WorldGenerator::PlaceSpecialRooms() {
     }
     const bool isExpo = GameData::FindInstance()->BuildVersion()->isExpoBuild; // in which a book has one page
     const bool leadsToMainBoss = world.worldSubIndex == kPageBeforeMainBoss || isExpo;
-    if (!world.isTutorial) PlaceStoryAndTreasure();
+    const bool hasOnlyLessons = world.isTutorial;
+    if (!hasOnlyLessons) PlaceStoryAndTreasure();
     if (leadsToMainBoss) GenerateExitLevel();
-    if (world.isTutorial) return;
-    const int wantedBosses = world.worldSubIndex; // none on the first page, and one more on each that follows
-    GenerateBosses(wantedBosses);
+    if (hasOnlyLessons) return;
+    const int pagesBefore = world.worldSubIndex;
+    GenerateBosses(/*wanted=*/pagesBefore); // none on the first page, and one more on each that follows
     PlaceGeneralAndMonster();
 }
 
@@ -176,9 +171,7 @@ void WorldGenerator::PlaceStoryFragments() {
     }
 }
 
-// Lets the General come to the first book, with some luck, while he still has a challenge for the player. One of his
-// challenges has no room, and his later ones wait until it is completed. So it counts as completed once he is to come;
-// if he would have come with that one, he stays away this time.
+// The General may come to the first book with one of the challenges that the player hasn't completed.
 void WorldGenerator::PlaceGeneralByChance() {
     const std::vector<GameData::ChallengeType> challenges = OpenChallengesOfGeneral();
     const bool mayCome = world.worldIndex == kJungle && !challenges.empty() && !currentWorldLevels.empty();
@@ -186,19 +179,21 @@ void WorldGenerator::PlaceGeneralByChance() {
     const bool isToCome = Rolls(kGeneralChance) && GameData::FindInstance()->IsPersistentUpgradesMode();
     if (!isToCome) return;
     const GameData::ChallengeType chosen = RandomOf(challenges);
-    CompleteChallengeWithoutRoom();
-    GenerateGeneralLevel(chosen); // places nobody for a challenge without a room
+    // His first speed challenge has no room in which it could be won, and others wait for it. So it counts as won from
+    // now on. If it is the chosen one, the General stays away this time.
+    HeroStats::CompleteChallenge(int(GameData::ChallengeType::SpeedChallenge), /*challengedPlayer=*/{});
+    GenerateGeneralLevel(chosen);
 }
 
-// Places the room in which the author, MrScrivo, tells a piece of the story. If it is to stand beside the start room,
-// the heroes get no other way out of that: so this has to be settled before the rooms are fitted together.
+// Places a room in which the author, MrScrivo, tells a piece of the story. He also fights in one as the last boss, but
+// CreateArenaOfLastBoss makes that.
 void WorldGenerator::GenerateMrScrivoLevel(const GameData::StoryFragmentPlacement& storyRoom) {
     const Descriptions found =
         PoolWhere([&](auto& room) { return room.name == kFragmentRoomByBook[world.worldIndex]; });
     if (found.empty()) return;
 
-    const bool isAtBeginning = storyRoom.placeOnPage == GameData::PlaceOnPage::Beginning;
-    if (isAtBeginning) AllowOnlyGoRightOnInitialLevel();
+    const bool isBesideStartRoom = storyRoom.placeOnPage == GameData::PlaceOnPage::Beginning;
+    if (isBesideStartRoom) AllowOnlyGoRightOnInitialLevel(); // first, because rooms fit together by their entrances
     const Vec2 cell = CellOfStory(storyRoom.placeOnPage, world);
     const Room room = PlaceWhereItFits(kTriesForARoom, [&] { return CreateLevel(*found[0], cell); });
     if (!room) return LogWarning("The page has no place for its story fragment");
@@ -207,16 +202,16 @@ void WorldGenerator::GenerateMrScrivoLevel(const GameData::StoryFragmentPlacemen
     room->hasNPC = NPCType::MrScrivo;
 }
 
-// Takes the floor entrance out of the start room, so that the heroes can't miss the story room beside it. The start
-// room is at the top left, so the only way that is left leads to the right.
+// The heroes mustn't miss a story room beside their start room. So this takes the way down out of the start room, which
+// is at the top left of the page: only the way to the right remains.
 void WorldGenerator::AllowOnlyGoRightOnInitialLevel() {
     Level& start = *world.levelsGrid.At(0, world.worldHeight - 1);
     const std::vector<Direction>& sides = start.description.entrancesDirections;
-    int floorEntrance = int(sides.size()) - 1;
-    while (floorEntrance >= 0 && sides[floorEntrance] != Direction::Down) --floorEntrance;
-    const bool hasFloorEntrance = floorEntrance >= 0;
-    if (!hasFloorEntrance) return;
-    RemoveEntrance(start, floorEntrance);
+    int wayDown = int(sides.size()) - 1;
+    while (wayDown >= 0 && sides[wayDown] != Direction::Down) --wayDown;
+    const bool hasWayDown = wayDown >= 0;
+    if (!hasWayDown) return;
+    RemoveEntrance(start, wayDown);
     start.isBeforeStoryInitialLevelClosedDown = true; // else a stored run would be refused for the missing entrance
 }
 
@@ -239,10 +234,10 @@ WorldGenerator::Room WorldGenerator::CreateAtOuterWall(const LevelDescription& d
     const Vec2 size = description.RoundedSize();
     const int topRow = world.worldHeight - Round(size.y); // in which a room of that size can stand
     if (isAtRightEdge) {
-        const int rowAboveExit = Random(1, topRow); // never topRow itself
+        const int rowAboveExit = Random(1, topRow); // 1 to topRow - 1
         return CreateLevel(description, {float(world.worldWidth) - size.x, float(rowAboveExit)});
     }
-    const int rowBelowStart = Random(0, topRow - 1); // not right below the start room either
+    const int rowBelowStart = Random(0, topRow - 1); // 0 to topRow - 2
     return CreateLevel(description, {0, float(rowBelowStart)});
 }
 
@@ -258,18 +253,19 @@ void WorldGenerator::GenerateGoldLevel() {
     LogAdded("Gold", *room);
 }
 
-// Places the last room before the main boss, which carries a warning sign, at the page's exit: in the bottom right
-// corner, if that is free.
+// Places the last room before the main boss, which has a sign that warns of him. It stands at the page's exit, in the
+// bottom right corner, unless another room is there already.
 void WorldGenerator::GenerateExitLevel() {
     const bool isCornerTaken = bool(world.levelsGrid.At(world.worldWidth - 1, 0));
     if (isCornerTaken) return;
-    const Descriptions candidates = PoolWhere([](auto& room) { return room.hasWarningSign > 0; });
+    const Descriptions candidates = PoolWhere([](auto& room) { return room.hasWarningSign > 0; }); // it counts them
     if (candidates.empty()) return LogWarning("Unable to generate exit level");
 
     const Room room = PlaceWhereItFits(kTriesForARoom, [&] {
         const LevelDescription& description = *RandomOf(candidates);
         const Vec2 size = description.RoundedSize();
-        return CreateLevel(description, {float(world.worldWidth) - size.x, size.y - 1});
+        const float row = size.y - 1; // the lowest one; but a room of several rows stands above the corner
+        return CreateLevel(description, {float(world.worldWidth) - size.x, row});
     });
     if (!room) return LogError("Unable to generate exit level 1000");
     room->isExitLevel = true;
@@ -279,9 +275,9 @@ void WorldGenerator::GenerateExitLevel() {
 // Places the General's room for that challenge. Only two of his challenges have one.
 void WorldGenerator::GenerateGeneralLevel(GameData::ChallengeType challenge) {
     using enum GameData::ChallengeType;
-    const bool hasRoom = challenge == ComboChallenge || challenge == SpeedChallenge2;
-    if (!hasRoom) return;
-    const std::string_view name = challenge == ComboChallenge ? kComboArena : kSpeedCourse;
+    std::string_view name;
+    if (challenge == ComboChallenge) name = kComboArena;
+    if (challenge == SpeedChallenge2) name = kSpeedCourse;
     const Descriptions found = PoolWhere([&](auto& room) { return room.name == name; });
     if (found.empty()) return;
     const Room room = PlaceChallengeRoom(*found[0], NPCType::General);
@@ -311,12 +307,12 @@ WorldGenerator::Room WorldGenerator::PlaceChallengeRoom(const LevelDescription& 
     return room;
 }
 
-// Makes the rooms that are entered through portals, not from a neighbour.
+// Makes the rooms that are entered through portals, not from a neighbour. Throws if the catalogue lacks one of them.
 void WorldGenerator::CreateRoomsOffGrid() {
     if (IsComicBook())
         world.secretLevel = CreateSecretRoom();
     else
-        world.mrScrivoLevel = CreateArenaOfLastBoss(); // who is MrScrivo, the author
+        world.mrScrivoLevel = CreateArenaOfLastBoss(); // MrScrivo, the author, is the last boss
     world.storyLevel = CreateOffGrid(kStoryRoomByBook[world.worldIndex]);
     world.storyLevel->isStoryLevel = true;
 }
@@ -349,7 +345,7 @@ void WorldGenerator::GenerateBenchmarkLevel() {
     for (const Room& room : world.benchmarkLevel) room->isBenchmarkLevel = true;
 }
 
-// Turns one of the page's small rooms into a trap, in which enemies come in waves, or several rooms if the heroes have
+// Turns one of the page's small rooms into a trap, in which enemies come in waves; several rooms if the heroes have
 // asked for more chaos. Whoever beats such a trap gets a blueprint if one is due.
 void WorldGenerator::PlaceSketchTrapLevel() {
     const bool isFirstPage = world.worldSubIndex == 0;
@@ -366,7 +362,7 @@ void WorldGenerator::PlaceSketchTrapLevel() {
         if (!room || !CanBecomeSketchTrap(*room, startCell)) continue;
         room->isSketchTrapLevel = true;
         room->sketchTrapInstantStart = Random(0, 2) == 1;
-        if (offersBlueprint) room->hasNPC = NPCType::FateSketchTrap; // who has it
+        if (offersBlueprint) room->hasNPC = NPCType::FateSketchTrap; // he comes with the blueprint
         --trapsLeft;
     }
 }
@@ -383,7 +379,7 @@ void WorldGenerator::PlaceDarkLevels() {
     const std::vector<Room> nearestFirst = Spread(middle, [&](const Level& room) {
         const bool isStart = &room == world.currentLevel.get();
         return !isStart && MayBeDark(room, firstColumn);
-    });
+    }); // `middle` itself comes first
     const int count = std::min(wanted, int(nearestFirst.size()));
     for (int i = 0; i < count; ++i) nearestFirst[i]->isDarkLevel = true;
 }

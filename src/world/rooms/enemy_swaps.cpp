@@ -33,8 +33,8 @@ bool MayWaitInDoor(DamageSource kind) {
     return kind != W02SpiderBot;
 }
 
-// Returns one of the book's stock kinds, by chance. A kind that can't wait in a door is rolled again there, but not for
-// ever. In a book without stock kinds the room keeps `drawn`, the kind that it was drawn with.
+// Returns one of the book's stock kinds, by chance. A kind that can't wait in a door is rolled again there, but at most
+// a hundred times. In a book without stock kinds the room keeps `drawn`, the kind that it was drawn with.
 DamageSource RollStockKind(DamageSource drawn, int worldIndex, int page, bool isInDoor) {
     const std::vector<int> odds = OddsOfStockKinds(worldIndex, page);
     int picked = GameplayTools::ChooseFromOddsTable(odds);

@@ -15,8 +15,9 @@ bool AreEnemiesInPencil() {
 }
 }
 
-// Returns the template of that kind of enemy; none if it has no template. Enemies are found by name, in pencil if the
-// current room is drawn so. Things that stand in the places of enemies are in the book's registry.
+// Returns the template from which an enemy of that kind is made; none if it has no template. Where the heroes' current
+// room is in pencil, so is the enemy, if he was drawn for that. Things that stand in the places of enemies count as
+// kinds of them.
 Ref<SceneObject> Level::GetReplacementForIndex(DamageSource replacementIndex) {
     using enum DamageSource;
     switch (replacementIndex) {
@@ -28,6 +29,6 @@ Ref<SceneObject> Level::GetReplacementForIndex(DamageSource replacementIndex) {
     const std::string_view inInk = EnemyTemplateOf(replacementIndex);
     if (inInk.empty()) return nullptr;
     const std::string inPencil = Join(inInk, "_SKETCH");
-    const bool takesPencil = AreEnemiesInPencil() && Templates::Has(inPencil);
-    return PrefabReference::GetPrefab(takesPencil ? inPencil : inInk);
+    const bool isInPencil = AreEnemiesInPencil() && Templates::Has(inPencil);
+    return PrefabReference::GetPrefab(isInPencil ? inPencil : inInk);
 }

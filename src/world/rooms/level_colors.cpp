@@ -67,11 +67,11 @@ void Dress(TerrainPath& path, const Asset<TerrainMaterial>& inside, const Asset<
     const Ref<TerrainRenderer> picture = path.GetComponent<TerrainRenderer>();
     const bool staysAsDrawn = !inside && !edges;
     if (!picture || staysAsDrawn) return;
-    TerrainLook& lookOfTerrain = *picture;
-    const auto oldInside = lookOfTerrain.fill;
-    if (edges) lookOfTerrain = *edges; // which brings an inside along
-    lookOfTerrain.fill = inside ? inside->fill : oldInside;
-    picture->terrainMaterial = {}; // else the terrain would show that in place of its own look
+    TerrainLook& look = *picture;
+    const auto newInside = inside ? inside->fill : look.fill;
+    if (edges) look = *edges; // brings an inside along, which isn't wanted
+    look.fill = newInside;
+    picture->terrainMaterial = {}; // else the terrain would show that material and not this look
     path.Rebuild();
 }
 
@@ -149,18 +149,19 @@ void HideInPencil(SceneObject& terrain) {
     if (!terrain.GetComponent<DisableMeshRendererInSketch>()) terrain.AddComponent<DisableMeshRendererInSketch>();
 }
 
-// Lets the terrain show that look for as long as the room is in pencil. Terrain that has a look for that already keeps
-// it.
-void GivePencilLook(SceneObject& terrain, const Asset<TerrainMaterial>& pencil) {
+// Lets the terrain show a look in pencil for as long as the room is in pencil: its own one, if it was drawn with one,
+// and else this.
+void GivePencilLook(SceneObject& terrain, const Asset<TerrainMaterial>& usualLook) {
     Ref<TerrainSketchMaterialReplacement> switcher = terrain.GetComponent<TerrainSketchMaterialReplacement>();
     if (!switcher) {
-        switcher = terrain.AddComponent<TerrainSketchMaterialReplacement>(); // notes the look in ink as its first one
-        switcher->materials.push_back(pencil);
+        switcher = terrain.AddComponent<TerrainSketchMaterialReplacement>(); // begins its list with the look in ink
+        switcher->materials.push_back(usualLook);
     }
     switcher->RefreshMaterials();
 }
 
-// Gives all ground and rock the page's colours. What stands before the heroes in pencil stays so.
+// Gives all ground and rock the page's colours, except what stands before the heroes in pencil. Terrain in the distance
+// is hidden if the player wants plain backgrounds.
 void ColorTerrain(const Scene& scene) {
     const Ref<LevelColorReplacements> looks = World::FindInstance()->levelColorReplacements;
     const bool hidesFarTerrain = IsBackgroundPlain();
@@ -204,8 +205,8 @@ void ColorRockBehind(TerrainPath& path) {
     if (looks && isBehindRoom) Dress(path, looks->backgroundFillMaterial, looks->backgroundEdgeMaterial);
 }
 
-// Draws a room in pencil for good. Its ground and rock turn at once, and RoomInPencil does the rest once that has
-// started.
+// Draws a room in pencil for good. Its ground and rock turn at once. All else follows when it has started, by the
+// component RoomInPencil.
 void DrawGroundInPencil(const Scene& scene) {
     const Ref<LevelColorReplacements> looks = PencilLooksOfBook();
     if (!looks) return;
@@ -213,8 +214,8 @@ void DrawGroundInPencil(const Scene& scene) {
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(scene)) {
         const Ref<TerrainRenderer> picture = path->GetComponent<TerrainRenderer>();
         if (!picture) continue;
-        // It would give the terrain its look of the page again.
-        if (const auto byPage = path->GetComponent<ChooseTerrainWorldAppearance>()) byPage->SetEnabled(false);
+        const auto colorsByPage = path->GetComponent<ChooseTerrainWorldAppearance>();
+        if (colorsByPage) colorsByPage->SetEnabled(false); // else it would bring the page's colours back
         if (IsLeftOutInPencil(*path))
             picture->SetEnabled(false);
         else if (const Asset<TerrainMaterial> pencil = PencilLookOf(*path, *picture, *looks))
@@ -237,8 +238,8 @@ void Level::UpdateWorldMapBackgroundColor() {
     if (map && map->backgroundImage) PaintBackground(map->backgroundImage->color, kBehindMap, Color());
 }
 
-// Prepares ground and rock for the moments in which the room turns into pencil and back while it is played: each piece
-// gets its look in pencil, or is hidden then. All of them also get the light that the player's options ask for.
+// Prepares ground and rock for a room that turns into pencil and back while it is played: each piece gets a look for
+// that time, or is hidden then. Nothing turns yet. All pieces also get the light that the player's options ask for.
 void Level::AddSketchLevelColor() {
     const Ref<LevelColorReplacements> looks = PencilLooksOfBook();
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
@@ -253,7 +254,7 @@ void Level::AddSketchLevelColor() {
     }
 }
 
-// Shows the dark backdrop, which the room's scene has ready, and sets the depth of the wood in it.
+// Called for a dark room. Shows the dark backdrop, if one was drawn for the room, and sets the depth of the wood in it.
 void Level::EnableDarkness() {
     const Ref<SceneObject> data = loadedScene->Root("__LevelData");
     const Ref<SceneObject> backdrop = data ? data->FindChild("BGR_DARK") : nullptr;
@@ -266,11 +267,11 @@ void Level::EnableDarkness() {
         if (NameHas(prop->name, "Wood")) prop->SetLocalPosition(Vec3(prop->LocalPosition(), kDarkWoodDepth));
 }
 
-// Lets the room's lamps shine on a picture, or not, as the player's options say. For that the picture gets either the
-// material that takes light, or the default one.
+// Lets the room's lamps shine on a picture if the player's options have that switched on. Then the picture gets a
+// material that takes light, in place of the default one for sprites.
 void Level::ReplaceSpritesDefault(SpriteRenderer& spriteRenderer) {
-    constexpr int kOn = 1;
     if (!TakesLight(spriteRenderer)) return;
+    constexpr int kOn = 1;
     const bool areLightsOn = GameOptions::dynamicLightsQualityValue == kOn;
     SetLit(spriteRenderer, areLightsOn, PrefabReference::GetInstance()->SpritesDefaultWithLightingCopy);
 }

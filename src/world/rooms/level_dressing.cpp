@@ -50,7 +50,8 @@ bool TryToShow(const Component& spot) {
 }
 
 // Tries the spots in random order, and returns the first one that can be shown; none if all stay hidden. Each attempt
-// makes the room choose other layouts. `Kind` only matters for the log, which tells of two of them side by side.
+// makes the room choose the layout of that spot, and it stays with the last one. `Kind` only matters for the log, which
+// tells of two such things side by side.
 template <class Kind> Ref<Component> ShowOneOf(Spots spots) {
     while (!spots.empty()) {
         const Ref<Component> spot = DrawSpot(spots);
@@ -58,14 +59,6 @@ template <class Kind> Ref<Component> ShowOneOf(Spots spots) {
         if (TryToShow(*spot)) return spot;
     }
     return nullptr;
-}
-
-// Called when no spot could be shown. Each attempt has made the room choose other layouts, so a package that stayed
-// hidden may show now. If none does, the room goes without one.
-void TryPackagesAgain(const Scene& scene, Inactive inactive) {
-    Spots packages;
-    AddSpots<Package>(packages, scene, inactive);
-    ShowOneOf<Package>(packages);
 }
 
 bool IsOfKind(const Ref<DamageableObjectBase>& fighter, DamageSource kind) {
@@ -107,28 +100,30 @@ Ref<SceneObject> CreateBoss(const Ref<SceneObject>& original, Vec3 place, const 
     return boss;
 }
 
-// Puts a boss of the comic book's registry into the place.
-Ref<Component> PutBossInto(ReplaceableEnemy& place, const Ref<SceneObject>& registered) {
+// Makes a boss from the comic book's registry in place of this mere place, which is destroyed.
+Ref<Component> ReplaceByRegisteredBoss(ReplaceableEnemy& place, const Ref<SceneObject>& registered) {
     const Ref<SceneObject> made = CreateBoss(registered, place.Position(), place.Object().Parent());
     DestroyNow(place.Object());
     return made->GetComponentInChildren<DamageableObjectBase>(kInactiveToo);
 }
 
-// Puts the boss into the place for whom it was drawn. His template may be switched off.
-Ref<Component> PutOwnBossInto(ReplaceableEnemy& place) {
-    const Ref<SceneObject> made = place.ReplaceWithPrefab();
-    made->SetActive(true);
-    const Ref<BossStateMachine> machine = made->GetComponentInChildren<BossStateMachine>(kInactiveToo);
-    machine->Object().SetActive(true);
-    return machine;
+// Makes the boss for whom the place was drawn, and removes the place. In his template, the whole may be switched off,
+// or only he himself within it.
+Ref<Component> ReplaceByOwnBoss(ReplaceableEnemy& place) {
+    const Ref<SceneObject> whole = place.ReplaceWithPrefab();
+    whole->SetActive(true);
+    const Ref<BossStateMachine> boss = whole->GetComponentInChildren<BossStateMachine>(kInactiveToo);
+    boss->Object().SetActive(true);
+    return boss;
 }
 
-// Returns the boss who stands on the spot. Where that is only a place for him, he is put there first.
-Ref<Component> FindOrPutBoss(const Ref<Component>& spot, DamageSource boss) {
+// Returns the boss who stands on the spot, by any component of his. Where that is only a place for him, he is made
+// first: as the comic book's registry has him, if it does.
+Ref<Component> FindOrMakeBoss(const Ref<Component>& spot, DamageSource boss) {
     ReplaceableEnemy* place = As<ReplaceableEnemy>(spot.Get());
     if (!place) return spot;
     const Ref<SceneObject> registered = RegisteredBoss(boss);
-    return registered ? PutBossInto(*place, registered) : PutOwnBossInto(*place);
+    return registered ? ReplaceByRegisteredBoss(*place, registered) : ReplaceByOwnBoss(*place);
 }
 
 // The room no longer has a boss. So its openings aren't barred either, which they would be until he is dead.
@@ -137,9 +132,9 @@ void GoWithoutBoss(Level& room) {
     room.removedColliderVerts.clear();
 }
 
-// Returns the template of whoever is met, or of his chest; null for those who have none. The registries keep each as
-// its own class, and most of those need not be known here.
-Thing* BookPackage(const PrefabReference& all, NPCType npc) {
+// Returns the template of whoever is met, or of his chest; null for those who have none. The registry keeps each as its
+// own class, and most of those need not be known here.
+Thing* PersonIn(const PrefabReference& all, NPCType npc) {
     using enum NPCType;
     switch (npc) {
     case Inkmaster:
@@ -165,23 +160,23 @@ Thing* BookPackage(const PrefabReference& all, NPCType npc) {
     }
 }
 
-// Returns the template of whoever is met in the epilogue; null for those who don't come along there. The epilogue has
-// templates of its own, and a portal that counts as one of the people.
-Thing* EpiloguePackage(NPCType npc) {
+// Returns the template of whoever is met in the epilogue; null for those who don't come along there. The people have
+// other templates than in the books before. At a portal, the heroes choose who comes.
+Thing* PersonOfEpilogue(NPCType npc) {
     using enum NPCType;
     constexpr std::string_view kPortal = "EpilogComicPortal_NPCS";
     if (npc == ChooseNPCEpilog) return Templates::Find(kPortal)->GetComponent<InteractableItem>().Owner();
     const bool comesAlong = npc == Doc || npc == Armorer || npc == Gunlord || npc == Monk || npc == Ninja;
     const Ref<WorldPrefabReference> ofEpilogue = WorldPrefabReference::GetInstance(); // that of the book that is played
-    return ofEpilogue && comesAlong ? BookPackage(*ofEpilogue, npc) : nullptr;
+    return ofEpilogue && comesAlong ? PersonIn(*ofEpilogue, npc) : nullptr;
 }
 }
 
-// Returns the template of whoever is met in a room; none for those who have no template. He, or his chest, comes in
-// place of the ordinary package that the room was drawn with.
+// Returns the template of whoever is met in a room, or of his chest: of what replaces the ordinary package with which
+// the room was drawn. Returns none for those who have no template.
 Ref<InteractableItem> Level::GetReplacedPackage(NPCType npc) {
     const bool isEpilogue = World::FindInstance()->worldIndex >= kEpilogue;
-    Thing* original = isEpilogue ? EpiloguePackage(npc) : BookPackage(*PrefabReference::GetInstance(), npc);
+    Thing* original = isEpilogue ? PersonOfEpilogue(npc) : PersonIn(*PrefabReference::GetInstance(), npc);
     return dynamic_cast<InteractableItem*>(original);
 }
 
@@ -191,7 +186,10 @@ void Level::PlacePackages(Inactive inactive) {
     const Ref<Component> spot = ShowOneOf<PackageProxy>(FindPackageSpots(*loadedScene, inactive));
     if (!spot) {
         LogWarning("No package available in level ", loadedScene->name);
-        TryPackagesAgain(*loadedScene, inactive);
+        // The attempts have left the room with another layout, in which one of its packages may show after all.
+        Spots packages;
+        AddSpots<Package>(packages, *loadedScene, inactive);
+        ShowOneOf<Package>(packages);
         return;
     }
     PackageProxy* proxy = As<PackageProxy>(spot.Get());
@@ -200,7 +198,7 @@ void Level::PlacePackages(Inactive inactive) {
 
 // Empties all spots for a package. Called once for a room of a stored run that has no package left.
 void Level::RemovePackages() {
-    removePackages = false;
+    removePackages = false; // the stored run had asked for this
     for (const Ref<Component>& spot : FindPackageSpots(*loadedScene, Inactive::Include)) {
         spot->Object().SetActive(false);
         Destroy(spot->Object());
@@ -209,14 +207,15 @@ void Level::RemovePackages() {
 }
 
 // Shows the chosen boss on one of his spots. Where that is only a place for him, he is made first, and stays there
-// hidden if the spot can't be shown. When no spot can be, he comes in the middle of the room.
+// hidden if the spot can't be shown. When no spot can be, he comes in the middle of the room. If that isn't possible
+// either, the room goes without a boss.
 void Level::PlaceBoss() {
-    const bool isLastBoss = chosenBoss == DamageSource::W04FinalBoss;
+    const bool isLastBoss = chosenBoss == DamageSource::W04FinalBoss; // with whom his room was drawn
     const bool isHereAlready = isLastBoss && FindFirstIn<BossStateMachine>(*loadedScene, Inactive::Include);
-    if (isHereAlready) return; // only the last boss was drawn with his room
+    if (isHereAlready) return;
     Spots spots = FindBossSpots(*loadedScene, chosenBoss);
     while (!spots.empty()) {
-        const Ref<Component> boss = FindOrPutBoss(DrawSpot(spots), chosenBoss);
+        const Ref<Component> boss = FindOrMakeBoss(DrawSpot(spots), chosenBoss);
         MentionDoubles<BossStateMachine>(*boss, "bosses");
         if (TryToShow(*boss)) return;
     }

@@ -103,14 +103,14 @@ std::optional<DamageSource> RollKind(const SwapCandidate& candidate) {
     return table->replacementDamageSources.at(picked);
 }
 
-// Asks whether that kind only comes where it was drawn. A candidate that has rolled such a kind stays as it is.
-// Ordinary soldiers are of that sort, too, except in doors, where each enemy is made anew.
-bool OnlyComesWhereDrawn(DamageSource kind, bool isInDoor) {
+// Some kinds never take the place of others: they are only met where a room was drawn with them. Ordinary soldiers do
+// so in doors alone.
+bool MayTakePlaceOfOthers(DamageSource kind, bool isInDoor) {
     using enum DamageSource;
-    constexpr DamageSource kWhereDrawn[] = {W02ExplosiveBarrel, W02AcidSolider,     W02WallTurret,
-                                            W02WallTurretLeft,  W02WallTurretRight, W04Demon01};
-    if (kind == W02Soldier01) return !isInDoor;
-    return std::ranges::count(kWhereDrawn, kind) != 0;
+    if (kind == W02Soldier01) return isInDoor;
+    constexpr DamageSource kOnlyWhereDrawn[] = {W02ExplosiveBarrel, W02AcidSolider,     W02WallTurret,
+                                                W02WallTurretLeft,  W02WallTurretRight, W04Demon01};
+    return std::ranges::count(kOnlyWhereDrawn, kind) == 0;
 }
 
 // The room no longer keeps the state of an enemy who leaves it.
@@ -122,30 +122,29 @@ void ForgetPersistentObjects(Level& room, const SceneObject& leaving) {
     }
 }
 
-// Lets the room keep the state of what was made in place of the object `replacedID`, under the numbers that follow.
-// They are free: the content builder keeps the numbers of a scene's objects far enough apart. A number that has a
-// status already got it in an earlier set-up, and that status goes on.
-void NumberPersistentObjects(Level& room, const SceneObject& made, int replacedID) {
+// Lets the room keep the state of an enemy that was made for it. His parts are known by numbers, which begin with this
+// one. A state that an earlier set-up has noted under such a number goes on.
+void KeepStateOf(Level& room, const SceneObject& made, int firstFreeNumber) {
     std::vector<PersistentObject::Status>& statuses = room.levelStatus.value();
-    int id = replacedID;
-    for (const Ref<PersistentObject>& kept : made.GetComponentsInChildren<PersistentObject>(kInactiveToo)) {
-        ++id;
-        kept->SceneUniqueObjectID = id;
-        const bool hasStatus = std::ranges::count(statuses, id, &PersistentObject::Status::SceneUniqueObjectID) != 0;
-        if (!hasStatus) statuses.push_back(kept->GetStatus());
-        room.persistentObjects[id] = kept;
+    int number = firstFreeNumber;
+    for (const Ref<PersistentObject>& part : made.GetComponentsInChildren<PersistentObject>(kInactiveToo)) {
+        part->SceneUniqueObjectID = number;
+        const bool isNoted = std::ranges::count(statuses, number, &PersistentObject::Status::SceneUniqueObjectID) != 0;
+        if (!isNoted) statuses.push_back(part->GetStatus());
+        room.persistentObjects[number] = part;
+        ++number;
     }
 }
 
-// Returns the template of who comes in the candidate's place; none when the candidate stays. He does if he is of that
-// kind already, unless he waits in a door, where each enemy is made anew. He also does if the kind has no template.
+// Returns the template from which an enemy of that kind is made in the candidate's place; none when nobody is to be
+// made, and the candidate stays.
 Ref<SceneObject> TemplateOfSuccessor(const SwapCandidate& candidate, DamageSource kind) {
-    const Ref<SceneObject> original = Level::GetReplacementForIndex(kind);
+    const Ref<SceneObject> original = Level::GetReplacementForIndex(kind); // some kinds have none
     const bool isMerePlace = bool(candidate.place); // for which somebody has to be made in any case
     if (isMerePlace) return original ? original : candidate.place->replacedEnemyPrefab;
     const bool isOfThatKind = kind == candidate.Kind();
-    const bool stays = isOfThatKind && !candidate.isInDoor;
-    return stays ? nullptr : original;
+    const bool isMadeAnew = !isOfThatKind || candidate.isInDoor; // as all who wait in doors are
+    return isMadeAnew ? original : nullptr;
 }
 
 // Returns how dangerous the room's enemies are together after the swap. A successor of the same kind adds nothing.
@@ -157,7 +156,8 @@ int ThreatAfterSwap(const Level& room, const SwapCandidate& candidate, DamageSou
     return coming ? threatOfOthers + coming->threatLevel : threatOfOthers;
 }
 
-// Returns where a wall turret aims and moves, as the numbers that its successor will take over; none for other enemies.
+// Returns how a wall turret aims and moves; nothing for other enemies. WallTurretShootingMachine alone knows what each
+// of the numbers means, and its SetReplacementParameters gives them to a successor.
 std::vector<float> AimOf(const SwapCandidate& candidate) {
     const DamageSource kind = candidate.Kind();
     if (!DamageInfo::IsWallTurret(kind)) return {};
@@ -165,7 +165,8 @@ std::vector<float> AimOf(const SwapCandidate& candidate) {
         ->GetReplacementParameters(kind);
 }
 
-// Returns the whole object that goes with the candidate. A turret is found by its gun, which sits deep inside.
+// Returns the whole object that has to go when the candidate does. Of a turret, the candidate is only the gun, which
+// sits deep inside.
 Ref<SceneObject> WholeOf(const SwapCandidate& candidate) {
     const bool isOnlyGun = DamageInfo::IsWallTurret(candidate.Kind()) && !candidate.place;
     if (!isOnlyGun) return candidate.object;
@@ -173,7 +174,7 @@ Ref<SceneObject> WholeOf(const SwapCandidate& candidate) {
 }
 
 // An enemy that was made inside a door waits there.
-void PutIntoDoorAround(const Ref<SceneObject>& made) {
+void TellDoorAround(const Ref<SceneObject>& made) {
     const Ref<W02Door> door = made->GetComponentInParent<W02Door>(kInactiveToo);
     if (!door) return;
     door->enemyInside = made;
@@ -199,7 +200,7 @@ Ref<SceneObject> MakeSuccessor(Level& room, const SwapCandidate& candidate, cons
     const bool wasActive = leaving->IsActive();
 
     const Ref<SceneObject> made = MakeInPlaceOf(leaving, original, room);
-    PutIntoDoorAround(made);
+    TellDoorAround(made);
     const auto turret = made->GetComponentInChildren<WallTurretShootingMachine>(kInactiveToo);
     if (turret && !aim.empty()) turret->SetReplacementParameters(aim, kind);
     made->SetActive(wasActive);
@@ -211,28 +212,28 @@ Ref<SceneObject> MakeSuccessor(Level& room, const SwapCandidate& candidate, cons
 void SwapEnemy(Level& room, const SwapCandidate& candidate, Level::ReplacedEnemy& note) {
     const DamageSource kind = note.replacementIndex;
     const Ref<SceneObject> original = TemplateOfSuccessor(candidate, kind);
-    if (!original) return;
+    if (!original) return; // the candidate stays
     const int threat = ThreatAfterSwap(room, candidate, kind, *original);
     if (threat > room.maxThreatLevel) return;
     room.threatLevel = threat;
     note.replacement = MakeSuccessor(room, candidate, original, kind);
-    NumberPersistentObjects(room, *note.replacement, note.objectID);
+    const int firstFreeNumber = note.objectID + 1; // the content builder leaves a gap after each object's number
+    KeepStateOf(room, *note.replacement, firstFreeNumber);
 }
 
-// Rolls what a candidate is to become, and swaps it. The room gets a note of that, by which a later set-up repeats it.
-// Even a candidate that stays adds one, because a room without notes counts as never set up.
+// The room's first set-up rolls what a candidate is to become, and notes it, so that a later one can repeat it. Even
+// one that stays gets a note, by which SwapEnemies knows that the room has been set up.
 void RollSwap(Level& room, const SwapCandidate& candidate) {
     Level::ReplacedEnemy& note = room.replacedEnemies.emplace_back();
     const Ref<PersistentObject> identity = candidate.Find<PersistentObject>();
-    if (!identity) return; // it stays, and its note stays empty: no later set-up would know it again
+    if (!identity) return; // it stays, since no later set-up would know it again
     const std::optional<DamageSource> rolled = RollKind(candidate);
     note.objectID = identity->SceneUniqueObjectID;
     note.replacementIndex = rolled.value_or(candidate.Kind());
-    const bool stays = !rolled || OnlyComesWhereDrawn(*rolled, candidate.isInDoor);
-    if (!stays) SwapEnemy(room, candidate, note);
+    if (rolled && MayTakePlaceOfOthers(*rolled, candidate.isInDoor)) SwapEnemy(room, candidate, note);
 }
 
-// Swaps a candidate as the room's first set-up has noted it.
+// A later set-up swaps a candidate for the kind that the first one has noted, without any further question.
 void RepeatSwap(Level& room, const SwapCandidate& candidate) {
     const Ref<PersistentObject> identity = candidate.Find<PersistentObject>();
     if (!identity) return;
@@ -244,7 +245,7 @@ void RepeatSwap(Level& room, const SwapCandidate& candidate) {
 // Gives the room other enemies than it was drawn with. The first set-up rolls them, and notes each choice in the room.
 // A later one finds these notes, and repeats the choices.
 void SwapEnemies(Level& room) {
-    const bool isFirstSetup = room.replacedEnemies.empty();
+    const bool isFirstSetup = room.replacedEnemies.empty(); // RollSwap leaves a note there for each candidate
     const int worldIndex = World::FindInstance()->worldIndex;
     std::vector<Ref<Component>> candidates = FindSwapCandidates(*room.loadedScene, worldIndex);
     const bool hasBarrels = worldIndex == kFactory || worldIndex == kHive;
@@ -262,11 +263,13 @@ void SwapEnemies(Level& room) {
     }
 }
 
-// Puts an enemy into each place that no swap has filled.
+// Puts an enemy into each place that no swap has filled: the one for whom it was drawn. A secret room is in pencil, and
+// gets his twin in pencil, if he has one.
 void FillPlacesOfEnemies(const Level& room) {
     for (const Ref<ReplaceableEnemy>& place : FindAllIn<ReplaceableEnemy>(*room.loadedScene)) {
-        const auto twin = place->replacedEnemyPrefab->GetComponent<SketchEnemyReplacement>();
-        if (room.isSecretLevel && twin) place->replacedEnemyPrefab = twin->enemy; // the room is in pencil
+        Ref<SceneObject>& templateOfEnemy = place->replacedEnemyPrefab;
+        const auto inPencil = templateOfEnemy->GetComponent<SketchEnemyReplacement>();
+        if (room.isSecretLevel && inPencil) templateOfEnemy = inPencil->enemy;
         place->ReplaceWithPrefab();
     }
 }
@@ -327,8 +330,8 @@ void AddToEnemiesInRoom(int count) {
 }
 }
 
-// Called once the room's layout and rock are settled. Decides what the heroes have to fear there: its enemies, their
-// gear, and which of the traps are left out.
+// Called once the room's layout and rock are settled. Decides what the heroes have to fear there: not only which
+// enemies come, but also what gear they have, and which of the traps are left out.
 void Level::ReplaceEnemies() {
     KeepOneShieldDrone(*loadedScene);
     SwapEnemies(*this);
@@ -339,7 +342,7 @@ void Level::ReplaceEnemies() {
         GenerateW03Shields(enemies);
     }
     FillPlacesOfEnemies(*this);
-    // Most of those above make way for the enemies of a stored run. Some, such as a boss, can't be made from a record.
+    // After all others, most of whom make way for the enemies of a stored run. A boss stays: no record could make him.
     if (restoredEnemies) RestoreStoredEnemies(*this, withAlienGear);
     RemoveTraps();
 }
@@ -364,7 +367,7 @@ void Level::CreateTeleport(const Ref<DamageableObjectEnemy>& enemy, bool assignP
     door->enemyInside = enemy->Object();
     enemy->isInsideTeleport = true;
     if (assignParent) enemy->Object().SetParent(teleport);
-    DelayFirstShot(*enemy);
+    DelayFirstShot(*enemy); // first, because it doesn't find the guns of an inactive enemy
     enemy->Object().SetActive(false);
 }
 
@@ -386,10 +389,10 @@ void Level::GenerateW03Shields(const EnemyList& enemiesAfterReplacements) {
     }
 }
 
-// Switches on the shield that each alien has. It is up for as long as one of the drones lives that the alien makes for
-// it. `numberOfDrones` may be left to chance.
+// Gives an alien the drones that keep his shield up, for as long as one of them lives. Called once for each alien who
+// gets some. How many they are may be left to chance.
 void Level::CreateShieldOnEnemy(const Ref<DamageableObjectEnemy>& enemy, int numberOfDrones) {
-    // An alien who waits in a teleport is inactive.
+    // Every alien has a shield. One who waits in a teleport is inactive.
     const auto shield = enemy->GetComponentInChildren<DependentOnObjectsEnemyShield>(kInactiveToo);
     if (!shield) return;
     const int most = shield->maxObjectsToSpawnCount;
@@ -402,7 +405,7 @@ void Level::CreateShieldOnEnemy(const Ref<DamageableObjectEnemy>& enemy, int num
 }
 
 // Lists those whom the heroes have to beat here. Called when the room is set up, and once whenever the heroes come in.
-// Then the HUD also counts them: its number has been at 0 since the heroes left the last room.
+// Then it also adds them to the HUD's number, which has been at 0 since the heroes left the last room.
 void Level::GenerateEnemiesList() {
     enemiesOnLevel.clear();
     ListEnemiesInDoors(*this);
@@ -424,10 +427,11 @@ void ShowEnemiesInRoom() {
     if (hasRunBegun) hud->enemiesInRoomText->text = std::to_string(stats[StatsNames::EnemiesInRoom]);
 }
 
-// For an enemy that goes without a fight: nobody can kill it any more, so the page mustn't wait for that.
+// Called for an enemy that goes without a fight. A page is only cleared when as many enemies were killed as were met on
+// it, so one that nobody can kill any more mustn't count as met.
 void ForgetMeeting(DamageableObjectEnemy& enemy) {
     if (enemy.isDead || !enemy.counted) return;
-    enemy.counted = false;
+    enemy.counted = false; // as met
     HeroStats::DecrementStat(StatsNames::OnPageEnemiesMet);
     if (enemy.GetComponentInChildren<InvisibleObject>())
         HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);

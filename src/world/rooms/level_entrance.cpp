@@ -106,9 +106,9 @@ Vec2 OntoFloorAbove(Vec2 place) {
 }
 }
 
-// The first step of a room's set-up: each opening opens or walls itself up. Those that become wall add their corners to
-// the two lists, by which a later step cuts them out of the rock and of the rock behind it.
+// The first step of a room's set-up, during which it is the current room: each opening opens or walls itself up.
 void Level::ProcessEntrances() {
+    // Those that become wall add their corners to these lists, by which a later step cuts them out of the rock.
     removedEntranceVerts.clear();
     removedEntranceBackgroundVerts.clear();
     for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*loadedScene)) entrance->CheckIfDisabled();
@@ -149,14 +149,16 @@ Vec2 LevelEntrance::AtDepth(Vec2 place, float depth) const {
     return place + DirectionToVector(direction) * (DepthOf(place) - depth);
 }
 
-// Called when the room closes: whoever is behind the opening comes back in.
+// Called when the room closes: heroes who are out on this side of the room are put back inside.
 void LevelEntrance::KeepHeroesInside() const {
-    if (isDisabled) return;
+    const bool isWall = isDisabled;
+    if (isWall) return;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
-        const bool isInside = DepthOf(hero->Position()) >= 0;
-        if (isInside) continue;
-        const Vec2 place = AtDepth(hero->Position(), kPutBack);
-        PlaceHero(*hero, direction == Direction::Down ? OntoFloorAbove(place) : place);
+        const bool isOut = DepthOf(hero->Position()) < 0;
+        if (!isOut) continue;
+        const Vec2 inside = AtDepth(hero->Position(), kPutBack);
+        const bool mayFallOut = direction == Direction::Down;
+        PlaceHero(*hero, mayFallOut ? OntoFloorAbove(inside) : inside);
     }
 }
 
@@ -171,8 +173,8 @@ void LevelEntrance::KeepEnemiesInside() const {
     }
 }
 
-// Opens this opening or walls it up, as the page needs it. Called once, while the room is set up. Whoever tries the
-// room out may have set `testClosed` or `testOpen`, and reads in the log that these are on.
+// Called once, while the room is set up: opens this opening or walls it up for good, as the page needs it. Whoever
+// tries the room out may have set `testClosed` or `testOpen`, and reads in the log that these are on.
 void LevelEntrance::CheckIfDisabled() {
     Level& room = *CurrentRoom();
     if (StaysOpen(room))
@@ -183,11 +185,10 @@ void LevelEntrance::CheckIfDisabled() {
     if (testOpen) Log("Forcing open ", Name());
 }
 
-// Asks whether this is a way out. The page needs only some of a room's openings, but whoever tries the room out can
-// close or open each one that its description lists.
+// Asks whether this is a way out. The page decides that for each opening that the room's description lists. Whoever
+// tries the room out can overrule it.
 bool LevelEntrance::StaysOpen(const Level& room) const {
-    // Beside the story room, the way down is shut and gone from the room's description, so that nobody misses the
-    // story.
+    // Nobody is to miss a story room next door. So the way down is shut there, and gone from the description.
     const bool isBesideStory = room.isBeforeStoryInitialLevelClosedDown;
     if (isBesideStory && direction == Direction::Down) return false;
 
@@ -199,17 +200,16 @@ bool LevelEntrance::StaysOpen(const Level& room) const {
     }
     if (testClosed) return false;
     if (testOpen) return true;
-    const bool isClosedByPage = isListed && room.IsEntranceClosed(index);
-    return !isClosedByPage;
+    return !room.IsEntranceClosed(index);
 }
 
-// Shows what was drawn for the open way in place of the wall.
+// Dresses the opening as an open way. Nobody gets through it yet if the room has a boss, who must be beaten first, or
+// if the lesson about the map is given here.
 void LevelEntrance::Open(Level& room) {
     RemoveDressing(DressingOfWall());
     ShowAll(DressingOfOpenWay(), true);
-    // Nobody gets through before the room's boss is dead, or before the lesson about the map has been learned. Until
-    // then the rock's collider leaves out the corners that are listed here: the opening is drawn, but solid.
     const bool isBarredAtFirst = room.HasBoss() || IsLessonAboutMapDue(room);
+    // The rock is still drawn with these corners, but solid without them until the room is opened.
     if (isBarredAtFirst) ListForRemoval(EntranceVerts, room.removedColliderVerts);
 }
 
@@ -219,14 +219,13 @@ void LevelEntrance::CloseEntrance() {
     isDisabled = true; // from now on this is a wall
     ListForRemoval(EntranceVerts, room.removedEntranceVerts);
     ListForRemoval(EntranceBackgroundVerts, room.removedEntranceBackgroundVerts);
-    const bool hidesSecret = IsPlaceOfSecret(room);
-    if (hidesSecret) {
+    if (IsPlaceOfSecret(room)) {
         room.CreateSecretEntrance(*this);
-        hasSecretEntranceEnabled = true; // so that DressWall leaves it in sight
+        hasSecretEntranceEnabled = true;
     }
-    SendBats();
+    HangBats();
     Object().SetActive(false);
-    DressWall();
+    DressWall(); // after the secret entrance, which it leaves in sight
 }
 
 // A room has one secret entrance at most: in its left wall in the page's first column, elsewhere in its right one.
@@ -237,7 +236,7 @@ bool LevelEntrance::IsPlaceOfSecret(const Level& room) const {
 }
 
 // In the jungle, a swarm of bats may hang where an opening in the ceiling was.
-void LevelEntrance::SendBats() const {
+void LevelEntrance::HangBats() const {
     const bool isInJungleCeiling = direction == Direction::Up && World::FindInstance()->worldIndex == kJungle;
     const Ref<SceneObject> swarm = isInJungleCeiling ? GetBatSwarmPrefab() : nullptr;
     if (swarm) Instantiate(swarm, Vec3(Position(), kBatsDepth));
@@ -275,7 +274,8 @@ void LevelEntrance::StopWaiting() {
     loadedLevel = nullptr;
 }
 
-// Dresses the opening for the room that lies behind it.
+// Called before the first frame in which the heroes see this opening. Finds the room that lies behind it, and dresses
+// it to suit that.
 void LevelEntrance::Start() {
     const World& world = *World::FindInstance();
     const Level& room = *world.currentLevel;
@@ -284,15 +284,16 @@ void LevelEntrance::Start() {
 
     const int index = room.EntranceAt(Position());
     if (index >= 0) behind_ = world.GetLevelFromGridPosition(room.GetEntranceTargetGridPosition(index));
-    const World::Room behind = behind_.lock();
+    const World::Room behind = behind_.lock(); // where MarkBoss looks for a boss, too
     const bool leadsIntoDarkness = behind && behind->isDarkLevel && !room.isDarkLevel;
     if (leadsIntoDarkness) WarnOfDarkness();
-    if (loadingObject) loadingObject->SetLocalPosition(kLoadingPlaces[Index(direction)]);
+    if (loadingObject) loadingObject->SetLocalPosition(kLoadingPlaces[Index(direction)]); // StopWaiting hides it
 }
 
 // Puts light into the opening, and more into the one through which the heroes leave the page.
 void LevelEntrance::CreateLights(const Level& room) {
-    World::FindInstance()->CheckIsSketchbook(); // notes whether the room is in pencil, which has its own lights
+    // Rooms in pencil have other lights. This brings World::isSketchbook up to date, by which LightOfPage chooses.
+    World::FindInstance()->CheckIsSketchbook();
     if (const Ref<SceneObject> original = LightOfPage(*this)) {
         const Ref<SceneObject> light = Instantiate(original, Position(), original->LocalRotation(), Object());
         light->VisitBelow<SpriteRenderer>([](SpriteRenderer& picture) { Level::ReplaceSpritesDefault(picture); });
@@ -330,68 +331,72 @@ void LevelEntrance::MarkBoss() {
     SetShown(bossMarker_, isShown);
 }
 
-// Watches the opening in each frame that the heroes spend in the room. They go through once all of them want to, and
-// once the room behind is loaded.
+// Watches the opening in each frame that the heroes spend in the room.
 void LevelEntrance::Update() {
     const bool hasAwaitedRoomArrived = loadedLevel && loadedLevel->loadedScene;
-    if (hasAwaitedRoomArrived) StopWaiting();
-    const bool followsHost = hasAwaitedRoomArrived && TorvexMultiplayer::IsClient();
-    if (followsHost) { // into the room where he is already; on the host itself the heroes are asked again below
-        EnterEntrance();
-        return;
+    if (hasAwaitedRoomArrived) {
+        StopWaiting();
+        if (TorvexMultiplayer::IsClient()) { // the host is in that room already, and his friend follows
+            EnterEntrance();
+            return;
+        }
     }
-
     if (TorvexMultiplayer::IsHost()) KeepEnemiesInside(); // a client's enemies go where the host's are
     MarkBoss();
+    WatchHeroes();
+    const bool wasUsed = numWasUsed > 0;
+    if (wasUsed) PlaceAndEnableEntranceAdd(); // its mark in the panel's border
+}
+
+// Holds heroes who push out of the room, and lets them go once all of them want to.
+void LevelEntrance::WatchHeroes() {
     const Wishes wishes = HoldHeroes();
     if (direction == Direction::Up) HelpJumps();
     if (wishes.someoneLeaves)
         LeaveTogether(wishes);
     else if (hasAnnounced_)
         TakeBackAnnouncement(); // they have changed their minds
-    const bool wasUsed = numWasUsed > 0;
-    if (wasUsed) PlaceAndEnableEntranceAdd(); // its mark in the panel's border
 }
 
-// Holds whoever goes through the opening until his friend comes, too. Returns what all heroes want in this frame. A
-// hero who waits to leave keeps his combo, and others can ask him whether he does.
+// Holds whoever goes through the opening until his friend comes, too. Returns what all heroes want in this frame.
 LevelEntrance::Wishes LevelEntrance::HoldHeroes() {
     Wishes wishes;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
         if (hero->isDead) continue;
         const bool isHeld = HasGoneThrough(*hero);
         if (isHeld) HoldBack(*hero);
-        const bool isLeaving = isHeld && IsPushingOut(*hero);
-        if (isLeaving) {
-            hero->wantsToLeaveLevel = true; // which he forgets after each frame
-            hero->comboSystem->ExtendedTimer();
-            NoteLeaving(*hero, wishes);
-        } else {
-            isOldPush_[size_t(hero->playerIndex)] = false; // he has let go, so his next push is a new one
+        const bool isPushing = isHeld && IsPushingOut(*hero);
+        NoteOldPush(*hero, isPushing);
+        if (!isPushing) {
             NoteStaying(*hero, wishes);
+            continue;
         }
+        hero->wantsToLeaveLevel = true;     // for those who ask him in this frame
+        hero->comboSystem->ExtendedTimer(); // his combo doesn't run out while he waits
+        const bool isOldPush = isOldPush_[size_t(hero->playerIndex)];
+        if (!isOldPush) wishes.someoneLeaves = true;
     }
     return wishes;
 }
 
-// Notes that a hero pushes out of the room, unless he has done so since he arrived. After a journey by map he may still
-// hold a key from before, which now happens to point out. Such an old push doesn't count until he lets go, which
-// HoldHeroes notes, or until he has had time to look round.
-void LevelEntrance::NoteLeaving(const PlatformerCharacter2D& hero, Wishes& wishes) {
+// After a journey by map a hero may still hold a key from before, which now happens to point out of the room. Such an
+// old push mustn't take him away. This notes it when he arrives, until he lets go or has had time to look round.
+void LevelEntrance::NoteOldPush(const PlatformerCharacter2D& hero, bool isPushing) {
     const float timeHere = World::FindInstance()->levelTimer;
-    const bool isArriving = timeHere < kArriving, hasLookedRound = timeHere >= kLooksRound;
     bool& isOldPush = isOldPush_[size_t(hero.playerIndex)];
-    if (isArriving) isOldPush = true;
-    if (hasLookedRound) isOldPush = false;
-    if (!isOldPush) wishes.someoneLeaves = true;
+    if (!isPushing || timeHere >= kLooksRound)
+        isOldPush = false;
+    else if (timeHere < kArriving)
+        isOldPush = true;
 }
 
-// Notes what a hero does who doesn't leave. One who only stands in the opening has nothing against it, and goes along
-// with his friend.
+// Notes what a hero wants who doesn't push out of the room. One who only stands in the opening has nothing against
+// leaving, and goes along with his friend.
 void LevelEntrance::NoteStaying(const PlatformerCharacter2D& hero, Wishes& wishes) const {
-    if (hero.IsSilent()) return;                      // nobody waits for a friend whose line is broken
-    const float out = DirectionToVector(direction).x; // 0 in a ceiling or a floor, where nobody can turn back
-    const bool turnsBack = hero.movementInput * out < 0;
+    if (hero.IsSilent()) return; // nobody waits for a friend whose line is broken
+    const float out = DirectionToVector(direction).x;
+    const bool isInWall = out != 0; // and not in a ceiling or a floor, where nobody can turn back
+    const bool turnsBack = isInWall && hero.movementInput * out < 0;
     const bool isInOpening = IsBehind(hero.Position());
     if (turnsBack)
         wishes.someoneTurnsBack = true;
@@ -401,20 +406,15 @@ void LevelEntrance::NoteStaying(const PlatformerCharacter2D& hero, Wishes& wishe
 
 // Asks whether the hero has come so far through the opening that he has to wait there.
 bool LevelEntrance::HasGoneThrough(const PlatformerCharacter2D& hero) const {
-    const float depth = DepthOf(hero.Position()), rising = hero.thisRigidbody->velocity.y;
-    if (direction == Direction::Up) {
-        // A hero who lets go of the jump key drops back into the room.
-        const bool isJumpingOut = rising > 0 && hero.jumpInput;
-        return isJumpingOut && depth <= kHeldBelowCeiling;
-    }
-    if (direction == Direction::Down) {
-        const bool isFalling = rising < 0;
-        return isFalling && depth <= 0;
-    }
+    const float below = Position().y - hero.Position().y, rising = hero.thisRigidbody->velocity.y;
+    // Through a ceiling he jumps, and drops back into the room when he lets go of the key.
+    if (direction == Direction::Up) return rising > 0 && hero.jumpInput && below <= kHeldBelowCeiling;
+    // Through a floor he falls.
+    if (direction == Direction::Down) return rising < 0 && below >= 0;
+    // Through a wall he walks. Another opening of the same wall is further away.
     const float out = DirectionToVector(direction).x;
     const bool isBehindWall = hero.Position().x * out >= Position().x * out + extraXOffset;
-    const bool isAtThisOpening = (hero.Position() - Position()).Length() < kThroughWallReach;
-    return isBehindWall && isAtThisOpening;
+    return isBehindWall && (hero.Position() - Position()).Length() < kThroughWallReach;
 }
 
 // Asks whether a hero who is held in the opening wants to leave. Out of a wall he has to run or dash. Whoever rises
@@ -437,12 +437,12 @@ void LevelEntrance::HoldBack(PlatformerCharacter2D& hero) const {
     if (direction == Direction::Up) {
         hero.SetPosition(AtDepth(hero.Position(), kHeldBelowCeiling));
         rising = std::max(rising, kSlowestRise);
-        hero.userControl->enteringLevelBlockStomp = true; // until he has been on the ground
+        hero.userControl->enteringLevelBlockStomp = true; // he clears that himself when he is on the ground
         hero.isStomping = false;
     } else if (direction == Direction::Down) {
         hero.SetPosition(AtDepth(hero.Position(), 0));
-        rising = std::max(rising, kFastestFall);
-        hero.jumpCountNow = 0; // as if he stood there: he may only have fallen in
+        rising = std::max(rising, kFastestFall); // which is below 0
+        hero.jumpCountNow = 0;                   // as if he stood there: he may only have fallen in
     } else {
         hero.SetPosition(AtDepth(hero.Position(), -extraXOffset)); // nor does a blow or recoil get him further
     }
@@ -456,12 +456,13 @@ void LevelEntrance::HelpJumps() const {
 
 // Speeds up a jump at an opening in the ceiling that would end just below it.
 void LevelEntrance::HelpJump(PlatformerCharacter2D& hero) const {
-    const Vec2 way = Position() - hero.Position();
-    const bool isNear = std::abs(way.x) < kJumpHelpReach.x && way.y < kJumpHelpReach.y;
+    const Vec2 toOpening = Position() - hero.Position();
+    const bool isWithinReach = std::abs(toOpening.x) < kJumpHelpReach.x && toOpening.y < kJumpHelpReach.y;
     float& rising = hero.thisRigidbody->velocity.y;
     const bool isJumping = hero.jumpInput && rising > kJumpHelpFrom;
-    if (!isNear || !isJumping) return;
-    for (size_t foot : {1, 2}) { // the left and the right one
+    if (!isWithinReach || !isJumping) return;
+    constexpr size_t kLeftFoot = 1, kRightFoot = 2;
+    for (size_t foot : {kLeftFoot, kRightFoot}) {
         const RayHit above = Physics::Ray(hero.groundCheckPoints.at(foot)->Position(), {0, 1}, kJumpHelpSight, kWalls);
         const bool isRockInWay = above && above.point.y < Position().y;
         if (isRockInWay) return;
@@ -482,11 +483,11 @@ bool LevelEntrance::DoAllGo(const Wishes& wishes) {
 // Called in each frame in which somebody wants to leave. That takes two frames: the first one announces it, so that the
 // rooms that are still missing are asked for, and in the next one the heroes go.
 void LevelEntrance::LeaveTogether(const Wishes& wishes) {
-    if (TorvexMultiplayer::IsClient()) return; // the host says when both go
-    const bool isWaitingForRoom = bool(loadedLevel);
+    if (TorvexMultiplayer::IsClient()) return;       // the host says when both go
+    const bool isWaitingForRoom = bool(loadedLevel); // EnterEntrance sets it when the room behind isn't loaded yet
     if (isWaitingForRoom) return;
-    const bool isAnnounced = World::FindInstance()->worldMap->willGoToNextLevel; // set by AnnounceLeaving
-    if (isAnnounced) {
+    const bool wasAnnounced = World::FindInstance()->worldMap->willGoToNextLevel; // by AnnounceLeaving
+    if (wasAnnounced) {
         TakeBackAnnouncement();
         EnterEntrance();
     } else if (DoAllGo(wishes)) {
@@ -496,8 +497,8 @@ void LevelEntrance::LeaveTogether(const Wishes& wishes) {
 
 void LevelEntrance::AnnounceLeaving() {
     World& world = *World::FindInstance();
-    world.worldMap->willGoToNextLevel = true;
-    world.needToLoadLevels = true;
+    world.worldMap->willGoToNextLevel = true; // LeaveTogether finds it in the next frame
+    world.needToLoadLevels = true;            // so the world loads the rooms that are still missing
     hasAnnounced_ = true;
 }
 
@@ -511,8 +512,7 @@ void LevelEntrance::EnterEntrance() {
     World::FindInstance()->LoadNextLevel(*this);
 }
 
-// Shows this opening's mark in the panel's border, which says that the opening has been used. Nothing happens once the
-// mark is shown.
+// Shows this opening's mark in the panel's border, which says that the opening has been used. Once shown, it stays.
 void LevelEntrance::PlaceAndEnableEntranceAdd() {
     const Ref<SceneObject> mark = entranceAdd;
     const bool isHidden = mark && !mark->IsActiveSelf();

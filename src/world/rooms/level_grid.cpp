@@ -76,25 +76,19 @@ int RollTrapRemoval() {
     }
 }
 
-// An opening on the line between two cells has two halves. Asks whether only one of them leads into the other room, so
-// that the other half would meet a wall.
+// An opening may lie on the line between two cells, and so lead into two at once. Asks whether the other room has only
+// one of them: then half of the opening would meet a wall.
 bool StraddlesEdgeOf(const Level& other, Vec2 opening, Direction side) {
     const bool leadsUpOrDown = IsInFloorOrCeiling(side);
     const float along = leadsUpOrDown ? opening.x : opening.y;
-    const bool isOnLine = along == std::floor(along);
-    if (!isOnLine) return false;
-    const Vec2 behind = opening + OutOf(side) / 2;
-    const Vec2 aside = leadsUpOrDown ? Vec2(0.5f, 0) : Vec2(0, 0.5f);
+    const bool leadsIntoTwoCells = along == std::floor(along);
+    if (!leadsIntoTwoCells) return false;
+    const Vec2 betweenMiddles = opening + OutOf(side) / 2;
+    const Vec2 toMiddle = leadsUpOrDown ? Vec2(0.5f, 0) : Vec2(0, 0.5f);
     const Level::Bounds cellsOfOther{other.gridPosition + other.gridSize / 2, other.gridSize / 2};
-    return cellsOfOther.Contains(behind - aside) != cellsOfOther.Contains(behind + aside);
-}
-
-// Notes that an opening has met a wall. One that hardly ever fits is walled up at last, because the generator's search
-// would never end.
-void CountFailedMatch(Level& room, int entrance) {
-    int& failures = room.numAttemptsToMatchEntrance.at(entrance);
-    ++failures;
-    if (failures > kMostFailedMatches) room.areEntrancesDisabled.at(entrance) = true;
+    const bool hasOneCell = cellsOfOther.Contains(betweenMiddles - toMiddle);
+    const bool hasNextCell = cellsOfOther.Contains(betweenMiddles + toMiddle);
+    return hasOneCell != hasNextCell;
 }
 
 // Returns the opening of the other room that this one meets; -1 if it meets a wall there. Only open ones count that
@@ -138,10 +132,10 @@ Vec2 Level::getBorders() const {
             EdgeTouchedBy(gridPosition.y, gridSize.y, world.worldHeight)};
 }
 
-// Notes where an opening is in cells. It may lie a little off the middle of its cell, but must meet that of the next
-// room.
+// Notes in cells where on the page an opening is. It may be drawn a little off its place, but must meet that of the
+// next room: so it is moved onto the edge between both, and along that to the nearest half cell.
 void Level::CastEntranceOntoGrid(int entrance) {
-    const Vec2 place = position + description.entrancesPositions.at(entrance);
+    const Vec2 place = position + description.entrancesPositions.at(entrance); // world units
     const Vec2 cells{place.x / LevelDescription::LevelSegmentSize.x, place.y / LevelDescription::LevelSegmentSize.y};
     Vec2& cast = entrancesCastOntoGridPositions.at(entrance);
     if (IsInFloorOrCeiling(description.entrancesDirections.at(entrance)))
@@ -182,9 +176,10 @@ bool Level::FindMatchingEntrance(int entrance, const Level& otherLevel, Vec2& ma
     return true;
 }
 
-// One attempt of the generator to put this room beside the other one. It fails if an opening of this room leads against
-// a wall there and, with `checkLevelFamily`, if both look alike. An opening that has met a wall too often is walled up
-// itself, so that a later attempt succeeds.
+// One attempt of the generator to put this room beside the other one. Fails if an opening of this room would lead
+// against a wall there, or if both look alike and `checkLevelFamily` forbids that.
+//
+// Each opening counts its failures. After a thousand it is walled up, or the generator might never find rooms that fit.
 bool Level::AlignsWith(const Level& other, bool checkLevelFamily) {
     const bool lookAlike = levelFamily == other.levelFamily;
     if (checkLevelFamily && lookAlike) return false;
@@ -192,7 +187,9 @@ bool Level::AlignsWith(const Level& other, bool checkLevelFamily) {
         if (IsEntranceClosed(i)) continue;
         const bool meetsWall = EntranceLeadsToLevel(i, other) && !FindMatchingEntrance(i, other);
         if (meetsWall) {
-            CountFailedMatch(*this, i);
+            int& failures = numAttemptsToMatchEntrance.at(i);
+            ++failures;
+            if (failures > kMostFailedMatches) areEntrancesDisabled.at(i) = true;
             return false;
         }
         const Vec2 opening = entrancesCastOntoGridPositions.at(i);

@@ -189,21 +189,23 @@ Ref<InteractableItem> FindGeneral(const Scene& scene) {
     return FindFirstIn<PackageGeneral>(scene, Inactive::Include);
 }
 
-// Returns the person who is met in the room; none if nobody is. All but the General have a template, and are made from
-// it: in place of the room's ordinary package or, in the first room of a page, at a point of their own. The General
-// stands in the room already.
+// Returns the person who is met in the room; none if nobody is. He is made in place of the room's ordinary package or,
+// in the first room of a page, at a point that is drawn for that. Only the General has no template: he is there
+// already.
 Ref<InteractableItem> BringOrFindPerson(const Level& room, const Ref<Package>& ordinary) {
     const Ref<InteractableItem> original = Level::GetReplacedPackage(room.hasNPC);
     if (original && ordinary) return ReplacePackage(ordinary, original, room.hasNPC);
 
     const World& world = *World::FindInstance();
     const bool isFirstOfPage = &room == world.initialLvl.get() && !world.isTutorial;
-    if (original && isFirstOfPage)
-        if (const Ref<InteractableItem> person = PutPersonAtHisPoint(*room.loadedScene, original)) return person;
+    if (original && isFirstOfPage) {
+        const Ref<InteractableItem> person = PutPersonAtHisPoint(*room.loadedScene, original);
+        if (person) return person;
+    }
     return FindGeneral(*room.loadedScene);
 }
 
-// Brings whoever is met in the room. In a stored run he goes on as the heroes left him.
+// Brings whoever is met in the room. In a stored run he gets his values from the record, as the heroes left him.
 void BringPerson(const Level& room, const Ref<Package>& ordinary) {
     const Ref<InteractableItem> person = BringOrFindPerson(room, ordinary);
     const bool goesOnAsStored = person && IsContinuing();
@@ -237,11 +239,12 @@ void AlignLogoWithBorder(const Level& room, const World& world) {
 // Shows one of the layouts that the room was drawn with, and so decides who fights there: as many enemies as the room
 // may have, if it needs any. Returns the layout's package, whose place is for whoever is met in the room; none where
 // nobody is.
-Ref<Package> ShowLayoutWithPackage(Level& room, LayoutSearch& layouts, bool needsEnemies) {
+Ref<Package> ShowLayout(Level& room, LayoutSearch& layouts, bool needsEnemies) {
     const EnemyBudget budget = RollBudget(room, *World::FindInstance());
     room.sizeThreatModifier = budget.sizeThreatModifier;
     if (needsEnemies) return layouts.FindWithin(budget);
-    if (!room.isEditorStartingLevel) room.maxThreatLevel = 0; // no elites, and no swap for somebody worse
+    // Nobody worse than those of the layout may come later: no elite, and no other enemy in the place of one.
+    if (!room.isEditorStartingLevel) room.maxThreatLevel = 0;
     return layouts.TakeFirst();
 }
 
@@ -249,6 +252,15 @@ std::vector<PersistentObject::Status> StatusesIn(const Scene& scene) {
     std::vector<PersistentObject::Status> statuses;
     for (const Ref<PersistentObject>& kept : FindAllIn<PersistentObject>(scene)) statuses.push_back(kept->GetStatus());
     return statuses;
+}
+
+// Called in a room's first set-up. What it has chosen stays for as long as the page does, and the rest goes.
+void SettleLayout(Level& room, const LayoutSearch& layouts) {
+    room.levelStatus = StatusesIn(*room.loadedScene);
+    // A trap takes its places from all layouts, while they are there. A client has got these places from its host.
+    const bool needsTrapPlaces = room.isSketchTrapLevel && room.sketchTrapSpawnPointsPositions.empty();
+    if (needsTrapPlaces) room.GenerateSketchTrapSpawnPoints();
+    layouts.DestroyUnchosen();
 }
 
 // Lists what keeps its state while the heroes are away, by the numbers that the scene gives.
@@ -289,12 +301,12 @@ Ref<SyncedObject> NearestTo(Vec2 place, const std::vector<Ref<SyncedObject>>& ob
     });
 }
 
-// Asks whether an object of the scene is of no more use when the heroes leave: an effect, or what is switched off
-// because it is used up. What the player's options may still show is kept.
+// Asks whether an object of the scene is of no more use when the heroes leave. That is so for effects, and for all that
+// is switched off, which means that it is used up. Only what the player's options may switch on again is kept.
 bool IsLeftover(const SceneObject& root) {
-    if (root.GetComponent<ParticleSystem>()) return true;
-    const bool waitsForOptions = NameHasAny(root.name, {"Foreground", "ControlMapper"});
-    return !root.IsActiveSelf() && !waitsForOptions;
+    const bool isEffect = bool(root.GetComponent<ParticleSystem>());
+    const bool isUsedUp = !root.IsActiveSelf() && !NameHasAny(root.name, {"Foreground", "ControlMapper"});
+    return isEffect || isUsedUp;
 }
 
 void DestroyLeftovers(const Scene& scene) {
@@ -329,20 +341,13 @@ void Level::RestoreSceneState() {
     LayoutSearch layouts(*this);
     const bool needsEnemies = NeedsEnemies(*this, world);
     if (!needsEnemies) AlignLogoWithBorder(*this, world); // the room in which a book begins has a logo, and no enemies
-    const Ref<Package> package = ShowLayoutWithPackage(*this, layouts, needsEnemies);
+    const Ref<Package> package = ShowLayout(*this, layouts, needsEnemies);
     BringPerson(*this, package); // he takes the package's place
     if (hasNPC != NPCType::ChaosPackageMonster) CreateDestructibles();
 
     const bool isFirstSetup = !levelStatus;
-    if (isFirstSetup) {
-        levelStatus = StatusesIn(*loadedScene); // of all that has come by now
-        // The trap's places come from all layouts, so they are chosen before the others go. A client has got them from
-        // its host.
-        const bool needsTrapPlaces = isSketchTrapLevel && sketchTrapSpawnPointsPositions.empty();
-        if (needsTrapPlaces) GenerateSketchTrapSpawnPoints();
-        layouts.DestroyUnchosen();
-    }
-    ListPersistentObjects(*this);
+    if (isFirstSetup) SettleLayout(*this, layouts);
+    ListPersistentObjects(*this); // of all that has come by now
     CreateSpikes();
     if (isDarkLevel) EnableDarkness();
 }
@@ -365,16 +370,16 @@ void Level::LevelStart() {
     if (!hasLaserKind && TorvexMultiplayer::IsHost()) ChooseLaserTraps(*this);
 }
 
-// Called when the heroes leave. The room sleeps until they come back. Its objects keep their state by themselves,
-// except for their speed, and those that are used up are cleared away.
+// Called when the heroes leave: prepares the room to sleep until they come back. Most of its objects' state needs no
+// storing, because they stay as they are. Only their speed would be lost.
 void Level::StoreSceneState() {
     for (const Ref<Body>& body : FindAllIn<Body>(*loadedScene)) StoreVelocity(*body);
     if (wasVisited) DestroyLeftovers(*loadedScene);
-    disablePlacePlayerUntilLeft = false; // from now on they come in through an opening
+    disablePlacePlayerUntilLeft = false; // that was for heroes whom a stored run had put into the room
 }
 
-// Gives objects the numbers by which the host knows them. The host announces each number with the object's kind and
-// place, often before the client has that object. Then the announcement waits until the next call.
+// Gives a client's objects the numbers by which the host knows them. The host announces each one with the object's kind
+// and place, and the nearest object of that kind gets it. If none is there yet, the number waits until the next call.
 void Level::TryToAssignPendingObjectIDs() {
     if (objectIDsPendingAssignment.empty()) return;
     std::vector<Ref<SyncedObject>> withoutID = FindObjectsWithoutID();
@@ -382,7 +387,7 @@ void Level::TryToAssignPendingObjectIDs() {
     for (const ObjectIDPendingAssignment& announced : objectIDsPendingAssignment) {
         const bool isAssigned = syncedObjectsByID.contains(announced.objectID); // the object came with its number
         if (isAssigned) continue;
-        tempCandidateSyncedObjects = MadeFrom(announced.prefabID, withoutID);
+        tempCandidateSyncedObjects = MadeFrom(announced.prefabID, withoutID); // nobody else reads this list
         const Ref<SyncedObject> object = NearestTo(announced.objectPosition, tempCandidateSyncedObjects);
         if (!object) {
             stillPending.push_back(announced);

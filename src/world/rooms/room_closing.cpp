@@ -42,8 +42,8 @@ Clearance Measure(Vec2 place, Vec2 left, const Clearance& before) {
 }
 
 // An entrance lies in a short corridor, and its blockade stands where that opens into the room. Returns the middle of
-// that place. To find it, this goes inward in small steps, until the next one would leave the corridor: one of the
-// walls isn't where it was. If that never happens, this logs it and returns the last place.
+// that place. To find it, this goes inward in small steps, until the next one would leave the corridor: there one of
+// the walls is nearer or further away. If that never happens, this logs it and returns the last place.
 Vec2 MouthOfCorridor(const LevelEntrance& entrance) {
     const Vec2 inward = -LevelEntrance::DirectionToVector(entrance.direction), left{-inward.y, inward.x};
     const Vec2 start{float(Round(entrance.Position().x)), float(Round(entrance.Position().y))};
@@ -78,7 +78,7 @@ bool IsTrapRoom(const Level& room) {
 }
 
 // Returns the name of the blockade's template without its end, which says the side of the room.
-const char* TemplateOfBlockade(const RoomClosing& closing) {
+const char* BlockadeNameWithoutSide(const RoomClosing& closing) {
     if (closing.challengeBlockade) return "DoorBlockade_WithColider_";
     const bool isInPencil = closing.sketchBlockade || World::FindInstance()->worldIndex >= kEpilogue;
     return isInPencil ? "ScrivoShieldLine_" : "DoorBlocker_";
@@ -134,7 +134,7 @@ void RoomClosing::Update() {
     if (isStoryRoom) return;
     const bool isFirstFrame = !hasBlockedEntrance;
     if (isFirstFrame) {
-        hasBlockedEntrance = true; // this is done, even if the room stays open
+        hasBlockedEntrance = true; // it is only tried once, and even then the room may stay open
         // A stored run may go on in a room of the epilogue that has no enemies left. That one stays open.
         const bool staysOpen = epilogueBlockade && WasClearedInStoredRun(*world.currentLevel);
         if (!staysOpen) Close();
@@ -147,26 +147,26 @@ bool RoomClosing::CatchesHeroes(const Level& room) const {
     return sketchBlockade && (epilogueBlockade || room.hasNPC == NPCType::MrScrivo || IsTrapRoom(room));
 }
 
-// Puts a blockade into each open entrance. A room that catches the heroes also puts them inside, at the entrance that
-// is closest to them. In any other room only those come back in who stand in an opening.
+// Puts a blockade into each open entrance, with the heroes inside. Most rooms only take in who stands in an opening.
+// One that catches the heroes puts them behind the blockade that is closest to them.
 void RoomClosing::Close() {
     const World& world = *World::FindInstance();
     Level& room = *world.currentLevel;
     const bool catches = CatchesHeroes(room);
     levelEntrances = FindAllIn<LevelEntrance>(Scenes::Active());
-    closestEntrance = nullptr; // NoteIfClosest finds it, with its blockade
+    std::erase_if(levelEntrances, [](const Ref<LevelEntrance>& entrance) { return entrance->isDisabled; }); // a wall
+    closestEntrance = nullptr;
     for (const Ref<LevelEntrance>& entrance : levelEntrances) {
-        const bool isWall = entrance->isDisabled;
-        if (isWall) continue;
         const Ref<SceneObject> blockade = Block(*entrance);
-        // Nobody travels by map out of a closed room. But whoever catches the heroes decides himself from when on.
-        room.hasBlockedEnterances = !catches;
         if (catches) NoteIfClosest(*entrance, blockade);
     }
+    // Nobody travels by map out of a closed room. But whoever catches the heroes decides himself from when on.
+    const bool isClosed = !levelEntrances.empty();
+    if (isClosed) room.hasBlockedEnterances = !catches;
+
     // Heroes who come back from the story room stand where they stood before.
     const bool haveComeBack = world.currentLevel == world.beforeStoryLevel;
-    const bool putsInside = closestEntrance && !haveComeBack;
-    if (putsInside) PlacePlayer(*closestEntrance, closestBlockade->Position());
+    if (closestEntrance && !haveComeBack) PlacePlayer(*closestEntrance, closestBlockade->Position());
     EnsurePlayersInside();
 }
 
@@ -181,38 +181,39 @@ void RoomClosing::NoteIfClosest(LevelEntrance& entrance, const Ref<SceneObject>&
     closestBlockade = blockade;
 }
 
-// Puts a blockade into the entrance, and gives it to those who open it again. Returns it. Pencil lines in a wall stand
-// in the entrance itself, and all others where its corridor opens into the room.
+// Puts a blockade into the entrance, and gives it to those who open it again. Returns it.
 Ref<SceneObject> RoomClosing::Block(LevelEntrance& entrance) {
-    const std::string name = TemplateOfBlockade(*this) + NameOf(entrance.direction);
+    const std::string name = BlockadeNameWithoutSide(*this) + NameOf(entrance.direction);
     const Ref<SceneObject> blockade = Instantiate(PrefabReference::GetPrefab(name), entrance.Position());
     const Ref<BlockadeWall> wall = blockade->GetComponent<BlockadeWall>();
     wall->levelEntrance = entrance;
-    NameFighter(*wall);
+    LinkToEnemy(*wall);
     HandToOwners(wall);
 
+    // Pencil lines in a wall stand in the entrance itself, and all others where its corridor opens into the room.
     const bool isInWall = entrance.direction == Direction::Left || entrance.direction == Direction::Right;
     const bool staysAtEntrance = sketchBlockade && isInWall;
     if (!staysAtEntrance) blockade->SetPosition(MouthOfCorridor(entrance));
-    // Only now does it become solid: the rays that measure the corridor would meet it.
+    // Its template isn't solid, because the rays that measure the corridor would meet it.
     if (const Ref<Collider> solid = blockade->GetComponentInChildren<Collider>()) solid->SetEnabled(true);
     return blockade;
 }
 
 // If an enemy has closed the room, this links the blockade to him, and it opens by itself when he dies. But a boss
 // keeps the room shut until his reward is taken.
-void RoomClosing::NameFighter(BlockadeWall& wall) const {
+void RoomClosing::LinkToEnemy(BlockadeWall& wall) const {
     const Ref<DamageableObjectEnemy> enemy = GetComponent<DamageableObjectEnemy>();
     const bool opensWhenHeFalls = enemy && !enemy->isBoss;
     if (opensWhenHeFalls) wall.fighters = {enemy};
 }
 
-// Gives the blockade to those on this object who open the room again: a fight, a challenge or a trap, and in the
-// epilogue this component itself.
+// Gives the blockade to those who open the room again. They are on the same object as this component: a boss, a
+// challenge or a trap. This component is such an owner, too, but only opens rooms of the epilogue.
 void RoomClosing::HandToOwners(const Ref<BlockadeWall>& wall) {
     for (const Ref<BlockadeOwner>& owner : GetComponents<BlockadeOwner>()) {
         const bool isThisComponent = owner == this;
-        if (!isThisComponent || epilogueBlockade) owner->TakeBlockade(wall);
+        const bool opensRoom = !isThisComponent || epilogueBlockade;
+        if (opensRoom) owner->TakeBlockade(wall);
     }
 }
 
@@ -230,7 +231,7 @@ void RoomClosing::PlacePlayer(const LevelEntrance& entrance, Vec3 blockadePositi
 void RoomClosing::PutInside(PlatformerCharacter2D& hero, Direction side, Vec3 blockadePosition) const {
     if (side == Direction::Down) hero.jumpCountNow = 1; // as if he had jumped up there
     PlaceHero(hero, PlaceJustInside(*this, hero, side, blockadePosition));
-    hero.alignWithGround = side != Direction::Up;
+    hero.alignWithGround = side != Direction::Up; // he stands on the ground in the next picture, unless he drops in
 }
 
 void RoomClosing::EnsurePlayersInside() const {
@@ -246,9 +247,8 @@ void RoomClosing::OpenWhenClear() {
     OpenBlockades();
     AdditionalScrivoBackground::SetAllDark(false);
     FlashWhite(GameMaster::mainCamera->Position());
-    // This component rests. When somebody enables it again, it closes the room once more.
     SetEnabled(false);
-    hasBlockedEntrance = false;
+    hasBlockedEntrance = false; // so it closes the room once more if somebody enables it again
 }
 
 // A room may be closed until new players have learned to use the map. That lesson, if it is shown, ends with the

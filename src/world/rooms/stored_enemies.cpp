@@ -48,12 +48,12 @@ void EmptyDoors(const Level& room) {
             DestroyNow(guard->Object());
 }
 
-// Destroys an enemy with its template's whole object. The boss with two lasers is only a part of his: the host also
-// destroys the object above him, which has the laser and the drones.
-void RemoveWithItsParts(DamageableObjectEnemy& enemy, SceneObject& whole) {
+// Destroys an enemy with the object that was made from his template. Above the boss with two lasers is another object,
+// with the laser and the drones. The host destroys that, too.
+void RemoveWithItsParts(DamageableObjectEnemy& enemy, SceneObject& madeFromTemplate) {
     const bool isDuoLaser = enemy.damageInfo.source == DamageSource::W03DuoLaserBoss;
     if (isDuoLaser && TorvexMultiplayer::IsHost()) Destroy(enemy.Object().Parent());
-    DestroyNow(whole);
+    DestroyNow(madeFromTemplate);
 }
 
 // Asks whether an enemy that the room was drawn with is replaced by those of the record, or goes on as it is.
@@ -70,8 +70,8 @@ SceneObject& WholeObjectOf(const DamageableObjectEnemy& enemy) {
     return origin ? origin->Object() : enemy.Object();
 }
 
-// The enemies that the room was drawn with make way for those of the record. Only in a fight with a boss they all stay,
-// because he can't be made from a record. Returns where the moving ones have their path or their wall.
+// Removes the enemies that the room was drawn with, since those of the record come instead. Only in a fight with a boss
+// they all stay, because he can't be made from a record. Returns where the moving ones had their path or their wall.
 MovingEnemies MakeWayForRecord(const Level& room) {
     MovingEnemies moving;
     const bool isFightWithBoss = room.HasBoss() && !room.enemiesStringsList.empty();
@@ -105,8 +105,8 @@ const Level::MovingEnemyPosition* FindDrawnNear(Vec3 place, DamageSource kind, c
     return found;
 }
 
-// An enemy that moves along a path or a wall goes on there as it did when the run was stored. Others stay where they
-// are.
+// An enemy that moves along a path or a wall begins again where the room was drawn with him. The record, `stored`, has
+// the points of his path. Others stay where they are.
 void PutBackOnPath(SceneObject& made, const DamageableObjectEnemy& stored, const MovingEnemies& moving) {
     const Level::MovingEnemyPosition* drawn = FindDrawnNear(made.Position(), stored.damageInfo.source, moving);
     if (!drawn) return;
@@ -163,7 +163,7 @@ struct EnemyRecord {
 
 // Logs that an enemy of a stored run can't be made, because its kind has no template. Bosses and the monster in a
 // package need none: they come with the room.
-void MentionIfLost(DamageSource kind, const Level& room) {
+void LogIfLost(DamageSource kind, const Level& room) {
     const bool comesWithRoom = DamageInfo::IsBossSource(kind) || kind == DamageSource::W00ChaosMonster;
     if (!comesWithRoom)
         LogWarning("A ", NameOf(kind), " of ", room.description.name, " is lost: his kind has no template");
@@ -182,7 +182,7 @@ void RestoreEnemy(Level& room, std::string& text, const MovingEnemies& moving, E
     EnemyRecord record(text);
     const Ref<SceneObject> original = Level::GetReplacementForIndex(record.kind);
     if (!original) {
-        MentionIfLost(record.kind, room);
+        LogIfLost(record.kind, room);
         return;
     }
     DamageableObjectEnemy stored;
@@ -212,9 +212,8 @@ void RestoreEnemy(Level& room, std::string& text, const MovingEnemies& moving, E
 void RestoreStoredEnemies(Level& room, bool withAlienGear) {
     EmptyDoors(room);
     const MovingEnemies moving = MakeWayForRecord(room);
+    if (!room.allEnemiesOnLvlDead) Log("lvl replace enemies  ", room.description.name);
     EnemyList monstersWithoutRecord = FindLastingMonsters(room); // RestoreEnemy takes those off that have a record
-    const bool hasEnemiesLeft = !room.allEnemiesOnLvlDead;
-    if (hasEnemiesLeft) Log("lvl replace enemies  ", room.description.name);
     for (std::string& record : room.enemiesStringsList) {
         try {
             RestoreEnemy(room, record, moving, monstersWithoutRecord, withAlienGear);
