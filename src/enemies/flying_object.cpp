@@ -127,7 +127,7 @@ void FlyingObject::Update() {
         return agent->SetEnabled(false);
     }
     AdaptToCamouflage();
-    Float();
+    Float(); // its body may have been left to the physics
     FaceItsWay();
     damageTakenTime -= Time::Delta(); // what is left of the chase that a hit has begun
 
@@ -174,7 +174,7 @@ void FlyingObject::ChaseOrRoam() {
         if (!wasFollowing) Aiming::ShowSign(particleOnSee, particleOnSeeTransform);
     } else {
         Explore();
-        if (wasFollowing) explorationPoint = Position();
+        if (wasFollowing) explorationPoint = Position(); // it has lost him here, and roams from here from now on
     }
 }
 
@@ -183,7 +183,8 @@ bool FlyingObject::HasClearLineToHero() const {
     return !CommonTools::RaycastFromTo(Position(), player->Position() + kAnkles, kWalls);
 }
 
-// Comes as near to its hero as its attack needs, and stays there. One that charges steers itself meanwhile.
+// Comes as near to its hero as its attack needs, which is `minimumPlayerDistance`, and stays there. One that charges
+// steers itself meanwhile.
 void FlyingObject::Follow(float distance, bool isLineClear) {
     const Ref<ICharger> charger = GetComponent<ICharger>();
     if (charger && charger->HasOwnDestination()) return;
@@ -192,7 +193,7 @@ void FlyingObject::Follow(float distance, bool isLineClear) {
     if (!isNearEnough)
         Approach();
     else if (ignoreCollision)
-        KeepOnCircle(distance);
+        GiveWayToHero(distance);
     else
         agent->SetDestination(Position()); // stays where it is
 }
@@ -205,14 +206,13 @@ bool FlyingObject::CanAttackAlong(bool isLineClear) const {
 }
 
 // Called in each frame in which a flyer that ignores rock is near enough to its hero. It stays where it is until he
-// comes much nearer. Then it gives way to another point around him, which it chooses only once: `isInRange` is off
-// meanwhile.
-void FlyingObject::KeepOnCircle(float distance) {
-    const float leastDistance = minimumPlayerDistance / kMuchNearer;
-    const bool isHeroTooNear = distance - leastDistance < kInnerMargin;
-    const bool wasGivingWay = !isInRange;
+// comes within about two thirds of `minimumPlayerDistance`. Then it flies to another point around him. That is chosen
+// only once, in the first frame in which he is too near.
+void FlyingObject::GiveWayToHero(float distance) {
+    const bool wasHeroTooNear = !isInRange;
+    const bool isHeroTooNear = distance - minimumPlayerDistance / kMuchNearer < kInnerMargin;
     isInRange = !isHeroTooNear;
-    if (isHeroTooNear && !wasGivingWay) ChoosePointOnCircle();
+    if (isHeroTooNear && !wasHeroTooNear) ChoosePointOnCircle();
 }
 
 void FlyingObject::ChoosePointOnCircle() {
@@ -252,15 +252,15 @@ void FlyingObject::ChooseExplorationPoint() {
     }
 }
 
-// Returns by how many degrees to tilt the figure, so that it points along `direction`. The figure is drawn facing left.
-// When it faces right it is mirrored, so there the tilt has the opposite sign.
+// Returns by how many degrees to tilt the figure, so that it points along `direction`. It is drawn facing left, so that
+// is where it points without a tilt. When it faces right it is mirrored, and so is the tilt.
 float FlyingObject::CalculateRotation(Vec2 direction) const {
-    const float angleFromRight = direction.Angle();
-    const bool staysLevel = angleFromRight == 0; // it flies straight to the right, or nowhere
+    const float angleFromRight = direction.Angle(); // from -180 to 180
+    const bool staysLevel = angleFromRight == 0;    // it flies straight to the right, or nowhere
     if (!flippableObject || staysLevel) return 0;
-    const float angleFromLeft = Rotation(angleFromRight - 180).Signed();
-    const float tilt = flippableObject->facingRight ? -angleFromRight : angleFromLeft;
-    return rotateToDirectionFactor * tilt;
+    if (flippableObject->facingRight) return rotateToDirectionFactor * -angleFromRight;
+    const float angleFromLeft = Rotation(angleFromRight - 180).Signed(); // from -180 to 180, too
+    return rotateToDirectionFactor * angleFromLeft;
 }
 
 void FlyingObject::RotateTowardsDirection(Vec2 direction) {
@@ -287,8 +287,8 @@ void FlyingObject::OnChangeIsFrozen(bool value) {
         Float();
 }
 
-// Poison slows the flyer down by half. While `saveBeforePoison` is on, `maxSpeed` and `acceleration` keep what the
-// agent had before and gets back in the end.
+// Called when poison takes hold of the flyer, and when that ends. Meanwhile its agent is only half as fast. What the
+// agent had before is kept in `maxSpeed` and `acceleration`, which nothing else uses, and `saveBeforePoison` is on.
 void FlyingObject::OnChangeIsPoison(bool isPoisoned) {
     const bool wasPoisoned = saveBeforePoison;
     if (!agent || wasPoisoned == isPoisoned) return;

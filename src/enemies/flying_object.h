@@ -88,7 +88,7 @@ private:
     bool HasClearLineToHero() const;
     void Follow(float distance, bool isLineClear);
     bool CanAttackAlong(bool isLineClear) const;
-    void KeepOnCircle(float distance);
+    void GiveWayToHero(float distance);
     void ChoosePointOnCircle();
     void Approach();
     void Explore();

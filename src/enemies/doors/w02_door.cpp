@@ -19,17 +19,19 @@ constexpr int kDoorWithoutNumber = -1; // a teleport that the room has made
 constexpr float kSameDoor = 5;         // units from the place in a message
 constexpr float kDoorIsGone = 0.9f;    // of the state End
 
-// Returns false for a damaged record, which leaves its door as it is.
-bool ReadRecord(const std::string& record, W02Door& door) {
+// Fills `result` with what a record says about a door. Returns false if the record is damaged; `result` is of no use
+// then.
+bool ReadRecord(const std::string& record, W02Door& result) {
     try {
-        FromJson(door, std::string_view(record));
+        FromJson(result, std::string_view(record));
         return true;
     } catch (const std::exception&) {
         return false;
     }
 }
 
-// In a continued run the room has a record for each of its doors. Returns nothing for a door that isn't among them.
+// In a continued run the room has a record for each of its doors: the text of a whole door, of which only its number
+// and `isAlreadyOut` matter here. Returns nothing for a door that isn't among them.
 std::optional<bool> WasOutWhenStored(const Level& room, int doorNumber) {
     W02Door stored;
     for (const std::string& record : room.w02DoorsStringsList) {
@@ -63,18 +65,17 @@ void W02Door::Enabled() {
     isSketchbook = IsSketchRoom();
 }
 
-// The door finds out whether its enemy has come out before. First the room's status says so, which is kept while the
-// heroes are on the page. In a continued run the door's own record then has the last word: it is found by the number
-// that the door gets when it registers.
+// The door finds out whether its enemy has come out before. On the same page the room's status says so, and in a
+// continued run the door's own record, which has the last word.
 void W02Door::Start() {
     if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->ApplyStatus(kept->GetStatus());
-    TakeInEnemy();
+    FindEnemyInside();
     if (isAlreadyOut) StandOpen();
 
     triggerDistance = Random(minTriggerDistance, maxTriggerDistance);
     animator->keepState = true;
     isSketchbook = IsSketchRoom();
-    Register();
+    Register(); // gives it the number by which its record is found
     GetDoorStatusFromSaveString();
 }
 
@@ -86,7 +87,7 @@ void W02Door::StandOpen() {
 
 // Finds the enemy that waits in the door: in the scene it stands below it. The hive has teleports instead of doors.
 // These are destroyed after use, and their enemy would be, too, if it stayed below them.
-void W02Door::TakeInEnemy() {
+void W02Door::FindEnemyInside() {
     const Ref<DamageableObjectEnemy> enemy = GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
     if (!enemy) return;
     enemyInside = enemy->Object();
@@ -138,13 +139,13 @@ void W02Door::WatchForHeroes() {
     if (TorvexMultiplayer::Get()->isOnlineMultiplayer) DoorsEnemyExitMessage::Send(nearest->playerIndex, *this);
 }
 
-// Called when a hero has come near, here or on the other device. `isAlreadyOut` may be off although the enemy is out,
-// since GetStatus switches it off for one that still lives. Only who is inactive is really in the door.
+// Called when a hero has come near, here or on the other device. Lets the enemy out if it still waits, inactive, in the
+// door. `isAlreadyOut` alone can't tell: whenever the room's status is taken, it is switched off for all who live.
 void W02Door::TriggerEnemyExit() {
     if (!enemyInside || isAlreadyOut) return;
     isAlreadyOut = true;
-    const bool isReallyInside = !enemyInside->IsActiveSelf();
-    if (isReallyInside) OpenForEnemy();
+    const bool isWaitingInDoor = !enemyInside->IsActiveSelf();
+    if (isWaitingInDoor) OpenForEnemy();
 }
 
 // The enemy comes out of a door at once, and out of a teleport at the end of the animation.
@@ -170,8 +171,8 @@ void W02Door::LetOutOfTeleport() {
     if (enemyInside) enemyInside->SetActive(true);
 }
 
-// Removes the enemy that belongs to this door for good, also one that has come out. The door then stands open, and
-// counts as one whose enemy is out, so that it never opens again.
+// Removes the enemy that belongs to this door for good, also one that has come out. The door stands open from then on,
+// and counts as one whose enemy is out, so that it never opens for another.
 void W02Door::DestroyEnemyInside() {
     if (enemyInside) {
         const std::shared_ptr<Level> room = OwnRoom(*this);
@@ -185,17 +186,17 @@ void W02Door::DestroyEnemyInside() {
     animator->CrossFade("Opened", 0);
 }
 
-// A continued run has a record for each door, which says whether its enemy was out. The door takes that over. If the
-// enemy was out, the one that the scene has put into the door once more is removed. This is called several times while
-// the room is being made, and when the heroes come in; an enemy that has come out since then stays.
+// Takes over what the record of a continued run says: whether the door's enemy was out. If it was, the scene has put it
+// into the door once more, and that one is removed. This is called several times while the room is being made, and when
+// the heroes come in. An enemy that has come out since then stays.
 void W02Door::GetDoorStatusFromSaveString() {
     const std::shared_ptr<Level> room = OwnRoom(*this);
     if (!room || persistantID == kDoorWithoutNumber) return;
     const std::optional<bool> wasOut = WasOutWhenStored(*room, persistantID);
     if (!wasOut) return;
     isAlreadyOut = *wasOut;
-    const bool hasComeOut = enemyInside && !enemyInside->Parent(); // who waits in a door is below it
-    if (isAlreadyOut && !hasComeOut) DestroyEnemyInside();
+    const bool hasComeOutSince = enemyInside && !enemyInside->Parent(); // who waits is below the door
+    if (isAlreadyOut && !hasComeOutSince) DestroyEnemyInside();
 }
 
 // An enemy that has come out and is still alive counts as inside.

@@ -35,7 +35,7 @@ public:
 
 private:
     void Register();
-    void TakeInEnemy();
+    void FindEnemyInside();
     void StandOpen();
     void OpenForEnemy();
     void EmptyWhenRoomIsRedrawn();

@@ -19,17 +19,17 @@ namespace {
 constexpr float kHatchSight = 100, kHatchHalfWidth = 1.5f; // units
 }
 
-// Called when the heroes come into the room, and before that while its page is being made. The room has counted only
-// the enemies who are there, so the hatch adds the bot that is still to come out of it. Whether it has come out in a
-// stored run can't be asked in Start, because by then every room counts as visited.
+// Called while the page is being made, and again whenever heroes come into the room. The room has counted only the
+// enemies who are there, so each time the heroes come the hatch adds the bot that is still to come out of it.
 void W02SpiderDoor::Enabled() {
     const std::shared_ptr<Level> room = OwnRoom(*this);
     if (!room) return;
+    // Start would be too late for this question: by then every room counts as visited.
     const bool wasVisitedInStoredRun = IsContinuing() && room->wasVisited;
     if (wasVisitedInStoredRun) MarkOut(); // then its bot is out
 
-    const bool haveHeroesComeIn = World::FindInstance()->isDoneLoading;
-    if (haveHeroesComeIn && !alreadyOut) HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
+    const bool isPageBeingMade = !World::FindInstance()->isDoneLoading;
+    if (!isPageBeingMade && !alreadyOut) HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
 }
 
 void W02SpiderDoor::Start() {
@@ -68,8 +68,8 @@ bool W02SpiderDoor::IsHeroBeneath() const {
     return nearest && Aiming::Reaches(spawnTransform->Position(), {0, -1}, kHatchSight, layerMask, nearest);
 }
 
-// Makes the bot, which falls out of the hatch. It walks by itself only after that: SpiderActionControl switches its
-// state machine on again.
+// Makes the bot, which falls out of the hatch with its body closed. It walks by itself only after it has landed:
+// SpiderActionControl, which lets it fall, then switches its state machine on again.
 void W02SpiderDoor::DropSpider() {
     const Ref<SceneObject> bot =
         Instantiate(PrefabReference::GetPrefab("W02_SpiderBot_01"), spawnTransform->Position());

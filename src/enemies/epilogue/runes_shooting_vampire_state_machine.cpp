@@ -54,12 +54,11 @@ bool HasEnemyNearby(Vec2 spot) {
 }
 }
 
-// Adds teleporting to what its base can do. All vampires share the timer of their runes. Each new one sets it back, so
-// that none casts when one has just come.
+// Adds teleporting to what its base can do.
 void RunesShootingVampireStateMachine::Start() {
     ElderAlienStateMachine::Start();
-    AddTwice<StateTeleporting>(*this);
-    World::FindInstance()->vampireRuneSpawnTimer = 0;
+    AddTwice<StateTeleporting>(*this);                // all machines list each state twice: see AddTwice
+    World::FindInstance()->vampireRuneSpawnTimer = 0; // all share it, and none casts when one has just come
     Effects::Prepare(teleportHideParticleSystem, 1);
     if (const auto room = CurrentRoom()) room->vampiresOnLevel.emplace_back(this);
 }

@@ -63,49 +63,52 @@ Vec2 FollowPlayerFlyingAgent::FreePointAround(Vec2 center, float radius) const {
     return point;
 }
 
-// Returns not a direction but the velocity that the flyer would like to have, in units a second. It is the whole way to
-// its target, so the farther that is, the more it hurries. Each neighbour pushes it away, and those who are farther off
-// push more. A crowd that holds together also draws it a little inward.
+// Returns not a direction but the velocity that the flyer would like to have, in units a second. That is the sum of the
+// whole way to its target, so that it hurries when it is far, of a push away from each neighbour and, in a crowd that
+// holds together, of a pull by one unit to its middle. Of the neighbours those who are farther off push more.
 Vec2 FollowPlayerFlyingAgent::chooseMovementDirection(Vec2 target, Vec2 position) const {
     const Vec2 toTarget = target - position;
     const bool isThere = toTarget.Length() < kRestsWithin;
     if (isThere) return {};
 
-    Vec2 push, toCrowd;
+    Vec2 awayFromNeighbours, toCrowd;
     int neighbours = 0;
     for (const Ref<FlyingAgent>& other : GameMaster::gm->flyingAgentsOnLevel) {
         if (!other || other.Get() == this || !IsNeighbour(*other, position)) continue;
         const Vec2 away = position - Vec2(other->Position());
         const float share = 1 - away.Length() / (2 * kNeighbourhood); // 1 for the nearest, a half for the farthest
-        push += away * share;
+        awayFromNeighbours += away * share;
         toCrowd -= away;
         ++neighbours;
     }
-    Vec2 wish = toTarget + push;
+    Vec2 wish = toTarget + awayFromNeighbours;
     if (HoldsTogether(neighbours, toTarget.Length())) wish += toCrowd.Unit();
     return wish;
 }
 
-// Moves the flyer by one frame's step. It flies through rock, but not far below the room.
+// Moves the flyer by one frame's step. It flies through rock, but not far below the room. It sets off slowly:
+// `acceleration` is the share of its speed that it has reached, and grows from 0 to 1 on its way.
 void FollowPlayerFlyingAgent::LateUpdate() {
-    velocityVector3 = Truncate(NextVelocity(), maxSpeed);
+    const bool isArriving = (targetPosition - Vec2(Position())).Length() < slowingDistance;
+    if (isArriving)
+        acceleration = 0; // for its next way
+    else
+        acceleration = std::clamp(acceleration + accelerationRate * EnemyDelta(), 0.f, 1.f);
+    velocityVector3 = Truncate(isArriving ? ArrivingVelocity() : TravellingVelocity(), maxSpeed);
     Vec3 place = Position() + Vec3(velocityVector3 * EnemyDelta());
     if (const World::Room& room = World::FindInstance()->currentLevel)
         place.y = std::max(place.y, room->lowestColliderYPosition - kBelowRoom);
     SetPosition(place);
 }
 
-// Called once in each frame. Adds the steering of all agents, which counts less for a heavy one, to the velocity that
-// the flyer would like to have. It sets off slowly: far from its target it gets only a share of that speed,
-// `acceleration`, which grows from 0 to 1 on its way.
-Vec2 FollowPlayerFlyingAgent::NextVelocity() {
-    const Vec2 wish = chooseMovementDirection(targetPosition, Position());
-    const bool isArriving = (targetPosition - Vec2(Position())).Length() < slowingDistance;
-    if (isArriving) {
-        acceleration = 0; // for its next way
-        return wish + Arrive(targetPosition) / mass;
-    }
-    acceleration = std::clamp(acceleration + accelerationRate * EnemyDelta(), 0.f, 1.f);
-    return (wish + Seek(targetPosition) / mass) * acceleration;
+// Returns the velocity that the flyer would like to have, and a push that all agents get toward their target. A heavy
+// one feels less of that.
+Vec2 FollowPlayerFlyingAgent::TravellingVelocity() const {
+    return (chooseMovementDirection(targetPosition, Position()) + Seek(targetPosition) / mass) * acceleration;
+}
+
+// Like TravellingVelocity, with a push that is the weaker, the nearer the target is.
+Vec2 FollowPlayerFlyingAgent::ArrivingVelocity() const {
+    return chooseMovementDirection(targetPosition, Position()) + Arrive(targetPosition) / mass;
 }
 COMPONENT(FollowPlayerFlyingAgent)

@@ -17,5 +17,6 @@ public:
 
 private:
     bool IsTaken(Vec2 point) const;
-    Vec2 NextVelocity();
+    Vec2 TravellingVelocity() const;
+    Vec2 ArrivingVelocity() const;
 };

@@ -41,14 +41,14 @@ void ElderAlienStateMachine::StateShooting::OnEnter(State*) {
     machine.isShooting = true;
 }
 
-// The attack lasts as long as its animation. After it the alien chooses anew whom to attack, and waits for the same
-// time as before. Other enemies set that time to `timeToFire` after each attack.
+// The attack lasts as long as its animation. After it the alien chooses anew whom to attack, and waits for its next
+// attack.
 void ElderAlienStateMachine::StateShooting::Update() {
     machine.RotateToPlayerDirection();
     const bool isAttackOver = IsBackInIdle(*machine.animator);
     if (!isAttackOver) return;
     machine.isShooting = false; // the attack may have been cut short before its event
     Aiming::ChooseTarget(machine.player);
-    Shift<StateIdleSeeing>();
+    Shift<StateIdleSeeing>(); // not by EndAttack, so it waits for the same time as before this attack
 }
 COMPONENT(ElderAlienStateMachine)

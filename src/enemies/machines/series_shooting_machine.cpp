@@ -30,13 +30,14 @@ void SeriesShootingMachine::RotateToPlayerDirection() {
     if (isLookingAtPlayer) HeadRotation(seen);
 }
 
-// Called when the aim has moved. The gun turns by the same angle as the line from the machine to the aim.
+// Called when the aim has moved. The gun turns by the same angle as the line from the machine to the aim. In a machine
+// that is mirrored, and so in each turret on a right wall, it must turn the other way for that. `toRotationDirection`
+// is the wall of a turret, and isn't set for other machines.
 void SeriesShootingMachine::FollowAim(Vec2 aimBefore, Vec2 aimNow) {
     const float angleBefore = (aimBefore - Position()).Angle();
     const float angleNow = (aimNow - Position()).Angle();
     const float swing = Rotation(angleNow - angleBefore).Signed();
-    const bool isOnRightWall = toRotationDirection == Direction::Right;    // is set for turrets only
-    const bool isMirrored = isOnRightWall || flippableObject->facingRight; // then its gun turns the other way
+    const bool isMirrored = toRotationDirection == Direction::Right || flippableObject->facingRight;
     TurnGunWithinLimits(isMirrored ? -swing : swing);
 }
 
@@ -105,13 +106,13 @@ void SeriesShootingMachine::StateShooting::FollowHero() {
         TurnToAim();
 }
 
-// Called in each frame of a series, during which the machine doesn't turn round. Its gun turns toward the aim, twice as
-// fast while the hero is in front of it: it then makes a second step. Its head follows only a hero in front.
+// Called in each frame of a series, during which the machine doesn't turn round. Its gun turns toward the aim by one
+// step, and by a second one while the hero is in front of it. Its head follows only a hero in front.
 void SeriesShootingMachine::StateShooting::TurnToAim() {
     machine.FirearmRotation(actualSeeingPosition, machine.firearmRotationSpeed);
     const bool isHeroInFront = machine.flippableObject->isFlippedToPlayer();
     if (!isHeroInFront) return;
-    if (machine.isFirearmRotatable) machine.AimFirearmAt(actualSeeingPosition);
+    if (machine.isFirearmRotatable) machine.AimFirearmAt(actualSeeingPosition); // the second step: it is twice as fast
     if (machine.isLookingAtPlayer) machine.HeadRotation(actualSeeingPosition);
 }
 COMPONENT(SeriesShootingMachine)

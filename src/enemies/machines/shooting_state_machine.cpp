@@ -67,7 +67,8 @@ void ShootingStateMachine::Update() {
 }
 
 // Called in each frame, but only the first one counts: an elite then becomes faster. That can't be done in Start,
-// because the damage model rolls for an elite in its own Start. `isEliteInitialized` is on from then on, elite or not.
+// because the damage model rolls for an elite in its own Start. `isEliteInitialized` is on from then on for every
+// enemy, also for those who are no elites.
 void ShootingStateMachine::BecomeEliteOnce() {
     if (isEliteInitialized) return;
     isEliteInitialized = true;
@@ -77,15 +78,17 @@ void ShootingStateMachine::BecomeEliteOnce() {
     timeToFire *= eliteTimeToFireFactor2;
 }
 
-// Returns true from kWarningTime before a shot to its end. In the first state the time until the shot is what is left
-// of the reaction time, and in `seeingState` it is the countdown.
+// Returns true from kWarningTime before a shot to its end. Before its first attack the enemy waits for its reaction
+// time, and after that for a countdown.
 bool ShootingStateMachine::IsAboutToShoot() const {
     const State* const state = CurrentState();
     if (state == shootingState) return true;
     if (!canShoot) return false;
     if (state == seeingState) return timeToFireNow < kWarningTime;
-    const auto* const first = dynamic_cast<const StateInitial*>(state);
-    return first && seePlayer && reactionTimeFirst - first->seeingPlayerTime < kWarningTime;
+    const auto* const firstState = dynamic_cast<const StateInitial*>(state);
+    if (!firstState || !seePlayer) return false;
+    const float reactionTimeLeft = reactionTimeFirst - firstState->seeingPlayerTime;
+    return reactionTimeLeft < kWarningTime;
 }
 
 void ShootingStateMachine::ShowGlint(bool isShown) {
@@ -107,10 +110,11 @@ void ShootingStateMachine::OnKill() {
 }
 
 // In the ice the enemy waits twice as long between two shots. Most enemies can't shoot in the ice at all, but elites,
-// bosses and machines can. `eliteFrozen` is on, for any enemy, for as long as `timeToFire` is doubled by the ice.
+// bosses and machines can. `eliteFrozen` is on, for any of them, for as long as `timeToFire` is doubled by the ice.
 void ShootingStateMachine::OnChangeIsFrozen(bool isFrozen) {
-    const bool hasStarted = isEliteInitialized; // is set in the first frame, also for others than elites
-    if (!hasStarted || isFrozen == eliteFrozen) return;
+    const bool hasStarted = isEliteInitialized; // is on from the first frame, not only for elites
+    const bool isSlowedByIce = eliteFrozen;
+    if (!hasStarted || isFrozen == isSlowedByIce) return;
     eliteFrozen = isFrozen;
     timeToFire *= isFrozen ? 2 : 0.5f;
 }
@@ -121,8 +125,8 @@ bool ShootingStateMachine::HasTarget() {
     return IsInPlay(player);
 }
 
-// Called in each frame. Returns true when the enemy sees `player`, the hero whom it is after. When he hides, a random
-// hero becomes `player`, for whom it looks in the next frame.
+// Called once in each frame. Chooses whom the enemy is after, `player`, and returns true when it sees him. When he
+// hides, a random hero becomes `player`, for whom it looks in the next frame.
 bool ShootingStateMachine::SearchPlayer() {
     const bool isSomebodyInView = TakeTargetInView();
     if (!isSomebodyInView) return false;
@@ -254,10 +258,8 @@ void ShootingStateMachine::FirearmRotation(Vec2 position, int rotationSpeed) {
 // Turns the gun by one frame's step, so that its barrel comes to point at `position`. It turns no further than the
 // limits, which are degrees up and down from straight ahead.
 void ShootingStateMachine::FirearmRotation(Vec2 position, int rotationSpeed, int upLimit, int downLimit) {
-    const Vec2 barrelBegin = secondFirePoint->Position();
-    const Vec2 alongBarrel = position - barrelBegin;
-    const Rotation turn =
-        Aiming::TurnAlong(alongBarrel, flippableObject->facingRight, float(upLimit), float(downLimit));
+    const Vec2 toTarget = position - Vec2(secondFirePoint->Position()); // from behind the muzzle
+    const Rotation turn = Aiming::TurnAlong(toTarget, flippableObject->facingRight, float(upLimit), float(downLimit));
     FirearmRotation(turn.Degrees(), rotationSpeed);
 }
 
@@ -405,13 +407,13 @@ void ShootingStateMachine::StateCloseAttack::Update() {
     if (machine.rotatableWhileAttacking) machine.FirearmRotation(Rotation(0), kLoweringSpeed, false); // lowers its gun
     if (!machine.PlayerInCloseRange()) return machine.Watch(machine.TimeToFire());
 
-    const bool wasCutShort = !alreadyAttacked && !IsBlowUnderWay(); // by a stun, or because the room was left
-    if (wasCutShort) alreadyAttacked = true;
+    // A stun may have cut a blow short, or the heroes have left the room. It will never land, so the enemy begins anew.
+    if (!alreadyAttacked && !IsBlowUnderWay()) alreadyAttacked = true;
 
     const Animator& figure = *machine.animator;
     const float progress = figure.IsIn(kAttackClose) ? figure.StateTime() : 0; // of the blow, from 0 to 1
-    const bool isStriking = !alreadyAttacked || progress != 0;
-    if (isStriking)
+    const bool isBlowToLand = !alreadyAttacked, isBlowShown = progress != 0;   // also after it has landed
+    if (isBlowToLand || isBlowShown)
         GoOnWithBlow(progress);
     else
         WaitToStrike();

@@ -21,21 +21,21 @@ float FromTop(float angle) {
     return Rotation(angle - kCannonUp).Signed();
 }
 
-// Returns by how many degrees the cannon turns in this frame, from `angle` toward `target`: by `step`, to one side or
-// the other. It can't point lower than `limit` degrees below the horizontal, and so turns from side to side over the
-// top. For a target that is lower it goes as far as that limit. Isn't called when the cannon points nearly at its
-// target.
+// Returns by how many degrees the cannon turns in this frame, from `angle` toward `target`: `step` is a turn to the
+// left, and -`step` one to the right. It can't point lower than `limit` degrees below the horizontal, and so turns from
+// side to side over the top. Isn't called when it points nearly at its target already.
 float CannonTurn(float angle, float target, float limit, float step) {
     const bool isTargetStraightBelow = target == kCannonDown;
     if (isTargetStraightBelow) return 0; // neither side is nearer
-    const float now = FromTop(angle), wanted = FromTop(target), lowest = 90 + limit;
-    const bool isInReach = std::abs(wanted) < lowest;
-    if (isInReach) return std::copysign(step, wanted - now);
+    const float now = FromTop(angle), wanted = FromTop(target);
+    const float lowestToTheLeft = 90 + limit, lowestToTheRight = -lowestToTheLeft; // also counted from the top
+    const bool isInReach = wanted < lowestToTheLeft && wanted > lowestToTheRight;
+    if (isInReach) return wanted < now ? -step : step;
 
-    const float limitOnThatSide = std::copysign(lowest, wanted);
-    const float wayToLimit = limitOnThatSide - now;
-    const bool isAtLimit = std::abs(wayToLimit) <= kCannonParked;
-    return isAtLimit ? 0 : std::clamp(wayToLimit, -step, step);
+    // The target is too low, so the cannon goes down as far as it can on that side.
+    const float wayToLowest = (wanted > 0 ? lowestToTheLeft : lowestToTheRight) - now;
+    const bool isThere = std::abs(wayToLowest) <= kCannonParked;
+    return isThere ? 0 : std::clamp(wayToLowest, -step, step);
 }
 }
 
@@ -129,8 +129,8 @@ void W02TankStateMachine::ThisFrameRotation(Vec2 direction, float rotationStep) 
     const float angle = cannon->LocalRotation().Degrees(), target = CalculateTargetAngle(direction);
     isLookingAtPlayer = std::abs(angle - target) < kCannonOnTarget;
     if (isLookingAtPlayer) return;
-    const float step = Time::Delta() * rotationStep;
-    const float turn = CannonTurn(angle, target, float(cannonRotationLimit), step);
+    const float degreesInThisFrame = Time::Delta() * rotationStep;
+    const float turn = CannonTurn(angle, target, float(cannonRotationLimit), degreesInThisFrame);
     cannon->SetLocalRotation(Rotation(angle + turn));
 }
 

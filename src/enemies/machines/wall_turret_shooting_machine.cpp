@@ -25,12 +25,12 @@ bool Sprays(DamageSource kind) {
 }
 }
 
-// The turret begins in the wall, and comes out for a hero. A machine begins with the first state that it has, so that
-// one is added before the states of the base. The turret's own way of waiting then takes the place of the base's.
+// The turret begins in the wall, and comes out for a hero. Two of its states take the place of those that its base adds
+// under the same names, and which are never entered.
 void WallTurretShootingMachine::Start() {
-    AddTwice<StateInitial>(*this);
+    AddTwice<StateInitial>(*this); // before those of the base, since a machine begins with the first that it has
     SeriesShootingMachine::Start();
-    notSeeingState = &AddTwice<StateIdleNotSeeing>(*this);
+    notSeeingState = &AddTwice<StateIdleNotSeeing>(*this); // after the base has set this to its own
 
     flipsToPlayer = alwaysFlipsToPlayer = false;
     toRotationDirection = wallSideDirection;
@@ -98,8 +98,8 @@ void WallTurretShootingMachine::SetSpeeds(int calm, int alarmed, float onRail) {
         GetComponentInParent<FollowPath>(kInactiveToo)->Speed = onRail;
 }
 
-// Called in each frame. Returns true when the turret sees `player`. When it doesn't, a random hero becomes `player`,
-// for whom it looks in the next frame.
+// Called once in each frame. Returns true when the turret sees `player`, the hero whom it is after. When it doesn't, a
+// random hero becomes `player`, for whom it looks in the next frame.
 bool WallTurretShootingMachine::SearchPlayer() {
     if (!HasTarget()) return false;
     const bool isSeen = SeesTarget();
@@ -132,7 +132,8 @@ const std::vector<Ref<SceneObject>>& WallTurretShootingMachine::Rail() const {
 }
 
 // Before a room replaces this turret with one of another kind, it asks for what depends on the place: the angles, and
-// on a rail also the rail's ends. SetReplacementParameters of the new turret reads them in the same order.
+// on a rail also the rail's ends. SetReplacementParameters of the new turret reads them in the same order. `source` is
+// the kind of this turret.
 std::vector<float> WallTurretShootingMachine::GetReplacementParameters(DamageSource source) const {
     std::vector<float> parameters{startAngle, angleLimits[0], angleLimits[1]};
     if (DamageInfo::IsMovingTurret(source)) {
@@ -162,12 +163,13 @@ void WallTurretShootingMachine::Reveal() {
 }
 
 // Called in each frame in which the turret sees nobody. It sweeps to and fro between its two angles, faster for a while
-// after a hit. The whole turret is its gun, so FirearmRotation turns all of it. The last step of that ends exactly at
-// the angle toward which it turns.
+// after a hit.
 void WallTurretShootingMachine::Patrol() {
-    FirearmRotation(actualDemandedAngle, isAlarmed ? actualAlarmedRotationSpeed : actualRotationSpeed);
+    const int speed = isAlarmed ? actualAlarmedRotationSpeed : actualRotationSpeed;
+    FirearmRotation(actualDemandedAngle, speed); // turns the whole turret, which is its gun
     if (isFlippingAroundY) StayUpright();
-    const bool hasArrived = Object().LocalRotation() == Rotation(actualDemandedAngle);
+    const bool hasArrived =
+        Object().LocalRotation() == Rotation(actualDemandedAngle); // the last step ends exactly there
     if (!hasArrived) return;
     const bool isAtFirstAngle = actualDemandedAngle == angleLimits[0];
     actualDemandedAngle = isAtFirstAngle ? angleLimits[1] : angleLimits[0];
@@ -187,11 +189,12 @@ void WallTurretShootingMachine::StayUpright() {
 // can fight, and be hit, once the animation of that has ended.
 void WallTurretShootingMachine::StateInitial::Update() {
     const float timeInWall = machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor;
-    if (!isActivated && IsHeroWithinRandomRange() && timeInWall > machine.reactionTimeFirst) {
+    const float leastTimeInWall = machine.reactionTimeFirst;
+    if (!isActivated && IsHeroWithinRandomRange() && timeInWall > leastTimeInWall) {
         isActivated = true;
         machine.Reveal();
     }
-    const bool isOut = machine.animator->IsIn("Idle"); // which follows the animation "Show"
+    const bool isOut = machine.animator->IsIn("Idle"); // which only follows when it has come out
     if (!isOut) return;
     machine.Shift(machine.seePlayer ? *machine.seeingState : *machine.notSeeingState);
     if (machine.damageCollider2D) machine.damageCollider2D->SetEnabled(true);

@@ -115,20 +115,21 @@ bool DependentOnObjectsEnemyShield::IsAlive(const Ref<SceneObject>& generator) {
 void DependentOnObjectsEnemyShield::Update() {
     const bool wasUp = wasShieldActive;
     const bool isUp = HasPower();
-    const bool rises = isUp && !wasUp, falls = wasUp && !isUp;
     wasShieldActive = isUp;
     if (wasUp) ShowAgainAfterReset(); // also one that falls now, or nobody would see that
     if (!basedOnRange) StoreNumberOfDrones();
 
-    if (isUp && basedOnRange) LeadLineToGenerator();
-    if (rises) Raise();
-    if (falls) Fall();
-    if (isUp)
+    if (isUp) {
+        if (basedOnRange) LeadLineToGenerator();
+        if (!wasUp) Raise();
         StayInvulnerable();
-    else if (HasVanished())
-        ShieldDisable();
-    else if (!falls)
-        HideAtOnce(); // one that has just fallen fades first
+    } else {
+        if (wasUp) Fall();
+        if (HasVanished())
+            ShieldDisable();
+        else if (!wasUp)
+            HideAtOnce(); // one that has just fallen fades first
+    }
 }
 
 // When the heroes leave the room, the animator of a shield that is up is reset, and would hide it.

@@ -9,13 +9,13 @@ namespace {
 constexpr float kGone = 0.8f; // of the animation in which it hides
 }
 
-// Every object moves left, unless another one has sent it to the right. Each sends one more there when it starts, so of
-// several that start together only the first moves left. `changedDirection` marks those whose way is decided.
+// Of several that start together the first moves left, and each sends one more to the right when it starts.
+// `changedDirection` is on for those whose way is decided, be it to the right or to the left.
 void MoveToWall::Start() {
     anim = GetComponentInChildren<Animator>();
     changedDirection = true;
     const Ref<MoveToWall> next = FindUndecided();
-    if (!next) return;
+    if (!next) return; // it is the last
     next->moveRight = true;
     next->changedDirection = true;
 }

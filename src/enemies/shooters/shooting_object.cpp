@@ -89,8 +89,7 @@ Aiming::Hero ShootingObject::GetPlayerInCloseRange(int closeRange) const {
     return nullptr;
 }
 
-// Once a hero is near, the enemy looks for him, counts down to its next shot, turns toward him and fires. Each of these
-// steps depends on what the ones before it have found out. Heroes who have just come into the room aren't seen yet.
+// Once a hero is near, the enemy looks for him, counts down to its next shot, turns toward him and fires.
 void ShootingObject::Update() {
     CountBusyEnemy(); // RandomDirectionShooters take turns by this count
     const bool isDead = damageableObjectEnemy && damageableObjectEnemy->isDead;
@@ -100,15 +99,19 @@ void ShootingObject::Update() {
     AdaptToCamouflage();
 
     canAttackTimer -= Time::Delta();
-    const bool isHeldBack = canAttackTimer > 0; // by its other components
-    const bool mayLook = !isHeldBack && World::FindInstance()->CanEnemiesAttack();
+    const bool isHeldBack = canAttackTimer > 0;                                    // by its other components
+    const bool mayLook = !isHeldBack && World::FindInstance()->CanEnemiesAttack(); // heroes may have just come in
     if (mayLook)
         SearchPlayer();
     else
         seePlayer = false;
+
+    // The end of the countdown passes only while there is somebody to shoot at.
     CountDown();
     WarnOfShot();
-    if (alwaysFlipToPlayer) FlipToPlayer();
+
+    // It turns before it fires, since the shot leaves along the barrel.
+    if (alwaysFlipToPlayer) FlipToPlayer(); // also to a hero whom it doesn't see
     TurnToHero();
     if (!isHeldBack) Fire();
 }
@@ -152,27 +155,30 @@ void ShootingObject::BecomeEliteOnce() {
 // sight of him.
 void ShootingObject::SearchPlayer() {
     const bool sawHeroBefore = seePlayer;
-    seePlayer = LookForHero();
+    seePlayer = AimOrSwitchHero();
     if (seePlayer) foundPlayerCenterPoint = player->playerCenter;
 
-    // A shot that leaves in the middle of an animation follows the hero until then, or keeps the direction that it had
-    // at the beginning. Any other gun keeps its direction during a series, unless `aimingDuringSeries` is on.
-    const bool mayChangeDirection = isShootingEventDriven ? keepAimingAfterShootEvent : IsFreeToAim();
     const bool shootsAtHim = seePlayer || alwaysShoot;
-    if (shootsAtHim && mayChangeDirection) CalculateShootingDirection();
+    if (shootsAtHim && MayChangeDirection()) CalculateShootingDirection();
     if (seePlayer) ReactToSight(sawHeroBefore);
 }
 
-// Looks for its hero, and aims at the part of him that it sees. A gun that fires through walls needs no clear line to
-// him. Returns false when he isn't seen. Then another hero may become its target, for whom it looks in the next frame.
-bool ShootingObject::LookForHero() {
-    aimPoint = PartsToAimAt().front();
+// Returns false while a shot, or a series of them, must keep the direction in which it began.
+bool ShootingObject::MayChangeDirection() const {
+    const bool leavesDuringAnimation = isShootingEventDriven;
+    return leavesDuringAnimation ? keepAimingAfterShootEvent : IsFreeToAim();
+}
+
+// Returns true when the enemy sees its hero, and aims at the part of him that it sees. Otherwise a random hero becomes
+// its target, for whom it looks in the next frame. A gun that fires through walls needs no clear line to him.
+bool ShootingObject::AimOrSwitchHero() {
+    aimPoint = PartsToAimAt().front(); // unless a look along the corridor finds a better one
     const bool isNear = (player->Position() - Position()).Length() <= ActualViewDistance();
     if (!isNear) {
         Aiming::ChooseTarget(player);
         return false;
     }
-    return firearm->fireThroughWalls || LookAlongCorridor();
+    return firearm->fireThroughWalls || AimAlongCorridor();
 }
 
 // Returns the parts of its hero that it can aim at, the best one first.
@@ -183,34 +189,30 @@ std::array<Ref<SceneObject>, 3> ShootingObject::PartsToAimAt() const {
 
 // A shot needs a way of some width, so the enemy must see the hero along both edges of that way. Failing that, it looks
 // from low down, where it may shoot below what is in between. A part of him that one look has missed can't be shot at,
-// so each look begins with the part at which the one before has ended.
-bool ShootingObject::LookAlongCorridor() {
-    useLowAttack = false; // both edges begin at the ordinary muzzle
-    size_t part = 0;      // of PartsToAimAt
-    const bool isLeftEdgeFree = LookAlongEdge(-kCorridor / 2, part);
-    const bool isRightEdgeFree = LookAlongEdge(kCorridor / 2, part);
+// so the next look begins with the part at which it has ended. A look that fails changes the hero, also for the next.
+bool ShootingObject::AimAlongCorridor() {
+    size_t part = 0; // of PartsToAimAt
+    useLowAttack = false;
+    const bool isLeftEdgeFree = AimBesideWayOrSwitchHero(-kCorridor / 2, part);
+    const bool isRightEdgeFree = AimBesideWayOrSwitchHero(kCorridor / 2, part);
     if (isLeftEdgeFree && isRightEdgeFree) return true;
+    if (!lowFiringPoint) return false;
 
-    const Vec2 notShifted{};
-    useLowAttack = lowFiringPoint && AimAtVisiblePart(lowFiringPoint->Position(), notShifted, part);
+    useLowAttack = true; // now it looks from the low point: see Origin
+    useLowAttack = AimBesideWayOrSwitchHero(0, part);
     return useLowAttack;
 }
 
-// Looks beside the way to the hero, so many units to the right of it, and aims at what it sees of him.
-bool ShootingObject::LookAlongEdge(float unitsToTheRight, size_t& part) {
+// Looks beside the way to its hero, so many units to the right of it. Tries his parts from number `part` on, aims at
+// the first that it sees, and leaves its number in `part`. If it sees none, it gives him up for a random hero, of whom
+// only the feet are left for the next look.
+bool ShootingObject::AimBesideWayOrSwitchHero(float unitsToTheRight, size_t& part) {
     const Vec2 muzzle = Origin(), way = (Delayed(player->playerCenter) - muzzle).Unit();
-    const Vec2 toTheRight{way.y, -way.x};
-    return AimAtVisiblePart(muzzle, toTheRight * unitsToTheRight, part);
-}
-
-// Tries the parts of its hero from number `part` on, and aims at the first that it sees from `muzzle`; `part` becomes
-// the number of that one. The line of sight is shifted by `sideways`. If it sees none, it gives the hero up for a
-// random one, and only his feet are left for the next look.
-bool ShootingObject::AimAtVisiblePart(Vec2 muzzle, Vec2 sideways, size_t& part) {
+    const Vec2 eye = muzzle + Vec2{way.y, -way.x} * unitsToTheRight;
     const std::array parts = PartsToAimAt();
     for (; part < parts.size(); ++part) {
         aimPoint = parts[part];
-        if (SeesHeroAlong(muzzle + sideways, Delayed(aimPoint) - muzzle)) return true;
+        if (SeesHeroAlong(eye, Delayed(aimPoint) - muzzle)) return true;
     }
     Aiming::ChooseTarget(player);
     part = parts.size() - 1; // the feet
@@ -223,17 +225,18 @@ bool ShootingObject::SeesHeroAlong(Vec2 from, Vec2 way) const {
 }
 
 // Called in each frame in which the enemy sees a hero. When he has just appeared, it notices him, and needs its
-// reaction time before it can shoot. That is longer for the first hero whom it ever sees.
+// reaction time before it can shoot. That is longer for the first hero whom it ever sees: `reactionTime` is for him
+// until then, and afterwards for all others.
 void ShootingObject::ReactToSight(bool sawHeroBefore) {
-    const bool wasNoticedBefore = OwesShot(); // it hasn't shot at him yet, so he was only hidden for a while
-    const bool hasJustAppeared = !sawHeroBefore && !wasNoticedBefore;
+    const bool wasOnlyHidden = OwesShot(); // it has noticed him, but not shot at him yet
+    const bool hasJustAppeared = !sawHeroBefore && !wasOnlyHidden;
     if (hasJustAppeared) timeToFireNow = std::max(reactionTime, timeToFireNow);
 
     const bool isFirstHeroEver = !seePlayerFirst;
     if (isFirstHeroEver) {
         seePlayerFirst = true;
         Notice(fxSee_01);
-        reactionTime = reactionTimeSecond; // for all who come later
+        reactionTime = reactionTimeSecond;
     } else if (hasJustAppeared) {
         Notice(fxSee_02);
     }
@@ -290,16 +293,17 @@ void ShootingObject::TurnToHero() {
     }
 }
 
-// Called while there is a hero to aim at. A gun that can turn follows him, except during a shot. With
-// `eventDrivenRotate` it can turn only between two events of the enemy's animation, which switch `isFirearmRotatable`.
-// Otherwise that gun is lowered, but it stays up between the shots of a series.
+// Called while there is a hero to aim at. A gun that can turn follows him, except during a shot. Some guns can turn
+// only while the enemy's animation raises them: its events switch `isFirearmRotatable` on and off. Otherwise such a gun
+// sinks, but not between the shots of a series.
 void ShootingObject::RaiseOrLowerGun() {
-    if (isFirearmRotatable) {
-        const bool isShooting = anim && anim->IsIn(kShoot);
+    const bool canTurnNow = isFirearmRotatable, isRaisedByAnimation = eventDrivenRotate;
+    const bool isShooting = anim && anim->IsIn(kShoot);
+    const bool isInSeries = seriesOfEvents && iShoot != 0; // `iShoot` counts its shots
+    if (canTurnNow) {
         if (IsFreeToAim() && !isShooting) FireArmRotation();
-    } else if (eventDrivenRotate) {
-        const bool isInSeries = seriesOfEvents && iShoot != 0;
-        if (!isInSeries) ReturnToIdlePostion();
+    } else if (isRaisedByAnimation && !isInSeries) {
+        ReturnToIdlePostion();
     }
 }
 
@@ -520,10 +524,11 @@ void ShootingObject::OnChangeIsPoison(bool isPoisoned) {
 }
 
 // In the ice the enemy waits twice as long between two shots. Most enemies can't shoot in the ice at all, but elites,
-// bosses and machines can. `eliteFrozen` is on, for any enemy, for as long as `timeToFire` is doubled by the ice.
+// bosses and machines can. `eliteFrozen` is on, for any of them, for as long as `timeToFire` is doubled by the ice.
 void ShootingObject::OnChangeIsFrozen(bool isFrozen) {
-    const bool hasStarted = isEliteInitialized; // is set in the first frame, also for others than elites
-    if (!hasStarted || isFrozen == eliteFrozen) return;
+    const bool hasStarted = isEliteInitialized; // is on from the first frame, not only for elites
+    const bool isSlowedByIce = eliteFrozen;
+    if (!hasStarted || isFrozen == isSlowedByIce) return;
     eliteFrozen = isFrozen;
     timeToFire *= isFrozen ? 2 : 0.5f;
 }

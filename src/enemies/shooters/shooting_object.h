@@ -107,10 +107,9 @@ private:
     void AdaptToCamouflage();
     void KeepTarget();
     void SearchPlayer();
-    bool LookForHero();
-    bool LookAlongCorridor();
-    bool LookAlongEdge(float unitsToTheRight, size_t& part);
-    bool AimAtVisiblePart(Vec2 muzzle, Vec2 sideways, size_t& part);
+    bool AimOrSwitchHero();
+    bool AimAlongCorridor();
+    bool AimBesideWayOrSwitchHero(float unitsToTheRight, size_t& part);
     bool SeesHeroAlong(Vec2 from, Vec2 way) const;
     void ReactToSight(bool sawHeroBefore);
     void Notice(const Ref<ParticleSystem>& sign);
@@ -137,6 +136,7 @@ private:
     Rotation GunTarget() const;
     bool IsBetweenSeries() const;
     bool IsFreeToAim() const { return aimingDuringSeries || IsBetweenSeries(); }
+    bool MayChangeDirection() const;
     bool HasSomebodyToAimAt() const;
     bool MayTurnRound() const;
     void CountShotOfSeries();

@@ -17,6 +17,16 @@ constexpr float kHeadroom = 0.5f;                     // units between there and
 constexpr float kWithdrawn = 0.5f;                    // seconds until a hiding plant is out of harm's way
 constexpr float kWallArc = 1.4137167f;                // radians to each side
 constexpr float kHeadTurn = 360;                      // degrees a second
+
+// Returns by how many radians a head turns, counter-clockwise from straight ahead, to look in this direction.
+float RadiansFromAhead(Vec2 direction, bool facesRight) {
+    const float fromRight = std::atan2(direction.y, direction.x);
+    const bool hasNoDirection = fromRight == 0; // or it is straight to the right
+    if (facesRight || hasNoDirection) return fromRight;
+    const float fromLeft = fromRight - kPi;
+    const bool isMoreThanHalfTurn = fromLeft < -kPi; // the other way round is shorter
+    return isMoreThanHalfTurn ? fromLeft + 2 * kPi : fromLeft;
+}
 }
 
 // The plant comes out for a hero in its reach, or when its roots are shot. Once it has withdrawn, it neither hurts nor
@@ -99,18 +109,13 @@ Vec2 SundewStateMachine::EndOfStem() const {
     return rock ? rock.point - headroom : roots + up * stem;
 }
 
-// Aims at the prey, and returns by how many radians the head has to turn for that, counter-clockwise from where the
-// plant faces. The attack pushes its victim along `directionVector`, which is set here, too.
+// Aims at the prey, and returns by how many radians the head has to turn for that, counter-clockwise from straight
+// ahead. The aim is kept in `directionVector`, because the attack also pushes its victim that way.
 float SundewStateMachine::TargetRotation() {
     const Vec2 head = rotatedTransform->Position() + CommonTools::DirectionToVector3(direction);
     const Vec2 prey = Vec2(player->playerCenter->Position()) + targetOffset;
     directionVector = (prey - head).Unit();
-    const float angleFromRight = std::atan2(directionVector.y, directionVector.x);
-    const bool hasNoDirection = angleFromRight == 0; // the prey is where the head is, or straight to the right
-    if (flippableObject->facingRight || hasNoDirection) return angleFromRight;
-    const float angleFromLeft = angleFromRight - kPi;
-    const bool isMoreThanHalfTurn = angleFromLeft < -kPi; // the other way round is shorter
-    return isMoreThanHalfTurn ? angleFromLeft + 2 * kPi : angleFromLeft;
+    return RadiansFromAhead(directionVector, flippableObject->facingRight);
 }
 
 bool SundewStateMachine::IsSeeingPlayer() const {
