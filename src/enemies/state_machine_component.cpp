@@ -40,8 +40,8 @@ void StateMachineComponent::ProcessStateChanges() {
     if (activeStateIndex_ == kNoState) EnterFirstState();
 }
 
-// Leaves the active state, and enters the one that was asked for. In OnLeave a state can still ask for another one,
-// which is then entered instead. In OnEnter it can't, and is told so in tests.
+// Leaves the active state, and enters the one that was asked for. OnLeave can still ask for another one, which is then
+// entered instead. OnEnter can't, and is told so in tests.
 void StateMachineComponent::ChangeState() {
     CheckTarget();
     State* const previous = CurrentState();
@@ -49,7 +49,7 @@ void StateMachineComponent::ChangeState() {
         if (DebugStateChanges) LogChange("leaving", *previous);
         previous->OnLeave(states_[size_t(targetStateIndex_)]);
     }
-    activeStateIndex_ = targetStateIndex_;
+    activeStateIndex_ = targetStateIndex_; // which OnLeave may have changed
     timeInActiveState_ = 0;
     State& next = *CurrentState();
     OnStateChange(previous, &next);

@@ -79,7 +79,7 @@ void RunesShootingVampireStateMachine::Update() {
     const bool isRuneReady = World::FindInstance()->vampireRuneSpawnTimer > kRuneCooldown;
     const bool isClose = IsHeroClose();
     canShoot = isInView && !isClose && isRuneReady;
-    if (!isClose && WantsToTeleport()) TryToTeleport();
+    if (!isClose && !canShoot && WantsToTeleport()) TryToTeleport();
 }
 
 // Considers a random spot beside the hero. If it can't appear there, it considers another one in the next frame. Other
@@ -95,10 +95,9 @@ void RunesShootingVampireStateMachine::TryToTeleport() {
     Shift<StateTeleporting>();
 }
 
-// The vampire wants to teleport from time to time, once it knows of a hero, but not while it can cast a rune instead.
-// So Update asks this after it has set `canShoot`.
+// The vampire wants to teleport from time to time, once it knows of a hero.
 bool RunesShootingVampireStateMachine::WantsToTeleport() const {
-    const bool isBusy = isTeleporting || isShooting || canShoot;
+    const bool isBusy = isTeleporting || isShooting;
     const bool knowsOfHero = hasEverSeenPlayer || enemy->getHealthPercentage() < 1; // or has been hit by one
     return !isBusy && knowsOfHero && actualTpTime >= timeBetweenTeleports && EnemyTimeInState() > kSettlesFor;
 }
@@ -140,7 +139,7 @@ void RunesShootingVampireStateMachine::ReceiveEvent(const std::string& eventName
     if (eventName != "Shoot" || !player) return;
     isShooting = false;
     const Rotation quarterTurnRight(-90); // the beams are drawn pointing up, but their angles count from the right
-    const Ref<SceneObject> rune = PlaceTrap(quarterTurnRight);
+    const Ref<SceneObject> rune = PlaceTrap(quarterTurnRight); // just ahead of the hero
     const Ref<W03LaserExplosion> beams = rune->GetComponentInChildren<W03LaserExplosion>(kInactiveToo);
     beams->Object().SetActive(true);
     World::FindInstance()->vampireRuneSpawnTimer = 0; // no vampire casts before kRuneCooldown has passed again

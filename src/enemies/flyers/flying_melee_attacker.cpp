@@ -105,7 +105,7 @@ void FlyingMeleeAttacker::BeginDash() {
 }
 
 // Called in each frame of a dash. First the flyer winds up, and its aim follows the hero. When its animation comes to
-// "Attack", it lunges along that aim until the time of the dash is over.
+// "Attack", it lunges along that aim until the time of the dash is over. Winding up is a part of that time.
 void FlyingMeleeAttacker::Dash() {
     flyingObject->SetSteering(false); // a hit with ice may have switched that on again
     FaceDash();
@@ -122,7 +122,7 @@ void FlyingMeleeAttacker::Dash() {
     }
     const bool isWindingUp = !animator->IsIn("Attack");
     if (isWindingUp)
-        CalculateDash(); // aims anew
+        CalculateDash(); // aims anew or, if there is rock in between, keeps its aim
     else
         Lunge(dashingVelocity * EnemyDelta());
 }
@@ -150,15 +150,15 @@ void FlyingMeleeAttacker::EndDash() {
     if (damageDealerCollider) damageDealerCollider->SetEnabled(false);
 }
 
-// A hit puts off the next dash a little, to at least kLeastRestByHit seconds from now. It also breaks off a dash,
-// unless the flyer is lunging already. After its rest Update lets it steer again. An elite doesn't mind hits.
+// A hit puts off the next dash a little, to at least kLeastRestByHit seconds from now. If the flyer is winding up, that
+// dash is over, too. A lunge goes on. After its rest Update lets it steer again. An elite doesn't mind hits.
 void FlyingMeleeAttacker::OnDamage() {
     const bool hasStarted = bool(animator); // Start finds it
     if (!hasStarted || IsElite()) return;
     const float longerRest = std::min(dashCooldownLeft + kDelayByHit, dashCooldown);
     dashCooldownLeft = std::max(longerRest, kLeastRestByHit);
     const bool isLunging = animator->IsIn("Attack");
-    if (!isLunging) EndDash();
+    if (!isLunging) EndDash(); // even if there is none to end
 }
 
 void FlyingMeleeAttacker::OnChangeIsFrozen(bool isFrozen) {

@@ -125,13 +125,12 @@ bool ShootingStateMachine::HasTarget() {
     return IsInPlay(player);
 }
 
-// Called once in each frame. Chooses whom the enemy is after, `player`, and returns true when it sees him. When he
-// hides, a random hero becomes `player`, for whom it looks in the next frame.
+// Called once in each frame. Chooses whom the enemy is after, `player`, and returns true when it sees him.
 bool ShootingStateMachine::SearchPlayer() {
     const bool isSomebodyInView = TakeTargetInView();
     if (!isSomebodyInView) return false;
     const bool isSeen = SpotTarget();
-    if (!isSeen) Aiming::ChooseTarget(player);
+    if (!isSeen) Aiming::ChooseTarget(player); // a random hero, for the next frame
     return isSeen;
 }
 

@@ -98,15 +98,14 @@ void WallTurretShootingMachine::SetSpeeds(int calm, int alarmed, float onRail) {
         GetComponentInParent<FollowPath>(kInactiveToo)->Speed = onRail;
 }
 
-// Called once in each frame. Returns true when the turret sees `player`, the hero whom it is after. When it doesn't, a
-// random hero becomes `player`, for whom it looks in the next frame.
+// Called once in each frame. Returns true when the turret sees `player`, the hero whom it is after.
 bool WallTurretShootingMachine::SearchPlayer() {
     if (!HasTarget()) return false;
     const bool isSeen = SeesTarget();
     if (isSeen)
         playerSeenTransform = player->playerCenter;
     else
-        Aiming::ChooseTarget(player);
+        Aiming::ChooseTarget(player); // a random hero, for the next frame
     return isSeen;
 }
 

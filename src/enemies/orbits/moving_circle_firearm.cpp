@@ -195,7 +195,7 @@ void MovingCircleFirearm::Launch(SceneObject& projectile, Vec2 direction) {
     projectile.GetComponent<CircularMovement>()->SetEnabled(false);
     PutBelowPool(projectile);
     shootingDirection = direction.Unit();
-    const float speed = float(minSpeed) * GameMaster::EnemiesGlobalDangerFactor;
+    const float speed = float(minSpeed) * GameMaster::EnemiesGlobalDangerFactor; // the same for all of its shots
     projectile.GetComponent<Body>()->velocity = shootingDirection * speed;
     projectile.SetWorldRotation(Rotation(direction.Angle()));
 }

@@ -25,7 +25,7 @@ float OnCircleKeepDistanceBetween::CalculateAngularDistance(const SceneObject& d
 // Called in each frame. Moves the object faster or slower until it has the right distance to its neighbours.
 // `customSpeed` is on meanwhile, by which the circle's owner sees that it isn't in its place yet.
 void OnCircleKeepDistanceBetween::Update() {
-    std::optional<float> correction; // of its speed; none while it is in its place
+    std::optional<float> correction; // of its speed; empty once it is in its place, and 0 while it waits for others
     if (!objectsOnCircle.empty()) {
         FindNeighbours();
         const bool beginsToLead = !markedFirst && IsOneOfTwo() && ShouldLeadPair();
@@ -48,7 +48,7 @@ bool OnCircleKeepDistanceBetween::IsOneOfTwo() const {
 }
 
 // Of the last two objects only one changes its speed, and leads the pair: `markedFirst` is on for that one. It is the
-// one beside which the last object was destroyed or, if both were, the one that is updated first.
+// one beside which the third was destroyed or, if that was near both, the one that is updated first.
 bool OnCircleKeepDistanceBetween::ShouldLeadPair() const {
     const auto partner = objectsOnCircle[size_t(nextIndex)]->GetComponent<OnCircleKeepDistanceBetween>();
     const bool canLead = partner && !partner->markedFirst;
@@ -87,19 +87,19 @@ std::optional<float> OnCircleKeepDistanceBetween::CorrectionOfPair(float degrees
     return storedSpeed < 0 ? -faster : faster; // a negative speed leads the other way round
 }
 
-// Takes the object to the middle between its neighbours: faster while there is more room ahead, slower while there is
-// more behind. Returns nothing once it is there and has the right distance to them. Without the right distance it waits
-// in the middle for its neighbours to move, with a correction of 0. The gaps are in degrees.
+// Takes the object to the middle between its neighbours: faster while the gap ahead is the larger one, slower while the
+// gap behind is. Returns nothing once it is there and has the right distance to them. Without the right distance it
+// waits in the middle for its neighbours to move, with a correction of 0. The gaps are in degrees.
 std::optional<float> OnCircleKeepDistanceBetween::CorrectionBetween(float gapAhead, float gapBehind) const {
-    const float offMiddle = gapAhead - gapBehind; // above 0 when there is more room ahead
+    const float surplusAhead = gapAhead - gapBehind;
     const float offDistance = gapAhead - demandedAngle;
-    const bool isInPlace = std::abs(offMiddle) <= kSpacingSlack && std::abs(offDistance) <= kSpacingSlack;
+    const bool isInPlace = std::abs(surplusAhead) <= kSpacingSlack && std::abs(offDistance) <= kSpacingSlack;
     if (isInPlace) return {};
 
     // With room ahead it never brakes, and without it never speeds up.
-    const bool hasRoomAhead = offMiddle > kSpacingSlack || offDistance > kSpacingSlack;
-    const float toMiddle = hasRoomAhead ? std::max(offMiddle, 0.f) : std::min(offMiddle, 0.f);
-    return kSpeedADegree * toMiddle;
+    const bool hasRoomAhead = surplusAhead > kSpacingSlack || offDistance > kSpacingSlack;
+    const float correction = kSpeedADegree * surplusAhead;
+    return hasRoomAhead ? std::max(correction, 0.f) : std::min(correction, 0.f);
 }
 
 // Tells the others of the circle where this object was. Of the last two, the one beside that place leads: see

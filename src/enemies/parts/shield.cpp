@@ -20,8 +20,8 @@ void Shield::Start() {
     animator = GetComponentInChildren<Animator>();
 }
 
-// The shield blocks the shots of heroes, and that of the last boss blocks those of enemies, too. A hero's piercing shot
-// goes through, and loses half its damage with each shield. With a special item it loses nothing.
+// The shield blocks the shots of heroes, and that of the last boss, Mr. Scrivo, blocks those of enemies, too. A hero's
+// piercing shot goes through, and loses half its damage with each shield. With a special item it loses nothing.
 void Shield::TriggerEntered(const Ref<Collider>& other) {
     const std::string& tag = other->Object().tag;
     const bool stopsSuchShots = tag == "Ammo" || (tag == "EnemyAmmo" && mrScrivoShield);
@@ -29,13 +29,11 @@ void Shield::TriggerEntered(const Ref<Collider>& other) {
     const Ref<Ammo> shot = other->GetComponent<Ammo>();
     if (!shot || shot->isBeingDestroyed) return;
 
-    const bool canPierce = shot->isPiercing || ItemValue(shot->sourcePlayer, Modifier::PiercingBullets) > 0;
-    if (shot->IsHeros() && canPierce) {
-        const bool keepsDamage = ItemValue(shot->sourcePlayer, Modifier::SuperPiercingBullets) > 0;
-        if (!keepsDamage) shot->hitDamage /= 2;
-    } else {
-        Block(*shot);
-    }
+    const Ref<PlatformerCharacter2D>& hero = shot->sourcePlayer;
+    const bool goesThrough = shot->IsHeros() && (shot->isPiercing || ItemValue(hero, Modifier::PiercingBullets) > 0);
+    if (!goesThrough) return Block(*shot);
+    const bool keepsDamage = ItemValue(hero, Modifier::SuperPiercingBullets) > 0;
+    if (!keepsDamage) shot->hitDamage /= 2;
 }
 
 void Shield::Block(Ammo& shot) {

@@ -18,8 +18,9 @@ constexpr float kTurnsBy = 300;                                          // degr
 constexpr int kOneWay = int(PathDefinition::MoveType::OneDirection) + 1; // as GetMoveType counts
 }
 
-// The object begins at the first point of its path or, with `hasInitialPosition`, where it stands in the room. One that
-// has taken the place of another goes on from there: see GetCopiedValues.
+// The object begins at the first point of its path or, with `hasInitialPosition`, where it stands in the room. It
+// always heads for the current point, and each MoveNext makes the one after that the current one. An object that has
+// taken the place of another goes on from there: see GetCopiedValues.
 void FollowPath::Start() {
     const bool goesOnForAnother = replaced;
     if (!Path || goesOnForAnother) return;
@@ -28,13 +29,11 @@ void FollowPath::Start() {
     const bool isPathEmpty = !CurrentPoint();
     if (isPathEmpty) return;
     StartPoint = CurrentPoint()->Position();
-
-    // The object always heads for the current point.
     if (hasInitialPosition)
         _currentPoint->MoveNext(); // to the second
     else
         SetPosition(StartPoint);
-    if (reverse) _currentPoint->MoveNext(); // one further
+    if (reverse) _currentPoint->MoveNext(); // skips one point; it doesn't go backward, whatever the name says
 
     moveType = Path->GetMoveType();
     AdaptSpeedToRoom();
@@ -50,8 +49,9 @@ void FollowPath::AdaptSpeedToRoom() {
         Speed = ::Lerp(minimumSpeed, maximumSpeed, chooser->chosenDifficulty);
 }
 
-// Moves the object along its path, and turns it along. On a path of a single point it has nothing more to do once it is
-// there, and would else arrive there again in every frame.
+// Moves the object along its path. With `rotateOnPoint` it also turns: to `targetRotation`, which is set when it comes
+// near a point. On a path of a single point it has nothing more to do once it is there, and would else arrive there
+// again in every frame.
 void FollowPath::Update() {
     if (!CurrentPoint()) return;
     const bool hasOnlyOneGoal = Path->Points.size() == 1;
@@ -61,7 +61,7 @@ void FollowPath::Update() {
     MoveAlongPath(time * Speed);
     if (rotateOnPoint && targetRotation.IsSet())
         Object().SetLocalRotation(Object().LocalRotation().Toward(targetRotation, kTurnsBy * time));
-    firstUpdate = false;
+    firstUpdate = false; // which Arrive asks for
 }
 
 // Moves by `step` units in all. A fast object passes several points in that, but at most one round of them: all points
@@ -106,7 +106,8 @@ void FollowPath::LookAlongPath() {
 }
 
 // Returns the point after the current one. Only on a ring do objects turn with their path, and the last point of a ring
-// lies where the first is. So after the last one comes the second.
+// lies where the first is. So after the last one comes the second. Of a point that is listed twice the later entry
+// counts.
 Ref<SceneObject> FollowPath::NextPointOfRing() const {
     const std::vector<Ref<SceneObject>>& points = Path->Points;
     if (points.size() < 2) return nullptr;
@@ -117,7 +118,8 @@ Ref<SceneObject> FollowPath::NextPointOfRing() const {
 }
 
 // The object has reached a point. It shows that, heads for the next one, and tells the client. At the end of a one-way
-// path it first goes back to the start, and shows its arrival there.
+// path it first goes back to the start, and shows its arrival there. `isOnTarget` says that it has reached a point, and
+// stays on from then on.
 void FollowPath::Arrive() {
     const bool isAtEndOfOneWay = moveType == kOneWay && CurrentPoint() == Path->Points.back();
     if (isAtEndOfOneWay) LeaveEnd();
@@ -135,7 +137,7 @@ void FollowPath::Arrive() {
 void FollowPath::LeaveEnd() {
     const Ref<MovingPlatform> platform = GetComponent<MovingPlatform>();
     if (platform && platform->isDestroyingOnPathEnd)
-        Destroy(Object());
+        Destroy(Object()); // at the end of this frame
     else
         SetPosition(StartPoint);
 }
@@ -166,7 +168,7 @@ void FollowPath::GetCopiedValues(const FollowPath& other) {
 }
 
 // Moves along the path unless it is stopped, and shows that by its animation. `isGoingToStopOnTarget` stops it at the
-// next point.
+// next point: `isOnTarget` is on from an arrival until somebody switches it off to let the object go on.
 void FollowPathWithMovingAnimation::Update() {
     if (isGoingToStopOnTarget && isOnTarget) isStopped = true;
     animator->SetBool("Move", !isStopped);

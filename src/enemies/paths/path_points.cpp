@@ -14,10 +14,10 @@ Ref<SceneObject> PathPoints::GetPointInVerticalColumn(Vec2 position, bool random
         zonesVerticalBorders, [&](const auto& border) { return border->Position().x < position.x; });
     const auto bordersAbove = std::ranges::count_if(
         zonesHorizontalBorders, [&](const auto& border) { return border->Position().y > position.y; });
-    const std::vector<Ref<SceneObject>>& column = zonesTransforms.at(size_t(bordersToTheLeft)).columnsTransforms;
+    const auto& pointsFromTop = zonesTransforms.at(size_t(bordersToTheLeft)).columnsTransforms; // of that column
     const int ownRow = int(bordersAbove);
     const int row = randomPossiblePoint ? Random(0, ownRow + 1) : ownRow; // from 0 to its own
-    return column.at(size_t(row));
+    return pointsFromTop.at(size_t(row));
 }
 
 // Draws a zone, and points of it until one is not the last one again. A zone may have no other, so after many tries it

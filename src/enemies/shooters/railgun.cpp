@@ -38,7 +38,7 @@ void Railgun::InitShoot() {
 void Railgun::Update() {
     if (!isShooting) return;
     const bool isWarningOver = beamAnimator->IsIn("Warning") && beamAnimator->StateTime() >= kRailWarningEnds;
-    if (isWarningOver) BeginToFire();
+    if (isWarningOver) EndWarning();
     if (beamAnimator->IsIn("Fire")) SwitchBeamOn();
 
     const bool hasHitHero = dealDamageOnContact->IsEnabled() && dealDamageOnContact->hitPlayer;
@@ -50,14 +50,16 @@ void Railgun::Update() {
     if (isOver) EndShot();
 }
 
-// Called in each of the warning's last frames. Tells the owner's animator to show the shot, until it does so. Some
-// owners have no animation for that. In the first of these frames the beam also becomes dangerous.
-void Railgun::BeginToFire() {
+// Called in each of the warning's last frames. In the first of them the beam becomes dangerous, and the owner's
+// animator is told to show the shot. The others only repeat that until it does so. Some owners have no animation for
+// it.
+void Railgun::EndWarning() {
     const bool doesOwnerShowShot = parentAnimator->State().name == "Shooting";
     if (doesOwnerShowShot) return;
     const bool canOwnerShowShot = parentAnimator->HasParameter("Shoot");
     if (canOwnerShowShot) parentAnimator->SetTrigger("Shoot");
-    if (!hasFlashed) BecomeDangerous();
+    const bool isDangerous = hasFlashed;
+    if (!isDangerous) BecomeDangerous();
 }
 
 void Railgun::OnKill() {

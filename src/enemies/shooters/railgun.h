@@ -34,7 +34,7 @@ public:
 
 private:
     Vec2 Direction() const;
-    void BeginToFire();
+    void EndWarning();
     void BecomeDangerous();
     void Flash();
     void SwitchBeamOn();

@@ -28,8 +28,8 @@ constexpr int kSigns = 3;
 constexpr Color kClear{1, 0, 0, 0};
 constexpr AnimatorName kShoot = "Shoot";
 
-// Returns where this point of a hero was a moment ago: an enemy aims there, so that he can outrun the shot.
-Vec2 Delayed(const Ref<SceneObject>& point) {
+// An enemy aims at where a hero was just before, so that he can outrun the shot. Returns that for a point of him.
+Vec2 PlaceJustBefore(const Ref<SceneObject>& point) {
     return Aiming::PlaceAgo(point->GetComponentInParent<PlatformerCharacter2D>(kInactiveToo), point,
                             ShootingObject::aimDelay);
 }
@@ -85,7 +85,8 @@ bool ShootingObject::IsAnyPlayerInDistance() const {
 Aiming::Hero ShootingObject::GetPlayerInCloseRange(int closeRange) const {
     if (!isInitialized) return nullptr;
     for (const Aiming::Hero& hero : SessionData::FindInstance()->alivePlayers)
-        if ((Delayed(hero->playerCenter) - Vec2(firearm->Position())).Length() <= float(closeRange)) return hero;
+        if ((PlaceJustBefore(hero->playerCenter) - Vec2(firearm->Position())).Length() <= float(closeRange))
+            return hero;
     return nullptr;
 }
 
@@ -96,7 +97,8 @@ void ShootingObject::Update() {
     if (isDead || !IsAnyPlayerInDistance()) return;
     KeepTarget();
     BecomeEliteOnce();
-    AdaptToCamouflage();
+    viewDistanceModifier = Aiming::SightFactor(player); // a hero in camouflage is seen only from near by
+    HoldBlindFire();
 
     canAttackTimer -= Time::Delta();
     const bool isHeldBack = canAttackTimer > 0;                                    // by its other components
@@ -122,10 +124,9 @@ void ShootingObject::KeepTarget() {
     if (!foundPlayerCenterPoint) foundPlayerCenterPoint = player->playerCenter;
 }
 
-// A hero in camouflage is seen only from near by. An enemy that shoots whether it sees somebody or not doesn't do so
-// while its hero is in camouflage, nor when the heroes have only just come into the room.
-void ShootingObject::AdaptToCamouflage() {
-    viewDistanceModifier = Aiming::SightFactor(player);
+// Some enemies shoot whether they see somebody or not. They hold their fire while their hero is in camouflage, and when
+// the heroes have only just come into the room.
+void ShootingObject::HoldBlindFire() {
     const bool shootsBlindly = initialAlwaysShootValue;
     if (!shootsBlindly) return;
     const bool isCamouflaged = ItemValue(player, Modifier::Camouflage) >= 1;
@@ -203,16 +204,16 @@ bool ShootingObject::AimAlongCorridor() {
     return useLowAttack;
 }
 
-// Looks beside the way to its hero, so many units to the right of it. Tries his parts from number `part` on, aims at
-// the first that it sees, and leaves its number in `part`. If it sees none, it gives him up for a random hero, of whom
-// only the feet are left for the next look.
+// Looks beside the way to its hero, so many units to the right of it. Tries his parts from number `part` on, and aims
+// at the first that it sees, whose number is in `part` then. If it sees none, it gives him up for a random hero, of
+// whom only the feet are left for the next look.
 bool ShootingObject::AimBesideWayOrSwitchHero(float unitsToTheRight, size_t& part) {
-    const Vec2 muzzle = Origin(), way = (Delayed(player->playerCenter) - muzzle).Unit();
+    const Vec2 muzzle = Origin(), way = (PlaceJustBefore(player->playerCenter) - muzzle).Unit();
     const Vec2 eye = muzzle + Vec2{way.y, -way.x} * unitsToTheRight;
     const std::array parts = PartsToAimAt();
     for (; part < parts.size(); ++part) {
         aimPoint = parts[part];
-        if (SeesHeroAlong(eye, Delayed(aimPoint) - muzzle)) return true;
+        if (SeesHeroAlong(eye, PlaceJustBefore(aimPoint) - muzzle)) return true;
     }
     Aiming::ChooseTarget(player);
     part = parts.size() - 1; // the feet
@@ -250,7 +251,8 @@ void ShootingObject::Notice(const Ref<ParticleSystem>& sign) {
     fireOnceAfterNoticingPlayer = true;
 }
 
-// An enemy that throws at random needs to see nobody.
+// Returns true when there is somebody to shoot at: a hero whom it sees, or one who has hidden before its shot. An enemy
+// that throws at random needs nobody.
 bool ShootingObject::HasTarget() const {
     return seePlayer || OwesShot() || firearm->isRandomDirectionShooter;
 }
@@ -261,11 +263,13 @@ void ShootingObject::CountDown() {
     if (!isInLastPart || HasTarget()) timeToFireNow -= Time::Delta();
 }
 
-// Called in each frame. Shortly before a shot that is really coming a sound warns of it, and some enemies have a marker
-// that shows how much time is left.
+// Called in each frame. Shortly before a shot a sound warns of it, and some enemies have a marker that shows how much
+// time is left. The countdown stops at the reaction time while there is nobody to shoot at, so before that no shot is
+// sure to come.
 void ShootingObject::WarnOfShot() {
     warning.cooldown -= Time::Delta();
-    const bool isShotNear = timeToFireNow <= reactionTime && timeToFireNow < beforeShootSoundTime;
+    const bool isInLastPart = timeToFireNow <= reactionTime;
+    const bool isShotNear = isInLastPart && timeToFireNow < beforeShootSoundTime;
     if (isShotNear && HasTarget()) warning.Sound(beforeShootSound, Object());
     if (shootMarker) ShowMarker();
 }
@@ -312,20 +316,20 @@ void ShootingObject::RaiseOrLowerGun() {
 bool ShootingObject::HasSomebodyToAimAt() const {
     const bool isAfterHero = seePlayer || alwaysLookAtPlayer || OwesShot();
     if (!isAfterHero) return false;
-    const Vec2 way = Delayed(foundPlayerCenterPoint) - Vec2(firearm->firePoint->Position());
+    const Vec2 way = PlaceJustBefore(foundPlayerCenterPoint) - Vec2(firearm->firePoint->Position());
     const bool isTooFarRight = way.x >= GameOptions::aspectRatioModifier * float(xViewDistance);
     const bool isTooHigh = way.y >= float(yViewDistance);
     return !isTooFarRight && !isTooHigh;
 }
 
-// The head of an enemy that is slow to turn round stays as it is until the body has turned.
+// Some enemies are slow to turn round: `hasDelay` is on for them. Their head stays as it is until the body has turned.
 void ShootingObject::TurnBodyAndHead() {
-    bool isBodyTurned = true;
+    bool mayHeadTurn = true;
     if (hasDelay)
-        isBodyTurned = TurnRoundAfterDelay();
+        mayHeadTurn = TurnRoundAfterDelay();
     else if (MayTurnRound())
         FlipToPlayer();
-    if (lookingAtPlayer && isBodyTurned) HeadRotation(enemyHead, foundPlayerCenterPoint, leftLimit, rightLimit);
+    if (lookingAtPlayer && mayHeadTurn) HeadRotation(enemyHead, foundPlayerCenterPoint, leftLimit, rightLimit);
 }
 
 // An enemy keeps its side during a shot, and while it still has to shoot at a hero who has hidden.
@@ -352,12 +356,12 @@ bool ShootingObject::TurnRoundAfterDelay() {
 
 void ShootingObject::FlipToPlayer() {
     if (isFlippable && foundPlayerCenterPoint)
-        flippableObject->SetFacingRight(Delayed(foundPlayerCenterPoint).x > Position().x);
+        flippableObject->SetFacingRight(PlaceJustBefore(foundPlayerCenterPoint).x > Position().x);
 }
 
 void ShootingObject::HeadRotation(const Ref<SceneObject>& head, const Ref<SceneObject>& target, int leftAngleGap,
                                   int rightAngleGap) {
-    const Vec2 way = Delayed(target) - Vec2(head->Parent()->Position().x, head->Position().y);
+    const Vec2 way = PlaceJustBefore(target) - Vec2(head->Parent()->Position().x, head->Position().y);
     if (way.x == 0) return;
     // The head looks up at a hero above, also at one behind its back.
     const Ref<FlippableObject> body = head->GetComponentInParent<FlippableObject>(kInactiveToo);
@@ -375,13 +379,14 @@ Vec2 ShootingObject::Origin() const {
 // its old direction.
 void ShootingObject::CalculateShootingDirection() {
     if (!foundPlayerCenterPoint) return;
-    const float toHero = Delayed(foundPlayerCenterPoint).x - Position().x;
-    const bool facesRight = Object().LocalScale().x < 0; // figures are drawn facing left
-    const bool isHeroBehind = facesRight ? toHero < 0 : toHero > 0;
-    if (eventDrivenRotate && isHeroBehind) return;
+    const float toTheRight = PlaceJustBefore(foundPlayerCenterPoint).x - Position().x;
+    const bool facesRight = Object().LocalScale().x < 0; // figures are drawn facing left, and mirrored
+    const bool isHeroBehind = facesRight ? toTheRight < 0 : toTheRight > 0;
+    const bool turnsWithAnimation = eventDrivenRotate;
+    if (turnsWithAnimation && isHeroBehind) return;
 
     const bool hasSeenPart = aimPoint && !firearm->fireThroughWalls;
-    firearm->shootingDirection = Delayed(hasSeenPart ? aimPoint : foundPlayerCenterPoint) - Origin();
+    firearm->shootingDirection = PlaceJustBefore(hasSeenPart ? aimPoint : foundPlayerCenterPoint) - Origin();
 }
 
 // Returns how the gun should be turned. While the enemy sees its hero, that is along the next shot. When he hides, the
@@ -391,7 +396,8 @@ Rotation ShootingObject::GunTarget() const {
     const bool facingRight = flippableObject->facingRight;
     if (seePlayer) return Aiming::TurnAlong(firearm->shootingDirection, facingRight);
 
-    const Vec2 way = alwaysRotateFirearm ? Delayed(foundPlayerCenterPoint) - Origin() : firearm->shootingDirection;
+    const Vec2 way =
+        alwaysRotateFirearm ? PlaceJustBefore(foundPlayerCenterPoint) - Origin() : firearm->shootingDirection;
     if (alwaysLookAtPlayer) return Aiming::TurnAlong(way, facingRight, kBlindAim, kBlindAim);
     return Aiming::TurnAlong(way, facingRight);
 }
@@ -452,8 +458,9 @@ void ShootingObject::FireNext() {
     if (isFirearmRotatable) AimAlongBarrel(); // it may not have turned to its hero yet
     Shoot();
     if (shootingSeries) CountShotOfSeries();
-    const bool wasLastShot = !shootingSeries || iShoot == 0; // the next one is the first of a new series
-    if (wasLastShot) fireOnceAfterNoticingPlayer = false;    // it owes that hero nothing more
+    const bool isSeriesOver = iShoot == 0; // the number of the next shot, which begins a new series
+    const bool wasLastShot = !shootingSeries || isSeriesOver;
+    if (wasLastShot) fireOnceAfterNoticingPlayer = false; // it owes that hero nothing more
 
     // The countdown has ended a little below 0, in the middle of this frame. The next one is shorter by that, so that
     // the rhythm is the same at any frame rate.
@@ -466,10 +473,11 @@ void ShootingObject::AimAlongBarrel() {
     firearm->shootingDirection = firearm->Object().WorldRotation() * straightAhead;
 }
 
-// Fires the gun at once or, with `isShootingEventDriven`, begins the animation whose event "Shoot" fires it.
+// Fires the gun at once or, with `isShootingEventDriven`, begins the animation whose event "Shoot" fires it. Does
+// nothing as long as the enemy has never aimed at anybody.
 void ShootingObject::Shoot() {
     const bool hasEverAimed = bool(aimPoint);
-    if (!hasEverAimed) return; // the gun has no direction yet
+    if (!hasEverAimed) return;
     if (initShootSound) initShootSound->Play(Object());
     if (anim) anim->SetTrigger(useLowAttack ? "ShootLow" : kShoot);
     if (isShootingEventDriven) {

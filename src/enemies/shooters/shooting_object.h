@@ -104,7 +104,7 @@ private:
 
     // The steps of a frame.
     void BecomeEliteOnce();
-    void AdaptToCamouflage();
+    void HoldBlindFire();
     void KeepTarget();
     void SearchPlayer();
     bool AimOrSwitchHero();

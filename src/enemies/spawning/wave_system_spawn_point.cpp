@@ -111,13 +111,13 @@ void WaveSystemSpawnPoint::FillQueues(const Points& points, const std::vector<in
     for (size_t i = 0; i < kinds.size(); ++i) Queue(points, kinds[i], places[i], ids[i]);
 }
 
-// Makes an enemy and lets it wait at the point with the number `place`.
-void WaveSystemSpawnPoint::Queue(const Points& points, int kind, int place, int id) {
+// Makes an enemy, and lets it wait at the point with this number. With kNoID it gets its id later: see TellQueues.
+void WaveSystemSpawnPoint::Queue(const Points& points, int kind, int pointNumber, int id) {
     const Ref<SceneObject> original = GetEnemy(DamageSource(kind));
-    const bool isPoint = place >= 0 && place < ssize(points);
+    const bool isPoint = pointNumber >= 0 && pointNumber < ssize(points);
     if (!original || !isPoint) // the other device may name any numbers
-        return LogWarning("A wave has no enemy ", kind, " for its point ", place);
-    WaveSystemSpawnPoint& spot = *points[size_t(place)];
+        return LogWarning("A wave has no enemy ", kind, " for its point ", pointNumber);
+    WaveSystemSpawnPoint& spot = *points[size_t(pointNumber)];
     const Ref<SceneObject> enemy = Instantiate(original, spot.Position());
     enemy->SetActive(false);
     enemy->SetParent(spot.Object());
@@ -126,8 +126,8 @@ void WaveSystemSpawnPoint::Queue(const Points& points, int kind, int place, int 
         TorvexMultiplayer::UpdateSyncedObject(*enemy->GetComponentInChildren<SyncedObject>(kInactiveToo), id);
 }
 
-// Ends the point's turn early. An enemy that has come fights on. One that hasn't is taken out of the queue, too,
-// because messages name the next one by its place there.
+// Ends the point's turn early. An enemy that has come fights on. One that hasn't is destroyed. It is also taken out of
+// the queue, because messages name the next one by its place there.
 void WaveSystemSpawnPoint::Cancel() {
     const bool hasTurn = IsEnabled(); // a point is enabled only for its turn
     if (!hasTurn) return;
@@ -144,7 +144,7 @@ void WaveSystemSpawnPoint::Cancel() {
 // called when the room wakes up in the middle of a turn, and the enemy may have come already.
 void WaveSystemSpawnPoint::Enabled() {
     if (enemySpawned) return;
-    StartRoutine(EnableAfter(time));
+    StartRoutine(EnableAfter(time)); // its marker
     Effects::Prepare(onSpawnParticles, kEffects);
     if (!sketchLevelTrap) sketchLevelTrap = GetComponentInParent<SketchLevelTrap>(kInactiveToo);
 }
@@ -167,11 +167,9 @@ void WaveSystemSpawnPoint::Update() {
     if (!enemy || enemy->isDead) EndTurn();
 }
 
-// Takes the enemy with the number `chosenEnemyIdx`, which the wave has set, out of the queue. It becomes `actualEnemy`.
-// If there is none with that number, the point's turn still counts as used, so that Update ends it and the fight goes
-// on.
+// Takes the enemy with the number `chosenEnemyIdx`, which the wave has set, out of the queue. It becomes `actualEnemy`,
+// which stays empty if there is none with that number.
 void WaveSystemSpawnPoint::TakeFromQueue() {
-    enemySpawned = true;
     const bool isInQueue = chosenEnemyIdx >= 0 && chosenEnemyIdx < std::ssize(queuedEnemies);
     if (!isInQueue) // the other device may name any number
         return LogWarning(Object().name, " has no enemy ", chosenEnemyIdx, " in its queue");
@@ -179,7 +177,10 @@ void WaveSystemSpawnPoint::TakeFromQueue() {
     queuedEnemies.erase(queuedEnemies.begin() + chosenEnemyIdx);
 }
 
+// Lets the chosen enemy come. `enemySpawned` is on from now on even if there is none, so that Update ends this turn and
+// the fight goes on.
 void WaveSystemSpawnPoint::Spawn() {
+    enemySpawned = true;
     TakeFromQueue();
     if (!actualEnemy) return; // on the other device it was killed as soon as it came
     actualEnemy->SetPosition(Position());

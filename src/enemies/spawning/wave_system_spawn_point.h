@@ -41,7 +41,7 @@ public:
 private:
     void StrikeOffUnfitKinds();
     Routine EnableAfter(float seconds);
-    static void Queue(const Points& points, int kind, int place, int id);
+    static void Queue(const Points& points, int kind, int pointNumber, int id);
     void TakeFromQueue(); // the chosen enemy
     void Spawn();
     void AddToRoom(const Ref<DamageableObjectEnemy>& enemy);

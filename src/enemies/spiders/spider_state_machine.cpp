@@ -308,8 +308,8 @@ struct SpiderStateMachine::StateLanding : StateOf<SpiderStateMachine> {
     }
 };
 
-// The spider begins on the nearest surface, where it lands. On a client the host may have told before this how the
-// spider walks on. That was kept in `earlyLanding`, and takes the place of the landing.
+// The spider begins on the nearest surface, where it lands. On a client the host may have told before this where the
+// spider walks. That was kept in `earlyLanding`, and takes the place of the landing.
 void SpiderStateMachine::Start() {
     Aiming::ChooseTarget(player);
     flippableObject = GetComponent<FlippableObject>();
@@ -324,7 +324,7 @@ void SpiderStateMachine::Start() {
     wandering = &AddTwice<StateWandering>(*this);
     SnapToNearestSurface();
     StateMachineComponent::Start();
-    if (earlyLanding) earlyLanding();
+    if (earlyLanding) earlyLanding(); // calls ShiftStateWandering
 }
 
 // Puts the spider on the nearest surface, and lets it land there like after a leap: with a speed toward the rock, and a
@@ -342,7 +342,8 @@ void SpiderStateMachine::SnapToNearestSurface() {
     if (!nearest) return;
     SetPosition(nearest.point);
     rigidbody->velocity = toward * (damageableObject->isElite ? kEliteSnapSpeed : kSnapSpeed);
-    awaitingCollision = {nearest.collider, {}}; // a body that begins half in the rock may report no contact
+    // A body that begins half in the rock may report no contact. No direction of it is needed for a landing.
+    awaitingCollision = {nearest.collider, {}};
 }
 
 // A spider in the air feels for rock ahead before it moves on, since its next step may take it right into that. So its
@@ -383,14 +384,14 @@ Vec2 SpiderStateMachine::Target() const {
     return player->playerCenter->Position();
 }
 
-// Called in each frame. Returns true when the spider sees its target. If it doesn't, the next one is a random hero. He
-// is drawn first, because with two heroes his camouflage also counts for the present target.
+// Called in each frame. Returns true when the spider sees its target. If it doesn't, a random hero becomes its target
+// for the next frame. Of two heroes the camouflage of that random one decides how far it sees, whoever is its target.
 bool SpiderStateMachine::CanAttackPlayer() {
-    const Aiming::Hero nextTarget = SessionData::FindInstance()->GetRandomAlivePlayer();
-    if (!nextTarget) return false;
-    const float sight = attackPlayerDistance * Aiming::SightFactor(nextTarget);
+    const Aiming::Hero randomHero = SessionData::FindInstance()->GetRandomAlivePlayer();
+    if (!randomHero) return false;
+    const float sight = attackPlayerDistance * Aiming::SightFactor(randomHero);
     const bool seesTarget = SeesTargetWithin(sight);
-    if (!seesTarget) player = nextTarget;
+    if (!seesTarget) player = randomHero;
     return seesTarget;
 }
 
@@ -429,10 +430,10 @@ void SpiderStateMachine::Leap(Vec2 velocity, bool facingRight) {
 }
 
 // Called on a client when the host's spider has landed at `place`. The client's own is put there, too, and walks on
-// toward the vertex `targetVertex` of a loop of SpiderPaths. If it hasn't started yet, its Start calls this again.
+// toward the vertex `targetVertex` of a loop of SpiderPaths.
 void SpiderStateMachine::ShiftStateWandering(int pathIndex, int targetVertex, bool facingRight, Vec2 place) {
     const bool hasStarted = wandering != nullptr;
-    if (!hasStarted) {
+    if (!hasStarted) { // then Start calls this again, at its end
         earlyLanding = [=, this] { ShiftStateWandering(pathIndex, targetVertex, facingRight, place); };
         return;
     }

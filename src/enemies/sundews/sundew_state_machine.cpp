@@ -61,8 +61,8 @@ void SundewStateMachine::StateHidden::OnLeave(State*) {
     if (machine.soundReveal) machine.soundReveal->Play(machine.Object());
 }
 
-// The plant begins hidden, as a machine enters its first state by itself at the first update. Each kind calls this in
-// its own Start, and then adds the state in which it attacks.
+// Each kind calls this in its own Start, and then adds the state in which it attacks. The plant begins hidden: unlike
+// other machines it doesn't call the base's Start, so it enters its first state only at the first update.
 void SundewStateMachine::Start() {
     AddTwice<StateHidden>(*this);
     Aiming::ChooseTarget(player);
@@ -82,15 +82,14 @@ bool SundewStateMachine::IsHidden() const {
     return dynamic_cast<StateHidden*>(CurrentState()) != nullptr;
 }
 
-// Called once in each frame. Returns true when the plant can reach `player`, its prey. If it can't, the nearest hero
-// becomes `player`, and the next call is about him. The attack also needs the distance, which is kept in
-// `playerDistance`.
+// Called once in each frame. Returns true when the plant can reach `player`, its prey. Also keeps his distance for the
+// attack.
 bool SundewStateMachine::CanAttackPlayer() {
     const Vec2 head = EndOfStem(), prey = player->playerCenter->Position();
     playerDistance = (prey - head).Length();
     const bool isNear = IsInPlay(player) && playerDistance < reactionThreshold * Aiming::SightFactor(player);
     const bool isInReach = isNear && !CommonTools::RaycastFromTo(head, prey, kWalls);
-    if (!isInReach) ChooseNearestPrey();
+    if (!isInReach) ChooseNearestPrey(); // for the next frame
     return isInReach;
 }
 
