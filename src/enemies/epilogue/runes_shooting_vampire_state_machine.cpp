@@ -125,12 +125,10 @@ bool RunesShootingVampireStateMachine::IsClaimedByAnother(Vec2 spot) const {
 // Returns true when the vampire may strike. A hero to whom it has just teleported gets a moment of grace to escape, and
 // each call uses up one frame of that. So only the states call this, once in a frame. All others ask IsHeroClose.
 bool RunesShootingVampireStateMachine::PlayerInCloseRange() {
-    const bool hasHeroGrace = ignoreRangeInFirstMeleeAfterTp > 0;
-    if (hasHeroGrace) {
-        ignoreRangeInFirstMeleeAfterTp -= EnemyDelta();
-        return false;
-    }
-    return IsHeroClose();
+    float& secondsOfGrace = ignoreRangeInFirstMeleeAfterTp;
+    if (secondsOfGrace <= 0) return IsHeroClose();
+    secondsOfGrace -= EnemyDelta();
+    return false;
 }
 
 // Called by the animation in which the vampire casts, when the rune has to appear. The rune is the vampire's trap, and

@@ -86,29 +86,28 @@ Vec2 FollowPlayerFlyingAgent::chooseMovementDirection(Vec2 target, Vec2 position
     return wish;
 }
 
-// Moves the flyer by one frame's step. It flies through rock, but not far below the room. It sets off slowly:
-// `acceleration` is the share of its speed that it has reached, and grows from 0 to 1 on its way.
+// Moves the flyer by one frame's step. It flies through rock, but not far below the room.
 void FollowPlayerFlyingAgent::LateUpdate() {
-    const bool isArriving = (targetPosition - Vec2(Position())).Length() < slowingDistance;
-    if (isArriving)
-        acceleration = 0; // for its next way
-    else
-        acceleration = std::clamp(acceleration + accelerationRate * EnemyDelta(), 0.f, 1.f);
-    velocityVector3 = Truncate(isArriving ? ArrivingVelocity() : TravellingVelocity(), maxSpeed);
+    UpdateVelocity();
     Vec3 place = Position() + Vec3(velocityVector3 * EnemyDelta());
     if (const World::Room& room = World::FindInstance()->currentLevel)
         place.y = std::max(place.y, room->lowestColliderYPosition - kBelowRoom);
     SetPosition(place);
 }
 
-// Returns the velocity that the flyer would like to have, and a push that all agents get toward their target. A heavy
-// one feels less of that.
-Vec2 FollowPlayerFlyingAgent::TravellingVelocity() const {
-    return (chooseMovementDirection(targetPosition, Position()) + Seek(targetPosition) / mass) * acceleration;
-}
-
-// Like TravellingVelocity, with a push that is the weaker, the nearer the target is.
-Vec2 FollowPlayerFlyingAgent::ArrivingVelocity() const {
-    return chooseMovementDirection(targetPosition, Position()) + Arrive(targetPosition) / mass;
+// Called once in each frame. The flyer gets the velocity that it would like to have, and a push toward its target, as
+// all agents do; a heavy one feels less of that. It sets off slowly: on its way it only has a share of that velocity,
+// `acceleration`, which grows from 0 to 1.
+void FollowPlayerFlyingAgent::UpdateVelocity() {
+    Vec2 velocity = chooseMovementDirection(targetPosition, Position());
+    const bool isArriving = (targetPosition - Vec2(Position())).Length() < slowingDistance;
+    if (isArriving) {
+        velocity += Arrive(targetPosition) / mass;
+        acceleration = 0; // for its next way
+    } else {
+        acceleration = std::clamp(acceleration + accelerationRate * EnemyDelta(), 0.f, 1.f);
+        velocity = (velocity + Seek(targetPosition) / mass) * acceleration;
+    }
+    velocityVector3 = Truncate(velocity, maxSpeed);
 }
 COMPONENT(FollowPlayerFlyingAgent)

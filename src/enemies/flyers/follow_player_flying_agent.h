@@ -17,6 +17,5 @@ public:
 
 private:
     bool IsTaken(Vec2 point) const;
-    Vec2 TravellingVelocity() const;
-    Vec2 ArrivingVelocity() const;
+    void UpdateVelocity();
 };

@@ -40,12 +40,12 @@ void ShootingStateMachine::Start() {
     player = OrFirstHero(nullptr);
     playerSeenTransform = player->playerCenter;
     AddStates();
-    StateMachineComponent::Start();
+    StateMachineComponent::Start(); // enters the first of them
 }
 
-// The machine begins with the first of these states. The others are known by what they are for: a subclass that attacks
-// in another way adds its own state later, and sets `shootingState` to that. AddTwice gives each state two numbers, and
-// only the first is used. All machines number their states like that, because bosses tell them to the other device.
+// The machine begins with the first of these states. A subclass that attacks in another way adds its own state later,
+// and sets `shootingState` to that. AddTwice differs from Add only in the numbers that the states get. All machines
+// count like bosses, who send those numbers to the other device.
 void ShootingStateMachine::AddStates() {
     AddTwice<StateInitial>(*this);
     seeingState = &AddTwice<StateIdleSeeing>(*this);
@@ -146,7 +146,7 @@ bool ShootingStateMachine::TakeTargetInView() {
 }
 
 // Returns true when the enemy sees its target. It looks from the gun first, either from the muzzle or from behind it,
-// and then from the head, which may see him over a cover that stops shots.
+// and then from the head. That may see him over a cover that stops shots: `isSeenByHead` is on then.
 bool ShootingStateMachine::SpotTarget() {
     isSeenByHead = false;
     if (alwaysSeePlayer) {

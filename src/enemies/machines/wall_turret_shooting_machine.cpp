@@ -154,6 +154,7 @@ void WallTurretShootingMachine::SetReplacementParameters(const std::vector<float
     Rail().at(1)->SetLocalPosition({kept.at(5), kept.at(6)});
 }
 
+// Called once, when the turret comes out of its wall. It is turned by `startAngle` then.
 void WallTurretShootingMachine::Reveal() {
     animator->SetTrigger("Show");
     invisibleObject->isHidden = false;
@@ -167,8 +168,7 @@ void WallTurretShootingMachine::Patrol() {
     const int speed = isAlarmed ? actualAlarmedRotationSpeed : actualRotationSpeed;
     FirearmRotation(actualDemandedAngle, speed); // turns the whole turret, which is its gun
     if (isFlippingAroundY) StayUpright();
-    const bool hasArrived =
-        Object().LocalRotation() == Rotation(actualDemandedAngle); // the last step ends exactly there
+    const bool hasArrived = Object().LocalRotation() == Rotation(actualDemandedAngle); // exactly, in the last step
     if (!hasArrived) return;
     const bool isAtFirstAngle = actualDemandedAngle == angleLimits[0];
     actualDemandedAngle = isAtFirstAngle ? angleLimits[1] : angleLimits[0];

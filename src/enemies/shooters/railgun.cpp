@@ -58,8 +58,7 @@ void Railgun::EndWarning() {
     if (doesOwnerShowShot) return;
     const bool canOwnerShowShot = parentAnimator->HasParameter("Shoot");
     if (canOwnerShowShot) parentAnimator->SetTrigger("Shoot");
-    const bool isDangerous = hasFlashed;
-    if (!isDangerous) BecomeDangerous();
+    if (!hasFlashed) BecomeDangerous();
 }
 
 void Railgun::OnKill() {

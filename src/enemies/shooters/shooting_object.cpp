@@ -84,9 +84,10 @@ bool ShootingObject::IsAnyPlayerInDistance() const {
 // Returns a hero who is so near to the gun, or none. Of two heroes that is the first, not the nearer one.
 Aiming::Hero ShootingObject::GetPlayerInCloseRange(int closeRange) const {
     if (!isInitialized) return nullptr;
-    for (const Aiming::Hero& hero : SessionData::FindInstance()->alivePlayers)
-        if ((PlaceJustBefore(hero->playerCenter) - Vec2(firearm->Position())).Length() <= float(closeRange))
-            return hero;
+    for (const Aiming::Hero& hero : SessionData::FindInstance()->alivePlayers) {
+        const Vec2 way = PlaceJustBefore(hero->playerCenter) - Vec2(firearm->Position());
+        if (way.Length() <= float(closeRange)) return hero;
+    }
     return nullptr;
 }
 
@@ -101,21 +102,18 @@ void ShootingObject::Update() {
     HoldBlindFire();
 
     canAttackTimer -= Time::Delta();
-    const bool isHeldBack = canAttackTimer > 0;                                    // by its other components
-    const bool mayLook = !isHeldBack && World::FindInstance()->CanEnemiesAttack(); // heroes may have just come in
-    if (mayLook)
-        SearchPlayer();
-    else
+    const bool isHeldBack = canAttackTimer > 0; // by its other components
+    const bool haveHeroesJustComeIn = !World::FindInstance()->CanEnemiesAttack();
+    if (isHeldBack || haveHeroesJustComeIn)
         seePlayer = false;
+    else
+        SearchPlayer();
 
-    // The end of the countdown passes only while there is somebody to shoot at.
     CountDown();
     WarnOfShot();
-
-    // It turns before it fires, since the shot leaves along the barrel.
     if (alwaysFlipToPlayer) FlipToPlayer(); // also to a hero whom it doesn't see
     TurnToHero();
-    if (!isHeldBack) Fire();
+    if (!isHeldBack) Fire(); // after the turn, since the shot leaves along the barrel
 }
 
 // A hero who is out of play is given up for another one.
@@ -226,8 +224,7 @@ bool ShootingObject::SeesHeroAlong(Vec2 from, Vec2 way) const {
 }
 
 // Called in each frame in which the enemy sees a hero. When he has just appeared, it notices him, and needs its
-// reaction time before it can shoot. That is longer for the first hero whom it ever sees: `reactionTime` is for him
-// until then, and afterwards for all others.
+// reaction time before it can shoot. That is longer for the first hero whom it ever sees.
 void ShootingObject::ReactToSight(bool sawHeroBefore) {
     const bool wasOnlyHidden = OwesShot(); // it has noticed him, but not shot at him yet
     const bool hasJustAppeared = !sawHeroBefore && !wasOnlyHidden;
@@ -237,7 +234,7 @@ void ShootingObject::ReactToSight(bool sawHeroBefore) {
     if (isFirstHeroEver) {
         seePlayerFirst = true;
         Notice(fxSee_01);
-        reactionTime = reactionTimeSecond;
+        reactionTime = reactionTimeSecond; // from now on
     } else if (hasJustAppeared) {
         Notice(fxSee_02);
     }
@@ -264,8 +261,7 @@ void ShootingObject::CountDown() {
 }
 
 // Called in each frame. Shortly before a shot a sound warns of it, and some enemies have a marker that shows how much
-// time is left. The countdown stops at the reaction time while there is nobody to shoot at, so before that no shot is
-// sure to come.
+// time is left. No shot is sure to come before the last part of the countdown.
 void ShootingObject::WarnOfShot() {
     warning.cooldown -= Time::Delta();
     const bool isInLastPart = timeToFireNow <= reactionTime;
@@ -302,12 +298,12 @@ void ShootingObject::TurnToHero() {
 // sinks, but not between the shots of a series.
 void ShootingObject::RaiseOrLowerGun() {
     const bool canTurnNow = isFirearmRotatable, isRaisedByAnimation = eventDrivenRotate;
-    const bool isShooting = anim && anim->IsIn(kShoot);
-    const bool isInSeries = seriesOfEvents && iShoot != 0; // `iShoot` counts its shots
     if (canTurnNow) {
+        const bool isShooting = anim && anim->IsIn(kShoot);
         if (IsFreeToAim() && !isShooting) FireArmRotation();
-    } else if (isRaisedByAnimation && !isInSeries) {
-        ReturnToIdlePostion();
+    } else if (isRaisedByAnimation) {
+        const bool isInSeries = seriesOfEvents && iShoot != 0;
+        if (!isInSeries) ReturnToIdlePostion();
     }
 }
 
@@ -382,8 +378,7 @@ void ShootingObject::CalculateShootingDirection() {
     const float toTheRight = PlaceJustBefore(foundPlayerCenterPoint).x - Position().x;
     const bool facesRight = Object().LocalScale().x < 0; // figures are drawn facing left, and mirrored
     const bool isHeroBehind = facesRight ? toTheRight < 0 : toTheRight > 0;
-    const bool turnsWithAnimation = eventDrivenRotate;
-    if (turnsWithAnimation && isHeroBehind) return;
+    if (eventDrivenRotate && isHeroBehind) return;
 
     const bool hasSeenPart = aimPoint && !firearm->fireThroughWalls;
     firearm->shootingDirection = PlaceJustBefore(hasSeenPart ? aimPoint : foundPlayerCenterPoint) - Origin();
