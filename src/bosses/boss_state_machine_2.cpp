@@ -97,7 +97,7 @@ void BossStateMachine2::StateInactive::Update() {
 // Aims and loads the guns, and decides how many volleys there are and which guns fire them.
 void Shooting::OnEnter(State*) {
     machine.delayStateChanges = true; // until OnLeave, so that a client's boss ends the attack
-    if (!machine.player || machine.player->isDead) Aiming::ChooseTarget(machine.player);
+    if (!machine.player || machine.player->isDead) Aiming::TargetRandomHero(machine.player);
     if (aimType == AimType::RandomDirection)
         AimAnywhereBelow(); // and keeps that direction
     else

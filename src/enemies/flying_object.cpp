@@ -63,7 +63,7 @@ void FlyingObject::Created() {
 }
 
 void FlyingObject::Start() {
-    Aiming::ChooseTarget(player);
+    Aiming::TargetRandomHero(player);
     explorationPoint = Position(); // from where it begins to roam
     Effects::Prepare(particleOnSee);
 }

@@ -102,7 +102,7 @@ private:
         flyingObject->SetFlying(true);
         animator->SetBool("Stun", false);
         soundIdleLoop->KeepPlaying();
-        Aiming::ChooseTarget(player);
+        Aiming::TargetRandomHero(player);
         if (!flyingObject->agent->HasGoal()) UnblockDestinationSearch(); // a stun has cut its way back short
 
         const bool isNear = IsInPlay(player) && DistanceToPlayer() <= flyingObject->minimumPlayerDistance;

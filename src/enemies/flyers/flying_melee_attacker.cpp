@@ -43,7 +43,7 @@ void FlyingMeleeAttacker::Start() {
         damageDealerCollider->SetEnabled(false);
     }
     Effects::Prepare(particleOnAttack);
-    Aiming::ChooseTarget(player);
+    Aiming::TargetRandomHero(player);
     if (IsElite()) BecomeElite();
 }
 
@@ -61,7 +61,7 @@ void FlyingMeleeAttacker::Update() {
     if (isDashing) return Dash();
     dashCooldownLeft -= EnemyDelta();
     if (dashCooldownLeft > 0) return;
-    Aiming::ChooseTarget(player);
+    Aiming::TargetRandomHero(player);
     flyingObject->SetSteering(true);
     const bool mayAttack = IsHeroInReach() && World::FindInstance()->CanEnemiesAttack();
     if (!mayAttack) return;

@@ -10,12 +10,11 @@
 #include "hero/platformer_character_2d.h"
 
 // The alien sets traps instead of shooting: its own state takes the place of the base's, which is never entered then.
-// An attack lasts as long as its animation, so that plays at the pace of the enemies' clock.
 void ElderAlienStateMachine::Start() {
     ShootingStateMachine::Start();
-    shootingState = &AddTwice<StateShooting>(*this);
+    shootingState = &AddTwice<StateShooting>(*this); // after the base has set this to its own
     trapPoolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(trapPrefab, 1);
-    animator->speed = GameMaster::EnemiesGlobalDangerFactor;
+    animator->speed = GameMaster::EnemiesGlobalDangerFactor; // an attack lasts as long as its animation
 }
 
 // Sets a trap one unit ahead of the hero, on his way. It comes from the pool, and goes back there after its animation.
@@ -48,7 +47,7 @@ void ElderAlienStateMachine::StateShooting::Update() {
     const bool isAttackOver = IsBackInIdle(*machine.animator);
     if (!isAttackOver) return;
     machine.isShooting = false; // the attack may have been cut short before its event
-    Aiming::ChooseTarget(machine.player);
+    Aiming::TargetRandomHero(machine.player);
     Shift<StateIdleSeeing>(); // not by EndAttack, so it waits for the same time as before this attack
 }
 COMPONENT(ElderAlienStateMachine)

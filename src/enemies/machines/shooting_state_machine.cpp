@@ -110,7 +110,7 @@ void ShootingStateMachine::OnKill() {
 }
 
 // In the ice the enemy waits twice as long between two shots. Most enemies can't shoot in the ice at all, but elites,
-// bosses and machines can. `eliteFrozen` is on, for any of them, for as long as `timeToFire` is doubled by the ice.
+// bosses and machines can, and this is for all of them.
 void ShootingStateMachine::OnChangeIsFrozen(bool isFrozen) {
     const bool hasStarted = isEliteInitialized; // is on from the first frame, not only for elites
     const bool isSlowedByIce = eliteFrozen;
@@ -121,7 +121,7 @@ void ShootingStateMachine::OnChangeIsFrozen(bool isFrozen) {
 
 // A target who is out of play is given up for another hero. Returns false when there is none.
 bool ShootingStateMachine::HasTarget() {
-    if (!IsInPlay(player)) Aiming::ChooseTarget(player);
+    if (!IsInPlay(player)) Aiming::TargetRandomHero(player);
     return IsInPlay(player);
 }
 
@@ -130,7 +130,7 @@ bool ShootingStateMachine::SearchPlayer() {
     const bool isSomebodyInView = TakeTargetInView();
     if (!isSomebodyInView) return false;
     const bool isSeen = SpotTarget();
-    if (!isSeen) Aiming::ChooseTarget(player); // a random hero, for the next frame
+    if (!isSeen) Aiming::TargetRandomHero(player); // for the next frame
     return isSeen;
 }
 

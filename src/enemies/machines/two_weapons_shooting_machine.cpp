@@ -44,7 +44,7 @@ private:
 
     bool SearchPlayer() override {
         const bool isSeen = TakeTargetInView() && SpotTarget() && HasClearLine();
-        if (!isSeen) Aiming::ChooseTarget(player);
+        if (!isSeen) Aiming::TargetRandomHero(player);
         return isSeen;
     }
 

@@ -105,7 +105,7 @@ bool WallTurretShootingMachine::SearchPlayer() {
     if (isSeen)
         playerSeenTransform = player->playerCenter;
     else
-        Aiming::ChooseTarget(player); // a random hero, for the next frame
+        Aiming::TargetRandomHero(player); // for the next frame
     return isSeen;
 }
 

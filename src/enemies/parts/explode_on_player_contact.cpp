@@ -37,10 +37,9 @@ void ExplodeOnPlayerContact::CountDown() {
     if (timeToExplode <= 0) Explode();
 }
 
-// Hurts all heroes in reach, and kills the bomb itself, unless it goes off because it was killed. Its death would let
-// it explode again: see OnDestroyCustom. So `exploded` must be on before.
+// Hurts all heroes in reach, and kills the bomb itself, unless it goes off because it was killed.
 void ExplodeOnPlayerContact::Explode() {
-    exploded = true;
+    exploded = true; // first, as its death would let it explode again: see OnDestroyCustom
     const Ref<DamageableObjectBase> bomb = GetComponent<DamageableObjectBase>();
     if (damage != 0) HurtHeroesInReach();
     if (bomb->isDead) return;

@@ -25,7 +25,7 @@ float SenseOf(const SceneObject& part, const SceneObject& enemy) {
 }
 }
 
-void ChooseTarget(Hero& target) {
+void TargetRandomHero(Hero& target) {
     if (const Hero other = SessionData::FindInstance()->GetRandomAlivePlayer()) target = other;
 }
 

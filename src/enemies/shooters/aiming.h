@@ -15,7 +15,7 @@ namespace Aiming {
 using Hero = Ref<PlatformerCharacter2D>;
 
 // Choosing whom to shoot at.
-void ChooseTarget(Hero& target); // picks a random living hero; keeps `target` when there is none
+void TargetRandomHero(Hero& target); // picks a random living hero; keeps `target` when there is none
 
 // Seeing.
 inline LayerMask SightLayers() {

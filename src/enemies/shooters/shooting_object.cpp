@@ -42,7 +42,7 @@ void ShootingObject::Initialize() {
     isInitialized = true;
     damageableObjectEnemy = GetComponent<DamageableObjectEnemy>();
     initialAlwaysShootValue = alwaysShoot;
-    Aiming::ChooseTarget(player);
+    Aiming::TargetRandomHero(player);
     if (player) foundPlayerCenterPoint = player->playerCenter; // other components may aim before it has seen anybody
     firearm = GetComponentInChildren<Firearm>(kInactiveToo);
     SetOwnPace();
@@ -118,7 +118,7 @@ void ShootingObject::Update() {
 
 // A hero who is out of play is given up for another one.
 void ShootingObject::KeepTarget() {
-    if (!IsInPlay(player)) Aiming::ChooseTarget(player);
+    if (!IsInPlay(player)) Aiming::TargetRandomHero(player);
     if (!foundPlayerCenterPoint) foundPlayerCenterPoint = player->playerCenter;
 }
 
@@ -174,7 +174,7 @@ bool ShootingObject::AimOrSwitchHero() {
     aimPoint = PartsToAimAt().front(); // unless a look along the corridor finds a better one
     const bool isNear = (player->Position() - Position()).Length() <= ActualViewDistance();
     if (!isNear) {
-        Aiming::ChooseTarget(player);
+        Aiming::TargetRandomHero(player);
         return false;
     }
     return firearm->fireThroughWalls || AimAlongCorridor();
@@ -213,7 +213,7 @@ bool ShootingObject::AimBesideWayOrSwitchHero(float unitsToTheRight, size_t& par
         aimPoint = parts[part];
         if (SeesHeroAlong(eye, PlaceJustBefore(aimPoint) - muzzle)) return true;
     }
-    Aiming::ChooseTarget(player);
+    Aiming::TargetRandomHero(player);
     part = parts.size() - 1; // the feet
     return false;
 }
@@ -441,7 +441,8 @@ void ShootingObject::Fire() {
     if (isReady) FireNext();
 }
 
-// Called in each frame. Fires, and begins an interval, whenever the last one is over.
+// Called in each frame. Fires, and begins an interval, whenever the last one is over. A freeze also ends it: see
+// Disabled.
 void ShootingObject::FireInRhythm() {
     const bool isIntervalRunning = hasBeenStarted;
     if (isIntervalRunning) return;
@@ -518,16 +519,16 @@ void ShootingObject::OnDamage() {
     timeToFireNow += Aiming::DelayOfHit(shootDelayOnDamage, damageableObjectEnemy);
 }
 
-// While it is poisoned, the enemy waits twice as long between two shots. `posioned` is on for as long as `timeToFire`
-// is doubled by that.
+// While it is poisoned, the enemy waits twice as long between two shots.
 void ShootingObject::OnChangeIsPoison(bool isPoisoned) {
-    if (isPoisoned == posioned) return;
+    const bool isSlowedByPoison = posioned;
+    if (isPoisoned == isSlowedByPoison) return;
     posioned = isPoisoned;
     timeToFire *= isPoisoned ? 2 : 0.5f;
 }
 
 // In the ice the enemy waits twice as long between two shots. Most enemies can't shoot in the ice at all, but elites,
-// bosses and machines can. `eliteFrozen` is on, for any of them, for as long as `timeToFire` is doubled by the ice.
+// bosses and machines can, and this is for all of them.
 void ShootingObject::OnChangeIsFrozen(bool isFrozen) {
     const bool hasStarted = isEliteInitialized; // is on from the first frame, not only for elites
     const bool isSlowedByIce = eliteFrozen;

@@ -69,9 +69,9 @@ Routine SpiderActionControl::WalkOn() {
     spiderStateMachine->SetEnabled(true);
 }
 
-// Called in each frame in which the bot sees a hero. It fires whenever the countdown `actualTimeToShoot` is over, with
-// its body open. That begins at `timeToShoot`. After a fall, frost or poison it begins higher, and until it has come
-// down to the usual time the bot doesn't open.
+// Called in each frame in which the bot sees a hero. It opens its body, and fires whenever the countdown
+// `actualTimeToShoot` is over. After a fall, frost or poison that begins above the usual `timeToShoot`, and the bot
+// stays closed until it has come down to there.
 void SpiderActionControl::Attack() {
     const bool mayOpen = actualTimeToShoot < timeToShoot;
     if (mayOpen) bodyAnimator->SetBool("Open", true);
@@ -87,14 +87,13 @@ void SpiderActionControl::Collided(const Collision& collision) {
     if (isFalling && collision.other->Object().layer == 0) hasTouchedGround = true;
 }
 
-// Called when a hatch has made the bot. It falls out, with its body closed, until Fall says that it has landed. "Door"
-// tells its legs that it comes out of a hatch.
+// Called when a hatch has made the bot. Lets it fall out, with its body closed. Fall follows that until it has landed.
 Routine SpiderActionControl::CloseWhenFalling() {
     isFalling = true;
     co_await EndOfFrame();
     bodyAnimator->SetBool("Open", false);
     const Ref<Animator> legs = GetComponentInChildren<Animator>();
-    legs->SetBool("Door", true);
+    legs->SetBool("Door", true); // it comes out of a hatch
     legs->Play("FallStart");
 }
 

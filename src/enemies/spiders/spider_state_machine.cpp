@@ -311,7 +311,7 @@ struct SpiderStateMachine::StateLanding : StateOf<SpiderStateMachine> {
 // The spider begins on the nearest surface, where it lands. On a client the host may have told before this where the
 // spider walks. That was kept in `earlyLanding`, and takes the place of the landing.
 void SpiderStateMachine::Start() {
-    Aiming::ChooseTarget(player);
+    Aiming::TargetRandomHero(player);
     flippableObject = GetComponent<FlippableObject>();
     rigidbody = GetComponent<Body>();
     damageableObject = GetComponent<DamageableObjectEnemy>();

@@ -65,7 +65,7 @@ void SundewStateMachine::StateHidden::OnLeave(State*) {
 // other machines it doesn't call the base's Start, so it enters its first state only at the first update.
 void SundewStateMachine::Start() {
     AddTwice<StateHidden>(*this);
-    Aiming::ChooseTarget(player);
+    Aiming::TargetRandomHero(player);
     player = OrFirstHero(player); // it needs one even when no hero is in play
     hitCollider = GetComponent<Collider>();
     invisibleObject = GetComponent<InvisibleObject>();
