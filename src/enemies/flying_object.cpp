@@ -99,11 +99,12 @@ void FlyingObject::Float() {
 // Moves sideways first and then up or down, so that the flyer slides along rock instead of stopping there.
 void FlyingObject::Move(Vec2 step) {
     if (ignoreCollision) return SetPosition(Position() + Vec3(step));
-    for (Vec2 part : {Vec2{step.x, 0}, Vec2{0, step.y}}) {
+    for (const Vec2 part : {Vec2{step.x, 0}, Vec2{0, step.y}}) {
+        Vec2 freePart = part;
         if (const RayHit rock = Physics::Ray(Position(), part, part.Length() + kGapToRock, kWalls))
-            part = part.Unit() * std::max(0.f, rock.distance - kGapToRock);
+            freePart = part.Unit() * std::max(0.f, rock.distance - kGapToRock);
         // The ray passes beside a corner that the flyer would be pressed into.
-        const Vec3 place = Position() + Vec3(part);
+        const Vec3 place = Position() + Vec3(freePart);
         std::array<Ref<Collider>, 1> corner;
         if (Physics::InCircle(place, kBodyRadius, kWalls, corner) == 0) SetPosition(place);
     }

@@ -150,7 +150,7 @@ void W02Door::TriggerEnemyExit() {
 
 // The enemy comes out of a door at once, and out of a teleport at the end of the animation.
 void W02Door::OpenForEnemy() {
-    MarkAsOutside(*enemyInside);
+    MarkAsOutside(*enemyInside); // for a continued run, and for a friend who joins
     animator->SetTrigger("Open");
     if (appearSoundTrigger) appearSoundTrigger->Play(Object());
     enemyInside->AddComponent<ExitDoorAnimation>();
@@ -164,7 +164,7 @@ void W02Door::OpenForEnemy() {
 }
 
 // Called at the end of a teleport's animation, or when the room is left before that. `waitingForAnim` is on while the
-// enemy waits for this.
+// enemy waits for this. Unlike in a door the enemy isn't below the teleport: see FindEnemyInside.
 void W02Door::LetOutOfTeleport() {
     if (!waitingForAnim) return;
     waitingForAnim = false;

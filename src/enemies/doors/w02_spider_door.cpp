@@ -28,8 +28,8 @@ void W02SpiderDoor::Enabled() {
     const bool wasVisitedInStoredRun = IsContinuing() && room->wasVisited;
     if (wasVisitedInStoredRun) MarkOut(); // then its bot is out
 
-    const bool isPageBeingMade = !World::FindInstance()->isDoneLoading;
-    if (!isPageBeingMade && !alreadyOut) HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
+    const bool haveHeroesComeIn = World::FindInstance()->isDoneLoading; // the page is no longer being made
+    if (haveHeroesComeIn && !alreadyOut) HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
 }
 
 void W02SpiderDoor::Start() {

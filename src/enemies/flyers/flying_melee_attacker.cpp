@@ -65,7 +65,7 @@ void FlyingMeleeAttacker::Update() {
     flyingObject->SetSteering(true);
     const bool mayAttack = IsHeroInReach() && World::FindInstance()->CanEnemiesAttack();
     if (!mayAttack) return;
-    const bool isWayFree = CalculateDash();
+    const bool isWayFree = CalculateDash(); // aims, too
     if (isWayFree) BeginDash();
 }
 
@@ -133,7 +133,7 @@ void FlyingMeleeAttacker::BecomeHarmfulOnce() {
     if (damageDealerCollider) damageDealerCollider->SetEnabled(true);
 }
 
-// Slides along rock without dipping its wings into it.
+// Slides along rock without dipping its wings into it. Move alone only keeps its body out.
 void FlyingMeleeAttacker::Lunge(Vec2 step) {
     for (const Vec2 part : {Vec2{step.x, 0}, Vec2{0, step.y}}) {
         const Vec3 before = Position();

@@ -411,8 +411,8 @@ void ShootingStateMachine::StateCloseAttack::Update() {
 
     const Animator& figure = *machine.animator;
     const float progress = figure.IsIn(kAttackClose) ? figure.StateTime() : 0; // of the blow, from 0 to 1
-    const bool isBlowToLand = !alreadyAttacked, isBlowShown = progress != 0;   // also after it has landed
-    if (isBlowToLand || isBlowShown)
+    const bool isStriking = !alreadyAttacked || progress != 0; // until the blow lands, and then until it is over
+    if (isStriking)
         GoOnWithBlow(progress);
     else
         WaitToStrike();

@@ -100,13 +100,13 @@ void W02TankStateMachine::StateAttack::Update() {
 
 // The tank begins to drive at once. Ice and poison slow it down later: they change only the `actual` speeds.
 void W02TankStateMachine::Start() {
-    Add<StateMoving>(*this);
-    Add<StateAttack>(*this);
-    actualtimeBetweenAttacks = timeBetweenAttacks;
-    StateMachineComponent::Start();
-    LookToRandomSide();
     actualSpeed = speed;
     actualRotationSpeed = rotationSpeed;
+    actualtimeBetweenAttacks = timeBetweenAttacks;
+    Add<StateMoving>(*this);
+    Add<StateAttack>(*this);
+    StateMachineComponent::Start();
+    LookToRandomSide();
 }
 
 // The parts are drawn looking right, and are mirrored to look left.

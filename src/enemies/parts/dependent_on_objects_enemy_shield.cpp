@@ -202,7 +202,7 @@ void DependentOnObjectsEnemyShield::Fall() {
     damageableObjectEnemy->isInvulnerable = false;
     damageableObjectEnemy->isImmovable = immovable;
     if (spawnObjects) PlayHiveSound("TriggerW03ShieldExplosion");
-    if (lineObject) lineObject->DestroyMe();
+    if (lineObject) lineObject->DestroyMe(); // for good: a shield draws one line in its life
     shieldAnimator->SetBool(kShieldVisible, false);
 }
 

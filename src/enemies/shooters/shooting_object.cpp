@@ -141,7 +141,7 @@ void ShootingObject::Disabled() {
 // in Start, because the damage model rolls for an elite in its own Start.
 void ShootingObject::BecomeEliteOnce() {
     if (isEliteInitialized) return;
-    isEliteInitialized = true;
+    isEliteInitialized = true; // for others than elites, too
     if (!damageableObjectEnemy || !damageableObjectEnemy->isElite) return;
     firearm->isElite = true;
     firearm->damage = int(float(firearm->damage) * kEliteDamage);
@@ -289,7 +289,7 @@ void ShootingObject::TurnToHero() {
         RaiseOrLowerGun();
     } else {
         const bool hasTurnableGun = isFirearmRotatable || eventDrivenRotate;
-        if (hasTurnableGun && IsBetweenSeries()) ReturnToIdlePostion();
+        if (hasTurnableGun && IsBetweenSeries()) ReturnToIdlePostion(); // lowers it
     }
 }
 
@@ -441,8 +441,7 @@ void ShootingObject::Fire() {
     if (isReady) FireNext();
 }
 
-// Called in each frame. Fires, and begins an interval, whenever the last one is over. A freeze also ends it: see
-// Disabled.
+// Called in each frame. Fires, and begins an interval, whenever the last one is over or was ended by a freeze.
 void ShootingObject::FireInRhythm() {
     const bool isIntervalRunning = hasBeenStarted;
     if (isIntervalRunning) return;

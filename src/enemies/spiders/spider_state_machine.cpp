@@ -449,7 +449,8 @@ void SpiderStateMachine::ShiftStateWandering(int pathIndex, int targetVertex, bo
 // A hit stops the spider for a moment. Elites and spider bots don't care.
 void SpiderStateMachine::OnDamage() {
     const bool hasStarted = wandering != nullptr;
-    if (!hasStarted || !isBlockedByDamage || damageableObject->isElite) return;
+    const bool canHitsStopIt = isBlockedByDamage;
+    if (!hasStarted || !canHitsStopIt || damageableObject->isElite) return;
     wandering->stopMovingTime = kHitPause;
     const bool clingsToRock = rigidbody->gravityScale == 0; // else it is in the air, and flies on
     if (clingsToRock) rigidbody->velocity = {};

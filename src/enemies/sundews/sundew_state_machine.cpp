@@ -117,6 +117,7 @@ float SundewStateMachine::TargetRotation() {
     return RadiansFromAhead(directionVector, flippableObject->facingRight);
 }
 
+// Looks toward its prey, and returns true when it sees a hero there. That may also be his friend on the way to him.
 bool SundewStateMachine::IsSeeingPlayer() const {
     const Vec2 eye = enemyHead->Position();
     const RayHit hit = Physics::Ray(eye, Vec2(player->playerCenter->Position()) - eye, viewDistance, whatToHit);
