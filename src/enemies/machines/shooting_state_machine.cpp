@@ -421,24 +421,20 @@ void ShootingStateMachine::StateCloseAttack::Update() {
 // Called in each frame of a blow. It lands in the middle of its animation, and at the end the enemy shoots again.
 void ShootingStateMachine::StateCloseAttack::GoOnWithBlow(float progress) {
     const bool hasLanded = alreadyAttacked;
-    if (!hasLanded && progress > Aiming::kBlowLands) LandBlow();
+    if (!hasLanded && progress > Aiming::kBlowLands) {
+        alreadyAttacked = true;
+        Aiming::Strike(machine.player, *machine.enemy, machine.closeDamage, machine.closeAttackFeedbackModifier);
+    }
     if (progress > kBlowEnds) machine.Watch(machine.TimeToFire());
 }
 
+// Called in each frame until the next blow, which it begins when the enemy has waited for long enough.
 void ShootingStateMachine::StateCloseAttack::WaitToStrike() {
     actualToCloseAttackTime += Time::Delta();
-    if (actualToCloseAttackTime >= machine.closeAttackTime) BeginBlow();
-}
-
-void ShootingStateMachine::StateCloseAttack::BeginBlow() {
+    if (actualToCloseAttackTime < machine.closeAttackTime) return;
     machine.animator->SetTrigger(kAttackClose);
     alreadyAttacked = false;
     actualToCloseAttackTime = 0;
-}
-
-void ShootingStateMachine::StateCloseAttack::LandBlow() {
-    alreadyAttacked = true;
-    Aiming::Strike(machine.player, *machine.enemy, machine.closeDamage, machine.closeAttackFeedbackModifier);
 }
 
 // Returns true from the trigger that begins a blow to the end of its animation. The two have the same name, and the

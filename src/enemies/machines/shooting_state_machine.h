@@ -118,9 +118,7 @@ public:
     private:
         bool IsBlowUnderWay() const;
         void WaitToStrike();
-        void BeginBlow();
         void GoOnWithBlow(float progress);
-        void LandBlow();
     };
 
 protected:

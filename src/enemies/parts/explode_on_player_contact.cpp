@@ -20,15 +20,13 @@ void ExplodeOnPlayerContact::Update() {
 
     // A bomb that bounces is armed, however far away the heroes are.
     const bool isBouncing = anim && anim->HasState("Bounce") && anim->IsIn("Bounce");
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
-        if (isBouncing || Reaches(*hero)) ArmFor(hero);
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
+        const bool armsBomb = isBouncing || Reaches(*hero);
+        if (!armsBomb) continue;
+        GoingToBlow = true;
+        triggeringPlayer = hero; // of two, the second gets the kill
+    }
     if (GoingToBlow) CountDown();
-}
-
-// Of two heroes who arm it, the second gets the kill.
-void ExplodeOnPlayerContact::ArmFor(const Ref<PlatformerCharacter2D>& hero) {
-    GoingToBlow = true;
-    triggeringPlayer = hero;
 }
 
 void ExplodeOnPlayerContact::CountDown() {

@@ -23,7 +23,6 @@ public:
 
 private:
     bool Reaches(const PlatformerCharacter2D& hero) const;
-    void ArmFor(const Ref<PlatformerCharacter2D>& hero);
     void CountDown();
     void HurtHeroesInReach() const;
 
