@@ -158,8 +158,8 @@ void WorldMap::Update() {
     if (IsShown()) UpdateObjectMarkers();
 }
 
-// Called each frame. Notes in showMap whether the players of this device want to see the map. wasShowMapInput says
-// whether they held one of its keys in the last frame: only then is this no new press.
+// Called each frame. Notes in showMap whether the players of this device want to see the map, and in wasShowMapInput
+// whether they hold one of its keys.
 void WorldMap::FollowMapKeys() {
     if (DevicePopup::IsMenuCovered()) {
         wasShowMapInput = false;
@@ -168,20 +168,20 @@ void WorldMap::FollowMapKeys() {
     const Hero holder = FindHolderOfMapKey();
     const bool mayPeek = !fastTravel && GameOptions::FindInstance()->leftStickMapEnabled; // who travels keeps the map
     const Hero peeker = mayPeek ? FindHolderOfPeekButton() : Hero();
+    const bool wasKeyHeld = wasShowMapInput; // in the last frame
+    wasShowMapInput = holder || peeker;
 
     // Each of these may change showMap. When they disagree, the last one decides.
-    FollowTapOrLongPress(holder);
+    FollowTapOrLongPress(holder, wasKeyHeld);
     if (IsShown() && IsCancelPressed()) showMap = false;
     FollowPeek(peeker);
-    wasShowMapInput = holder || peeker; // for the next frame
 }
 
 // Called each frame with the hero whose player holds the map's key, if there is one. Any press opens the map, or closes
 // it. After a tap it stays open until the next one; after a long press it closes as the key is let go.
-void WorldMap::FollowTapOrLongPress(const Hero& holder) {
-    const bool wasHeldBefore = wasShowMapInput; // in the last frame
-    const bool isNewPress = holder && !wasHeldBefore;
-    if (isNewPress && !IsPressForOtherMenu(holder)) {
+void WorldMap::FollowTapOrLongPress(const Hero& holder, bool wasKeyHeld) {
+    const bool isNewPress = holder && !wasKeyHeld;
+    if (isNewPress && !IsPressForSomethingElse(holder)) {
         showMap = !showMap;
         if (showMap) activePlayerIdx = holder->playerIndex; // the map answers to him from now on
     }
@@ -189,7 +189,7 @@ void WorldMap::FollowTapOrLongPress(const Hero& holder) {
     if (hasEndedLongPress) showMap = false;
 
     // The frame before the press doesn't count: after a slow one every tap would be a long press.
-    const bool isStillHeld = holder && wasHeldBefore;
+    const bool isStillHeld = holder && wasKeyHeld;
     showMapTimer = isStillHeld ? showMapTimer + Time::UnscaledDelta() : 0;
 }
 
@@ -208,12 +208,12 @@ void WorldMap::FollowPeek(const Hero& peeker) {
     wasQuickViewMapInput = bool(peeker);
 }
 
-// Returns whether a press of the map's key is meant for another menu, or for this map's prompt for fast travel, which
-// may be on the same button.
-bool WorldMap::IsPressForOtherMenu(const Hero& presser) const {
+// Returns whether a press of the map's key means something else: another menu is open, or the same button begins fast
+// travel on the map.
+bool WorldMap::IsPressForSomethingElse(const Hero& presser) const {
     const bool isOtherMenuOpen = !IsShown() && Time::IsPaused();
     if (isOtherMenuOpen) return true;
-    return IsShown() && IsSteeredByPad(presser) && MayTravel() &&
+    return IsShown() && IsSteeredByPad(presser) && CanAffordFastTravel() &&
            presser->controller->WasPressed("MenuAdditionalAction");
 }
 
@@ -236,17 +236,16 @@ bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
 // Called each frame. showMap says whether the players want to see the map: first those of this device, then a friend,
 // whose wish counts more. If the map isn't as they want it, it is opened or closed.
 void WorldMap::OpenOrClose() {
-    const bool wasKeyHeld = wasShowMapInput;
-    FollowMapKeys(); // brings showMap and wasShowMapInput up to date
-    const bool isKeyHeld = wasShowMapInput;
+    const bool wasKeyHeld = wasShowMapInput; // in the last frame
+    FollowMapKeys();                         // notes anew what this device's players want, and whether they hold a key
+    const bool isKeyInUse = wasKeyHeld || wasShowMapInput;
 
     const Hero asker = remotePlayerWantsShowMap ? FriendsHeroOnline() : ControllingHero();
     const bool isAllowed = CanBeVisible(*asker);
     canShowMap = isAllowed && !Time::IsPaused() && !world->isTutorial;
 
-    // Who asks for the map while it can't open has to ask again, or it would open by itself later.
-    const bool hasAskedInVain = !wasKeyHeld && !isKeyHeld && !canShowMap && !IsShown();
-    if (hasAskedInVain) showMap = false;
+    // A wish that can't be met ends with the press of the key, or the map would open by itself later.
+    if (!isKeyInUse && !canShowMap && !IsShown()) showMap = false;
     FollowFriendsWish();
 
     if (showMap && canShowMap)
@@ -281,7 +280,7 @@ void WorldMap::OfferFastTravel() {
 // With a pad fast travel has a button of its own.
 void WorldMap::OfferFastTravelByPad(const Hero& hero) {
     const bool isAsked = hero->controller->WasPressed("MenuAdditionalAction") && !ReadingTime::IsRunning();
-    if (isAsked && MayTravel()) OpenFastTravel(hero);
+    if (isAsked && CanAffordFastTravel()) OpenFastTravel(hero);
 }
 
 // Called each frame while the map is open, for a player with mouse or finger. He needn't ask for fast travel: the
@@ -290,7 +289,7 @@ void WorldMap::OfferFastTravelByPointer(const Hero& hero) {
     const Ref<SceneObject>& back = Prompts().LeftButtons.at(0);
     const Ref<SceneObject>& confirm = Prompts().RightButtons.at(0);
     if (!back->IsActiveSelf()) Prompts().Offer(back, Prompt::Back, *this, [this] { OnClickHideMap(); });
-    if (MayTravel())
+    if (CanAffordFastTravel())
         OpenFastTravel(hero);
     else
         Prompts().DeactivateButton(confirm);
@@ -299,9 +298,10 @@ void WorldMap::OfferFastTravelByPointer(const Hero& hero) {
 // Opens the map on this device, and pauses the game. The opener may be a friend far away; the map answers to him only
 // if he is played here.
 void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
-    showMap = true;
-    if (actualPlayerControllingMap->isLocalPlayer) activePlayerIdx = actualPlayerControllingMap->playerIndex;
+    const bool isOpenerHere = actualPlayerControllingMap->isLocalPlayer;
     const bool wasClosed = !IsShown();
+    showMap = true;
+    if (isOpenerHere) activePlayerIdx = actualPlayerControllingMap->playerIndex;
     if (wasClosed) {
         OnShow();
         UpdatePlayerIcons();
@@ -311,9 +311,8 @@ void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
 
     inGameMap->SetActive(true);
     Slide(*inGameMap, kIn);
-    canvas->SetEnabled(true); // from now on IsShown() is true
-    const bool isSurprise =
-        wasClosed && !actualPlayerControllingMap->isLocalPlayer; // this player may still press buttons of the fight
+    canvas->SetEnabled(true);
+    const bool isSurprise = wasClosed && !isOpenerHere; // this player may still press buttons of the fight
     if (isSurprise) inGameMap->GetComponent<ReadingTime>()->Begin(kSurprise);
     GameplayTools::InGameUI(false);
     GameMaster::gm->Pause(inGameMap);
@@ -362,8 +361,9 @@ void WorldMap::Abandon() {
     if (IsShown()) HideMap();
 }
 
-// Called when a player wants to close the map, by whatever key or button. The host does so on both devices. A client
-// only asks it to, unless something forbids the client's hero the map anyway: then `canBeVisible` is false.
+// Called when a player wants to close the map, by whatever key or button. The host closes it on both devices. A client
+// asks the host to do that; but while the client's hero mustn't see the map anyway, `canBeVisible` is false, and he
+// needn't ask.
 void WorldMap::OnClickHideMap(bool canBeVisible) {
     if (TorvexMultiplayer::IsHost()) {
         HideMap();
