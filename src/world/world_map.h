@@ -153,7 +153,7 @@ public:
 
 private:
     Asset<Sprite> GetMapTile(int idx, bool filled) const;
-    void ForgetLastPage();
+    void BeginEmptyMap();
     void CleanIntrestPoints();
     void PlaceTiles(int levelX, int levelY);
     void PlaceEntrances(const std::shared_ptr<Level>& level);

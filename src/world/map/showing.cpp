@@ -101,17 +101,15 @@ void TakeClientsWish(WorldMap& map, bool wantsMap) {
 // Called on a client when its host has opened or closed the map. Does the same here.
 void FollowHost(WorldMap& map, bool hasOpened) {
     const WorldMap::Hero ownHero = OwnHeroOnline();
+    const bool choosesWithMap = !WorldMap::IsSteeredByPad(ownHero); // with mouse or finger, he can travel at once
     if (hasOpened) {
         map.ShowMap(ownHero);
-        return;
+    } else if (choosesWithMap) {
+        map.CancelFastTravel(); // which also closes the map for him
+    } else {
+        map.HideMap();
+        ownHero->AddHideMapInvulnerability(); // his player hasn't closed it, and sees the fight only now
     }
-    const bool isChoiceOpenWithMap = !WorldMap::IsSteeredByPad(ownHero); // with mouse or finger both are one
-    if (isChoiceOpenWithMap) {
-        map.CancelFastTravel(); // closes both
-        return;
-    }
-    map.HideMap();
-    ownHero->AddHideMapInvulnerability(); // his player hasn't closed it, and sees the fight only now
 }
 
 // Rooms outside the page's grid aren't on the map, and neither is a main boss's page.
@@ -292,7 +290,7 @@ void WorldMap::OfferFastTravelByPointer(const Hero& hero) {
     if (CanAffordFastTravel())
         OpenFastTravel(hero);
     else
-        Prompts().DeactivateButton(confirm);
+        Prompts().DeactivateButton(confirm); // there is nothing to confirm
 }
 
 // Opens the map on this device, and pauses the game. The opener may be a friend far away; the map answers to him only
@@ -341,8 +339,8 @@ void WorldMap::ShowHints() {
     sheet.FindChild("Tutorial")->SetActive(isLesson);
 }
 
-// Closes the map on this device alone, and lets the game go on. The HUD comes back with that, except while the page's
-// rooms are still being loaded: then it comes at the end of that.
+// Closes the map on this device alone, and lets the game go on. The HUD comes back, too; but while the page's rooms are
+// still being loaded, it comes at the end of that.
 void WorldMap::HideMap() {
     showMap = false;
     Slide(*inGameMap, !kIn);
@@ -350,7 +348,7 @@ void WorldMap::HideMap() {
     const bool isPageLoading = page.needToLoadLevels && page.canStartLoading && !page.isDoneLoading;
     if (!isPageLoading) GameplayTools::InGameUI(true);
     inGameMap->SetActive(false);
-    GameMaster::gm->UnPause(inGameMap); // gives the heroes their speed back, before a journey stops them
+    GameMaster::gm->UnPause(inGameMap);
     canvas->SetEnabled(false);
     if (!CommonElementsLoader::isMainMenu) Prompts().DeactivateAllButtons();
 }
