@@ -67,21 +67,22 @@ void Clearance::AddRockBetween(HeightsBySlice crossings) {
     }
 }
 
-// Finds the heights at which the hero's feet can be: all slices that it covers must be free up to its head.
+// Finds the heights at which the hero's feet can be in the middle of that column: all slices of rock that he covers there
+// must be free, from his feet up to his head.
 void Clearance::FindGaps(int column) {
     const int first = column - kSlicesBeside, end = column + kSlicesBeside;
     const bool isWithinRoom = first >= 0 && end <= Columns();
     if (!isWithinRoom) return;
-    std::vector<Span> barred;
+    std::vector<Span> barred; // heights at which his feet would put some part of him into rock
     for (int slice = first; slice < end; ++slice)
         for (const Span& rock : columns_[slice].rock) barred.push_back({rock.low - hero_measures::kHeight, rock.high});
     std::ranges::sort(barred, {}, &Span::low);
 
     // What lies between two barred heights is a gap. The last one ends at the rock above the room, which is endless.
-    float top = -kEndless; // of what is barred so far
+    float barredUpTo = -kEndless;
     for (const Span& span : barred) {
-        if (span.low > top) columns_[column].gaps.push_back({top, span.low});
-        top = std::max(top, span.high);
+        if (span.low > barredUpTo) columns_[column].gaps.push_back({barredUpTo, span.low});
+        barredUpTo = std::max(barredUpTo, span.high);
     }
 }
 
@@ -137,12 +138,11 @@ bool Clearance::IsRock(int column, float y) const {
 // Returns the heights at which the hero stands with its middle over ground, and not on an edge with its toes: first
 // those on rock, then those on floors.
 std::vector<float> Clearance::Footholds(int column) const {
+    const int sliceOnLeft = column - 1, sliceOnRight = column; // of the column's middle
     std::vector<float> heights;
     for (const Span& gap : columns_[column].gaps) {
-        const float inGround = gap.low - kCornerStand;
-        const bool isRockOnLeft = IsRock(column - 1, inGround); // of the hero's middle
-        const bool isRockOnRight = IsRock(column, inGround);
-        if (isRockOnLeft || isRockOnRight) heights.push_back(gap.low);
+        const float inGround = gap.low - kCornerStand; // also on a slope, where a corner of the hero holds it up
+        if (IsRock(sliceOnLeft, inGround) || IsRock(sliceOnRight, inGround)) heights.push_back(gap.low);
     }
     for (float floor : columns_[column].middleFloors) {
         const bool isNew = std::ranges::none_of(heights, [&](float y) { return std::abs(y - floor) < kOnFloor; });

@@ -36,13 +36,14 @@ constexpr float kOnSpring = 0.8f;    // units from its middle
 constexpr float kThroughOpening = 4; // units from its middle
 constexpr float kFarAway = 1000;     // units
 
-// Returns the place so far to the side of these feet, up or down a slope. At a wall that is where the feet are already.
+// Returns the place so far to the side of these feet: on the ground where that rises, else at the same height, even in
+// the air. At a wall the feet stay where they are.
 Vec2 StepAside(const Clearance& clearance, Vec2 feet, float aside) {
-    const Vec2 place = feet + Vec2(aside, 0);
-    const float aboveSlope = place.y + 2 * std::abs(aside); // where the ground may be higher
-    const Clearance::Span* gap = clearance.GapAt(clearance.ColumnAt(place.x), aboveSlope);
+    const Vec2 beside = feet + Vec2(aside, 0);
+    const float aboveSlope = beside.y + 2 * std::abs(aside); // the ground may be as high as that
+    const Clearance::Span* gap = clearance.GapAt(clearance.ColumnAt(beside.x), aboveSlope);
     const bool isWall = !gap;
-    return isWall ? feet : Vec2(place.x, std::max(place.y, gap->low));
+    return isWall ? feet : Vec2(beside.x, std::max(beside.y, gap->low));
 }
 
 // Begins the leap as a hand would that slips: a little to the side, toward a target that is as far off, and with more
@@ -97,10 +98,10 @@ bool ReachGraph::CanWalk(const Spot& spot, float side) const {
 // far as the leap goes: each spot over which he passes is tried.
 void ReachGraph::AimAtGroundBelow(int from, Leap leap, float side) {
     const Vec2 start = (*this)[from].feet;
-    leap.targetX = start.x + side * kFarAway;
     const bool hasDash = leap.dashAt != Leap::kNever;
     const float endOfDash = hasDash ? leap.dashAt + hero_measures::kDashTime : 0;
 
+    leap.targetX = start.x + side * kFarAway; // of the scout; TryLeap aims anew
     Flight scout(clearance_, start, leap, JumpSpeedAt(start));
     int lastTried = kNone;
     for (; !scout.HasLanded() && scout.time < kLongestFlight; scout.Step()) {
@@ -137,10 +138,11 @@ bool ReachGraph::IsNeedless(int from, int to) const {
 bool ReachGraph::IsAsGoodAsLeap(const Move& known, int to) const {
     const Spot &start = (*this)[known.from], &end = (*this)[known.to], &goal = (*this)[to];
     const bool endsNearby = end.ledge == goal.ledge && std::abs(end.feet.x - goal.feet.x) < kLandingsApart;
-    if (!endsNearby) return false;
-    const bool isAsSafe = !known.hurts || start.hurts || goal.hurts; // where spikes are at one end, any leap hurts
-    const bool isAsEasy = !known.climbs || known.to == to;           // another landing may need no help up a wall
-    return isAsSafe && isAsEasy;
+    const bool wouldLeapHurt = start.hurts || goal.hurts; // spikes at either end hurt on any way
+    const bool isAsSafe = !known.hurts || wouldLeapHurt;
+    const bool wouldLeapClimb = known.to == to; // a leap to another spot of that ledge may need no help up a wall
+    const bool isAsEasy = !known.climbs || wouldLeapClimb;
+    return endsNearby && isAsSafe && isAsEasy;
 }
 
 // Adds the leap to the moves from that spot, if it leads to the ledge of the other one, also when it is flown badly.
@@ -191,24 +193,30 @@ ReachGraph::Landing ReachGraph::Fly(Flight flight, int goal) const {
     while (flight.time < kLongestFlight) {
         const Vec2 feetBefore = flight.feet;
         const bool wasOnGround = flight.HasLanded();
-        for (const RoomShape::Opening& opening : shape_.openings)
-            if (opening.side == RoomShape::Side::Up) flight.PullInto(opening); // gives speed to the next step
-        flight.Step();
+        FlyOn(flight);
 
-        // He has only grazed an edge, where a real hero may stay. So nobody knows how this leap ends.
+        // Who comes to the ground between two spots slides on toward his goal. If he leaves the ground again or gets
+        // stuck, he has only touched an edge. A real hero may stay there, so nobody knows how this leap ends.
         const bool hasSlippedOff = wasOnGround && !flight.isSupported;
         if (hasSlippedOff) return nowhere;
         doorways |= DoorwaysAt(flight.feet);
         const int spot = FindLanding(flight, feetBefore.y, goal);
         if (spot != kNone) return {spot, flight.time, flight.wasHurt, flight.hasClimbed, doorways};
-        const bool isStuckOnEdge = flight.isSupported && flight.feet == feetBefore;
-        if (isStuckOnEdge) return nowhere;
+        const bool isStuck = flight.isSupported && flight.feet == feetBefore;
+        if (isStuck) return nowhere;
     }
     return nowhere;
 }
 
-// Returns the spot that the last step has reached, if any. A platform is only there for a flight that is meant for it.
-// An opening takes whoever comes.
+// Flies on for a moment. Openings in the ceiling first speed up who jumps into them.
+void ReachGraph::FlyOn(Flight& flight) const {
+    for (const RoomShape::Opening& opening : shape_.openings)
+        if (opening.side == RoomShape::Side::Up) flight.SpeedUpInto(opening);
+    flight.Step();
+}
+
+// Returns the spot that the last step has reached, if any. An opening in the floor or ceiling takes whoever passes it, up
+// or down. A platform is only there for a leap that aims at it, and who comes down on it.
 int ReachGraph::FindLanding(const Flight& flight, float heightBefore, int goal) const {
     for (int index : spotsInAir_) {
         const Spot& spot = (*this)[index];
