@@ -37,8 +37,8 @@ bool IsOnPage(const World::Room& room) {
     return World::FindInstance()->GetLevelFromGridPosition(room->gridPosition) == room;
 }
 
-// Takes the heroes on a client where the host has travelled. This device loads the rooms of the page one by one, and may
-// still have to set that one up. Until then the heroes stay where they are, and the host's next messages, which are
+// Takes the heroes on a client where the host has travelled. This device loads the rooms of the page one by one, and
+// may still have to set that one up. Until then the heroes stay where they are, and the host's next messages, which are
 // about that room, aren't read.
 Routine FollowTraveller(Vec2 arrival, World::Room target) {
     if (!target->wasSetup) TorvexMultiplayer::Get()->ReadOnInNextRoom();
@@ -125,8 +125,8 @@ bool WorldMap::MayLead() {
            SessionData::FindInstance()->players.at(0)->isDead;
 }
 
-// Returns whether the heroes may travel from their room, whether or not they have a charge left for it. Before they have
-// left the page's first room there is nowhere to go, except for developers.
+// Returns whether the heroes may travel from their room, whether or not they have a charge left for it. Before they
+// have left the page's first room there is nowhere to go, except for developers.
 bool WorldMap::CanFastTravel() {
     const World& page = *World::FindInstance();
     const Level& room = *page.currentLevel;
@@ -215,7 +215,6 @@ void WorldMap::ShowFastTravelPrompts(const Hero& hero) {
     prompts.SetSideButton(turn, "Direction", /*imageIndex=*/3, Input::Find("MenuAdditionalAction")->id);
     for (const Ref<SceneObject>& prompt : {back, confirm, turn}) prompts.DisableButtonComponent(prompt); // no clicks
 }
-
 
 // Gives each passage that can be chosen a button. Called when the choice begins; ClearFastTravelButtons takes them away
 // again.
@@ -397,7 +396,8 @@ std::shared_ptr<Level> WorldMap::RoomBehind(size_t passageIndex, Direction side)
 // Sends the heroes through the passage on which this arrow is, to the side to which it points.
 void WorldMap::DoTeleport(const FastTravelButton& selectedfastTravelButton) {
     const EntranceImage& passage = entrancesImages.at(selectedfastTravelButton.index);
-    const std::shared_ptr<Level> target = RoomBehind(selectedfastTravelButton.index, selectedfastTravelButton.direction);
+    const std::shared_ptr<Level> target =
+        RoomBehind(selectedfastTravelButton.index, selectedfastTravelButton.direction);
     TravelTo(PlaceOfOpening(passage, target), target);
 }
 
@@ -426,8 +426,8 @@ void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_pt
     TutorialUI::SetFollowed(TutorialUI::Hint::FastTravel);
 }
 
-// Ends the choice of a passage, also after the heroes have travelled. With a pad the plain map stays open. With mouse or
-// finger the choice came with the map, so that closes, too.
+// Ends the choice of a passage, also after the heroes have travelled. With a pad the plain map stays open. With mouse
+// or finger the choice came with the map, so that closes, too.
 void WorldMap::CancelFastTravel() {
     const Hero hero = ControllingHero();
     EndChoice(hero);

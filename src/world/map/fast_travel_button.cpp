@@ -14,8 +14,8 @@ namespace {
 constexpr float kPointerReach = 59.2f / 1080; // of the screen's height
 }
 
-// Turns the arrow to this side of its passage; but if the heroes are there, to the other one, since they can't travel to
-// where they are.
+// Turns the arrow to this side of its passage; but if the heroes are there, to the other one, since they can't travel
+// to where they are.
 void FastTravelButton::PointAwayFromHeroes(Direction preferredSide) {
     const World& world = *World::FindInstance();
     const bool areHeroesThere = world.worldMap->RoomBehind(index, preferredSide) == world.currentLevel;
@@ -45,8 +45,8 @@ void FastTravelButton::Start() {
 }
 
 // Called each frame. The arrow that gets the focus, from the stick or by a click, becomes the selected one, and stays
-// that when the focus has gone: so the map knows where to travel. A pad's button turns the arrow with the focus. Without
-// a pad all arrows turn to the pointer, as soon as it is near.
+// that when the focus has gone: so the map knows where to travel. A pad's button turns the arrow with the focus.
+// Without a pad all arrows turn to the pointer, as soon as it is near.
 void FastTravelButton::Update() {
     const Ref<EventSystem> ui = EventSystem::Current();
     const bool hasFocus = ui && ui->Selected() == &button->Object();

@@ -36,13 +36,13 @@ Ref<ChooseEpilogueSettingVariant> FindChooserOfRock(const Scene& scene) {
     return rock && IsInEpilogue() ? rock->GetComponent<ChooseEpilogueSettingVariant>() : nullptr;
 }
 
-// Returns the outline of the room, in which the heroes walk about. In the epilogue that is the one that the chooser of
-// the rock has shown, which stands behind the common one of that name.
+// Returns the outline of the room, in which the heroes walk about. Rooms of the epilogue may have several of that name:
+// the common one, and those of which the chooser of the rock shows one, which is the one that counts.
 TerrainPath& FindOutline(const Scene& scene) {
     Ref<TerrainPath> outline = FindPath(scene, kOutline);
     if (const Ref<ChooseEpilogueSettingVariant> chooser = FindChooserOfRock(scene))
-        for (const Ref<TerrainPath>& path : chooser->GetComponentsInChildren<TerrainPath>())
-            if (path->Name() == kOutline) outline = path; // the last one counts
+        for (const Ref<TerrainPath>& path : chooser->GetComponentsInChildren<TerrainPath>()) // only what is shown
+            if (path->Name() == kOutline) outline = path;
     return *outline;
 }
 
@@ -68,9 +68,10 @@ void RemoveNeedlessCorners(TerrainPath& path) {
     }
 }
 
-// Walls openings up. Each is a bulge in the outline of the rock, and vanishes with its corners.
+// Walls openings up. Each is a bulge in the outline of the rock, and vanishes with its corners, whose numbers the list
+// has. The room keeps that list, and in order.
 void WallUp(TerrainPath& path, std::vector<int>& cornersOfOpenings) {
-    std::ranges::sort(cornersOfOpenings); // for the room's record
+    std::ranges::sort(cornersOfOpenings);
     path.RemoveVertices(cornersOfOpenings);
     RemoveNeedlessCorners(path); // such as those where a bulge began
     path.Rebuild();
@@ -161,7 +162,8 @@ void BarOpenings(TerrainPath& outline, std::vector<int>& cornersOfOpenings) {
     cornersOfOpenings.clear();
 }
 
-// Shuts the openings that the heroes can't use: some until the room is opened, and others for good.
+// Shuts the openings that the heroes can't use. Those in `removedColliderVerts` stay drawn, and are barred until the
+// room is opened; those in `removedEntranceVerts` are walled up for good.
 void ShutOpenings(Level& room) {
     TerrainPath& outline = FindOutline(*room.loadedScene);
     BarOpenings(outline, room.removedColliderVerts); // first, because walling up renumbers the corners
@@ -217,9 +219,8 @@ void ColorRoom(Level& room) {
 }
 }
 
-// The second half of a room's set-up, once its layout is chosen: first its rock, which is what "blockades" are, then
-// all that goes by the rock's final shape, and at last the enemies. Lessons and benchmarks keep theirs as they were
-// drawn.
+// The second half of a room's set-up, once its layout is chosen. First comes its rock, which is what "blockades" are,
+// and then all that goes by the rock's final shape. The enemies come last.
 void Level::ProcessBlockades() {
     ShapeRock(*this);
     ColorRoom(*this);
@@ -227,7 +228,7 @@ void Level::ProcessBlockades() {
     BringToFront(*loadedScene);
     aiMap = MakeFlightMap(*loadedScene); // now, so that the heroes' arrival costs no time
 
-    const bool isLesson = description.name.starts_with("W00_");
+    const bool isLesson = description.name.starts_with("W00_"); // as the rooms of the tutorial are called
     const bool keepsEnemiesAsDrawn = isLesson || isBenchmarkLevel;
     if (!keepsEnemiesAsDrawn) ReplaceEnemies();
 }

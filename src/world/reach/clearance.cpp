@@ -67,8 +67,8 @@ void Clearance::AddRockBetween(HeightsBySlice crossings) {
     }
 }
 
-// Finds the heights at which the hero's feet can be in the middle of that column: all slices of rock that he covers there
-// must be free, from his feet up to his head.
+// Finds the heights at which the hero's feet can be in the middle of that column: all slices of rock that he covers
+// there must be free, from his feet up to his head.
 void Clearance::FindGaps(int column) {
     const int first = column - kSlicesBeside, end = column + kSlicesBeside;
     const bool isWithinRoom = first >= 0 && end <= Columns();

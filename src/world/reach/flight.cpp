@@ -45,10 +45,10 @@ Flight::Flight(const Clearance& clearance, Vec2 from, const Leap& leap, float ju
     }
 }
 
-// Flies on for a moment. The leap's plan says from when on the player does what; for what he doesn't do at all, it has a
-// time that never comes.
+// Flies on for a moment. The leap's plan says from when on the player does what; for what he doesn't do at all, it has
+// a time that never comes.
 void Flight::Step() {
-    const float now = time + kStep / 2; // the middle of this step
+    const float now = time + kStep / 2;                        // the middle of this step
     const bool letsGo = now > leap_.releaseAt && !isReleased_; // of the jump button
     if (letsGo) {
         isReleased_ = true;
@@ -148,7 +148,6 @@ void Flight::KeepBelowCeiling() {
     const float speedOffCeiling = isHelped_ ? -kHelpedBump : 0;
     upwardSpeed = std::min(speedOffCeiling, upwardSpeed);
 }
-
 
 // Returns the height at which the feet come to rest here. In a flight with extra assists, a hero who comes down is also
 // caught by edges that he misses by a little.

@@ -215,8 +215,8 @@ void ReachGraph::FlyOn(Flight& flight) const {
     flight.Step();
 }
 
-// Returns the spot that the last step has reached, if any. An opening in the floor or ceiling takes whoever passes it, up
-// or down. A platform is only there for a leap that aims at it, and who comes down on it.
+// Returns the spot that the last step has reached, if any. An opening in the floor or ceiling takes whoever passes it,
+// up or down. A platform is only there for a leap that aims at it, and who comes down on it.
 int ReachGraph::FindLanding(const Flight& flight, float heightBefore, int goal) const {
     for (int index : spotsInAir_) {
         const Spot& spot = (*this)[index];

@@ -64,8 +64,8 @@ int NextBook() {
     return skipsBooks ? kEpilogue : World::FindInstance()->worldIndex + 1;
 }
 
-// Returns the worldIndex of the comic book whose picture is shown: the one that is played, the next one, or the one that
-// is left, which is called `Last`.
+// Returns the worldIndex of the comic book whose picture is shown: the one that is played, the next one, or the one
+// that is left, which is called `Last`.
 int ChooseUIImageByWorld::ChooseImageIndex() const {
     const int played = World::FindInstance()->worldIndex;
     if (comicOrigin == Origin::Actual) return played;

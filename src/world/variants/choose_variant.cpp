@@ -97,8 +97,8 @@ bool IsEasy(const SceneObject& variant, const Rating& rating) {
 }
 
 // Returns how likely a layout is compared with the others that the page admits. In the jungle all are equally likely.
-// In the other books the one with the hardest enemies usually wins. Of the factory's layouts, that only counts for those
-// that are marked as easy; the others are equally likely.
+// In the other books the one with the hardest enemies usually wins. Of the factory's layouts, that only counts for
+// those that are marked as easy; the others are equally likely.
 int WeightByBook(const SceneObject& variant, const Rating& rating, int worldIndex) {
     if (worldIndex == kJungle) return 1;
     if (worldIndex == kFactory && !IsEasy(variant, rating)) return kFactoryWeight;

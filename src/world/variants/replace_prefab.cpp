@@ -134,8 +134,8 @@ private:
     }
 };
 
-// Puts the other one where this one is, and lets it go on along the same path, known by the same number. A platform also
-// takes over its sign and its enemy.
+// Puts the other one where this one is, and lets it go on along the same path, known by the same number. A platform
+// also takes over its sign and its enemy.
 void ReplaceFollowPathObject::CopyBehaviour(const Ref<SceneObject>& other) {
     other->SetPosition(Position());
     if (const Ref<FollowPath> path = GetComponent<FollowPath>()) {
@@ -187,8 +187,8 @@ void ReplaceDirectionSaw::Update() {
     replaced = true;
 }
 
-// Replaces this saw by one with the mounting that fits the rock around. A saw that follows a path needs no mounting, one
-// in the air stays as it is, and one inside the rock is only removed.
+// Replaces this saw by one with the mounting that fits the rock around. A saw that follows a path needs no mounting,
+// one in the air stays as it is, and one inside the rock is only removed.
 void ReplaceDirectionSaw::MountOnRock() {
     constexpr float kDepthOfSaws = 0.02f;
     SetPosition({Vec2(Position()), kDepthOfSaws}); // of those that stay, too
