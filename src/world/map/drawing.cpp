@@ -181,7 +181,8 @@ void WorldMap::PlacePassage(const std::shared_ptr<Level>& level, int entrance) {
                                .entranceIndex = entrance});
 }
 
-// Marks what there is in the room. Each marker stays hidden until the heroes have found what it stands for.
+// Marks what there is in the room. Each marker stays hidden until the heroes have found what it stands for. A room of
+// several cells has its markers in the slots of the first one, for which alone MarkOnce makes them.
 void WorldMap::PlaceMarkers(Level& level, int levelX, int levelY) {
     IntrestPoint& package = packageMarkers.At(levelX, levelY);
     const bool wasUsedUpBeforeStoring = level.hadPackage; // it stays on the map

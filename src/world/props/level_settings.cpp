@@ -228,7 +228,7 @@ void LevelSettings::SetSketchTrapActive() {
 
 // Waits until the trap may spring, and springs it. From then on the room's package can't turn out to be a trap, too.
 Routine LevelSettings::TrapPlayerInSketch() {
-    co_await EndOfFrame();
+    co_await EndOfFrame(); // the trap has to set itself up first
     const Ref<SketchLevelTrap> trap = sketchLevelTrap->GetComponent<SketchLevelTrap>();
     while (!MaySketchTrapStart(trap)) co_await NextFrame();
     if (!HasSpawnPoints(trap)) co_return; // a client may have none

@@ -42,8 +42,8 @@ int Clearance::SliceBeyond(float x) const {
     return std::clamp(nearestColumn, 0, Columns());
 }
 
-// Returns the heights at which the outline passes through the middle of each slice. A slice is what lies between the
-// middles of two columns.
+// Returns, for each slice of the room, the heights at which the outline passes through its middle. A slice lies between
+// the middles of two columns, and has the number of the left one.
 Clearance::HeightsBySlice Clearance::FindCrossings(const std::vector<Vec2>& outline) const {
     HeightsBySlice crossings(columns_.size());
     for (size_t i = 0; i < outline.size(); ++i) {

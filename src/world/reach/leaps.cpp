@@ -75,9 +75,9 @@ bool ReachGraph::IsWorthTrying(const Leap& leap, int from, float side) const {
         const bool isAtEdge = !CanWalk(spot, side);
         return isAtEdge && !isOnLift;
     }
-    // A spring throws the hero just as high when the button is let go, so such jumps would only repeat the full one.
-    const bool isShortJump = leap.releaseAt != Leap::kNever;
-    return !isShortJump || !SpringAt(spot.feet);
+    // A spring throws the hero as high when he lets go of the button early. So on it only jumps without that are new.
+    const bool letsGoEarly = leap.releaseAt != Leap::kNever;
+    return !letsGoEarly || !SpringAt(spot.feet);
 }
 
 // Asks whether a hero can drop through the floor there. Rock has no room below.
@@ -146,14 +146,13 @@ bool ReachGraph::IsAsGoodAsLeap(const Move& known, int to) const {
 }
 
 // Adds the leap to the moves from that spot, if it leads to the ledge of the other one, also when it is flown badly.
-// The move ends where the hero comes down if all goes as planned.
+// The move ends where the hero comes down if all goes as planned, which may be elsewhere on that ledge.
 void ReachGraph::TryLeap(int from, Leap leap, int to) {
-    if (IsNeedless(from, to)) return;
+    if (IsNeedless(from, to)) return; // before it is flown, which takes time
     const Vec2 start = (*this)[from].feet;
     leap.targetX = (*this)[to].feet.x;
     const Landing planned = Fly({clearance_, start, leap, JumpSpeedAt(start)}, to);
-    if (!IsOnLedgeOf(planned, to)) return;
-    if (IsNeedless(from, planned.spot)) return; // the hero may come down elsewhere on that ledge
+    if (!IsOnLedgeOf(planned, to) || IsNeedless(from, planned.spot)) return;
     const std::optional<Landing> landing = LandWithSlips(from, leap, to, planned);
     if (!landing) return;
     spots_[from].moves.push_back({.kind = Move::Kind::Leap,

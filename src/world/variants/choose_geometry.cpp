@@ -32,8 +32,8 @@ void ChooseGeometrySimple::Apply() {
     }
 }
 
-// Gives the room one of the shapes, by chance. `variantsVertices` are the corners that each shape lacks. A continued
-// run keeps the one that it had: in another one the hero could wake up inside the rock.
+// Gives the room's rock one of several shapes, by chance. A continued run keeps the one that it had: in another one the
+// hero could wake up inside the rock. `variantsVertices` has the corners that each shape lacks.
 void ChooseGeometryVariant::Apply() {
     if (variantsVertices.empty()) return;
     const bool isTriedOut = testVariant != -1;
@@ -45,7 +45,7 @@ void ChooseGeometryVariant::Apply() {
         chosenVariant = *stored;
     else
         chosenVariant = Random(0, int(variantsVertices.size()));
-    CurrentRoom()->chosenVariants[Name()] = chosenVariant;
+    CurrentRoom()->chosenVariants[Name()] = chosenVariant; // for a stored run
     RemoveCorners(variantsVertices.at(size_t(chosenVariant)).list);
     ShowOnly(variants, chosenVariant);
 }
