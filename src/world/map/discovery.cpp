@@ -33,7 +33,7 @@ COMPONENT(EpilogueDoorIcon)
 
 namespace {
 constexpr float kUsedUpAlpha = 0.2f;
-constexpr Color kUnloadedTile{0.33f, 0.33f, 0.33f, 1}, kInvisible{1, 1, 1, 0};
+constexpr Color kOpaque, kUnloadedTile{0.33f, 0.33f, 0.33f, 1}, kInvisible{1, 1, 1, 0};
 constexpr int kDeveloperTeleports = 999;
 constexpr bool kWithTenths = true; // of seconds
 
@@ -51,12 +51,12 @@ void Fade(const SceneObject& marker) {
     if (const Ref<Text> label = marker.GetComponentInChildren<Text>(kInactiveToo)) label->Object().SetActive(false);
 }
 
-// Crosses a dead boss's marker out without the animation that CrossOutBeaten plays when he has just fallen.
+// Crosses a dead boss's marker out, as the animation leaves it that CrossOutBeaten plays when he has just fallen.
 void CrossOutAtOnce(const SceneObject& bossMarker) {
     const Ref<Animator> animator = bossMarker.GetComponentInChildren<Animator>(kInactiveToo);
     if (!animator) return;
     animator->SetEnabled(false);
-    bossMarker.FindChild("Killed")->GetComponent<Image>()->color = Color(); // opaque, as at the end of the animation
+    bossMarker.FindChild("Killed")->GetComponent<Image>()->color = kOpaque;
 }
 
 bool WasBeatenInRun(DamageSource boss) {
@@ -190,9 +190,9 @@ void WorldMap::ShowTile(const Level& room, int x, int y) {
     const bool isKnown = world->wasLevelFragmentVisited.At(x, y) || IsKnownFromBeginning(room);
     picture.sprite = GetMapTile(tile.GetComponent<MapTile>()->imageIndex, isKnown);
 
-    const bool isHere = &room == world->currentLevel.get(); // a page is drawn before its first room is there
+    const bool isHere = &room == world->currentLevel.get(); // also before the page's first room is loaded
     const bool isLoadedSoon = room.loadedScene || room.loadingProgress;
-    picture.color = isHere || isLoadedSoon ? Color() : kUnloadedTile;
+    picture.color = isHere || isLoadedSoon ? kOpaque : kUnloadedTile;
 }
 
 // Shows the markers of the room's package and boss if the heroes have been in the room. A dead boss is crossed out.

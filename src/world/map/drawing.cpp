@@ -140,7 +140,7 @@ void WorldMap::PlaceTiles(int levelX, int levelY) {
     const Vec2 cell{float(levelX), float(levelY)};
     const int index = TileIndex(cell - room.gridPosition, room.gridSize);
     const Ref<SceneObject> tile = PutOnMap(PrefabReference::GetPrefab("MapTile"), tilesGroup, cell * kTileSize);
-    tile->GetComponent<Image>()->sprite = GetMapTile(index, false);
+    tile->GetComponent<Image>()->sprite = GetMapTile(index, /*filled=*/false);
     tile->GetComponent<MapTile>()->SetImageIndex(index);
     mapTilesImagesGrid.At(levelX, levelY) = tile;
 }

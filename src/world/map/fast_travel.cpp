@@ -84,8 +84,8 @@ Vec2 PlaceOfOpening(const WorldMap::EntranceImage& passage, const std::shared_pt
     return place;
 }
 
-// Prepares the heroes for a journey. Their jumps end, they can't shoot for a moment, and they get the full time to go
-// on with their combos.
+// Prepares the heroes for a journey: their jumps begin anew, they can't shoot for a moment, and they get the full time
+// to go on with their combos.
 void PrepareHeroesForJourney() {
     for (const WorldMap::Hero& hero : SessionData::FindInstance()->activePlayers) {
         hero->jumpCountNow = 0;
@@ -144,13 +144,13 @@ bool WorldMap::CanAffordFastTravel() {
 // Brings the texts about fast travel beside the map up to date: how often the heroes can still travel, why they can't
 // do so now, and which button begins it.
 void WorldMap::RefreshFastTravel(const Hero& hero) {
-    teleportUsages->Object().Parent()->SetActive(true);
+    teleportUsages->Object().Parent()->SetActive(true); // with all of these texts
     teleportTitleText->text = LocalizedText("WorldMap.FastTravelTitle");
     RefreshFastTravelCounter();
     const bool isPossible = CanFastTravel();
     ShowWhyLocked(!isPossible);
-    const bool isChoosing = fastTravel; // then he has begun already
-    ShowHowToBegin(hero, isPossible && !isChoosing && IsSteeredByPad(hero));
+    const bool hasBegun = fastTravel; // and he is choosing a passage
+    ShowHowToBegin(hero, isPossible && !hasBegun && IsSteeredByPad(hero));
 }
 
 // Says whether the room or the host keeps the heroes from travelling.
@@ -348,7 +348,8 @@ void WorldMap::UpdateFastTravelButtonsPadNavigation(const InputPlayer& controlle
     });
 }
 
-// Selects the button next to the first hero, at which the choice begins.
+// Gives the focus to the button next to the first hero, at which the choice begins. No arrow counts as chosen before:
+// the one with the focus marks itself in its next update.
 void WorldMap::SetDefaultFastTravelButtonSelection() {
     if (playerIcons.empty()) return;
     const Vec2 hero = playerIcons[0]->Position();
@@ -370,14 +371,15 @@ void WorldMap::OnClickDoTeleportButton() {
 }
 
 // Returns the arrow of the passage that the player has chosen. With a pad it has the focus. With mouse or finger no
-// arrow keeps that: there it is the one that was clicked last.
+// arrow keeps that: there it is the one that was clicked last, which `isSelected` says.
 Ref<FastTravelButton> WorldMap::ChosenArrow() const {
     const Ref<EventSystem> ui = EventSystem::Current();
     if (!ui) return {};
     Ref<FastTravelButton> clicked;
     for (const Ref<Button>& button : fastTravelButtons) {
         const Ref<FastTravelButton> arrow = ArrowOf(button);
-        if (ui->Selected() == &button->Object()) return arrow;
+        const bool hasFocus = ui->Selected() == &button->Object();
+        if (hasFocus) return arrow;
         if (arrow->isSelected) clicked = arrow;
     }
     return clicked;

@@ -23,7 +23,7 @@ namespace {
 constexpr int kLayoutChance = 25, kEnemyChance = 40; // percent; both must come up
 constexpr int kJunglePairChance = 25, kPairChance = 5;
 constexpr float kApart = 1.9f; // units
-constexpr float kDrop = 1;     // so that what stands beside an enemy on a slope isn't in the rock
+constexpr float kRaised = 1;   // units: so that what stands beside an enemy on a slope isn't in the rock
 
 constexpr float kSpikeHeight = 0.9f;  // what pricks: a little less than what is drawn, so that a near miss is one
 constexpr float kSpikesHurtEvery = 1; // seconds
@@ -90,9 +90,9 @@ bool IsTooClose(Vec3 place, const std::vector<Vec3>& taken) {
     return std::ranges::any_of(taken, [place](Vec3 other) { return (other - place).Length() < kApart; });
 }
 
-// Makes a thing to smash so far to the right of an enemy, unless that is too close to another one.
+// Makes a thing to smash beside an enemy, unless that is too close to another one. `aside` is how far to his right.
 void PutThingBeside(Vec3 enemy, int aside, const Ref<SceneObject>& parent, std::vector<Vec3>& taken) {
-    const Vec3 place = enemy + Vec3(float(aside), kDrop);
+    const Vec3 place = enemy + Vec3(float(aside), kRaised);
     if (IsTooClose(place, taken)) return;
     Instantiate(RandomOf(WorldPrefabReference::GetInstance()->destructibleDecorations), place, Rotation(0), parent);
     taken.push_back(place);
@@ -120,7 +120,7 @@ void PutThingsInto(const ChooseVariant& layout, int pairChance, std::vector<Vec3
 }
 
 // Gives a strip of spikes the area in which it hurts. Spikes are drawn as a straight line along the ground, and stick
-// out to its left.
+// out to its left. They hurt more in each book.
 void MakeSpikesHurt(SceneObject& strip, const std::vector<Vec2>& line, int worldIndex) {
     const Vec2 from = line.front(), to = line.back(), along = to - from;
     const Vec2 out = Vec2(-along.y, along.x).Unit() * kSpikeHeight;
@@ -131,7 +131,7 @@ void MakeSpikesHurt(SceneObject& strip, const std::vector<Vec2>& line, int world
     const Ref<CheckPlayerTrigger> trigger = strip.AddComponent<CheckPlayerTrigger>();
     trigger->dealDamage = true;
     trigger->damageVelocity = out * kSpikePush;
-    trigger->attackDamage = 10 + 5 * worldIndex; // more in each book
+    trigger->attackDamage = 10 + 5 * worldIndex;
     trigger->damageCooldownStart = kSpikesHurtEvery;
     trigger->damageInfo.source = kSpikeSources[std::clamp(worldIndex, 0, 3)];
 }
@@ -229,7 +229,7 @@ void Level::GenerateSketchTrapSpawnPoints() {
     const Ref<SceneObject> enemies = FindRootOfEnemies();
     if (!enemies) return;
     sketchTrapSpawnPointsPositions = TrapPointsAbove(*enemies, IsBasicWalker);
-    const size_t usable = SketchLevelTrap::FindPlacesNear(sketchTrapSpawnPointsPositions).size();
+    const size_t usable = SketchLevelTrap::FindPlacesNear(sketchTrapSpawnPointsPositions).size(); // as the trap does
     if (usable < kFewestTrapPoints) sketchTrapSpawnPointsPositions = TrapPointsAbove(*enemies, IsRealEnemy);
 }
 

@@ -18,7 +18,7 @@ Clearance::Clearance(const RoomShape& shape) {
 
     AddRockAround(shape.walls);
     for (const std::vector<Vec2>& rock : shape.rocks) AddRockBetween(FindCrossings(rock));
-    for (int column = 0; column < Columns(); ++column) FindGaps(column); // between all of that rock
+    for (int column = 0; column < Columns(); ++column) FindGaps(column); // between all of that rock, so it comes first
     for (const RoomShape::Floor& floor : shape.floors) AddFloor(floor);
     for (const Box& spikes : shape.spikes) AddSpikes(spikes);
 }
@@ -27,8 +27,11 @@ Clearance::Clearance(const RoomShape& shape) {
 // with the walls, where the room's air begins. It begins again at the next crossing, and goes on to an endless height.
 void Clearance::AddRockAround(const std::vector<Vec2>& walls) {
     HeightsBySlice crossings = FindCrossings(walls);
-    for (std::vector<float>& heights : crossings) heights.insert(heights.end(), {-kEndless, kEndless});
-    AddRockBetween(std::move(crossings));
+    for (std::vector<float>& heights : crossings) {
+        heights.push_back(-kEndless);
+        heights.push_back(kEndless);
+    }
+    AddRockBetween(std::move(crossings)); // which sorts them
 }
 
 // A slice lies between the middles of two columns, and has the number of the left one.
@@ -97,12 +100,13 @@ void Clearance::AddFloor(const RoomShape::Floor& floor) {
     }
 }
 
-// Notes in each column the heights at which feet are too near to these spikes.
+// Notes in each column the heights at which feet are too near to these spikes. They may be a column further away than
+// they can touch the hero.
 void Clearance::AddSpikes(const Box& spikes) {
     for (int column = 0; column < Columns(); ++column) {
         const float x = Middle(column);
-        const bool canTouch = x > spikes.min.x - kHalfHero - kColumn && x < spikes.max.x + kHalfHero + kColumn;
-        if (canTouch) columns_[column].spikes.push_back({spikes.min.y - hero_measures::kHeight, spikes.max.y});
+        const bool isNear = x > spikes.min.x - kHalfHero - kColumn && x < spikes.max.x + kHalfHero + kColumn;
+        if (isNear) columns_[column].spikes.push_back({spikes.min.y - hero_measures::kHeight, spikes.max.y});
     }
 }
 

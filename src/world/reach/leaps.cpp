@@ -54,9 +54,10 @@ Flight BeginWithSlip(const Clearance& clearance, Vec2 start, Leap leap, float ju
 }
 }
 
-// Finds where a hero gets from this spot through the air.
+// Finds where a hero gets from this spot through the air. Called when all walks and rides have been found, since leaps
+// that lead to the same places are needless.
 void ReachGraph::FindLeaps(int from) {
-    const bool isOutsideRoom = (*this)[from].opening != kNone;
+    const bool isOutsideRoom = (*this)[from].opening != kNone; // at an opening heroes have left
     if (isOutsideRoom) return;
     for (const Leap& leap : kLeaps)
         for (float side : {-1.f, 1.f}) {

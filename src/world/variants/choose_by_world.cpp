@@ -23,7 +23,7 @@ bool SkipsToEpilogue(GameData::StoryVariant story) {
     return hasReachedEpilogue;
 }
 
-// Returns the book that is neither played nor next.
+// Returns the comic book that is neither played nor next. After the last one the first one is next.
 int RemainingBook(int played) {
     if (played == kFactory) return kJungle;
     if (played == kHive) return kFactory;

@@ -89,11 +89,11 @@ bool IsSpotOfPackage(const Ref<SceneObject>& variant) {
            CommonTools::GetComponentInChildrenOnly<PackageProxy>(variant);
 }
 
-// Asks whether the layout is marked as easy, and is more than mere ground.
-bool IsEasy(const SceneObject& variant, const Rating& rating) {
-    const bool isMarkedEasy = rating.markedTier == 0;
+// Asks whether the layout is marked as easy. Mere ground, without any enemies, doesn't count as that.
+bool IsMarkedEasy(const SceneObject& variant, const Rating& rating) {
+    const bool hasEasyMark = rating.markedTier == 0;
     const bool isMereGround = !rating.HasEnemies() && Holds<TerrainPath>(variant);
-    return isMarkedEasy && !isMereGround;
+    return hasEasyMark && !isMereGround;
 }
 
 // Returns how likely a layout is compared with the others that the page admits. In the jungle all are equally likely.
@@ -101,7 +101,7 @@ bool IsEasy(const SceneObject& variant, const Rating& rating) {
 // those that are marked as easy; the others are equally likely.
 int WeightByBook(const SceneObject& variant, const Rating& rating, int worldIndex) {
     if (worldIndex == kJungle) return 1;
-    if (worldIndex == kFactory && !IsEasy(variant, rating)) return kFactoryWeight;
+    if (worldIndex == kFactory && !IsMarkedEasy(variant, rating)) return kFactoryWeight;
     const bool isOfSomePage = rating.HasEnemies() && rating.firstPage < int(std::size(kWeightByPage));
     return isOfSomePage ? kWeightByPage[rating.firstPage] : 1;
 }
@@ -119,8 +119,8 @@ int RollWeight(const Ref<SceneObject>& variant, const World& world) {
     return rating.bonus + WeightByBook(*variant, rating, world.worldIndex);
 }
 
-// Draws one of the variants by their weights, or any of them when none fits the page. Returns kNoVariant if one of them
-// is missing in the room's scene.
+// Draws one of the variants by their weights. When none fits the page, any of them may come, whatever spoke against it.
+// Returns kNoVariant if one of them is missing in the room's scene.
 int DrawVariant(const ChooseVariant& chooser) {
     const World& world = *World::FindInstance();
     std::vector<int> weights;
