@@ -261,18 +261,16 @@ Color WorldMap::PassageColor(const std::vector<PageColors>& colorsByWorld) const
 }
 
 // Shows packages, bosses and passages that the heroes haven't found. Called when one of them has a compass, which
-// neither works in the epilogue nor finds secrets, or when a developer wants to see all.
+// neither works in the epilogue nor finds secrets, or when a developer wants to see all. Passages that the heroes know
+// are `isOpened`, and drawn already; the page's exit has no toLevel.
 void WorldMap::RevealMap() {
     if (!world) return;
     const bool doesCompassWork = world->worldIndex < kEpilogue;
     if (!doesCompassWork && !isDevModeMapRevealed) return;
     for (const IntrestPoint& package : packageMarkers.array2DAsList) package.SetActive(true);
     for (const IntrestPoint& boss : bossMarkers.array2DAsList) boss.SetActive(true);
-    for (const EntranceImage& passage : entrancesImages) {
-        const bool isExitOfPage = !passage.toLevel;
-        const bool isKnown = passage.isOpened; // and so drawn already
-        if (!isExitOfPage && !isKnown) passage.image->color = PassageColor(closedEntrancesColorsByWorld);
-    }
+    for (const EntranceImage& passage : entrancesImages)
+        if (passage.toLevel && !passage.isOpened) passage.image->color = PassageColor(closedEntrancesColorsByWorld);
 }
 
 // Reveals the map if any hero has an item that does so.

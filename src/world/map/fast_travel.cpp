@@ -136,9 +136,9 @@ bool WorldMap::CanFastTravel() {
     return !hasPageJustBegun || GameData::FindInstance()->BuildVersion()->isDevBuild;
 }
 
+// Returns whether the heroes may travel from their room, and have a charge left for it.
 bool WorldMap::CanAffordFastTravel() {
-    const int charges = SessionData::FindInstance()->player->teleportUsagesCounter;
-    return CanFastTravel() && charges > 0;
+    return CanFastTravel() && SessionData::FindInstance()->player->teleportUsagesCounter > 0;
 }
 
 // Brings the texts about fast travel beside the map up to date: how often the heroes can still travel, why they can't
@@ -161,7 +161,8 @@ void WorldMap::ShowWhyLocked(bool isLocked) {
     reason.UpdateText();
 }
 
-// Names the pad's button that begins the choice of a passage.
+// Names the pad's button that begins the choice of a passage. The whole line is hidden when it can't begin, and only
+// the button when a developer wants no prompts.
 void WorldMap::ShowHowToBegin(const Hero& hero, bool canBegin) {
     fastTravelPadPrompt->Object().Parent()->SetActive(canBegin);
     fastTravelPadPrompt->Object().SetActive(!UIButtons::IsHiddenForDevelopers());
@@ -205,7 +206,6 @@ void WorldMap::ShowFastTravelPrompts(const Hero& hero) {
     prompts.SetSideButton(back, Prompt::Back);
     prompts.SetSideButton(confirm, Prompt::Confirm);
     if (!IsSteeredByPad(hero)) {
-
         back->GetComponent<Button>()->clicked.Add(*this, [this] { CancelFastTravel(); });
         confirm->GetComponent<Button>()->clicked.Add(*this, [this] { OnClickDoTeleportButton(); });
         prompts.DeactivateButton(confirm); // until a passage is chosen
@@ -307,7 +307,8 @@ bool WorldMap::IsChoiceOver(const Hero& hero) const {
     return isMapClosing || isCancelled || hasLostPad;
 }
 
-// Called each frame while a passage is chosen with a pad. The stick selects one, and a button travels there.
+// Called each frame while a passage is chosen with a pad. The stick selects one, and a button travels there; but not
+// while a player still has time to read what has just opened.
 void WorldMap::ChooseByPad(const InputPlayer& controller) {
     UpdateFastTravelButtonsPadNavigation(controller);
     const Ref<EventSystem> ui = EventSystem::Current();
@@ -397,10 +398,9 @@ std::shared_ptr<Level> WorldMap::RoomBehind(size_t passageIndex, Direction side)
 
 // Sends the heroes through the passage on which this arrow is, to the side to which it points.
 void WorldMap::DoTeleport(const FastTravelButton& selectedfastTravelButton) {
-    const EntranceImage& passage = entrancesImages.at(selectedfastTravelButton.index);
-    const std::shared_ptr<Level> target =
-        RoomBehind(selectedfastTravelButton.index, selectedfastTravelButton.direction);
-    TravelTo(PlaceOfOpening(passage, target), target);
+    const FastTravelButton& arrow = selectedfastTravelButton;
+    const std::shared_ptr<Level> target = RoomBehind(arrow.index, arrow.direction);
+    TravelTo(PlaceOfOpening(entrancesImages.at(arrow.index), target), target);
 }
 
 // A client only asks: the host may just have gone elsewhere, or be shut in.

@@ -101,15 +101,17 @@ void TakeClientsWish(WorldMap& map, bool wantsMap) {
 // Called on a client when its host has opened or closed the map. Does the same here.
 void FollowHost(WorldMap& map, bool hasOpened) {
     const WorldMap::Hero ownHero = OwnHeroOnline();
-    const bool choosesWithMap = !WorldMap::IsSteeredByPad(ownHero); // with mouse or finger, he can travel at once
     if (hasOpened) {
         map.ShowMap(ownHero);
-    } else if (choosesWithMap) {
-        map.CancelFastTravel(); // which also closes the map for him
-    } else {
-        map.HideMap();
-        ownHero->AddHideMapInvulnerability(); // his player hasn't closed it, and sees the fight only now
+        return;
     }
+    const bool choosesWithMap = !WorldMap::IsSteeredByPad(ownHero); // with mouse or finger he can travel at once
+    if (choosesWithMap) {
+        map.CancelFastTravel(); // which then also closes the map
+        return;
+    }
+    map.HideMap();
+    ownHero->AddHideMapInvulnerability(); // his player hasn't closed it, and sees the fight only now
 }
 
 // Rooms outside the page's grid aren't on the map, and neither is a main boss's page.
@@ -360,8 +362,7 @@ void WorldMap::Abandon() {
 }
 
 // Called when a player wants to close the map, by whatever key or button. The host closes it on both devices. A client
-// asks the host to do that; but while the client's hero mustn't see the map anyway, `canBeVisible` is false, and he
-// needn't ask.
+// only asks for that, and not even that while its hero mustn't see the map anyway: then `canBeVisible` is false.
 void WorldMap::OnClickHideMap(bool canBeVisible) {
     if (TorvexMultiplayer::IsHost()) {
         HideMap();

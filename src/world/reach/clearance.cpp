@@ -27,10 +27,7 @@ Clearance::Clearance(const RoomShape& shape) {
 // with the walls, where the room's air begins. It begins again at the next crossing, and goes on to an endless height.
 void Clearance::AddRockAround(const std::vector<Vec2>& walls) {
     HeightsBySlice crossings = FindCrossings(walls);
-    for (std::vector<float>& heights : crossings) {
-        heights.push_back(-kEndless);
-        heights.push_back(kEndless);
-    }
+    for (std::vector<float>& heights : crossings) heights.insert(heights.end(), {-kEndless, kEndless});
     AddRockBetween(std::move(crossings)); // which sorts them
 }
 

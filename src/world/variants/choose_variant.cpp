@@ -171,7 +171,7 @@ void ChooseVariant::SetAndApply() {
 
     const bool isNoneChosen = size_t(chosenVariant) >= variants.size(); // as in a room without enemies
     if (isNoneChosen) ShowAll(variants, /*isShown=*/false);
-    Apply(); // which does nothing then
+    Apply();
 }
 
 // Chooses a variant that suits the room: usually by chance. A room without enemies gets none. A benchmark gets the same

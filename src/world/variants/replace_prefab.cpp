@@ -196,10 +196,8 @@ void ReplaceDirectionSaw::MountOnRock() {
     const RockAround rock(Position());
     const bool isInAir = rock.Sides() == 0, isInsideRock = rock.Sides() == 4;
     if (isInAir) return;
-    if (!isInsideRock) {
-        const Ref<SceneObject> original = FittingSaw(*this, rock);
-        if (original) LightAll(*Instantiate(original, Position()));
-    }
+    const Ref<SceneObject> original = isInsideRock ? nullptr : FittingSaw(*this, rock);
+    if (original) LightAll(*Instantiate(original, Position()));
     Destroy(Object());
     replaced = true;
 }
