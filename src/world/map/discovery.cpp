@@ -279,8 +279,8 @@ void WorldMap::FollowCompass() {
     if (std::ranges::any_of(SessionData::FindInstance()->activePlayers, hasCompass)) RevealMap();
 }
 
-// Called when a developer wants to see the whole map. That lasts until the program ends. He can also travel on it as
-// often as he likes, and for that all rooms have to be loaded.
+// Called when a developer wants to see the whole map, which lasts until the program ends. He can also travel to every
+// room, for which all of them have to be loaded, and as often as he likes.
 void WorldMap::DevModeRevealMap() {
     isDevModeMapRevealed = true;
     World::FindInstance()->needToLoadLevels = true;

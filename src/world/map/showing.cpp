@@ -217,7 +217,8 @@ bool WorldMap::IsPressForSomethingElse(const Hero& presser) const {
            presser->controller->WasPressed("MenuAdditionalAction");
 }
 
-// Asks whether nothing that is going on now forbids the map to this hero.
+// Asks whether nothing that is going on now forbids the map to this hero: a popup, the turn of the page, the intro of a
+// boss or the main menu.
 bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
     const Level& room = *world->currentLevel;
     const bool isPopupOpen = GameOptions::FindInstance()->blockInput; // and takes all keys
@@ -328,7 +329,8 @@ void WorldMap::LayOutSheet() {
     RefreshDisplayedChapterText();
 }
 
-// Shows new players where the page ends, and what the map's arrows mean.
+// Shows new players where the page ends, and what the map's arrows mean. How to travel is shown only while a passage is
+// chosen.
 void WorldMap::ShowHints() {
     const GameData& profile = *GameData::FindInstance();
     const bool isNewPlayer = profile.heroStats.GetPagesCompleted() < kPagesWithExitHint;
