@@ -354,11 +354,12 @@ void WorldMap::ShowNpcOfPackage(Level& room, IntrestPoint& package) {
     package.visited = true;
     room.swapedToNpcOnMap = true;
 
-    // That the heroes have seen him needn't be known any more. Only while a stored run is loaded, its rooms still ask
-    // for it: a package that was seen doesn't become a trap.
+    // packageSeenInGame has served its purpose. Only while a stored run is loaded it has another one: it keeps the
+    // package from becoming a trap.
     if (!IsContinuing()) room.packageSeenInGame = false;
 }
 
+// Puts a marker with this icon in place of the package's former one. It is hidden if that was.
 void WorldMap::ReplacePackageMarker(IntrestPoint& package, const Ref<SceneObject>& icon) {
     const Ref<SceneObject> former = package.markerObject;
     package.markerObject = PutOnMap(icon, packagesGroup, former->LocalPosition());

@@ -177,8 +177,9 @@ void WorldMap::FollowMapKeys() {
     FollowPeek(peeker);
 }
 
-// Called each frame with the hero whose player holds the map's key, if there is one. Any press opens the map, or closes
-// it. After a tap it stays open until the next one; after a long press it closes as the key is let go.
+// Called each frame with the hero whose player holds the map's key, if there is one, and whether it was held in the
+// last frame. Any press opens the map, or closes it. After a tap it stays open until the next one; after a long press
+// it closes as the key is let go. showMapTimer counts how long that press has been.
 void WorldMap::FollowTapOrLongPress(const Hero& holder, bool wasKeyHeld) {
     const bool isNewPress = holder && !wasKeyHeld;
     if (isNewPress && !IsPressForSomethingElse(holder)) {

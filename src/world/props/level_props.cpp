@@ -229,8 +229,8 @@ void Level::GenerateSketchTrapSpawnPoints() {
     const Ref<SceneObject> enemies = FindRootOfEnemies();
     if (!enemies) return;
     sketchTrapSpawnPointsPositions = TrapPointsAbove(*enemies, IsBasicWalker);
-    const size_t usable = SketchLevelTrap::FindPlacesNear(sketchTrapSpawnPointsPositions).size(); // as the trap does
-    if (usable < kFewestTrapPoints) sketchTrapSpawnPointsPositions = TrapPointsAbove(*enemies, IsRealEnemy);
+    const size_t placesToStand = SketchLevelTrap::FindPlacesNear(sketchTrapSpawnPointsPositions).size();
+    if (placesToStand < kFewestTrapPoints) sketchTrapSpawnPointsPositions = TrapPointsAbove(*enemies, IsRealEnemy);
 }
 
 // A room keeps one explosive barrel of those among the candidates for a swap. The others are destroyed, and leave that

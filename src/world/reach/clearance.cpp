@@ -10,6 +10,7 @@ constexpr float kOnFloor = 0.02f;                      // units: feet so little 
 constexpr float kCornerStand = 1.3f; // units: on the steepest slope the hero's corner holds its middle so high
 }
 
+// Works out for each column at which heights a hero fits, what he stands on there, and where spikes hurt him.
 Clearance::Clearance(const RoomShape& shape) {
     if (shape.walls.empty()) return;
     const auto [leftmost, rightmost] = std::ranges::minmax(shape.walls, {}, &Vec2::x);

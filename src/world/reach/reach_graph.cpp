@@ -246,7 +246,7 @@ int ReachGraph::ArrivalFromBelow(Vec2 opening) const {
         if (isAbove) lowest = std::min(lowest, floor.y);
     }
     const Clearance::Span* shaft = clearance_.GapAt(clearance_.ColumnAt(opening.x), opening.y);
-    const bool isWayFree = shaft && lowest <= shaft->high;
+    const bool isWayFree = shaft && lowest <= shaft->high; // never without a floor, as `lowest` is infinite then
     return isWayFree ? SpotAt({opening.x, lowest}) : kNone;
 }
 
