@@ -276,7 +276,7 @@ struct Level {
     void ChooseEpilogueVariants();
 
     // Finding one's way.
-    void FindLowestCollider();
+    void NoteLowestRock();
     void GenerateOneWayList();
     void GenerateCollisionRegions(); // grass and rock, for what a shot kicks up
     void CreateAIMap();

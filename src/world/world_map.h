@@ -137,11 +137,11 @@ public:
     // Fast travel.
     static bool MayLead(); // the player of this device
     static bool CanFastTravel();
-    static bool MayTravel(); // now, and with a charge left
+    static bool CanAffordFastTravel(); // with a charge left
     void OpenFastTravel(const Hero& hero);
     void CancelFastTravel();
     void LetGo(const Hero& hero); // who leaves chooses no passage any more
-    std::shared_ptr<Level> TargetOf(const FastTravelButton& arrow) const;
+    std::shared_ptr<Level> RoomBehind(size_t passageIndex, Direction side) const;
     void OnClickDoTeleportButton();
     static void TravelTo(Vec2 arrival, const std::shared_ptr<Level>& target); // with both devices
     static void FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_ptr<Level>& targetLevel);
@@ -153,7 +153,7 @@ public:
 
 private:
     Asset<Sprite> GetMapTile(int idx, bool filled) const;
-    void ForgetLastPage();
+    void BeginEmptyMap();
     void CleanIntrestPoints();
     void PlaceTiles(int levelX, int levelY);
     void PlaceEntrances(const std::shared_ptr<Level>& level);
@@ -169,7 +169,7 @@ private:
     Color PassageColor(const std::vector<PageColors>& colorsByWorld) const;
     void UpdateMarkersOf(Level& room, int x, int y);
     void UpdatePackageMarker(Level& room, IntrestPoint& package);
-    void GiveIconOfNpc(Level& room, IntrestPoint& package);
+    void ShowNpcOfPackage(Level& room, IntrestPoint& package);
     void ReplacePackageMarker(IntrestPoint& package, const Ref<SceneObject>& icon);
     void UpdateSecretMarker(const Level& room, IntrestPoint& secret);
     void UpdateTimeOfContract();
@@ -178,10 +178,10 @@ private:
 
     Hero ControllingHero() const;
     void FollowMapKeys();
-    void FollowTapOrLongPress(const Hero& holder);
+    void FollowTapOrLongPress(const Hero& holder, bool wasKeyHeld);
     void FollowPeek(const Hero& peeker);
     bool IsCancelPressed() const;
-    bool IsPressForOtherMenu(const Hero& presser) const;
+    bool IsPressForSomethingElse(const Hero& presser) const;
     bool CanBeVisible(const PlatformerCharacter2D& hero) const;
     void OpenOrClose();
     void OpenForBoth(const Hero& opener);
@@ -200,7 +200,6 @@ private:
     void ShowHowToBegin(const Hero& hero, bool canBegin);
     void EndChoice(const Hero& hero);
     void ShowFastTravelPrompts(const Hero& hero);
-    void MakePromptsClickable();
     void ShowFastTravelHint(const Hero& hero);
     void CreateFastTravelButtons(const Hero& hero);
     void CreateFastTravelButton(int passageIndex, const Hero& hero);

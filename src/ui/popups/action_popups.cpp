@@ -72,7 +72,7 @@ Vec2 WayAround(const Rect& other, const Rect& bubble, float mayRise, float middl
 
 bool CanTravelNow() {
     const Ref<WorldMap> map = World::FindInstance()->worldMap;
-    return map && map->canShowMap && WorldMap::MayTravel();
+    return map && map->canShowMap && WorldMap::CanAffordFastTravel();
 }
 
 // Where somebody is met, or much is going on, nobody needs to be told how to travel.

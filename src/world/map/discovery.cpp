@@ -33,7 +33,7 @@ COMPONENT(EpilogueDoorIcon)
 
 namespace {
 constexpr float kUsedUpAlpha = 0.2f;
-constexpr Color kUnloadedTile{0.33f, 0.33f, 0.33f, 1}, kUnknownPassage{1, 1, 1, 0};
+constexpr Color kOpaque, kUnloadedTile{0.33f, 0.33f, 0.33f, 1}, kInvisible{1, 1, 1, 0};
 constexpr int kDeveloperTeleports = 999;
 constexpr bool kWithTenths = true; // of seconds
 
@@ -51,12 +51,12 @@ void Fade(const SceneObject& marker) {
     if (const Ref<Text> label = marker.GetComponentInChildren<Text>(kInactiveToo)) label->Object().SetActive(false);
 }
 
-// Crosses a dead boss's marker out without the animation that CrossOutBeaten plays when he has just fallen.
+// Crosses a dead boss's marker out, as the animation leaves it that CrossOutBeaten plays when he has just fallen.
 void CrossOutAtOnce(const SceneObject& bossMarker) {
     const Ref<Animator> animator = bossMarker.GetComponentInChildren<Animator>(kInactiveToo);
     if (!animator) return;
     animator->SetEnabled(false);
-    bossMarker.FindChild("Killed")->GetComponent<Image>()->color = Color(); // opaque, as at the end of the animation
+    bossMarker.FindChild("Killed")->GetComponent<Image>()->color = kOpaque;
 }
 
 bool WasBeatenInRun(DamageSource boss) {
@@ -77,17 +77,19 @@ void ShowEpilogueDoors(SceneObject& marker) {
     icon->OpenDoors(isDemonDead && isVampireDead && isVikingDead);
 }
 
-// Plays once how the marker of a boss is crossed out who has fallen since the map was drawn.
+// Plays once how the marker of a boss is crossed out who has fallen since the map was drawn. `bossPlacedOnMap` was set
+// when he got his marker; here it means that he isn't crossed out yet.
 void CrossOutBeaten(Level& room, WorldMap::IntrestPoint& boss) {
     const bool isMarkedAlive = boss.markerObject && room.bossPlacedOnMap;
     const bool wasJustBeaten = isMarkedAlive && !room.HasBoss();
     if (!wasJustBeaten) return;
     boss.markerObject->GetComponentInChildren<Animator>(kInactiveToo)->SetTrigger("Killed");
-    boss.visited = true;          // he counts as discovered
-    room.bossPlacedOnMap = false; // the map has no living boss there any more, so this happens only once
+    boss.visited = true; // he counts as discovered
+    room.bossPlacedOnMap = false;
 }
 
-// Returns the package in the heroes' room. That is whatever they can open or use there, except the way to a secret.
+// Returns the package in the heroes' room: whatever they can open or use there, except the way to a secret. If there
+// are several such things, the last one counts.
 Ref<InteractableItem> FindPackageOfRoom() {
     Ref<InteractableItem> package;
     for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active()))
@@ -160,7 +162,7 @@ bool WorldMap::EntranceImage::WereCoordsVisited(bool from) const {
     return World::FindInstance()->wasLevelFragmentVisited.At(int(cell.x), int(cell.y));
 }
 
-// Brings the map up to date when it opens and when the heroes enter a room.
+// Shows on the map what the heroes have found. Called when it opens, and when they enter a room.
 void WorldMap::OnShow() {
     if (!world || !world->HasGrid()) return;
     for (int x = 0; x < mapTilesImagesGrid.sizeX; ++x)
@@ -171,13 +173,14 @@ void WorldMap::OnShow() {
             ShowMarkers(*room, x, y);
         }
     for (EntranceImage& passage : entrancesImages) {
-        if (passage.toLevel)
-            ShowPassage(passage);
-        else
+        const bool isExitOfPage = !passage.toLevel;
+        if (isExitOfPage)
             ShowExit(passage);
+        else
+            ShowPassage(passage);
     }
     MarkPackageWhereItStands();
-    FollowCompass();
+    FollowCompass(); // last, because it shows what the steps above have hidden
 }
 
 // Draws a cell of the map: filled if the heroes know it, and bright if its room can be entered soon.
@@ -187,9 +190,9 @@ void WorldMap::ShowTile(const Level& room, int x, int y) {
     const bool isKnown = world->wasLevelFragmentVisited.At(x, y) || IsKnownFromBeginning(room);
     picture.sprite = GetMapTile(tile.GetComponent<MapTile>()->imageIndex, isKnown);
 
-    const bool isHere = &room == world->currentLevel.get(); // a page is drawn before its first room is there
+    const bool isHere = &room == world->currentLevel.get(); // also before the page's first room is loaded
     const bool isLoadedSoon = room.loadedScene || room.loadingProgress;
-    picture.color = isHere || isLoadedSoon ? Color() : kUnloadedTile;
+    picture.color = isHere || isLoadedSoon ? kOpaque : kUnloadedTile;
 }
 
 // Shows the markers of the room's package and boss if the heroes have been in the room. A dead boss is crossed out.
@@ -209,15 +212,14 @@ void WorldMap::ShowExit(const EntranceImage& exit) {
     arrow->SetActive(wasVisited);
 }
 
-// Shows a passage if the heroes know it, because they have been on one of its sides or it leads out of the room in
-// which the page begins. Others are drawn clear.
+// Draws a passage if the heroes know it: they have been on one of its sides, or it leads out of the page's first room,
+// which `isLeftTopLevel` marks. Others are invisible. `isOpened` notes for RevealMap that this one is known.
 void WorldMap::ShowPassage(EntranceImage& passage) {
-    const bool wasPassed =
+    const bool wasSeen =
         passage.WereCoordsVisited(EntranceImage::kFrom) || passage.WereCoordsVisited(EntranceImage::kTo);
-    const bool isAtStart = passage.fromLevel->isLeftTopLevel || passage.toLevel->isLeftTopLevel; // where it begins
-    const bool isKnown = wasPassed || isAtStart;
-    passage.isOpened = isKnown; // so RevealMap leaves it as it is
-    passage.image->color = isKnown ? PassageColor(openEntrancesColorsByWorld) : kUnknownPassage;
+    const bool isOfFirstRoom = passage.fromLevel->isLeftTopLevel || passage.toLevel->isLeftTopLevel;
+    passage.isOpened = wasSeen || isOfFirstRoom;
+    passage.image->color = passage.isOpened ? PassageColor(openEntrancesColorsByWorld) : kInvisible;
     PointToUnvisitedSide(passage);
 }
 
@@ -225,28 +227,30 @@ void WorldMap::ShowPassage(EntranceImage& passage) {
 void WorldMap::PointToUnvisitedSide(const EntranceImage& passage) {
     const bool wasFromVisited = passage.WereCoordsVisited(EntranceImage::kFrom);
     const bool wasToVisited = passage.WereCoordsVisited(EntranceImage::kTo);
+    const bool isOneSideUnvisited = wasFromVisited != wasToVisited;
     const Ref<SceneObject> arrow = passage.image->Object().Child(0);
+    arrow->SetActive(isOneSideUnvisited);
+    if (!isOneSideUnvisited) {
+        std::erase(arrowsList, arrow); // or the end of fast travel, which has hidden those arrows, would show it again
+        return;
+    }
     const float towardsTo = passage.direction == Direction::Up ? 90 : 0; // degrees; else it lies to the right
     const float towardsFrom = towardsTo + 180;
     arrow->SetLocalRotation(Rotation(wasFromVisited ? towardsTo : towardsFrom));
-
-    const bool isOneSideUnvisited = wasFromVisited != wasToVisited;
-    arrow->SetActive(isOneSideUnvisited);
-    // Fast travel hides the arrows, and shows those in arrowsList again at its end. This one isn't to come back.
-    if (!isOneSideUnvisited) std::erase(arrowsList, arrow);
 }
 
-// Moves the marker of the package in the heroes' room from the middle of the room to where the package stands.
+// Moves the marker of the package in the heroes' room from the middle of the room to where the package stands. The room
+// remembers that place, also in a stored run.
 void WorldMap::MarkPackageWhereItStands() {
     const std::shared_ptr<Level> here = world->currentLevel;
     if (!here || !here->wasVisited || !here->hasPackage) return;
-    const bool isOnPage = world->GetLevelFromGridPosition(here->gridPosition) == here;
-    if (!isOnPage) return;
+    const bool isOnMap = world->GetLevelFromGridPosition(here->gridPosition) == here; // secret rooms aren't
+    if (!isOnMap) return;
     const Ref<SceneObject> marker =
         packageMarkers.At(int(here->gridPosition.x), int(here->gridPosition.y)).markerObject;
     const Ref<InteractableItem> package = FindPackageOfRoom();
     if (!marker || !package) return;
-    here->packageMark.place = PlaceOnMap(*here, package->Position()); // which also a stored run keeps
+    here->packageMark.place = PlaceOnMap(*here, package->Position());
     marker->SetLocalPosition(here->packageMark.place);
 }
 
@@ -256,8 +260,9 @@ Color WorldMap::PassageColor(const std::vector<PageColors>& colorsByWorld) const
     return colorsByWorld.at(size_t(world->worldIndex)).list.at(size_t(world->worldSubIndex));
 }
 
-// Shows packages, bosses and passages that the heroes haven't found, because one of them has a compass or a developer
-// wants to see them. Secrets stay hidden from a compass.
+// Shows packages, bosses and passages that the heroes haven't found. Called when one of them has a compass, which
+// neither works in the epilogue nor finds secrets, or when a developer wants to see all. Passages that the heroes know
+// are `isOpened`, and drawn already; the page's exit has no toLevel.
 void WorldMap::RevealMap() {
     if (!world) return;
     const bool doesCompassWork = world->worldIndex < kEpilogue;
@@ -274,8 +279,8 @@ void WorldMap::FollowCompass() {
     if (std::ranges::any_of(SessionData::FindInstance()->activePlayers, hasCompass)) RevealMap();
 }
 
-// Called when a developer wants to see the whole map. That lasts until the program ends. He can also travel on it as
-// often as he likes, and for that all rooms have to be loaded.
+// Called when a developer wants to see the whole map, which lasts until the program ends. He can also travel to every
+// room, for which all of them have to be loaded, and as often as he likes.
 void WorldMap::DevModeRevealMap() {
     isDevModeMapRevealed = true;
     World::FindInstance()->needToLoadLevels = true;
@@ -283,13 +288,13 @@ void WorldMap::DevModeRevealMap() {
     SessionData::FindInstance()->player->teleportUsagesCounter = kDeveloperTeleports;
 }
 
-// Brings all markers on the map up to date, and then the statistics, which say how many there are and how many the
-// heroes have discovered. Called each frame while the map is open, and before somebody reads these statistics.
+// Brings all that is marked on the map up to date, and the statistics of it: how many markers there are, and how many
+// the heroes have discovered. Called each frame while the map is open, and before somebody reads these statistics.
 void WorldMap::UpdateObjectMarkers() {
+    UpdateTimeOfContract();
     const bool hasPage = world && world->HasGrid();
     if (!hasPage) {
         NoteCount({});
-        UpdateTimeOfContract();
         return;
     }
     for (int x = 0; x < mapTilesImagesGrid.sizeX; ++x)
@@ -297,8 +302,7 @@ void WorldMap::UpdateObjectMarkers() {
             const std::shared_ptr<Level>& room = world->levelsGrid.At(x, y);
             if (room) UpdateMarkersOf(*room, x, y);
         }
-    NoteCount(CountPoints(*this, *world));
-    UpdateTimeOfContract();
+    NoteCount(CountPoints(*this, *world)); // after the markers, which know what is discovered
     if (world->currentLevel) UpdatePlayerIcons();
 }
 
@@ -323,39 +327,39 @@ void WorldMap::UpdateMarkersOf(Level& room, int x, int y) {
     if (const Ref<SceneObject>& doors = epilogueDoorMarkers.At(x, y)) ShowEpilogueDoors(*doors);
 }
 
-// Shows on its marker what has become of the room's package: the heroes have seen who is in it, or it is used up.
+// Brings the marker of the room's package up to date. It shows who is in the package once the heroes know that. It has
+// a price until the package is used up, and then turns pale.
 void WorldMap::UpdatePackageMarker(Level& room, IntrestPoint& package) {
     const bool isMonsterToKill = room.monsterTrapPackage && room.hasNinjaTarget; // which has a marker of its own
     if (isMonsterToKill) package.SetActive(false);
     const bool wasUsedUpBeforeStoring = room.hadPackage;
-    if (wasUsedUpBeforeStoring) package.visited = true;
+    if (wasUsedUpBeforeStoring) package.visited = true; // it counts as discovered
 
-    const bool isKnownWhoIsIn = room.packageSeenInGame || world->worldIndex == kEpilogue || isDevModeMapRevealed;
-    const bool hasHisIcon = room.swapedToNpcOnMap;
-    // The map goes on showing him when the package is used up.
-    if (isKnownWhoIsIn && room.hasPackage) room.packageMark.npc = room.hasNPC;
-    if (isKnownWhoIsIn && !hasHisIcon) GiveIconOfNpc(room, package);
-
+    const bool isNpcKnown = room.packageSeenInGame || world->worldIndex == kEpilogue || isDevModeMapRevealed;
+    if (isNpcKnown) ShowNpcOfPackage(room, package);
     if (room.hasPackage)
         ShowPrice(*package.markerObject, room.packageMark.price);
     else
         Fade(*package.markerObject);
 }
 
-// Gives the package's marker the icon of whoever is in it, in place of the plain one, and notes in the room that this
-// is done. From then on the package counts as discovered.
-void WorldMap::GiveIconOfNpc(Level& room, IntrestPoint& package) {
+// Gives the package's marker the icon of whoever is in it, in place of the plain one. That is done once, which
+// `swapedToNpcOnMap` notes, and the package then counts as discovered.
+void WorldMap::ShowNpcOfPackage(Level& room, IntrestPoint& package) {
+    if (room.hasPackage) room.packageMark.npc = room.hasNPC; // kept when the package is used up
+    if (room.swapedToNpcOnMap) return;
     const auto icon = std::ranges::find(packageIcons, room.packageMark.npc, &PackageIcon::npc);
     if (icon == packageIcons.end()) return;
     ReplacePackageMarker(package, icon->iconTemplate);
     package.visited = true;
     room.swapedToNpcOnMap = true;
 
-    // packageSeenInGame has asked for the icon, and isn't needed any more. Only while a stored run is loaded, its rooms
-    // still ask for it: a package that was seen doesn't become a trap.
+    // packageSeenInGame has served its purpose. Only while a stored run is loaded it has another one: it keeps the
+    // package from becoming a trap.
     if (!IsContinuing()) room.packageSeenInGame = false;
 }
 
+// Puts a marker with this icon in place of the package's former one. It is hidden if that was.
 void WorldMap::ReplacePackageMarker(IntrestPoint& package, const Ref<SceneObject>& icon) {
     const Ref<SceneObject> former = package.markerObject;
     package.markerObject = PutOnMap(icon, packagesGroup, former->LocalPosition());
@@ -365,19 +369,19 @@ void WorldMap::ReplacePackageMarker(IntrestPoint& package, const Ref<SceneObject
     Destroy(former);
 }
 
-// Marks the way to the secret room where it really is, once the heroes have discovered it. The marker is pale when they
-// have used it. If they have promised to kill an enemy in the room, his marker is shown instead.
+// Marks the entrance of the secret room where it really is, once the heroes have discovered it. The marker is pale when
+// they have used it. If they have promised to kill an enemy in this room, his marker is shown instead.
 void WorldMap::UpdateSecretMarker(const Level& room, IntrestPoint& secret) {
-    const bool isKnown = room.secretDiscovered || isDevModeMapRevealed;
-    const bool isShown = isKnown && !room.hasNinjaTarget;
+    const bool isSeen = room.secretDiscovered || isDevModeMapRevealed;
+    const bool isShown = isSeen && !room.hasNinjaTarget;
     secret.SetActive(isShown);
     if (!isShown) return;
 
-    const Ref<SecretEntrance> way = FindWayToSecret(room, *world);
-    if (way) secret.markerObject->SetLocalPosition(PlaceOnMap(room, way->Position()));
+    const Ref<SecretEntrance> entrance = FindWayToSecret(room, *world);
+    if (entrance) secret.markerObject->SetLocalPosition(PlaceOnMap(room, entrance->Position()));
     if (!room.secretDiscovered) return; // only a developer sees it
-    secret.visited = true;              // for the statistics it counts as discovered
-    const bool wasUsed = way && way->wasVisited;
+    secret.visited = true;              // it counts as discovered
+    const bool wasUsed = entrance && entrance->wasVisited;
     if (wasUsed) Fade(*secret.markerObject);
 }
 

@@ -98,7 +98,7 @@ Asset<Sprite> WorldMap::GetMapTile(int idx, bool filled) const {
 // what the heroes know.
 void WorldMap::Generate(World& pageOwner) {
     world = pageOwner; // the map keeps it, to look its rooms up
-    ForgetLastPage();
+    BeginEmptyMap();
     for (int x = 0; x < world->levelsGrid.sizeX; ++x)
         for (int y = 0; y < world->levelsGrid.sizeY; ++y) {
             const std::shared_ptr<Level> room = world->levelsGrid.At(x, y);
@@ -114,16 +114,17 @@ void WorldMap::Generate(World& pageOwner) {
     inGameMap->SetActive(false); // until a player opens it
 }
 
-// Empties the map, also of what was drawn, and gives its lists the size of the new page.
-void WorldMap::ForgetLastPage() {
+// Takes the last page off the map, and gives the map's lists the size of the new one.
+void WorldMap::BeginEmptyMap() {
+    tilesGroup = Object().FindChild("Tiles");
+    entrancesGroup = Object().FindChild("Entrances");
+    entrancesGroupFastTravel = Object().Parent()->FindChild("Enterances_FastTravelMarkers");
+    CleanIntrestPoints(); // on these layers, and others
+
     const int width = world->levelsGrid.sizeX, height = world->levelsGrid.sizeY;
     mapTilesImagesGrid = ninjaTargetMarkers = epilogueDoorMarkers = {width, height};
     packageMarkers = bossMarkers = secretMarkers = {width, height};
     entrancesImages.clear();
-    tilesGroup = Object().FindChild("Tiles");
-    entrancesGroup = Object().FindChild("Entrances");
-    entrancesGroupFastTravel = Object().Parent()->FindChild("Enterances_FastTravelMarkers");
-    CleanIntrestPoints();
 }
 
 // Takes away all that was drawn of the last page.
@@ -139,7 +140,7 @@ void WorldMap::PlaceTiles(int levelX, int levelY) {
     const Vec2 cell{float(levelX), float(levelY)};
     const int index = TileIndex(cell - room.gridPosition, room.gridSize);
     const Ref<SceneObject> tile = PutOnMap(PrefabReference::GetPrefab("MapTile"), tilesGroup, cell * kTileSize);
-    tile->GetComponent<Image>()->sprite = GetMapTile(index, false);
+    tile->GetComponent<Image>()->sprite = GetMapTile(index, /*filled=*/false);
     tile->GetComponent<MapTile>()->SetImageIndex(index);
     mapTilesImagesGrid.At(levelX, levelY) = tile;
 }
@@ -155,18 +156,20 @@ void WorldMap::PlaceEntrances(const std::shared_ptr<Level>& level) {
     }
 }
 
-// Draws a passage, and lists it with the room and the cell on each of its sides.
+// Draws a passage on the border between two rooms, and lists it with the room and the cell on each of its sides.
+// Positions are in cells of the page.
 void WorldMap::PlacePassage(const std::shared_ptr<Level>& level, int entrance) {
-    const Direction side = level->description.entrancesDirections[entrance];
     const Vec2 onBorder = level->entrancesCastOntoGridPositions.at(entrance);
     const Vec2 beyond = level->GetEntranceTargetGridPosition(entrance);
-    const Vec2 inside = onBorder * 2 - beyond; // as far from the border, on its other side
+    const Vec2 inside = onBorder - (beyond - onBorder); // as far from the border, on its other side
+    const Direction side = level->description.entrancesDirections[entrance];
+    const bool isThroughFloor = side == Direction::Up; // else through a wall
 
     const Ref<SceneObject> drawn =
         PutOnMap(PrefabReference::GetPrefab("Entrance"), entrancesGroup, onBorder * kTileSize);
-    drawn->GetComponent<Image>()->sprite = entrancesSprites[side == Direction::Up ? 1 : 0];
+    drawn->GetComponent<Image>()->sprite = isThroughFloor ? entrancesSprites[1] : entrancesSprites[0];
     if (world->worldIndex >= kEpilogue) { // its gutters are wider
-        drawn->SetLocalScale(side == Direction::Right ? Vec3{2, 1, 1} : Vec3{1, 2, 1});
+        drawn->SetLocalScale(isThroughFloor ? Vec3{1, 2, 1} : Vec3{2, 1, 1});
         drawn->Child(0)->SetLocalScale({0.5f, 1, 1});
     }
     entrancesImages.push_back({.image = drawn->GetComponent<Image>(),
@@ -178,7 +181,8 @@ void WorldMap::PlacePassage(const std::shared_ptr<Level>& level, int entrance) {
                                .entranceIndex = entrance});
 }
 
-// Marks what there is in the room. Each marker stays hidden until the heroes have found what it stands for.
+// Marks what there is in the room. Each marker stays hidden until the heroes have found what it stands for. A room of
+// several cells has its markers in the slots of the first one, for which alone MarkOnce makes them.
 void WorldMap::PlaceMarkers(Level& level, int levelX, int levelY) {
     IntrestPoint& package = packageMarkers.At(levelX, levelY);
     const bool wasUsedUpBeforeStoring = level.hadPackage; // it stays on the map
@@ -213,36 +217,37 @@ void WorldMap::PlaceNinjaChallengeMarker(const std::shared_ptr<Level>& level, in
 
 // Shows a clock on the marker of the enemy whom a hero has promised a ninja to kill. The hero's contract counts the
 // time that is left for it, and UpdateTimeOfContract writes that there from now on. Without a contract there is no
-// clock.
+// clock; of two contracts it shows the second hero's.
 void WorldMap::ConnectTimer(const SceneObject& ninjaMarker) {
     ninjaMarkerTimer = nullptr;
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
         const Ref<ContractKillChallengeComponent> contract = hero->GetComponent<ContractKillChallengeComponent>();
         if (!contract) continue;
-        connectedChallengeComponent = contract; // it counts the time
+        connectedChallengeComponent = contract;
         ninjaMarkerTimer = ninjaMarker.FindChild("TimerText")->GetComponent<Text>();
         ninjaMarkerTimer->Object().SetActive(true);
     }
 }
 
-// Called when the heroes discover the way to a secret in their room, whose lower left cell this is. Moves its marker on
-// the map from the middle of the room to where it really is.
+// Called when the heroes discover the way to a secret in their room, whose lower left cell on the page is [iX, iY].
+// Moves its marker on the map from the middle of that room to where it really is.
 void WorldMap::MoveSecretEnterenceOnCanvas(const SecretEntrance& secretEntrance, int iX, int iY) {
     if (!secretMarkers.Has(iX, iY)) return;
-    if (const Ref<SceneObject>& marker = secretMarkers.At(iX, iY).markerObject)
-        marker->SetLocalPosition(PlaceOnMap(*CurrentRoom(), secretEntrance.Position()));
+    const Ref<SceneObject>& marker = secretMarkers.At(iX, iY).markerObject;
+    if (marker) marker->SetLocalPosition(PlaceOnMap(*CurrentRoom(), secretEntrance.Position()));
 }
 
-// Gives each living hero an icon. With two heroes they have different colours.
+// Gives each living hero an icon. Of two heroes the first one has a colour of his own; a lone hero has the usual one,
+// which is also the second hero's.
 void WorldMap::GeneratePlayerIcons() {
     DestroyChildren(playerIconParent);
     playerIcons.clear();
-    iconOwners = SessionData::FindInstance()->alivePlayers;
-    for (int i = 0; i < int(iconOwners.size()); ++i) {
-        const Ref<SceneObject> icon = PutOnMap(PrefabReference::GetPrefab("Icon_Player"), playerIconParent, {});
+    iconOwners = SessionData::FindInstance()->alivePlayers; // in the order of their icons
+    for (size_t i = 0; i < iconOwners.size(); ++i) {
         const bool isFirstOfTwo = i == 0 && iconOwners.size() > 1;
-        for (const Ref<Image>& picture : icon->GetComponentsInChildren<Image>(kInactiveToo))
-            picture->color = isFirstOfTwo ? CommonTools::player1CoopColor : CommonTools::player2CoopColor;
+        const Color color = isFirstOfTwo ? CommonTools::player1CoopColor : CommonTools::player2CoopColor;
+        const Ref<SceneObject> icon = PutOnMap(PrefabReference::GetPrefab("Icon_Player"), playerIconParent, {});
+        for (const Ref<Image>& picture : icon->GetComponentsInChildren<Image>(kInactiveToo)) picture->color = color;
         playerIcons.push_back(icon->GetComponentInChildren<Image>(kInactiveToo));
     }
 }

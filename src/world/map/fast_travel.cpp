@@ -37,11 +37,11 @@ bool IsOnPage(const World::Room& room) {
     return World::FindInstance()->GetLevelFromGridPosition(room->gridPosition) == room;
 }
 
-// Takes the heroes on a client where the host has travelled. This device may still be loading that room, as it loads
-// all rooms of the page one by one, and waits for it.
+// Takes the heroes on a client where the host has travelled. This device loads the rooms of the page one by one, and
+// may still have to set that one up. Until then the heroes stay where they are, and the host's next messages, which are
+// about that room, aren't read.
 Routine FollowTraveller(Vec2 arrival, World::Room target) {
-    const bool isStillLoading = !target->wasSetup;
-    if (isStillLoading) TorvexMultiplayer::Get()->ReadOnInNextRoom(); // the host's next messages are about that room
+    if (!target->wasSetup) TorvexMultiplayer::Get()->ReadOnInNextRoom();
     while (!target->wasSetup) {
         co_await NextFrame();
         const bool hasGone = !IsOnPage(target); // it couldn't be loaded, or the page is gone
@@ -54,12 +54,12 @@ Ref<FastTravelButton> ArrowOf(const Ref<Button>& button) {
     return button->GetComponentInParent<FastTravelButton>(kInactiveToo);
 }
 
-// Selects the button with the lowest score. An infinite score rules a button out.
-void SelectBest(const std::vector<Ref<Button>>& buttons, const std::function<float(Vec2 position)>& score) {
+// Selects the button with the lowest penalty. An infinite one rules a button out.
+void SelectBest(const std::vector<Ref<Button>>& buttons, const std::function<float(Vec2 position)>& penalty) {
     Ref<Button> best;
     float lowest = INFINITY;
     for (const Ref<Button>& button : buttons) {
-        const float own = score(button->Position());
+        const float own = penalty(button->Position());
         if (own >= lowest) continue;
         lowest = own;
         best = button;
@@ -67,15 +67,25 @@ void SelectBest(const std::vector<Ref<Button>>& buttons, const std::function<flo
     if (best) best->Select();
 }
 
-// Returns how badly a button suits a push of the stick: it should lie in that direction, and near.
-float ScoreForPush(Vec2 stick, Vec2 wayToButton) {
+// Returns how badly a button suits a push of the stick, in degrees: it should lie in that direction, and near.
+float PenaltyForPush(Vec2 stick, Vec2 wayToButton) {
     const float angle = std::abs(std::atan2(stick.Cross(wayToButton), stick.Dot(wayToButton))) / kDegrees;
-    if (angle >= kWidestStickAngle) return INFINITY;
-    return angle + wayToButton.Length() / kPixelsForADegree;
+    const float penaltyForDistance = wayToButton.Length() / kPixelsForADegree;
+    return angle < kWidestStickAngle ? angle + penaltyForDistance : INFINITY;
 }
 
-// Prepares the heroes for a journey. Their jumps end, they can't shoot for a moment, and they get the full time to go
-// on with their combos.
+// Returns where on the page the heroes arrive who go through the passage into `target`. Each end of a passage is an
+// opening of its room. The map knows the one in fromLevel, and finds the other one by it.
+Vec2 PlaceOfOpening(const WorldMap::EntranceImage& passage, const std::shared_ptr<Level>& target) {
+    const Level& from = *passage.fromLevel;
+    if (target != passage.toLevel) return from.position + from.description.entrancesPositions.at(passage.entranceIndex);
+    Vec2 place;
+    from.FindMatchingEntrance(passage.entranceIndex, *target, place); // writes it there
+    return place;
+}
+
+// Prepares the heroes for a journey: their jumps begin anew, they can't shoot for a moment, and they get the full time
+// to go on with their combos.
 void PrepareHeroesForJourney() {
     for (const WorldMap::Hero& hero : SessionData::FindInstance()->activePlayers) {
         hero->jumpCountNow = 0;
@@ -90,13 +100,14 @@ void TakeCharge() {
     HeroStats::IncrementStat(StatsNames::TeleportsUsed, 1);
 }
 
-// Returns whether the room doesn't let the heroes go, or is no place to leave by map.
+// Returns whether the heroes can't leave the room by map: a fight keeps them there, the author tells a piece of the
+// story, or the room is in pencil for an event. The epilogue is in pencil always.
 bool HoldsHeroes(const Level& room) {
-    const bool hasFight = room.hasBlockedEnterances || room.HasBoss() || room.hasNPC == NPCType::ChaosPackageMonster;
-    const bool hasStory = room.isStoryLevel || room.hasNPC == NPCType::MrScrivo;
-    // A room is inked again a moment after its event. The epilogue stays in pencil.
-    const bool hasEvent = room.isSketchActive && !IsInEpilogue();
-    return hasFight || hasStory || hasEvent;
+    const bool isPackageMonster = room.hasNPC == NPCType::ChaosPackageMonster;
+    const bool hasFight = room.hasBlockedEnterances || room.HasBoss() || isPackageMonster;
+    const bool isAuthorHere = room.isStoryLevel || room.hasNPC == NPCType::MrScrivo;
+    const bool hasEventInPencil = room.isSketchActive && !IsInEpilogue();
+    return hasFight || isAuthorHere || hasEventInPencil;
 }
 }
 
@@ -114,31 +125,32 @@ bool WorldMap::MayLead() {
            SessionData::FindInstance()->players.at(0)->isDead;
 }
 
-// Returns whether the heroes may travel from their room; MayTravel asks for a charge, too. Before they have left the
-// page's first room there is nowhere to go, except for developers.
+// Returns whether the heroes may travel from their room, whether or not they have a charge left for it. Before they
+// have left the page's first room there is nowhere to go, except for developers.
 bool WorldMap::CanFastTravel() {
     const World& page = *World::FindInstance();
     const Level& room = *page.currentLevel;
-    if (!MayLead() || HoldsHeroes(room)) return false;
+    const bool isFriendsTurn = !MayLead(); // online the host chooses where to go
+    if (isFriendsTurn || HoldsHeroes(room)) return false;
     const bool hasPageJustBegun = page.currentLevel == page.initialLvl && room.numTimesWasLeft < 1;
     return !hasPageJustBegun || GameData::FindInstance()->BuildVersion()->isDevBuild;
 }
 
-// Asks whether the heroes can travel now and have a charge left.
-bool WorldMap::MayTravel() {
+// Returns whether the heroes may travel from their room, and have a charge left for it.
+bool WorldMap::CanAffordFastTravel() {
     return CanFastTravel() && SessionData::FindInstance()->player->teleportUsagesCounter > 0;
 }
 
 // Brings the texts about fast travel beside the map up to date: how often the heroes can still travel, why they can't
 // do so now, and which button begins it.
 void WorldMap::RefreshFastTravel(const Hero& hero) {
-    teleportUsages->Object().Parent()->SetActive(true);
+    teleportUsages->Object().Parent()->SetActive(true); // with all of these texts
     teleportTitleText->text = LocalizedText("WorldMap.FastTravelTitle");
     RefreshFastTravelCounter();
     const bool isPossible = CanFastTravel();
     ShowWhyLocked(!isPossible);
-    const bool isChoosing = fastTravel; // then he has begun already
-    ShowHowToBegin(hero, isPossible && !isChoosing && IsSteeredByPad(hero));
+    const bool hasBegun = fastTravel; // and he is choosing a passage
+    ShowHowToBegin(hero, isPossible && !hasBegun && IsSteeredByPad(hero));
 }
 
 // Says whether the room or the host keeps the heroes from travelling.
@@ -149,7 +161,8 @@ void WorldMap::ShowWhyLocked(bool isLocked) {
     reason.UpdateText();
 }
 
-// Names the pad's button that begins the choice of a passage.
+// Names the pad's button that begins the choice of a passage. The whole line is hidden when it can't begin, and only
+// the button when a developer wants no prompts.
 void WorldMap::ShowHowToBegin(const Hero& hero, bool canBegin) {
     fastTravelPadPrompt->Object().Parent()->SetActive(canBegin);
     fastTravelPadPrompt->Object().SetActive(!UIButtons::IsHiddenForDevelopers());
@@ -183,32 +196,24 @@ void WorldMap::ShowFastTravelHint(const Hero& hero) {
         CommonTools::ReplaceActionIdWithSpriteKey(LocalizedText(key), hero);
 }
 
-// Shows how to go back and to confirm. On a pad the prompts name its buttons, also the one that turns an arrow round.
-// Otherwise they are clicked.
+// Shows how to go back and to confirm. With mouse or finger these prompts are clicked. On a pad they only name its
+// buttons, also the one that turns an arrow round.
 void WorldMap::ShowFastTravelPrompts(const Hero& hero) {
     UIButtons& prompts = Prompts();
     const Ref<SceneObject> back = prompts.LeftButtons.at(0);
     const Ref<SceneObject> confirm = prompts.RightButtons.at(0);
-    const Ref<SceneObject> turn = prompts.RightButtons.at(1);
     prompts.DeactivateAllButtons();
     prompts.SetSideButton(back, Prompt::Back);
     prompts.SetSideButton(confirm, Prompt::Confirm);
     if (!IsSteeredByPad(hero)) {
-        MakePromptsClickable();
+        back->GetComponent<Button>()->clicked.Add(*this, [this] { CancelFastTravel(); });
+        confirm->GetComponent<Button>()->clicked.Add(*this, [this] { OnClickDoTeleportButton(); });
+        prompts.DeactivateButton(confirm); // until a passage is chosen
         return;
     }
-    constexpr int kPictureOfTurn = 3; // among those that prompts can have
-    prompts.SetSideButton(turn, "Direction", kPictureOfTurn, Input::Find("MenuAdditionalAction")->id);
-    for (const Ref<SceneObject>& prompt : {back, confirm, turn}) prompts.DisableButtonComponent(prompt);
-}
-
-// Lets a click on the prompts go back or confirm. ShowFastTravelPrompts has just taken away what they did before.
-void WorldMap::MakePromptsClickable() {
-    const Ref<SceneObject> back = Prompts().LeftButtons.at(0);
-    const Ref<SceneObject> confirm = Prompts().RightButtons.at(0);
-    back->GetComponent<Button>()->clicked.Add(*this, [this] { CancelFastTravel(); });
-    confirm->GetComponent<Button>()->clicked.Add(*this, [this] { OnClickDoTeleportButton(); });
-    Prompts().DeactivateButton(confirm); // until a passage is chosen
+    const Ref<SceneObject> turn = prompts.RightButtons.at(1);
+    prompts.SetSideButton(turn, "Direction", /*imageIndex=*/3, Input::Find("MenuAdditionalAction")->id);
+    for (const Ref<SceneObject>& prompt : {back, confirm, turn}) prompts.DisableButtonComponent(prompt); // no clicks
 }
 
 // Gives each passage that can be chosen a button. Called when the choice begins; ClearFastTravelButtons takes them away
@@ -223,11 +228,12 @@ void WorldMap::CreateFastTravelButtons(const Hero& hero) {
     }
 }
 
-// A passage can be chosen when the heroes have seen it, and have already passed through one of its rooms.
+// A passage can be chosen when the heroes have been on one of its sides, and one of its rooms can be reached by map:
+// `canFastTravel` is true as soon as they have gone through an opening there.
 bool WorldMap::CanBeChosen(const EntranceImage& passage) {
-    const bool wasVisited =
+    const bool wasSeen =
         passage.WereCoordsVisited(EntranceImage::kFrom) || passage.WereCoordsVisited(EntranceImage::kTo);
-    return wasVisited && (passage.fromLevel->canFastTravel || passage.toLevel->canFastTravel);
+    return wasSeen && (passage.fromLevel->canFastTravel || passage.toLevel->canFastTravel);
 }
 
 // Puts a button on the passage, with which this hero's player can choose it: an arrow that points to a side on which
@@ -243,10 +249,10 @@ void WorldMap::CreateFastTravelButton(int passageIndex, const Hero& hero) {
     arrow.entranceRect = passage.image->GetRect();
     arrow.scaleValue = world->worldIndex == kEpilogue ? kEpilogueIconScale : 1;
 
-    const Direction towardsTo = passage.direction; // from the room in fromLevel into that in toLevel
-    const Direction towardsFrom = LevelEntrance::OppositeDirection(towardsTo);
+    const Direction sideOfTo = passage.direction; // on which toLevel lies; fromLevel is on the other one
+    const Direction sideOfFrom = LevelEntrance::OppositeDirection(sideOfTo);
     const bool wasFromVisited = passage.WereCoordsVisited(EntranceImage::kFrom);
-    arrow.PointTo(wasFromVisited ? towardsFrom : towardsTo); // needs all that is set above
+    arrow.PointAwayFromHeroes(wasFromVisited ? sideOfFrom : sideOfTo); // goes by what is set above
     fastTravelButtons.push_back(arrow.button);
 }
 
@@ -292,17 +298,17 @@ void WorldMap::UpdateFastTravel() {
     if (IsChoiceOver(hero)) CancelFastTravel();
 }
 
-// Returns whether the heroes have travelled, which closes the map, or whether they don't want to or can't choose any
-// more.
+// Returns whether the choice of a passage ends: the map closes, as it does after a journey, or the player goes back, or
+// he has lost his pad. Only he can choose, but the plain map can also be closed by a friend.
 bool WorldMap::IsChoiceOver(const Hero& hero) const {
-    const bool doesFriendCloseMap = remotePlayerWantsHideMap;
-    const bool isMapClosing = !showMap || !IsShown() || doesFriendCloseMap;
+    const bool isMapClosing = !showMap || !IsShown() || remotePlayerWantsHideMap;
     const bool isCancelled = hero->controller->WasPressed("Cancel");
-    const bool hasLostPad = !GameMaster::HasDevice(*hero); // a friend can close the plain map
+    const bool hasLostPad = !GameMaster::HasDevice(*hero);
     return isMapClosing || isCancelled || hasLostPad;
 }
 
-// Called each frame while a passage is chosen with a pad. The stick selects one, and a button travels there.
+// Called each frame while a passage is chosen with a pad. The stick selects one, and a button travels there; but not
+// while a player still has time to read what has just opened.
 void WorldMap::ChooseByPad(const InputPlayer& controller) {
     UpdateFastTravelButtonsPadNavigation(controller);
     const Ref<EventSystem> ui = EventSystem::Current();
@@ -311,17 +317,17 @@ void WorldMap::ChooseByPad(const InputPlayer& controller) {
     if (controller.WasPressed("Submit") && !ReadingTime::IsRunning()) OnClickDoTeleportButton();
 }
 
-// Called each frame while a passage is chosen with mouse or finger. A click on one travels at once, without being
+// Called each frame while a passage is chosen with mouse or finger. A click on its arrow travels at once, without being
 // confirmed. The choice came with the map, so the map's keys close both.
 void WorldMap::ChooseByPointer() {
     const Ref<EventSystem> ui = EventSystem::Current();
-    const bool isPassageChosen = ui && ui->Selected() && ui->Selected()->IsBelow(*entrancesGroupFastTravel);
+    const bool hasArrowFocus = ui && ui->Selected() && ui->Selected()->IsBelow(*entrancesGroupFastTravel);
     const Ref<SceneObject>& confirm = Prompts().RightButtons.at(0);
-    confirm->SetActive(isPassageChosen);
+    confirm->SetActive(hasArrowFocus);
 
     const bool isClicked = Input::WasPointerPressed() && !ReadingTime::IsRunning();
-    if (isClicked) OnClickDoTeleportButton(); // which does nothing if the click hasn't chosen a passage
-    FollowMapKeys();                          // IsChoiceOver asks for what they say
+    if (isClicked) OnClickDoTeleportButton(); // which does nothing if the click wasn't on an arrow
+    FollowMapKeys();                          // they change showMap, by which IsChoiceOver goes
 }
 
 // Called each frame while a passage is chosen with a pad. The choice begins beside the first hero, and each push of the
@@ -339,11 +345,12 @@ void WorldMap::UpdateFastTravelButtonsPadNavigation(const InputPlayer& controlle
     const Vec2 from = ui->Selected()->Position();
     SelectBest(fastTravelButtons, [&](Vec2 position) {
         const bool isSelectedAlready = position == from;
-        return isSelectedAlready ? INFINITY : ScoreForPush(stick, position - from);
+        return isSelectedAlready ? INFINITY : PenaltyForPush(stick, position - from);
     });
 }
 
-// Selects the button next to the first hero, at which the choice begins.
+// Gives the focus to the button next to the first hero, at which the choice begins. No arrow counts as chosen before:
+// the one with the focus marks itself in its next update.
 void WorldMap::SetDefaultFastTravelButtonSelection() {
     if (playerIcons.empty()) return;
     const Vec2 hero = playerIcons[0]->Position();
@@ -351,28 +358,29 @@ void WorldMap::SetDefaultFastTravelButtonSelection() {
     DeselectArrows();
 }
 
-// Called when a player may have confirmed his choice: by any click, or by the pad's button for it. Travels through the
-// chosen passage, if there is one that leads into another room, and closes the map on both devices.
+// Called when a player may have confirmed his choice: by any click, or by the pad's button for it. If he has chosen a
+// passage that leads into another room, the heroes travel there, and the map closes on both devices.
 void WorldMap::OnClickDoTeleportButton() {
     const Ref<FastTravelButton> chosen = ChosenArrow();
-    DeselectArrows(); // after ChosenArrow has asked for it: the next click has to choose anew
-    const bool leadsElsewhere = chosen && TargetOf(*chosen) != world->currentLevel;
+    DeselectArrows(); // so that the next click has to choose anew
+    const bool leadsElsewhere = chosen && RoomBehind(chosen->index, chosen->direction) != world->currentLevel;
     if (!leadsElsewhere) return;
     ViewingMapMessage::Send(false);                // closes the map on the other device
     ControllingHero()->controller->AwaitRelease(); // in play the click may throw a grenade
     DoTeleport(*chosen);
-    HideMap(); // here, too; then UpdateFastTravel ends the choice
+    HideMap();
 }
 
 // Returns the arrow of the passage that the player has chosen. With a pad it has the focus. With mouse or finger no
-// arrow keeps that: there it is the one that was clicked last.
+// arrow keeps that: there it is the one that was clicked last, which `isSelected` says.
 Ref<FastTravelButton> WorldMap::ChosenArrow() const {
     const Ref<EventSystem> ui = EventSystem::Current();
     if (!ui) return {};
     Ref<FastTravelButton> clicked;
     for (const Ref<Button>& button : fastTravelButtons) {
         const Ref<FastTravelButton> arrow = ArrowOf(button);
-        if (ui->Selected() == &button->Object()) return arrow;
+        const bool hasFocus = ui->Selected() == &button->Object();
+        if (hasFocus) return arrow;
         if (arrow->isSelected) clicked = arrow;
     }
     return clicked;
@@ -382,25 +390,17 @@ void WorldMap::DeselectArrows() {
     for (const Ref<Button>& button : fastTravelButtons) ArrowOf(button)->isSelected = false;
 }
 
-// Returns the room in which the heroes would arrive.
-std::shared_ptr<Level> WorldMap::TargetOf(const FastTravelButton& arrow) const {
-    const EntranceImage& passage = entrancesImages.at(arrow.index);
-    return arrow.direction == passage.direction ? passage.toLevel : passage.fromLevel;
+// Returns the room on that side of a passage, where an arrow leads that points there.
+std::shared_ptr<Level> WorldMap::RoomBehind(size_t passageIndex, Direction side) const {
+    const EntranceImage& passage = entrancesImages.at(passageIndex);
+    return side == passage.direction ? passage.toLevel : passage.fromLevel;
 }
 
-// Sends the heroes to that end of the passage to which the arrow points. Each end is an opening of its room. The map
-// knows the one in fromLevel, and finds the other one by it.
+// Sends the heroes through the passage on which this arrow is, to the side to which it points.
 void WorldMap::DoTeleport(const FastTravelButton& selectedfastTravelButton) {
-    showMap = false;
-    const EntranceImage& passage = entrancesImages.at(selectedfastTravelButton.index);
-    const std::shared_ptr<Level> target = TargetOf(selectedfastTravelButton);
-    const Level& from = *passage.fromLevel;
-    Vec2 arrival; // on the page
-    if (target == passage.toLevel)
-        from.FindMatchingEntrance(passage.entranceIndex, *target, arrival); // fills it in
-    else
-        arrival = from.position + from.description.entrancesPositions.at(passage.entranceIndex);
-    TravelTo(arrival, target);
+    const FastTravelButton& arrow = selectedfastTravelButton;
+    const std::shared_ptr<Level> target = RoomBehind(arrow.index, arrow.direction);
+    TravelTo(PlaceOfOpening(entrancesImages.at(arrow.index), target), target);
 }
 
 // A client only asks: the host may just have gone elsewhere, or be shut in.
@@ -412,31 +412,32 @@ void WorldMap::TravelTo(Vec2 arrival, const std::shared_ptr<Level>& target) {
 // The journey itself, on this device: takes the heroes to that opening of another room, for one of their charges.
 void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_ptr<Level>& targetLevel) {
     World& page = *World::FindInstance();
-    PlatformerCharacter2D& hero = *OrFirstHero(nullptr);
-    page.worldMap->soundTriggerTeleport->Play(hero.Object());
+    PlatformerCharacter2D& traveller = *OrFirstHero(/*hero=*/nullptr); // the effects are seen and heard around him
+    page.worldMap->soundTriggerTeleport->Play(traveller.Object());
     PrepareHeroesForJourney();
 
-    // GoTo first stores the run in the room that the heroes leave. Whoever continues it there still has the charge, so
-    // that is taken only afterwards.
+    // GoTo calls this once it has stored the run in the room that the heroes leave. Whoever continues the run there
+    // still has the charge.
     const auto payAndChooseOpening = [&] {
         TakeCharge();
         page.enteredEntranceWorldPosition = entranceWorldPosition;
     };
     page.GoTo(targetLevel, payAndChooseOpening);
 
-    Instantiate(hero.teleportParticleSystem, hero.Object())->SetLocalPosition({}); // seen around him as he arrives
+    Instantiate(traveller.teleportParticleSystem, traveller.Object())->SetLocalPosition({});
     TutorialUI::SetFollowed(TutorialUI::Hint::FastTravel);
 }
 
-// Called when the choice of a passage is over, also after the heroes have travelled. With a pad the plain map stays
-// open. With mouse or finger the choice came with the map, so that closes, too.
+// Ends the choice of a passage, also after the heroes have travelled. With a pad the plain map stays open. With mouse
+// or finger the choice came with the map, so that closes, too.
 void WorldMap::CancelFastTravel() {
     const Hero hero = ControllingHero();
     EndChoice(hero);
-    const bool isMapLeftOpen = IsShown() && !IsSteeredByPad(hero); // a journey has closed it already
-    if (!isMapLeftOpen) return;
-    HideMap();
-    ViewingMapMessage::Send(false);
+    const bool cameWithMap = !IsSteeredByPad(hero);
+    if (cameWithMap && IsShown()) { // a journey has closed it already
+        HideMap();
+        ViewingMapMessage::Send(false);
+    }
 }
 
 // Takes away all that OpenFastTravel has put on the map, and shows the plain map again.
@@ -470,7 +471,7 @@ void FastTravelMessage::Process() {
         page.StartRoutine(FollowTraveller(enteredEntrancePosition, target));
         return;
     }
-    const bool canGo = target->wasSetup && WorldMap::MayTravel();
+    const bool canGo = target->wasSetup && WorldMap::CanAffordFastTravel();
     if (!canGo) return LogWarning("The client can't travel now");
     WorldMap::TravelTo(enteredEntrancePosition, target);
 }

@@ -14,13 +14,12 @@ namespace {
 constexpr float kPointerReach = 59.2f / 1080; // of the screen's height
 }
 
-// Turns the arrow to this side of its passage, if the heroes can travel there. They can't travel to where they are:
-// from that side it turns back to the other one.
-void FastTravelButton::PointTo(Direction side) {
+// Turns the arrow to this side of its passage; but if the heroes are there, to the other one, since they can't travel
+// to where they are.
+void FastTravelButton::PointAwayFromHeroes(Direction preferredSide) {
     const World& world = *World::FindInstance();
-    direction = side;
-    const bool pointsToHeroes = world.worldMap->TargetOf(*this) == world.currentLevel; // goes by `direction`
-    if (pointsToHeroes) direction = LevelEntrance::OppositeDirection(side);
+    const bool areHeroesThere = world.worldMap->RoomBehind(index, preferredSide) == world.currentLevel;
+    direction = areHeroesThere ? LevelEntrance::OppositeDirection(preferredSide) : preferredSide;
     TurnPicture();
 }
 
@@ -35,7 +34,7 @@ void FastTravelButton::TurnPicture() {
 // Turns the arrow to the other side of its passage, unless the heroes are there.
 void FastTravelButton::ChangeDirection() {
     const Direction former = direction;
-    PointTo(LevelEntrance::OppositeDirection(former));
+    PointAwayFromHeroes(LevelEntrance::OppositeDirection(former));
     const bool hasTurned = direction != former;
     if (hasTurned) World::FindInstance()->worldMap->soundTriggerTeleportDirection->Play(Object());
 }
@@ -45,9 +44,9 @@ void FastTravelButton::Start() {
     if (!WorldMap::IsSteeredByPad(player)) button->clicked.Add(*this, [this] { ChangeDirection(); });
 }
 
-// Called each frame. The arrow that has got the focus, from the stick or by a click, becomes the selected one: that is
-// how the map knows where to travel. A pad's button turns the arrow with the focus. Without a pad all arrows turn to
-// the pointer, as soon as it is near.
+// Called each frame. The arrow that gets the focus, from the stick or by a click, becomes the selected one, and stays
+// that when the focus has gone: so the map knows where to travel. A pad's button turns the arrow with the focus.
+// Without a pad all arrows turn to the pointer, as soon as it is near.
 void FastTravelButton::Update() {
     const Ref<EventSystem> ui = EventSystem::Current();
     const bool hasFocus = ui && ui->Selected() == &button->Object();
@@ -63,12 +62,13 @@ void FastTravelButton::Update() {
     }
 }
 
-// Called when the player presses the pad's button that turns arrows, and this one has the focus. The first press may be
-// the one with which he has selected the arrow. Then it doesn't turn it as well.
+// Called when the player presses the pad's button that turns arrows, and this one has the focus. The first such press
+// may be the one with which he has selected the arrow. Then it doesn't turn it as well.
 void FastTravelButton::TurnByPad(bool isNewlySelected) {
-    const bool hasPressSelectedIt = isNewlySelected && !wasTurnPressed;
-    wasTurnPressed = true;
-    if (!hasPressSelectedIt) ChangeDirection();
+    const bool isFirstPress = !hasHadTurnPress; // since the choice of a passage began
+    hasHadTurnPress = true;
+    const bool hasOnlySelected = isFirstPress && isNewlySelected;
+    if (!hasOnlySelected) ChangeDirection();
 }
 
 // Selects this arrow, and deselects all others.

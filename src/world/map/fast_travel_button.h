@@ -19,7 +19,7 @@ public:
     float scaleValue = 1;
     bool isSelected = false; // at most one of the map's buttons is
 
-    void PointTo(Direction side);
+    void PointAwayFromHeroes(Direction preferredSide);
     void ChangeDirection();
 
     void Start() override;
@@ -31,5 +31,5 @@ private:
     void SelectThisAlone();
     void FollowPointer();
 
-    bool wasTurnPressed = false; // on a pad, while it had the focus
+    bool hasHadTurnPress = false; // on a pad, while it had the focus
 };

@@ -105,9 +105,9 @@ void FollowHost(WorldMap& map, bool hasOpened) {
         map.ShowMap(ownHero);
         return;
     }
-    const bool isChoiceOpenWithMap = !WorldMap::IsSteeredByPad(ownHero); // with mouse or finger both are one
-    if (isChoiceOpenWithMap) {
-        map.CancelFastTravel(); // closes both
+    const bool choosesWithMap = !WorldMap::IsSteeredByPad(ownHero); // with mouse or finger he can travel at once
+    if (choosesWithMap) {
+        map.CancelFastTravel(); // which then also closes the map
         return;
     }
     map.HideMap();
@@ -158,8 +158,8 @@ void WorldMap::Update() {
     if (IsShown()) UpdateObjectMarkers();
 }
 
-// Called each frame. Notes in showMap whether the players of this device want to see the map. wasShowMapInput says
-// whether they held one of its keys in the last frame: only then is this no new press.
+// Called each frame. Notes in showMap whether the players of this device want to see the map, and in wasShowMapInput
+// whether they hold one of its keys.
 void WorldMap::FollowMapKeys() {
     if (DevicePopup::IsMenuCovered()) {
         wasShowMapInput = false;
@@ -168,20 +168,21 @@ void WorldMap::FollowMapKeys() {
     const Hero holder = FindHolderOfMapKey();
     const bool mayPeek = !fastTravel && GameOptions::FindInstance()->leftStickMapEnabled; // who travels keeps the map
     const Hero peeker = mayPeek ? FindHolderOfPeekButton() : Hero();
+    const bool wasKeyHeld = wasShowMapInput; // in the last frame
+    wasShowMapInput = holder || peeker;
 
     // Each of these may change showMap. When they disagree, the last one decides.
-    FollowTapOrLongPress(holder);
+    FollowTapOrLongPress(holder, wasKeyHeld);
     if (IsShown() && IsCancelPressed()) showMap = false;
     FollowPeek(peeker);
-    wasShowMapInput = holder || peeker; // for the next frame
 }
 
-// Called each frame with the hero whose player holds the map's key, if there is one. Any press opens the map, or closes
-// it. After a tap it stays open until the next one; after a long press it closes as the key is let go.
-void WorldMap::FollowTapOrLongPress(const Hero& holder) {
-    const bool wasHeldBefore = wasShowMapInput; // in the last frame
-    const bool isNewPress = holder && !wasHeldBefore;
-    if (isNewPress && !IsPressForOtherMenu(holder)) {
+// Called each frame with the hero whose player holds the map's key, if there is one, and whether it was held in the
+// last frame. Any press opens the map, or closes it. After a tap it stays open until the next one; after a long press
+// it closes as the key is let go. showMapTimer counts how long that press has been.
+void WorldMap::FollowTapOrLongPress(const Hero& holder, bool wasKeyHeld) {
+    const bool isNewPress = holder && !wasKeyHeld;
+    if (isNewPress && !IsPressForSomethingElse(holder)) {
         showMap = !showMap;
         if (showMap) activePlayerIdx = holder->playerIndex; // the map answers to him from now on
     }
@@ -189,7 +190,7 @@ void WorldMap::FollowTapOrLongPress(const Hero& holder) {
     if (hasEndedLongPress) showMap = false;
 
     // The frame before the press doesn't count: after a slow one every tap would be a long press.
-    const bool isStillHeld = holder && wasHeldBefore;
+    const bool isStillHeld = holder && wasKeyHeld;
     showMapTimer = isStillHeld ? showMapTimer + Time::UnscaledDelta() : 0;
 }
 
@@ -208,16 +209,17 @@ void WorldMap::FollowPeek(const Hero& peeker) {
     wasQuickViewMapInput = bool(peeker);
 }
 
-// Returns whether a press of the map's key is meant for another menu, or for this map's prompt for fast travel, which
-// may be on the same button.
-bool WorldMap::IsPressForOtherMenu(const Hero& presser) const {
+// Returns whether a press of the map's key means something else: another menu is open, or the same button begins fast
+// travel on the map.
+bool WorldMap::IsPressForSomethingElse(const Hero& presser) const {
     const bool isOtherMenuOpen = !IsShown() && Time::IsPaused();
     if (isOtherMenuOpen) return true;
-    return IsShown() && IsSteeredByPad(presser) && MayTravel() &&
+    return IsShown() && IsSteeredByPad(presser) && CanAffordFastTravel() &&
            presser->controller->WasPressed("MenuAdditionalAction");
 }
 
-// Asks whether nothing that is going on now forbids the map to this hero.
+// Asks whether nothing that is going on now forbids the map to this hero: a popup, the turn of the page, the intro of a
+// boss or the main menu.
 bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
     const Level& room = *world->currentLevel;
     const bool isPopupOpen = GameOptions::FindInstance()->blockInput; // and takes all keys
@@ -236,17 +238,16 @@ bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
 // Called each frame. showMap says whether the players want to see the map: first those of this device, then a friend,
 // whose wish counts more. If the map isn't as they want it, it is opened or closed.
 void WorldMap::OpenOrClose() {
-    const bool wasKeyHeld = wasShowMapInput;
-    FollowMapKeys(); // brings showMap and wasShowMapInput up to date
-    const bool isKeyHeld = wasShowMapInput;
+    const bool wasKeyHeld = wasShowMapInput; // in the last frame
+    FollowMapKeys();                         // notes anew what this device's players want, and whether they hold a key
+    const bool isKeyInUse = wasKeyHeld || wasShowMapInput;
 
     const Hero asker = remotePlayerWantsShowMap ? FriendsHeroOnline() : ControllingHero();
     const bool isAllowed = CanBeVisible(*asker);
     canShowMap = isAllowed && !Time::IsPaused() && !world->isTutorial;
 
-    // Who asks for the map while it can't open has to ask again, or it would open by itself later.
-    const bool hasAskedInVain = !wasKeyHeld && !isKeyHeld && !canShowMap && !IsShown();
-    if (hasAskedInVain) showMap = false;
+    // A wish that can't be met ends with the press of the key, or the map would open by itself later.
+    if (!isKeyInUse && !canShowMap && !IsShown()) showMap = false;
     FollowFriendsWish();
 
     if (showMap && canShowMap)
@@ -281,7 +282,7 @@ void WorldMap::OfferFastTravel() {
 // With a pad fast travel has a button of its own.
 void WorldMap::OfferFastTravelByPad(const Hero& hero) {
     const bool isAsked = hero->controller->WasPressed("MenuAdditionalAction") && !ReadingTime::IsRunning();
-    if (isAsked && MayTravel()) OpenFastTravel(hero);
+    if (isAsked && CanAffordFastTravel()) OpenFastTravel(hero);
 }
 
 // Called each frame while the map is open, for a player with mouse or finger. He needn't ask for fast travel: the
@@ -290,18 +291,19 @@ void WorldMap::OfferFastTravelByPointer(const Hero& hero) {
     const Ref<SceneObject>& back = Prompts().LeftButtons.at(0);
     const Ref<SceneObject>& confirm = Prompts().RightButtons.at(0);
     if (!back->IsActiveSelf()) Prompts().Offer(back, Prompt::Back, *this, [this] { OnClickHideMap(); });
-    if (MayTravel())
+    if (CanAffordFastTravel())
         OpenFastTravel(hero);
     else
-        Prompts().DeactivateButton(confirm);
+        Prompts().DeactivateButton(confirm); // there is nothing to confirm
 }
 
 // Opens the map on this device, and pauses the game. The opener may be a friend far away; the map answers to him only
 // if he is played here.
 void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
-    showMap = true;
-    if (actualPlayerControllingMap->isLocalPlayer) activePlayerIdx = actualPlayerControllingMap->playerIndex;
+    const bool isOpenerHere = actualPlayerControllingMap->isLocalPlayer;
     const bool wasClosed = !IsShown();
+    showMap = true;
+    if (isOpenerHere) activePlayerIdx = actualPlayerControllingMap->playerIndex;
     if (wasClosed) {
         OnShow();
         UpdatePlayerIcons();
@@ -311,9 +313,8 @@ void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
 
     inGameMap->SetActive(true);
     Slide(*inGameMap, kIn);
-    canvas->SetEnabled(true); // from now on IsShown() is true
-    const bool isSurprise =
-        wasClosed && !actualPlayerControllingMap->isLocalPlayer; // this player may still press buttons of the fight
+    canvas->SetEnabled(true);
+    const bool isSurprise = wasClosed && !isOpenerHere; // this player may still press buttons of the fight
     if (isSurprise) inGameMap->GetComponent<ReadingTime>()->Begin(kSurprise);
     GameplayTools::InGameUI(false);
     GameMaster::gm->Pause(inGameMap);
@@ -329,7 +330,8 @@ void WorldMap::LayOutSheet() {
     RefreshDisplayedChapterText();
 }
 
-// Shows new players where the page ends, and what the map's arrows mean.
+// Shows new players where the page ends, and what the map's arrows mean. How to travel is shown only while a passage is
+// chosen.
 void WorldMap::ShowHints() {
     const GameData& profile = *GameData::FindInstance();
     const bool isNewPlayer = profile.heroStats.GetPagesCompleted() < kPagesWithExitHint;
@@ -342,8 +344,8 @@ void WorldMap::ShowHints() {
     sheet.FindChild("Tutorial")->SetActive(isLesson);
 }
 
-// Closes the map on this device alone, and lets the game go on. The HUD comes back with that, except while the page's
-// rooms are still being loaded: then it comes at the end of that.
+// Closes the map on this device alone, and lets the game go on. The HUD comes back, too; but while the page's rooms are
+// still being loaded, it comes at the end of that.
 void WorldMap::HideMap() {
     showMap = false;
     Slide(*inGameMap, !kIn);
@@ -351,7 +353,7 @@ void WorldMap::HideMap() {
     const bool isPageLoading = page.needToLoadLevels && page.canStartLoading && !page.isDoneLoading;
     if (!isPageLoading) GameplayTools::InGameUI(true);
     inGameMap->SetActive(false);
-    GameMaster::gm->UnPause(inGameMap); // gives the heroes their speed back, before a journey stops them
+    GameMaster::gm->UnPause(inGameMap);
     canvas->SetEnabled(false);
     if (!CommonElementsLoader::isMainMenu) Prompts().DeactivateAllButtons();
 }
@@ -362,8 +364,8 @@ void WorldMap::Abandon() {
     if (IsShown()) HideMap();
 }
 
-// Called when a player wants to close the map, by whatever key or button. The host does so on both devices. A client
-// only asks it to, unless something forbids the client's hero the map anyway: then `canBeVisible` is false.
+// Called when a player wants to close the map, by whatever key or button. The host closes it on both devices. A client
+// only asks for that, and not even that while its hero mustn't see the map anyway: then `canBeVisible` is false.
 void WorldMap::OnClickHideMap(bool canBeVisible) {
     if (TorvexMultiplayer::IsHost()) {
         HideMap();

@@ -5,7 +5,7 @@
 #include "world/variants/choose_variant.h"
 
 // Gives each room of a page a view of its own: another part of the layers below it, and one of the landmarks. Like
-// TurnOfRoom it goes by the room's cell.
+// NumberByRoom it goes by the room's cell.
 class BackdropView : public Component {
 public:
     Ref<SceneObject> landmarks; // a room shows one of its children, and its neighbours show others
@@ -20,7 +20,7 @@ public:
             const Vec3 place = layer->LocalPosition();
             layer->SetLocalPosition(place + Vec3(slide * place.z, 0, 0));
         }
-        if (landmarks) ShowOnly(landmarks->Children(), TurnOfRoom(landmarks->ChildCount()));
+        if (landmarks) ShowOnly(landmarks->Children(), NumberByRoom(landmarks->ChildCount()));
     }
 
 private:

@@ -36,13 +36,13 @@ Ref<ChooseEpilogueSettingVariant> FindChooserOfRock(const Scene& scene) {
     return rock && IsInEpilogue() ? rock->GetComponent<ChooseEpilogueSettingVariant>() : nullptr;
 }
 
-// Returns the outline of the room, in which the heroes walk about. In the epilogue that is the one that the chooser of
-// the rock has shown, which stands behind the common one of that name.
+// Returns the outline of the room, in which the heroes walk about. Rooms of the epilogue may have several of that name:
+// the common one, and those of which the chooser of the rock shows one, which is the one that counts.
 TerrainPath& FindOutline(const Scene& scene) {
     Ref<TerrainPath> outline = FindPath(scene, kOutline);
     if (const Ref<ChooseEpilogueSettingVariant> chooser = FindChooserOfRock(scene))
-        for (const Ref<TerrainPath>& path : chooser->GetComponentsInChildren<TerrainPath>())
-            if (path->Name() == kOutline) outline = path; // the last one counts
+        for (const Ref<TerrainPath>& path : chooser->GetComponentsInChildren<TerrainPath>()) // only what is shown
+            if (path->Name() == kOutline) outline = path;
     return *outline;
 }
 
@@ -51,13 +51,14 @@ bool IsStraight(Vec2 a, Vec2 b, Vec2 c) {
     return isUpright || isFlat;
 }
 
-// Removes corners that lie in the middle of a straight wall. Those of an opening that is shut for now must stay.
+// Removes corners that lie in the middle of a straight wall. An opening that is shut for now must keep its corners,
+// also those from which its edges run.
 void RemoveNeedlessCorners(TerrainPath& path) {
     const auto isOfShutOpening = [&path](Vec2 corner) { return std::ranges::count(path.excluded, corner) != 0; };
     std::vector<Vec2>& line = path.vertices;
     size_t i = 0;
     while (i < line.size() && line.size() > 3) {
-        const size_t middle = (i + 1) % line.size();
+        const size_t middle = (i + 1) % line.size(); // after the last corner comes the first one
         const Vec2 a = line[i], b = line[middle], c = line[(i + 2) % line.size()];
         const bool isNeedless =
             IsStraight(a, b, c) && !isOfShutOpening(a) && !isOfShutOpening(b) && !isOfShutOpening(c);
@@ -68,30 +69,31 @@ void RemoveNeedlessCorners(TerrainPath& path) {
     }
 }
 
-// Walls openings up. Each is a bulge in the outline of the rock, and vanishes with its corners.
+// Walls openings up. Each is a bulge in the outline of the rock, and vanishes with its corners, whose numbers the list
+// has. The room keeps that list, and in order.
 void WallUp(TerrainPath& path, std::vector<int>& cornersOfOpenings) {
-    std::ranges::sort(cornersOfOpenings); // for the room's record
+    std::ranges::sort(cornersOfOpenings);
     path.RemoveVertices(cornersOfOpenings);
     RemoveNeedlessCorners(path); // such as those where a bulge began
     path.Rebuild();
     if (const auto picture = path.GetComponent<TerrainRenderer>()) UpdateLighting(*picture);
 }
 
-// Asks whether this is a floor that can be jumped through, and is seen. Floors that were made while the game runs don't
-// count.
-bool IsVisibleOneWayFloor(const TerrainPath& path) {
+// Asks whether this is a floor that can be jumped through, and is seen. Such floors are known by their name. Copies of
+// templates, which were made while the game runs, don't count.
+bool IsDrawnOneWayFloor(const TerrainPath& path) {
     const bool isOneWayFloor = NameHas(path.Name(), "OneWay");
-    const bool wasMadeInGame = NameHas(path.Name(), "(Clone)"); // as each copy of a template is called
+    const bool isCopy = NameHas(path.Name(), "(Clone)");
     const Ref<TerrainRenderer> picture = path.GetComponent<TerrainRenderer>();
-    const bool isDrawn = picture && picture->IsEnabled();
-    return isOneWayFloor && !wasMadeInGame && isDrawn;
+    const bool isSeen = picture && picture->IsEnabled();
+    return isOneWayFloor && !isCopy && isSeen;
 }
 
 // Draws the shadows that rock and floors throw on the rock behind them.
 void CastShadows(const Scene& scene) {
     const std::vector<Ref<TerrainPath>> paths = FindAllIn<TerrainPath>(scene);
     for (const Ref<TerrainPath>& path : paths) {
-        const bool castsShadows = IsSolidRock(*path) || IsVisibleOneWayFloor(*path);
+        const bool castsShadows = IsSolidRock(*path) || IsDrawnOneWayFloor(*path);
         if (!castsShadows) continue;
         for (const Ref<TerrainPath>& background : paths)
             if (IsBackRock(*background)) shadows::GenerateShadows(*path, *background);
@@ -161,7 +163,8 @@ void BarOpenings(TerrainPath& outline, std::vector<int>& cornersOfOpenings) {
     cornersOfOpenings.clear();
 }
 
-// Shuts the openings that the heroes can't use: some until the room is opened, and others for good.
+// Shuts the openings that the heroes can't use. Those in `removedColliderVerts` stay drawn, and are barred until the
+// room is opened; those in `removedEntranceVerts` are walled up for good.
 void ShutOpenings(Level& room) {
     TerrainPath& outline = FindOutline(*room.loadedScene);
     BarOpenings(outline, room.removedColliderVerts); // first, because walling up renumbers the corners
@@ -181,8 +184,8 @@ void FinishBackRock(Level& room) {
     }
 }
 
-// Lets the rock choose among the shapes that the room was drawn with. Corners that a shape lacks go with those of the
-// openings.
+// Lets the rock choose among the shapes that the room was drawn with. Each chooser adds the corners that its shape
+// lacks to those of the openings, with which ShutOpenings removes them.
 void ChooseShapeOfRock(const Scene& scene) {
     for (const Ref<ChooseGeometryVariant>& chooser : FindAllIn<ChooseGeometryVariant>(scene)) chooser->Apply();
     for (const Ref<ChooseGeometrySimple>& chooser : FindAllIn<ChooseGeometrySimple>(scene)) chooser->Apply();
@@ -195,31 +198,30 @@ void MakeIslandsStopLight(const Scene& scene) {
         if (!island->lightCollider) island->Rebuild();
 }
 
-// Gives the room's rock its final shape, and the rock that is seen behind it.
+// Gives the room's rock its final shape, and then the rock that is seen behind it.
 void ShapeRock(Level& room) {
     ChooseShapeOfRock(*room.loadedScene);
     ShutOpenings(room);
-    room.FindLowestCollider();
+    room.NoteLowestRock();
     MakeIslandsStopLight(*room.loadedScene);
     FinishBackRock(room);
 }
 
 // Gives the rock its colours. Secret rooms and those of the story are always in pencil; a main boss's keeps what was
-// drawn.
+// drawn. The others get a look for ink, and one for the time in which an event turns them into pencil.
 void ColorRoom(Level& room) {
     const bool isAlwaysInPencil = room.isSecretLevel || room.isStoryLevel;
     if (isAlwaysInPencil) {
         DrawGroundInPencil(*room.loadedScene);
     } else if (!room.isMainBossLevel) {
         room.UpdateLevelColor();
-        room.AddSketchLevelColor(); // for the time in which a trap or the author turns it into pencil
+        room.AddSketchLevelColor();
     }
 }
 }
 
-// The second half of a room's set-up, once its layout is chosen: first its rock, which is what "blockades" are, then
-// all that goes by the rock's final shape, and at last the enemies. Lessons and benchmarks keep theirs as they were
-// drawn.
+// The second half of a room's set-up, once its layout is chosen. First comes its rock, which is what "blockades" are,
+// and then all that goes by the rock's final shape. The enemies come last.
 void Level::ProcessBlockades() {
     ShapeRock(*this);
     ColorRoom(*this);
@@ -227,17 +229,18 @@ void Level::ProcessBlockades() {
     BringToFront(*loadedScene);
     aiMap = MakeFlightMap(*loadedScene); // now, so that the heroes' arrival costs no time
 
-    const bool isLesson = description.name.starts_with("W00_");
+    const bool isLesson = description.name.starts_with("W00_"); // as the rooms of the tutorial are called
     const bool keepsEnemiesAsDrawn = isLesson || isBenchmarkLevel;
     if (!keepsEnemiesAsDrawn) ReplaceEnemies();
 }
 
 // Notes how low the room's rock reaches: whoever is below that fell out. Corners that the collider leaves out for now
 // count, too, because the heroes will leave through them.
-void Level::FindLowestCollider() {
+void Level::NoteLowestRock() {
+    constexpr int kLayerOfRock = 0; // nothing but solid rock is on it
     lowestColliderYPosition = std::numeric_limits<float>::max();
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
-        const bool isSolid = path->Object().layer == 0 && path->IsEnabled(); // nothing but solid rock is on layer 0
+        const bool isSolid = path->Object().layer == kLayerOfRock && path->IsEnabled();
         if (!isSolid) continue;
         for (const Vec2 corner : path->vertices)
             lowestColliderYPosition = std::min(lowestColliderYPosition, path->Position().y + corner.y);

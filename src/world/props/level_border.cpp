@@ -118,7 +118,8 @@ void PlaceCorner(const Ref<SceneObject>& original, const Ref<SceneObject>& borde
 }
 }
 
-// The room's scene has a border for the epilogue and one for the other books.
+// Finds the borders in the room's scene, one for the epilogue and one for the other books, and has them drawn before
+// the heroes.
 void Level::SetComicBorderTransform() {
     if (IsInEpilogue()) {
         epilogueBorderTransform = FindBorder("F2D_SketchBorder");
@@ -129,20 +130,19 @@ void Level::SetComicBorderTransform() {
 }
 
 // Puts a piece into the border for each opening, which is hidden until heroes have gone through there. The last room of
-// a page also gets the corner of the page, whose spot is in the same list.
+// a page also gets the corner of the page, whose spot is in the same list. The room of a main boss gets nothing.
 void Level::PlaceComicBorderDecorations() {
     if (isMainBossLevel) return;
     const World& world = *World::FindInstance();
     const std::vector<Ref<LevelEntrance>> entrances = FindAllIn<LevelEntrance>(*loadedScene, Inactive::Include);
-    if (world.worldLoadedFromSave) RestoreUses(entrances, numVisitedEntrances); // so that their pieces show again
+    const bool isStoredRoom = world.worldLoadedFromSave;
+    if (isStoredRoom) RestoreUses(entrances, numVisitedEntrances); // so that the pieces of used ones show again
 
     const BorderLook look = BorderOf(*this, world);
     const bool isLastOfPage = getBorders() == kPageEnd;
     for (const Vec3 spot : look.spots) {
-        if (IsForCorner(spot)) {
-            if (isLastOfPage) PlaceCorner(world.comicBorderCorner, look.border, spot, *this);
-        } else if (look.border) {
-            PlacePiece(look.piece, look.border, spot, *this, entrances);
-        }
+        const bool isForCorner = IsForCorner(spot);
+        if (isForCorner && isLastOfPage) PlaceCorner(world.comicBorderCorner, look.border, spot, *this);
+        if (!isForCorner && look.border) PlacePiece(look.piece, look.border, spot, *this, entrances);
     }
 }

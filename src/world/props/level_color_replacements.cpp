@@ -4,7 +4,7 @@
 
 namespace {
 // Takes the place of the looks in pencil of the book before, and is kept for all pages of this one.
-void ServeForBook(LevelColorReplacements& looksInPencil, World& world) {
+void ReplaceLooksInPencil(LevelColorReplacements& looksInPencil, World& world) {
     const Ref<LevelColorReplacements> ofBookBefore = world.sketchMaterialReplacements;
     if (ofBookBefore) Destroy(ofBookBefore->Object());
     KeepAcrossScenes(looksInPencil.Object());
@@ -17,7 +17,7 @@ void ServeForBook(LevelColorReplacements& looksInPencil, World& world) {
 void LevelColorReplacements::Created() {
     World& world = *World::FindInstance();
     if (isSketchReplacement)
-        ServeForBook(*this, world);
+        ReplaceLooksInPencil(*this, world);
     else
         world.levelColorReplacements = *this;
 }

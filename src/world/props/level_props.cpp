@@ -23,7 +23,7 @@ namespace {
 constexpr int kLayoutChance = 25, kEnemyChance = 40; // percent; both must come up
 constexpr int kJunglePairChance = 25, kPairChance = 5;
 constexpr float kApart = 1.9f; // units
-constexpr float kDrop = 1;     // so that what stands beside an enemy on a slope isn't in the rock
+constexpr float kRaised = 1;   // units: so that what stands beside an enemy on a slope isn't in the rock
 
 constexpr float kSpikeHeight = 0.9f;  // what pricks: a little less than what is drawn, so that a near miss is one
 constexpr float kSpikesHurtEvery = 1; // seconds
@@ -47,8 +47,8 @@ bool HasValidChoice(const ChooseVariant& chooser) {
     return true;
 }
 
-// Asks whether things to smash may be put into the layout that the chooser shows. Where it has further choosers below
-// it, those are asked instead, and where rock is chosen nobody knows the ground.
+// Asks whether things to smash may be put into the layout that the chooser shows. If it has further choosers below it,
+// those are asked instead. If it has rock below it, the ground depends on the choice, so nothing is put there.
 bool MayHoldDestructibles(const ChooseVariant& chooser) {
     if (!HasValidChoice(chooser)) return false;
     const bool hasChoosersBelow = bool(CommonTools::GetComponentInHierarchy<ChooseVariant>(chooser.Object()));
@@ -90,18 +90,19 @@ bool IsTooClose(Vec3 place, const std::vector<Vec3>& taken) {
     return std::ranges::any_of(taken, [place](Vec3 other) { return (other - place).Length() < kApart; });
 }
 
-// Makes a thing to smash so far to the right of an enemy, unless that is too close to another one.
+// Makes a thing to smash beside an enemy, unless that is too close to another one. `aside` is how far to his right.
 void PutThingBeside(Vec3 enemy, int aside, const Ref<SceneObject>& parent, std::vector<Vec3>& taken) {
-    const Vec3 place = enemy + Vec3(float(aside), kDrop);
+    const Vec3 place = enemy + Vec3(float(aside), kRaised);
     if (IsTooClose(place, taken)) return;
     Instantiate(RandomOf(WorldPrefabReference::GetInstance()->destructibleDecorations), place, Rotation(0), parent);
     taken.push_back(place);
 }
 
-// Puts things to smash beside the basic enemies of that layout, if it has any and the roll is lucky: one on each side,
-// for which it chooses an enemy each, or a single one. `taken` are the places of all that the room has got so far.
+// Puts things to smash beside the basic enemies of that layout, if it has any and the roll is lucky. They come as a
+// pair, one to the left of an enemy and one to the right of another or the same, or there is a single one, to the left
+// of an enemy or where he stands. `taken` are the places of all that the room has got so far.
 void PutThingsInto(const ChooseVariant& layout, int pairChance, std::vector<Vec3>& taken) {
-    constexpr int kToTheLeft = -1, kToTheRight = 1;
+    constexpr int kToTheLeft = -1, kWhereHeStands = 0, kToTheRight = 1;
     const Ref<SceneObject> parent = layout.Object();
     const std::vector<Vec3> enemies = PlacesOf(*parent, DamageInfo::IsBasicEnemy);
     if (enemies.empty()) return;
@@ -113,13 +114,13 @@ void PutThingsInto(const ChooseVariant& layout, int pairChance, std::vector<Vec3
         PutThingBeside(RandomOf(enemies), kToTheRight, parent, taken);
     } else {
         const Vec3 enemy = RandomOf(enemies);
-        const bool isToTheLeft = Random(0, 2) == 0; // else it comes where the enemy stands
-        PutThingBeside(enemy, isToTheLeft ? kToTheLeft : 0, parent, taken);
+        const bool isBesideHim = Random(0, 2) == 0;
+        PutThingBeside(enemy, isBesideHim ? kToTheLeft : kWhereHeStands, parent, taken);
     }
 }
 
 // Gives a strip of spikes the area in which it hurts. Spikes are drawn as a straight line along the ground, and stick
-// out to its left.
+// out to its left. They hurt more in each book.
 void MakeSpikesHurt(SceneObject& strip, const std::vector<Vec2>& line, int worldIndex) {
     const Vec2 from = line.front(), to = line.back(), along = to - from;
     const Vec2 out = Vec2(-along.y, along.x).Unit() * kSpikeHeight;
@@ -130,13 +131,13 @@ void MakeSpikesHurt(SceneObject& strip, const std::vector<Vec2>& line, int world
     const Ref<CheckPlayerTrigger> trigger = strip.AddComponent<CheckPlayerTrigger>();
     trigger->dealDamage = true;
     trigger->damageVelocity = out * kSpikePush;
-    trigger->attackDamage = 10 + 5 * worldIndex; // more in each book
+    trigger->attackDamage = 10 + 5 * worldIndex;
     trigger->damageCooldownStart = kSpikesHurtEvery;
     trigger->damageInfo.source = kSpikeSources[std::clamp(worldIndex, 0, 3)];
 }
 
-// Returns the choosers of which `branch` may be a variant. A chooser has its variants below it, or beside it in a list
-// of its own. Of several choosers beside each other, only each one itself knows whether the branch is in its list.
+// Returns the choosers of which `branch` may be a variant. That is its parent, or else those among its siblings: a
+// chooser that isn't above its variants has a list of them, and only that says which of the siblings are its own.
 std::vector<Ref<ChooseVariant>> ChoosersOf(const Ref<SceneObject>& branch) {
     const Ref<SceneObject> parent = branch->Parent();
     if (const Ref<ChooseVariant> chooser = parent->GetComponent<ChooseVariant>()) return {chooser};
@@ -170,14 +171,12 @@ bool IsPool(Component& part) {
     return As<ReplacePrefab>(&part) && NameHasAny(part.Name(), {"W02_AcidPool_01", "W02_FirePool_01"});
 }
 
-// Returns the number that decides which traps are missing. The first call rolls it, and keeps it with the room's
-// choices of variants, so that a stored run has the same traps. Later calls roll a number in vain.
+// Returns the number that decides which traps are missing. The room keeps the first one that was rolled, together with
+// its choices of variants, so that a stored run has the same traps.
 int FindOrRollSeedOfTraps(Level& room) {
-    const int newSeed = Random(0, 1 << 20);
-    const auto kept = room.chosenVariants.find("Traps");
-    if (kept != room.chosenVariants.end()) return kept->second;
-    room.chosenVariants["Traps"] = newSeed;
-    return newSeed;
+    const int newSeed = Random(0, 1 << 20);            // rolled in any case, so that later random numbers are the same
+    room.chosenVariants.try_emplace("Traps", newSeed); // unless it has one
+    return room.chosenVariants.at("Traps");
 }
 
 // Returns whether the trap in this place is left out, which happens to so many percent. The seed and the place decide,
@@ -219,7 +218,7 @@ void Level::ActivateObjectVariant(const Component& chosenObject) {
     for (Ref<SceneObject> branch = chosenObject.Object(); branch->Parent(); branch = branch->Parent())
         for (const Ref<ChooseVariant>& chooser : ChoosersOf(branch)) {
             chooser->CheckAutogenerateVariants(); // fills its list of variants, if that is to be done yet
-            chooser->SetVariant(branch);          // which changes nothing if the branch isn't in that list
+            chooser->SetVariant(branch);          // keeps the former choice if the branch isn't in that list
             chooser->Apply();
         }
 }
@@ -230,17 +229,18 @@ void Level::GenerateSketchTrapSpawnPoints() {
     const Ref<SceneObject> enemies = FindRootOfEnemies();
     if (!enemies) return;
     sketchTrapSpawnPointsPositions = TrapPointsAbove(*enemies, IsBasicWalker);
-    const size_t usable = SketchLevelTrap::FindPlacesNear(sketchTrapSpawnPointsPositions).size();
-    if (usable < kFewestTrapPoints) sketchTrapSpawnPointsPositions = TrapPointsAbove(*enemies, IsRealEnemy);
+    const size_t placesToStand = SketchLevelTrap::FindPlacesNear(sketchTrapSpawnPointsPositions).size();
+    if (placesToStand < kFewestTrapPoints) sketchTrapSpawnPointsPositions = TrapPointsAbove(*enemies, IsRealEnemy);
 }
 
-// A room keeps one explosive barrel. The others are destroyed, and leave the list of who may be swapped. Returns that
-// same list.
+// A room keeps one explosive barrel of those among the candidates for a swap. The others are destroyed, and leave that
+// list, which is also returned.
 std::vector<Ref<Component>>& Level::DeleteDoubleBarrels(std::vector<Ref<Component>>& candidates) {
     bool hasBarrel = false;
     for (const Ref<Component>& candidate : candidates) {
-        if (!candidate || !IsBarrel(*candidate)) continue;
-        if (hasBarrel) DestroyNow(candidate->Object()); // which also empties its reference in the list
+        const bool isBarrel = candidate && IsBarrel(*candidate);
+        if (!isBarrel) continue;
+        if (hasBarrel) DestroyNow(candidate->Object()); // `candidate` is empty from now on
         hasBarrel = true;
     }
     const auto isDestroyed = [](const Ref<Component>& candidate) { return !candidate; };
@@ -248,13 +248,12 @@ std::vector<Ref<Component>>& Level::DeleteDoubleBarrels(std::vector<Ref<Componen
     return candidates;
 }
 
-// Makes a room easier: each trap has the chance of removeTrapsPercentage to be left out, and if that isn't 0, all pools
+// Makes a room easier, if its `removeTrapsPercentage` isn't 0: each trap has that chance to be left out, and all pools
 // of acid and fire are. Secret rooms and those of the General stay as they were drawn.
 void Level::RemoveTraps() {
     const bool isRoomOfGeneral = hasNPC == NPCType::General;
     if (isRoomOfGeneral) removeTrapsPercentage = 0; // which still holds once he has gone
-    const bool staysAsDrawn = isSecretLevel || removeTrapsPercentage == 0;
-    if (staysAsDrawn) return;
+    if (isSecretLevel || removeTrapsPercentage == 0) return;
 
     const int seed = FindOrRollSeedOfTraps(*this);
     for (const Ref<Component>& part : FindAllIn<Component>(Scenes::Active())) {

@@ -19,16 +19,16 @@
 namespace {
 using Setting = ChangeLevelSettingMessage::LevelSettingType;
 
-void TellClient(Setting setting) {
-    const Vec2 cell = CurrentRoom()->gridPosition;
+void TellClient(const Level& room, Setting setting) {
+    const Vec2 cell = room.gridPosition;
     ChangeLevelSettingMessage::Send(setting, Round(cell.x), Round(cell.y));
 }
 
-// Lets a client set the current room up in the same way: one who plays now is told at once, and one who comes later
-// gets the room's list of all such decisions.
-void ShareWithClient(Setting setting) {
-    TellClient(setting);
-    std::vector<int>& decisions = CurrentRoom()->toForceGameplaySettingType;
+// Lets a client set the room up in the same way. One who plays now is told at once. One who comes later gets all such
+// decisions with the room, which keeps them in `toForceGameplaySettingType`.
+void ShareWithClient(Level& room, Setting setting) {
+    TellClient(room, setting);
+    std::vector<int>& decisions = room.toForceGameplaySettingType;
     std::erase(decisions, int(setting)); // a stored room has it from last time
     decisions.push_back(int(setting));
 }
@@ -53,8 +53,8 @@ void SwitchEvent(LevelSettings& settings, bool takesPlace, const std::vector<Ref
     settings.SetDisableGameplays();
 }
 
-// Removes these enemies from the room, and from the count of those that were here when the heroes came in: a sketch
-// trap waits for that to reach 0. The list is a copy, because it may be the room's own.
+// Removes these enemies from the room, and from the statistic of those that are still to be killed in it, for which a
+// sketch trap waits. The list is a copy, because it may be the room's own.
 void RemoveEnemies(Level& room, std::vector<Ref<DamageableObjectEnemy>> enemies) {
     for (const Ref<DamageableObjectEnemy>& enemy : enemies) {
         if (!enemy) continue;
@@ -113,10 +113,10 @@ void LevelSettings::Start() {
     room.isSketchPossible = isSketchVersionPossible;
     halfSketchGraphic = Object().FindChild("__SKETCH_V01"); // pencil that creeps in from the edges
 
-    ShowAll(storyEventEnableGroup, /*isShown=*/false); // ChangeGp shows it if the story is told here
+    ShowAll(storyEventEnableGroup, /*isShown=*/false); // until ChangeGp finds that the story is told here
     ChangeGp();
     IntroduceToItems(*this);
-    if (IsRoomOfPeace(room)) ClearForPeace(room); // ChangeGp may have brought the General
+    if (IsRoomOfPeace(room)) ClearForPeace(room); // also of what ChangeGp has shown or hidden
 }
 
 void LevelSettings::Update() {
@@ -135,16 +135,16 @@ void LevelSettings::ChangeGp() {
 }
 
 // Decides whether the room has a challenge, a piece of the story or a sketch trap. Such an event takes the place of the
-// enemies with which the room was drawn. Most rooms have none.
+// enemies with which the room was drawn, and marks the room with `disableGameplays`. Most rooms have none.
 void LevelSettings::DecideEvents(Level& room) {
     DecideChallenge(room);
     DecideStory(room);
     DecideSketchTrap(room);
 
     // When a stored run goes on, all events of its page are over, except for a sketch trap, which is yet to come.
-    const bool hasEvent = room.disableGameplays; // with which each event marks its room
-    const bool isEventOver = hasEvent && World::FindInstance()->worldLoadedFromSave && !room.isSketchTrapLevel;
-    if (isEventOver) RestoreFinishedEvent(room);
+    const bool isPageRestored = World::FindInstance()->worldLoadedFromSave;
+    const bool hasFinishedEvent = room.disableGameplays && isPageRestored && !room.isSketchTrapLevel;
+    if (hasFinishedEvent) RestoreFinishedEvent(room);
 }
 
 // The General's challenge takes place in his room, until it has been won. A player who starts the game in a room that
@@ -154,24 +154,24 @@ void LevelSettings::DecideChallenge(Level& room) {
     const bool isWon = GameData::FindInstance()->challenges[Index(challenge)].isCompleted;
     const bool isOfferedHere = room.hasNPC == NPCType::General && !isWon;
     const bool takesPlace = isTriedOut || isOfferedHere;
-    if (isTriedOut) BringGeneral(room);
-    ShareWithClient(takesPlace ? Setting::Challenge : Setting::NoChallenge);
+    if (isTriedOut) BringGeneral(room); // first, because without anybody here the event would count as over
+    ShareWithClient(room, takesPlace ? Setting::Challenge : Setting::NoChallenge);
     SetGeneralGameplayVariant(takesPlace);
 }
 
 // The author tells a piece of the story in his room, if the room was drawn with an event for that.
-void LevelSettings::DecideStory(const Level& room) {
+void LevelSettings::DecideStory(Level& room) {
     const bool isToldHere = room.hasNPC == NPCType::MrScrivo || room.isMrScrivoStoryLevel;
     const bool hasStory = isToldHere && storyEventActive;
-    ShareWithClient(hasStory ? Setting::Story : Setting::NoStory);
+    ShareWithClient(room, hasStory ? Setting::Story : Setting::NoStory);
     SetStoryGameplayVariant(hasStory);
 }
 
 // A sketch trap comes where the page has put one, if the room can be drawn in pencil and isn't dark.
-void LevelSettings::DecideSketchTrap(const Level& room) {
+void LevelSettings::DecideSketchTrap(Level& room) {
     const bool isTrapHere = isSketchVersionPossible && room.isSketchTrapLevel && !room.isDarkLevel;
     if (!isTrapHere) return;
-    ShareWithClient(Setting::CreateSketchTrap);
+    ShareWithClient(room, Setting::CreateSketchTrap);
     SetSketchTrapActive();
 }
 
@@ -179,7 +179,7 @@ void LevelSettings::DecideSketchTrap(const Level& room) {
 // event it was isn't stored, so the room shows whatever it was drawn with for either.
 void LevelSettings::RestoreFinishedEvent(Level& room) {
     const bool hasChallenge = challenge != GameData::ChallengeType::None;
-    if (hasChallenge) ShareWithClient(Setting::Challenge);
+    if (hasChallenge) ShareWithClient(room, Setting::Challenge);
     SetGeneralGameplayVariant(/*active=*/true);
     SetStoryGameplayVariant(/*active=*/true);
     RemoveEnemies(room, room.enemiesOnLevel);
@@ -214,12 +214,12 @@ void LevelSettings::SetDisableGameplays() {
     CurrentRoom()->disableGameplays = true;
 }
 
-// Called once it is decided that the room is a sketch trap. Makes the trap, which stays hidden until its moment comes.
-// The epilogue has no template for it.
+// Called once it is decided that the room is a sketch trap, which is its event. Makes the trap, hidden until it
+// springs. The epilogue has no template for one, so its rooms are only marked.
 void LevelSettings::SetSketchTrapActive() {
     if (trapCreated) return;
     trapCreated = true;
-    SetDisableGameplays(); // the trap is the room's event
+    SetDisableGameplays(); // marks the room as taken by an event
     const int book = World::FindInstance()->worldIndex;
     if (book >= kEpilogue) return;
     sketchLevelTrap = Instantiate(Templates::Find(Join("W0", book + 1, "_SketchLevelTrap")), Object());
@@ -228,11 +228,11 @@ void LevelSettings::SetSketchTrapActive() {
 
 // Waits until the trap may spring, and springs it. From then on the room's package can't turn out to be a trap, too.
 Routine LevelSettings::TrapPlayerInSketch() {
-    co_await EndOfFrame();
+    co_await EndOfFrame(); // the trap has to set itself up first
     const Ref<SketchLevelTrap> trap = sketchLevelTrap->GetComponent<SketchLevelTrap>();
     while (!MaySketchTrapStart(trap)) co_await NextFrame();
     if (!HasSpawnPoints(trap)) co_return; // a client may have none
-    if (TorvexMultiplayer::IsHost()) TellClient(Setting::SketchTrapActive);
+    if (TorvexMultiplayer::IsHost()) TellClient(*CurrentRoom(), Setting::SketchTrapActive);
     isMimicTrapPackagePossible = false;
     isSkullTrapPackagePossible = false;
     sketchLevelTrap->SetActive(true);

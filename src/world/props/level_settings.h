@@ -35,8 +35,8 @@ public:
 private:
     void DecideEvents(Level& room);
     void DecideChallenge(Level& room);
-    void DecideStory(const Level& room);
-    void DecideSketchTrap(const Level& room);
+    void DecideStory(Level& room);
+    void DecideSketchTrap(Level& room);
     void RestoreFinishedEvent(Level& room);
     bool MaySketchTrapStart(const Ref<SketchLevelTrap>& trap) const;
 };

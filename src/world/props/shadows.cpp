@@ -61,7 +61,8 @@ void shadows::GenerateShadows(const TerrainPath& caster, const TerrainPath& back
     const Vec2 offset = ShadowOffset(caster);
     for (std::vector<Vec2>& stretch : FindCastingStretches(caster.vertices, isIsland)) {
         for (Vec2& corner : stretch) corner = corner + offset + Vec2(caster.Position());
-        if (isIsland) std::ranges::reverse(stretch); // like that of the walls, it then has the rock on its left
+        // An island's outline has its rock on the right. Turned round, it has that on the left, like that of the walls.
+        if (isIsland) std::ranges::reverse(stretch);
         CreateShadowsAlongPath(stretch, caster, backRock);
     }
 }

@@ -10,6 +10,7 @@ constexpr float kOnFloor = 0.02f;                      // units: feet so little 
 constexpr float kCornerStand = 1.3f; // units: on the steepest slope the hero's corner holds its middle so high
 }
 
+// Works out for each column at which heights a hero fits, what he stands on there, and where spikes hurt him.
 Clearance::Clearance(const RoomShape& shape) {
     if (shape.walls.empty()) return;
     const auto [leftmost, rightmost] = std::ranges::minmax(shape.walls, {}, &Vec2::x);
@@ -18,7 +19,7 @@ Clearance::Clearance(const RoomShape& shape) {
 
     AddRockAround(shape.walls);
     for (const std::vector<Vec2>& rock : shape.rocks) AddRockBetween(FindCrossings(rock));
-    for (int column = 0; column < Columns(); ++column) FindGaps(column); // between all of that rock
+    for (int column = 0; column < Columns(); ++column) FindGaps(column); // between all of that rock, so it comes first
     for (const RoomShape::Floor& floor : shape.floors) AddFloor(floor);
     for (const Box& spikes : shape.spikes) AddSpikes(spikes);
 }
@@ -28,7 +29,7 @@ Clearance::Clearance(const RoomShape& shape) {
 void Clearance::AddRockAround(const std::vector<Vec2>& walls) {
     HeightsBySlice crossings = FindCrossings(walls);
     for (std::vector<float>& heights : crossings) heights.insert(heights.end(), {-kEndless, kEndless});
-    AddRockBetween(std::move(crossings));
+    AddRockBetween(std::move(crossings)); // which sorts them
 }
 
 // A slice lies between the middles of two columns, and has the number of the left one.
@@ -42,8 +43,8 @@ int Clearance::SliceBeyond(float x) const {
     return std::clamp(nearestColumn, 0, Columns());
 }
 
-// Returns the heights at which the outline passes through the middle of each slice. A slice is what lies between the
-// middles of two columns.
+// Returns, for each slice of the room, the heights at which the outline passes through its middle. A slice lies between
+// the middles of two columns, and has the number of the left one.
 Clearance::HeightsBySlice Clearance::FindCrossings(const std::vector<Vec2>& outline) const {
     HeightsBySlice crossings(columns_.size());
     for (size_t i = 0; i < outline.size(); ++i) {
@@ -67,21 +68,22 @@ void Clearance::AddRockBetween(HeightsBySlice crossings) {
     }
 }
 
-// Finds the heights at which the hero's feet can be: all slices that it covers must be free up to its head.
+// Finds the heights at which the hero's feet can be in the middle of that column: all slices of rock that he covers
+// there must be free, from his feet up to his head.
 void Clearance::FindGaps(int column) {
     const int first = column - kSlicesBeside, end = column + kSlicesBeside;
     const bool isWithinRoom = first >= 0 && end <= Columns();
     if (!isWithinRoom) return;
-    std::vector<Span> barred;
+    std::vector<Span> barred; // heights at which his feet would put some part of him into rock
     for (int slice = first; slice < end; ++slice)
         for (const Span& rock : columns_[slice].rock) barred.push_back({rock.low - hero_measures::kHeight, rock.high});
     std::ranges::sort(barred, {}, &Span::low);
 
     // What lies between two barred heights is a gap. The last one ends at the rock above the room, which is endless.
-    float top = -kEndless; // of what is barred so far
+    float barredUpTo = -kEndless;
     for (const Span& span : barred) {
-        if (span.low > top) columns_[column].gaps.push_back({top, span.low});
-        top = std::max(top, span.high);
+        if (span.low > barredUpTo) columns_[column].gaps.push_back({barredUpTo, span.low});
+        barredUpTo = std::max(barredUpTo, span.high);
     }
 }
 
@@ -96,12 +98,13 @@ void Clearance::AddFloor(const RoomShape::Floor& floor) {
     }
 }
 
-// Notes in each column the heights at which feet are too near to these spikes.
+// Notes in each column the heights at which feet are too near to these spikes. They may be a column further away than
+// they can touch the hero.
 void Clearance::AddSpikes(const Box& spikes) {
     for (int column = 0; column < Columns(); ++column) {
         const float x = Middle(column);
-        const bool canTouch = x > spikes.min.x - kHalfHero - kColumn && x < spikes.max.x + kHalfHero + kColumn;
-        if (canTouch) columns_[column].spikes.push_back({spikes.min.y - hero_measures::kHeight, spikes.max.y});
+        const bool isNear = x > spikes.min.x - kHalfHero - kColumn && x < spikes.max.x + kHalfHero + kColumn;
+        if (isNear) columns_[column].spikes.push_back({spikes.min.y - hero_measures::kHeight, spikes.max.y});
     }
 }
 
@@ -137,12 +140,11 @@ bool Clearance::IsRock(int column, float y) const {
 // Returns the heights at which the hero stands with its middle over ground, and not on an edge with its toes: first
 // those on rock, then those on floors.
 std::vector<float> Clearance::Footholds(int column) const {
+    const int sliceOnLeft = column - 1, sliceOnRight = column; // of the column's middle
     std::vector<float> heights;
     for (const Span& gap : columns_[column].gaps) {
-        const float inGround = gap.low - kCornerStand;
-        const bool isRockOnLeft = IsRock(column - 1, inGround); // of the hero's middle
-        const bool isRockOnRight = IsRock(column, inGround);
-        if (isRockOnLeft || isRockOnRight) heights.push_back(gap.low);
+        const float inGround = gap.low - kCornerStand; // also on a slope, where a corner of the hero holds it up
+        if (IsRock(sliceOnLeft, inGround) || IsRock(sliceOnRight, inGround)) heights.push_back(gap.low);
     }
     for (float floor : columns_[column].middleFloors) {
         const bool isNew = std::ranges::none_of(heights, [&](float y) { return std::abs(y - floor) < kOnFloor; });

@@ -6,13 +6,13 @@ namespace {
 using hero_measures::kGravity;
 constexpr float kSlidesUp = 0.4f;     // units from one column to the next: less is a slope, more a wall
 constexpr float kInTop = 0.4f;        // units below the top of a wall, where rock is looked for
-constexpr float kClimbsUp = 3.4f;     // units from the feet to the top of a wall
-constexpr float kClimbsFrom = 5;      // units a second upward
-constexpr float kOverTop = 0.3f;      // units that a climb goes higher than the wall
+constexpr float kHighestClimb = 3.4f; // units from the feet to the top of a wall
+constexpr float kSlowestClimb = 5;    // units a second upward
+constexpr float kClearsTopBy = 0.3f;  // units that a climb goes higher than the wall
 constexpr float kTopAhead = 2.75f;    // units from the middle: no help up a wall whose top ends before that
 constexpr float kThroughFloor = 0.1f; // units below the floor at which a drop begins
 constexpr float kPullWidth = 3;       // units to each side of an opening in the ceiling
-constexpr float kSetDownBelow = 11;   // units a second: who comes up through a floor slower than this is set down on it
+constexpr float kFastestSetDown = 11; // units a second: who comes up through a floor slower than this is set down on it
 
 // Limits of a flight that the assists help.
 constexpr float kHelpedClimb = 4.3f; // units
@@ -45,11 +45,11 @@ Flight::Flight(const Clearance& clearance, Vec2 from, const Leap& leap, float ju
     }
 }
 
-// Flies on for a moment. The leap's plan says when the player presses what. For what he doesn't press at all, it has a
-// time that never comes.
+// Flies on for a moment. The leap's plan says from when on the player does what; for what he doesn't do at all, it has
+// a time that never comes.
 void Flight::Step() {
-    const float now = time + kStep / 2; // the middle of this step
-    const bool letsGo = now > leap_.releaseAt && !isReleased_;
+    const float now = time + kStep / 2;                        // the middle of this step
+    const bool letsGo = now > leap_.releaseAt && !isReleased_; // of the jump button
     if (letsGo) {
         isReleased_ = true;
         upwardSpeed = SpeedAfterRelease(upwardSpeed);
@@ -69,14 +69,16 @@ void Flight::Step() {
     time += kStep;
 }
 
-// Goes from column to column, and up slopes, until the way ends or a wall is met.
+// Goes from column to column, and up slopes, until the way ends or a wall stops the feet in the last free column.
 void Flight::MoveSideways(float by) {
     const int goal = clearance_.ColumnAt(feet.x + by);
     const int side = by > 0 ? 1 : -1;
     while (column != goal) {
         const Clearance::Span* next = GapBeside(side);
-        if (!next) {
-            MeetWall(side); // which also says where the feet stop
+        const bool isWall = !next;
+        if (isWall) {
+            feet.x = clearance_.Middle(column);
+            ClimbWall(side);
             return;
         }
         column += side;
@@ -94,32 +96,27 @@ const Clearance::Span* Flight::GapBeside(int side) const {
     return clearance_.GapAt(column + side, feet.y + kSlidesUp);
 }
 
-// Called when a wall ends the way to that side. The feet stop in the last free column. As in the game, a hero who jumps
-// against the wall just below its top gets enough speed to come up there. In a flight with extra assists he may have
-// hardly any speed left.
-void Flight::MeetWall(int side) {
-    feet.x = clearance_.Middle(column);
-    const float slowestJump = isHelped_ ? 0 : kClimbsFrom;
-    const bool isJumping = upwardSpeed > slowestJump;
+// Called when a wall has stopped the hero on that side. As in the game, who jumps against the wall just below its top
+// gets enough speed to come up there. In a flight with extra assists he may have hardly any speed left.
+void Flight::ClimbWall(int side) {
+    const bool isJumping = upwardSpeed > (isHelped_ ? 0 : kSlowestClimb);
     if (!isJumping) return;
     const std::optional<float> top = TopOfWall(side);
-    const bool isLifted = top && IsLiftedOnto(*top);
-    if (!isLifted) return;
-    upwardSpeed = SpeedToRise(*top + kOverTop - feet.y);
+    if (!top || GetsUpAlone(*top)) return;
+    upwardSpeed = SpeedToRise(*top + kClearsTopBy - feet.y);
     hasClimbed = true;
 }
 
-// Asks whether a hero who jumps against a wall is lifted onto its top. Who gets there by his jump alone isn't. But in a
-// flight with extra assists everybody is who has let go of the jump button.
-bool Flight::IsLiftedOnto(float top) const {
-    if (isHelped_ && isReleased_) return true;
-    const bool getsUpAlone = top < feet.y + Rise(upwardSpeed);
-    return !getsUpAlone;
+// Asks whether the hero gets onto the top of a wall by his jump, so that he isn't lifted there. In a flight with extra
+// assists that isn't believed of anybody who has let go of the jump button.
+bool Flight::GetsUpAlone(float top) const {
+    const bool isLiftedAnyway = isHelped_ && isReleased_;
+    return !isLiftedAnyway && top < feet.y + Rise(upwardSpeed);
 }
 
 // Returns the height of the wall's top; none if that is out of reach, or too narrow to stand on.
 std::optional<float> Flight::TopOfWall(int side) const {
-    const float reach = isHelped_ ? kHelpedClimb : kClimbsUp;
+    const float reach = isHelped_ ? kHelpedClimb : kHighestClimb;
     const Clearance::Span* above = clearance_.GapAt(column + side, feet.y + reach);
     const bool isWithinReach = above && above->low <= gap_->high; // and below the ceiling on this side
     if (!isWithinReach) return std::nullopt;
@@ -128,7 +125,7 @@ std::optional<float> Flight::TopOfWall(int side) const {
     return isWideEnough ? std::optional(above->low) : std::nullopt;
 }
 
-// Lets gravity pull for a moment. Floors and ceilings stop the hero.
+// Lets gravity pull for a moment. Ground and ceilings stop the hero.
 void Flight::MoveUpOrDown() {
     const float ground = GroundBelow(); // asked before the move, which could end below it
     feet.y += (upwardSpeed - kGravity * kStep / 2) * kStep;
@@ -138,7 +135,9 @@ void Flight::MoveUpOrDown() {
 
     KeepBelowCeiling();
     feet.y = std::max(feet.y, ground);
-    if (isSupported || IsSetDownAbove(ground)) upwardSpeed = 0;
+    const bool isRisingSlowly = upwardSpeed > 0 && upwardSpeed < kFastestSetDown;
+    const bool isSetDown = isRisingSlowly && GroundBelow() > ground; // on a floor through which he has just come up
+    if (isSupported || isSetDown) upwardSpeed = 0;
 }
 
 // Ends the way up at the ceiling. In a flight with extra assists the hero even comes off it with some speed.
@@ -150,13 +149,6 @@ void Flight::KeepBelowCeiling() {
     upwardSpeed = std::min(speedOffCeiling, upwardSpeed);
 }
 
-// On the way up the hero may have come through a floor, which is his ground from now on. Asks whether he is set down on
-// it, because he has little speed left.
-bool Flight::IsSetDownAbove(float groundBefore) const {
-    const bool isRisingSlowly = upwardSpeed > 0 && upwardSpeed < kSetDownBelow;
-    return isRisingSlowly && GroundBelow() > groundBefore;
-}
-
 // Returns the height at which the feet come to rest here. In a flight with extra assists, a hero who comes down is also
 // caught by edges that he misses by a little.
 float Flight::GroundBelow() const {
@@ -166,11 +158,11 @@ float Flight::GroundBelow() const {
 }
 
 // Returns the height of the highest edge that may catch a hero beside his feet. Two places are looked at: one a little
-// behind him, which he has only just passed, and one ahead, but no further than his target.
+// behind him, which he has only just passed, and one ahead, which is nearer when his target is near.
 float Flight::HighestEdgeBeside() const {
-    const float way = leap_.targetX - feet.x;
-    const int side = way < 0 ? -1 : 1;
-    const int columnsToTarget = int(std::abs(way) / Clearance::kColumn);
+    const float toTarget = leap_.targetX - feet.x;
+    const int side = toTarget < 0 ? -1 : 1;
+    const int columnsToTarget = int(std::abs(toTarget) / Clearance::kColumn);
     const int behind = column - side * kHelpedBeside;
     const int ahead = column + side * std::clamp(columnsToTarget, kHelpedBeside, kHelpedAhead);
 
@@ -181,14 +173,14 @@ float Flight::HighestEdgeBeside() const {
     return highest;
 }
 
-// Helps a jump into an opening in the ceiling that it comes near, as the game does. Who has let go of the jump button
-// gets no help.
-void Flight::PullInto(const RoomShape::Opening& ceilingOpening) {
-    const Vec2 way = ceilingOpening.position - feet;
-    const bool isNear = std::abs(way.x) < kPullWidth && way.y < hero_measures::kSuckedFrom;
+// Speeds a jump up that comes near an opening in the ceiling, so that it gets through, as the game does. Who has let go
+// of the jump button gets no help.
+void Flight::SpeedUpInto(const RoomShape::Opening& ceilingOpening) {
+    const Vec2 toOpening = ceilingOpening.position - feet;
+    const bool isNear = std::abs(toOpening.x) < kPullWidth && toOpening.y < hero_measures::kPulledFrom;
     const bool isWayFree = gap_->high > ceilingOpening.position.y;
-    const bool isJumping = upwardSpeed > hero_measures::kSuckedAbove && !isReleased_;
-    if (isNear && isWayFree && isJumping) upwardSpeed = std::max(upwardSpeed, hero_measures::kSuckedSpeed);
+    const bool isJumping = upwardSpeed > hero_measures::kSlowestPulled && !isReleased_;
+    if (isNear && isWayFree && isJumping) upwardSpeed = std::max(upwardSpeed, hero_measures::kPulledSpeed);
 }
 
 // Returns the height at which the hero would come down if he went straight up and down from here.

@@ -24,7 +24,7 @@ public:
     Flight(const Clearance& clearance, Vec2 from, const Leap& leap, float jumpSpeed, bool isHelped = false);
 
     void Step();
-    void PullInto(const RoomShape::Opening& ceilingOpening); // before a step: the help that a jump gets there
+    void SpeedUpInto(const RoomShape::Opening& ceilingOpening); // before a step
     bool HasLanded() const { return hasFlown && isSupported; }
     float RestingHeight() const; // where it would come down if it were steered no further
 
@@ -39,12 +39,11 @@ public:
 private:
     void MoveSideways(float by);
     const Clearance::Span* GapBeside(int side) const;
-    void MeetWall(int side);
+    void ClimbWall(int side);
     std::optional<float> TopOfWall(int side) const;
-    bool IsLiftedOnto(float top) const;
+    bool GetsUpAlone(float top) const;
     void MoveUpOrDown();
     void KeepBelowCeiling();
-    bool IsSetDownAbove(float groundBefore) const;
     float GroundBelow() const;
     float HighestEdgeBeside() const;
 

@@ -15,7 +15,7 @@ constexpr float kDropRoom = 2.6f;                // units of air that a floor ne
 // Openings.
 constexpr float kLeavesBeyond = 3.2f; // units past an opening in a wall
 constexpr float kLeavesBelow = 1.5f;  // units below an opening in the ceiling
-constexpr float kSuckedFrom = 7;      // units below an opening in the ceiling, from where a jump is helped
-constexpr float kSuckedAbove = 10;    // units a second that such a jump must still have
-constexpr float kSuckedSpeed = 21;    // units a second that it is given
+constexpr float kPulledFrom = 7;      // units below an opening in the ceiling, from where a jump is helped
+constexpr float kSlowestPulled = 10;  // units a second that such a jump must still have
+constexpr float kPulledSpeed = 21;    // units a second that it is given
 }

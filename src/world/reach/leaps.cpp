@@ -36,13 +36,14 @@ constexpr float kOnSpring = 0.8f;    // units from its middle
 constexpr float kThroughOpening = 4; // units from its middle
 constexpr float kFarAway = 1000;     // units
 
-// Returns the place so far to the side of these feet, up or down a slope. At a wall that is where the feet are already.
+// Returns the place so far to the side of these feet: on the ground where that rises, else at the same height, even in
+// the air. At a wall the feet stay where they are.
 Vec2 StepAside(const Clearance& clearance, Vec2 feet, float aside) {
-    const Vec2 place = feet + Vec2(aside, 0);
-    const float aboveSlope = place.y + 2 * std::abs(aside); // where the ground may be higher
-    const Clearance::Span* gap = clearance.GapAt(clearance.ColumnAt(place.x), aboveSlope);
+    const Vec2 beside = feet + Vec2(aside, 0);
+    const float aboveSlope = beside.y + 2 * std::abs(aside); // the ground may be as high as that
+    const Clearance::Span* gap = clearance.GapAt(clearance.ColumnAt(beside.x), aboveSlope);
     const bool isWall = !gap;
-    return isWall ? feet : Vec2(place.x, std::max(place.y, gap->low));
+    return isWall ? feet : Vec2(beside.x, std::max(beside.y, gap->low));
 }
 
 // Begins the leap as a hand would that slips: a little to the side, toward a target that is as far off, and with more
@@ -53,9 +54,10 @@ Flight BeginWithSlip(const Clearance& clearance, Vec2 start, Leap leap, float ju
 }
 }
 
-// Finds where a hero gets from this spot through the air.
+// Finds where a hero gets from this spot through the air. Called when all walks and rides have been found, since leaps
+// that lead to the same places are needless.
 void ReachGraph::FindLeaps(int from) {
-    const bool isOutsideRoom = (*this)[from].opening != kNone;
+    const bool isOutsideRoom = (*this)[from].opening != kNone; // at an opening heroes have left
     if (isOutsideRoom) return;
     for (const Leap& leap : kLeaps)
         for (float side : {-1.f, 1.f}) {
@@ -74,9 +76,9 @@ bool ReachGraph::IsWorthTrying(const Leap& leap, int from, float side) const {
         const bool isAtEdge = !CanWalk(spot, side);
         return isAtEdge && !isOnLift;
     }
-    // A spring throws the hero just as high when the button is let go, so such jumps would only repeat the full one.
-    const bool isShortJump = leap.releaseAt != Leap::kNever;
-    return !isShortJump || !SpringAt(spot.feet);
+    // A spring throws the hero as high when he lets go of the button early. So on it only jumps without that are new.
+    const bool letsGoEarly = leap.releaseAt != Leap::kNever;
+    return !letsGoEarly || !SpringAt(spot.feet);
 }
 
 // Asks whether a hero can drop through the floor there. Rock has no room below.
@@ -97,10 +99,10 @@ bool ReachGraph::CanWalk(const Spot& spot, float side) const {
 // far as the leap goes: each spot over which he passes is tried.
 void ReachGraph::AimAtGroundBelow(int from, Leap leap, float side) {
     const Vec2 start = (*this)[from].feet;
-    leap.targetX = start.x + side * kFarAway;
     const bool hasDash = leap.dashAt != Leap::kNever;
     const float endOfDash = hasDash ? leap.dashAt + hero_measures::kDashTime : 0;
 
+    leap.targetX = start.x + side * kFarAway; // of the scout; TryLeap aims anew
     Flight scout(clearance_, start, leap, JumpSpeedAt(start));
     int lastTried = kNone;
     for (; !scout.HasLanded() && scout.time < kLongestFlight; scout.Step()) {
@@ -137,21 +139,21 @@ bool ReachGraph::IsNeedless(int from, int to) const {
 bool ReachGraph::IsAsGoodAsLeap(const Move& known, int to) const {
     const Spot &start = (*this)[known.from], &end = (*this)[known.to], &goal = (*this)[to];
     const bool endsNearby = end.ledge == goal.ledge && std::abs(end.feet.x - goal.feet.x) < kLandingsApart;
-    if (!endsNearby) return false;
-    const bool isAsSafe = !known.hurts || start.hurts || goal.hurts; // where spikes are at one end, any leap hurts
-    const bool isAsEasy = !known.climbs || known.to == to;           // another landing may need no help up a wall
-    return isAsSafe && isAsEasy;
+    const bool wouldLeapHurt = start.hurts || goal.hurts; // spikes at either end hurt on any way
+    const bool isAsSafe = !known.hurts || wouldLeapHurt;
+    const bool wouldLeapClimb = known.to == to; // a leap to another spot of that ledge may need no help up a wall
+    const bool isAsEasy = !known.climbs || wouldLeapClimb;
+    return endsNearby && isAsSafe && isAsEasy;
 }
 
 // Adds the leap to the moves from that spot, if it leads to the ledge of the other one, also when it is flown badly.
-// The move ends where the hero comes down if all goes as planned.
+// The move ends where the hero comes down if all goes as planned, which may be elsewhere on that ledge.
 void ReachGraph::TryLeap(int from, Leap leap, int to) {
-    if (IsNeedless(from, to)) return;
+    if (IsNeedless(from, to)) return; // before it is flown, which takes time
     const Vec2 start = (*this)[from].feet;
     leap.targetX = (*this)[to].feet.x;
     const Landing planned = Fly({clearance_, start, leap, JumpSpeedAt(start)}, to);
-    if (!IsOnLedgeOf(planned, to)) return;
-    if (IsNeedless(from, planned.spot)) return; // the hero may come down elsewhere on that ledge
+    if (!IsOnLedgeOf(planned, to) || IsNeedless(from, planned.spot)) return;
     const std::optional<Landing> landing = LandWithSlips(from, leap, to, planned);
     if (!landing) return;
     spots_[from].moves.push_back({.kind = Move::Kind::Leap,
@@ -191,24 +193,30 @@ ReachGraph::Landing ReachGraph::Fly(Flight flight, int goal) const {
     while (flight.time < kLongestFlight) {
         const Vec2 feetBefore = flight.feet;
         const bool wasOnGround = flight.HasLanded();
-        for (const RoomShape::Opening& opening : shape_.openings)
-            if (opening.side == RoomShape::Side::Up) flight.PullInto(opening); // gives speed to the next step
-        flight.Step();
+        FlyOn(flight);
 
-        // He has only grazed an edge, where a real hero may stay. So nobody knows how this leap ends.
+        // Who comes to the ground between two spots slides on toward his goal. If he leaves the ground again or gets
+        // stuck, he has only touched an edge. A real hero may stay there, so nobody knows how this leap ends.
         const bool hasSlippedOff = wasOnGround && !flight.isSupported;
         if (hasSlippedOff) return nowhere;
         doorways |= DoorwaysAt(flight.feet);
         const int spot = FindLanding(flight, feetBefore.y, goal);
         if (spot != kNone) return {spot, flight.time, flight.wasHurt, flight.hasClimbed, doorways};
-        const bool isStuckOnEdge = flight.isSupported && flight.feet == feetBefore;
-        if (isStuckOnEdge) return nowhere;
+        const bool isStuck = flight.isSupported && flight.feet == feetBefore;
+        if (isStuck) return nowhere;
     }
     return nowhere;
 }
 
-// Returns the spot that the last step has reached, if any. A platform is only there for a flight that is meant for it.
-// An opening takes whoever comes.
+// Flies on for a moment. Openings in the ceiling first speed up who jumps into them.
+void ReachGraph::FlyOn(Flight& flight) const {
+    for (const RoomShape::Opening& opening : shape_.openings)
+        if (opening.side == RoomShape::Side::Up) flight.SpeedUpInto(opening);
+    flight.Step();
+}
+
+// Returns the spot that the last step has reached, if any. An opening in the floor or ceiling takes whoever passes it,
+// up or down. A platform is only there for a leap that aims at it, and who comes down on it.
 int ReachGraph::FindLanding(const Flight& flight, float heightBefore, int goal) const {
     for (int index : spotsInAir_) {
         const Spot& spot = (*this)[index];

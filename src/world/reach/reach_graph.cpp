@@ -15,21 +15,23 @@ constexpr float kStopEvery = 5;                                    // units alon
 constexpr float kRideSpeed = 3;                                    // units a second, with the wait for the platform
 constexpr float kHand = 1.8f;                                      // units above the feet
 
-// Asks whether feet are so far out in the corridor of an opening in a wall that they have left the room.
-bool HasLeftThrough(const RoomShape::Opening& opening, Vec2 feet) {
-    constexpr float kCorridorHeight = 12;
-    const Vec2 way = feet - opening.position;
-    const bool isInCorridor = std::abs(way.y) <= kCorridorHeight;
-    if (isInCorridor && opening.side == Side::Right) return way.x > kExitBeyond;
-    if (isInCorridor && opening.side == Side::Left) return -way.x > kExitBeyond;
+// Asks whether feet are so far out in the corridor of an opening in a wall that they have left the room. Openings in
+// floors and ceilings have no corridor.
+bool HasLeftByCorridor(const RoomShape::Opening& opening, Vec2 feet) {
+    constexpr float kCorridorHeight = 12; // units, both up and down from the opening's middle
+    const Vec2 fromOpening = feet - opening.position;
+    const bool isInCorridor = std::abs(fromOpening.y) <= kCorridorHeight;
+    if (isInCorridor && opening.side == Side::Right) return fromOpening.x > kExitBeyond;
+    if (isInCorridor && opening.side == Side::Left) return -fromOpening.x > kExitBeyond;
     return false;
 }
 
-// Asks whether feet are beyond one of the openings, where nobody stands in this room any more.
+// Asks whether feet are beyond one of the openings, where nobody stands in this room any more. Below an opening in the
+// floor there is nothing of the room, not even to the side.
 bool IsOutside(const RoomShape& shape, Vec2 feet) {
     return std::ranges::any_of(shape.openings, [&](const RoomShape::Opening& opening) {
         const bool isBelowFloor = opening.side == Side::Down && feet.y < opening.position.y;
-        return isBelowFloor || HasLeftThrough(opening, feet);
+        return isBelowFloor || HasLeftByCorridor(opening, feet);
     });
 }
 
@@ -83,7 +85,7 @@ void ReachGraph::FindSpots() {
         }
 }
 
-// Connects neighbouring spots by walks, and so finds the ledges, too.
+// Connects neighbouring spots by walks, and joins those between which a hero can walk both ways to ledges.
 void ReachGraph::FindWalks() {
     for (int spot = 0; spot < int(spots_.size()); ++spot) { // from left to right, as JoinLedgeOnLeft needs it
         const int left = NextSpotOnFoot(spots_[spot], -1), right = NextSpotOnFoot(spots_[spot], 1);
@@ -93,8 +95,8 @@ void ReachGraph::FindWalks() {
     }
 }
 
-// Makes a spot a part of its left neighbour's ledge, if a hero can also walk back from there, and if spikes hurt on
-// both or on none.
+// Makes a spot a part of its left neighbour's ledge, which is complete up to there. A hero must be able to walk back,
+// too, and spikes must hurt on both spots or on none.
 void ReachGraph::JoinLedgeOnLeft(int spot, int left) {
     const Spot& neighbour = (*this)[left];
     const bool isSameLedge = neighbour.hurts == spots_[spot].hurts && NextSpotOnFoot(neighbour, 1) == spot;
@@ -111,7 +113,8 @@ void ReachGraph::AddWalk(int from, int to) {
                                   .doorways = DoorwaysAt(end.feet)});
 }
 
-// Returns the next spot to that side, -1 for left and 1 for right; kNone if a wall or an edge is in the way.
+// Returns the next spot to that side, -1 for left and 1 for right; kNone if a wall or an edge is in the way. There are
+// spots in every fourth column (kSpotEvery), and the ground may rise and fall a little from one column to the next.
 int ReachGraph::NextSpotOnFoot(const Spot& spot, int side) const {
     int column = clearance_.ColumnAt(spot.feet.x);
     float y = spot.feet.y;
@@ -160,7 +163,8 @@ int ReachGraph::FindExitInWall(const RoomShape::Opening& opening) const {
     return kNone;
 }
 
-// Adds a spot at each stop of a lift that is safe, and connects neighbouring stops.
+// Adds a spot at each stop of a lift that is safe, and connects neighbouring stops. A stop in spikes or rock ends the
+// ride, and a new one begins behind it.
 void ReachGraph::FindRides(int lift) {
     const RoomShape::Lift& shape = shape_.lifts[lift];
     int previous = kNone;
@@ -242,7 +246,7 @@ int ReachGraph::ArrivalFromBelow(Vec2 opening) const {
         if (isAbove) lowest = std::min(lowest, floor.y);
     }
     const Clearance::Span* shaft = clearance_.GapAt(clearance_.ColumnAt(opening.x), opening.y);
-    const bool isWayFree = shaft && lowest <= shaft->high;
+    const bool isWayFree = shaft && lowest <= shaft->high; // never without a floor, as `lowest` is infinite then
     return isWayFree ? SpotAt({opening.x, lowest}) : kNone;
 }
 

@@ -87,6 +87,7 @@ private:
     bool IsOnLedgeOf(const Landing& landing, int spot) const;
     std::optional<Landing> LandWithSlips(int from, const Leap& leap, int to, Landing planned) const;
     Landing Fly(Flight flight, int goal) const;
+    void FlyOn(Flight& flight) const;
     int FindLanding(const Flight& flight, float heightBefore, int goal) const;
     const RoomShape::Spring* SpringAt(Vec2 feet) const;
     float JumpSpeedAt(Vec2 feet) const;

@@ -15,6 +15,7 @@ Box Doorway(const RoomDrawing& drawing, const RoomDrawing::Opening& opening) {
 }
 }
 
+// Takes over what a drawing has. Lifts and springs aren't in it, so whoever makes the shape adds them.
 RoomShape::RoomShape(const RoomDrawing& drawing) : walls(drawing.walls), rocks(drawing.islands) {
     for (const RoomDrawing::Strip& floor : drawing.floors) floors.push_back({floor.from.x, floor.to.x, floor.from.y});
     for (const RoomDrawing::Strip& strip : drawing.spikes) AddSpikes(strip.from, strip.to);

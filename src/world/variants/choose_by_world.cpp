@@ -15,24 +15,33 @@ namespace {
 // Asks whether the run skips the remaining books and goes on in the epilogue. It does so while the story is told there.
 // Once the story is over, only a run that began in the epilogue does. Hard modes always lead through all books.
 bool SkipsToEpilogue(GameData::StoryVariant story) {
-    using enum GameData::StoryVariant;
+    using enum GameData::StoryVariant; // its steps, in the order in which they are told
     if (IsHardOrHarder()) return false;
     const bool isStoryOver = story == EpilogueMainBoss;
     if (isStoryOver) return World::FindInstance()->startingWorldIndex == kEpilogue;
-    return story >= EpilogueEntered; // steps of the story are listed in the order in which they are told
+    const bool hasReachedEpilogue = story >= EpilogueEntered;
+    return hasReachedEpilogue;
 }
 
-// Returns the book that is neither played nor next.
+// Returns the comic book that is neither played nor next. After the last one the first one is next.
 int RemainingBook(int played) {
     if (played == kFactory) return kJungle;
     if (played == kHive) return kFactory;
     return kHive;
 }
+
+// Returns the book that follows the one that is played. After the last one they begin anew. Where only the three comic
+// books can be shown, the epilogue is left out.
+int NextBookInTurn(bool canShowEpilogue) {
+    const int next = canShowEpilogue ? NextBook() : World::FindInstance()->worldIndex + 1;
+    const int last = canShowEpilogue ? kEpilogue : kHive;
+    return next <= last ? next : kJungle;
+}
 }
 
-// Returns a number below `choices` that follows from the room's place on the page, and not from chance: everybody sees
-// the same, whenever he comes.
-int TurnOfRoom(int choices) {
+// Returns a number below `choices` that follows from the current room's place on the page, and not from chance:
+// everybody sees the same, whenever he comes.
+int NumberByRoom(int choices) {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return 0;
     const Vec2 cell = room->gridPosition;
@@ -41,9 +50,8 @@ int TurnOfRoom(int choices) {
 
 // Returns the look, or in some rooms one of the others that it has for variety.
 Asset<TerrainMaterial> LookOfRoom(const Asset<TerrainMaterial>& look) {
-    const int turn = TurnOfRoom(1 + int(look->others.size()));
-    if (turn == 0) return look;
-    return Asset<TerrainMaterial>(look->others[size_t(turn - 1)]);
+    const int number = NumberByRoom(1 + int(look->others.size())); // 0 is the look itself
+    return number == 0 ? look : Asset<TerrainMaterial>(look->others[size_t(number - 1)]);
 }
 
 int PageOfLook() {
@@ -56,7 +64,8 @@ int NextBook() {
     return skipsBooks ? kEpilogue : World::FindInstance()->worldIndex + 1;
 }
 
-// Returns the comic book whose picture is shown: that of the run, the next one, or the one that is left.
+// Returns the worldIndex of the comic book whose picture is shown: the one that is played, the next one, or the one
+// that is left, which is called `Last`.
 int ChooseUIImageByWorld::ChooseImageIndex() const {
     const int played = World::FindInstance()->worldIndex;
     if (comicOrigin == Origin::Actual) return played;
@@ -73,17 +82,14 @@ void ChooseUIImageByWorld::RefreshImage() {
     if (hasPicture) image->sprite = RandomOf(possibleImages[book].sprites);
 }
 
-// Returns the comic book whose object is shown: that of the run, the next one, or the one that is left. Where the
-// epilogue has an object, too, `sketchBookPossible` is on.
+// Returns the worldIndex of the comic book whose object is shown: the one that is played, the next one, or the one that
+// is left, which is called `Last`. The epilogue can be the next one where `sketchBookPossible` is on.
 int ChooseGameobjectByWorld::ChooseGameObject() const {
     using enum ChooseUIImageByWorld::Origin;
     const int played = World::FindInstance()->worldIndex;
     if (comicOrigin == Actual) return played;
     if (comicOrigin == Last) return RemainingBook(played);
-    const bool hasEpilogue = sketchBookPossible;
-    const int next = hasEpilogue ? NextBook() : played + 1;
-    const int lastBook = hasEpilogue ? kEpilogue : kHive;
-    return next <= lastBook ? next : kJungle; // after the last book they begin anew
+    return NextBookInTurn(/*canShowEpilogue=*/sketchBookPossible);
 }
 
 // Shows the object of the chosen book.
@@ -92,7 +98,8 @@ void ChooseGameobjectByWorld::Refresh() {
     ShowOnly(toActiveGameObjects, ChooseGameObject());
 }
 
-// Gives the ground the look of its page. Ground that can turn into a sketch puts that on by itself, and returns to it.
+// Gives the ground the look of its page. Ground that can turn into a sketch has a component that puts the looks on: it
+// gets this one for the time in which the room is in ink.
 void ChooseTerrainWorldAppearance::RefreshMaterial() {
     constexpr size_t kInInk = 0;
     const Ref<World> world = World::FindInstance();

@@ -12,7 +12,7 @@ int NextBook();   // the worldIndex that follows when this book is won
 
 // Returns which of several choices the current room shows, from 0 on. Neighbours show others. The room's cell takes the
 // place of chance, so that a stored run and a friend's device show the same.
-int TurnOfRoom(int choices);
+int NumberByRoom(int choices);
 Asset<TerrainMaterial> LookOfRoom(const Asset<TerrainMaterial>& look); // that look, or one of its others
 
 // One of the pictures of a comic book, at random.

@@ -12,7 +12,8 @@ void RemoveCorners(const std::vector<int>& corners) {
 }
 }
 
-// Opens the niche or walls it up, as it was drawn, or as whoever tries the room out wants it.
+// Opens the niche or walls it up, as it was drawn, or as whoever tries the room out wants it. Of the objects that were
+// drawn there, `DisableIfActive` belong to the wall, and `DisableIfInactive` to the open niche.
 void ChooseGeometrySimple::Apply() {
     constexpr int kOpen = 0, kClosed = 1;
     if (removedVerts.empty()) return;
@@ -21,14 +22,18 @@ void ChooseGeometrySimple::Apply() {
     CurrentRoom()->chosenVariants[Name()] = chosenVariant;
 
     const bool isClosed = chosenVariant == kClosed;
-    if (isClosed) RemoveCorners(removedVerts);
-    // Of what was drawn there, `DisableIfActive` belongs to the wall, and `DisableIfInactive` to the open niche.
-    ShowAll(isClosed ? DisableIfInactive : DisableIfActive, false);
-    ShowAll(isClosed ? DisableIfActive : DisableIfInactive, true);
+    if (isClosed) {
+        RemoveCorners(removedVerts);
+        ShowAll(DisableIfInactive, /*isShown=*/false);
+        ShowAll(DisableIfActive, /*isShown=*/true);
+    } else {
+        ShowAll(DisableIfActive, /*isShown=*/false);
+        ShowAll(DisableIfInactive, /*isShown=*/true);
+    }
 }
 
-// Gives the room one of the shapes, by chance. `variantsVertices` are the corners that each shape lacks. A continued
-// run keeps the one that it had: in another one the hero could wake up inside the rock.
+// Gives the room's rock one of several shapes, by chance. A continued run keeps the one that it had: in another one the
+// hero could wake up inside the rock. `variantsVertices` has the corners that each shape lacks.
 void ChooseGeometryVariant::Apply() {
     if (variantsVertices.empty()) return;
     const bool isTriedOut = testVariant != -1;
@@ -40,7 +45,7 @@ void ChooseGeometryVariant::Apply() {
         chosenVariant = *stored;
     else
         chosenVariant = Random(0, int(variantsVertices.size()));
-    CurrentRoom()->chosenVariants[Name()] = chosenVariant;
+    CurrentRoom()->chosenVariants[Name()] = chosenVariant; // for a stored run
     RemoveCorners(variantsVertices.at(size_t(chosenVariant)).list);
     ShowOnly(variants, chosenVariant);
 }

@@ -66,13 +66,13 @@ int HardestMark(const SceneObject& variant) {
 // Judges a layout by the enemies in it. A coin is tossed for each one that would be in too many rooms, and may rule the
 // layout out. So the same layout is judged differently each time.
 Rating RollRating(const SceneObject& variant, int worldIndex) {
+    const int bonusDivisor = worldIndex == kJungle ? kJungleBonusDivisor : 1; // there bonuses weigh less
     Rating rating;
     int hardestTier = kNoTier;
     bool isRuledOut = false;
     ForEachEnemyBelow(variant, [&](SceneObject&, const DamageableObjectEnemy& enemy) {
         hardestTier = std::max(hardestTier, int(enemy.tier));
-        const int bonus = enemy.randomizationBonusChance;
-        rating.bonus += worldIndex == kJungle ? bonus / kJungleBonusDivisor : bonus;
+        rating.bonus += enemy.randomizationBonusChance / bonusDivisor;
         if (!IsTooCommon(enemy.damageInfo.source)) return;
         const bool isUnlucky = TossCoin();
         if (isUnlucky) isRuledOut = true;
@@ -89,26 +89,27 @@ bool IsSpotOfPackage(const Ref<SceneObject>& variant) {
            CommonTools::GetComponentInChildrenOnly<PackageProxy>(variant);
 }
 
-// Asks whether the layout is marked as easy, and is more than mere ground.
-bool IsEasy(const SceneObject& variant, const Rating& rating) {
-    const bool isMarkedEasy = rating.markedTier == 0;
+// Asks whether the layout is marked as easy. Mere ground, without any enemies, doesn't count as that.
+bool IsMarkedEasy(const SceneObject& variant, const Rating& rating) {
+    const bool hasEasyMark = rating.markedTier == 0;
     const bool isMereGround = !rating.HasEnemies() && Holds<TerrainPath>(variant);
-    return isMarkedEasy && !isMereGround;
+    return hasEasyMark && !isMereGround;
 }
 
 // Returns how likely a layout is compared with the others that the page admits. In the jungle all are equally likely.
-// In the other books the one with the hardest enemies usually wins; but the factory looks at these only in layouts that
-// are marked as easy.
+// In the other books the one with the hardest enemies usually wins. Of the factory's layouts, that only counts for
+// those that are marked as easy; the others are equally likely.
 int WeightByBook(const SceneObject& variant, const Rating& rating, int worldIndex) {
     if (worldIndex == kJungle) return 1;
-    if (worldIndex == kFactory && !IsEasy(variant, rating)) return kFactoryWeight;
+    if (worldIndex == kFactory && !IsMarkedEasy(variant, rating)) return kFactoryWeight;
     const bool isOfSomePage = rating.HasEnemies() && rating.firstPage < int(std::size(kWeightByPage));
     return isOfSomePage ? kWeightByPage[rating.firstPage] : 1;
 }
 
-// Returns how likely a layout is on this page; 0 for one that can't be chosen. Coins are tossed for that.
+// Returns how likely a layout is on this page. 0 means that it can't be chosen: its enemies come on a later page, coins
+// have ruled it out, or it is kept for the room's package.
 int RollWeight(const Ref<SceneObject>& variant, const World& world) {
-    // A chooser below the layout weighs its own enemies.
+    // A chooser below the layout weighs its own enemies. So here they don't count.
     const bool hasChooserBelow = bool(CommonTools::GetComponentInHierarchy<ChooseVariant>(variant));
     const Rating rating = hasChooserBelow ? Rating() : RollRating(*variant, world.worldIndex);
     const bool isTooHard = rating.firstPage > world.worldSubIndex;
@@ -118,8 +119,8 @@ int RollWeight(const Ref<SceneObject>& variant, const World& world) {
     return rating.bonus + WeightByBook(*variant, rating, world.worldIndex);
 }
 
-// Draws one of the variants by their weights, or any of them when none fits the page. Returns kNoVariant if one of them
-// is missing in the room's scene.
+// Draws one of the variants by their weights. When none fits the page, any of them may come, whatever spoke against it.
+// Returns kNoVariant if one of them is missing in the room's scene.
 int DrawVariant(const ChooseVariant& chooser) {
     const World& world = *World::FindInstance();
     std::vector<int> weights;
@@ -136,9 +137,9 @@ int DrawVariant(const ChooseVariant& chooser) {
 }
 }
 
-// Makes a chooser ready that was drawn without a list of variants: its children become the variants. It also adds its
-// number to its name, because the room stores each choice by name, and many such choosers are called the same. So this
-// is called before each choice, and does nothing when the list is there.
+// Called before each choice. Some choosers were drawn without a list of variants. The first call makes one of their
+// children, and adds the chooser's number to its name: the room stores each choice by that name, and many of these
+// choosers are called the same.
 void ChooseVariant::CheckAutogenerateVariants() {
     const bool isListMissing = autoGenerateVariants && variants.empty();
     if (!isListMissing) return;
@@ -152,28 +153,29 @@ void ChooseVariant::CheckAutogenerateVariants() {
 void ChooseVariant::Reset() {
     chosenVariant = kNoVariant;
     chosenDifficulty = -1;
-    ShowAll(variants, false);
-    if (!IsContinuing()) CurrentRoom()->chosenVariants.erase(Name());
+    ShowAll(variants, /*isShown=*/false);
+    const bool isRestored = IsContinuing();
+    if (!isRestored) CurrentRoom()->chosenVariants.erase(Name());
 }
 
-// Chooses a variant, unless that is done, and shows it. What a stored run had chosen counts more than any other choice.
+// Chooses a variant, unless that is done, and shows it. A variant that somebody tries out goes before that choice, and
+// what a stored run had chosen goes before both.
 void ChooseVariant::SetAndApply() {
     CheckAutogenerateVariants();
     if (variants.empty()) return;
     const bool isTriedOut = testVariant != -1;
+    if (isTriedOut) chosenVariant = testVariant;
     const bool isUndecided = chosenVariant == kNoVariant;
-    if (isTriedOut)
-        chosenVariant = testVariant;
-    else if (isUndecided)
-        ChooseProperVariant();
+    if (isUndecided) ChooseProperVariant();
     chosenVariant = StoredChoice(Name()).value_or(chosenVariant);
+
     const bool isNoneChosen = size_t(chosenVariant) >= variants.size(); // as in a room without enemies
-    if (isNoneChosen) ShowAll(variants, false);
+    if (isNoneChosen) ShowAll(variants, /*isShown=*/false);
     Apply();
 }
 
-// Chooses a variant that suits the room: by chance, but none in a room without enemies, and in a benchmark the same
-// each time.
+// Chooses a variant that suits the room: usually by chance. A room without enemies gets none. A benchmark gets the same
+// each time, and counts these choices.
 void ChooseVariant::ChooseProperVariant() {
     const Level& room = *CurrentRoom();
     // Whoever starts the game in a room wants to see it furnished, though it is the first of its page.

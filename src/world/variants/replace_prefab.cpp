@@ -60,10 +60,13 @@ void ReplacePrefab::LateUpdate() {
 // `prefab`; without such a template this object stays. From then on the two take turns: each knows the other one as its
 // `replacedObject`.
 void ReplacePrefab::Swap(const Ref<SceneObject>& prefab, Look look) {
-    const bool isFirstChange = !replacedObject;
-    if (isFirstChange && !prefab) return;
-    if (isFirstChange) newObject = Instantiate(prefab, Position());
-    const Ref<SceneObject> twin = isFirstChange ? newObject : replacedObject;
+    Ref<SceneObject> twin = replacedObject;
+    const bool isFirstChange = !twin;
+    if (isFirstChange) {
+        if (!prefab) return;
+        newObject = Instantiate(prefab, Position());
+        twin = newObject;
+    }
     twin->SetActive(true);
     twin->SetPosition(Position());
 
@@ -131,20 +134,21 @@ private:
     }
 };
 
-// The other one takes this one's place, and goes on along the same path. A platform also takes over its sign and its
-// enemy.
+// Puts the other one where this one is, and lets it go on along the same path, known by the same number. A platform
+// also takes over its sign and its enemy.
 void ReplaceFollowPathObject::CopyBehaviour(const Ref<SceneObject>& other) {
     other->SetPosition(Position());
-    if (const Ref<FollowPath> way = GetComponent<FollowPath>()) {
-        Ref<FollowPath> wayOfOther = other->GetComponent<FollowPath>();
-        if (!wayOfOther) wayOfOther = other->AddComponent<FollowPath>();
-        wayOfOther->GetCopiedValues(*way);
+    if (const Ref<FollowPath> path = GetComponent<FollowPath>()) {
+        Ref<FollowPath> pathOfOther = other->GetComponent<FollowPath>();
+        if (!pathOfOther) pathOfOther = other->AddComponent<FollowPath>();
+        pathOfOther->GetCopiedValues(*path);
     }
     if (const Ref<MovingPlatform> platform = other->GetComponent<MovingPlatform>()) HandOverPlatform(*platform);
     HandOverNumber(*other);
 }
 
-// Lets the successor of this platform go on as this one: on the same path, with the same sign and enemy.
+// Lets the successor of this platform go on as this one: on the same path, with the same sign and enemy. The path
+// belongs to the parent; if it leads only one way, the successor vanishes at its end.
 void ReplaceFollowPathObject::HandOverPlatform(MovingPlatform& successor) const {
     if (const Ref<SceneObject> parent = Object().Parent()) {
         successor.Object().SetParent(parent);
@@ -172,22 +176,22 @@ public:
 };
 
 void ReplaceDirectionSaw::Start() {
-    TakeMounting();
+    MountOnRock();
 }
 
-// In its first frame a saw that has found no rock looks once more, because the rock may be rebuilt after the start.
-// Then it stays as it is. `replaced` means that all this is done, whether another saw has come or not.
+// In its first frame a saw that has found no rock at its start looks once more, because the rock may have been rebuilt
+// since. Then it stays as it is. `replaced` means that this is done, whether another saw has come or not.
 void ReplaceDirectionSaw::Update() {
     if (replaced) return;
-    TakeMounting();
+    MountOnRock();
     replaced = true;
 }
 
-// Makes way for a saw with the mounting that fits the rock around. A saw that follows a path needs no mounting, one in
-// the air stays as it is, and one inside the rock is removed.
-void ReplaceDirectionSaw::TakeMounting() {
+// Replaces this saw by one with the mounting that fits the rock around. A saw that follows a path needs no mounting,
+// one in the air stays as it is, and one inside the rock is only removed.
+void ReplaceDirectionSaw::MountOnRock() {
     constexpr float kDepthOfSaws = 0.02f;
-    SetPosition({Vec2(Position()), kDepthOfSaws});
+    SetPosition({Vec2(Position()), kDepthOfSaws}); // of those that stay, too
     if (GetComponent<FollowPath>()) return;
     const RockAround rock(Position());
     const bool isInAir = rock.Sides() == 0, isInsideRock = rock.Sides() == 4;

@@ -53,7 +53,7 @@ public:
     void Update() override;
 
 private:
-    void TakeMounting();
+    void MountOnRock();
 };
 
 // A laser trap that is of another kind in about half of all rooms.

@@ -6,7 +6,8 @@
 #include "world/world.h"
 
 // Returns the page from which on enemies of that tier come, which is the tier's own number. Enemies that are still
-// being worked on have numbers beyond a book's three pages of rooms; only developers meet them there.
+// being worked on have tiers beyond the pages of a book, so players never meet them. For developers these tiers begin
+// anew with the first page.
 int FirstPageOfTier(int tier) {
     using enum DamageableObjectEnemy::Tier;
     const bool isUnfinished = tier >= int(DevTier1) && tier <= int(DevTier3);
