@@ -180,8 +180,9 @@ void BossStateMachine::DestroyBossAmmo(Ref<PoolableObject> puff) {
 
 // Called when the boss falls apart: the heroes have won.
 void BossStateMachine::OnDestroyCustom() {
-    if (isDoubleBoss) return; // the other one fights on
-    SlowDown();
+    const bool doesPartnerFightOn = isDoubleBoss; // whoever is left alone has cleared it
+    if (doesPartnerFightOn) return;
+    SlowDown(); // again, because its last hit may have been some time ago
     EndMusic();
     GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, kCameraWaits, kCameraReturnsIn);
 
@@ -201,11 +202,12 @@ void BossStateMachine::JudgeVictory() {
     if (flawlessVictory) HeroStats::IncrementStat(StatsNames::FlawlessVictories, 1);
 }
 
-// The room opens when the heroes have taken their reward. Where there is none, as in trailers, it opens at once.
+// The room opens when the heroes have taken their reward. It opens at once where there is none, and for trailers, which
+// show none.
 void BossStateMachine::ReleaseReward() {
     if (!package) return OpenBlockades();
     if (IsForTrailers()) {
-        package->OpenRoom();
+        package->OpenRoom(); // the package has taken over the blockades
         package->Object().SetActive(false);
         return;
     }
@@ -244,10 +246,12 @@ Ref<SceneObject> BossStateMachine::ReplacePackageWithPortal() const {
     return portal;
 }
 
-// The heroes are paid at once. After a main boss, the banner follows a little later.
+// Both functions of the HUD pay the heroes at once and show the banner of the victory. After a main boss, the banner
+// comes a little later. How well the heroes have fought is then read from this machine.
 void BossStateMachine::PayAndShowVictory() const {
     SceneObject& body = damageableObject->Object();
-    if (CurrentRoom()->isMainBossLevel)
+    const bool isBannerDelayed = CurrentRoom()->isMainBossLevel;
+    if (isBannerDelayed)
         Hud()->StartRoutine(Hud()->DelayedVictoryUI(kMainVictoryAfter, body));
     else
         GameplayTools::DisplayBossVictoryUI(body, flawlessVictory, hasBeenChallenged);

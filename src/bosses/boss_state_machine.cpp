@@ -65,7 +65,8 @@ Anger AngerOf(float lifeTime, float healthShare, float maxRageTimer, bool isExpo
     return {.fromTime = rage * mostFromTime, .fromWounds = wounds * mostFromWounds};
 }
 
-// The head hangs down at 0, and follows a target below it. To one beside or above it, it turns as far as it can.
+// Returns how far the head is turned from where it hangs down. It follows a target below it. To one beside or above it,
+// it turns as far as it can. Directions go from -180 to 180 degrees: 0 is to the right, and 90 up.
 float HeadTurn(float directionOfTarget) {
     constexpr float kDown = -90, kUp = 90, kFarthestLeft = -35, kFarthestRight = 40;
     const float turn = directionOfTarget - kDown;
@@ -81,7 +82,8 @@ float HangingTurn(Vec2 wayToTarget) {
     return direction < 0 ? direction + 90 : 45 - direction;
 }
 
-// Called when the heroes come into its room. The fight itself begins when they have closed the boss's card.
+// Called when the heroes come into its room. The fight itself begins when they have closed the boss's card. Only the
+// last boss has none: he talks first.
 void BossStateMachine::Start() {
     PrepareForStates();
     StateMachineComponent::Start(); // enters the first state
@@ -92,7 +94,7 @@ void BossStateMachine::Start() {
     ScaleHealth();
     const bool hasCard = !HasTrait(damageableObject->damageInfo.source, Trait::FinalBoss);
     if (hasCard) StartRoutine(ShowGuiNextFrame());
-    bossFightStarted = false; // until the card is closed
+    bossFightStarted = false; // the card sets it when it is closed
 
     PrepareRoom();
     BeginRecord();
@@ -185,12 +187,12 @@ Routine BossStateMachine::ShowGuiNextFrame() {
     ShowCard();
 }
 
-// A main boss has a whole page in place of a card. That has opened while this room was loaded, unless a developer came
-// straight to the boss.
+// The card (`bossUI`) says who the boss is. That of a main boss is a whole page, which World opens before it loads his
+// room. A developer who comes straight to him by a cheat skips that, so it is opened here.
 void BossStateMachine::ShowCard() {
     World& world = *World::FindInstance();
     const bool cameByCheat = world.currentLevel->isEditorStartingLevel || world.isCheatedLevel;
-    world.isCheatedLevel = false; // the cheat was for this boss, and the next page is an ordinary one
+    world.isCheatedLevel = false; // the next page is an ordinary one again
 
     bossUI = UIRoot::Get()->Object().FindChild(isMainBoss ? "Cutscene_BossFight" : "BossFight");
     const bool isOpenAlready = isMainBoss && !cameByCheat;
@@ -246,9 +248,10 @@ void BossStateMachine::Update() {
     TakeTurnsOnHeroes();
 }
 
-// On a client, enters the next state that the host has chosen.
+// On a client, enters the next state that the host has chosen. The host itself has an empty queue.
 void BossStateMachine::FollowHost() {
-    if (delayStateChanges || stateChangesQueue.empty() || damageableObject->isDead) return;
+    const bool mayFollow = !delayStateChanges && !damageableObject->isDead;
+    if (!mayFollow || stateChangesQueue.empty()) return;
     Shift(stateChangesQueue.front());
     stateChangesQueue.erase(stateChangesQueue.begin());
 }
@@ -278,12 +281,13 @@ void BossStateMachine::GrowAngrier() {
 
 // Plays the music of the fight while that goes on. It changes when the boss is nearly beaten.
 void BossStateMachine::ChooseMusic() {
+    // At the end of a lost run the music goes off, the heroes are revived, and this room is emptied. If the boss is
+    // still asked once after that, it must not switch the music on again.
     const bool areHeroesDead = IsNobodyAlive();
-    // A lost run ends by switching the music off and reviving the heroes, and the boss must not switch it on again.
-    const bool wereHeroesRevived = wasPlayerDead && !areHeroesDead;
-    wasPlayerDead = areHeroesDead;
+    const bool isFightLost = areHeroesDead || wasPlayerDead;
+    wasPlayerDead = areHeroesDead; // for the next frame
 
-    const bool isFighting = damageableObject->Health >= 1 && !areHeroesDead && !wereHeroesRevived;
+    const bool isFighting = damageableObject->Health >= 1 && !isFightLost;
     const bool isFirstFrame = lifeTime <= Time::Delta();
     const bool isGamePaused = Time::Scale() == 0;
     if (!isFighting || isFirstFrame || isGamePaused || !WantsBossMusic()) return;

@@ -49,28 +49,33 @@ Volleys Volleys::Steady(Guns guns, int volleys, float interval, int speed) {
             .timeBetweenShootsType = TimeBetweenShootsType::ConstantTime,
             .constantTimeBetweenShootingRounds = interval,
             .numberOfBulletsType = NumBullets::ConstantBulletNumber,
+            .startNumberOfBullets = 1, // in each volley of a gun
+            .bulletsSpeedType = BulletsSpeedType::RageFactorSpeedModifier,
             .minSpeed = speed};
 }
 
-// Each gun fires once. Its bullets spread over the gun's own `angle`, which GivenAngle leaves as it is.
+// Each gun fires once, all its bullets at the same time. They spread over the angle that the gun itself has.
 Volleys Volleys::Fan(Guns guns, int bullets, int speed) {
     return {.firearms = std::move(guns),
-            .minNumBulletsInRow = 1,
+            .minNumBulletsInRow = 1, // volley
             .numberOfBulletsType = NumBullets::ConstantBulletNumber,
             .startNumberOfBullets = bullets,
-            .angleType = BulletsAngleType::GivenAngle,
+            .angleType = BulletsAngleType::GivenAngle, // by the gun
             .bulletsSpeedType = BulletsSpeedType::ConstantGivenValue,
             .minSpeed = speed,
             .maxSpeed = speed};
 }
 
-// Each gun fires one slow bullet in a direction of its own, which is drawn as the attack begins.
+// Each gun fires one slow bullet in a direction of its own, which is drawn as the attack begins. Those of an angry boss
+// are a little faster.
 Volleys Volleys::Scattered(Guns guns) {
     return {.firearms = std::move(guns),
             .aimType = AimType::RandomDirection,
-            .minNumBulletsInRow = 1,
+            .minNumBulletsInRow = 1, // volley
             .numberOfBulletsType = NumBullets::ConstantBulletNumber,
-            .angleType = BulletsAngleType::GivenAngle,
+            .startNumberOfBullets = 1,
+            .angleType = BulletsAngleType::GivenAngle, // by the gun
+            .bulletsSpeedType = BulletsSpeedType::RageFactorSpeedModifier,
             .minSpeed = 2};
 }
 
@@ -84,32 +89,35 @@ void BossStateMachine2::StateInactive::OnEnter(State* previousState) {
     shootingTimer = wasSpecialAttack ? Random(1, 4) : shootingTimer - 1;
 }
 
-// Ends the pause with an ordinary attack, StateShooting, or with the special one, StateShooting2.
+// Ends the pause with an ordinary attack, StateShooting, or with the special one, StateShooting2. `shootingTimer` is
+// the number of pauses that are left until that one. Each pause lowers it as it begins.
 void BossStateMachine2::StateInactive::Update() {
     if (!machine.HasPaused()) return;
-    const int pausesUntilSpecialAttack = shootingTimer; // OnEnter counts them down
-    if (pausesUntilSpecialAttack < 1)
+    const bool isTimeForSpecialAttack = shootingTimer < 1;
+    if (isTimeForSpecialAttack)
         machine.Choose<StateShooting2>();
     else
         machine.Choose<StateShooting>();
 }
 
-// Aims and loads the guns, and decides how many volleys there are and which guns fire them.
+// Gets the guns ready for the attack. Two devices do that each for itself, but only the host decides which guns fire.
 void Shooting::OnEnter(State*) {
     machine.delayStateChanges = true; // until OnLeave, so that a client's boss ends the attack
-    if (!machine.player || machine.player->isDead) Aiming::TargetRandomHero(machine.player);
-    if (aimType == AimType::RandomDirection)
-        AimAnywhereBelow(); // and keeps that direction
+    const bool hasTarget = machine.player && !machine.player->isDead;
+    if (!hasTarget) Aiming::TargetRandomHero(machine.player);
+    const bool keepsDirection = aimType == AimType::RandomDirection;
+    if (keepsDirection)
+        AimAnywhereBelow();
     else
-        Aim(); // as in each frame from now on
+        Aim(); // and again in each frame
     for (const Ref<Firearm>& gun : firearms)
         if (gun) Load(*gun);
     PlanVolleys();
-    if (Decides()) { // a client's boss doesn't
+    if (Decides()) {
         ChooseFirearms();
         TellClientTheFirearms();
     }
-    if (attackEvent) attackEvent->Play();
+    if (attackEvent) attackEvent->Play(); // the sound of the whole attack; each shot has its own
     volleysFired_ = 0;
 }
 
@@ -121,16 +129,16 @@ void Shooting::Aim() const {
             if (gun) machine.AimAtTarget(*gun);
 }
 
-// Each gun shoots away from the point behind it. But only the guns that are left take a point from the list, one after
-// the other. So a gun that comes after a lost one gets its neighbour's, and shoots aslant.
+// Each gun shoots away from the point behind it. The guns that are left take these points in their order, so one that
+// comes after a lost gun takes that gun's, and shoots aslant.
 void Shooting::AimOutward() const {
-    size_t nextPoint = 0;
+    size_t pointsTaken = 0;
     for (const Ref<Firearm>& gun : firearms) {
         const bool isLost = !gun;
         if (isLost) continue;
-        const Ref<SceneObject>& behind = secondFirePoints.at(nextPoint);
-        if (behind) gun->shootingDirection = Vec2(gun->firePoint->Position() - behind->Position());
-        ++nextPoint;
+        const Ref<SceneObject>& pointBehind = secondFirePoints.at(pointsTaken);
+        if (pointBehind) gun->shootingDirection = Vec2(gun->firePoint->Position() - pointBehind->Position());
+        ++pointsTaken;
     }
 }
 
@@ -143,7 +151,8 @@ void Shooting::AimAnywhereBelow() const {
 // An angry boss may fire more of them, and faster ones.
 void Shooting::Load(Firearm& gun) const {
     const bool isSpeedGiven = bulletsSpeedType == BulletsSpeedType::ConstantGivenValue;
-    const int angrySpeed = int(kSpeedFromAnger / machine.Slowness() + float(minSpeed));
+    const float fromAnger = kSpeedFromAnger / machine.Slowness(); // the angrier he is, the less slow
+    const int angrySpeed = int(fromAnger + float(minSpeed));
     gun.minSpeed = isSpeedGiven ? minSpeed : angrySpeed;
     gun.maxSpeed = isSpeedGiven ? maxSpeed : angrySpeed;
 
@@ -152,21 +161,23 @@ void Shooting::Load(Firearm& gun) const {
         bullets += Round(machine.GetDangerFactor() * bulletsModifier);
     gun.numberOfBullets = bullets;
 
-    const bool keepsOwnAngle = angleType == BulletsAngleType::GivenAngle;
-    if (keepsOwnAngle) return;
-    gun.angle = float(anglePerBullet * (bullets - 1));
-    gun.actualSpread = bullets > 1 ? float(anglePerBullet) : 0;
+    const bool hasGunItsOwnAngle = angleType == BulletsAngleType::GivenAngle;
+    if (hasGunItsOwnAngle) return;
+    gun.angle = float(anglePerBullet * (bullets - 1));          // from the first bullet to the last
+    gun.actualSpread = bullets > 1 ? float(anglePerBullet) : 0; // from one to the next
 }
 
-// Sets how many volleys the attack has (`numBullets`), and how many seconds two of them take (`shootingSpeed`). A boss
-// that has lost all its guns goes through its attack without a shot, as long as the last one.
+// Sets how many volleys the attack has, which is `numBullets`, and the seconds that two of them take, `shootingSpeed`.
+// Once a boss has lost all its guns, both stay as they were in its last attack with one. So it goes through the motions
+// at the same pace, but without a shot.
 void Shooting::PlanVolleys() {
     const bool hasGun = std::ranges::any_of(firearms, [](const Ref<Firearm>& gun) { return bool(gun); });
     if (hasGun) {
         numBullets = minNumBulletsInRow;
         shootingSpeed = machine.Slowness() / kSlownessOfOneSecond;
     }
-    if (numberOfBulletsType == NumBullets::EqualToFirearmsCount) numBullets = int(firearms.size());
+    const bool hasVolleyForEachGun = numberOfBulletsType == NumBullets::EqualToFirearmsCount; // also for lost ones
+    if (hasVolleyForEachGun) numBullets = int(firearms.size());
     shootingSpeed = std::max(kLeastShootingSpeed, machine.Chilled(shootingSpeed));
 }
 
@@ -198,8 +209,8 @@ int Shooting::FirstOfSequence() const {
 }
 
 // Returns after how many seconds of the attack that volley comes. Volleys at a constant interval begin at once. The
-// others begin after `additionalTimeBetweenBullets` and a moment, and then follow each other faster when the boss is
-// angry.
+// others begin after `additionalTimeBetweenBullets` and a moment, and follow each other faster when the boss is angry.
+// Both keep to the pace of all enemies' clocks.
 float Shooting::TimeOfVolley(int volley) const {
     if (timeBetweenShootsType == TimeBetweenShootsType::ConstantTime)
         return constantTimeBetweenShootingRounds * float(volley) / Pace();
@@ -223,21 +234,24 @@ void Shooting::Update() {
     if (isOver) machine.Shift(*machine.stateInactive);
 }
 
-// All guns fire, or the next one, or some that are drawn in each volley, or those that were drawn for the whole attack.
+// One volley: the guns that take part in it fire, and the boss's figure shows it.
 void Shooting::FireVolley() {
+    bool isVolleyLost = false;
     switch (shootingType) {
     case ShootingType::AllFirearms:
         for (int gun = 0; gun < ssize(firearms); ++gun) Fire(gun);
         break;
-    case ShootingType::SingleFirearmSequence:
-        if (!FireNextOfSequence()) return; // that gun is destroyed, and nothing is to be seen
+    case ShootingType::SingleFirearmSequence: // one gun after the other, one in each volley
+        isVolleyLost = !FireNextOfSequence();
         break;
-    case ShootingType::ChoosenNthFirearms: FireSomeEvenlySpaced(); break;
-    case ShootingType::NthFirearmSequence:
+    case ShootingType::ChoosenNthFirearms: // some guns, drawn anew for each volley
+        FireSomeEvenlySpaced();
+        break;
+    case ShootingType::NthFirearmSequence: // some guns, drawn once for the whole attack
         for (const int gun : chosenFirearmsIndexList) Fire(gun);
         break;
     }
-    if (additionalShootAnimator) additionalShootAnimator->SetTrigger("Shoot");
+    if (additionalShootAnimator && !isVolleyLost) additionalShootAnimator->SetTrigger("Shoot");
 }
 
 // Fires the gun whose turn it is. Returns false when that one has been destroyed.
@@ -250,17 +264,19 @@ bool Shooting::FireNextOfSequence() {
     return true;
 }
 
-// Fires every second, third or further gun, so that at least as many fire as are wanted. With which one that begins is
-// drawn anew in each volley.
+// Fires every second gun, or every third one and so on, beginning with one that is drawn. An attack that has more
+// bullets when the boss is angry then also uses more guns. One with EqualToFirearmsCount says how many volleys there
+// are, but not how many guns, and so fires none.
 void Shooting::FireSomeEvenlySpaced() const {
-    if (numberOfBulletsType == NumBullets::EqualToFirearmsCount) return; // says how many volleys, but not how many guns
-    int wanted = numberOfActiveFirearmsInSerie;
-    if (numberOfBulletsType == NumBullets::RageFactorBulletModifier)
-        wanted += Round(machine.GetDangerFactor() / kDangerForAnotherGun);
-    const int count = int(firearms.size());
-    const int step = std::max(1, count / std::max(1, wanted));
+    const bool hasVolleyForEachGun = numberOfBulletsType == NumBullets::EqualToFirearmsCount;
+    if (hasVolleyForEachGun) return;
+    const bool growsWithAnger = numberOfBulletsType == NumBullets::RageFactorBulletModifier;
+    const int gunsByAnger = growsWithAnger ? Round(machine.GetDangerFactor() / kDangerForAnotherGun) : 0;
+    const int gunsWanted = std::max(1, numberOfActiveFirearmsInSerie + gunsByAnger);
+    const int guns = int(firearms.size());
+    const int step = std::max(1, guns / gunsWanted);
     const int first = Random(0, step);
-    for (int gun = first; gun < count; gun += step) Fire(gun);
+    for (int gun = first; gun < guns; gun += step) Fire(gun);
 }
 
 // Fires the gun with this number. Returns false if there is none: it may be destroyed, and the other device may name

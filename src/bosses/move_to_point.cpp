@@ -33,20 +33,15 @@ bool IsEnclosedByRock(Vec2 place) {
         kWays, [&](Vec2 way) { return bool(Physics::Ray(place + way * kRockFrom, way, kRockTo - kRockFrom, kWalls)); });
 }
 
-// A boss that flies from rock to rock is to come out soon, so the points in the rock around his next one lose most.
-// Those behind two of its neighbours lose for each, because two ways lead there.
+// A boss that flies from rock to rock is to come out soon. So the points around its next one draw it less, and those in
+// the rock (`isBehindScene`) least. Whoever neighbours several of them loses for each, and so does the point itself.
 void LowerPrioritiesAround(const PathBossPoint& point) {
     for (const Ref<PathBossPoint>& neighbour : point.neighbours) {
         if (!neighbour) continue;
         neighbour->priority -= neighbour->isBehindScene ? kLossBesideInRock : kLossBeside;
-        for (const Ref<PathBossPoint>& farther : neighbour->neighbours) // `point` is one of them
+        for (const Ref<PathBossPoint>& farther : neighbour->neighbours)
             if (farther && farther->isBehindScene) farther->priority -= kLossFartherInRock;
     }
-}
-
-// The host's points are sent with the boss's id, so the client has to learn that before the fight begins.
-void TellClientTheBossID() {
-    BossFightStartedMessage::Send(/*started=*/false);
 }
 
 using Places = std::vector<Ref<SceneObject>>;
@@ -135,7 +130,8 @@ bool MoveToPoint::PreparePoints() {
     return !pathBossPoints.empty();
 }
 
-// Called when the fight begins. A boss that chooses its own points always knows the next two.
+// Called as the boss appears. Unless its host chooses for it, it always knows two targets: that of this flight, which
+// is `toMovePoint`, and that of the next one, `lastChosenPoint`.
 void MoveToPoint::Start() {
     boss = GetComponent<BossStateMachine>();
     if (!objectToRotate) objectToRotate = Object();
@@ -143,11 +139,13 @@ void MoveToPoint::Start() {
         LogError(Object().Path(), " has nowhere to fly: put some FlightPoint marks into its room");
         return SetEnabled(false);
     }
-    if (!FliesOverMesh() && TorvexMultiplayer::IsHost()) TellClientTheBossID();
-    startPoint = Position(); // of the first flight
+    // The client needs the boss's id to understand which points it chooses. Over a mesh it gets that with the first
+    // fight message, when the card is closed.
+    if (!FliesOverMesh() && TorvexMultiplayer::IsHost()) BossFightStartedMessage::Send(/*started=*/false);
+    startPoint = Position();
     if (ChoosesOnItsOwn()) {
-        toMovePoint = ChoosePoint();     // the target of the first flight
-        lastChosenPoint = ChoosePoint(); // the target of the second one
+        toMovePoint = ChoosePoint();
+        lastChosenPoint = ChoosePoint(); // over a mesh it is the same one again, where it then chooses a neighbour
     }
 }
 
@@ -238,49 +236,47 @@ Rotation MoveToPoint::GetTargetRotation() const {
     return Rotation((std::abs(way.x) < std::abs(way.y) ? 0 : 180) - way.Angle());
 }
 
-// Flies on for one frame. `toMovePoint` is the target of this flight, and `lastChosenPoint` that of the next one. On a
-// client, `nextPoint` is what the host has chosen since. While `stopped` is set the boss stays where it is, because it
-// rests or has to turn first.
+// Flies on for one frame to `toMovePoint`. A client's boss has no target until its host has named one in `nextPoint`.
 void MoveToPoint::Update() {
-    const bool hasTarget = toMovePoint && lastChosenPoint;
-    if (!hasTarget) { // before the first flight of a client
-        const bool hasHostChosen = bool(nextPoint);
-        if (!hasHostChosen) return;
+    const bool hasTargets = toMovePoint && lastChosenPoint; // of this flight and of the next one
+    if (!hasTargets) {
+        if (!nextPoint) return;
         lastChosenPoint = TakeNextPoint();
         toMovePoint = lastChosenPoint;
     }
     PlayFlightSounds();
     restLeft -= Time::Delta();
-    if (!isFlying) PrepareNextFlight(); // which may stop it
+    if (!isFlying) PrepareNextFlight(); // sets `stopped` when the boss has to rest or to turn first
     isBehindScene = IsEnclosedByRock(Position());
-    if (FacesTarget()) stopped = false; // whoever faces his target flies on, even if he was resting
+    if (FacesTarget()) stopped = false; // it has turned; that ends a rest, too
     if (FliesOverMesh()) Turn();
     if (!stopped) Move();
 }
 
-// Called in each frame between two flights. The next one begins as soon as its target is another point.
+// Called in each frame between two flights. The boss gets its next target as soon as one is chosen, and turns to it
+// even while it rests (`stopped`).
 void MoveToPoint::PrepareNextFlight() {
     const bool hasHostChosen = nextPoint && !ChoosesOnItsOwn();
     if (hasHostChosen) {
         lastChosenPoint = TakeNextPoint();
-        speedInterpolator = 0; // an eased flight begins anew
+        speedInterpolator = 0; // the progress of the flight
     }
-    const bool restsAtPoints = stayOnPostion;
-    const bool isAtTarget = isOnCustomPosition; // of whatever kind that is
-    if (restsAtPoints && isAtTarget) stopped = restLeft > 0;
+    const bool isAtTarget = isOnCustomPosition; // whatever kind of target that is
+    const bool restsHere = stayOnPostion && isAtTarget;
+    if (restsHere) stopped = restLeft > 0;
     const bool hasNewTarget = lastChosenPoint != toMovePoint;
     if (hasNewTarget) BeginNextFlight();
 }
 
-// Brings the boss nearer to its target by one frame, or lets it stay there.
+// Brings the boss nearer to its target by one frame. Its states read in `isOnCustomPosition` whether it is there.
 void MoveToPoint::Move() {
     NoteDirection();
     const Vec3 target = moveType == MoveType::CustomPosition ? customPosition : toMovePoint->Position();
     const Vec3 way = target - Position();
     const bool isAtTarget = std::abs(way.x) < kAtPoint && std::abs(way.y) < kAtPoint;
-    isOnCustomPosition = isAtTarget; // the boss's states read it
+    isOnCustomPosition = isAtTarget;
     if (isAtTarget)
-        StayAtTarget();
+        EndFlight();
     else
         Fly(target);
 }
@@ -305,59 +301,56 @@ void MoveToPoint::PlayTurnSound() {
     if (movementTurnSoundEmitter && boss && boss->bossFightStarted) movementTurnSoundEmitter->Play();
 }
 
-// The chosen point becomes the target, and the boss flies there from where it is.
+// The point that was chosen last becomes the target, and the boss flies there from where it is.
 void MoveToPoint::BeginNextFlight() {
-    const Ref<SceneObject> formerTarget = toMovePoint;
+    if (FliesOverMesh()) {
+        const PathBossPoint& from = *toMovePoint->GetComponent<PathBossPoint>();
+        const PathBossPoint& to = *lastChosenPoint->GetComponent<PathBossPoint>();
+        const bool staysInRock = from.isBehindScene && to.isBehindScene;
+        if (staysInRock) LowerPrioritiesAround(to); // so that it comes out soon
+    }
     toMovePoint = lastChosenPoint;
     startPoint = Position();
-    if (FliesOverMesh()) {
-        const PathBossPoint& from = *formerTarget->GetComponent<PathBossPoint>();
-        const PathBossPoint& to = *toMovePoint->GetComponent<PathBossPoint>();
-        if (from.isBehindScene && to.isBehindScene) LowerPrioritiesAround(to);
-        const bool mustTurnFirst = stopWhileRotating && !FacesTarget();
-        if (mustTurnFirst) StopToTurn();
+    const bool mustTurnFirst = FliesOverMesh() && stopWhileRotating && !FacesTarget(); // the new one
+    if (mustTurnFirst) {
+        if (!stopped) PlayTurnSound();
+        stopped = true; // until it faces its target
     }
-}
-
-// It stands until it faces its target.
-void MoveToPoint::StopToTurn() {
-    if (!stopped) PlayTurnSound();
-    stopped = true;
 }
 
 bool MoveToPoint::FacesTarget() const {
     return objectToRotate->LocalRotation() == GetTargetRotation();
 }
 
-// Turns a boss over a mesh toward its target for one frame. One that stands to turn doesn't turn in flight.
+// Turns a boss over a mesh toward its target for one frame. With `stopWhileRotating` it does so only while it stands.
 void MoveToPoint::Turn() const {
     const bool mayTurn = stopped || !stopWhileRotating;
     if (!mayTurn) return;
-    const float speed = float(isBehindScene ? behindTheSceneRotationSpeed : rotationSpeedBasic);
-    const float degreesASecond = speed * kDegrees * 100; // so the fields count in 1.75 degrees a second
+    const int speed = isBehindScene ? behindTheSceneRotationSpeed : rotationSpeedBasic; // in 1.75 degrees a second
+    const float degreesASecond = float(speed) * kDegrees * 100;
     objectToRotate->SetLocalRotation(
         objectToRotate->LocalRotation().Toward(GetTargetRotation(), degreesASecond * Time::Delta()));
 }
 
-// Called in each frame in which the boss is at its target. A host chooses the next one in each of them, until that is
-// another point. A client waits for its host's choice.
-void MoveToPoint::StayAtTarget() {
+// Called when the boss has arrived: it rests, and its next target is chosen. If that is the same point, this is
+// repeated until there is another one. A client's boss waits here for the host's choice.
+void MoveToPoint::EndFlight() {
     const bool hasJustArrived = isFlying;
     isFlying = false;
-    if (FliesOverMesh()) RaisePrioritiesOfOthers();
+    if (FliesOverMesh()) RaisePriorities(); // by which the next point is chosen
     if (ChoosesOnItsOwn()) {
         lastChosenPoint = ChoosePoint();
-        speedInterpolator = 0; // an eased flight begins anew
+        speedInterpolator = 0; // the progress of the next flight
         restLeft = stayOnPositionTime;
         if (hasJustArrived) PlayTurnSound();
     } else {
-        speedInterpolator = kEndOfFlight; // until the host has chosen
+        speedInterpolator = kEndOfFlight;
     }
 }
 
-// Called in each frame that the boss spends at a point of the mesh. He flies to points of high priority, so that of all
-// others rises, and the point where he is begins again at 0. From a point in the rock, those in the open draw him most.
-void MoveToPoint::RaisePrioritiesOfOthers() {
+// Called when the boss has reached a point of the mesh. It is drawn to points of high priority, so each one gains until
+// it is visited, and then begins again at 0. From a point in the rock, those in the open draw it most.
+void MoveToPoint::RaisePriorities() {
     PathBossPoint& reached = *toMovePoint->GetComponent<PathBossPoint>();
     for (const Ref<PathBossPoint>& point : pathBossPoints) {
         point->priority += kGain;
@@ -382,11 +375,13 @@ void MoveToPoint::FlyStraight(Vec3 target) {
     SetPosition(Lerp(Position(), target, speed * Time::Delta() / distance));
 }
 
-// Begins and ends a flight gently, and takes the same time for each.
+// Begins and ends a flight gently, and takes the same time for each. `speedInterpolator` is its progress, from 0 to 1.
 void MoveToPoint::FlyEased(Vec3 target) {
-    speedInterpolator += Time::Delta() * cosinusSpeedModifier;
-    if (speedInterpolator > 1) speedInterpolator = kEndOfFlight;
-    SetPosition(Lerp(startPoint, target, (1 - std::cos(kPi * speedInterpolator)) / 2));
+    const float flightsASecond = cosinusSpeedModifier;
+    speedInterpolator += Time::Delta() * flightsASecond;
+    if (speedInterpolator > 1) speedInterpolator = kEndOfFlight; // near enough for the boss to count as there
+    const float shareOfWay = (1 - std::cos(kPi * speedInterpolator)) / 2;
+    SetPosition(Lerp(startPoint, target, shareOfWay));
     if (rotateToMovingDirection) LeanInto(target - startPoint);
 }
 

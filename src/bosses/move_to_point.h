@@ -82,12 +82,11 @@ private:
     void PlayTurnSound();
     void PrepareNextFlight();
     void BeginNextFlight();
-    void StopToTurn();
     void Turn() const;
     void Move();
     void NoteDirection();
-    void StayAtTarget();
-    void RaisePrioritiesOfOthers();
+    void EndFlight();
+    void RaisePriorities();
     void Fly(Vec3 target);
     void FlyStraight(Vec3 target);
     void FlyEased(Vec3 target);

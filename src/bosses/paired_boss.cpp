@@ -19,9 +19,10 @@ void PairedBoss::OnKill() {
 void PairedBoss::OnDestroyCustom() {
     hasFallenApart = true;
     CheckIfSecondBossIsActive(); // clears isDoubleBoss if the partner is dead, or the base would grant no victory
+    const Ref<DamageableObjectEnemy> partnerBody = secondBoss;
     const bool isPartnerThere =
-        secondBoss && !secondBoss->GetComponentInParent<PairedBoss>(kInactiveToo)->hasFallenApart;
-    if (!isPartnerThere) BossStateMachine2::OnDestroyCustom();
+        partnerBody && !partnerBody->GetComponentInParent<PairedBoss>(kInactiveToo)->hasFallenApart;
+    if (!isPartnerThere) BossStateMachine2::OnDestroyCustom(); // the victory
 }
 
 void PairedBoss::Destroyed() {

@@ -68,17 +68,17 @@ Ref<PathBossPoint> PathBossPoint::GetNeighbourWithHighestPriority() const {
     return best;
 }
 
-// A point begins again at 0 after a visit, so that it doesn't draw the boss straight back. While a hero is close, it
-// has a bonus.
+// The priority begins again at 0 after a visit, so that the point doesn't draw the boss straight back, and also when
+// something has lowered it below that. While a hero is close, a bonus is part of it.
 void PathBossPoint::Update() {
-    const bool wasLoweredTooFar = priority < 0; // a visit may have cleared the bonus before that was taken away, too
-    if (isBeingVisited || wasLoweredTooFar) priority = 0;
+    if (isBeingVisited || priority < 0) priority = 0;
     isBeingVisited = false;
 
+    const int bonus = playerHighPriority;
     const bool hadBonus = highPriority;
     const bool deservesBonus = IsPlayerClose();
-    if (deservesBonus && !hadBonus) priority += playerHighPriority;
-    if (hadBonus && !deservesBonus) priority -= playerHighPriority;
+    if (deservesBonus && !hadBonus) priority += bonus;
+    if (hadBonus && !deservesBonus) priority -= bonus;
     highPriority = deservesBonus;
 }
 COMPONENT(PathBossPoint)

@@ -64,6 +64,14 @@ void MarkHealthBar(const PlatformerCharacter2D& hero) {
     SetShown(bar->Object().FindChild("Scrivo"), true);
 }
 
+// Lets a spike rise from the floor. The animator that is returned warns of it, lets it strike, and hides it again.
+Ref<Animator> RaiseSpike(SceneObject& spike) {
+    spike.SetActive(true);
+    const Ref<Animator> animator = spike.GetComponentInChildren<Animator>();
+    animator->speed = Author::Pace();
+    return animator;
+}
+
 // Returns the sideways distance to where the nearest hero was a moment ago.
 float DistanceToHero(const Ref<SceneObject>& spike) {
     const auto hero = OrFirstHero(SessionData::FindInstance()->GetClosestPlayer(spike));
@@ -143,11 +151,11 @@ float Author::StateChaosAttack::SpeedAt(float time) {
     return std::max(kMoreEachSecond * time, kAtFirst);
 }
 
-// The particles circle faster and faster, evenly spread.
+// The particles circle evenly spread, and faster and faster. Before ten seconds are over, all of them hunt the heroes.
 void Author::StateChaosAttack::Circle(size_t index, float time) const {
     const std::vector<Ref<ParticleSystem>>& chaos = machine.chaosAttackParticles;
     const float placeInRing = float(index) * 2 * kPi / float(chaos.size());
-    const float turnOfRing = time * std::min(time, 10.f);
+    const float turnOfRing = time * std::min(time, 10.f); // radians
     const float angle = placeInRing + turnOfRing;
     const Vec2 centre = machine.mrScrivoEnemy->GetComponent<Collider>()->Bounds().Center() + kChaosAboveHim;
     const Vec2 place = centre + Vec2{-std::sin(angle), std::cos(angle)} * kChaosRadius;
@@ -284,10 +292,10 @@ void Author::StateTeleporting::OnLeave(State*) {
     machine.delayStateChanges = false;
 }
 
-// These spikes are drawn as a beam. It is aimed only now, and keeps its direction.
+// His beam, which is the object of these spikes, is aimed only now, and keeps its direction.
 void Author::StateSpikes::OnEnter(State* previousState) {
     const bool isSecondPhase = dynamic_cast<StateActive2*>(previousState);
-    if (isSecondPhase) ShortenDelay();
+    if (isSecondPhase) ShortenDelay(); // also for the later phases
     SceneObject& beam = *machine.spikesGameObject;
     const float directionOfTarget = (machine.TargetCenter() - beam.Position()).Angle();
     beam.SetLocalRotation(Rotation(directionOfTarget + 180));            // it is drawn to the left
@@ -295,7 +303,7 @@ void Author::StateSpikes::OnEnter(State* previousState) {
     machine.delayStateChanges = true;                                    // until OnLeave
 }
 
-// In the second phase the beam comes sooner, and soonest after its first time there. The later phases keep that.
+// In the second phase the beam comes sooner, and soonest after its first time there.
 void Author::StateSpikes::ShortenDelay() {
     timeToBlowSpikes = firstTimeAfterSpawning ? kFirstBeamAfter : kBeamAfter;
     firstTimeAfterSpawning = false;
@@ -327,27 +335,22 @@ void Author::StateSpikes::OnLeave(State*) {
     machine.delayStateChanges = false;
 }
 
-// The spikes near a hero rise, and some of the others by lot. The very first spike of the fight rises more rarely.
+// The spikes near a hero rise, and some of the others by lot. Only the first spike that is asked in the whole fight has
+// smaller odds than all later ones.
 void Author::StateVerticalSpikes::OnEnter(State*) {
     const std::vector<Ref<SceneObject>>& spikes = machine.verticalSpikesGameObjects;
-    chosenSpikeAnimator = nullptr; // of the last one that rises: the attack ends with it
+    Ref<Animator> lastRisen;
     for (const Ref<SceneObject>& spike : spikes) {
         const SpikeOdds& odds = firstSpikes ? kOddsOfVeryFirst : kOddsOfOthers;
         firstSpikes = false;
         const bool isDrawn = Random(0, odds.oneIn) == 1;
         const bool isNearHero = DistanceToHero(spike) < odds.nearHeroes;
-        if (isDrawn || isNearHero) Raise(*spike);
+        if (isDrawn || isNearHero) lastRisen = RaiseSpike(*spike);
     }
-    const bool hasNoneRisen = !chosenSpikeAnimator;
-    if (hasNoneRisen) Raise(*std::ranges::min(spikes, {}, DistanceToHero));
+    const bool hasNoneRisen = !lastRisen;
+    if (hasNoneRisen) lastRisen = RaiseSpike(*std::ranges::min(spikes, {}, DistanceToHero));
+    chosenSpikeAnimator = lastRisen; // the attack ends with it
     machine.Sound(machine.soundBlackrayIntro);
-}
-
-// Its animator warns, strikes, and hides it again.
-void Author::StateVerticalSpikes::Raise(SceneObject& spike) {
-    spike.SetActive(true);
-    chosenSpikeAnimator = spike.GetComponentInChildren<Animator>();
-    chosenSpikeAnimator->speed = Pace();
 }
 
 void Author::StateVerticalSpikes::Update() {

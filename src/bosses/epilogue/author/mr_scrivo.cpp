@@ -39,14 +39,13 @@ GameData::StoryVariant CurrentStory() {
 
 // Called when the heroes come into his room, where he talks before he fights.
 void MrScrivo_MainBossStateMachine::Start() {
-    FindFigures(); // which his states use
-    AddStates();
-    BossStateMachine2::Start(); // enters the first of them
-    ScaleHealth();              // once more: the factors of co-op and of the rhythm mode count twice for him
-
-    // What the fight needs later.
-    stateInactive = &typeid(StateActive1);
+    // What his states use comes before them.
+    FindFigures();
     verticalSpikesGameObjects = verticalSpikesGameObject->Children();
+    stateInactive = &typeid(StateActive1); // to which his attacks return
+    AddStates();
+    BossStateMachine2::Start(); // enters the first state
+    ScaleHealth(); // again, so a second hero and the rhythm mode change his health more than that of other bosses
 
     BeginTalk();
     PrepareTablet();
@@ -78,8 +77,7 @@ void MrScrivo_MainBossStateMachine::PrepareTablet() {
     tablet->GetComponentInChildren<StoryTablet>()->EnableStoryFragment(int(GameData::StoryVariant::EpilogueEntered));
 }
 
-// The host names a state by its place in this order, so both devices need the same one. StateShooting is an aimed shot,
-// and StateShooting2 the attack of the ring.
+// The host names a state by its place in this order, so both devices need the same one.
 void MrScrivo_MainBossStateMachine::AddStates() {
     Add<StateStory>(*this);
     Add<StateTablet>(*this);
@@ -96,18 +94,19 @@ void MrScrivo_MainBossStateMachine::AddStates() {
     Add<StateDroneShooting>(*this);
     Add<StateVerticalSpikes>(*this);
     Add<StateEnd>(*this);
-    Add<StateShooting>(*this, Volleys{.firearms = {centerFirearm},
-                                      .minNumBulletsInRow = 1,
-                                      .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
-                                      .bulletsModifier = 1,
-                                      .minSpeed = 16,
-                                      .additionalShootAnimator = animator});
 
-    Volleys outward = Volleys::Steady(rotatingFirearms, 1, 0.8f, 7);
-    outward.aimType = Volleys::AimType::InFrontOfSelf;
-    outward.secondFirePoints = rotatingSecondFirepoints;
-    outward.additionalShootAnimator = animator;
-    Add<StateShooting2>(*this, outward);
+    const Volleys aimedShot{.firearms = {centerFirearm},
+                            .minNumBulletsInRow = 1, // volley
+                            .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
+                            .minSpeed = 16,
+                            .additionalShootAnimator = animator};
+    Add<StateShooting>(*this, aimedShot);
+
+    Volleys ringShot = Volleys::Steady(rotatingFirearms, /*volleys=*/1, /*interval=*/0.8f, /*speed=*/7);
+    ringShot.aimType = Volleys::AimType::InFrontOfSelf;
+    ringShot.secondFirePoints = rotatingSecondFirepoints;
+    ringShot.additionalShootAnimator = animator;
+    Add<StateShooting2>(*this, ringShot);
 }
 
 // His states say what he does. Besides that, each frame of his life has these steps.
@@ -115,7 +114,7 @@ void MrScrivo_MainBossStateMachine::Update() {
     const bool isDead = damageableObject->isDead;
     const bool hasEndBegun = isDefeated;           // StateEnd notes it
     if (isDead && !hasEndBegun) Shift<StateEnd>(); // whatever the last state has asked for
-    BossStateMachine2::Update();
+    BossStateMachine2::Update();                   // runs the states
     if (isDead) return;
 
     SurviveUntilShield();
@@ -124,7 +123,7 @@ void MrScrivo_MainBossStateMachine::Update() {
     TurnRing();
     DrainHeroes();
     FollowStory();
-    ShowBalloon();
+    ShowOrHideBalloon();
 }
 
 // Nobody beats him before his shield has been up. He can be hurt again when that falls.
@@ -142,31 +141,33 @@ void MrScrivo_MainBossStateMachine::TurnRing() const {
     ring->GetComponentInChildren<Animator>()->SetBool("Visible", isShooting2);
 }
 
-// Shows the balloon with his words, or hides it. It waits for the cutscene of the second fight, and beside the tablet
-// it would be half in the picture.
-void MrScrivo_MainBossStateMachine::ShowBalloon() const {
+// The balloon has his words. It waits for the cutscene of the second fight, and beside the tablet it would be half in
+// the picture.
+void MrScrivo_MainBossStateMachine::ShowOrHideBalloon() const {
+    const Ref<SceneObject> balloon = bgrTxtGameObject;
     const Ref<Animator> cutscene = secondFightCutscene->GetComponent<Animator>();
-    const bool isCutsceneOver = cutscene->IsLive() && cutscene->IsIn("Idle");
-    const bool mustWait = isSecondFight && !isCutsceneOver;
-    const bool isReadingTablet = dynamic_cast<StateTablet*>(CurrentState());
-    bgrTxtGameObject->SetActive(!isReadingTablet && !mustWait);
+    const bool isCutsceneOver = cutscene->IsLive() && cutscene->IsIn("Idle"); // it ends in that state
+    const bool waitsForCutscene = isSecondFight && !isCutsceneOver;
+    const bool isTabletShown = dynamic_cast<StateTablet*>(CurrentState());
+    balloon->SetActive(!isTabletShown && !waitsForCutscene);
 }
 
 // During the fight the camera's borders slowly close in on him, from the left, the right and below. On a narrow screen
 // they give way to a hero, who would otherwise leave the picture.
 void MrScrivo_MainBossStateMachine::CloseInCamera() const {
-    float farthestLeft = Position().x + kViewLeft;
-    float farthestRight = Position().x + kViewRight;
-    const float bottom = Position().y + kViewBottom;
+    // Where the borders stop.
+    float leftBorder = Position().x + kViewLeft;
+    float rightBorder = Position().x + kViewRight;
+    const float bottomBorder = Position().y + kViewBottom;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers) {
-        farthestLeft = std::min(farthestLeft, hero->Position().x + kViewBeyondBorder);
-        farthestRight = std::max(farthestRight, hero->Position().x - kViewBeyondBorder);
+        leftBorder = std::min(leftBorder, hero->Position().x + kViewBeyondBorder);
+        rightBorder = std::max(rightBorder, hero->Position().x - kViewBeyondBorder);
     }
     const float step = kViewCloses * Time::Delta();
-    Vec3& lower = GameMaster::mainCamera->_min;
-    Vec3& upper = GameMaster::mainCamera->_max;
-    lower = {std::min(lower.x + step, farthestLeft), std::min(lower.y + step, bottom), 0};
-    upper = {std::max(upper.x - step, farthestRight), upper.y, 0};
+    Vec3& bottomLeft = GameMaster::mainCamera->_min;
+    Vec3& topRight = GameMaster::mainCamera->_max;
+    bottomLeft = {std::min(bottomLeft.x + step, leftBorder), std::min(bottomLeft.y + step, bottomBorder), 0};
+    topRight = {std::max(topRight.x - step, rightBorder), topRight.y, 0};
 }
 
 // The first fight is meant to be lost: it takes some of the heroes' health again and again.
@@ -179,14 +180,15 @@ void MrScrivo_MainBossStateMachine::DrainHeroes() {
     HurtHeroes(HealthShare() < 0.5f ? kDrainBelowHalf : kDrain);
 }
 
-// Lets a later encounter begin in its own way. That is asked in each frame, because a client may hear of the host's
-// story only after he has begun to talk.
+// The second fight and its replays begin in their own way. That is asked in each frame, because a client may hear of
+// the host's story only after he has begun to talk.
 void MrScrivo_MainBossStateMachine::FollowStory() {
     const Encounter encounter = CurrentEncounter();
     if (encounter == Encounter::Second && !isSecondFight) BeginSecondFight();
-    // Both later encounters show the cutscene. The second one moves the story on, and must not become a replay by that.
-    const bool hasLaterOneBegun = secondFightCutscene->IsActiveSelf();
-    if (encounter == Encounter::Replay && !hasLaterOneBegun) BeginReplay();
+    // The end of his talk moves the story on, by which a second fight would become a replay. But its cutscene has been
+    // there since that talk began, as it is in a replay.
+    const bool hasEitherBegun = secondFightCutscene->IsActiveSelf();
+    if (encounter == Encounter::Replay && !hasEitherBegun) BeginReplay();
 }
 
 // He is beaten for the story in the second fight, after the three letters. The harder modes have no story.
@@ -223,12 +225,13 @@ Routine MrScrivo_MainBossStateMachine::TakeoverControlNextFrame() {
     SessionData::CutsceneTakeoverControl(false);
 }
 
-// Called when his room goes, whoever has won. Heroes and camera are then as they were before it.
+// Called when his room goes, whoever has won. Heroes and camera are then as they were before it. Nothing of what other
+// bosses do at this moment is wanted here.
 void MrScrivo_MainBossStateMachine::Destroyed() {
     const bool hasFought = bool(player); // he takes a target as he starts
     const bool isProgramEnding = !SessionData::FindInstance();
     if (!hasFought || isProgramEnding) return;
-    DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::comiccompleted);
+    DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::comiccompleted); // also if it was lost
     RemoveWhatHangsOnHeroes();
     ReleaseCamera();
     ReleaseHeroes();

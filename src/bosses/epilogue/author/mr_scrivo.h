@@ -124,7 +124,7 @@ public:
         void Burst();
         void DeadGraphicChange();
         void SpeakAndFade();
-        void SayLastWords(const Animator& beatenMan);
+        void ContinueLastWords(const Animator& beatenMan);
         void BeginToFade(Animator& beatenMan);
         void FadeAway(const Animator& beatenMan);
     };
@@ -138,9 +138,9 @@ public:
         void OnEnter(State* previousState) override;
         template <class... S> bool CameFrom() const { return (... || dynamic_cast<const S*>(prevState)); }
         bool IsSeriesOver() const { return actualShootingCount > shootingCount; }
-        bool IsIdle(float part = -1) const; // the figure, for more than that part of its animation
-        template <class S> void Repeat();
-        template <class S> void Begin();
+        bool IsIdle(float partOfClip = -1) const;
+        template <class S> void ContinueSeries();
+        template <class S> void EndSeriesWith();
         void TeleportOrUseRing();
         void GoOnWithRing();
         enum class RingSeries { Short, Long };
@@ -225,7 +225,7 @@ public:
     };
     struct StateTeleporting : Own {
         using Own::Own;
-        bool hasHidden = false;
+        bool hasHidden = false;  // he has been gone, and is back elsewhere
         bool gotoCenter = false; // to raise the shield there
 
         void OnEnter(State*) override;
@@ -254,7 +254,6 @@ public:
         void OnEnter(State*) override;
         void Update() override;
         void OnLeave(State*) override;
-        void Raise(SceneObject& spike);
     };
     struct StateSpawning : Own {
         using Own::Own;
@@ -289,7 +288,7 @@ private:
     void TurnRing() const;
     void DrainHeroes();
     void FollowStory();
-    void ShowBalloon() const;
+    void ShowOrHideBalloon() const;
 
     static Encounter CurrentEncounter();
     void BeginSecondFight();

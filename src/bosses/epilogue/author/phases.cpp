@@ -34,17 +34,20 @@ void Author::Hub::OnEnter(State* previousState) {
     machine.animator->SetBool("Visible", true);
 }
 
-bool Author::Hub::IsIdle(float part) const {
+// True when his figure stands idle, and has played more than that part of its animation for it.
+bool Author::Hub::IsIdle(float partOfClip) const {
     const Animator& figure = *machine.animator;
-    return figure.IsActiveAndEnabled() && figure.IsIn("Idle") && figure.StateTime() > part;
+    return figure.IsActiveAndEnabled() && figure.IsIn("Idle") && figure.StateTime() > partOfClip;
 }
 
-template <class S> void Author::Hub::Repeat() {
+// An attack of the same kind as the last one. It counts toward the length of their series.
+template <class S> void Author::Hub::ContinueSeries() {
     ++actualShootingCount;
     machine.Choose<S>();
 }
 
-template <class S> void Author::Hub::Begin() {
+// An attack of another kind, from which a new series is counted.
+template <class S> void Author::Hub::EndSeriesWith() {
     actualShootingCount = 0;
     machine.Choose<S>();
 }
@@ -52,23 +55,25 @@ template <class S> void Author::Hub::Begin() {
 // Called after an attack of the ring: repeats it until its series is over, and then teleports.
 void Author::Hub::GoOnWithRing() {
     if (IsSeriesOver())
-        Begin<StateTeleporting>();
+        EndSeriesWith<StateTeleporting>();
     else
-        Repeat<StateShooting2>();
+        ContinueSeries<StateShooting2>();
 }
 
-// Called on the way into an attack: shows the ring for its own one, and draws how long a new series is.
+// Called on the way into an attack: shows the ring only for its own one, StateShooting2, and draws how long a new
+// series is (`shootingCount`).
 void Author::Hub::PrepareFor(const State* attack, RingSeries ringSeries) {
     const bool isRingAttack = Is<StateShooting2>(attack);
+    const bool isAimedShot = Is<StateShooting>(attack);
     machine.isShooting2 = isRingAttack; // which shows the ring
     const bool isRepeated = attack == prevState;
     if (isRepeated) return;
-    if (Is<StateShooting>(attack)) shootingCount = Random(2, 4);
+    if (isAimedShot) shootingCount = Random(2, 4);
     if (isRingAttack) shootingCount = ringSeries == RingSeries::Long ? Random(7, 10) : Random(2, 4);
 }
 
-// He comes forward to fight. When he comes back here after an attack, most of this has been done already. A new series
-// of aimed shots gets its length here.
+// He comes forward to fight. When he comes back here after an attack, most of this has been done already. Only a new
+// series of aimed shots gets its length each time.
 void Author::StateActive1::OnEnter(State* previousState) {
     prevState = previousState;
     machine.mrScrivoBgrAnimator->SetBool("Visible", false);
@@ -89,12 +94,12 @@ void Author::StateActive1::Update() {
     } else if (CameFrom<StateStory, StateTeleporting, StateChaosAttack>()) {
         machine.Choose<StateSpikes>();
     } else if (CameFrom<StateSpikes>()) {
-        Repeat<StateShooting>();
+        ContinueSeries<StateShooting>();
     } else if (CameFrom<StateShooting>()) {
         if (IsSeriesOver())
-            Begin<StateTeleporting>();
+            EndSeriesWith<StateTeleporting>();
         else if (machine.HasWaited(kTimeToFire))
-            Repeat<StateShooting>();
+            ContinueSeries<StateShooting>();
     }
 }
 
@@ -107,26 +112,27 @@ void Author::StateActive1::OnLeave(State* nextState) {
 void Author::Hub::TeleportOrUseRing() {
     const bool teleports = Random(0, 2) == 1;
     if (teleports)
-        Begin<StateTeleporting>();
+        EndSeriesWith<StateTeleporting>();
     else
-        Begin<StateShooting2>();
+        EndSeriesWith<StateShooting2>();
 }
 
-// The second phase: the beam, then aimed shots, then a teleport or a long series from the ring. Only the first beam is
-// followed by the ring at once. Each attack comes back here, and what he did last decides what comes next.
+// The second phase: the beam (StateSpikes), then aimed shots, then a teleport or a long series from the ring. Only
+// after the first beam the ring comes at once. Each attack comes back here, and what he did last decides what comes
+// next.
 void Author::StateActive2::Update() {
     if (!Decides()) return;
     const bool isPhaseOver = double(machine.HealthShare()) < kPhase2Until;
-    const bool wasFirstBeam = CameFrom<StateSpikes>() && firstEnter;
+    const bool wasFirstBeam = firstEnter && CameFrom<StateSpikes>();
     if (isPhaseOver) {
         machine.Choose<StateSpawning>();
     } else if (CameFrom<StateSpawning, StateTeleporting, StateStory>()) {
-        if (IsIdle(0.8f)) machine.Choose<StateSpikes>();
+        if (IsIdle(/*partOfClip=*/0.8f)) machine.Choose<StateSpikes>();
     } else if (CameFrom<StateShooting2>()) {
         GoOnWithRing();
     } else if (wasFirstBeam) {
-        firstEnter = false;
-        Begin<StateShooting2>();
+        firstEnter = false; // no later beam is the first one
+        EndSeriesWith<StateShooting2>();
     } else if (CameFrom<StateSpikes, StateShooting>()) {
         GoOnWithShots();
     }
@@ -136,7 +142,7 @@ void Author::StateActive2::Update() {
 void Author::StateActive2::GoOnWithShots() {
     const bool hasMoreShots = actualShootingCount < shootingCount;
     if (hasMoreShots)
-        Repeat<StateShooting>();
+        ContinueSeries<StateShooting>();
     else if (machine.HasWaited(kTimeAfterShooting))
         TeleportOrUseRing();
 }
@@ -157,12 +163,12 @@ void Author::StateActive3::Update() {
     } else if (CameFrom<StateShooting2>()) {
         GoOnWithRing();
     } else if (CameFrom<StateSpawning, StateTeleporting>()) {
-        if (IsIdle(0.2f)) machine.Choose<StateSpikes>();
+        if (IsIdle(/*partOfClip=*/0.2f)) machine.Choose<StateSpikes>();
     } else if (CameFrom<StateSpikes, StateShooting>()) {
         if (IsSeriesOver())
             TeleportOrUseRing();
         else
-            Repeat<StateShooting>();
+            ContinueSeries<StateShooting>();
     }
 }
 
@@ -179,25 +185,27 @@ void Author::StateActive3::GoToShield() {
     }
 }
 
-// The last phase adds spikes from the floor. After a teleport or a whole series of one attack comes the beam, and then
-// he begins any other. Here both devices decide for themselves, so two players may see different attacks.
+// The last phase begins with spikes from the floor. After a teleport or a whole series of one attack comes the beam,
+// and then any other attack. Two players may see different ones: each device chooses for itself, as it also decides
+// alone what hits its own hero.
 void Author::StateActive4::Update() {
-    if (CameFrom<StateShielded>()) {
+    const bool hasPhaseJustBegun = CameFrom<StateShielded>();
+    if (hasPhaseJustBegun) {
         const bool hasRecovered = IsIdle() && After(kTimeAfterShield / Pace());
         if (hasRecovered) Shift<StateVerticalSpikes>();
         return;
     }
-    const bool isBeamNext = CameFrom<StateTeleporting>() || IsSeriesOver();
-    if (isBeamNext && IsIdle())
+    const bool isTimeForBeam = CameFrom<StateTeleporting>() || IsSeriesOver();
+    if (isTimeForBeam && IsIdle()) // after a beam he isn't: his figure recovers first
         Shift<StateSpikes>();
-    else if (CameFrom<StateSpikes>()) // he isn't idle yet after the beam, so no second one comes
+    else if (CameFrom<StateSpikes>())
         BeginAnyAttack();
-    else if (!isBeamNext)
+    else if (!isTimeForBeam)
         RepeatAttack();
 }
 
-// Each time that spikes have risen from the floor, he fires an aimed shot. So the last attack is that shot, and only
-// `verticalSpikes` tells that it belonged to spikes.
+// Spikes from the floor always end with an aimed shot (StateShooting). So that shot was the last attack, and whether it
+// belonged to spikes is only known from `verticalSpikes`, which was noted as the series began.
 void Author::StateActive4::RepeatAttack() {
     ++actualShootingCount;
     const bool isSeriesOfSpikes = verticalSpikes;
@@ -219,15 +227,16 @@ void Author::StateActive4::BeginAnyAttack() {
 
 // Called on the way into an attack. Spikes from the floor always come in a series of the same length.
 void Author::StateActive4::OnLeave(State* nextState) {
-    PrepareFor(nextState, RingSeries::Long);
-    verticalSpikes = Is<StateVerticalSpikes>(nextState);
-    if (verticalSpikes) shootingCount = kSpikeSeries;
+    PrepareFor(nextState, RingSeries::Long); // draws the length of the others
+    const bool isSeriesOfSpikes = Is<StateVerticalSpikes>(nextState);
+    if (isSeriesOfSpikes) shootingCount = kSpikeSeries;
+    verticalSpikes = isSeriesOfSpikes; // RepeatAttack asks for it
 }
 
 // He comes here once to raise the shield, and again after each volley of the drones that hold it.
 void Author::StateShielded::OnEnter(State* previousState) {
-    const bool hasJustShot = Is<StateActive3>(previousState); // else he has teleported here first
-    if (hasJustShot) DestroyBossAmmo();
+    const bool wasAtCentre = Is<StateActive3>(previousState); // or else he has teleported here since his last shots
+    if (wasAtCentre) DestroyBossAmmo();
     isAfterVolley = Is<StateDroneShooting>(previousState);
     if (!shieldActive) EnableShield();
 }
@@ -298,25 +307,26 @@ void Author::StateShielded::Update() {
     if (isTimeToFire) Shift<StateDroneShooting>();
 }
 
-// Without his shield he can be hurt again, and the last phase begins.
+// Called when the last drone is gone. He can be hurt again, and the last phase begins. The picture of the shield fades
+// by itself then.
 void Author::StateShielded::LoseShield() {
     shieldActive = false;
-    machine.isAfterShield = true;
-    machine.damageableObject->isInvulnerable = false; // which the machine has kept up until the last drone was gone
+    machine.isAfterShield = true; // so he can be beaten from now on
+    machine.damageableObject->isInvulnerable = false;
     machine.stateInactive = &typeid(StateActive4);
     Shift<StateActive4>();
 }
 
-// Called before each volley of the drones, and when the last of them is gone. Then the shield bursts, and their shots
-// go with it.
+// Called before each volley of the drones, after which he comes back, and when the last of them is gone. Then the
+// shield bursts, and their shots go with it.
 void Author::StateShielded::OnLeave(State* nextState) {
+    // The sign that he heals goes at the first volley.
     if (const Ref<HealthBar> bar = machine.damageableObject->healthBar) bar->HealthRegen(false);
-    const bool isShieldGone = !Is<StateDroneShooting>(nextState);
-    const bool haveDronesFired = bool(machine.droneAmmo); // known since their first volley
-    if (isShieldGone && haveDronesFired) {
-        RemoveDroneShots();
-        machine.Sound(machine.soundShieldExplo);
-    }
+    const bool comesBack = Is<StateDroneShooting>(nextState);
+    const bool haveDronesFired = bool(machine.droneAmmo); // a shield that is lost before that goes without a sound
+    if (comesBack || !haveDronesFired) return;
+    RemoveDroneShots();
+    machine.Sound(machine.soundShieldExplo);
 }
 
 void Author::StateShielded::RemoveDroneShots() const {

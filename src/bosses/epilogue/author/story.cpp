@@ -108,9 +108,10 @@ void FinalBossFightProgressMessage::Process() {
     boss->FindStateByType<Author::StateEnd>()->FollowHostTo(endDisplayedStoryFragmentIndex);
 }
 
-// Called on a client with the host's text. The host tells the texts of all speeches at once, so this one may be old.
+// Called on a client with the number of the host's text. The host tells those of all speeches whenever one changes.
 void Author::Speech::FollowHostTo(int index) {
-    if (index == displayedStoryFragmentIndex) return;
+    const bool isUnchanged = index == displayedStoryFragmentIndex;
+    if (isUnchanged) return;
     displayedStoryFragmentIndex = index;
     ProcessStoryProgress();
 }
@@ -135,8 +136,8 @@ void Author::StateStory::OnEnter(State* previousState) {
     displayedStoryFragmentIndex = 0;
     machine.mrScrivoBgrAnimator->SetBool("Visible", true);
     machine.ShowFigure(false);
-    const Ref<SceneObject> words = machine.bgrContinuePopup->Parent();
-    GameMaster::mainCamera->otherTarget = words; // so that all of them are seen, on narrow screens, too
+    const Ref<SceneObject> balloon = machine.bgrContinuePopup->Parent();
+    GameMaster::mainCamera->otherTarget = balloon; // so that all of it is seen, on narrow screens, too
     if (isStartOfFight) machine.ShowBar(false);
     if (AreHeroesProtected()) TieLinesToHeroes();
 }
@@ -190,8 +191,8 @@ int Author::StateStory::CountTexts() {
     return CurrentEncounter() == Encounter::Replay ? 1 : kTextsInPart;
 }
 
-// Called when `displayedStoryFragmentIndex` has changed, after a press here or on the host. Update then says the text
-// with that number. If there is none, he has said them all.
+// Called when `displayedStoryFragmentIndex`, the number of his text, has changed after a press here or on the host.
+// Update shows that text. If there is none with that number, he has said them all, and the talk ends.
 void Author::StateStory::ProcessStoryProgress() {
     timeSinceLastClick = 0;
     machine.mrScrivoBgrTextAnimator->SetTrigger("NewTxt");
@@ -274,11 +275,12 @@ void Author::StateCutscene::OnLeave(State*) {
 // Entered at the last hit, whatever he was doing.
 void Author::StateEnd::OnEnter(State*) {
     machine.isDefeated = true;
-    if (!IsRunLost()) WinRun(); // or else in BeginToFade, if a friend revives the heroes until then
+    // Heroes who died a moment before him have lost. If a friend revives them in time, the run is won in BeginToFade.
+    if (!IsRunLost()) WinRun();
 
-    machine.animator->Rebind(); // or what his last attack has asked for could keep him from falling
+    machine.animator->Rebind(); // forgets what his last attack has asked for, which could keep him from falling
     machine.animator->SetTrigger("Dead");
-    delay = machine.onEndDestructionDelay;
+    delay = machine.onEndDestructionDelay; // from his burst to his last words
 
     machine.ring->SetActive(false);
     machine.centerFirearm->shoot = false; // announced, not yet fired
@@ -287,21 +289,25 @@ void Author::StateEnd::OnEnter(State*) {
     machine.deadContinuePopup->SetActive(false);
 }
 
-// He falls and bursts. A moment later a beaten man takes the place of the figure that has fought. Each function that
-// begins a stage of his end also notes it in `stage`.
+// The figure that has fought falls and then bursts. `delay` runs from that moment on. When it is over, a beaten man
+// takes the figure's place and speaks.
 void Author::StateEnd::Update() {
     const Animator& fighter = *machine.animator;
     if (stage == Stage::Falling) {
         const bool hasFallen = fighter.HasPassed("Dead", kClipIsOver);
         if (!hasFallen) return;
+        stage = Stage::Bursting;
         Burst();
     }
     const bool hasBurst = fighter.HasPassed("Dead_02", kClipIsOver);
     if (hasBurst) machine.mrScrivoEnemy->SetActive(false);
 
-    delay -= Time::Delta(); // until his last words
+    delay -= Time::Delta();
     if (delay > 0) return;
-    if (stage == Stage::Bursting) DeadGraphicChange(); // the beaten man appears
+    if (stage == Stage::Bursting) {
+        stage = Stage::Speaking;
+        DeadGraphicChange();
+    }
     SpeakAndFade();
 }
 
@@ -309,23 +315,25 @@ void Author::StateEnd::Update() {
 void Author::StateEnd::SpeakAndFade() {
     Animator& beatenMan = *machine.mrScrivoDead->GetComponentInChildren<Animator>();
     const bool hasSaidAll = displayedStoryFragmentIndex >= kTextsInPart;
-    if (!hasSaidAll) return SayLastWords(beatenMan);
-    if (stage == Stage::Speaking) BeginToFade(beatenMan);
+    if (!hasSaidAll) return ContinueLastWords(beatenMan);
+    if (stage == Stage::Speaking) {
+        stage = Stage::Fading;
+        BeginToFade(beatenMan);
+    }
     FadeAway(beatenMan);
 }
 
 // The figure that has fought bursts. What has been fired at the heroes since his last hit goes, too.
 void Author::StateEnd::Burst() {
-    stage = Stage::Bursting;
     machine.SetHittable(false);
     machine.onDeathParticles->SetPosition(machine.damageableObject->Position());
     machine.onDeathParticles->Object().SetActive(true);
     SpareHeroes();
 }
 
-// He says one text after the other, as the players press.
-void Author::StateEnd::SayLastWords(const Animator& beatenMan) {
-    timeSinceLastClick += Time::Delta();
+// Called in each frame until he has said all. When a text has been there for a moment, a press brings the next one.
+void Author::StateEnd::ContinueLastWords(const Animator& beatenMan) {
+    timeSinceLastClick += Time::Delta(); // HasBeenRead asks for it
     if (!HasBeenRead()) return;
     if (beatenMan.IsIn("Idle")) machine.deadContinuePopup->SetActive(true);
     GoOnAtPress();
@@ -333,7 +341,6 @@ void Author::StateEnd::SayLastWords(const Animator& beatenMan) {
 
 // The figure that has fought makes way for one that is beaten, and speaks.
 void Author::StateEnd::DeadGraphicChange() {
-    stage = Stage::Speaking;
     machine.mrScrivoDead->SetPosition(machine.mrScrivoEnemy->Position());
     machine.mrScrivoDead->SetActive(true);
     machine.mrScrivoDead->GetComponentInChildren<Animator>()->SetBool("Visible", true);
@@ -355,7 +362,6 @@ void Author::StateEnd::ProcessStoryProgress() {
 // He has said his last words. The run is usually won since his last hit. But if all heroes lay dead then, a friend has
 // come to their help since, and it is won now.
 void Author::StateEnd::BeginToFade(Animator& beatenMan) {
-    stage = Stage::Fading;
     machine.deadContinuePopup->SetActive(false);
     WinRun();
     beatenMan.SetBool("Visible", false);
