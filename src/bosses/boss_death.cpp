@@ -43,10 +43,6 @@ void SlowDown() {
     GameMaster::gm->timeManager->SetBossKillTime(kSlowMotion, kSlowMotionLasts);
 }
 
-void EndMusic() {
-    GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::Stage3;
-}
-
 void ForgetBossOf(Level& room) {
     room.chosenBoss = DamageSource::NotSet;
     room.bossRecentlyKilled = true;
@@ -99,11 +95,6 @@ void VibrateForAll(float intensity, float seconds) {
     for (const Hero& hero : LivingHeroes())
         if (hero && hero->isLocalPlayer && hero->vibrationsManager)
             hero->vibrationsManager->Vibrate(intensity, seconds, kDelay, /*isFading=*/true);
-}
-
-void LightUpPencilRoom() {
-    AdditionalScrivoBackground::SetAllDark(false);
-    FlashWhite(GameMaster::mainCamera->Position());
 }
 }
 
@@ -183,7 +174,7 @@ void BossStateMachine::OnDestroyCustom() {
     const bool doesPartnerFightOn = isDoubleBoss; // whoever is left alone has cleared it
     if (doesPartnerFightOn) return;
     SlowDown(); // again, because its last hit may have been some time ago
-    EndMusic();
+    GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::Stage3; // its end
     GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, kCameraWaits, kCameraReturnsIn);
 
     JudgeVictory(); // first, because reward and message depend on it
@@ -202,8 +193,7 @@ void BossStateMachine::JudgeVictory() {
     if (flawlessVictory) HeroStats::IncrementStat(StatsNames::FlawlessVictories, 1);
 }
 
-// The room opens when the heroes have taken their reward. It opens at once where there is none, and for trailers, which
-// show none.
+// The room opens when the heroes have taken their reward. Where there is none, or trailers hide it, it opens at once.
 void BossStateMachine::ReleaseReward() {
     if (!package) return OpenBlockades();
     if (IsForTrailers()) {
@@ -228,7 +218,10 @@ void BossStateMachine::ReleaseGoldenPackage() const {
 
 // In the epilogue a portal takes the place of the package. Some bosses have a second reward for whoever has earned it.
 void BossStateMachine::ReleaseEpilogueReward() const {
-    if (World::FindInstance()->isSketchbook) LightUpPencilRoom(); // it has been dark during the fight
+    if (World::FindInstance()->isSketchbook) { // whose pencil room has been dark during the fight
+        AdditionalScrivoBackground::SetAllDark(false);
+        FlashWhite(GameMaster::mainCamera->Position());
+    }
     const bool isSecondRewardEarned =
         packageChooseNpc && packageChooseNpc->GetComponent<PackageChooseNPC>()->IsEarned();
     if (isSecondRewardEarned) ActivateSoon(packageChooseNpc);
@@ -246,8 +239,8 @@ Ref<SceneObject> BossStateMachine::ReplacePackageWithPortal() const {
     return portal;
 }
 
-// Both functions of the HUD pay the heroes at once and show the banner of the victory. After a main boss, the banner
-// comes a little later. How well the heroes have fought is then read from this machine.
+// Pays the heroes at once, and shows the banner of their victory. After a main boss that comes a little later, and the
+// HUD itself asks this machine whether the victory was flawless.
 void BossStateMachine::PayAndShowVictory() const {
     SceneObject& body = damageableObject->Object();
     const bool isBannerDelayed = CurrentRoom()->isMainBossLevel;

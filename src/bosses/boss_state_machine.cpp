@@ -82,8 +82,8 @@ float HangingTurn(Vec2 wayToTarget) {
     return direction < 0 ? direction + 90 : 45 - direction;
 }
 
-// Called when the heroes come into its room. The fight itself begins when they have closed the boss's card. Only the
-// last boss has none: he talks first.
+// Called when the heroes come into its room. The fight begins when they have closed the boss's card, or in the case of
+// the last boss, who has none, after he has talked.
 void BossStateMachine::Start() {
     PrepareForStates();
     StateMachineComponent::Start(); // enters the first state
@@ -187,8 +187,8 @@ Routine BossStateMachine::ShowGuiNextFrame() {
     ShowCard();
 }
 
-// The card (`bossUI`) says who the boss is. That of a main boss is a whole page, which World opens before it loads his
-// room. A developer who comes straight to him by a cheat skips that, so it is opened here.
+// The card (`bossUI`) says who the boss is. That of a main boss is a whole page, which has opened on the way to his
+// room. Only for a developer who has come straight to him by a cheat it opens here.
 void BossStateMachine::ShowCard() {
     World& world = *World::FindInstance();
     const bool cameByCheat = world.currentLevel->isEditorStartingLevel || world.isCheatedLevel;
@@ -250,13 +250,13 @@ void BossStateMachine::Update() {
 
 // On a client, enters the next state that the host has chosen. The host itself has an empty queue.
 void BossStateMachine::FollowHost() {
-    const bool mayFollow = !delayStateChanges && !damageableObject->isDead;
-    if (!mayFollow || stateChangesQueue.empty()) return;
+    if (delayStateChanges || stateChangesQueue.empty() || damageableObject->isDead) return;
     Shift(stateChangesQueue.front());
     stateChangesQueue.erase(stateChangesQueue.begin());
 }
 
-// Its rage grows with `lifeTime`, so that stops early until the boss has been wounded.
+// `lifeTime` is how long the fight has lasted, but stops after two seconds until the boss has been wounded: its rage
+// grows with it.
 void BossStateMachine::AdvanceLifeTime() {
     lifeTime += Time::Delta();
     const bool isUnhurt = HealthShare() > kUnhurtAbove;

@@ -167,9 +167,8 @@ void Shooting::Load(Firearm& gun) const {
     gun.actualSpread = bullets > 1 ? float(anglePerBullet) : 0; // from one to the next
 }
 
-// Sets how many volleys the attack has, which is `numBullets`, and the seconds that two of them take, `shootingSpeed`.
-// Once a boss has lost all its guns, both stay as they were in its last attack with one. So it goes through the motions
-// at the same pace, but without a shot.
+// Sets how many volleys the attack has (`numBullets`), and how many seconds two of them take (`shootingSpeed`). A boss
+// that has lost all its guns keeps both from its last attack, and goes through the motions without a shot.
 void Shooting::PlanVolleys() {
     const bool hasGun = std::ranges::any_of(firearms, [](const Ref<Firearm>& gun) { return bool(gun); });
     if (hasGun) {
@@ -234,20 +233,16 @@ void Shooting::Update() {
     if (isOver) machine.Shift(*machine.stateInactive);
 }
 
-// One volley: the guns that take part in it fire, and the boss's figure shows it.
+// In a volley all guns fire, or the next one, or some of them, and the boss's figure shows it.
 void Shooting::FireVolley() {
-    bool isVolleyLost = false;
+    bool isVolleyLost = false; // when it is the turn of a gun that is destroyed
     switch (shootingType) {
     case ShootingType::AllFirearms:
         for (int gun = 0; gun < ssize(firearms); ++gun) Fire(gun);
         break;
-    case ShootingType::SingleFirearmSequence: // one gun after the other, one in each volley
-        isVolleyLost = !FireNextOfSequence();
-        break;
-    case ShootingType::ChoosenNthFirearms: // some guns, drawn anew for each volley
-        FireSomeEvenlySpaced();
-        break;
-    case ShootingType::NthFirearmSequence: // some guns, drawn once for the whole attack
+    case ShootingType::SingleFirearmSequence: isVolleyLost = !FireNextOfSequence(); break;
+    case ShootingType::ChoosenNthFirearms: FireSomeEvenlySpaced(); break; // drawn anew for each volley
+    case ShootingType::NthFirearmSequence:                                // drawn once for the whole attack
         for (const int gun : chosenFirearmsIndexList) Fire(gun);
         break;
     }
@@ -319,7 +314,7 @@ void BossStateMachine2::ObjectRotationToPlayer(SceneObject& objToRotate, float r
     RotateFirearm(objToRotate, Rotation(reflectedObject ? -turn : turn), rotationSpeed);
 }
 
-// Moves a hovering boss toward its target for one frame. Rock ahead stops it.
+// Moves a hovering boss toward its target for one frame. Rock ahead stops it. `speed` is meant at a distance of 1 unit.
 void BossStateMachine2::FollowPlayer(float speed, const Hovering& how) {
     if (!player) player = SessionData::FindInstance()->alivePlayers.at(0);
     const Vec2 here = Position();

@@ -21,7 +21,7 @@ constexpr GameData::AchievementName kAchievementsByBook[3][3] = {
 // The end of the book shows this boss, and the player earns his achievement.
 void RecordDeath(DamageSource boss) {
     const int book = DamageInfo::BookOfBoss(boss), indexInBook = DamageInfo::GetMainBossNumber(boss) - 1;
-    EndWorldPanel::bossNumber = 3 * book + indexInBook; // counted through all books
+    EndWorldPanel::bossNumber = 3 * book + indexInBook; // counted from 0 through all books
     const GameData::AchievementName achievement = kAchievementsByBook[book][indexInBook];
     GameData::FindInstance()->achievements[Index(achievement)].conditionMet = true;
 }

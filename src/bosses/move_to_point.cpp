@@ -47,7 +47,7 @@ void LowerPrioritiesAround(const PathBossPoint& point) {
 using Places = std::vector<Ref<SceneObject>>;
 using Column = PathPoints::ZonesTransforms;
 
-// Points above each other make a column, from the top down. They need the same x to be in that order.
+// Points above each other make a column, from the top down. For that order a room must have them at exactly one x.
 std::vector<Column> ColumnsOf(std::vector<Ref<PathBossPoint>> points) {
     const auto fromTopLeft = [](const auto& point) { return std::pair(point->Position().x, -point->Position().y); };
     std::ranges::sort(points, {}, fromTopLeft);

@@ -87,7 +87,7 @@ void Author::StateChaosAttack::OnEnter(State*) {
     machine.delayStateChanges = true;                // likewise
     machine.Say(kAfterTablet, kChaosComes);
     machine.soundIntro->Play();
-    ReleaseHeroes(); // they may have stood still while he talked
+    ReleaseHeroes(); // the cutscene before his talk may still hold them
 }
 
 // Particles of chaos gather above him one by one, circle there, and then hunt the heroes. Meanwhile his tablet rises.
@@ -168,10 +168,12 @@ void Author::StateChaosAttack::Hunt(size_t index, float time) const {
     const Ref<PlatformerCharacter2D> hunted = HeroesAlive()[index % HeroesAlive().size()];
     const Vec2 target = hunted->playerCenter->Position();
     const bool hasReached = (target - particle.Position()).Length() < ReachAt(time);
-    if (hasReached && AreHeroesProtected())
-        BurstOnBubble(particle);
-    else if (hasReached)
+    if (hasReached && AreHeroesProtected()) {
+        Effects::Show(machine.particleShieldHit, particle.Position());
+        particle.Object().SetActive(false);
+    } else if (hasReached) {
         Hit(index, *hunted);
+    }
     MoveToward(particle.Object(), target, SpeedAt(time));
 }
 
@@ -182,18 +184,13 @@ float Author::StateChaosAttack::ReachAt(float time) {
     return time > kCannotMissAt ? kCannotMiss : kTouch;
 }
 
-void Author::StateChaosAttack::BurstOnBubble(ParticleSystem& particle) const {
-    Effects::Show(machine.particleShieldHit, particle.Position());
-    particle.Object().SetActive(false);
-}
-
-// The particle clings to the hero whom it has hunted. The first one on each hero stays and marks his health bar, the
-// others die away. Every third one hurts, and then all heroes alike.
+// The particle clings to the hero whom it has hunted. They are dealt out in turn, so the first of all are the first on
+// each hero: these stay and mark his health bar, the others die away. Every third one hurts, and then all heroes alike.
 void Author::StateChaosAttack::Hit(size_t index, PlatformerCharacter2D& hunted) const {
     ParticleSystem& particle = *machine.chaosAttackParticles[index];
     Effects::Show(machine.particleChaosHit, particle.Position());
     particle.Object().SetParent(hunted.Object());
-    const bool isFirstOnHero = index < HeroesAlive().size(); // they hunt the heroes in turn
+    const bool isFirstOnHero = index < HeroesAlive().size();
     if (isFirstOnHero)
         MarkHealthBar(hunted);
     else

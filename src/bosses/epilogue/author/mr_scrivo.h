@@ -215,7 +215,6 @@ public:
         void Hunt(size_t index, float time) const;
         static float SpeedAt(float time);
         static float ReachAt(float time);
-        void BurstOnBubble(ParticleSystem& particle) const;
         void Hit(size_t index, PlatformerCharacter2D& hunted) const;
 
         void Protect(float time);

@@ -40,13 +40,13 @@ bool Author::Hub::IsIdle(float partOfClip) const {
     return figure.IsActiveAndEnabled() && figure.IsIn("Idle") && figure.StateTime() > partOfClip;
 }
 
-// An attack of the same kind as the last one. It counts toward the length of their series.
+// Chooses one more attack of the series that is under way, and counts it.
 template <class S> void Author::Hub::ContinueSeries() {
     ++actualShootingCount;
     machine.Choose<S>();
 }
 
-// An attack of another kind, from which a new series is counted.
+// Chooses an attack that ends the series. The next one is counted from 0.
 template <class S> void Author::Hub::EndSeriesWith() {
     actualShootingCount = 0;
     machine.Choose<S>();
@@ -85,7 +85,7 @@ void Author::StateActive1::OnEnter(State* previousState) {
 }
 
 // The first phase: the beam, a few aimed shots, a teleport. Each attack comes back here, and what he did last decides
-// what comes next.
+// what comes next. No other state leads here.
 void Author::StateActive1::Update() {
     if (!Decides()) return;
     const bool isPhaseOver = double(machine.HealthShare()) < kPhase1Until;
@@ -117,9 +117,8 @@ void Author::Hub::TeleportOrUseRing() {
         EndSeriesWith<StateShooting2>();
 }
 
-// The second phase: the beam (StateSpikes), then aimed shots, then a teleport or a long series from the ring. Only
-// after the first beam the ring comes at once. Each attack comes back here, and what he did last decides what comes
-// next.
+// The second phase: the beam (StateSpikes), then aimed shots, then a teleport or a long series from the ring. After the
+// first beam the ring comes at once. Each attack comes back here, and what he did last decides what comes next.
 void Author::StateActive2::Update() {
     if (!Decides()) return;
     const bool isPhaseOver = double(machine.HealthShare()) < kPhase2Until;
@@ -154,7 +153,7 @@ void Author::StateActive3::OnEnter(State* previousState) {
 }
 
 // The third phase: the beam, a few aimed shots, then a teleport or a short series from the ring. As in the others, what
-// he did last decides what comes next.
+// he did last decides what comes next, and no other state leads here.
 void Author::StateActive3::Update() {
     if (!Decides()) return;
     const bool isPhaseOver = double(machine.HealthShare()) < kPhase3Until;
@@ -259,7 +258,7 @@ void Author::StateShielded::EnableShield() {
 void Author::StateShielded::SendOut(SceneObject& drone) const {
     CircularMovement& movement = *drone.GetComponent<CircularMovement>();
     movement.radius = kDroneRadius;
-    movement.isLookAt = true;
+    movement.isLookAt = true; // turned toward him
     movement.dontStopOnDamage = true;
     OnCircleKeepDistanceBetween& spacing = *drone.GetComponent<OnCircleKeepDistanceBetween>();
     spacing.radius = kDroneRadius;
@@ -320,8 +319,8 @@ void Author::StateShielded::LoseShield() {
 // Called before each volley of the drones, after which he comes back, and when the last of them is gone. Then the
 // shield bursts, and their shots go with it.
 void Author::StateShielded::OnLeave(State* nextState) {
-    // The sign that he heals goes at the first volley.
-    if (const Ref<HealthBar> bar = machine.damageableObject->healthBar) bar->HealthRegen(false);
+    const Ref<HealthBar> bar = machine.damageableObject->healthBar;
+    if (bar) bar->HealthRegen(false); // the sign that he heals is shown only until the first volley
     const bool comesBack = Is<StateDroneShooting>(nextState);
     const bool haveDronesFired = bool(machine.droneAmmo); // a shield that is lost before that goes without a sound
     if (comesBack || !haveDronesFired) return;

@@ -142,8 +142,8 @@ void Author::StateStory::OnEnter(State* previousState) {
     if (AreHeroesProtected()) TieLinesToHeroes();
 }
 
-// The lines that protect the heroes from the chaos. The first ones lead to the first hero, and the last one leads on
-// from him to the second.
+// The lines that protect the heroes from the chaos. The first ones lead from where they are to the first hero, and the
+// last one leads on from him to the second.
 void Author::StateStory::TieLinesToHeroes() const {
     const std::vector<Ref<PlatformerCharacter2D>>& heroes = SessionData::FindInstance()->alivePlayers;
     for (size_t i = 0; i < machine.lineRenderers.size(); ++i) {
@@ -239,7 +239,7 @@ void Author::StateTablet::Update() {
     if (hasBeenRead) machine.Choose<StateCutscene>();
 }
 
-// A hero below the floor has fallen out of the room.
+// A hero below the floor has fallen out of the room. The point at the centre lies just below it.
 void Author::StateTablet::BringBackFallenHeroes() const {
     const Vec3 centre = machine.teleportPoints.at(kCentre)->Position();
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {

@@ -8,7 +8,7 @@ void MrScrivoWavePointsSpawner::Spawn() {
     constexpr int kEnemies = 30;
     initialized = true;
     if (TorvexMultiplayer::IsHost()) {
-        numberOfEnemies = kEnemies;
+        numberOfEnemies = kEnemies; // of all sets; Enabled counts those of one
         WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, kEnemies);
     } else {
         TakeEnemiesOfHost(); // if they are known by now, or else when the host's message comes
