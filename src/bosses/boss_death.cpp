@@ -54,7 +54,7 @@ void CountKill(DamageSource boss) {
 }
 
 // One achievement is for beating a boss during a high combo, and another for beating him fast.
-void MeetAchievements(double secondsOfFight) {
+void CheckAchievements(double secondsOfFight) {
     GameData& profile = *GameData::FindInstance();
     GameData::Achievement& byCombo = profile.achievements[Index(GameData::AchievementName::KillBossWithCombo)];
     GameData::Achievement& bySpeed = profile.achievements[Index(GameData::AchievementName::KillBossInShortTime)];
@@ -106,11 +106,11 @@ void BossStateMachine::OnKill() {
         animator->SetTrigger("Dead");
         SetEnabled(false);
     }
-    EndFight(BeamTraps::Removed);
+    ReactToLastHit(BeamTraps::Removed);
 }
 
 // Rewards the heroes for the last hit, and takes away whatever could still hurt them.
-void BossStateMachine::EndFight(BeamTraps beamTraps) const {
+void BossStateMachine::ReactToLastHit(BeamTraps beamTraps) const {
     SlowDown();
     AfterBossKillBonus();
     DestroyBossAmmo(particleRemoveAmmoPoolableObject);
@@ -138,7 +138,7 @@ void BossStateMachine::EndHelper(DamageableObjectEnemy& helper) const {
     if (isTargetDead)
         Destroy(helper.Object());
     else
-        helper.Kill({}, damageableObject->lastDamageSourcePlatformerCharacter2D);
+        helper.Kill(/*velocity=*/{}, damageableObject->lastDamageSourcePlatformerCharacter2D);
 }
 
 // Inactive parts count too: an attack that was being announced may still show them.
@@ -180,7 +180,7 @@ void BossStateMachine::OnDestroyCustom() {
     JudgeVictory(); // first, because reward and message depend on it
     ForgetBossOf(*CurrentRoom());
     CountKill(damageableObject->damageInfo.source);
-    MeetAchievements(GameData::FindInstance()->totalGameTime - bossFightStartTime);
+    CheckAchievements(GameData::FindInstance()->totalGameTime - bossFightStartTime);
 
     ReleaseReward();
     PayAndShowVictory();
@@ -222,15 +222,15 @@ void BossStateMachine::ReleaseEpilogueReward() const {
         AdditionalScrivoBackground::SetAllDark(false);
         FlashWhite(GameMaster::mainCamera->Position());
     }
-    const bool isSecondRewardEarned =
-        packageChooseNpc && packageChooseNpc->GetComponent<PackageChooseNPC>()->IsEarned();
-    if (isSecondRewardEarned) ActivateSoon(packageChooseNpc);
+    const Ref<SceneObject> secondReward = packageChooseNpc;
+    const bool isEarned = secondReward && secondReward->GetComponent<PackageChooseNPC>()->IsEarned();
+    if (isEarned) ActivateSoon(secondReward);
     const Ref<SceneObject> portal = ReplacePackageWithPortal();
     LayOutLetter(damageableObject->damageInfo.source);
     ActivateSoon(portal);
 }
 
-// The portal leads to the boss's letter, and opens the room as the package would.
+// The portal leads to the boss's letter, and opens the room as the package would. It is still hidden here.
 Ref<SceneObject> BossStateMachine::ReplacePackageWithPortal() const {
     package->Object().SetActive(false);
     const Ref<SceneObject> portal = Instantiate(Templates::Find(kLetterPortal), package->Position());

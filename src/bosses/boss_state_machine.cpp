@@ -104,8 +104,8 @@ void BossStateMachine::Start() {
 // Even the first state counts on a body, a target and a figure.
 void BossStateMachine::PrepareForStates() {
     ListenToDamageModel();
-    player = OrFirstHero({});
-    actualOnePlayerAttacking = onePlayerAttackingTime;
+    player = OrFirstHero({});                          // any one in play
+    actualOnePlayerAttacking = onePlayerAttackingTime; // the seconds for which it goes after him
     if (!animator) animator = GetComponentInChildren<Animator>();
 }
 
@@ -221,7 +221,7 @@ void BossStateMachine::FindOrMakePackage() {
     const Ref<PackageProxy> place = FindFirstIn<PackageProxy>(room);
     if (place) package = place->ReplaceWithPackage();
     if (package) return;
-    // Of two bosses, the first has taken the reward and hidden it. The second asks for the same one.
+    // Of two bosses, the first has hidden the reward, so it isn't found any more. The second takes the same one.
     if (secondBoss) package = secondBoss->GetComponentInParent<BossStateMachine>(kInactiveToo)->package;
 }
 
@@ -304,7 +304,7 @@ void BossStateMachine::TakeTurnsOnHeroes() {
     if (staysWithHero) return;
     actualOnePlayerAttacking = onePlayerAttackingTime;
     ChangeTargetPlayer();
-    rotatedToNewTarget = false;
+    rotatedToNewTarget = false; // some bosses attack only when they have turned to him
 }
 
 // Goes after the other hero from now on, if he is in play.

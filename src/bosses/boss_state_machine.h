@@ -101,7 +101,7 @@ protected:
     virtual bool WantsBossMusic() const { return true; }
     void FindOrMakePackage();
     enum class BeamTraps { Removed, Spared };
-    void EndFight(BeamTraps beamTraps) const; // all that the last hit brings, whoever the boss is
+    void ReactToLastHit(BeamTraps beamTraps) const; // all that the last hit brings, whoever the boss is
     void EndHelper(DamageableObjectEnemy& helper) const;
     void ScaleHealth() const; // for the number of heroes, and for the rhythm mode
 

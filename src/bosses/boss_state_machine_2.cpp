@@ -180,7 +180,8 @@ void Shooting::PlanVolleys() {
     shootingSpeed = std::max(kLeastShootingSpeed, machine.Chilled(shootingSpeed));
 }
 
-// Chooses with which gun a sequence begins. In attacks in which some guns always fire together, it also draws those.
+// Chooses with which gun a sequence begins (`ifirearm`). In attacks in which some guns always fire together, it also
+// draws those.
 void Shooting::ChooseFirearms() {
     ifirearm = FirstOfSequence();
     const bool doSomeFireTogether = shootingType == ShootingType::NthFirearmSequence;
@@ -222,15 +223,15 @@ float Shooting::Duration() const {
     return (SecondsFor(numBullets + kVolleysOfRest) + kFirstVolleyAfter) / Pace();
 }
 
-// Fires the volleys whose time has come: more than one after a slow frame. Then the boss pauses.
+// Fires those of its `numBullets` volleys whose time has come: more than one after a slow frame. Then the boss pauses.
 void Shooting::Update() {
     Aim();
     while (volleysFired_ < numBullets && After(TimeOfVolley(volleysFired_))) {
         FireVolley();
         ++volleysFired_;
     }
-    const bool isOver = !machine.canShoot || After(Duration());
-    if (isOver) machine.Shift(*machine.stateInactive);
+    const bool isBrokenOff = !machine.canShoot;
+    if (isBrokenOff || After(Duration())) machine.Shift(*machine.stateInactive);
 }
 
 // In a volley all guns fire, or the next one, or some of them, and the boss's figure shows it.

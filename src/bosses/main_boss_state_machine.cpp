@@ -38,7 +38,7 @@ void MainBossStateMachine::Start() {
     animator->SetTrigger("Show");
 }
 
-// Called at the last hit. The reward itself comes when he falls apart.
+// Called at the last hit, in place of what other bosses do then. The reward itself comes when he falls apart.
 void MainBossStateMachine::OnKill() {
     const DamageSource boss = damageableObject->damageInfo.source;
     RecordDeath(boss);
@@ -49,6 +49,6 @@ void MainBossStateMachine::OnKill() {
         LogError(Name(), " has no package that leads to the next book");
     SetEnabled(false); // he only dies from now on
     GameMaster::mainCamera->GetComponent<CameraShake>()->DoShake(kDeathShake, kDeathShakeTime);
-    EndFight(BeamTraps::Spared); // they belong to his room
+    ReactToLastHit(BeamTraps::Spared); // they belong to his room
 }
 COMPONENT(MainBossStateMachine)

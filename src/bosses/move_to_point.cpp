@@ -372,7 +372,7 @@ void MoveToPoint::Fly(Vec3 target) {
 void MoveToPoint::FlyStraight(Vec3 target) {
     const float speed = float(isBehindScene ? behindTheSceneSpeed : linearMovingSpeed);
     const float distance = (target - Position()).Length();
-    SetPosition(Lerp(Position(), target, speed * Time::Delta() / distance));
+    SetPosition(Lerp(Position(), target, speed * Time::Delta() / distance)); // never beyond it
 }
 
 // Begins and ends a flight gently, and takes the same time for each. `speedInterpolator` is its progress, from 0 to 1.

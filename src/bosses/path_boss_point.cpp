@@ -28,7 +28,7 @@ bool IsWallBetween(const PathBossPoint& one, const PathBossPoint& other) {
 }
 }
 
-// Finds the closest point on each side. A boss can fly there unless there is a wall between.
+// Finds the closest point on each side. Among `neighbours` are only those that no wall cuts off: a boss can fly there.
 void PathBossPoint::FindNeighbours(const std::vector<Ref<PathBossPoint>>& points, float overlap) {
     const float halfSector = 45 * (1 + overlap); // degrees
     for (size_t side = 0; side < kSides; ++side) {

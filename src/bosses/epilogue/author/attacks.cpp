@@ -262,14 +262,14 @@ void Author::StateTeleporting::GoOn() {
         gotoCenter = false;
         machine.Choose<StateShielded>();
     } else {
-        machine.Shift(*machine.stateInactive);
+        machine.ReturnToPhase();
     }
 }
 
 // Called once he is hidden: his figure moves on and shows itself there.
 void Author::StateTeleporting::Reappear() {
     machine.animator->SetBool("Visible", true);
-    machine.SetHittable(false);
+    machine.SetHittable(false); // until enough of him is seen
     machine.mrScrivoEnemy->SetPosition(Destination());
 }
 
@@ -318,7 +318,7 @@ void Author::StateSpikes::Update() {
     const bool isOver = beam.GetComponentInChildren<Animator>()->IsIn("Hidden");
     if (!isOver) return;
     machine.animator->SetBool("Attack_01", false); // so he is recovering already when the next state looks at him
-    machine.Shift(*machine.stateInactive);
+    machine.ReturnToPhase();
 }
 
 void Author::StateSpikes::ShowBeam() const {
@@ -383,7 +383,7 @@ void Author::StateSpawning::Update() {
     if (!started && machine.animator->IsIn("Hidden")) SendWaves();
     TauntInTime();
     const bool areWavesOver = started && !machine.mrScrivoWavePointsSpawner->IsActiveAndEnabled();
-    if (areWavesOver) machine.Shift(*machine.stateInactive);
+    if (areWavesOver) machine.ReturnToPhase(); // to the next one, which OnEnter has chosen
 }
 
 // After the second phase more enemies come than after the first.
@@ -391,7 +391,8 @@ void Author::StateSpawning::SendWaves() {
     started = true;
     machine.mrScrivoBgrAnimator->SetBool("Visible", true);
     MrScrivoWavePointsSpawner& spawner = *machine.mrScrivoWavePointsSpawner;
-    spawner.trapEnemies = kEnemiesInFirstVisit + kMoreInNextVisit * (enableTimesCounter - 1);
+    const int earlierVisits = enableTimesCounter - 1; // OnEnter has counted this one, too
+    spawner.trapEnemies = kEnemiesInFirstVisit + kMoreInNextVisit * earlierVisits;
     spawner.Object().SetActive(true);
 }
 

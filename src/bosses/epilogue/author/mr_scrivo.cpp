@@ -120,7 +120,7 @@ void MrScrivo_MainBossStateMachine::Update() {
     SurviveUntilShield();
     const bool hasFightBegun = storyDamageActive;
     if (hasFightBegun) CloseInCamera();
-    TurnRing();
+    ShowAndTurnRing();
     DrainHeroes();
     FollowStory();
     ShowOrHideBalloon();
@@ -133,7 +133,7 @@ void MrScrivo_MainBossStateMachine::SurviveUntilShield() const {
 }
 
 // The ring of guns is there only for its own attack, StateShooting2.
-void MrScrivo_MainBossStateMachine::TurnRing() const {
+void MrScrivo_MainBossStateMachine::ShowAndTurnRing() const {
     if (isShooting2) {
         const float turn = rotationTransformPivot->LocalRotation().Signed();
         rotationTransformPivot->SetLocalRotation(Rotation(turn + Time::Delta() * rotationSpeed * Pace()));
@@ -200,7 +200,7 @@ MrScrivo_MainBossStateMachine::Encounter MrScrivo_MainBossStateMachine::CurrentE
 
 void MrScrivo_MainBossStateMachine::BeginSecondFight() {
     isSecondFight = true;
-    StartRoutine(TakeoverControlNextFrame());
+    StartRoutine(TakeoverControlNextFrame()); // the heroes stand still for the cutscene, which StateStory shows
     BeginPart(kSecondFight);
 }
 

@@ -126,7 +126,7 @@ public:
         void SpeakAndFade();
         void ContinueLastWords(const Animator& beatenMan);
         void BeginToFade(Animator& beatenMan);
-        void FadeAway(const Animator& beatenMan);
+        void FadeToOutro(const Animator& beatenMan);
     };
 
     // All attacks return to the hub of the phase, which chooses the next one by the one that it came from.
@@ -274,6 +274,7 @@ private:
     enum class Encounter { First, Second, Replay };
 
     bool WantsBossMusic() const override { return !isDefeated; }
+    void ReturnToPhase() { Shift(*stateInactive); } // to its hub, which chooses the next attack
 
     // The steps of Start.
     void FindFigures();
@@ -284,7 +285,7 @@ private:
     // The steps of a frame.
     void SurviveUntilShield() const;
     void CloseInCamera() const;
-    void TurnRing() const;
+    void ShowAndTurnRing() const;
     void DrainHeroes();
     void FollowStory();
     void ShowOrHideBalloon() const;

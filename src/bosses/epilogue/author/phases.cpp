@@ -214,7 +214,7 @@ void Author::StateActive4::RepeatAttack() {
         machine.Shift(*prevState);
 }
 
-// Begins one of four attacks by lot. All but the teleport come in a series.
+// Begins one of four attacks by lot. All but the teleport come in a series, whose length OnLeave sets.
 void Author::StateActive4::BeginAnyAttack() {
     const std::type_info* attacks[] = {&typeid(StateVerticalSpikes), &typeid(StateShooting), &typeid(StateShooting2),
                                        &typeid(StateTeleporting)};

@@ -203,7 +203,7 @@ void Author::StateStory::ProcessStoryProgress() {
 
 // After his talk the fight begins with chaos. Only in the first fight he shows his tablet before, and talks once more.
 void Author::StateStory::EndTalk() {
-    const Encounter encounter = CurrentEncounter();
+    const Encounter encounter = CurrentEncounter(); // before the story moves on, which changes the answer
     if (encounter == Encounter::Second) RecordStory(GameData::StoryVariant::EpilogueBossSecondTime);
     if (encounter == Encounter::First && !isAfterTablet)
         Shift<StateTablet>();
@@ -261,7 +261,7 @@ void Author::StateTablet::OnLeave(State*) {
     machine.tabletContinuePopup->SetActive(false);
 }
 
-// The camera returns to the author before he talks on.
+// For a moment the picture shows the heroes. Then the camera returns to the author, who talks on.
 void Author::StateCutscene::Update() {
     if (!After(kCutsceneTime)) return;
     GameMaster::mainCamera->otherTarget = nullptr;
@@ -320,7 +320,7 @@ void Author::StateEnd::SpeakAndFade() {
         stage = Stage::Fading;
         BeginToFade(beatenMan);
     }
-    FadeAway(beatenMan);
+    FadeToOutro(beatenMan);
 }
 
 // The figure that has fought bursts. What has been fired at the heroes since his last hit goes, too.
@@ -369,7 +369,7 @@ void Author::StateEnd::BeginToFade(Animator& beatenMan) {
 }
 
 // The swirl behind him fades with him, and a moment later the outro begins.
-void Author::StateEnd::FadeAway(const Animator& beatenMan) {
+void Author::StateEnd::FadeToOutro(const Animator& beatenMan) {
     if (beatenMan.IsIn("End")) machine.swirlAnimatorOnScene->SetBool("Visible", false);
     if (beatenMan.IsIn("Hidden")) timeIsHidden += Time::Delta();
     const bool isTimeForOutro = timeIsHidden > kUntilOutro && stage != Stage::Outro;
