@@ -47,7 +47,8 @@ constexpr float kFireAgainTime = 0.15f, kKeepFiringTime = 1.2f; // seconds
 // How far the aim may still be from the wanted one when the gun fires, as a part of a circle's radius.
 constexpr float kFirstShotTolerance = 0.04f, kNextShotTolerance = 0.4f, kAnyAim = 10;
 constexpr float kTurnSpeed = 2.5f * kPi, kIdleTurnSpeed = 0.85f * kPi, kRunTurnSpeed = 0.3f * kPi; // radians a second
-constexpr float kTurnGrowth = 10, kRunTurnGrowth = 3; // by how much the aim's length may change meanwhile
+constexpr float kAnyLength = 10; // more than an aim's length ever changes: only its angle takes time
+constexpr float kFarOffAim = 1;  // from the wanted one, as a part of a circle's radius
 
 constexpr float kGlowAlpha = 0.2f, kLightInTrailers = 0.14f;
 constexpr float kLowAmmo = 0.3f;                            // of a clip
@@ -153,18 +154,17 @@ void Crosshair::Update() {
     if (!canAim) return;
     ApplyDeveloperModes();
     ShowPartsForDevice();
+    const bool hasOtherGun = !firePoint || !firePoint->IsActive();
+    if (hasOtherGun) FindFirePoint();
+    AimAndFireByStick(); // with a mouse, too, because the player may take up his pad at any time
     FollowAim();
     ShowComboShields();
 }
 
 // Puts the crosshair under the mouse, or ahead of the gun, which turns with the stick.
 void Crosshair::FollowAim() {
-    const bool hasOtherGun = !firePoint || !firePoint->IsActive();
-    if (hasOtherGun) FindFirePoint();
-
-    AimAndFireByStick(); // with a mouse, too, because the player may take up his pad at any time
     const bool isFriends = !player->isLocalPlayer;
-    if (isFriends) lastPadInput = player->userControl->playerInput.aimDirection; // the aim on his own device
+    if (isFriends) lastPadInput = player->userControl->playerInput.aimDirection; // he aims on his own device
     isUnderPointer_ = !player->usesPad;
     if (isUnderPointer_)
         FollowPointer();
@@ -172,7 +172,8 @@ void Crosshair::FollowAim() {
         UpdatePosition(lastPadInput);
 }
 
-// Trailers show no hit numbers. In an automatic run nobody aims, so the hero does it like a pad with full help.
+// Recording a trailer and an automatic run replace options of the player. Trailers show no hit numbers. In an automatic
+// run nobody aims, so the hero does it like a pad with full help.
 void Crosshair::ApplyDeveloperModes() {
     GameOptions& options = *GameOptions::FindInstance();
     if (IsForTrailers()) options.toogleHitNumber = false;
@@ -203,7 +204,8 @@ void Crosshair::ShowCoopGlow() {
     Tint(coopGlow->FindChild("Ring"), color);
 }
 
-// Only a player with a mouse sees the crosshair itself. Called in each frame, because the device may change.
+// Only a player with a mouse sees the crosshair, its clip and its light. Called in each frame, because the device may
+// change.
 void Crosshair::ShowPartsForDevice() {
     ShowParts();
     SetShown(clip_, IsForMouse());
@@ -229,20 +231,21 @@ void Crosshair::ShowComboShields() {
         comboShieldDots[i]->SetActive(int(i) < player->comboShieldCounter);
 }
 
-// Turns the aim with the stick, with as much help toward enemies as the player has chosen. Once the aim is where it was
-// wanted, the gun may fire by itself.
+// Turns the aim as the player holds his stick, with as much help toward enemies as he has chosen, and lets the gun fire
+// by itself. `rawAimInput` is the stick, `padInput` the aim that is wanted, and `lastPadInput` the one that the gun has.
 void Crosshair::AimAndFireByStick() {
     ReadStick();
+    UpdateLockTimes();
+    autoFireFire = false;
     const bool isStickHeld = rawAimInput.Length() > aim_assist::kDeadZone;
     const bool isAssisted = player->usesPad && GameOptions::FindInstance()->aimAssistMode != Mode::Disabled;
-    if (player->usesPad && !isStickHeld) TurnRoundWithHero();
-    AgeLock();
-
-    autoFireFire = false;
-    const bool isAiming = isStickHeld || isAssisted;
-    if (!isAiming) return TurnWithRun();
+    if (player->usesPad && !isStickHeld) MirrorAimWithHero();
+    if (!isStickHeld && !isAssisted) {
+        LevelAimWithRun();
+        return;
+    }
     padInput = isAssisted ? AimWithHelp(isStickHeld) : rawAimInput;
-    RequestFire(isStickHeld); // for the aim that was shown last, before it turns on
+    DecideToFire(isStickHeld); // for the aim that was shown last, before it turns on
     TurnAim(isStickHeld);
 }
 
@@ -255,19 +258,20 @@ void Crosshair::ReadStick() {
     if (isAtRest && GameOptions::FindInstance()->aimAssistMode == Mode::Full) rawAimInput = {};
 }
 
-// When the hero turns round without aiming, the aim turns too. One that has just swung to the other side stays there.
-void Crosshair::TurnRoundWithHero() {
+// When the hero turns round without aiming, the aim goes to his other side, as high as it was. One that TurnAim has
+// just brought to this side stays there.
+void Crosshair::MirrorAimWithHero() {
     const bool runsTheOtherWay = player->movementInput * lastPadInput.x < 0;
-    const bool hasJustSwung = lastPadInput.x * prevLastPadInput.x <= 0; // since the frame before
-    if (runsTheOtherWay && !hasJustSwung) lastPadInput.x = -lastPadInput.x;
+    const bool hasJustChangedSides = lastPadInput.x * prevLastPadInput.x <= 0; // since the frame before
+    if (runsTheOtherWay && !hasJustChangedSides) lastPadInput.x = -lastPadInput.x;
 }
 
-// Counts the seconds since the locked enemy was seen, and those for which the gun still fires at him by itself.
-void Crosshair::AgeLock() {
+// Counts how long ago the locked enemy was seen, and how long the gun still fires at him by itself. Both begin anew as
+// long as the player jumps: that takes the thumb with which he aims, on a pad as on a touch screen.
+void Crosshair::UpdateLockTimes() {
     const float seconds = Time::UnscaledDelta();
     previouslyTargetedEnemyTimer += seconds;
     timePreviousEnemyDead += seconds;
-    // A jump needs the thumb that aims, on a pad as on a screen. Until it ends, the gun keeps the enemy and fires on.
     const bool isThumbJumping = player->jumpInput && IsLockFresh();
     if (isThumbJumping) {
         previouslyTargetedEnemyTimer = 0;
@@ -299,24 +303,27 @@ struct Crosshair::Search {
     Vec2 GunToward(Vec2 enemy) const;  // where a shot at him is taken to leave the gun
     Vec2 LineToward(Vec2 enemy) const; // where the line on which he is aimed at begins
     float SecondsOfFlight(Vec2 enemy) const;
-    void DrawLineTo(Candidate& target) const;
+    void PointGunAt(Candidate& target) const;
     void MeasureShots(const Firearm& gun);
     void Offer(const Candidate& target);
 
     std::optional<Candidate> best;
     float bestScore = std::numeric_limits<float>::max();
+    bool firesAtCover = false; // the enemy at whom the gun fires by itself has gone behind a wall
 };
 
 // Returns the wanted aim: to the enemy whom the player most likely means, or else where he points himself. The aim
 // prefers that enemy from then on.
 Vec2 Crosshair::AimWithHelp(bool isStickHeld) {
-    const Vec2 wanted = rawAimInput == Vec2() ? WayAhead() : rawAimInput;
+    const bool saysNothing = rawAimInput == Vec2(); // as ReadStick leaves a stick at rest
+    const Vec2 wanted = saysNothing ? WayAhead() : rawAimInput;
     if (!firePoint) return wanted;
     if (!armRotation) armRotation = firePoint->GetComponentInParent<ArmRotation>();
     const Level& room = *World::FindInstance()->currentLevel;
     Search search = BeginSearch(room, wanted, isStickHeld);
     if (PointsAtSomebodyNear(search)) return wanted;
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesStartedOnlevelList) Consider(search, enemy);
+    if (search.firesAtCover) previouslyFiredUponEnemy = nullptr;
     if (!search.best) return wanted;
     NoteTarget(*search.best);
     return AimAt(*search.best);
@@ -361,29 +368,22 @@ bool Crosshair::PointsAtSomebodyNear(const Search& search) {
     return enemy && !enemy->isDead && !IsLoot(enemy->damageInfo.source);
 }
 
-// Makes this enemy the search's best target if the player may mean him, and he suits better than those before him. Of
-// the dead, who may be destroyed (null) by now, only the one counts who was aimed at until a moment ago.
-void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy) {
+// Offers this enemy to the search if the player may mean him and the gun could hit him. Of the dead, who may be
+// destroyed (null) by now, only the one counts who was aimed at until a moment ago.
+void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy) const {
     const bool isGone = !enemy || enemy->isDead;
     if (isGone && !HasJustLost(enemy)) return;
     Candidate target = isGone ? DescribeLostTarget(enemy) : DescribeEnemy(enemy);
     if (!IsMeant(search, target)) return;
-    search.DrawLineTo(target);
-    LeadTarget(search, target);
-    target.isInCone = target.angle < search.cone;
+    search.PointGunAt(target);
     if (!target.isInCone && !target.isFollowed) return;
 
     const Outcome outcome = TryShot(search, target);
     if (outcome == Outcome::Blocked) {
-        target.isCovered = true;
-        HoldFireAt(enemy);
+        target.cantBeHit = true;
+        if (enemy == previouslyFiredUponEnemy) search.firesAtCover = true;
     }
     if (MayBeAimedAt(target, outcome)) search.Offer(target);
-}
-
-// The gun doesn't fire on by itself at an enemy who has gone behind a wall.
-void Crosshair::HoldFireAt(const Ref<DamageableObjectEnemy>& enemy) {
-    if (enemy == previouslyFiredUponEnemy) previouslyFiredUponEnemy = nullptr;
 }
 
 // Keeps the target if it is better than the best one so far.
@@ -416,15 +416,15 @@ Crosshair::Candidate Crosshair::DescribeLostTarget(const Ref<DamageableObjectEne
     target.enemy = enemy;
     target.isLock = true;
     target.isDeadLock = true;
-    target.isCovered = true; // no shot can hit him any more
+    target.cantBeHit = true;
     target.isFollowed = FollowsLock();
     target.isBreakable = isLockBreakable_;
     target.middle = previouslyTargetedEnemyPosition;
     return target;
 }
 
-// Returns whether the target is in reach, and near enough to the direction in which the stick points. One whom the aim
-// already follows may be in any direction.
+// Returns whether the target is in reach, and near enough to the direction in which the stick points. An enemy whom the
+// aim already follows may be in any direction. Crates and gold are always aimed at on purpose.
 bool Crosshair::IsMeant(const Search& search, const Candidate& target) const {
     const Vec2 way = target.middle - search.center;
     if (!aim_assist::IsInReach(way.Length(), search.hasBoss)) return false;
@@ -451,29 +451,26 @@ float Crosshair::Search::SecondsOfFlight(Vec2 enemy) const {
     return shotSpeed > 0 ? distance / shotSpeed : 0;
 }
 
-// Notes the straight line on which the target is aimed at.
-void Crosshair::Search::DrawLineTo(Candidate& target) const {
+// Finds out how the gun must point to hit the target: ahead of one that moves, and above it when shots fall.
+void Crosshair::Search::PointGunAt(Candidate& target) const {
+    const float seconds = SecondsOfFlight(target.middle);
+    const Vec2 moveOfTarget = target.isDeadLock ? Vec2() : VelocityOf(*target.enemy) * seconds;
+    const Vec2 fallOfShot{0, 0.5f * shotGravity * seconds * seconds};
+    target.meetingPlace = target.middle + moveOfTarget;
     target.from = LineToward(target.middle);
     target.distance = (target.middle - target.from).Length();
-}
-
-// Finds out where the gun must point to hit the target, beside the straight line: ahead of one that moves, and above it
-// when shots fall.
-void Crosshair::LeadTarget(const Search& search, Candidate& target) const {
-    const float seconds = search.SecondsOfFlight(target.middle);
-    const Vec2 moveOfTarget = target.isDeadLock ? Vec2() : VelocityOf(*target.enemy) * seconds;
-    const Vec2 fallOfShot{0, 0.5f * search.shotGravity * seconds * seconds};
-    target.meetingPlace = target.middle + moveOfTarget;
     target.aim = target.middle - target.from + moveOfTarget - fallOfShot;
-    target.angle = aim_assist::AngleBetween(search.wanted, target.aim);
+    target.angle = aim_assist::AngleBetween(wanted, target.aim);
+    target.isInCone = target.angle < cone;
 }
 
-// Returns what a shot at the target would do now.
+// Returns what a shot straight at the target would do now. In a boss's room all that it meets counts as hit.
 Crosshair::Outcome Crosshair::TryShot(const Search& search, const Candidate& target) const {
     const Vec2 way = target.middle - target.from;
     const RayHit hit = Physics::Ray(target.from, way, way.Length(), search.mask);
-    if (!CanShootHitObject(hit, search.hasBoss)) return Outcome::Blocked; // or it met nothing
-    if (target.isDeadLock) return Outcome::Hurts;                         // nobody is left who could be safe from it
+    const bool hitsTarget = CanShootHitObject(hit, search.hasBoss);
+    if (!hitsTarget) return Outcome::Blocked;
+    if (target.isDeadLock) return Outcome::Hurts; // nobody is left who could be safe from it
     const bool isSafe = IsHidden(*hit.collider) || target.enemy->isInvulnerable;
     return isSafe ? Outcome::Harmless : Outcome::Hurts;
 }
@@ -494,31 +491,35 @@ Vec2 Crosshair::AimAt(const Candidate& target) const {
 
 // Notes whom the aim goes to, for the frames that follow.
 void Crosshair::NoteTarget(const Candidate& target) {
-    if (!target.isCovered) LockOnTo(target);
-    const bool isAlive = !target.isDeadLock;
-    if (!isAlive) return;
+    if (!target.cantBeHit) LockOnTo(target); // one behind a wall is locked already, and not for much longer
+    if (target.isDeadLock) return;
     // If he dies before the next frame, the aim rests for a moment where the shot would have met him.
     previouslyTargetedEnemyPosition = target.meetingPlace;
     timePreviousEnemyDead = 0; // counted from the last frame in which he lived
 }
 
-// From now on the aim prefers this target, and follows it as long as the player holds the stick as he does now.
+// From now on the aim prefers this target. It follows him wherever he goes as long as the player holds the stick as he
+// did when it last pointed at him.
 void Crosshair::LockOnTo(const Candidate& target) {
     previouslyTargetedEnemy = target.enemy;
     previouslyTargetedEnemyTimer = 0;
     isLockBreakable_ = target.isBreakable;
-    if (target.isInCone) stickOnLock_ = rawAimInput;
+    const bool isPointedAt = target.isInCone;
+    if (isPointedAt) stickOnLock_ = rawAimInput;
 }
 
-// Lets the gun fire by itself when the aim has come to rest where the stick points, and while a thumb holds the stick
-// on the screen. It fires on for a moment after that.
-void Crosshair::RequestFire(bool isStickHeld) {
+// Decides whether the gun fires by itself in this frame. It does so when the aim has come to rest where the stick
+// points, while a thumb holds the stick on the screen, and for a moment after either.
+void Crosshair::DecideToFire(bool isStickHeld) {
     const bool hasAimed = isStickHeld && HasAimSettled();
-    if (hasAimed || IsHeldByThumb())
-        FireAtTarget();
-    else
-        autoFireFire = MayKeepFiring();
-    autoFireCooldown -= Time::UnscaledDelta(); // while any is left, IsNearWantedAim is content with a worse aim
+    const bool isAskedTo = hasAimed || IsHeldByThumb();
+    if (isAskedTo) {
+        previouslyFiredUponEnemy = previouslyTargetedEnemy;
+        touchscreenKeepFiringTime = kKeepFiringTime;
+        autoFireCooldown = kFireAgainTime; // in which a worse aim is good enough for the next shot
+    }
+    autoFireFire = isAskedTo || MayKeepFiring();
+    autoFireCooldown -= Time::UnscaledDelta();
 }
 
 bool Crosshair::IsHeldByThumb() const {
@@ -526,19 +527,13 @@ bool Crosshair::IsHeldByThumb() const {
     return isFullAssist && isRightTouchRegionPressed && UsesTouch();
 }
 
-void Crosshair::FireAtTarget() {
-    autoFireFire = true;
-    autoFireCooldown = kFireAgainTime; // in which a worse aim is good enough for the next shot
-    previouslyFiredUponEnemy = previouslyTargetedEnemy;
-    touchscreenKeepFiringTime = kKeepFiringTime;
-}
-
 // Returns whether the aim is where it is wanted, and was there a frame ago.
 bool Crosshair::HasAimSettled() const {
     return IsNearWantedAim(lastPadInput) && IsNearWantedAim(prevLastPadInput);
 }
 
-// Without the thumb the gun fires on at the same enemy, unless a contract wants him killed in melee.
+// Returns whether the gun fires on at the same enemy when nobody aims any more. It doesn't if a contract wants him
+// killed in melee.
 bool Crosshair::MayKeepFiring() const {
     const bool isTimeLeft = touchscreenKeepFiringTime > 0;
     return isTimeLeft && previouslyFiredUponEnemy && IsLockFresh() && !previouslyFiredUponEnemy->isNinjaContractTarget;
@@ -552,42 +547,44 @@ bool Crosshair::IsNearWantedAim(Vec2 aim) const {
     return (padInput.Unit() - aim.Unit()).Length() < tolerance;
 }
 
-// Turns the aim toward the wanted one, slower when only the help turns it.
+// Turns the aim that the gun has toward the wanted one (`padInput`), slower when only the help turns it.
 void Crosshair::TurnAim(bool isStickHeld) {
     const float speed = isStickHeld ? kTurnSpeed : kIdleTurnSpeed;
-    const Vec2 turned = aim_assist::Turn(lastPadInput, padInput, speed * Time::Delta(), kTurnGrowth);
+    const Vec2 turned = aim_assist::Turn(lastPadInput, padInput, speed * Time::Delta(), kAnyLength);
     prevLastPadInput = lastPadInput; // a shot waits until the aim has been the same for two frames
-    lastPadInput = WouldComeTooLate(turned, isStickHeld) ? padInput : turned;
+    lastPadInput = MustJumpToWantedAim(turned, isStickHeld) ? padInput : turned;
 }
 
-// Returns whether an aim that has only `turned` toward the wanted one must go there at once instead.
-bool Crosshair::WouldComeTooLate(Vec2 turned, bool isStickHeld) const {
-    const bool isOnOtherSide = padInput.x * turned.x < 0; // of the hero
+// Returns whether an aim that has only `turned` toward the wanted one must go there at once instead: when it is still
+// far off, or the beat of the music can't wait for it. The help alone lets it jump only to the hero's other side.
+bool Crosshair::MustJumpToWantedAim(Vec2 turned, bool isStickHeld) const {
+    const bool isOnOtherSide = padInput.x * turned.x < 0;
     if (!isStickHeld) return isOnOtherSide;
-    const bool isFarOff = (padInput - turned).Length() > 1;
+    const bool isFarOff = (padInput - turned).Length() > kFarOffAim;
     const bool mustMeetBeat = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
     return isFarOff || mustMeetBeat;
 }
 
-// Without help the aim of an idle stick goes slowly to where the hero runs, and at once when that is behind it.
-void Crosshair::TurnWithRun() {
+// Without help the aim of an idle stick sinks or rises until it lies ahead of the running hero. If it is behind him, it
+// goes there at once.
+void Crosshair::LevelAimWithRun() {
     if (!player->usesPad || player->movementInput == 0) return;
     const Vec2 run{player->movementInput, 0};
-    const bool runsTheOtherWay = run.x * lastPadInput.x < 0;
-    if (runsTheOtherWay)
+    const bool isBehindHim = run.x * lastPadInput.x < 0;
+    if (isBehindHim)
         lastPadInput = run;
     else
-        lastPadInput = aim_assist::Turn(lastPadInput, run, kRunTurnSpeed * Time::Delta(), kRunTurnGrowth);
+        lastPadInput = aim_assist::Turn(lastPadInput, run, kRunTurnSpeed * Time::Delta(), kAnyLength);
 }
 
 // Finds where shots leave the gun in hand; of two guns, the first.
 void Crosshair::FindFirePoint() {
     firePoint = player->Object().FindChild("FirePoint");
+    const bool isOfHiddenGun = !firePoint || !firePoint->IsActive();
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     if (!weapons || weapons->firearms.empty()) return;
-    const bool isOfGunInHand = firePoint && firePoint->IsActive(); // and not of a hidden one
     const bool holdsTwo = weapons->firearms.size() >= 2;
-    if (!isOfGunInHand || holdsTwo) firePoint = weapons->firearms[0]->firePoint;
+    if (isOfHiddenGun || holdsTwo) firePoint = weapons->firearms[0]->firePoint;
 }
 
 // Puts the crosshair of a stick ahead of the gun, or at the same distance from the hero while he doesn't fight.
@@ -602,7 +599,8 @@ void Crosshair::UpdatePosition(Vec2 direction) {
         SetPosition(center + direction.Unit() * ((muzzle - center).Length() + kAhead));
 }
 
-// Returns whether a shot that hits this is worth it. In a boss's room everything is.
+// Returns whether the aim may go to somebody when a shot at him meets this. In a boss's room it may whatever is met,
+// but not when nothing is.
 bool Crosshair::CanShootHitObject(const RayHit& objectHit, bool isBossLevel) {
     if (!objectHit) return false;
     const std::string_view layer = Layers::NameOf(objectHit.collider->Object().layer);
@@ -613,7 +611,7 @@ Vec3 Crosshair::GetWorldPositionOnPlane(Vec3 screenPosition, float z) {
     return CameraController::GetWorldPositionOnPlane(screenPosition, z);
 }
 
-// The settings call this when the player has chosen another type or colour of crosshair.
+// Shows the type and the colours of the crosshair that the player has chosen. The settings call this after a change.
 void Crosshair::OnValidate2() {
     if (ammoBar) ammoBar->color = ammoBarColor;
     ShowChosenType();
