@@ -65,7 +65,7 @@ private:
     void BeginRoom();
 
     // His part of a stored run.
-    void NoteCharges();
+    void UpdateStoredCharges();
     void StartNewPowers();
     void RestoreCharges();
     Vec3 PlaceToGoOn();
@@ -77,7 +77,7 @@ private:
     void ResetCondition();
     void ForgetLastRun();
     void ResetWeapons();
-    void ReadStoredItems();
+    void TakeStoredItemsLater();
     void GoOnAsStored();
     void ReviveIfLeftAlone();
 

@@ -30,7 +30,8 @@ constexpr float kSamePlace = 0.3f;     // units
 constexpr float kDownhill = 1.7f;      // units from above the feet, in which ground must follow
 }
 
-// Called in each frame, for all about a hero that isn't done in fixed steps. Some time after his death he is hidden.
+// Called in each frame, for all about a hero that isn't done in fixed steps. A dead one is hidden after a moment, and
+// then nothing of him is updated any more.
 void PlatformerCharacter2D::Update() {
     if (!hasBeenInitialized) return;
     if (isInControl) FlipIfNeeded();
@@ -49,10 +50,7 @@ void PlatformerCharacter2D::Update() {
     ReplaceSpritesDefault(); // if the player has changed the quality of light
     const bool isTimeStopped = Time::Scale() == 0;
     if (isTimeStopped) GameMaster::gm->StopPlayingPlayerShootingSound(); // no gun fires meanwhile
-
     UpdatePlace();
-    SetShown(coopMarker, SessionData::FindInstance()->IsCoOp() && !coopMarkerDisabled);
-    UpdateCoOpMarkerPosition(); // last, because it follows him
 }
 
 // What protects a hero runs out, and an item may drain him. His figure shows how he is.
@@ -64,17 +62,21 @@ void PlatformerCharacter2D::UpdateHealth() {
     UpdateComboAura();
 }
 
-// Moves a hero who can't stay where he is.
+// Moves a hero who can't stay where he is, and then the marker above him.
 void PlatformerCharacter2D::UpdatePlace() {
     ReturnWhoIsLost();
     KeepHeroesApart();
     if (!isDead) UpdateEntranceUpAssist();
     ProcessRemotePosition();
+    SetShown(coopMarker, SessionData::FindInstance()->IsCoOp() && !coopMarkerDisabled);
+    UpdateCoOpMarkerPosition();
 }
 
+// Runs when everybody's Update is through, also that of the hero's powers. They know by isBeingRestored that they begin
+// with the charges of a record.
 void PlatformerCharacter2D::LateUpdate() {
-    isBeingRestored = false; // only now, because the powers update after their hero
-    CheckAlignWithGround();  // before he is drawn where he was put
+    isBeingRestored = false;
+    CheckAlignWithGround(); // before he is drawn where he was put
     HeroHealth::LateUpdate();
 }
 
@@ -107,7 +109,7 @@ void PlatformerCharacter2D::ReturnWhoIsLost() {
         const float aboutWhereHeFell = Position().x + Random(-1.f, 1.f);
         PlaceHero(*this, {aboutWhereHeFell, lowest});
     }
-    ReturnOutOfRock(*world);
+    ReturnOutOfRock(*world); // also who was put into it just now
 }
 
 // Whoever is stuck in solid rock for a while enters the room once more.
