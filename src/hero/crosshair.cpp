@@ -232,7 +232,8 @@ void Crosshair::ShowComboShields() {
 }
 
 // Turns the aim as the player holds his stick, with as much help toward enemies as he has chosen, and lets the gun fire
-// by itself. `rawAimInput` is the stick, `padInput` the aim that is wanted, and `lastPadInput` the one that the gun has.
+// by itself. `rawAimInput` is the stick, `padInput` the aim that is wanted, and `lastPadInput` the one that the gun
+// has.
 void Crosshair::AimAndFireByStick() {
     ReadStick();
     UpdateLockTimes();

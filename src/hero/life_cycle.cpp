@@ -64,7 +64,7 @@ void PlatformerCharacter2D::HangFiguresOnPivot() {
     animParent->SetPosition(playerCenter->Position());
     animParent->SetSiblingIndex(0);
     const Ref<SceneObject> feet = SceneObject::Make("AnimParent2", animParent); // PutFeetOnGround moves it
-    feet->SetLocalPosition(-animParent->LocalPosition()); // where the hero's own place is
+    feet->SetLocalPosition(-animParent->LocalPosition());                       // where the hero's own place is
     for (const char* name : {"Graphics", "Graphics_MALE"})
         if (const Ref<SceneObject> figure = Object().FindChild(name)) figure->SetParent(feet);
 }
@@ -252,7 +252,7 @@ void PlatformerCharacter2D::ResetCondition() {
     StopMoving();
     const bool isHeldByWindow = Time::Scale() == 0;
     if (!isHeldByWindow) isInControl = true;
-    if (thisCollider) thisCollider->SetEnabled(true); // a dead hero has none
+    if (thisCollider) thisCollider->SetEnabled(true);                           // a dead hero has none
     const bool areModifiersMissing = inventory && inventory->modifiers.empty(); // until the inventory has started
     if (areModifiersMissing) inventory->RecalculateModifiers();
 }
