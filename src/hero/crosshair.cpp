@@ -57,8 +57,8 @@ constexpr Color kRed{1, 0, 0, 1};
 
 // By the CrosshairType.
 constexpr std::string_view kBases[] = {"Crosshair_Base_01", "Crosshair_Base_02", "Crosshair_Base_03"};
-constexpr const char* kRecoil[] = {"Croshair_Recoil_01", "Croshair_Recoil_02", "Croshair_Recoil_03",
-                                   "Croshair_Recoil_04"};
+constexpr const char* kSpreadParts[] = {"Croshair_Recoil_01", "Croshair_Recoil_02", "Croshair_Recoil_03",
+                                        "Croshair_Recoil_04"};
 constexpr const char *kCornerSet = "a", *kSideSet = "b"; // the first type's parts lie in the corners
 
 void Tint(const Ref<SceneObject>& object, Color color) {
@@ -78,8 +78,8 @@ Vec2 MiddleOf(const DamageableObjectEnemy& enemy) {
 
 // A boss's velocity is measured over a longer time than that of others.
 Vec2 VelocityOf(const DamageableObjectEnemy& enemy) {
-    const bool isBoss = DamageInfo::IsBossSource(enemy.damageInfo.source);
-    const Ref<PositionHistory> history = isBoss ? enemy.GetComponent<PositionHistory>() : nullptr; // not his helpers
+    const bool isBoss = DamageInfo::IsBossSource(enemy.damageInfo.source); // and not one of his helpers
+    const Ref<PositionHistory> history = isBoss ? enemy.GetComponent<PositionHistory>() : nullptr;
     if (!history) return enemy.averageVelocity;
     return Vec2(enemy.Position() - history->GetPosition(kBossMemory)) / kBossMemory;
 }
@@ -119,17 +119,18 @@ void Crosshair::Created() {
     KeepAcrossScenes(Object());
     FindParts();
     light_ = GetComponentInChildren<Light2D>(kInactiveToo);
-    clip_ = Object().FindChild("UICanvas");
+    ammoDisplay_ = Object().FindChild("UICanvas");
     if (player) FindFirePoint();
 }
 
-// Finds the four parts that move apart, in the set that belongs to the chosen type.
+// Finds the four parts that move apart to show the spread. Each type of crosshair has one of two sets of them: one for
+// the corners (`setSpread` says which part goes where), and one for the sides.
 void Crosshair::FindParts() {
     const std::string set = crosshairType == CrosshairType::Crosshair_01 ? kCornerSet : kSideSet;
-    partA = Object().FindChild(kRecoil[0] + set);
-    partB = Object().FindChild(kRecoil[1] + set);
-    partC = Object().FindChild(kRecoil[2] + set);
-    partD = Object().FindChild(kRecoil[3] + set);
+    partA = Object().FindChild(kSpreadParts[0] + set);
+    partB = Object().FindChild(kSpreadParts[1] + set);
+    partC = Object().FindChild(kSpreadParts[2] + set);
+    partD = Object().FindChild(kSpreadParts[3] + set);
 }
 
 // Listens to the right stick of the touch controls, where there are any.
@@ -208,7 +209,7 @@ void Crosshair::ShowCoopGlow() {
 // change.
 void Crosshair::ShowPartsForDevice() {
     ShowParts();
-    SetShown(clip_, IsForMouse());
+    SetShown(ammoDisplay_, IsForMouse());
     if (player->usesPad && warningAnimator) warningAnimator->Object().SetActive(false);
     if (light_) light_->color.a = LightAlpha();
 }
@@ -622,7 +623,7 @@ void Crosshair::OnValidate2() {
 // Shows the parts of the chosen type in the chosen colour, and hides those of the others.
 void Crosshair::ShowChosenType() const {
     const bool hasCorners = crosshairType == CrosshairType::Crosshair_01;
-    for (const std::string name : kRecoil) {
+    for (const std::string name : kSpreadParts) {
         ShowColored(name + kCornerSet, hasCorners, crosshairColor.WithAlpha(recoilAlpha));
         ShowColored(name + kSideSet, !hasCorners, crosshairColor.WithAlpha(recoilAlpha));
     }
@@ -636,7 +637,8 @@ void Crosshair::ShowColored(std::string_view partName, bool isShown, Color color
     SetShown(part, isShown);
 }
 
-// Moves the four parts apart: into the corners with the first type, else to the sides.
+// Moves the four parts apart. Those of the first type are drawn for the corners, those of the others for the left and
+// right side, the top and the bottom.
 void Crosshair::setSpread(float spread) {
     if (crosshairType == CrosshairType::Crosshair_01) {
         const float distance = kCornersAtRest + spread;

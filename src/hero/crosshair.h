@@ -119,7 +119,7 @@ private:
     bool FollowsLock() const;
     bool IsForMouse() const;
 
-    Ref<SceneObject> clip_; // shows how full it is
+    Ref<SceneObject> ammoDisplay_; // how full the clip is
     Ref<Light2D> light_;
     bool isReloading_ = false, isUnderPointer_ = false;
     bool isLockBreakable_ = false; // cached, because the target may be destroyed by then

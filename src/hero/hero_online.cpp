@@ -47,7 +47,8 @@ void HeroOnline::FindCoOpMarker() {
     if (coopMarker) coopMarkerP = coopMarker->FindChild("P__");
 }
 
-// Called in each frame for every hero. One that is played on another device is led to where he is there.
+// Called in each frame for every hero. One that a friend plays on his own device is led to where he is there. His
+// figure glides after him.
 void HeroOnline::ProcessRemotePosition() {
     LetFigureCatchUp();
     const bool isFriend = !isLocalPlayer && !isDead;
@@ -116,8 +117,8 @@ void HeroOnline::MoveFigure(Vec3 way) {
     for (const Ref<SceneObject>& part : {animParent, coopMarker}) part->SetLocalPosition(part->LocalPosition() + way);
 }
 
-// The marker hangs above the hero: his number, with an arrow and a glow. When he leaves the picture, the number stays at
-// its edge and shows the way to him. The other parts are hidden then, because the arrow would point at nobody.
+// The marker hangs above the hero: his number, with an arrow and a glow. When he leaves the picture, the number stays
+// at its edge and shows the way to him. The other parts are hidden then, because the arrow would point at nobody.
 void HeroOnline::UpdateCoOpMarkerPosition() {
     const Ref<SceneObject>& marker = coopMarker;
     const Ref<SceneObject>& number = coopMarkerP; // a part of the marker

@@ -299,7 +299,8 @@ void Platformer2DUserControl::ReadStomp() {
 
 // A hero stomps in the air, or while he drops through a floor.
 bool Platformer2DUserControl::CanStomp() const {
-    const bool hasJustDropped = character->oneWayPlatformFallingTime > kStompAfterDrop; // through a floor
+    // Through a floor. That time runs down, from above 0 to long ago.
+    const bool hasJustDropped = character->oneWayPlatformFallingTime > kStompAfterDrop;
     if (character->isOnGround && !hasJustDropped) return false;
     return !character->tutorialBlockStomping && !enteringLevelBlockStomp;
 }
@@ -401,7 +402,7 @@ void Platformer2DUserControl::MoveHero() {
     jumpCancel = false;
 }
 
-// Lets the hero stand still, whatever his player presses.
+// Lets the hero stand still, whatever his player presses. ReadCrouch and ReadDash see to theirs.
 void Platformer2DUserControl::ForgetMovement() {
     horizontalMovement = 0;
     jump = false;
@@ -484,7 +485,8 @@ void Platformer2DUserControl::ChooseDashDirection() {
     }
 }
 
-// On the ground any push that counts means full speed, in the air a third of the way does.
+// A friend's device may send any value between -1 and 1. On the ground any push that counts means full speed, in the
+// air a third of the way does.
 void Platformer2DUserControl::RoundMovement() {
     if (std::abs(horizontalMovement) <= kRunsFrom)
         horizontalMovement = 0;

@@ -58,7 +58,7 @@ void PlatformerCharacter2D::UpdateHealth() {
     UpdateProtection();
     ShowBloodOnFace();
     DrainWhenIdle();
-    CheckBackFromDead();
+    CheckBackFromDead(); // for the achievement of that name
     UpdateComboAura();
 }
 
@@ -66,7 +66,7 @@ void PlatformerCharacter2D::UpdateHealth() {
 void PlatformerCharacter2D::UpdatePlace() {
     ReturnWhoIsLost();
     KeepHeroesApart();
-    if (!isDead) UpdateEntranceUpAssist();
+    if (!isDead) UpdateEntranceUpAssist(); // which slides him into an opening above
     ProcessRemotePosition();
     SetShown(coopMarker, SessionData::FindInstance()->IsCoOp() && !coopMarkerDisabled);
     UpdateCoOpMarkerPosition();

@@ -39,7 +39,7 @@ void ArmRotation::GetCharacter() {
     upperBody = CommonTools::FindInHierarchy(Ref<SceneObject>(character->Object()), "UpperBody");
 }
 
-// The arm aims past the muzzle of its own gun, or else of the gun in hand.
+// Finds the muzzle past which the arm aims, if it isn't known: that of its own gun, or else of the gun in hand.
 void ArmRotation::GetFirePoint() {
     if (firePoint) return;
     if (Ref<Firearm> gun = GetComponentInChildren<Firearm>()) firePoint = gun->firePoint;
@@ -50,7 +50,7 @@ void ArmRotation::GetFirePoint() {
 // Points the arm where the player aims, here or on his own device. Runs after the animators, which pose the rest of the
 // figure.
 void ArmRotation::LateUpdate() {
-    if (!firePoint) GetFirePoint();
+    GetFirePoint();
     if (!character) GetCharacter();
     if (!CanAim()) return;
     crosshair = character->crosshair;

@@ -52,7 +52,8 @@ void HeadRotation::LateUpdate() {
     // The head never looks backward, which would bend the neck the wrong way.
     way.x = character->facingRight ? std::abs(way.x) : -std::abs(way.x);
     const Rotation wanted = Turn(way.Angle(), character->facingRight, isInvertGravity);
-    if (wanted.IsSet()) FollowTo(wanted);
+    const bool staysAsItIs = !wanted.IsSet(); // as a hanging head does for some aims
+    if (!staysAsItIs) FollowTo(wanted);
 }
 
 // Brings the head a part of the way to the wanted rotation, so that it stays a little behind the aim. `turn_` holds the

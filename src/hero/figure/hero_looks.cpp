@@ -97,7 +97,7 @@ struct ChangeablePart {
     Ref<SpriteRenderer> picture;
 };
 
-// Lists them always in the same order, which is that of the default pictures.
+// Lists them always in the same order. So `playerDefaultsItems`, which holds a picture for each, has the same indexes.
 std::vector<ChangeablePart> ChangeableParts(const HeroLooks& looks) {
     std::vector<ChangeablePart> parts;
     for (const HeroLooks::SpritesToSwapByType& type : looks.spritesToSwapByTypeList)
@@ -227,7 +227,7 @@ void HeroLooks::TakeSparks() {
 void HeroLooks::PutOnLayers() {
     GameplayTools::SetChildrenLayers(Object(), Object().layer);
     light2D = FindOn<Light2D>(Object(), "Light2D");
-    if (const Ref<SceneObject> light = Object().FindChild("Light2D")) light->layer = kLightLayer;
+    if (light2D) light2D->Object().layer = kLightLayer;
 }
 
 // Gives the head that the hero wears its size. Only a player-made one has a size of its own (`headScale`), which stays
@@ -413,6 +413,7 @@ void HeroLooks::SetItemsToDefaults() {
         ShowDefaultPictures();
 }
 
+// Gives each part the picture that NoteLookWithoutItems has noted for it.
 void HeroLooks::ShowDefaultPictures() {
     const std::vector<ChangeablePart> parts = ChangeableParts(*this);
     for (size_t i = 0; i < parts.size(); ++i) {
@@ -433,8 +434,8 @@ std::vector<Ref<SpriteRenderer>> HeroLooks::GetSpritesToSwapByName(std::string_v
     return found;
 }
 
-// Changes the colours that the hero's body has without a vest, so that two heroes can be told apart. An item holds these
-// colours. He puts it on, its pictures are noted as his look without items, and his own vest covers them again.
+// Changes the colours that the hero's body has without a vest, so that two heroes can be told apart. An item holds
+// these colours. He puts it on, its pictures are noted as his look without items, and his own vest covers them again.
 void HeroLooks::OverridePlayerDefaultBodyLookWithCoopColored() {
     if (customBody) return;  // it keeps colours of its own
     GetDefaultPlayerItems(); // notes all other parts, if they aren't known yet
@@ -496,8 +497,9 @@ void HeroLooks::FindPartsOfFigure(const SceneObject& figure) {
     anim = figure.GetComponent<Animator>();
     const Ref<SceneObject> upperBody = figure.FindChild("UpperBody");
     upperBodyAnimator = upperBody ? upperBody->GetComponentInChildren<Animator>(kInactiveToo) : nullptr;
-    if (Ref<SceneObject> head = figure.FindChild("Head"); head && head->ChildCount() > 0)
-        headAnimator = head->Child(0)->GetComponentInChildren<Animator>(kInactiveToo);
+    const Ref<SceneObject> heads = figure.FindChild("Head");
+    if (heads && heads->ChildCount() > 0) // the first, until PutOnHead has found which one he wears
+        headAnimator = heads->Child(0)->GetComponentInChildren<Animator>(kInactiveToo);
     for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>(kInactiveToo)) arm->upperBody = upperBody;
     headRotation = figure.GetComponentInChildren<HeadRotation>(kInactiveToo);
     arm1UpperBodyGroup = figure.FindChild("R1");

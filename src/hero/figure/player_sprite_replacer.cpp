@@ -22,8 +22,9 @@ Asset<Sprite> PlayerSpriteReplacer::Usual(const Asset<Sprite>& sprite) {
     return Sprite::Find(std::string_view(sprite->name).substr(0, sprite->name.size() - kFine.size()));
 }
 
-// Shows the hero with fine pictures where there are some, or with the usual ones again. Fine ones are shown once more in
-// the next frame if the caller wants that, because he changes the hero meanwhile, or while they are still being loaded.
+// Shows the hero with fine pictures where there are some, or with the usual ones again. Fine ones are shown once more
+// in the next frame if the caller wants that, because he changes the hero meanwhile, or while they are still being
+// loaded.
 void PlayerSpriteReplacer::ReplaceSprites(bool highResolution, bool reapplyHighResolutionNextFrame) {
     needUpdateHighResolutionNextFrame = reapplyHighResolutionNextFrame;
     if (highResolution) {
@@ -60,8 +61,8 @@ void PlayerSpriteReplacer::ReturnFinePictures() {
     if (users_ == 0) fine_.Unload();
 }
 
-// Shows the fine pictures as soon as they are loaded, and the usual ones again when the menu with the hero closes. Menus
-// pause the game, so the end of any pause counts as that.
+// Shows the fine pictures as soon as they are loaded, and the usual ones again when the menu with the hero closes.
+// Menus pause the game, so the end of any pause counts as that.
 void PlayerSpriteReplacer::Update() {
     ToggleByKey();
     if (needUpdateHighResolutionNextFrame) ReplaceSprites(kFinePictures); // which also ends the need, if they are there

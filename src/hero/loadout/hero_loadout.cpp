@@ -178,8 +178,8 @@ void HeroLoadout::AddGrenades() {
     superPowers.push_back(grenades);
 }
 
-// Called by the item of a power when the hero puts it on. Replaces the power in the first slot, which the item has ended,
-// and leaves the grenades in the second.
+// Called by the item of a power when the hero puts it on. Replaces the power in the first slot, which the item has
+// ended, and leaves the grenades in the second.
 void HeroLoadout::SetSuperPower(Powers kind) {
     if (superPowers.empty()) superPowers.emplace_back();
     if (superPowers[0]) DestroyNow(Ref<Component>(superPowers[0]));
@@ -197,7 +197,8 @@ void HeroLoadout::changeSuperPower(Powers& choice) {
     SetSuperPowers();
 }
 
-// Gives the hero the teleports for a new page: those that everybody has, the bought ones, and those of all items.
+// Gives the hero the teleports for a new page: those that everybody has, the bought ones, and those that his and his
+// friend's items give, because they travel together.
 void HeroLoadout::SetTeleportUsagesCounter() {
     const GameData& data = *GameData::FindInstance();
     if (data.continuingLastGame) return; // the stored run says how many are left
@@ -207,7 +208,7 @@ void HeroLoadout::SetTeleportUsagesCounter() {
     const int anUpgrade = isHard ? kTeleportsAnUpgradeWhenHard : 1;
     teleportUsagesCounter = isEpilogue ? kTeleportsInEpilogue : kTeleports;
     teleportUsagesCounter += SkillLevel(Skill::Teleport) * anUpgrade;
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) // they travel together
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         teleportUsagesCounter += int(ItemValue(hero, Modifier::Teleport));
 }
 

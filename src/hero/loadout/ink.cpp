@@ -35,7 +35,7 @@ void EarnInk(int amount, bool isInComboChallenge) {
 }
 }
 
-// The hero has picked up ink or gold. The host tells its client how much there is now.
+// The hero has picked up ink, or gold, and gets it. The host tells its client how much there is now.
 void HeroLoadout::ConsumeInk(int inkAmount, bool isGolden) {
     if (isGolden)
         EarnGold(inkAmount);
