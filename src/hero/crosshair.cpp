@@ -500,8 +500,8 @@ void Crosshair::NoteTarget(const Candidate& target) {
     timePreviousEnemyDead = 0; // counted from the last frame in which he lived
 }
 
-// From now on the aim prefers this target. It follows him wherever he goes as long as the player holds the stick as he
-// did when it last pointed at him.
+// From now on the aim prefers this target. It follows him as long as the player holds the stick as he did when that
+// last pointed at him.
 void Crosshair::LockOnTo(const Candidate& target) {
     previouslyTargetedEnemy = target.enemy;
     previouslyTargetedEnemyTimer = 0;
@@ -514,7 +514,7 @@ void Crosshair::LockOnTo(const Candidate& target) {
 // points, while a thumb holds the stick on the screen, and for a moment after either.
 void Crosshair::DecideToFire(bool isStickHeld) {
     const bool hasAimed = isStickHeld && HasAimSettled();
-    const bool isAskedTo = hasAimed || IsHeldByThumb();
+    const bool isAskedTo = hasAimed || FiresByThumb();
     if (isAskedTo) {
         previouslyFiredUponEnemy = previouslyTargetedEnemy;
         touchscreenKeepFiringTime = kKeepFiringTime;
@@ -524,7 +524,8 @@ void Crosshair::DecideToFire(bool isStickHeld) {
     autoFireCooldown -= Time::UnscaledDelta();
 }
 
-bool Crosshair::IsHeldByThumb() const {
+// With full help the gun fires as long as a thumb is on the right stick of the screen, wherever that points.
+bool Crosshair::FiresByThumb() const {
     const bool isFullAssist = GameOptions::FindInstance()->aimAssistMode == Mode::Full;
     return isFullAssist && isRightTouchRegionPressed && UsesTouch();
 }

@@ -87,7 +87,7 @@ private:
     void UpdateLockTimes();
     Vec2 AimWithHelp(bool isStickHeld);
     void DecideToFire(bool isStickHeld);
-    bool IsHeldByThumb() const;
+    bool FiresByThumb() const;
     bool HasAimSettled() const;
     bool MayKeepFiring() const;
     void TurnAim(bool isStickHeld);

@@ -131,7 +131,6 @@ void PlatformerCharacter2D::RestInMenu() {
 // Puts the hero together: his parts, his figure, and last his gear, which that figure holds. Called again when the
 // player has chosen the other figure, because that has parts and hands of its own. Then the caller dresses it.
 void PlatformerCharacter2D::Initialize() {
-    const bool isFirstTime = !hasBeenInitialized;
     KeepAcrossScenes(Object()); // who never took part has not been created
     TakeCrosshair();
     FindParts();
@@ -139,16 +138,14 @@ void PlatformerCharacter2D::Initialize() {
     StopIfThere(fxPlayerDead);
     StopIfThere(fxPlayerMove);
     ShowChosenFigure();
-    if (isFirstTime) DressForFirstTime();
+    const bool isFirstTime = !hasBeenInitialized;
+    if (isFirstTime) {
+        TakeFigures();
+        CreateCustomizationValuesList();
+        ApplyCustomization(); // the look that the profile says
+    }
     TakeChosenGear();
     hasBeenInitialized = true;
-}
-
-// Gives the hero the look that the profile says.
-void PlatformerCharacter2D::DressForFirstTime() {
-    TakeFigures();
-    CreateCustomizationValuesList();
-    ApplyCustomization();
 }
 
 void PlatformerCharacter2D::TakeCrosshair() {

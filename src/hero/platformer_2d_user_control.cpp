@@ -210,8 +210,7 @@ void Platformer2DUserControl::ReadJump() {
     const bool isPressed = IsJumpPressed(isHeld);
     if (isHeld) playerInput.jumpInput = true; // until it has been sent: a short press must arrive too
     AgeQueuedJump(isHeld);
-    NoteTimeOnFloor(); // for a drop
-
+    NoteTimeOnOneWayFloor(); // through which he may drop
     JumpOrDrop(isPressed);
     if (uiBlockJump) TakeBackJump();
     if (!isHeld) CutRiseShort();
@@ -246,7 +245,7 @@ void Platformer2DUserControl::AgeQueuedJump(bool isHeld) {
     queuedJumpTime -= Time::UnscaledDelta();
 }
 
-void Platformer2DUserControl::NoteTimeOnFloor() {
+void Platformer2DUserControl::NoteTimeOnOneWayFloor() {
     if (character->isOnOneWayCollision)
         timeOnOneWayCollision += Time::UnscaledDelta();
     else
@@ -299,7 +298,7 @@ void Platformer2DUserControl::ReadStomp() {
 
 // A hero stomps in the air, or while he drops through a floor.
 bool Platformer2DUserControl::CanStomp() const {
-    // Through a floor. That time runs down, from above 0 to long ago.
+    // The time for which he drops through a floor runs down, and then on below 0.
     const bool hasJustDropped = character->oneWayPlatformFallingTime > kStompAfterDrop;
     if (character->isOnGround && !hasJustDropped) return false;
     return !character->tutorialBlockStomping && !enteringLevelBlockStomp;
@@ -396,10 +395,8 @@ void Platformer2DUserControl::MoveHero() {
     const bool isDashInput = ReadDash();
     character->ProcessInput(horizontalMovement, crouch, jump, jetpack, fall, jumpCancel, isDashInput);
     StartOrStopDash(isDashInput); // after a jump of the same frame, which ends the last dash
-    // These two are only set when they are read, never cleared. A cut that came too late must not shorten the next
-    // jump.
-    jump = false;
-    jumpCancel = false;
+    jump = false;                 // reading only sets these two
+    jumpCancel = false;           // a cut that came too late must not shorten the next jump
 }
 
 // Lets the hero stand still, whatever his player presses. ReadCrouch and ReadDash see to theirs.

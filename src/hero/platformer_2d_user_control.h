@@ -79,7 +79,7 @@ private:
     bool IsJumpHeld() const;
     bool IsJumpPressed(bool isHeld) const;
     void AgeQueuedJump(bool isHeld);
-    void NoteTimeOnFloor();
+    void NoteTimeOnOneWayFloor();
     bool DropsByCrouch() const;
     void JumpOrDrop(bool isJumpPressed);
     bool DropsByJumpButton() const;

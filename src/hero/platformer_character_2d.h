@@ -57,7 +57,6 @@ private:
     void FindParts();
     void TakeCrosshair();
     void TakeChosenGear();
-    void DressForFirstTime();
 
     // Steps of LevelStart.
     void WakeFromMenu();
