@@ -123,8 +123,8 @@ void Crosshair::Created() {
     if (player) FindFirePoint();
 }
 
-// Finds the four parts that move apart to show the spread. Each type of crosshair has one of two sets of them: one for
-// the corners (`setSpread` says which part goes where), and one for the sides.
+// Finds the four parts that move apart to show the spread. The first type has a set for the corners, the others one for
+// the sides.
 void Crosshair::FindParts() {
     const std::string set = crosshairType == CrosshairType::Crosshair_01 ? kCornerSet : kSideSet;
     partA = Object().FindChild(kSpreadParts[0] + set);
@@ -205,8 +205,7 @@ void Crosshair::ShowCoopGlow() {
     Tint(coopGlow->FindChild("Ring"), color);
 }
 
-// Only a player with a mouse sees the crosshair, its clip and its light. Called in each frame, because the device may
-// change.
+// Only who has a mouse sees crosshair, clip and light. Called in each frame, because the device may change.
 void Crosshair::ShowPartsForDevice() {
     ShowParts();
     SetShown(ammoDisplay_, IsForMouse());
@@ -232,9 +231,8 @@ void Crosshair::ShowComboShields() {
         comboShieldDots[i]->SetActive(int(i) < player->comboShieldCounter);
 }
 
-// Turns the aim as the player holds his stick, with as much help toward enemies as he has chosen, and lets the gun fire
-// by itself. `rawAimInput` is the stick, `padInput` the aim that is wanted, and `lastPadInput` the one that the gun
-// has.
+// Turns the aim as the player holds his stick, helped toward enemies as much as he has chosen, and lets the gun fire by
+// itself. `rawAimInput` is the stick, `padInput` the wanted aim, and `lastPadInput` the present one.
 void Crosshair::AimAndFireByStick() {
     ReadStick();
     UpdateLockTimes();
@@ -500,8 +498,7 @@ void Crosshair::NoteTarget(const Candidate& target) {
     timePreviousEnemyDead = 0; // counted from the last frame in which he lived
 }
 
-// From now on the aim prefers this target. It follows him as long as the player holds the stick as he did when that
-// last pointed at him.
+// The aim prefers this target from now on, and follows him until the player moves the stick.
 void Crosshair::LockOnTo(const Candidate& target) {
     previouslyTargetedEnemy = target.enemy;
     previouslyTargetedEnemyTimer = 0;
@@ -535,8 +532,7 @@ bool Crosshair::HasAimSettled() const {
     return IsNearWantedAim(lastPadInput) && IsNearWantedAim(prevLastPadInput);
 }
 
-// Returns whether the gun fires on at the same enemy when nobody aims any more. It doesn't if a contract wants him
-// killed in melee.
+// When nobody aims any more, the gun fires on at the same enemy, unless a contract wants him killed in melee.
 bool Crosshair::MayKeepFiring() const {
     const bool isTimeLeft = touchscreenKeepFiringTime > 0;
     return isTimeLeft && previouslyFiredUponEnemy && IsLockFresh() && !previouslyFiredUponEnemy->isNinjaContractTarget;
@@ -568,8 +564,7 @@ bool Crosshair::MustJumpToWantedAim(Vec2 turned, bool isStickHeld) const {
     return isFarOff || mustMeetBeat;
 }
 
-// Without help the aim of an idle stick sinks or rises until it lies ahead of the running hero. If it is behind him, it
-// goes there at once.
+// Without help the aim of an idle stick slowly becomes level, ahead of the running hero; at once if it is behind him.
 void Crosshair::LevelAimWithRun() {
     if (!player->usesPad || player->movementInput == 0) return;
     const Vec2 run{player->movementInput, 0};
@@ -602,8 +597,7 @@ void Crosshair::UpdatePosition(Vec2 direction) {
         SetPosition(center + direction.Unit() * ((muzzle - center).Length() + kAhead));
 }
 
-// Returns whether the aim may go to somebody when a shot at him meets this. In a boss's room it may whatever is met,
-// but not when nothing is.
+// Returns whether the aim may go to somebody when a shot at him meets this. In a boss's room anything will do.
 bool Crosshair::CanShootHitObject(const RayHit& objectHit, bool isBossLevel) {
     if (!objectHit) return false;
     const std::string_view layer = Layers::NameOf(objectHit.collider->Object().layer);
@@ -638,8 +632,7 @@ void Crosshair::ShowColored(std::string_view partName, bool isShown, Color color
     SetShown(part, isShown);
 }
 
-// Moves the four parts apart. Those of the first type are drawn for the corners, those of the others for the left and
-// right side, the top and the bottom.
+// Moves the four parts apart: with the first type into the corners, else to the left and right, up and down.
 void Crosshair::setSpread(float spread) {
     if (crosshairType == CrosshairType::Crosshair_01) {
         const float distance = kCornersAtRest + spread;

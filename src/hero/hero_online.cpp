@@ -47,8 +47,7 @@ void HeroOnline::FindCoOpMarker() {
     if (coopMarker) coopMarkerP = coopMarker->FindChild("P__");
 }
 
-// Called in each frame for every hero. One that a friend plays on his own device is led to where he is there. His
-// figure glides after him.
+// Called in each frame for every hero. One whom a friend plays is led to where he is on the friend's device.
 void HeroOnline::ProcessRemotePosition() {
     LetFigureCatchUp();
     const bool isFriend = !isLocalPlayer && !isDead;

@@ -107,8 +107,7 @@ void PlatformerCharacter2D::StartNewPowers() {
     }
 }
 
-// Fills the hero's powers with the charges of a record (onSave...). Those that only start in his next frame take them
-// up, too.
+// Fills the hero's powers with the charges of a record (onSave...). Those that have yet to start take them up then.
 void PlatformerCharacter2D::RestoreCharges() {
     for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
         if (each->kind == Powers::Granades) {

@@ -154,8 +154,7 @@ void PlatformerCharacter2D::TakeCrosshair() {
     crosshair->player = *this;
 }
 
-// Equips the hero with what the player has chosen to begin with: power, melee weapon, gun and grenades. Later his finds
-// change that.
+// Gives the hero the power, melee weapon, gun and grenades that his player has chosen. Finds replace them later.
 void PlatformerCharacter2D::TakeChosenGear() {
     // Everybody may choose the first gun and the first grenade. ResetDefaultWeapon adds those that are bought.
     if (!defaultFirearm.empty()) unlockedFirearms = {defaultFirearm[0]};

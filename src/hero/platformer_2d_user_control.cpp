@@ -218,8 +218,7 @@ void Platformer2DUserControl::ReadJump() {
     wasJumpInput = isHeld; // for the next frame
 }
 
-// Notes whether the hero shall jump (`jump`), or drop through the one-way floor on which he crouches (`fall`). MoveHero
-// tells him at the end of this update.
+// Notes whether the hero shall jump, or drop through the one-way floor on which he crouches. MoveHero tells him.
 void Platformer2DUserControl::JumpOrDrop(bool isJumpPressed) {
     fall = DropsByCrouch();
     if (fall) {
@@ -272,12 +271,11 @@ bool Platformer2DUserControl::DropsByJumpButton() const {
     return wasCrouch && needsButton;
 }
 
-// The press that has closed a window doesn't make the hero jump. The next one does, once this one has been seen here or
-// the button was let go.
+// The press that has closed a window doesn't make the hero jump. The next one does.
 void Platformer2DUserControl::TakeBackJump() {
     jump = false;
     const bool wasHeldBefore = wasJumpInput; // in the last frame
-    if (!wasHeldBefore) uiBlockJump = false;
+    if (!wasHeldBefore) uiBlockJump = false; // so this was that press
 }
 
 // Whoever lets go of the button while he rises jumps less high. That works once in each jump.

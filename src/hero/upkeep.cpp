@@ -30,8 +30,7 @@ constexpr float kSamePlace = 0.3f;     // units
 constexpr float kDownhill = 1.7f;      // units from above the feet, in which ground must follow
 }
 
-// Called in each frame, for all about a hero that isn't done in fixed steps. A dead one is hidden after a moment, and
-// then nothing of him is updated any more.
+// Called in each frame, for all about a hero that isn't done in fixed steps. A while after his death he is hidden.
 void PlatformerCharacter2D::Update() {
     if (!hasBeenInitialized) return;
     if (isInControl) FlipIfNeeded();
@@ -72,8 +71,7 @@ void PlatformerCharacter2D::UpdatePlace() {
     UpdateCoOpMarkerPosition();
 }
 
-// Runs when everybody's Update is through, also that of the hero's powers. They know by isBeingRestored that they begin
-// with the charges of a record.
+// Runs after every Update, so that the hero's powers still know that their charges come from a record.
 void PlatformerCharacter2D::LateUpdate() {
     isBeingRestored = false;
     CheckAlignWithGround(); // before he is drawn where he was put

@@ -47,8 +47,7 @@ void ArmRotation::GetFirePoint() {
         firePoint = playerWeaponController->firePoints[0];
 }
 
-// Points the arm where the player aims, here or on his own device. Runs after the animators, which pose the rest of the
-// figure.
+// Points the arm where the player aims, here or on his own device. Runs after the animators, which pose the figure.
 void ArmRotation::LateUpdate() {
     GetFirePoint();
     if (!character) GetCharacter();
@@ -139,8 +138,7 @@ void ArmRotation::ShowArm() {
     figure.Advance(0); // the pose of this frame is the one that is drawn
 }
 
-// Begins to lower the arm when the hero has stopped aiming. Does nothing once the animator is on the way from the pose
-// of the aim.
+// Begins to lower the arm when the hero has stopped aiming. Once it is on its way, nothing is left to do.
 void ArmRotation::LowerArm() {
     Animator& figure = *animatedRotation->animator;
     const int layer = animatedRotation->animationLayer;

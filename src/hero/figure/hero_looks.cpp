@@ -179,8 +179,7 @@ void HeroLooks::TakeFigure(const HeroFigure& figure) {
     meleeWeaponsOnBack.push_back(figure.weaponOnBack.at(0)->Object());
 }
 
-// Gives the hero a copy of the profile's choices. For a friend's hero other ones count (`remoteValue`), which come from
-// the friend's device.
+// Gives the hero a copy of the profile's choices. Those of a friend (`remoteValue`) come from his device later.
 void HeroLooks::CreateCustomizationValuesList() {
     const Ref<GameData> profile = GameData::FindInstance();
     playerCustomizables = profile->playerCustomizables;
@@ -393,8 +392,7 @@ void HeroLooks::GetDefaultPlayerItems() {
     if (playerDefaultsItems.empty()) NoteLookWithoutItems();
 }
 
-// Called while the hero wears no items. Notes the picture that each part has, so that SetItemsToDefaults can show it
-// again when he takes his items off.
+// Called while the hero wears no items. Notes the picture of each part, which SetItemsToDefaults will show again.
 void HeroLooks::NoteLookWithoutItems() {
     playerDefaultsItems.clear();
     for (const ChangeablePart& part : ChangeableParts(*this))

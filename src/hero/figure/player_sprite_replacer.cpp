@@ -22,9 +22,8 @@ Asset<Sprite> PlayerSpriteReplacer::Usual(const Asset<Sprite>& sprite) {
     return Sprite::Find(std::string_view(sprite->name).substr(0, sprite->name.size() - kFine.size()));
 }
 
-// Shows the hero with fine pictures where there are some, or with the usual ones again. Fine ones are shown once more
-// in the next frame if the caller wants that, because he changes the hero meanwhile, or while they are still being
-// loaded.
+// Shows the hero with fine pictures, or with the usual ones again. The fine ones are shown once more in the next frame
+// while they are being loaded, or if the caller asks for it because he changes the hero meanwhile.
 void PlayerSpriteReplacer::ReplaceSprites(bool highResolution, bool reapplyHighResolutionNextFrame) {
     needUpdateHighResolutionNextFrame = reapplyHighResolutionNextFrame;
     if (highResolution) {

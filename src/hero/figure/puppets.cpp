@@ -122,8 +122,7 @@ void HeroLooks::PoseLikeHero(const SceneObject& puppet) const {
     puppet.FindChild("Head")->SetLocalRotation(Rotation(0));
 }
 
-// A routine that a screen starts for a new puppet which shall stand still. When the frame ends, it stops all movement
-// of the puppet and sizes it for the screen.
+// Started by a screen for a puppet that shall stand still: stops it when the frame ends, and sizes it for the screen.
 Routine HeroLooks::MotionlessPuppet(Ref<SceneObject> puppet, bool facingLeft, float xyScale) {
     co_await EndOfFrame(); // its animators first put it into its pose
     if (!puppet) co_return;

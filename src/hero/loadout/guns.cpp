@@ -64,8 +64,7 @@ int HeroLoadout::ScaledToBook(int damage) {
     return GameMaster::gm ? int(float(damage) * GameMaster::gm->playerWorldScaledDamage()) : damage;
 }
 
-// Gives the hero the gun that the player has chosen to begin with, as strong as this comic book needs it. It takes the
-// place of the gun in his hands.
+// Puts the gun that the player has chosen to begin with into the hero's hands, as strong as this book needs it.
 void HeroLoadout::ResetDefaultWeapon() {
     const bool hasFigure = bool(genderRootTransform); // which holds the gun
     if (!hasFigure || defaultFirearm.empty()) return;

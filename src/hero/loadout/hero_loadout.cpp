@@ -97,8 +97,7 @@ void HeroLoadout::ChangeMeleeWeaponTo(const Ref<SceneObject>& weapon) {
     inventory->Wear(weapon->GetComponent<InventoryItem>(), kFoundItem);
 }
 
-// Gives the hero the kind of grenade that the player has chosen, as strong as this comic book needs it. The choice is a
-// number in the list of those that he may have.
+// Gives the hero the kind of grenade that the player has chosen, as strong as this comic book needs it.
 void HeroLoadout::ResetGrenade() {
     if (unlockedGranades.empty() || playerCustomizables.empty()) return;
     // The profile here knows the skills of its own player only. A friend's device has looked at his.

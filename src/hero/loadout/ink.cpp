@@ -21,8 +21,7 @@ void EarnGold(int amount) {
     gold = CappedSum(gold, amount);
 }
 
-// Ink belongs to the player, who gets it into his profile. What he earns as somebody's client is also counted apart,
-// because that is all that he takes home from there.
+// Ink belongs to the player. What he earns as somebody's client is also counted apart: that is what he takes home.
 void EarnInk(int amount, bool isInComboChallenge) {
     GameData& profile = *GameData::FindInstance();
     profile.ink() = CappedSum(profile.ink(), amount);
@@ -55,8 +54,7 @@ void HeroLoadout::UpdateRecentlyConsumedInk() {
         recentlyConsumedInkInfo->GetComponentInChildren<Text>()->text = Join("+", recentlyConsumedInk);
 }
 
-// Pays the player the ink that has waited for the end of the combo, and lets its number fade out. What ConsumeInk has
-// paid at once isn't part of it.
+// Pays the player the ink that has waited for the end of his combo, and lets its number fade out.
 void HeroLoadout::ResetRecentlyConsumedInk() {
     if (recentlyConsumedInkInfo) FadeInkNumber();
     if (recentlyConsumedInk == 0) return;
