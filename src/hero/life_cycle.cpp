@@ -212,7 +212,7 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
 void PlatformerCharacter2D::GoOnAsStored() {
     TakeStoredItemsLater();
     ReviveIfLeftAlone();
-    CheckIfIsDead({}); // of no hit
+    CheckIfIsDead({}); // without a hit
 }
 
 // Who had fallen beside a friend, and goes on without him, is brought back. As on each new page, he gets as much health
