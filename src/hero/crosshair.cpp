@@ -577,7 +577,7 @@ void Crosshair::LevelAimWithRun() {
 
 // Finds where shots leave the gun in hand; of two guns, the first.
 void Crosshair::FindFirePoint() {
-    firePoint = player->Object().FindChild("FirePoint");
+    firePoint = player->Object().FindChild("FirePoint"); // every gun has one, also a hidden one
     const bool isOfHiddenGun = !firePoint || !firePoint->IsActive();
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     if (!weapons || weapons->firearms.empty()) return;

@@ -130,7 +130,7 @@ Vec3 PlatformerCharacter2D::PlaceToGoOn() {
 
 // Returns the parts of his record, in the order in which StoredHero reads them.
 std::vector<std::string> PlatformerCharacter2D::CreatePlayerJsonList() {
-    UpdateStoredCharges();
+    UpdateStoredCharges(); // which CopyCharges takes over
     StoredCounters counters;
     CopyCommonValues(*this, counters);
     CopyCharges(*this, counters);

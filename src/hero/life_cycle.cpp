@@ -42,8 +42,8 @@ void StopIfThere(const Ref<ParticleSystem>& effect) {
 void PlatformerCharacter2D::Created() {
     KeepAcrossScenes(Object());
     AssignController();
-    usesPad = true; // until he has used another device
-    objectID = playerIndex + 1;
+    usesPad = true;             // until he has used another device
+    objectID = playerIndex + 1; // the same on a friend's device
     FindCoOpMarker();
     if (!inventory) inventory = GetComponent<Inventory>();
     playerWeaponController = GetComponent<PlayerWeaponController>();
