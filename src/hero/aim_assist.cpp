@@ -3,8 +3,8 @@
 namespace {
 constexpr float kAllAround = 360, kWiderForBosses = 1.75f;
 constexpr float kFarthest = 55, kFarthestBoss = 100;           // units
-constexpr float kCovered = 50;                                 // so many times worse than a clear shot
-constexpr float kAfterLostTarget = 100'000;                    // more than any other score
+constexpr float kUnhittable = 50;                              // so many times worse than a clear shot
+constexpr float kAfterRestingPlace = 100'000;                  // more than any other score
 constexpr float kFullAssist = 2000, kFullAssistForLock = 1500; // degrees, beside which the real angle hardly matters
 }
 
@@ -22,32 +22,32 @@ bool aim_assist::IsInReach(float distance, bool hasBoss) {
     return distance >= kNearest && distance <= (hasBoss ? kFarthestBoss : kFarthest);
 }
 
-// Returns how badly a target suits; the one with the lowest score is aimed at. Best are those that are near, and close
+// Returns how badly a target suits: the one with the lowest score is aimed at. Best are those that are near, and close
 // to where the stick points.
 float aim_assist::Score(Mode mode, const Shot& shot) {
-    float distance = shot.distance;
-    if (shot.isCovered) distance *= kCovered;
-
+    const float distance = shot.cantBeHit ? shot.distance * kUnhittable : shot.distance;
     float angle = shot.angle;
     if (mode == Mode::Full) { // so much is added that only the distance counts, and whether he was aimed at before
         const bool wasAimedAt = shot.isLock || shot.isDeadLock;
         angle += wasAimedAt ? kFullAssistForLock : kFullAssist;
     }
-
-    // For a moment the aim rests where an enemy has died, whoever else is near: all others score worse. A broken crate
-    // doesn't hold it.
-    const bool isRestingPlace = shot.isDeadLock && !shot.isBreakable;
     const float score = distance * angle;
-    return isRestingPlace ? score : score + kAfterLostTarget;
+
+    // The place where an enemy has just died comes before all others, so that the aim rests there for a moment. That of
+    // a broken crate doesn't hold it.
+    const bool isRestingPlace = shot.isDeadLock && !shot.isBreakable;
+    return isRestingPlace ? score : score + kAfterRestingPlace;
 }
 
-// Turns `from` toward `to` by at most `radians`, and changes its length by at most `length`.
+// Turns `from` toward `to` by at most `radians`, and changes its length by at most `length`. If one of them is zero and
+// has no angle, the way between them is straight.
 Vec2 aim_assist::Turn(Vec2 from, Vec2 to, float radians, float length) {
     const bool hasNoAngle = from == Vec2() || to == Vec2();
     if (hasNoAngle) {
         const Vec2 way = to - from;
         return way.Length() <= length ? to : from + way.Unit() * length;
     }
-    const Rotation turned = Rotation(from.Angle()).Toward(Rotation(to.Angle()), radians / kDegrees);
+    const float degrees = radians / kDegrees;
+    const Rotation turned = Rotation(from.Angle()).Toward(Rotation(to.Angle()), degrees);
     return turned * Vec2(Toward(from.Length(), to.Length(), length), 0);
 }

@@ -17,7 +17,7 @@ bool IsInReach(float distance, bool hasBoss); // from the hero's middle
 
 struct Shot {
     float distance = 0, angle = 0; // units, and degrees off the stick's direction
-    bool isCovered = false;        // something is in the way
+    bool cantBeHit = false;        // something is in the way, or it is dead
     bool isLock = false, isDeadLock = false;
     bool isBreakable = false; // a breakable object, not an enemy
 };

@@ -47,7 +47,8 @@ constexpr float kFireAgainTime = 0.15f, kKeepFiringTime = 1.2f; // seconds
 // How far the aim may still be from the wanted one when the gun fires, as a part of a circle's radius.
 constexpr float kFirstShotTolerance = 0.04f, kNextShotTolerance = 0.4f, kAnyAim = 10;
 constexpr float kTurnSpeed = 2.5f * kPi, kIdleTurnSpeed = 0.85f * kPi, kRunTurnSpeed = 0.3f * kPi; // radians a second
-constexpr float kTurnGrowth = 10, kRunTurnGrowth = 3; // by how much the aim's length may change meanwhile
+constexpr float kAnyLength = 10; // more than an aim's length ever changes: only its angle takes time
+constexpr float kFarOffAim = 1;  // from the wanted one, as a part of a circle's radius
 
 constexpr float kGlowAlpha = 0.2f, kLightInTrailers = 0.14f;
 constexpr float kLowAmmo = 0.3f;                            // of a clip
@@ -56,8 +57,8 @@ constexpr Color kRed{1, 0, 0, 1};
 
 // By the CrosshairType.
 constexpr std::string_view kBases[] = {"Crosshair_Base_01", "Crosshair_Base_02", "Crosshair_Base_03"};
-constexpr const char* kRecoil[] = {"Croshair_Recoil_01", "Croshair_Recoil_02", "Croshair_Recoil_03",
-                                   "Croshair_Recoil_04"};
+constexpr const char* kSpreadParts[] = {"Croshair_Recoil_01", "Croshair_Recoil_02", "Croshair_Recoil_03",
+                                        "Croshair_Recoil_04"};
 constexpr const char *kCornerSet = "a", *kSideSet = "b"; // the first type's parts lie in the corners
 
 void Tint(const Ref<SceneObject>& object, Color color) {
@@ -77,8 +78,8 @@ Vec2 MiddleOf(const DamageableObjectEnemy& enemy) {
 
 // A boss's velocity is measured over a longer time than that of others.
 Vec2 VelocityOf(const DamageableObjectEnemy& enemy) {
-    const bool isBoss = DamageInfo::IsBossSource(enemy.damageInfo.source);
-    const Ref<PositionHistory> history = isBoss ? enemy.GetComponent<PositionHistory>() : nullptr; // not his helpers
+    const bool isBoss = DamageInfo::IsBossSource(enemy.damageInfo.source); // and not one of his helpers
+    const Ref<PositionHistory> history = isBoss ? enemy.GetComponent<PositionHistory>() : nullptr;
     if (!history) return enemy.averageVelocity;
     return Vec2(enemy.Position() - history->GetPosition(kBossMemory)) / kBossMemory;
 }
@@ -118,17 +119,18 @@ void Crosshair::Created() {
     KeepAcrossScenes(Object());
     FindParts();
     light_ = GetComponentInChildren<Light2D>(kInactiveToo);
-    clip_ = Object().FindChild("UICanvas");
+    ammoDisplay_ = Object().FindChild("UICanvas");
     if (player) FindFirePoint();
 }
 
-// Finds the four parts that move apart, in the set that belongs to the chosen type.
+// Finds the four parts that move apart to show the spread. The first type has a set for the corners, the others one for
+// the sides.
 void Crosshair::FindParts() {
     const std::string set = crosshairType == CrosshairType::Crosshair_01 ? kCornerSet : kSideSet;
-    partA = Object().FindChild(kRecoil[0] + set);
-    partB = Object().FindChild(kRecoil[1] + set);
-    partC = Object().FindChild(kRecoil[2] + set);
-    partD = Object().FindChild(kRecoil[3] + set);
+    partA = Object().FindChild(kSpreadParts[0] + set);
+    partB = Object().FindChild(kSpreadParts[1] + set);
+    partC = Object().FindChild(kSpreadParts[2] + set);
+    partD = Object().FindChild(kSpreadParts[3] + set);
 }
 
 // Listens to the right stick of the touch controls, where there are any.
@@ -153,18 +155,17 @@ void Crosshair::Update() {
     if (!canAim) return;
     ApplyDeveloperModes();
     ShowPartsForDevice();
+    const bool hasOtherGun = !firePoint || !firePoint->IsActive();
+    if (hasOtherGun) FindFirePoint();
+    AimAndFireByStick(); // with a mouse, too, because the player may take up his pad at any time
     FollowAim();
     ShowComboShields();
 }
 
 // Puts the crosshair under the mouse, or ahead of the gun, which turns with the stick.
 void Crosshair::FollowAim() {
-    const bool hasOtherGun = !firePoint || !firePoint->IsActive();
-    if (hasOtherGun) FindFirePoint();
-
-    AimAndFireByStick(); // with a mouse, too, because the player may take up his pad at any time
     const bool isFriends = !player->isLocalPlayer;
-    if (isFriends) lastPadInput = player->userControl->playerInput.aimDirection; // the aim on his own device
+    if (isFriends) lastPadInput = player->userControl->playerInput.aimDirection; // he aims on his own device
     isUnderPointer_ = !player->usesPad;
     if (isUnderPointer_)
         FollowPointer();
@@ -172,7 +173,8 @@ void Crosshair::FollowAim() {
         UpdatePosition(lastPadInput);
 }
 
-// Trailers show no hit numbers. In an automatic run nobody aims, so the hero does it like a pad with full help.
+// Recording a trailer and an automatic run replace options of the player. Trailers show no hit numbers. In an automatic
+// run nobody aims, so the hero does it like a pad with full help.
 void Crosshair::ApplyDeveloperModes() {
     GameOptions& options = *GameOptions::FindInstance();
     if (IsForTrailers()) options.toogleHitNumber = false;
@@ -203,10 +205,10 @@ void Crosshair::ShowCoopGlow() {
     Tint(coopGlow->FindChild("Ring"), color);
 }
 
-// Only a player with a mouse sees the crosshair itself. Called in each frame, because the device may change.
+// Only who has a mouse sees crosshair, clip and light. Called in each frame, because the device may change.
 void Crosshair::ShowPartsForDevice() {
     ShowParts();
-    SetShown(clip_, IsForMouse());
+    SetShown(ammoDisplay_, IsForMouse());
     if (player->usesPad && warningAnimator) warningAnimator->Object().SetActive(false);
     if (light_) light_->color.a = LightAlpha();
 }
@@ -229,20 +231,21 @@ void Crosshair::ShowComboShields() {
         comboShieldDots[i]->SetActive(int(i) < player->comboShieldCounter);
 }
 
-// Turns the aim with the stick, with as much help toward enemies as the player has chosen. Once the aim is where it was
-// wanted, the gun may fire by itself.
+// Turns the aim as the player holds his stick, helped toward enemies as much as he has chosen, and lets the gun fire by
+// itself. `rawAimInput` is the stick, `padInput` the wanted aim, and `lastPadInput` the present one.
 void Crosshair::AimAndFireByStick() {
     ReadStick();
+    UpdateLockTimes();
+    autoFireFire = false;
     const bool isStickHeld = rawAimInput.Length() > aim_assist::kDeadZone;
     const bool isAssisted = player->usesPad && GameOptions::FindInstance()->aimAssistMode != Mode::Disabled;
-    if (player->usesPad && !isStickHeld) TurnRoundWithHero();
-    AgeLock();
-
-    autoFireFire = false;
-    const bool isAiming = isStickHeld || isAssisted;
-    if (!isAiming) return TurnWithRun();
+    if (player->usesPad && !isStickHeld) MirrorAimWithHero();
+    if (!isStickHeld && !isAssisted) {
+        LevelAimWithRun();
+        return;
+    }
     padInput = isAssisted ? AimWithHelp(isStickHeld) : rawAimInput;
-    RequestFire(isStickHeld); // for the aim that was shown last, before it turns on
+    DecideToFire(isStickHeld); // for the aim that was shown last, before it turns on
     TurnAim(isStickHeld);
 }
 
@@ -255,19 +258,20 @@ void Crosshair::ReadStick() {
     if (isAtRest && GameOptions::FindInstance()->aimAssistMode == Mode::Full) rawAimInput = {};
 }
 
-// When the hero turns round without aiming, the aim turns too. One that has just swung to the other side stays there.
-void Crosshair::TurnRoundWithHero() {
+// When the hero turns round without aiming, the aim goes to his other side, as high as it was. One that TurnAim has
+// just brought to this side stays there.
+void Crosshair::MirrorAimWithHero() {
     const bool runsTheOtherWay = player->movementInput * lastPadInput.x < 0;
-    const bool hasJustSwung = lastPadInput.x * prevLastPadInput.x <= 0; // since the frame before
-    if (runsTheOtherWay && !hasJustSwung) lastPadInput.x = -lastPadInput.x;
+    const bool hasJustChangedSides = lastPadInput.x * prevLastPadInput.x <= 0; // since the frame before
+    if (runsTheOtherWay && !hasJustChangedSides) lastPadInput.x = -lastPadInput.x;
 }
 
-// Counts the seconds since the locked enemy was seen, and those for which the gun still fires at him by itself.
-void Crosshair::AgeLock() {
+// Counts how long ago the locked enemy was seen, and how long the gun still fires at him by itself. Both begin anew as
+// long as the player jumps: that takes the thumb with which he aims, on a pad as on a touch screen.
+void Crosshair::UpdateLockTimes() {
     const float seconds = Time::UnscaledDelta();
     previouslyTargetedEnemyTimer += seconds;
     timePreviousEnemyDead += seconds;
-    // A jump needs the thumb that aims, on a pad as on a screen. Until it ends, the gun keeps the enemy and fires on.
     const bool isThumbJumping = player->jumpInput && IsLockFresh();
     if (isThumbJumping) {
         previouslyTargetedEnemyTimer = 0;
@@ -299,24 +303,27 @@ struct Crosshair::Search {
     Vec2 GunToward(Vec2 enemy) const;  // where a shot at him is taken to leave the gun
     Vec2 LineToward(Vec2 enemy) const; // where the line on which he is aimed at begins
     float SecondsOfFlight(Vec2 enemy) const;
-    void DrawLineTo(Candidate& target) const;
+    void PointGunAt(Candidate& target) const;
     void MeasureShots(const Firearm& gun);
     void Offer(const Candidate& target);
 
     std::optional<Candidate> best;
     float bestScore = std::numeric_limits<float>::max();
+    bool firesAtCover = false; // the enemy at whom the gun fires by itself has gone behind a wall
 };
 
 // Returns the wanted aim: to the enemy whom the player most likely means, or else where he points himself. The aim
 // prefers that enemy from then on.
 Vec2 Crosshair::AimWithHelp(bool isStickHeld) {
-    const Vec2 wanted = rawAimInput == Vec2() ? WayAhead() : rawAimInput;
+    const bool saysNothing = rawAimInput == Vec2(); // as ReadStick leaves a stick at rest
+    const Vec2 wanted = saysNothing ? WayAhead() : rawAimInput;
     if (!firePoint) return wanted;
     if (!armRotation) armRotation = firePoint->GetComponentInParent<ArmRotation>();
     const Level& room = *World::FindInstance()->currentLevel;
     Search search = BeginSearch(room, wanted, isStickHeld);
     if (PointsAtSomebodyNear(search)) return wanted;
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesStartedOnlevelList) Consider(search, enemy);
+    if (search.firesAtCover) previouslyFiredUponEnemy = nullptr;
     if (!search.best) return wanted;
     NoteTarget(*search.best);
     return AimAt(*search.best);
@@ -361,29 +368,22 @@ bool Crosshair::PointsAtSomebodyNear(const Search& search) {
     return enemy && !enemy->isDead && !IsLoot(enemy->damageInfo.source);
 }
 
-// Makes this enemy the search's best target if the player may mean him, and he suits better than those before him. Of
-// the dead, who may be destroyed (null) by now, only the one counts who was aimed at until a moment ago.
-void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy) {
+// Offers this enemy to the search if the player may mean him and the gun could hit him. Of the dead, who may be
+// destroyed (null) by now, only the one counts who was aimed at until a moment ago.
+void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy) const {
     const bool isGone = !enemy || enemy->isDead;
     if (isGone && !HasJustLost(enemy)) return;
     Candidate target = isGone ? DescribeLostTarget(enemy) : DescribeEnemy(enemy);
     if (!IsMeant(search, target)) return;
-    search.DrawLineTo(target);
-    LeadTarget(search, target);
-    target.isInCone = target.angle < search.cone;
+    search.PointGunAt(target);
     if (!target.isInCone && !target.isFollowed) return;
 
     const Outcome outcome = TryShot(search, target);
     if (outcome == Outcome::Blocked) {
-        target.isCovered = true;
-        HoldFireAt(enemy);
+        target.cantBeHit = true;
+        if (enemy == previouslyFiredUponEnemy) search.firesAtCover = true;
     }
     if (MayBeAimedAt(target, outcome)) search.Offer(target);
-}
-
-// The gun doesn't fire on by itself at an enemy who has gone behind a wall.
-void Crosshair::HoldFireAt(const Ref<DamageableObjectEnemy>& enemy) {
-    if (enemy == previouslyFiredUponEnemy) previouslyFiredUponEnemy = nullptr;
 }
 
 // Keeps the target if it is better than the best one so far.
@@ -416,15 +416,15 @@ Crosshair::Candidate Crosshair::DescribeLostTarget(const Ref<DamageableObjectEne
     target.enemy = enemy;
     target.isLock = true;
     target.isDeadLock = true;
-    target.isCovered = true; // no shot can hit him any more
+    target.cantBeHit = true;
     target.isFollowed = FollowsLock();
     target.isBreakable = isLockBreakable_;
     target.middle = previouslyTargetedEnemyPosition;
     return target;
 }
 
-// Returns whether the target is in reach, and near enough to the direction in which the stick points. One whom the aim
-// already follows may be in any direction.
+// Returns whether the target is in reach, and near enough to the direction in which the stick points. An enemy whom the
+// aim already follows may be in any direction. Crates and gold are always aimed at on purpose.
 bool Crosshair::IsMeant(const Search& search, const Candidate& target) const {
     const Vec2 way = target.middle - search.center;
     if (!aim_assist::IsInReach(way.Length(), search.hasBoss)) return false;
@@ -451,29 +451,26 @@ float Crosshair::Search::SecondsOfFlight(Vec2 enemy) const {
     return shotSpeed > 0 ? distance / shotSpeed : 0;
 }
 
-// Notes the straight line on which the target is aimed at.
-void Crosshair::Search::DrawLineTo(Candidate& target) const {
+// Finds out how the gun must point to hit the target: ahead of one that moves, and above it when shots fall.
+void Crosshair::Search::PointGunAt(Candidate& target) const {
+    const float seconds = SecondsOfFlight(target.middle);
+    const Vec2 moveOfTarget = target.isDeadLock ? Vec2() : VelocityOf(*target.enemy) * seconds;
+    const Vec2 fallOfShot{0, 0.5f * shotGravity * seconds * seconds};
+    target.meetingPlace = target.middle + moveOfTarget;
     target.from = LineToward(target.middle);
     target.distance = (target.middle - target.from).Length();
-}
-
-// Finds out where the gun must point to hit the target, beside the straight line: ahead of one that moves, and above it
-// when shots fall.
-void Crosshair::LeadTarget(const Search& search, Candidate& target) const {
-    const float seconds = search.SecondsOfFlight(target.middle);
-    const Vec2 moveOfTarget = target.isDeadLock ? Vec2() : VelocityOf(*target.enemy) * seconds;
-    const Vec2 fallOfShot{0, 0.5f * search.shotGravity * seconds * seconds};
-    target.meetingPlace = target.middle + moveOfTarget;
     target.aim = target.middle - target.from + moveOfTarget - fallOfShot;
-    target.angle = aim_assist::AngleBetween(search.wanted, target.aim);
+    target.angle = aim_assist::AngleBetween(wanted, target.aim);
+    target.isInCone = target.angle < cone;
 }
 
-// Returns what a shot at the target would do now.
+// Returns what a shot straight at the target would do now. In a boss's room all that it meets counts as hit.
 Crosshair::Outcome Crosshair::TryShot(const Search& search, const Candidate& target) const {
     const Vec2 way = target.middle - target.from;
     const RayHit hit = Physics::Ray(target.from, way, way.Length(), search.mask);
-    if (!CanShootHitObject(hit, search.hasBoss)) return Outcome::Blocked; // or it met nothing
-    if (target.isDeadLock) return Outcome::Hurts;                         // nobody is left who could be safe from it
+    const bool hitsTarget = CanShootHitObject(hit, search.hasBoss);
+    if (!hitsTarget) return Outcome::Blocked;
+    if (target.isDeadLock) return Outcome::Hurts; // nobody is left who could be safe from it
     const bool isSafe = IsHidden(*hit.collider) || target.enemy->isInvulnerable;
     return isSafe ? Outcome::Harmless : Outcome::Hurts;
 }
@@ -494,43 +491,40 @@ Vec2 Crosshair::AimAt(const Candidate& target) const {
 
 // Notes whom the aim goes to, for the frames that follow.
 void Crosshair::NoteTarget(const Candidate& target) {
-    if (!target.isCovered) LockOnTo(target);
-    const bool isAlive = !target.isDeadLock;
-    if (!isAlive) return;
+    if (!target.cantBeHit) LockOnTo(target); // one behind a wall is locked already, and not for much longer
+    if (target.isDeadLock) return;
     // If he dies before the next frame, the aim rests for a moment where the shot would have met him.
     previouslyTargetedEnemyPosition = target.meetingPlace;
     timePreviousEnemyDead = 0; // counted from the last frame in which he lived
 }
 
-// From now on the aim prefers this target, and follows it as long as the player holds the stick as he does now.
+// The aim prefers this target from now on, and follows him until the player moves the stick.
 void Crosshair::LockOnTo(const Candidate& target) {
     previouslyTargetedEnemy = target.enemy;
     previouslyTargetedEnemyTimer = 0;
     isLockBreakable_ = target.isBreakable;
-    if (target.isInCone) stickOnLock_ = rawAimInput;
+    const bool isPointedAt = target.isInCone;
+    if (isPointedAt) stickOnLock_ = rawAimInput;
 }
 
-// Lets the gun fire by itself when the aim has come to rest where the stick points, and while a thumb holds the stick
-// on the screen. It fires on for a moment after that.
-void Crosshair::RequestFire(bool isStickHeld) {
+// Decides whether the gun fires by itself in this frame. It does so when the aim has come to rest where the stick
+// points, while a thumb holds the stick on the screen, and for a moment after either.
+void Crosshair::DecideToFire(bool isStickHeld) {
     const bool hasAimed = isStickHeld && HasAimSettled();
-    if (hasAimed || IsHeldByThumb())
-        FireAtTarget();
-    else
-        autoFireFire = MayKeepFiring();
-    autoFireCooldown -= Time::UnscaledDelta(); // while any is left, IsNearWantedAim is content with a worse aim
+    const bool isAskedTo = hasAimed || FiresByThumb();
+    if (isAskedTo) {
+        previouslyFiredUponEnemy = previouslyTargetedEnemy;
+        touchscreenKeepFiringTime = kKeepFiringTime;
+        autoFireCooldown = kFireAgainTime; // in which a worse aim is good enough for the next shot
+    }
+    autoFireFire = isAskedTo || MayKeepFiring();
+    autoFireCooldown -= Time::UnscaledDelta();
 }
 
-bool Crosshair::IsHeldByThumb() const {
+// With full help the gun fires as long as a thumb is on the right stick of the screen, wherever that points.
+bool Crosshair::FiresByThumb() const {
     const bool isFullAssist = GameOptions::FindInstance()->aimAssistMode == Mode::Full;
     return isFullAssist && isRightTouchRegionPressed && UsesTouch();
-}
-
-void Crosshair::FireAtTarget() {
-    autoFireFire = true;
-    autoFireCooldown = kFireAgainTime; // in which a worse aim is good enough for the next shot
-    previouslyFiredUponEnemy = previouslyTargetedEnemy;
-    touchscreenKeepFiringTime = kKeepFiringTime;
 }
 
 // Returns whether the aim is where it is wanted, and was there a frame ago.
@@ -538,7 +532,7 @@ bool Crosshair::HasAimSettled() const {
     return IsNearWantedAim(lastPadInput) && IsNearWantedAim(prevLastPadInput);
 }
 
-// Without the thumb the gun fires on at the same enemy, unless a contract wants him killed in melee.
+// When nobody aims any more, the gun fires on at the same enemy, unless a contract wants him killed in melee.
 bool Crosshair::MayKeepFiring() const {
     const bool isTimeLeft = touchscreenKeepFiringTime > 0;
     return isTimeLeft && previouslyFiredUponEnemy && IsLockFresh() && !previouslyFiredUponEnemy->isNinjaContractTarget;
@@ -552,42 +546,43 @@ bool Crosshair::IsNearWantedAim(Vec2 aim) const {
     return (padInput.Unit() - aim.Unit()).Length() < tolerance;
 }
 
-// Turns the aim toward the wanted one, slower when only the help turns it.
+// Turns the aim that the gun has toward the wanted one (`padInput`), slower when only the help turns it.
 void Crosshair::TurnAim(bool isStickHeld) {
     const float speed = isStickHeld ? kTurnSpeed : kIdleTurnSpeed;
-    const Vec2 turned = aim_assist::Turn(lastPadInput, padInput, speed * Time::Delta(), kTurnGrowth);
+    const Vec2 turned = aim_assist::Turn(lastPadInput, padInput, speed * Time::Delta(), kAnyLength);
     prevLastPadInput = lastPadInput; // a shot waits until the aim has been the same for two frames
-    lastPadInput = WouldComeTooLate(turned, isStickHeld) ? padInput : turned;
+    lastPadInput = MustJumpToWantedAim(turned, isStickHeld) ? padInput : turned;
 }
 
-// Returns whether an aim that has only `turned` toward the wanted one must go there at once instead.
-bool Crosshair::WouldComeTooLate(Vec2 turned, bool isStickHeld) const {
-    const bool isOnOtherSide = padInput.x * turned.x < 0; // of the hero
+// Returns whether an aim that has only `turned` toward the wanted one must go there at once instead: when it is still
+// far off, or the beat of the music can't wait for it. The help alone lets it jump only to the hero's other side.
+bool Crosshair::MustJumpToWantedAim(Vec2 turned, bool isStickHeld) const {
+    const bool isOnOtherSide = padInput.x * turned.x < 0;
     if (!isStickHeld) return isOnOtherSide;
-    const bool isFarOff = (padInput - turned).Length() > 1;
+    const bool isFarOff = (padInput - turned).Length() > kFarOffAim;
     const bool mustMeetBeat = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
     return isFarOff || mustMeetBeat;
 }
 
-// Without help the aim of an idle stick goes slowly to where the hero runs, and at once when that is behind it.
-void Crosshair::TurnWithRun() {
+// Without help the aim of an idle stick slowly becomes level, ahead of the running hero; at once if it is behind him.
+void Crosshair::LevelAimWithRun() {
     if (!player->usesPad || player->movementInput == 0) return;
     const Vec2 run{player->movementInput, 0};
-    const bool runsTheOtherWay = run.x * lastPadInput.x < 0;
-    if (runsTheOtherWay)
+    const bool isBehindHim = run.x * lastPadInput.x < 0;
+    if (isBehindHim)
         lastPadInput = run;
     else
-        lastPadInput = aim_assist::Turn(lastPadInput, run, kRunTurnSpeed * Time::Delta(), kRunTurnGrowth);
+        lastPadInput = aim_assist::Turn(lastPadInput, run, kRunTurnSpeed * Time::Delta(), kAnyLength);
 }
 
 // Finds where shots leave the gun in hand; of two guns, the first.
 void Crosshair::FindFirePoint() {
-    firePoint = player->Object().FindChild("FirePoint");
+    firePoint = player->Object().FindChild("FirePoint"); // every gun has one, also a hidden one
+    const bool isOfHiddenGun = !firePoint || !firePoint->IsActive();
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
     if (!weapons || weapons->firearms.empty()) return;
-    const bool isOfGunInHand = firePoint && firePoint->IsActive(); // and not of a hidden one
     const bool holdsTwo = weapons->firearms.size() >= 2;
-    if (!isOfGunInHand || holdsTwo) firePoint = weapons->firearms[0]->firePoint;
+    if (isOfHiddenGun || holdsTwo) firePoint = weapons->firearms[0]->firePoint;
 }
 
 // Puts the crosshair of a stick ahead of the gun, or at the same distance from the hero while he doesn't fight.
@@ -602,7 +597,7 @@ void Crosshair::UpdatePosition(Vec2 direction) {
         SetPosition(center + direction.Unit() * ((muzzle - center).Length() + kAhead));
 }
 
-// Returns whether a shot that hits this is worth it. In a boss's room everything is.
+// Returns whether the aim may go to somebody when a shot at him meets this. In a boss's room anything will do.
 bool Crosshair::CanShootHitObject(const RayHit& objectHit, bool isBossLevel) {
     if (!objectHit) return false;
     const std::string_view layer = Layers::NameOf(objectHit.collider->Object().layer);
@@ -613,7 +608,7 @@ Vec3 Crosshair::GetWorldPositionOnPlane(Vec3 screenPosition, float z) {
     return CameraController::GetWorldPositionOnPlane(screenPosition, z);
 }
 
-// The settings call this when the player has chosen another type or colour of crosshair.
+// Shows the type and the colours of the crosshair that the player has chosen. The settings call this after a change.
 void Crosshair::OnValidate2() {
     if (ammoBar) ammoBar->color = ammoBarColor;
     ShowChosenType();
@@ -623,7 +618,7 @@ void Crosshair::OnValidate2() {
 // Shows the parts of the chosen type in the chosen colour, and hides those of the others.
 void Crosshair::ShowChosenType() const {
     const bool hasCorners = crosshairType == CrosshairType::Crosshair_01;
-    for (const std::string name : kRecoil) {
+    for (const std::string name : kSpreadParts) {
         ShowColored(name + kCornerSet, hasCorners, crosshairColor.WithAlpha(recoilAlpha));
         ShowColored(name + kSideSet, !hasCorners, crosshairColor.WithAlpha(recoilAlpha));
     }
@@ -637,7 +632,7 @@ void Crosshair::ShowColored(std::string_view partName, bool isShown, Color color
     SetShown(part, isShown);
 }
 
-// Moves the four parts apart: into the corners with the first type, else to the sides.
+// Moves the four parts apart: with the first type into the corners, else to the left and right, up and down.
 void Crosshair::setSpread(float spread) {
     if (crosshairType == CrosshairType::Crosshair_01) {
         const float distance = kCornersAtRest + spread;

@@ -33,7 +33,7 @@ public:
     Ref<Animator> warningAnimator; // warns of a nearly empty clip
     Ref<SceneObject> firePoint;
     bool autoFireFire = false;  // shoot in this frame
-    float autoFireCooldown = 0; // seconds in which auto-fire repeats more readily
+    float autoFireCooldown = 0; // seconds in which a worse aim is good enough to fire on
     Ref<ArmRotation> armRotation;
     Ref<DamageableObjectEnemy> previouslyTargetedEnemy; // the locked target
     Ref<DamageableObjectEnemy> previouslyFiredUponEnemy;
@@ -83,30 +83,27 @@ private:
     void ShowComboShields();
     void AimAndFireByStick();
     void ReadStick();
-    void TurnRoundWithHero();
-    void AgeLock();
+    void MirrorAimWithHero();
+    void UpdateLockTimes();
     Vec2 AimWithHelp(bool isStickHeld);
-    void RequestFire(bool isStickHeld);
-    bool IsHeldByThumb() const;
-    void FireAtTarget();
+    void DecideToFire(bool isStickHeld);
+    bool FiresByThumb() const;
     bool HasAimSettled() const;
     bool MayKeepFiring() const;
     void TurnAim(bool isStickHeld);
-    bool WouldComeTooLate(Vec2 turned, bool isStickHeld) const;
-    void TurnWithRun();
+    bool MustJumpToWantedAim(Vec2 turned, bool isStickHeld) const;
+    void LevelAimWithRun();
 
     // The steps of AimWithHelp.
     enum class Outcome { Blocked, Harmless, Hurts }; // of a shot
     Vec2 WayAhead() const;
     Search BeginSearch(const Level& room, Vec2 wanted, bool isStickHeld) const;
     static bool PointsAtSomebodyNear(const Search& search);
-    void Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy);
-    void HoldFireAt(const Ref<DamageableObjectEnemy>& enemy);
+    void Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy) const;
     bool HasJustLost(const Ref<DamageableObjectEnemy>& enemy) const;
     Candidate DescribeEnemy(const Ref<DamageableObjectEnemy>& enemy) const;
     Candidate DescribeLostTarget(const Ref<DamageableObjectEnemy>& enemy) const;
     bool IsMeant(const Search& search, const Candidate& target) const;
-    void LeadTarget(const Search& search, Candidate& target) const;
     Outcome TryShot(const Search& search, const Candidate& target) const;
     bool MayBeAimedAt(const Candidate& target, Outcome outcome) const;
     Vec2 AimAt(const Candidate& target) const;
@@ -122,7 +119,7 @@ private:
     bool FollowsLock() const;
     bool IsForMouse() const;
 
-    Ref<SceneObject> clip_; // shows how full it is
+    Ref<SceneObject> ammoDisplay_; // how full the clip is
     Ref<Light2D> light_;
     bool isReloading_ = false, isUnderPointer_ = false;
     bool isLockBreakable_ = false; // cached, because the target may be destroyed by then

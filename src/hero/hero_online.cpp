@@ -47,18 +47,18 @@ void HeroOnline::FindCoOpMarker() {
     if (coopMarker) coopMarkerP = coopMarker->FindChild("P__");
 }
 
-// Called in each frame for every hero. One that is played on another device is led to where he is there.
+// Called in each frame for every hero. One whom a friend plays is led to where he is on the friend's device.
 void HeroOnline::ProcessRemotePosition() {
     LetFigureCatchUp();
     const bool isFriend = !isLocalPlayer && !isDead;
     if (isFriend) FollowFriend();
 }
 
-// A friend's hero does what his keys say. That leads him to nearly the same places as on the friend's device, and each
-// position that comes from there puts him right.
+// A friend's presses move his hero here, too. That leads him to nearly the same places as on the friend's device, and
+// each position that comes from there puts him right.
 void HeroOnline::FollowFriend() {
     if (!hasReceivedRemotePositionInCurrentLevelYet) {
-        thisRigidbody->velocity = {};
+        thisRigidbody->velocity = {}; // he waits where he came in
         return;
     }
     const bool isOutOfTouch = remotePositionUpdatedTime > kGuessTime;
@@ -66,7 +66,7 @@ void HeroOnline::FollowFriend() {
         Rest();
         return;
     }
-    const bool hasNewPosition = remotePositionUpdatedTime == 0; // each message sets it to 0
+    const bool hasNewPosition = remotePositionUpdatedTime == 0; // the message with one sets it to 0
     remotePositionUpdatedTime += Time::Delta();
     timeOffFloor += Time::Delta(); // until a position says that he is on the same floor in both games
     if (hasNewPosition) FollowRemotePosition();
@@ -78,7 +78,8 @@ void HeroOnline::Rest() {
     userControl->playerInput.horizontalMovement = 0;
 }
 
-// Puts a small difference right little by little, and a large one at once.
+// Brings the hero to the position that has just come: little by little if it is near, and at once if it is far, or if
+// he has been on another floor for too long.
 void HeroOnline::FollowRemotePosition() {
     Vec2 way = remotePosition - Position();
     if (std::abs(way.y) <= kOtherFloor) timeOffFloor = 0;
@@ -96,10 +97,12 @@ void HeroOnline::FollowRemotePosition() {
 void HeroOnline::JumpToRemotePosition() {
     const Vec2 way = remotePosition - Position();
     timeOffFloor = 0;
-    const bool hasStompedTooFar = isStomping && way.y > 0; // one who is only behind still lands here
-    if (hasStompedTooFar) StopStompPlayer(kWithoutShake, kWithoutShockwave);
+    const bool isBelowFriend = way.y > 0;
+    if (isStomping && isBelowFriend) // he has stomped too far; one who is only behind still lands here
+        StopStompPlayer(kWithoutShake, kWithoutShockwave);
     SetPosition(remotePosition);
-    if (way.Length() < kJourney) MoveFigure(-way);
+    const bool mayGlide = way.Length() < kJourney;
+    if (mayGlide) MoveFigure(-way);
     thisRigidbody->velocity = remoteMovementVector;
 }
 
@@ -113,17 +116,18 @@ void HeroOnline::MoveFigure(Vec3 way) {
     for (const Ref<SceneObject>& part : {animParent, coopMarker}) part->SetLocalPosition(part->LocalPosition() + way);
 }
 
-// The marker stands above the hero: his number, with an arrow and a glow. When he leaves the picture, the number stays
+// The marker hangs above the hero: his number, with an arrow and a glow. When he leaves the picture, the number stays
 // at its edge and shows the way to him. The other parts are hidden then, because the arrow would point at nobody.
 void HeroOnline::UpdateCoOpMarkerPosition() {
-    const Ref<SceneObject>& number = coopMarkerP;
+    const Ref<SceneObject>& marker = coopMarker;
+    const Ref<SceneObject>& number = coopMarkerP; // a part of the marker
     if (!number) return;
-    const Vec2 aboveHero = coopMarker->Position();
+    const Vec2 aboveHero = marker->Position();
     const Vec2 inPicture = KeepOnScreen(KeepInPanel(aboveHero));
     number->SetPosition(inPicture);
 
     const bool isHeroInPicture = inPicture == aboveHero;
-    coopMarker->EachChild([&](SceneObject& part) {
+    marker->EachChild([&](SceneObject& part) {
         const bool isNumber = number == &part;
         if (!isNumber) part.SetActive(isHeroInPicture);
     });

@@ -82,11 +82,12 @@ void KeepGearForReset(PlatformerCharacter2D& hero, const StoredHero& stored) {
 }
 }
 
-// Brings the counts for a record up to date: how many grenades the hero has, and how full his power is.
-void PlatformerCharacter2D::NoteCharges() {
-    if (isBeingRestored) return; // the counts are those of a record already, and his powers have yet to take them up
-    StartNewPowers();
-    for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) { // he has one besides the grenades
+// Brings the charges that a record holds (onSave...) up to date: how many grenades the hero has, and how full the other
+// power is. While he is being restored they come from a record already, and his powers have yet to take them up.
+void PlatformerCharacter2D::UpdateStoredCharges() {
+    if (isBeingRestored) return;
+    StartNewPowers(); // only then are they full
+    for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
         if (each->kind == Powers::Granades) {
             onSaveGrenades = each->availableUsages;
         } else {
@@ -97,8 +98,8 @@ void PlatformerCharacter2D::NoteCharges() {
     if (const Ref<Granades> grenades = GetComponent<Granades>()) onSaveSuperGrenade = grenades->superGrenadeActive;
 }
 
-// A power is full from its start on. Those of a friend who has joined in this frame have not started by themselves yet.
-// They will do so once more, with the same result.
+// The powers of a friend who has joined in this frame have not started by themselves yet. They will do so once more,
+// with the same result: a power's Start is made for that.
 void PlatformerCharacter2D::StartNewPowers() {
     for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
         const bool hasStarted = bool(each->player); // which it finds then
@@ -106,7 +107,7 @@ void PlatformerCharacter2D::StartNewPowers() {
     }
 }
 
-// Fills his powers as a record says.
+// Fills the hero's powers with the charges of a record (onSave...). Those that have yet to start take them up then.
 void PlatformerCharacter2D::RestoreCharges() {
     for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
         if (each->kind == Powers::Granades) {
@@ -117,6 +118,7 @@ void PlatformerCharacter2D::RestoreCharges() {
         }
     }
     if (const Ref<Granades> grenades = GetComponent<Granades>()) grenades->EnableSuperGrenade(onSaveSuperGrenade);
+    isBeingRestored = true; // until that frame is over
 }
 
 // Whoever has fallen may lie anywhere. If he goes on without his friend, he begins where that one stood.
@@ -128,7 +130,7 @@ Vec3 PlatformerCharacter2D::PlaceToGoOn() {
 
 // Returns the parts of his record, in the order in which StoredHero reads them.
 std::vector<std::string> PlatformerCharacter2D::CreatePlayerJsonList() {
-    NoteCharges();
+    UpdateStoredCharges(); // which CopyCharges takes over
     StoredCounters counters;
     CopyCommonValues(*this, counters);
     CopyCharges(*this, counters);
@@ -163,17 +165,16 @@ std::string PlatformerCharacter2D::StoredItems(std::string_view playerString) {
     return StoredHero(playerString).items;
 }
 
-// Makes this hero the one of a stored run. His items come with the next ResetPlayer. If he keeps his charges, his
+// Turns this hero into the one of a stored run. His items come with the next ResetPlayer. If he keeps his charges, his
 // powers stay as full as they are.
 void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view playerString, bool keepsCharges) {
     Log("RequestGameStateMessage GetPlatformerCharacterFromSave  ", Name());
     const StoredHero stored(playerString); // throws before anything has changed
     if (keepsCharges)
-        NoteCharges();
+        UpdateStoredCharges();
     else
         CopyCharges(stored.counters, *this);
     RestoreCharges();
-    isBeingRestored = true; // until his next frame is over: powers that only start in it take up these charges, too
 
     savedPlayerPosition = stored.position;
     PlaceHero(*this, stored.position); // before the rest, because it ends what he was doing

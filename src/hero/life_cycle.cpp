@@ -42,8 +42,8 @@ void StopIfThere(const Ref<ParticleSystem>& effect) {
 void PlatformerCharacter2D::Created() {
     KeepAcrossScenes(Object());
     AssignController();
-    usesPad = true; // until he has used another device
-    objectID = playerIndex + 1;
+    usesPad = true;             // until he has used another device
+    objectID = playerIndex + 1; // the same on a friend's device
     FindCoOpMarker();
     if (!inventory) inventory = GetComponent<Inventory>();
     playerWeaponController = GetComponent<PlayerWeaponController>();
@@ -63,8 +63,8 @@ void PlatformerCharacter2D::HangFiguresOnPivot() {
     animParent = SceneObject::Make("AnimParent", Object());
     animParent->SetPosition(playerCenter->Position());
     animParent->SetSiblingIndex(0);
-    const Ref<SceneObject> feet = SceneObject::Make("AnimParent2", animParent);
-    feet->SetLocalPosition(-animParent->LocalPosition()); // where the hero's own place is
+    const Ref<SceneObject> feet = SceneObject::Make("AnimParent2", animParent); // PutFeetOnGround moves it
+    feet->SetLocalPosition(-animParent->LocalPosition());                       // where the hero's own place is
     for (const char* name : {"Graphics", "Graphics_MALE"})
         if (const Ref<SceneObject> figure = Object().FindChild(name)) figure->SetParent(feet);
 }
@@ -82,11 +82,12 @@ void PlatformerCharacter2D::Start() {
     PrepareDust();
 }
 
-// Called whenever a room or the menu begins. In the menu the hero rests, out of sight.
+// Called whenever a room or the menu begins. Whoever takes part begins anew there: in the menu he rests, out of sight,
+// and has neither old dust nor old protection when he comes back.
 void PlatformerCharacter2D::LevelStart() {
     if (!hasBeenInitialized) Initialize();
     const bool isInRoom = World::IsInRoom();
-    if (isInRoom && restsInMenu_) WakeFromMenu();
+    if (isInRoom && restsInMenu_) WakeFromMenu(); // only this switches him on again
     const bool isAway = !Object().IsActive();
     if (isAway) return;
 
@@ -97,7 +98,7 @@ void PlatformerCharacter2D::LevelStart() {
         RestInMenu();
     TakeDustOfWorld();
     ShowHealthBar();
-    isInvulnerable = false; // what protected him before has ended with its room
+    isInvulnerable = false;
 }
 
 // Only who takes part comes back from the menu. The other one rests on.
@@ -127,8 +128,8 @@ void PlatformerCharacter2D::RestInMenu() {
     Object().SetActive(false); // which also sets its animators back
 }
 
-// Puts the hero together: his parts, his figure, and his gear, which that figure holds. Called again when the player
-// has chosen the other figure, because that has parts and hands of its own.
+// Puts the hero together: his parts, his figure, and last his gear, which that figure holds. Called again when the
+// player has chosen the other figure, because that has parts and hands of its own. Then the caller dresses it.
 void PlatformerCharacter2D::Initialize() {
     KeepAcrossScenes(Object()); // who never took part has not been created
     TakeCrosshair();
@@ -136,18 +137,15 @@ void PlatformerCharacter2D::Initialize() {
     PrepareMovement();
     StopIfThere(fxPlayerDead);
     StopIfThere(fxPlayerMove);
-
     ShowChosenFigure();
-    if (!hasBeenInitialized) DressForFirstTime(); // later the callers dress the new figure
+    const bool isFirstTime = !hasBeenInitialized;
+    if (isFirstTime) {
+        TakeFigures();
+        CreateCustomizationValuesList();
+        ApplyCustomization(); // the look that the profile says
+    }
     TakeChosenGear();
     hasBeenInitialized = true;
-}
-
-// Gives the hero the look that the profile says.
-void PlatformerCharacter2D::DressForFirstTime() {
-    TakeFigures();
-    CreateCustomizationValuesList();
-    ApplyCustomization();
 }
 
 void PlatformerCharacter2D::TakeCrosshair() {
@@ -156,17 +154,17 @@ void PlatformerCharacter2D::TakeCrosshair() {
     crosshair->player = *this;
 }
 
-// Equips the hero with what the player has chosen to begin with. Later his finds change that.
+// Gives the hero the power, melee weapon, gun and grenades that his player has chosen. Finds replace them later.
 void PlatformerCharacter2D::TakeChosenGear() {
-    // The first of each everybody may choose. ResetDefaultWeapon adds those whose skills the player has bought.
+    // Everybody may choose the first gun and the first grenade. ResetDefaultWeapon adds those that are bought.
     if (!defaultFirearm.empty()) unlockedFirearms = {defaultFirearm[0]};
     if (!defaultGrenades.empty()) unlockedGranades = {defaultGrenades[0]};
-    if (power == Powers::None) power = Powers::IceBlast; // until ResetSuperPower reads the player's choice
+    if (power == Powers::None) power = Powers::IceBlast; // until the run begins, and ResetSuperPower reads the choice
     SetSuperPowers();
     SetDefaultMeleeWeapon();
     if (playerWeaponController) playerWeaponController->Initialize(); // finds the hands for the gun
     ResetDefaultWeapon();
-    ResetGrenade(); // as SetSuperPowers did, but the chosen one may have been unlocked only since then
+    ResetGrenade(); // once more after SetSuperPowers, because the chosen kind may have been added only now
 }
 
 // Finds what the hero consists of, and what he needs of the game around him.
@@ -189,15 +187,16 @@ void PlatformerCharacter2D::FindParts() {
     if (GameMaster::gm) guiCamera = GameMaster::gm->guiCamera;
 }
 
-// Prepares the hero for a run. One who goes on with a stored run, or comes back into one, keeps his health and items.
+// Makes the hero ready to play. In a new run he begins with full health and the gear that the player has chosen. In a
+// stored run, or when he comes back into this one, he has the health and the items of his record.
 void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
-    const bool goesOn = IsContinuing() || isRestoringExistingPlayer;
+    const bool hasRecord = IsContinuing() || isRestoringExistingPlayer;
     wasReset_ = true;
     ResetFigure();
-    if (!goesOn) ResetHealth(); // before his gear, which may add to it
+    if (!hasRecord) ResetHealth(); // before his gear, which may add to it
     ResetCondition();
     ResetWeapons();
-    if (goesOn) {
+    if (hasRecord) {
         GoOnAsStored();
     } else {
         isDead = false;
@@ -208,11 +207,12 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     ShowHealthBar();
 }
 
-// Takes up from his record what he wears and whether he lives.
+// Lets the hero live on as his record says. He may have been stored without health: then he dies now, unless he was
+// left alone by a friend.
 void PlatformerCharacter2D::GoOnAsStored() {
-    ReadStoredItems();
+    TakeStoredItemsLater();
     ReviveIfLeftAlone();
-    CheckIfIsDead({}); // he may have been stored without health
+    CheckIfIsDead({}); // without a hit
 }
 
 // Who had fallen beside a friend, and goes on without him, is brought back. As on each new page, he gets as much health
@@ -248,8 +248,9 @@ void PlatformerCharacter2D::ResetCondition() {
     StopMoving();
     const bool isHeldByWindow = Time::Scale() == 0;
     if (!isHeldByWindow) isInControl = true;
-    if (thisCollider) thisCollider->SetEnabled(true); // a dead hero has none
-    if (inventory && inventory->modifiers.empty()) inventory->RecalculateModifiers();
+    if (thisCollider) thisCollider->SetEnabled(true);                           // a dead hero has none
+    const bool areModifiersMissing = inventory && inventory->modifiers.empty(); // until the inventory has started
+    if (areModifiersMissing) inventory->RecalculateModifiers();
 }
 
 void PlatformerCharacter2D::ForgetLastRun() {
@@ -262,8 +263,8 @@ void PlatformerCharacter2D::ForgetLastRun() {
     lastReceivedObjectPositionMessageFrame = 0; // the next friend's device counts from its own start
 }
 
-// Exchanges all weapons for the ones that the player has chosen to begin with. Copies of the old ones may be kept for
-// the next run.
+// Exchanges all weapons for the ones that the player has chosen to begin with. With `saveItem`, copies of the old ones
+// are kept, to be given back after a restart.
 void PlatformerCharacter2D::ResetWeapons() {
     PlayerWeaponController& weapons = *playerWeaponController;
     weapons.zeroSpread();
@@ -275,11 +276,11 @@ void PlatformerCharacter2D::ResetWeapons() {
     weapons.firearmsInBackpack.clear();
     weapons.isAttackingMelee = false;
     weapons.ResetGrenade();
-    WearChosenGear();
+    WearChosenGear(); // which also destroys the gun in hand
 }
 
-// Takes up the items of a stored run at the end of this frame.
-void PlatformerCharacter2D::ReadStoredItems() {
+// Lets the hero take up the items of a stored run, if it has any, when this frame ends.
+void PlatformerCharacter2D::TakeStoredItemsLater() {
     const std::string stored = inventory->readInventoryJson;
     if (stored.empty()) return;
     inventory->readInventoryJson.clear(); // they are taken up only once

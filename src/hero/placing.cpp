@@ -24,7 +24,7 @@ void PlaceHero(PlatformerCharacter2D& hero, Vec2 place, float aside) {
     hero.alignWithGround = false;
     hero.SetPosition(place);
     hero.remotePosition = place; // until the friend's device says where he has gone from there
-    BringAlong(hero);
+    BringAlong(hero);            // what flies beside him
 }
 
 // Returns whether a trap is so close that it touches a hero who stands there, or soon will.

@@ -56,14 +56,15 @@ bool IsMenuOpen() {
     return menu && menu->IsActiveAndEnabled();
 }
 
-// Returns how fast this hero makes time run in the time-shift mode.
+// Returns how fast this hero makes time run in the time-shift mode. Whoever does something, or is dead, doesn't slow it
+// down. While he is only in the air, or moves his mouse, it runs at half speed.
 float PaceOf(const PlatformerCharacter2D& hero) {
     const bool aimsWithStick = hero.usesPad && hero.crosshair && hero.crosshair->rawAimInput != Vec2();
-    const bool acts = hero.isDead || hero.controller->IsAnyHeld() || hero.movementInput != 0 || hero.isDashing ||
-                      hero.playerWeaponController->isShooting || aimsWithStick;
-    if (acts) return 1;
-    const bool looksAbout = hero.userControl->timeSinceMouseMoved < kMouseRests || !hero.isOnGround;
-    return looksAbout ? 0.5f : 0.1f;
+    const bool doesSomething = hero.controller->IsAnyHeld() || hero.movementInput != 0 || hero.isDashing ||
+                               hero.playerWeaponController->isShooting || aimsWithStick;
+    if (hero.isDead || doesSomething) return 1;
+    const bool movesMouse = hero.userControl->timeSinceMouseMoved < kMouseRests;
+    return movesMouse || !hero.isOnGround ? 0.5f : 0.1f;
 }
 
 // Returns whether the power could be used; it refuses while it has no charge.
@@ -110,22 +111,23 @@ void Platformer2DUserControl::AssignTouchRegion() {
 // Reads what the player wants in this frame, and lets his hero do it.
 void Platformer2DUserControl::Update() {
     if (!character->hasBeenInitialized) return; // before the first room
-    playerInput.wasProcessed = true;            // in this frame, so the next message of a friend's device replaces it
+    playerInput.wasProcessed = true;            // so the next message of a friend's device replaces this input
     ReadWeaponSwap();
     if (Time::Scale() == 0) isLeftTouchRegionPressed = false; // a pause forgets where the thumb rested
     if (!character->isInControl) return;
 
-    ReadCrouch(); // first: a stomp and a drop answer in the frame of their key, like everything else
+    ReadCrouch(); // first, because a crouch turns a jump into a drop, and a fall into a stomp
     ReadJump();
     ReadStomp();
     ReadUse();
     ReadPowers();
     KeepImmortalsAlive();
-    ProcessInput();
+    const bool hasPowerTakenControl = !character->isInControl; // just now
+    if (!hasPowerTakenControl) ProcessInput();
 }
 
-// Whoever waits for a friend's press has seen it now. What is held stays until the next record arrives, which may take
-// several frames.
+// Ends those presses of a friend that count only once: whoever waits for one has seen it now. The others tell what he
+// holds, and stay until his next message, which may take several frames.
 void Platformer2DUserControl::LateUpdate() {
     if (character->isLocalPlayer) return;
     playerInput.superpower = false;
@@ -176,15 +178,16 @@ void Platformer2DUserControl::SwapGuns() {
     weapons.chosenSlot = weapons.firearms.empty() ? kFirstSlot : weapons.firearms[0]->slot;
 }
 
-// While the window compares a new gun with the hero's own, his button chooses which of these the new one replaces.
+// While the window compares a new gun with the hero's own, his button chooses which of these the new one replaces. For
+// that time `chosenSlot` says so, and not which gun is in his hand.
 void Platformer2DUserControl::ChooseSlotToReplace(const UIRoot& screens) {
     const Ref<WeaponsComparePanel> panel = screens.itemCompare->GetComponent<ItemsCompareUI>()->weaponPanel;
     const bool isForOtherHero = panel->platformerCharacter2D != character;
     if (character->isLocalPlayer && isForOtherHero) return; // he only looks on
 
     int& slotToReplace = character->playerWeaponController->chosenSlot;
-    const bool hasRoomForBoth = panel->empty && panel->empty->IsActive(); // the window shows the empty second slot
-    if (hasRoomForBoth) {
+    const bool isSecondSlotEmpty = panel->empty && panel->empty->IsActive(); // as the window shows
+    if (isSecondSlotEmpty) {
         slotToReplace = kSecondSlot;
     } else {
         slotToReplace = slotToReplace == kFirstSlot ? kSecondSlot : kFirstSlot;
@@ -204,17 +207,18 @@ bool Platformer2DUserControl::IsJumpHeld() const {
 // Finds out whether the hero shall jump, drop through the floor, or rise no further.
 void Platformer2DUserControl::ReadJump() {
     const bool isHeld = IsJumpHeld();
+    const bool isPressed = IsJumpPressed(isHeld);
     if (isHeld) playerInput.jumpInput = true; // until it has been sent: a short press must arrive too
     AgeQueuedJump(isHeld);
-    NoteTimeOnFloor();
-    JumpOrDrop(IsJumpPressed(isHeld));
+    NoteTimeOnOneWayFloor(); // through which he may drop
+    JumpOrDrop(isPressed);
+    if (uiBlockJump) TakeBackJump();
     if (!isHeld) CutRiseShort();
-    if (uiBlockJump) IgnorePressOfWindow(); // last, because it takes the jump back
-    jetpack = isHeld;                       // the hero only needs to know that the button is held
-    wasJumpInput = isHeld;                  // for the next frame
+    jetpack = isHeld;      // the hero only needs to know that the button is held
+    wasJumpInput = isHeld; // for the next frame
 }
 
-// Notes whether the hero shall jump, or drop through the one-way floor on which he crouches.
+// Notes whether the hero shall jump, or drop through the one-way floor on which he crouches. MoveHero tells him.
 void Platformer2DUserControl::JumpOrDrop(bool isJumpPressed) {
     fall = DropsByCrouch();
     if (fall) {
@@ -240,7 +244,7 @@ void Platformer2DUserControl::AgeQueuedJump(bool isHeld) {
     queuedJumpTime -= Time::UnscaledDelta();
 }
 
-void Platformer2DUserControl::NoteTimeOnFloor() {
+void Platformer2DUserControl::NoteTimeOnOneWayFloor() {
     if (character->isOnOneWayCollision)
         timeOnOneWayCollision += Time::UnscaledDelta();
     else
@@ -268,10 +272,10 @@ bool Platformer2DUserControl::DropsByJumpButton() const {
 }
 
 // The press that has closed a window doesn't make the hero jump. The next one does.
-void Platformer2DUserControl::IgnorePressOfWindow() {
+void Platformer2DUserControl::TakeBackJump() {
     jump = false;
-    const bool wasLetGo = !wasJumpInput; // in the last frame
-    if (wasLetGo) uiBlockJump = false;
+    const bool wasHeldBefore = wasJumpInput; // in the last frame
+    if (!wasHeldBefore) uiBlockJump = false; // so this was that press
 }
 
 // Whoever lets go of the button while he rises jumps less high. That works once in each jump.
@@ -286,23 +290,24 @@ void Platformer2DUserControl::CutRiseShort() {
 void Platformer2DUserControl::ReadStomp() {
     isStompInput = crouch;
     const bool isNewPress = isStompInput && !wasStompInput;
-    if (isNewPress && CanStomp()) BeginStomp();
+    if (isNewPress && CanStomp()) FallOnEnemies();
     wasStompInput = isStompInput;
 }
 
 // A hero stomps in the air, or while he drops through a floor.
 bool Platformer2DUserControl::CanStomp() const {
-    const bool hasJustDropped = character->oneWayPlatformFallingTime > kStompAfterDrop; // through a floor
+    // The time for which he drops through a floor runs down, and then on below 0.
+    const bool hasJustDropped = character->oneWayPlatformFallingTime > kStompAfterDrop;
     if (character->isOnGround && !hasJustDropped) return false;
     return !character->tutorialBlockStomping && !enteringLevelBlockStomp;
 }
 
 // Lets the hero fall at full speed, on an enemy if one stands nearly below.
-void Platformer2DUserControl::BeginStomp() {
+void Platformer2DUserControl::FallOnEnemies() {
     timeOnOneWayCollision = 0;                        // DropsByCrouch counts anew where he lands
     character->StartStomp();                          // straight down
-    character->MovePlayerToCloseEnemyWhileStomping(); // how far aside depends on the speed of the fall
-    character->StompPlayer();                         // which also lands him if the floor is near
+    character->MovePlayerToCloseEnemyWhileStomping(); // turns that fall aside, to the enemy
+    character->StompPlayer();                         // its first frame, which lands him if the floor is near
     HeroStats::IncrementStat(StatsNames::StompsUsed, 1);
 }
 
@@ -334,7 +339,7 @@ void Platformer2DUserControl::ReadPowers() {
     if (throwsGrenade) playerInput.grenade = true;
 }
 
-// Uses here what a friend has used on his own device.
+// Uses here what a friend has used on his own device. The map is open on both, and takes the button of the grenades.
 void Platformer2DUserControl::RepeatFriendsPowers() {
     const Ref<SuperPower> power = PowerAt(kChosenPower);
     if (power && playerInput.superpower) power->StartFriendsPower();
@@ -368,11 +373,10 @@ void Platformer2DUserControl::KeepImmortalsAlive() const {
     }
 }
 
-// Moves the hero as the player wants, unless a power has taken control in this frame.
+// Works out where the hero runs and dashes, and lets him do that and all else that was read in this frame.
 void Platformer2DUserControl::ProcessInput() {
-    if (!character->isInControl) return;
     ReadDirection();
-    const bool mustStandStill = GameOptions::FindInstance()->blockInput;
+    const bool mustStandStill = GameOptions::FindInstance()->blockInput; // set by screens and the story
     if (mustStandStill)
         ForgetMovement();
     else
@@ -389,11 +393,11 @@ void Platformer2DUserControl::MoveHero() {
     const bool isDashInput = ReadDash();
     character->ProcessInput(horizontalMovement, crouch, jump, jetpack, fall, jumpCancel, isDashInput);
     StartOrStopDash(isDashInput); // after a jump of the same frame, which ends the last dash
-    jump = false;
-    jumpCancel = false; // a cut that came too late must not shorten the next jump
+    jump = false;                 // reading only sets these two
+    jumpCancel = false;           // a cut that came too late must not shorten the next jump
 }
 
-// Some screens, and the story, let the heroes stand still whatever their players press.
+// Lets the hero stand still, whatever his player presses. ReadCrouch and ReadDash see to theirs.
 void Platformer2DUserControl::ForgetMovement() {
     horizontalMovement = 0;
     jump = false;
@@ -422,7 +426,8 @@ float Platformer2DUserControl::HeightOfCrouch() const {
     return WorldMap::IsSteeredByPad(character) ? kPadCrouch : kKeyCrouch;
 }
 
-// Finds out which device usually moves the hero. Another one takes its place once it has moved him for longer.
+// Finds out which device usually moves the hero (`runsWith`), to tell it from that of a friend who joins. Each second
+// with the usual device counts for it (`runsFor`), and each with another one against it.
 void Platformer2DUserControl::NoteDevice(const Ref<Controller>& device) {
     const bool isUsualOne = runsWith == device;
     runsFor += isUsualOne ? Time::UnscaledDelta() : -Time::UnscaledDelta();
@@ -431,7 +436,7 @@ void Platformer2DUserControl::NoteDevice(const Ref<Controller>& device) {
         runsWith = device;
         runsFor = -runsFor;
     }
-    runsFor = std::min(runsFor, kLongestHabit);
+    runsFor = std::min(runsFor, kLongestHabit); // so that a new habit soon counts
 }
 
 // Finds out whether the hero shall run left, right or not at all.
@@ -440,22 +445,21 @@ void Platformer2DUserControl::ReadDirection() {
         horizontalMovement = playerInput.horizontalMovement; // as the friend's device says
         return;
     }
-    const float steered = ReadSteering();
+    const float steered = FollowThumb();
     horizontalMovement = crouch ? 0 : steered;
     playerInput.horizontalMovement = horizontalMovement;
     if (horizontalMovement != 0) NoteDevice(character->controller->LastActive());
 }
 
-// Returns to which side the player steers: -1, 0 or 1. On a touch screen that is how far the thumb has moved from where
-// it rested, and the resting place follows a thumb that goes far. A stick rests at 0, and any push beyond the dead zone
-// counts.
-float Platformer2DUserControl::ReadSteering() {
+// Returns to which side the player steers: -1, 0 or 1. That is how far his thumb is from where it rested. A stick rests
+// in its middle. On a touch screen the resting place follows a thumb that goes far, so that the way back is short.
+float Platformer2DUserControl::FollowThumb() {
     const float thumb = character->controller->RawAxis("Horizontal");
-    float restingPlace = isLeftTouchRegionPressed ? touchscreenChangeDirectionPoint : 0;
-    restingPlace = std::clamp(restingPlace, thumb - kThumbRoom, thumb + kThumbRoom);
-    touchscreenChangeDirectionPoint = restingPlace;
-    if (thumb > restingPlace + kDeadZone) return 1;
-    if (thumb < restingPlace - kDeadZone) return -1;
+    const float restedAt = isLeftTouchRegionPressed ? touchscreenChangeDirectionPoint : 0;
+    const float restsAt = std::clamp(restedAt, thumb - kThumbRoom, thumb + kThumbRoom);
+    touchscreenChangeDirectionPoint = restsAt;
+    if (thumb > restsAt + kDeadZone) return 1;
+    if (thumb < restsAt - kDeadZone) return -1;
     return 0;
 }
 
@@ -468,15 +472,16 @@ void Platformer2DUserControl::ChooseDashDirection() {
         const int side = horizontalMovement > 0 ? 1 : -1;
         const bool turnsDash = hero.isDashing && hero.dashDirectionNow != side;
         if (turnsDash) hero.dashAnimator->SetTrigger("ChangeDir");
-        hero.dashDirectionNow = side;
-        hero.dashDirection = side; // of the next one
+        hero.dashDirectionNow = side; // of the dash that goes on
+        hero.dashDirection = side;    // of the next one
     } else {
         const bool isDashOver = !hero.isDashing && !wasDashing; // for a whole frame
         if (isDashOver) hero.dashDirection = hero.facingRight ? 1 : -1;
     }
 }
 
-// On the ground any push that counts means full speed, in the air a third of the way does.
+// A friend's device may send any value between -1 and 1. On the ground any push that counts means full speed, in the
+// air a third of the way does.
 void Platformer2DUserControl::RoundMovement() {
     if (std::abs(horizontalMovement) <= kRunsFrom)
         horizontalMovement = 0;
@@ -513,11 +518,11 @@ bool Platformer2DUserControl::CanDash() const {
     return isNewPress && !jumpsInThisFrame;
 }
 
-// Returns false also for a hero who is just leaving the ground, but whose feet are still near it.
+// Returns false also for a hero who is just leaving the ground, by a jump or a push, but whose feet are still near it.
 bool Platformer2DUserControl::StaysOnGround() const {
-    const bool hasJumped = wasJumpInput && character->didActuallyJump;
+    const bool isJumping = wasJumpInput && character->didActuallyJump; // ReadJump has noted this frame's press there
     const bool isThrownUp = character->blockVerticalVelocityModification;
-    return character->isOnGround && !hasJumped && !isThrownUp;
+    return character->isOnGround && !isJumping && !isThrownUp;
 }
 
 // Until he stands on the ground again, a hero has one dash, and as many more as his items give.

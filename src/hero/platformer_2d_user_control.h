@@ -79,15 +79,15 @@ private:
     bool IsJumpHeld() const;
     bool IsJumpPressed(bool isHeld) const;
     void AgeQueuedJump(bool isHeld);
-    void NoteTimeOnFloor();
+    void NoteTimeOnOneWayFloor();
     bool DropsByCrouch() const;
     void JumpOrDrop(bool isJumpPressed);
     bool DropsByJumpButton() const;
     void CutRiseShort();
-    void IgnorePressOfWindow();
+    void TakeBackJump();
     void ReadStomp();
     bool CanStomp() const;
-    void BeginStomp();
+    void FallOnEnemies();
     void ReadUse();
     void ReadPowers();
     void RepeatFriendsPowers();
@@ -98,7 +98,7 @@ private:
 
     // The steps of ProcessInput.
     void ReadDirection();
-    float ReadSteering();
+    float FollowThumb();
     void ForgetMovement();
     void NoteDevice(const Ref<Controller>& device);
     void ChooseDashDirection();

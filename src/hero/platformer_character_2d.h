@@ -57,7 +57,6 @@ private:
     void FindParts();
     void TakeCrosshair();
     void TakeChosenGear();
-    void DressForFirstTime();
 
     // Steps of LevelStart.
     void WakeFromMenu();
@@ -65,7 +64,7 @@ private:
     void BeginRoom();
 
     // His part of a stored run.
-    void NoteCharges();
+    void UpdateStoredCharges();
     void StartNewPowers();
     void RestoreCharges();
     Vec3 PlaceToGoOn();
@@ -77,7 +76,7 @@ private:
     void ResetCondition();
     void ForgetLastRun();
     void ResetWeapons();
-    void ReadStoredItems();
+    void TakeStoredItemsLater();
     void GoOnAsStored();
     void ReviveIfLeftAlone();
 

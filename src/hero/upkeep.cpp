@@ -30,7 +30,7 @@ constexpr float kSamePlace = 0.3f;     // units
 constexpr float kDownhill = 1.7f;      // units from above the feet, in which ground must follow
 }
 
-// Called in each frame, for all about a hero that isn't done in fixed steps. Some time after his death he is hidden.
+// Called in each frame, for all about a hero that isn't done in fixed steps. A while after his death he is hidden.
 void PlatformerCharacter2D::Update() {
     if (!hasBeenInitialized) return;
     if (isInControl) FlipIfNeeded();
@@ -49,10 +49,7 @@ void PlatformerCharacter2D::Update() {
     ReplaceSpritesDefault(); // if the player has changed the quality of light
     const bool isTimeStopped = Time::Scale() == 0;
     if (isTimeStopped) GameMaster::gm->StopPlayingPlayerShootingSound(); // no gun fires meanwhile
-
     UpdatePlace();
-    SetShown(coopMarker, SessionData::FindInstance()->IsCoOp() && !coopMarkerDisabled);
-    UpdateCoOpMarkerPosition(); // last, because it follows him
 }
 
 // What protects a hero runs out, and an item may drain him. His figure shows how he is.
@@ -60,21 +57,24 @@ void PlatformerCharacter2D::UpdateHealth() {
     UpdateProtection();
     ShowBloodOnFace();
     DrainWhenIdle();
-    CheckBackFromDead();
+    CheckBackFromDead(); // for the achievement of that name
     UpdateComboAura();
 }
 
-// Moves a hero who can't stay where he is.
+// Moves a hero who can't stay where he is, and then the marker above him.
 void PlatformerCharacter2D::UpdatePlace() {
     ReturnWhoIsLost();
     KeepHeroesApart();
-    if (!isDead) UpdateEntranceUpAssist();
+    if (!isDead) UpdateEntranceUpAssist(); // which slides him into an opening above
     ProcessRemotePosition();
+    SetShown(coopMarker, SessionData::FindInstance()->IsCoOp() && !coopMarkerDisabled);
+    UpdateCoOpMarkerPosition();
 }
 
+// Runs after every Update, so that the hero's powers still know that their charges come from a record.
 void PlatformerCharacter2D::LateUpdate() {
-    isBeingRestored = false; // only now, because the powers update after their hero
-    CheckAlignWithGround();  // before he is drawn where he was put
+    isBeingRestored = false;
+    CheckAlignWithGround(); // before he is drawn where he was put
     HeroHealth::LateUpdate();
 }
 
@@ -107,7 +107,7 @@ void PlatformerCharacter2D::ReturnWhoIsLost() {
         const float aboutWhereHeFell = Position().x + Random(-1.f, 1.f);
         PlaceHero(*this, {aboutWhereHeFell, lowest});
     }
-    ReturnOutOfRock(*world);
+    ReturnOutOfRock(*world); // also who was put into it just now
 }
 
 // Whoever is stuck in solid rock for a while enters the room once more.

@@ -30,8 +30,8 @@ TEST(AimAssistTest, TheConeDependsOnTheSettingAndTheRoom) {
 TEST(AimAssistTest, TheBestTargetHasTheLowestScore) {
     const Shot clear{10, 5}, near{6, 5}, wide{10, 20};
     Shot covered = clear, lock = clear, dead = wide, deadCrate = wide;
-    covered.isCovered = covered.isLock = lock.isLock = true;
-    dead.isCovered = dead.isDeadLock = deadCrate.isCovered = deadCrate.isDeadLock = deadCrate.isBreakable = true;
+    covered.cantBeHit = covered.isLock = lock.isLock = true;
+    dead.cantBeHit = dead.isDeadLock = deadCrate.cantBeHit = deadCrate.isDeadLock = deadCrate.isBreakable = true;
     for (Mode mode : {Mode::High, Mode::Full}) {
         EXPECT_LT(Score(mode, near), Score(mode, clear));
         EXPECT_LT(Score(mode, clear), Score(mode, wide));

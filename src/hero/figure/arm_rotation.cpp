@@ -23,11 +23,12 @@ Ref<SceneObject> FindShownUpperBody(const PlatformerCharacter2D& hero) {
 }
 }
 
+// Each arm is animated on a layer of its own. That with the second gun of a pair is known by the name of its animation.
 void ArmRotation::Created() {
     GetCharacter();
     if (!animatedRotation) return;
-    const bool isSecondGun = animatedRotation->rotationStateName == "Player05_DW_ArmRotation";
-    animatedRotation->animationLayer = isSecondGun ? kSecondGunLayer : kArmLayer;
+    const bool holdsSecondGun = animatedRotation->rotationStateName == "Player05_DW_ArmRotation";
+    animatedRotation->animationLayer = holdsSecondGun ? kSecondGunLayer : kArmLayer;
 }
 
 // Finds the hero whose arm this is, and what else it needs of him.
@@ -38,7 +39,7 @@ void ArmRotation::GetCharacter() {
     upperBody = CommonTools::FindInHierarchy(Ref<SceneObject>(character->Object()), "UpperBody");
 }
 
-// The arm aims past the muzzle of its own gun, or else of the gun in hand.
+// Finds the muzzle past which the arm aims, if it isn't known: that of its own gun, or else of the gun in hand.
 void ArmRotation::GetFirePoint() {
     if (firePoint) return;
     if (Ref<Firearm> gun = GetComponentInChildren<Firearm>()) firePoint = gun->firePoint;
@@ -46,18 +47,20 @@ void ArmRotation::GetFirePoint() {
         firePoint = playerWeaponController->firePoints[0];
 }
 
-// Runs after the animators, which pose the rest of the figure.
+// Points the arm where the player aims, here or on his own device. Runs after the animators, which pose the figure.
 void ArmRotation::LateUpdate() {
-    if (!firePoint) GetFirePoint();
+    GetFirePoint();
     if (!character) GetCharacter();
     if (!CanAim()) return;
     crosshair = character->crosshair;
+    Vec2& sharedAim = character->userControl->playerInput.aimDirection; // which both devices know
     if (character->isLocalPlayer) {
         const Vec2 aim = FindAim().Unit();
-        ShareAim(aim);
+        if (!IsThrowWaiting()) sharedAim = aim;
         Point(aim);
     } else {
-        Point(TakeSharedAim());
+        TurnHeroToward(sharedAim);
+        Point(sharedAim);
     }
 }
 
@@ -66,19 +69,14 @@ bool ArmRotation::CanAim() const {
            character->IsActiveAndEnabled();
 }
 
-// Notes the aim for the other device. One that belongs to a throw stays until it has been sent.
-void ArmRotation::ShareAim(Vec2 aim) {
-    Platformer2DUserControl::PlayerInput& shared = character->userControl->playerInput;
-    const bool isThrowWaiting = shared.isAimOfThrow && TorvexMultiplayer::Get()->isOnlineMultiplayer;
-    if (!isThrowWaiting) shared.aimDirection = aim;
+// The aim of a throw stays as it is until it has been sent to the other device.
+bool ArmRotation::IsThrowWaiting() const {
+    return character->userControl->playerInput.isAimOfThrow && TorvexMultiplayer::Get()->isOnlineMultiplayer;
 }
 
-// Returns the aim that the other device has sent, and turns the hero to that side.
-Vec2 ArmRotation::TakeSharedAim() {
-    const Vec2 aim = character->userControl->playerInput.aimDirection;
-    const bool isBehind = (character->facingRight ? aim.x : -aim.x) < 0;
-    if (isBehind) character->Flip();
-    return aim;
+void ArmRotation::TurnHeroToward(Vec2 aim) {
+    const bool isBehindHim = (character->facingRight ? aim.x : -aim.x) < 0;
+    if (isBehindHim) character->Flip();
 }
 
 // Returns where the player aims. A hero who hasn't fought for a while lets his arm hang ahead.
@@ -95,12 +93,13 @@ Vec2 ArmRotation::FindAim() const {
 Vec2 ArmRotation::AimAt(Vec2 target, Vec2 shoulder, Vec2 muzzle, Vec2 middle, float facing) {
     using aim_assist::ChooseByDistance; // which lets one way turn into the other little by little
     const Vec2 fromShoulder = target - shoulder, fromMuzzle = target - muzzle, fromMiddle = target - middle;
-    const Vec2 ofArm = ChooseByDistance(fromShoulder.Length(), kShoulderToMuzzle, fromShoulder, fromMuzzle).Unit();
-    Vec2 aim = ChooseByDistance(fromMiddle.Length(), kMiddleToArm, fromMiddle.Unit(), ofArm);
+    const Vec2 fromArm = ChooseByDistance(fromShoulder.Length(), kShoulderToMuzzle, fromShoulder, fromMuzzle).Unit();
+    Vec2 aim = ChooseByDistance(fromMiddle.Length(), kMiddleToArm, fromMiddle.Unit(), fromArm);
 
+    // Right at the hero the mouse may be behind his middle. The arm doesn't bend backward, so it points up or down.
     const bool isAtHero = fromMiddle.Length() < kMiddleToArm.ends;
     const bool isBehindHim = aim.x * facing < 0;
-    if (isAtHero && isBehindHim) aim.x = 0; // straight up or down, because the arm doesn't bend backward
+    if (isAtHero && isBehindHim) aim.x = 0;
     return aim;
 }
 
@@ -113,36 +112,39 @@ void ArmRotation::Point(Vec2 aim) {
     ShowArm();
 }
 
-// The arm hangs on the upper body, so what the body leans is taken off the angle.
+// Tells the arm's animation the angle of the aim. The arm hangs on the upper body, so what the body leans is taken off.
 void ArmRotation::SetAngle(Vec2 aim) {
     const bool isMirrored = character->anim->Object().WorldScale().x < 0;
-    const float side = isMirrored ? -1.f : 1.f; // below a mirrored figure angles have the other sign
-    const float lean = upperBody->WorldRotation().Signed() * side;
-    animatedRotation->targetAngle = Rotation(aim.Angle() * side - lean);
-    animatedRotation->forceAnimatorUpdate = lean != 0 || previousUpperBodyRotation != 0;
+    const float sign = isMirrored ? -1.f : 1.f; // below a mirrored figure all angles count the other way
+    const float lean = upperBody->WorldRotation().Signed() * sign;
+    animatedRotation->targetAngle = Rotation(aim.Angle() * sign - lean);
+    const bool hasBodyMoved = lean != 0 || previousUpperBodyRotation != 0;
+    animatedRotation->forceAnimatorUpdate = hasBodyMoved; // then ShowPose doesn't wait for the animator
     previousUpperBodyRotation = lean;
 }
 
-// Shows the arm as it aims, with the hands as the gun needs them. Without a fight it hangs down.
+// Shows the arm as it aims, with the hands as the gun needs them. Some time after a fight it is lowered: then its
+// rotation is switched off.
 void ArmRotation::ShowArm() {
     Animator& figure = *animatedRotation->animator;
     const auto& guns = playerWeaponController->firearms;
     figure.SetInt("HandHolding", guns.empty() ? Firearm::kOneHand : guns[0]->handHolding);
     if (disableAnimatedRotationWhenIdle) animatedRotation->SetEnabled(playerWeaponController->wasInCombatRecently());
-    if (animatedRotation->IsEnabled())
+    const bool isAiming = animatedRotation->IsEnabled();
+    if (isAiming)
         animatedRotation->ShowPose();
     else
-        Relax();
+        LowerArm();
     figure.Advance(0); // the pose of this frame is the one that is drawn
 }
 
-// Lowers the arm slowly, once, when the hero stops aiming.
-void ArmRotation::Relax() {
+// Begins to lower the arm when the hero has stopped aiming. Once it is on its way, nothing is left to do.
+void ArmRotation::LowerArm() {
     Animator& figure = *animatedRotation->animator;
     const int layer = animatedRotation->animationLayer;
     const bool isStillAiming = figure.IsIn(animatedRotation->rotationStateName, layer) && !figure.InTransition(layer);
     if (!isStillAiming) return;
-    animatedRotation->ShowPose(); // the hero may have turned round in this frame
+    animatedRotation->ShowPose(); // from there it sinks; the hero may have turned round in this frame
     const bool holdsWithBothHands = figure.GetInt("HandHolding") == Firearm::kTwoHands;
     const float seconds = kRelaxTime * figure.State(layer).length;
     figure.CrossFade(holdsWithBothHands ? "Carry" : "Idle", seconds, layer);

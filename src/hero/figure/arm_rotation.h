@@ -34,10 +34,10 @@ public:
 private:
     bool CanAim() const;
     Vec2 FindAim() const;
-    void ShareAim(Vec2 aim);
-    Vec2 TakeSharedAim();
+    bool IsThrowWaiting() const;
+    void TurnHeroToward(Vec2 aim);
     void Point(Vec2 aim);
     void SetAngle(Vec2 aim);
     void ShowArm();
-    void Relax();
+    void LowerArm();
 };

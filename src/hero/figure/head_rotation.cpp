@@ -10,7 +10,7 @@ constexpr float kFollowTime = 0.06f;                             // seconds it s
 constexpr float kPartOfWayUp = 1 / 3.f, kPartOfWayDown = 0.275f; // that the head turns with the aim
 
 // Returns the turn of the head of a figure that hangs upside down: half as far as the aim rises or sinks, on either
-// side. Straight up, down and left the head stays as it was.
+// side. For an aim straight up, down or left it returns none, and the caller leaves the head as it was.
 Rotation TurnOfHangingHead(float aim) {
     const bool staysAsItWas = std::abs(aim) == 90 || std::abs(aim) == 180;
     if (staysAsItWas) return {};
@@ -29,7 +29,8 @@ void HeadRotation::LevelStart() {
     SetEnabled(World::IsInRoom());
 }
 
-// Returns how far the head turns for an aim in degrees. It goes only a part of the way, and less far down than up.
+// Returns how far the head turns for an aim between -180 and 180 degrees. It goes only a part of the way, and less far
+// down than up. With `isInvertGravity` the figure hangs upside down.
 Rotation HeadRotation::Turn(float aim, bool facingRight, bool isInvertGravity) {
     if (isInvertGravity) return TurnOfHangingHead(aim);
     const bool isUpward = aim >= 0;
@@ -51,14 +52,16 @@ void HeadRotation::LateUpdate() {
     // The head never looks backward, which would bend the neck the wrong way.
     way.x = character->facingRight ? std::abs(way.x) : -std::abs(way.x);
     const Rotation wanted = Turn(way.Angle(), character->facingRight, isInvertGravity);
-    if (wanted.IsSet()) FollowTo(wanted);
+    const bool staysAsItIs = !wanted.IsSet(); // as a hanging head does for some aims
+    if (!staysAsItIs) FollowTo(wanted);
 }
 
-// Brings the head a part of the way to the wanted rotation, so that it stays a little behind the aim.
+// Brings the head a part of the way to the wanted rotation, so that it stays a little behind the aim. `turn_` holds the
+// rotation of a hero who looks right. So one who turns round keeps his head as high as it was.
 void HeadRotation::FollowTo(Rotation wanted) {
-    const float side = character->facingRight ? 1.f : -1.f; // turning round takes the look along
+    const float sign = character->facingRight ? 1.f : -1.f; // to the left all angles count the other way
     const float partOfWay = 1 - std::exp(-Time::Delta() / kFollowTime);
-    turn_ += (wanted.Signed() * side - turn_) * partOfWay;
-    Object().SetWorldRotation(Rotation(turn_ * side));
+    turn_ += (wanted.Signed() * sign - turn_) * partOfWay;
+    Object().SetWorldRotation(Rotation(turn_ * sign));
 }
 COMPONENT(HeadRotation, Order{1}) // after the arm, which poses the figure anew

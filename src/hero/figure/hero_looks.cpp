@@ -97,7 +97,7 @@ struct ChangeablePart {
     Ref<SpriteRenderer> picture;
 };
 
-// Lists them always in the same order, which is that of the default pictures.
+// Lists them always in the same order. So `playerDefaultsItems`, which holds a picture for each, has the same indexes.
 std::vector<ChangeablePart> ChangeableParts(const HeroLooks& looks) {
     std::vector<ChangeablePart> parts;
     for (const HeroLooks::SpritesToSwapByType& type : looks.spritesToSwapByTypeList)
@@ -132,8 +132,8 @@ void PutOnBody(const SceneObject& figure, const SceneObject& body) {
     }
 }
 
-// Lists what items of a type change. What an item has for "arm_Female" comes in place of its "arm" on the female
-// figure.
+// Lists the parts that items of a type change, in the order in which an item goes through them. So on the female figure
+// what it has for "arm_Female" replaces its "arm".
 HeroLooks::SpritesToSwapByType PartsChangedBy(Type type, const std::vector<Ref<SpriteRenderer>>& parts, bool isMale) {
     HeroLooks::SpritesToSwapByType changed{type, {}};
     for (const Ref<SpriteRenderer>& part : parts) {
@@ -158,8 +158,8 @@ void HeroLooks::TakeFigures() {
         if (const Ref<HeroFigure> figure = FindOn<HeroFigure>(Object(), name)) TakeFigure(*figure);
 }
 
-// Notes what can change on the figure: colours, head, and the parts that items of each type replace. Called for the
-// male one first, because PrepareSpecialHead finds his head by the number of the gender.
+// Adds what can change on the figure to the hero's lists: colours, head, and the parts that items of each type replace.
+// Called once for each figure, and for the male one first: his special head is found by the number of his gender, 0.
 void HeroLooks::TakeFigure(const HeroFigure& figure) {
     const bool isMale = figure.Object().name == kMaleFigure;
     if (isMale) {
@@ -179,7 +179,7 @@ void HeroLooks::TakeFigure(const HeroFigure& figure) {
     meleeWeaponsOnBack.push_back(figure.weaponOnBack.at(0)->Object());
 }
 
-// The hero begins with the choices in the profile.
+// Gives the hero a copy of the profile's choices. Those of a friend (`remoteValue`) come from his device later.
 void HeroLooks::CreateCustomizationValuesList() {
     const Ref<GameData> profile = GameData::FindInstance();
     playerCustomizables = profile->playerCustomizables;
@@ -199,19 +199,19 @@ int HeroLooks::GetMPAdjustedChosenGender() const {
     return gender.GetMPAdjustedValue(playerIndex);
 }
 
-// Shows what was chosen for the hero, here or on the other device.
+// Shows what was chosen for the hero, here or on the other device: body, hair, paint, colours and head.
 void HeroLooks::ApplyCustomization() {
     if (!genderRootTransform) return;
     const auto chosen = [&](Look look) { return GetPlayerCustomizable(look).GetMPAdjustedValue(playerIndex); };
     const SceneObject& figure = *genderRootTransform;
-    SwapAllGraphicsSprite(chosen(Look::Body)); // first, because a special body also chooses the skin's colour
+    SwapAllGraphicsSprite(chosen(Look::Body)); // before the colours, because a special body has a skin of its own
     Dress(figure, {"Hair", "Hair_L", "Hair_S"}, chosen(Look::Hair));
     Dress(figure, {"Beard", "Beard_L", "Beard_S"}, chosen(Look::Beard));
     Dress(figure, {"HeadAdd", "HeadAdd_Light", "HeadAdd_Back"}, chosen(Look::HeadAdd));
     Dress(figure, {"Paint"}, chosen(Look::Warpaint));
     ApplyColorCustomization(*GameData::FindInstance());
     PutOnHead(chosen(Look::Head));
-    ScaleHead();
+    ScaleHead(); // the one that he wears now
     TakeSparks();
     PutOnLayers();
 }
@@ -226,33 +226,35 @@ void HeroLooks::TakeSparks() {
 void HeroLooks::PutOnLayers() {
     GameplayTools::SetChildrenLayers(Object(), Object().layer);
     light2D = FindOn<Light2D>(Object(), "Light2D");
-    if (const Ref<SceneObject> light = Object().FindChild("Light2D")) light->layer = kLightLayer;
+    if (light2D) light2D->Object().layer = kLightLayer;
 }
 
-// Only a player-made head has a size of its own, which stays known while another head is tried on.
+// Gives the head that the hero wears its size. Only a player-made one has a size of its own (`headScale`), which stays
+// known while another head is tried on.
 void HeroLooks::ScaleHead() {
-    const float own = yourOwnIdx == -1 ? 1 : headScale;
+    const bool wearsPlayerMadeHead = yourOwnIdx != -1;
+    const float own = wearsPlayerMadeHead ? headScale : 1;
     const float scale = GameData::Choice::IsOwn(playerIndex) ? own : remoteLook.headScale;
     if (headAnimator) headAnimator->Object().Parent()->SetLocalScale({scale, scale, 0});
 }
 
 // Shows the head of that number. Number 0 is the usual head, with a face of several parts. All others are pictures on
-// the special head.
+// the special head of the figure.
 void HeroLooks::PutOnHead(int choice) {
     const Ref<SceneObject> heads = genderRootTransform->FindChild("Head");
     if (!heads || heads->ChildCount() < 2) return;
-    const Ref<SceneObject> usual = heads->Child(0), specialHeads = heads->Child(1);
+    const Ref<SceneObject> usual = heads->Child(0), groupOfSpecial = heads->Child(1);
     const Ref<SceneObject> special = choice >= 1 ? PrepareSpecialHead(choice) : nullptr;
     const Ref<SceneObject> worn = special ? special : usual;
     SetShown(usual, !special);
-    SetShown(specialHeads, bool(special));
+    SetShown(groupOfSpecial, bool(special));
     SetShown(worn, true);
     bloodOnFace = (special ? special : genderRootTransform)->FindChild("Blood");
     headAnimator = worn->GetComponentInChildren<Animator>(kInactiveToo);
 }
 
-// Returns the special head with the picture of that number, or with the one that a player drew. None if there is
-// neither.
+// Puts the picture of that number on the special head and returns the head, or none if there is no such picture. While
+// the hero wears a head that a player drew, that picture takes the place of any other.
 Ref<SceneObject> HeroLooks::PrepareSpecialHead(int choice) {
     const auto gender = size_t(GetMPAdjustedChosenGender());
     if (gender >= customHeadGraphicTransforms.size()) return nullptr;
@@ -286,12 +288,14 @@ Asset<Sprite> HeroLooks::DrawnHead() const {
     return yourOwnIdx == -1 ? Asset<Sprite>() : yourOwnHead;
 }
 
-// Puts on a head that the player drew.
+// Puts on a head that the player drew; `id` is its number among his drawings. In the choice of heads they all share the
+// number that follows the game's own heads.
 void HeroLooks::SetYourOwnHead(const Asset<Sprite>& head, int id) {
     yourOwnHead = head;
     yourOwnIdx = id;
     isCustomHeadActive = true;
-    GetPlayerCustomizable(Look::Head).value = GameData::FindInstance()->standardHeadCount;
+    const int numberOfAllDrawn = GameData::FindInstance()->standardHeadCount;
+    GetPlayerCustomizable(Look::Head).value = numberOfAllDrawn;
     ApplyCustomization();
 }
 
@@ -299,11 +303,11 @@ void HeroLooks::SetYourOwnHead(const Asset<Sprite>& head, int id) {
 // items, and the colours that tell him from a friend.
 void HeroLooks::SwapAllGraphicsSprite(int bodyCustommizationValue) {
     customBody = IsSpecialBody(bodyCustommizationValue);
-    ChooseSkinForBody();
+    TakeSkinOfBody();
     PutBodyOnFigures(bodyCustommizationValue);
-    NoteLookWithoutItems(); // of the new body
+    NoteLookWithoutItems(); // the new body wears none
     EndDashDust();
-    // The friend's colours change with these: two heroes need different ones only if both have the usual body.
+    // Both heroes may need other colours now: they differ only while both have the usual body.
     const Ref<SessionData> session = SessionData::FindInstance();
     if (session && session->IsCoOp()) session->OverrideDefaultBodyLookWithCoopColored();
 }
@@ -314,7 +318,8 @@ void HeroLooks::EndDashDust() {
     fxGroundDash->Stop();
 }
 
-// Both figures get the body, so that a change of gender keeps it.
+// Both figures get the body that goes with the chosen gender. Only one of them is seen, and whoever changes the gender
+// puts on a body anew.
 void HeroLooks::PutBodyOnFigures(int choice) {
     const Ref<PrefabReference> templates = PrefabReference::GetInstance();
     if (!templates) return;
@@ -325,24 +330,24 @@ void HeroLooks::PutBodyOnFigures(int choice) {
         if (const Ref<SceneObject> figure = Object().FindChild(name)) PutOnBody(*figure, *body);
 }
 
-// A special body has a skin of its own, unless the player drew the head. The usual body gets back the one that was
-// chosen for it.
-void HeroLooks::ChooseSkinForBody() {
+// A special body has a skin of its own, unless the player drew the head. The usual body gets back the skin that the
+// player has chosen for it (SavedSkin).
+void HeroLooks::TakeSkinOfBody() {
     if (customBody) {
         const bool hasDrawnHead = yourOwnIdx != -1;
-        const int skinOfSpecialBodies = CustomizeHeroUI::initialSkinColorsCount - 1;
+        const int skinOfSpecialBodies = CustomizeHeroUI::initialSkinColorsCount - 1; // the last one of the game's own
         if (!hasDrawnHead) SetSkin(skinOfSpecialBodies);
         return;
     }
     const int chosen = GetPlayerCustomColor(Paint::SavedSkin).GetMPAdjustedValue(playerIndex);
     SetSkin(chosen);
-    // The profile keeps nothing of another player's look.
+    // The profile has a list of its own. It keeps nothing of another player's look.
     const bool isOwn = GameData::Choice::IsOwn(playerIndex);
     if (isOwn) GameData::FindInstance()->playerCustomColors.at(Index(Paint::Skin)).value = chosen;
 }
 
-// Notes the colour of the hero's skin. What was chosen on this device, and what the friend's device says, are kept
-// apart.
+// Notes the colour of this hero's skin, by its number. What was chosen on this device, and what the friend's device
+// says, are kept apart.
 void HeroLooks::SetSkin(int color) {
     GameData::Choice& skin = GetPlayerCustomColor(Paint::Skin);
     if (GameData::Choice::IsOwn(playerIndex))
@@ -372,12 +377,12 @@ void HeroLooks::PaintFigure(const GameData& profile) {
     PaintPart(figure, "Mouth", chosen(Paint::Lipstick));
 }
 
-// Without a choice of skin only this one hand is painted, and the rest of the skin stays as it is.
+// Paints all skin of both figures. While no skin is chosen (-1) it stays as it is drawn, except for one hand.
 void HeroLooks::PaintSkin(Color skin) {
     PaintPart(*genderRootTransform, "Hand_02", skin);
     const bool hasChosenSkin = GetPlayerCustomColor(Paint::Skin).GetMPAdjustedValue(playerIndex) != -1;
     if (!hasChosenSkin) return;
-    customHeadSkinColor = skin;
+    customHeadSkinColor = skin; // for the friend's device
     PaintAll(skinColoredObjects, skin);
     PaintAll(skinColoredObjectsMale, skin);
 }
@@ -387,7 +392,7 @@ void HeroLooks::GetDefaultPlayerItems() {
     if (playerDefaultsItems.empty()) NoteLookWithoutItems();
 }
 
-// Notes the picture that each part has now. SetItemsToDefaults shows them again when the hero takes his items off.
+// Called while the hero wears no items. Notes the picture of each part, which SetItemsToDefaults will show again.
 void HeroLooks::NoteLookWithoutItems() {
     playerDefaultsItems.clear();
     for (const ChangeablePart& part : ChangeableParts(*this))
@@ -396,16 +401,17 @@ void HeroLooks::NoteLookWithoutItems() {
 
 // Shows the hero as he is without any items.
 void HeroLooks::SetItemsToDefaults() {
-    GetDefaultPlayerItems();
+    GetDefaultPlayerItems(); // notes that look, if it isn't known yet
     if (genderRootTransform)
         for (const char* part : {"Hair", "HeadAdd"}) SetShown(genderRootTransform->FindChild(part), true);
     SetNeckleceActive(true);
-    if (customBody)
+    if (customBody) // which is put on anew, as a whole
         SwapAllGraphicsSprite(GetPlayerCustomizable(Look::Body).GetMPAdjustedValue(playerIndex));
     else
         ShowDefaultPictures();
 }
 
+// Gives each part the picture that NoteLookWithoutItems has noted for it.
 void HeroLooks::ShowDefaultPictures() {
     const std::vector<ChangeablePart> parts = ChangeableParts(*this);
     for (size_t i = 0; i < parts.size(); ++i) {
@@ -426,14 +432,14 @@ std::vector<Ref<SpriteRenderer>> HeroLooks::GetSpritesToSwapByName(std::string_v
     return found;
 }
 
-// Gives the hero's body the colours that it has without a vest. Two heroes have different ones. The colours are put on,
-// noted from what the figure then shows, and covered again by the vest that he wears.
+// Changes the colours that the hero's body has without a vest, so that two heroes can be told apart. An item holds
+// these colours. He puts it on, its pictures are noted as his look without items, and his own vest covers them again.
 void HeroLooks::OverridePlayerDefaultBodyLookWithCoopColored() {
     if (customBody) return;  // it keeps colours of its own
-    GetDefaultPlayerItems(); // NoteBodyAsDefault only changes a part of that list
-    const size_t look = ChooseBodyColors();
-    if (look >= defaultBodyLookList.size()) return;
-    defaultBodyLookList[look]->AssignItemByType(Hero(), Type::Body);
+    GetDefaultPlayerItems(); // notes all other parts, if they aren't known yet
+    const size_t colors = ChooseBodyColors();
+    if (colors >= defaultBodyLookList.size()) return;
+    defaultBodyLookList[colors]->AssignItemByType(Hero(), Type::Body);
     NoteBodyAsDefault();
     PutOnVestAgain();
 }
@@ -489,8 +495,9 @@ void HeroLooks::FindPartsOfFigure(const SceneObject& figure) {
     anim = figure.GetComponent<Animator>();
     const Ref<SceneObject> upperBody = figure.FindChild("UpperBody");
     upperBodyAnimator = upperBody ? upperBody->GetComponentInChildren<Animator>(kInactiveToo) : nullptr;
-    if (Ref<SceneObject> head = figure.FindChild("Head"); head && head->ChildCount() > 0)
-        headAnimator = head->Child(0)->GetComponentInChildren<Animator>(kInactiveToo);
+    const Ref<SceneObject> heads = figure.FindChild("Head");
+    if (heads && heads->ChildCount() > 0) // the first, until PutOnHead has found which one he wears
+        headAnimator = heads->Child(0)->GetComponentInChildren<Animator>(kInactiveToo);
     for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>(kInactiveToo)) arm->upperBody = upperBody;
     headRotation = figure.GetComponentInChildren<HeadRotation>(kInactiveToo);
     arm1UpperBodyGroup = figure.FindChild("R1");
@@ -498,13 +505,13 @@ void HeroLooks::FindPartsOfFigure(const SceneObject& figure) {
     doubleWeaponUpperBodyGroup = figure.FindChild("DoubleWeapon");
 }
 
-// Lets light fall on the figure or not, as the player has set the quality of light. Called in every frame, because he
-// may change that.
+// Exchanges the materials of the figure's pictures, so that light falls on them or not, as the player has set the
+// quality of light. Called in every frame, because he may change that.
 void HeroLooks::ReplaceSpritesDefault() {
-    const bool isUpToDate = lightingValueSet == GameOptions::dynamicLightsQualityValue;
-    if (isUpToDate) return;
+    int& qualityShown = lightingValueSet;
+    if (qualityShown == GameOptions::dynamicLightsQualityValue) return;
     const Asset<Material>& litMaterial = PrefabReference::GetInstance()->SpritesDefaultWithLightingPlayersCopy;
-    FollowLightQuality(Object(), lightingValueSet, litMaterial); // which also notes the new quality
+    FollowLightQuality(Object(), qualityShown, litMaterial); // which brings qualityShown up to date
 }
 COMPONENT(HeroFigure)
 COMPONENT(HeroLooks)

@@ -115,7 +115,7 @@ private:
     static void DressSpecialHead(const SceneObject& head, int choice);
     Asset<Sprite> DrawnHead() const;
     void PutBodyOnFigures(int choice);
-    void ChooseSkinForBody();
+    void TakeSkinOfBody();
     void SetSkin(int color);
     void EndDashDust();
     void NoteLookWithoutItems();

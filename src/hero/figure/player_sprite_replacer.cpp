@@ -22,14 +22,15 @@ Asset<Sprite> PlayerSpriteReplacer::Usual(const Asset<Sprite>& sprite) {
     return Sprite::Find(std::string_view(sprite->name).substr(0, sprite->name.size() - kFine.size()));
 }
 
-// Shows the hero with fine pictures where there are some, or with the usual ones again.
+// Shows the hero with fine pictures, or with the usual ones again. The fine ones are shown once more in the next frame
+// while they are being loaded, or if the caller asks for it because he changes the hero meanwhile.
 void PlayerSpriteReplacer::ReplaceSprites(bool highResolution, bool reapplyHighResolutionNextFrame) {
     needUpdateHighResolutionNextFrame = reapplyHighResolutionNextFrame;
     if (highResolution) {
         TakeFinePictures();
         const bool areLoaded = fine_.Progress() == 1;
         ShowPictures(areLoaded);
-        if (!areLoaded) needUpdateHighResolutionNextFrame = true; // until then he keeps the usual ones
+        if (!areLoaded) needUpdateHighResolutionNextFrame = true;
     } else {
         ShowPictures(kUsualPictures);
         ReturnFinePictures();
@@ -60,11 +61,12 @@ void PlayerSpriteReplacer::ReturnFinePictures() {
 }
 
 // Shows the fine pictures as soon as they are loaded, and the usual ones again when the menu with the hero closes.
+// Menus pause the game, so the end of any pause counts as that.
 void PlayerSpriteReplacer::Update() {
     ToggleByKey();
-    if (needUpdateHighResolutionNextFrame) ReplaceSprites(kFinePictures);
-    const bool hasMenuClosed = previousTimeScale == 0 && Time::Scale() != 0; // menus pause the game
-    if (hasMenuClosed) ReplaceSprites(kUsualPictures);
+    if (needUpdateHighResolutionNextFrame) ReplaceSprites(kFinePictures); // which also ends the need, if they are there
+    const bool hasPauseEnded = previousTimeScale == 0 && Time::Scale() != 0;
+    if (hasPauseEnded) ReplaceSprites(kUsualPictures);
     previousTimeScale = Time::Scale();
 }
 

@@ -31,15 +31,15 @@ void HeroLooks::LeanIntoRun() {
     animParent->SetLocalRotation(animParent->LocalRotation().Toward(Rotation(-lean), speed * Time::Delta()));
 }
 
-// On a slope the box stands on a corner. The figure stands on its feet.
+// On a slope the hero's box stands on a corner. His figure is lowered until its feet stand on the ground.
 void HeroLooks::PutFeetOnGround() {
-    const Ref<SceneObject> feet = animParent->FindChild("AnimParent2");
     float gap = 0; // between the box and the ground below its middle
     if (isOnGround) {
         const RayHit ground = Physics::Ray(Position() + Vec3(0, kAnkle), {0, -1}, kAnkle + kSink, whatIsGround);
         if (ground) gap = std::max(0.f, ground.distance - kAnkle);
     }
     sunk = Toward(sunk, gap, kSinkSpeed * Time::Delta());
+    const Ref<SceneObject> feet = animParent->FindChild("AnimParent2"); // below the pivot in the hero's middle
     feet->SetLocalPosition(-centerPointPosition - Vec3(0, sunk));
 }
 

@@ -5,7 +5,6 @@
 #include "common/prefab_reference.h"
 #include "engine/animation/animator.h"
 #include "engine/log.h"
-#include "engine/render/camera.h"
 #include "engine/render/sprite_renderer.h"
 #include "hero/figure/animated_rotation.h"
 #include "hero/figure/player_sprite_replacer.h"
@@ -27,8 +26,7 @@ void FreeFromLight(const SceneObject& puppet) {
 }
 
 bool IsForLooks(const Component& part) {
-    return dynamic_cast<const SpriteRenderer*>(&part) || dynamic_cast<const Animator*>(&part) ||
-           dynamic_cast<const Camera*>(&part);
+    return dynamic_cast<const SpriteRenderer*>(&part) || dynamic_cast<const Animator*>(&part);
 }
 
 // A puppet neither aims nor shoots.
@@ -74,17 +72,17 @@ Vec3 SizeOfHead(const HeroLooks& hero) {
 }
 
 // Lets a puppet hold its gun a little below the horizontal.
-void RaisePuppetsGun(const SceneObject& puppet, const AnimatedRotation& herosArms) {
+void HoldGunLow(const SceneObject& puppet, const AnimatedRotation& herosArms) {
     constexpr float kLowReady = 0.62f; // part of the sweep from aiming up to aiming down
     Animator& body = *puppet.GetComponent<Animator>();
     for (int layer = 0; layer < body.LayerCount(); ++layer)
         if (body.HasState(herosArms.rotationStateName, layer)) body.Play(herosArms.rotationStateName, layer, kLowReady);
-    body.Advance(0);
+    body.Advance(0); // shows that moment of the sweep at once
 }
 }
 
 // A puppet is copied from the hero as he stands there. So he first gets all that belongs to his figure, and loses what
-// a fight has put on it.
+// a fight has put on it. He keeps the fine pictures until the screen closes (PlayerSpriteReplacer).
 void HeroLooks::PrepareForPuppet() {
     if (!hasBeenInitialized) Hero().Initialize();
     Hero().EndHitFlash();
@@ -106,9 +104,8 @@ Ref<SceneObject> HeroLooks::CreatePuppet() {
     PoseLikeHero(*puppet);
     puppet->name = "PlayerPuppet";
     PutFarAway(*puppet);
-    // The fine pictures may still be loading.
+    // The hero's fine pictures may still be loading, so the puppet looks for them itself.
     puppet->AddComponent<PlayerSpriteReplacer>()->ReplaceSprites(PlayerSpriteReplacer::kFinePictures);
-    if (Ref<Camera> camera = puppet->GetComponentInChildren<Camera>(kInactiveToo)) camera->SetEnabled(true);
     return puppet;
 }
 
@@ -116,15 +113,16 @@ Ref<SceneObject> HeroLooks::CreatePuppet() {
 void HeroLooks::PoseLikeHero(const SceneObject& puppet) const {
     const std::vector<Ref<Firearm>>& guns = playerWeaponController->firearms;
     const bool hasGun = !guns.empty() && guns[0];
-    const int handHolding = hasGun ? guns[0]->handHolding : 0;
+    constexpr int kEmptyHands = 0; // any gun has a higher number
+    const int handHolding = hasGun ? guns[0]->handHolding : kEmptyHands;
     PosePuppet(puppet, handHolding);
-    if (handHolding != 0)
-        RaisePuppetsGun(puppet, *genderRootTransform->GetComponentInChildren<AnimatedRotation>(kInactiveToo));
+    if (handHolding != kEmptyHands)
+        HoldGunLow(puppet, *genderRootTransform->GetComponentInChildren<AnimatedRotation>(kInactiveToo));
     SetShown(puppet.FindChild("Sight"), false);
     puppet.FindChild("Head")->SetLocalRotation(Rotation(0));
 }
 
-// Stops all movement of a puppet, and sizes it for its screen.
+// Started by a screen for a puppet that shall stand still: stops it when the frame ends, and sizes it for the screen.
 Routine HeroLooks::MotionlessPuppet(Ref<SceneObject> puppet, bool facingLeft, float xyScale) {
     co_await EndOfFrame(); // its animators first put it into its pose
     if (!puppet) co_return;
@@ -140,12 +138,12 @@ Routine HeroLooks::MotionlessPuppet(Ref<SceneObject> puppet, bool facingLeft, fl
         if (const Ref<SceneObject> eye = head->FindChild(name)) ResetGivenTranform(eye);
 }
 
-// Leaves only the head of a puppet, held a little bent and facing left.
+// Hides all of a puppet except its head, which is held a little bent and looks left.
 void HeroLooks::PuppetDecapitation(const Ref<SceneObject>& puppet) const {
     const Ref<SceneObject> head = puppet->FindChild("Head"), upperBody = puppet->FindChild("UpperBody");
     ShowOnlyHead(*puppet, *head);
     puppet->GetComponent<Animator>()->SetEnabled(false); // which would pose it again
-    puppet->SetLocalScale({-1, 1, 1});                   // facing left
+    puppet->SetLocalScale({-1, 1, 1});                   // figures are drawn looking right
     ResetGivenTranform(upperBody);
     upperBody->SetLocalPosition({0, -0.14f, 0});
     head->SetLocalScale(SizeOfHead(*this));

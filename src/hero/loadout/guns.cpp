@@ -15,15 +15,15 @@ using TemplateList = std::vector<Ref<SceneObject>>;
 constexpr size_t kShotgun = 1, kSniperRifle = 2, kBazooka = 3; // in the list of guns, after the one for everybody
 constexpr size_t kFireGrenade = 1;                             // in the list of grenades
 
-// Makes one of `all` selectable once the player has bought its skill. A client may choose any.
-void Unlock(Skill skill, const TemplateList& all, size_t index, TemplateList& unlocked) {
+// Makes one of `all` selectable, if the player has bought its skill. A client may choose any.
+void UnlockIfBought(Skill skill, const TemplateList& all, size_t index, TemplateList& unlocked) {
     const bool isGranted = SkillLevel(skill) > 0 || TorvexMultiplayer::IsClient();
     if (!isGranted || index >= all.size()) return;
     const bool isUnlocked = std::ranges::count(unlocked, all[index]) > 0;
     if (!isUnlocked) unlocked.push_back(all[index]);
 }
 
-// Without a choice the player begins with the first gun.
+// The player's choice is a number in the list of all guns. While only one of them is unlocked, that is the first.
 void LimitChoiceOfGun(GameData::PlayerCustomizable& choice, const TemplateList& all, const TemplateList& unlocked) {
     choice.numElements = int(all.size());
     const bool hasChoice = unlocked.size() > 1;
@@ -50,13 +50,13 @@ void ShowPart(const Firearm& gun, std::string_view partName) {
 
 // Makes the guns and grenades selectable whose skills the player has bought.
 void HeroLoadout::UnlockWeapons() {
-    Unlock(Skill::UnlockShotgun, defaultFirearm, kShotgun, unlockedFirearms);
-    Unlock(Skill::UnlockSniperRifle, defaultFirearm, kSniperRifle, unlockedFirearms);
-    Unlock(Skill::UnlockBazooka, defaultFirearm, kBazooka, unlockedFirearms);
+    UnlockIfBought(Skill::UnlockShotgun, defaultFirearm, kShotgun, unlockedFirearms);
+    UnlockIfBought(Skill::UnlockSniperRifle, defaultFirearm, kSniperRifle, unlockedFirearms);
+    UnlockIfBought(Skill::UnlockBazooka, defaultFirearm, kBazooka, unlockedFirearms);
     LimitChoiceOfGun(GetPlayerCustomizable(GameData::PlayerCustomizableType::Weapon), defaultFirearm, unlockedFirearms);
 
     if (unlockedGranades.size() > 1) unlockedGranades.resize(1); // the skill may have been sold or lost
-    Unlock(Skill::UnlockIncendiaryGranade, defaultGrenades, kFireGrenade, unlockedGranades);
+    UnlockIfBought(Skill::UnlockIncendiaryGranade, defaultGrenades, kFireGrenade, unlockedGranades);
 }
 
 // Returns the damage that a weapon of the first comic book has in this one.
@@ -64,7 +64,7 @@ int HeroLoadout::ScaledToBook(int damage) {
     return GameMaster::gm ? int(float(damage) * GameMaster::gm->playerWorldScaledDamage()) : damage;
 }
 
-// Gives the hero the gun that the player has chosen to begin with, as strong as this comic book needs it.
+// Puts the gun that the player has chosen to begin with into the hero's hands, as strong as this book needs it.
 void HeroLoadout::ResetDefaultWeapon() {
     const bool hasFigure = bool(genderRootTransform); // which holds the gun
     if (!hasFigure || defaultFirearm.empty()) return;
@@ -73,7 +73,7 @@ void HeroLoadout::ResetDefaultWeapon() {
     defaultWeapon = Instantiate(chosen, Ref<SceneObject>(Object()));
     const Ref<Firearm> gun = defaultWeapon->GetComponent<Firearm>();
     gun->SetDamage(ScaledToBook(gun->damage));
-    ChangeWeaponTo(defaultWeapon); // which destroys what he held
+    ChangeWeaponTo(defaultWeapon);
     if (inventory) inventory->RecalculateModifiers();
 }
 
@@ -84,8 +84,8 @@ void HeroLoadout::ChangeWeaponTo(const Ref<SceneObject>& weapon) {
     EmptyHands(hands, gun);
     gun->isPlayerWeapon = true;
     constexpr int kFirstSlot = 1, kSecondSlot = 2;
-    const bool isFirstSlotTaken = bool(hands.GetFirearm(kFirstSlot)); // by the gun in the backpack
-    hands.AssignNewWeapon(gun, isFirstSlotTaken ? kSecondSlot : kFirstSlot);
+    const bool isBackpackGunInFirst = bool(hands.GetFirearm(kFirstSlot)); // the only one that he has now
+    hands.AssignNewWeapon(gun, isBackpackGunInFirst ? kSecondSlot : kFirstSlot);
     for (const Ref<Firearm>& held : hands.firearms) { // two, if the gun is one of a pair
         ShowPart(*held, "Gun_01");
         ShowPart(*held, "Hand_02");

@@ -110,16 +110,17 @@ void HeroLoadout::ResetGrenade() {
     ChangeGrenades(grenade);
 }
 
-// Replaces the grenade that waits below the hero, switched off, as the pattern of those that he throws.
+// Below the hero waits one grenade, switched off, of which all that he throws are copies. This puts another one there.
 void HeroLoadout::ChangeGrenades(const Ref<SceneObject>& grenades) {
+    const Ref<SceneObject>& pattern = grenades;
     for (const Ref<Explosion>& old : GetComponentsInChildren<Explosion>(kInactiveToo))
-        if (grenades != &old->Object()) Destroy(old->Object());
-    grenades->SetActive(false);
-    grenades->SetParent(Object(), false);
+        if (pattern != &old->Object()) Destroy(old->Object());
+    pattern->SetActive(false);
+    pattern->SetParent(Object(), /*keepWorldPlacement=*/false);
     Granades& holder = *GetComponent<Granades>();
-    holder.usedGranade = grenades;
+    holder.usedGranade = pattern;
     holder.grenadesPoolIdx = kNoPoolYet;
-    playerWeaponController->AssignNewGrenade(grenades->GetComponent<Explosion>());
+    playerWeaponController->AssignNewGrenade(pattern->GetComponent<Explosion>());
 }
 
 // Keeps copies of the gun in hand and of the grenades over a restart.
@@ -144,7 +145,7 @@ void HeroLoadout::StartWithGranades() {
     holder.availableUsages = holder.maxNumberOfGranades;
 }
 
-// Gives the hero the power that the player has chosen to begin with.
+// Gives the hero the power that the player has chosen to begin with, and new grenades.
 void HeroLoadout::ResetSuperPower() {
     for (const Ref<SuperPower>& running : GetComponents<SuperPower>())
         if (running->isActive) running->EndPower();
@@ -155,11 +156,12 @@ void HeroLoadout::ResetSuperPower() {
     SetSuperPowers(); // which gives him `power`
 }
 
-// Replaces all that the hero has in his two slots: first his power, which comes with its item, then the grenades.
+// Replaces all that the hero has in his two slots: by the power that `power` says, and by grenades.
 void HeroLoadout::SetSuperPowers() {
     superPowers.clear();
     for (const Ref<SuperPower>& old : GetComponents<SuperPower>()) DestroyNow(Ref<Component>(old));
-    EquipPowerItem(Hero(), basicSuperPowersPrefabs.at(Index(power))); // the item puts the power into the first slot
+    // A power comes with its item. When he puts that on, it calls SetSuperPower, which fills the first slot.
+    EquipPowerItem(Hero(), basicSuperPowersPrefabs.at(Index(power)));
     power2 = Powers::Granades;
     AddGrenades();
     // The ice blast that a hero begins with freezes for as long as ever, whatever its item says.
@@ -169,13 +171,14 @@ void HeroLoadout::SetSuperPowers() {
 // Puts grenades into the second slot, behind the power.
 void HeroLoadout::AddGrenades() {
     const Ref<SuperPower> grenades = CreateSuperpower(Powers::Granades);
-    if (hasBeenInitialized) grenades->Start(); // their number is needed before the next frame
-    ResetGrenade();                            // gives them their kind
+    // Once the hero is complete, their number is needed before the engine starts them in the next frame.
+    if (hasBeenInitialized) grenades->Start();
+    ResetGrenade(); // gives them their kind
     superPowers.push_back(grenades);
 }
 
-// Called by the item of a power when the hero puts it on. Replaces the power in the first slot, and leaves the grenades
-// in the second.
+// Called by the item of a power when the hero puts it on. Replaces the power in the first slot, which the item has
+// ended, and leaves the grenades in the second.
 void HeroLoadout::SetSuperPower(Powers kind) {
     if (superPowers.empty()) superPowers.emplace_back();
     if (superPowers[0]) DestroyNow(Ref<Component>(superPowers[0]));
@@ -193,7 +196,8 @@ void HeroLoadout::changeSuperPower(Powers& choice) {
     SetSuperPowers();
 }
 
-// Gives the hero the teleports for a new page: those that everybody has, the bought ones, and those of all items.
+// Gives the hero the teleports for a new page: those that everybody has, the bought ones, and those that his and his
+// friend's items give, because they travel together.
 void HeroLoadout::SetTeleportUsagesCounter() {
     const GameData& data = *GameData::FindInstance();
     if (data.continuingLastGame) return; // the stored run says how many are left
@@ -203,7 +207,7 @@ void HeroLoadout::SetTeleportUsagesCounter() {
     const int anUpgrade = isHard ? kTeleportsAnUpgradeWhenHard : 1;
     teleportUsagesCounter = isEpilogue ? kTeleportsInEpilogue : kTeleports;
     teleportUsagesCounter += SkillLevel(Skill::Teleport) * anUpgrade;
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) // they travel together
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         teleportUsagesCounter += int(ItemValue(hero, Modifier::Teleport));
 }
 

@@ -15,47 +15,46 @@ constexpr float kInkShown = 3.5f, kInkStays = 8; // seconds
 constexpr int kMostOfHost = 1'000'000;           // ink from one host's run: far more than anybody earns in it
 
 // Gold belongs to the run, which the host keeps.
-void TakeGold(int amount) {
+void EarnGold(int amount) {
     if (TorvexMultiplayer::IsClient()) return;
     int& gold = SessionData::FindInstance()->goldenInk;
     gold = CappedSum(gold, amount);
 }
 
-// Ink belongs to the player. What he earns as somebody's client is counted, too, because he takes it home.
-void TakeInk(int amount, bool isInComboChallenge) {
+// Ink belongs to the player. What he earns as somebody's client is also counted apart: that is what he takes home.
+void EarnInk(int amount, bool isInComboChallenge) {
     GameData& profile = *GameData::FindInstance();
     profile.ink() = CappedSum(profile.ink(), amount);
-    if (TorvexMultiplayer::IsClient())
-        profile.inkGainedWhileCoopClient =
-            std::clamp(CappedSum(profile.inkGainedWhileCoopClient, amount), 0, kMostOfHost);
+    if (TorvexMultiplayer::IsClient()) {
+        int& earned = profile.inkGainedWhileCoopClient;
+        earned = std::clamp(CappedSum(earned, amount), 0, kMostOfHost); // no host gives more
+    }
     HeroStats::IncrementStat(StatsNames::InkCollected, amount);
     if (isInComboChallenge) HeroStats::IncrementStat(StatsNames::InkCollectedDuringChallenge, amount);
 }
 }
 
-// The hero has picked up ink or gold. The host tells its client how much there is now.
+// The hero has picked up ink, or gold, and gets it. The host tells its client how much there is now.
 void HeroLoadout::ConsumeInk(int inkAmount, bool isGolden) {
     if (isGolden)
-        TakeGold(inkAmount);
+        EarnGold(inkAmount);
     else
-        TakeInk(inkAmount, comboSystem && comboSystem->comboChallengeActive);
+        EarnInk(inkAmount, comboSystem && comboSystem->comboChallengeActive);
     if (TorvexMultiplayer::IsHost())
         ResourcesStateMessage::Send(SessionData::FindInstance()->goldenInk, GameData::FindInstance()->ink());
 }
 
-// Shows the ink of this combo beside the hero, until the combo is over for a while.
+// Shows beside the hero the ink that waits until his combo is over (`recentlyConsumedInk`). Then he is paid.
 void HeroLoadout::UpdateRecentlyConsumedInk() {
     timeSinceLastInkConsumed += Time::Delta();
-    const int combo = comboSystem->actualCombo;
-    const bool isShownLongEnough = timeSinceLastInkConsumed >= kInkShown;
-    const bool isComboOver = combo < 0 || (combo == 0 && isShownLongEnough);
+    const bool isComboOver = comboSystem->actualCombo <= 0 && timeSinceLastInkConsumed >= kInkShown;
     if (recentlyConsumedInk < 1 || isComboOver)
         ResetRecentlyConsumedInk();
     else if (recentlyConsumedInkInfo)
         recentlyConsumedInkInfo->GetComponentInChildren<Text>()->text = Join("+", recentlyConsumedInk);
 }
 
-// Pays the player the ink of this combo, and lets its number fade out.
+// Pays the player the ink that has waited for the end of his combo, and lets its number fade out.
 void HeroLoadout::ResetRecentlyConsumedInk() {
     if (recentlyConsumedInkInfo) FadeInkNumber();
     if (recentlyConsumedInk == 0) return;

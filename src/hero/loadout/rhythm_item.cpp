@@ -3,7 +3,8 @@
 #include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
 
-// Returns what every hero begins with in the rhythm mode, whatever he has chosen; none where the choice counts.
+// Returns the weapon with which every hero begins in the rhythm mode, whatever he has chosen. In other modes, and
+// online, the choice counts, and there is none.
 Ref<SceneObject> RhythmItem(GameData::PlayerCustomizableType slot) {
     const bool isOnline = TorvexMultiplayer::Get() && TorvexMultiplayer::Get()->isOnlineMultiplayer;
     const bool isRhythm = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
