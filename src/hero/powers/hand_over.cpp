@@ -37,7 +37,8 @@ void EquipPowerItem(PlatformerCharacter2D& hero, const Ref<SceneObject>& item) {
     hero.inventory->Wear(copy->GetComponent<InventoryItem>(), /*startItem=*/true);
 }
 
-// Replaces the hero's power or grenade with a copy of the template `item`, fully charged.
+// Replaces the hero's power or grenade with a copy of the template `item`. He gets all grenades of the new kind that he
+// can carry. A new power charges itself when it starts.
 void HandOver(PlatformerCharacter2D& hero, const Ref<SceneObject>& item) {
     if (item->GetComponent<Explosion>()) {
         hero.ChangeGrenades(Instantiate(item));

@@ -56,7 +56,7 @@ bool SuperPower::IsContinuingRun() const {
 }
 
 // Takes sounds and counts from the hero, who may be in the middle of a run. Also called by hand, when these are needed
-// before the first frame.
+// before the first frame; the engine's own call then takes them again.
 void SuperPower::Start() {
     player = GetComponent<PlatformerCharacter2D>();
     playerIndex = player->playerIndex;
@@ -79,14 +79,15 @@ void SuperPower::TellItemDuration() const {
 
 // Keeps up with items, lets the time of a running power pass, and shows both.
 void SuperPower::Update() {
-    CountRequiredCharges();
+    UpdateRequiredCharges();
     const bool isRunning = actualDuration > 0;
     if (isRunning) actualDuration -= Time::Delta();
     ShowCharges(isRunning);
 }
 
-// Finds out how many kills a usage takes now, with the upgrade and the items that the hero wears.
-void SuperPower::CountRequiredCharges() {
+// Finds out how many kills a usage takes now, with the upgrade and the items that the hero wears. If new items change
+// that, the kills that he has are converted.
+void SuperPower::UpdateRequiredCharges() {
     const float readinessOfItems = Item(Modifier::SuperPowerCooldown) * 0.01f;
     const float readiness = 1 + kReadinessALevel * float(SkillLevel(Skill::SuperPowerCooldown)) + readinessOfItems;
     const int requiredBefore = actualRequiredCharges;
@@ -125,7 +126,7 @@ void SuperPower::UsePower() {
         Refuse();
         return;
     }
-    TakeFrame();
+    TakeFrameAndSounds();
     PlayStartSound();
     --availableUsages;
     dealtDamage = false; // DealBurst may hurt once for this use
@@ -148,15 +149,14 @@ void SuperPower::ShowUse() {
     Lamps::PlayAnimation("ChromaSuperpowerStart", 2, Lamps::AnimType::Sin);
 }
 
-// Gives the frame round the screen the colour of this power, and takes the sounds for that from it. Until now it may
-// have been the other hero's.
-void SuperPower::TakeFrame() {
+// Gives the frame round the screen, which both heroes share, the colour of this power. A power without sounds of its
+// own takes those that the frame has for it.
+void SuperPower::TakeFrameAndSounds() {
     const Ref<SuperPowerUI> frame = Frame();
     if (!frame) return;
     frame->SetActualSuperPower(kind);
-    const bool hasSounds = bool(soundSuperPowerStart); // of its own, or from an earlier use
-    if (hasSounds) return;
-    soundSuperPowerStart = frame->GetActualSound();
+    if (soundSuperPowerStart) return;
+    soundSuperPowerStart = frame->GetActualSound(); // of the power that was set above
     soundSuperPowerEnd = frame->GetActualSoundEnd();
 }
 
@@ -200,7 +200,7 @@ void SuperPower::EndPower() {
         Undo();
     }
     ChangeToEndSound();
-    HideFrame();
+    GiveUpFrame();
     BeginAfterEffect();
 }
 
@@ -228,7 +228,7 @@ void SuperPower::Disabled() {
     if (!isActive) return;
     isActive = false;
     Undo();
-    HideFrame();
+    GiveUpFrame();
 }
 
 // A skill lets the hero's guns hit harder for a while after each use of the power.

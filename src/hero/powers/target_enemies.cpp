@@ -41,21 +41,21 @@ float Elevation(Vec2 way) {
 }
 }
 
-// Prepares a turret or drone that was just thrown. A drone is used again and again, so its power calls this at each
-// launch. After the first one the engine calls it once more, when nothing is left to do.
+// Prepares a turret or drone that was just thrown. The engine calls this once. A drone is used again and again, so its
+// power calls it at each launch. Arm and DestroyAutoShooter set `lifeTime`, the seconds that are left.
 void TargetEnemies::Start() {
-    const bool isPrepared = lifeTime > 0; // it has seconds left
+    const bool isPrepared = lifeTime > 0; // by its power, before the engine's call
     if (isPrepared) return;
     firearm = GetComponentInChildren<Firearm>(kInactiveToo);
     firearm->player = sourcePlayer;
     if (anim) anim->SetTrigger("Show");
     if (showParticleSystem) Instantiate(showParticleSystem, Position());
     if (!sourcePlayer) return;
-    Arm(); // which also gives it its lifeTime
+    Arm();
     ColorGunlight();
 }
 
-// Takes damage and time from the power that has made it.
+// Takes damage and lifeTime from the power that has made it.
 void TargetEnemies::Arm() {
     const Ref<AutoTurretPower> turret = sourcePlayer->GetComponent<AutoTurretPower>();
     const Ref<AutoDronePower> drone = sourcePlayer->GetComponent<AutoDronePower>();
@@ -82,7 +82,7 @@ void TargetEnemies::Update() {
     // A shot that comes late by a part of this frame doesn't delay the next one. Longer waits are not made up for.
     timeToFireNow = std::max(0.f, timeToFireNow) - Time::Delta();
     lifeTime -= Time::Delta();
-    FindThingsNear();
+    FindThingsNear(); // among which the next line searches
     ChooseTarget(EnemiesInRange());
     if (target) {
         const bool isOnTarget = TurnToTarget();
@@ -143,7 +143,8 @@ Ref<Collider> TargetEnemies::FindDestroyableEnemyAmmo() const {
     return {};
 }
 
-// The gun stays with one enemy as long as it sees him. While any is seen, shots that can be shot down come first.
+// The gun stays with one enemy as long as it sees him. While any is seen, shots that can be shot down come first, and
+// then the nearest enemy.
 void TargetEnemies::ChooseTarget(const Enemies& enemies) {
     const Ref<Collider> shot = enemies.empty() ? nullptr : FindDestroyableEnemyAmmo();
     const Ref<DamageableObjectEnemy> lastEnemy =
@@ -165,7 +166,8 @@ void TargetEnemies::Rest() {
     RotateToTarget(0, mostDegrees);
 }
 
-// Turns the gun toward the target, and the body too if it can turn. Returns whether the gun points there now.
+// Turns the gun toward the target, and the body too if it can turn. Returns whether the gun points there now, or as far
+// toward it as it can.
 bool TargetEnemies::TurnToTarget() {
     const float mostDegrees = Time::Delta() * float(rotationSpeed); // for each of them
     if (isFlipable) TurnBodyToTarget(mostDegrees);                  // first, because it takes the gun along
@@ -213,7 +215,7 @@ void TargetEnemies::Shoot() {
 // Ends turret or drone. Without `doDestroy` it is only switched off, to be used again.
 void TargetEnemies::DestroyAutoShooter(bool doDestroy, bool withEffects) {
     if (withEffects) ShowEnd();
-    lifeTime = 0;
+    lifeTime = 0; // so that Start prepares it anew
     tilt = 0;
     target = nullptr;
     Object().SetActive(false);
