@@ -46,19 +46,15 @@ bool IsFromBeatenAmbush(DamageSource source) {
     return ambush && ambush->IsWon() && DamageInfo::IsNormalEnemy(source);
 }
 
-bool IsScreenFading() {
-    const Ref<GameOptions> options = GameOptions::FindInstance();
-    return options && options->blockInput;
-}
-
 // In a secret room a hit throws the hero out, whatever protects him. Returns true for the few hits that don't: by his
 // own grenades, by enemies who are beaten already, and those that come while he is on his way out.
 bool IsHarmlessInSecretRoom(const HeroHealth& hero, DamageSource source) {
     const bool isOwnGrenade = source == DamageSource::Player;
     if (isOwnGrenade || IsFromBeatenAmbush(source)) return true;
     // He was hit already. The friend's device may be out of the room by now, and would take health for a second hit.
-    const bool isOnWayOut = hero.isLocalPlayer && IsScreenFading();
-    return isOnWayOut;
+    const Ref<GameOptions> options = GameOptions::FindInstance();
+    const bool isScreenFading = options && options->blockInput;
+    return hero.isLocalPlayer && isScreenFading;
 }
 
 // Enemies hit less hard in an easy run.
@@ -111,7 +107,10 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
     if (isLocalPlayer) {
         Vibrate(kTouched);
         const bool mayEscape = !IsInSecretRoom() && !speedChallengeActive;
-        if (mayEscape && TryToEscape(isChaosDamage)) return;
+        if (mayEscape) {
+            if (TryToEscape(isChaosDamage)) return;
+            CountBlow(); // which keeps many hits at the same time from hurting
+        }
         PlayerHitMessage::Send(Hero(), damage, info.source, isChaosDamage);
     } else if (!isRemoteCall) {
         return; // the other device knows whether it was hit

@@ -114,7 +114,8 @@ void HeroHealth::CheckIfIsDead(const DamageInfo& info) {
 // The hero has no health left. He dies if he has nothing that may save him.
 void HeroHealth::SaveOrKill(const DamageInfo& info) {
     HideMovesAndCrosshair(); // whatever saves him shows the crosshair again
-    const bool isSaved = TryToSave(info);
+    // Only the first of these that he has is used. If it opens a window, that decides the outcome later.
+    const bool isSaved = OfferResurrection() || TryToReviveByItem() || UseAnkh(info);
     if (isSaved)
         BackFromDead().canReceive = false; // an achievement for who recovers without such help
     else
@@ -127,11 +128,6 @@ void HeroHealth::HideMovesAndCrosshair() {
         if (overlay) overlay->SetBool("Visible", false);
     if (anim) anim->SetBool("Stomp", false);
     if (crosshair) crosshair->Object().SetActive(false);
-}
-
-// Tries each way of surviving in order and uses the first that the hero has. Its window decides the outcome later.
-bool HeroHealth::TryToSave(const DamageInfo& info) {
-    return OfferResurrection() || TryToReviveByItem() || UseAnkh(info);
 }
 
 // Opens the window of an item that may bring the hero back, by luck or by his best combo. Returns false without one.

@@ -100,7 +100,6 @@ private:
     void SaveOrKill(const DamageInfo& info);
     void HideMovesAndCrosshair();
     void ShowDeath();
-    bool TryToSave(const DamageInfo& info);
     bool OfferResurrection();
     bool TryToReviveByItem();
     bool UseAnkh(const DamageInfo& info);

@@ -50,16 +50,14 @@ int ReducedBy(float percent, int damage) {
 }
 
 // Called for each attack, on the hero's own device only, because luck and time differ on the other one. Returns whether
-// it misses him, because something protects him or he is lucky. One that reaches him may protect him from the next.
+// it misses him, because something protects him or he is lucky.
 bool HeroHealth::TryToEscape(bool isChaosDamage) {
     const bool mayMiss = !isChaosDamage; // chaos passes luck, and whatever only protects for a while
     const bool isProtected = isInvulnerable || (mayMiss && IsSafeForNow());
     if (isProtected) return true;
-    if (mayMiss) BeginAvoidance(); // also if he is lucky now
+    if (mayMiss) BeginAvoidance(); // of the next attacks, also if he is lucky now
     const bool isLucky = (*inventory)[Modifier::DamageEvasionChance] > float(Random(0, 100));
-    if (mayMiss && isLucky) return true;
-    CountBlow();
-    return false;
+    return mayMiss && isLucky;
 }
 
 bool HeroHealth::IsSafeForNow() const {

@@ -63,7 +63,7 @@ void HeroMovement::PassFloorsAbove() {
     for (const Ref<Collider>& floor : std::span(floors, size_t(count))) {
         const bool isAboveFeet = floor->Bounds().Max().y > feet.y + kUnderfoot;
         const bool standsOnIt = isOnGround && floor == standsOn;
-        if (isAboveFeet && !standsOnIt) thisCollider->Ignore(floor);
+        if (isAboveFeet && !standsOnIt) thisCollider->Ignore(floor); // until ChooseFloorsToStandOn finds it below
     }
 }
 
@@ -173,7 +173,8 @@ float HeroMovement::FindFloorNearFeet() const {
 }
 
 // Decides for each floor below whether it holds the hero or lets him drop. Rock right below a floor makes it hold him,
-// because he couldn't drop far. A floor that is below several of his feet is decided anew for each of them.
+// because he couldn't drop far. A floor below several of his feet is decided anew for each of them, and the
+// last one counts.
 void HeroMovement::ChooseFloorsToStandOn() {
     const bool wantsDown = WantsThroughFloors();
     isOnOneWayCollision = false;

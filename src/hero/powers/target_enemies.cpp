@@ -82,8 +82,8 @@ void TargetEnemies::Update() {
     // A shot that comes late by a part of this frame doesn't delay the next one. Longer waits are not made up for.
     timeToFireNow = std::max(0.f, timeToFireNow) - Time::Delta();
     lifeTime -= Time::Delta();
-    FindThingsNear(); // among which the next line searches
-    ChooseTarget(EnemiesInRange());
+    const Things near = FindThingsNear();
+    ChooseTarget(EnemiesInRange(near), near);
     if (target) {
         const bool isOnTarget = TurnToTarget();
         if (isOnTarget && timeToFireNow < 0) Shoot();
@@ -101,14 +101,14 @@ void TargetEnemies::End() {
     DestroyAutoShooter(isUsedUp, kWithEffects);
 }
 
-// Fills `near` with all things around, once a frame, for the searches that follow.
-void TargetEnemies::FindThingsNear() {
+// Returns all things around, which stay in `found` until the next frame.
+TargetEnemies::Things TargetEnemies::FindThingsNear() {
     const int count = Physics::InCircle(Position(), sight, whatToHit, found);
-    near = std::span(found).first(size_t(count));
+    return std::span(found).first(size_t(count));
 }
 
-// Returns each enemy whom a shot could hurt.
-const TargetEnemies::Enemies& TargetEnemies::EnemiesInRange() {
+// Returns each enemy near whom a shot could hurt.
+const TargetEnemies::Enemies& TargetEnemies::EnemiesInRange(Things near) {
     seenEnemies.clear();
     for (const Ref<Collider>& thing : near) {
         const Ref<DamageableObjectEnemy> enemy = thing->GetComponentInParent<DamageableObjectEnemy>();
@@ -135,7 +135,7 @@ Ref<Collider> TargetEnemies::closestEnemy(const Enemies& enemies) const {
 }
 
 // Returns a shot of the enemies that can be shot down, if there is one in sight.
-Ref<Collider> TargetEnemies::FindDestroyableEnemyAmmo() const {
+Ref<Collider> TargetEnemies::FindDestroyableEnemyAmmo(Things near) const {
     for (const Ref<Collider>& thing : near) {
         const Ref<Ammo> shot = thing->GetComponent<Ammo>();
         if (shot && shot->isDestroyable && IsInSight(firearm->Position(), *thing)) return thing;
@@ -145,8 +145,8 @@ Ref<Collider> TargetEnemies::FindDestroyableEnemyAmmo() const {
 
 // The gun stays with one enemy as long as it sees him. While any is seen, shots that can be shot down come first, and
 // then the nearest enemy.
-void TargetEnemies::ChooseTarget(const Enemies& enemies) {
-    const Ref<Collider> shot = enemies.empty() ? nullptr : FindDestroyableEnemyAmmo();
+void TargetEnemies::ChooseTarget(const Enemies& enemies, Things near) {
+    const Ref<Collider> shot = enemies.empty() ? nullptr : FindDestroyableEnemyAmmo(near);
     const Ref<DamageableObjectEnemy> lastEnemy =
         target ? target->GetComponentInParent<DamageableObjectEnemy>() : nullptr;
     const bool isStillSeen = std::ranges::count(enemies, lastEnemy) > 0;
