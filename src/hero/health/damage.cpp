@@ -79,7 +79,7 @@ void WearArmor(HeroHealth& hero, int absorbed) {
 }
 
 // An item protects for a while from the hits that follow.
-void BeginReduction(HeroHealth& hero) {
+void BeginDamageReduction(HeroHealth& hero) {
     const Inventory& items = *hero.inventory;
     if (items[Modifier::TemporaryDamageReduction] > 0)
         hero.damageTimeReduction = items[Modifier::TemporaryDamageReductionDuration];
@@ -186,7 +186,7 @@ void HeroHealth::SufferHit(const Hit& hit, int damageDealt, int healthLost) {
     // What a friend has left comes with his PlayerHealthMessage.
     if (TorvexMultiplayer::IsHost() && !hit.isFromOtherDevice) CheckIfIsDead(hit.info);
     Bleed(*this, damageDealt, hit.isChaosDamage);
-    BeginReduction(*this);
+    BeginDamageReduction(*this);
     const bool hasPowerReady = !superPowers.empty() && superPowers[0] && superPowers[0]->availableUsages > 0;
     if (hasPowerReady) superPowers[0]->UpdateAnim(); // its icon on the HUD moves
     if (isLocalPlayer) PlayerHealthMessage::Send(Hero());

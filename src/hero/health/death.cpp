@@ -37,9 +37,8 @@ constexpr float kSlowest = 0.2f;      // slower than this it is already
 // The room's boss or monster is credited with the death, whatever dealt the last hit.
 DamageSource FindWinner(DamageSource killer) {
     const std::shared_ptr<Level> room = CurrentRoom();
-    if (!room) return killer;
-    if (room->hasNPC == NPCType::ChaosPackageMonster) killer = DamageSource::W00ChaosMonster;
-    if (room->HasBoss()) killer = room->isMainBossLevel ? room->mainBoss : room->chosenBoss;
+    if (room && room->HasBoss()) return room->isMainBossLevel ? room->mainBoss : room->chosenBoss;
+    if (room && room->hasNPC == NPCType::ChaosPackageMonster) return DamageSource::W00ChaosMonster;
     return killer;
 }
 

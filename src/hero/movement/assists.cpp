@@ -81,6 +81,7 @@ RayHit FindWallTop(Vec2 head, Vec2 feet, Vec2 side) {
     const Vec2 highest = head + Vec2(0, kReachAbove);
     const bool isTooHigh = bool(Physics::Ray(highest, side, kFreeAhead, kWalls));
     if (isTooHigh) return {};
+    // Where the wall is at least a narrow ledge, this ray meets it from above.
     const RayHit top = Physics::Ray(highest + side * kLedgeAway, {0, -1}, kLedgeBelow, kWalls);
     const bool isHighEnough = top && top.point.y >= feet.y + kLowestLedge;
     return isHighEnough ? top : RayHit();
@@ -198,16 +199,16 @@ void HeroMovement::TryWallAssist(float direction) {
     BeginWallAssist(top.point.y, isFromDash);
 }
 
-// Notes how the help up a wall begins. ContinueWallAssist needs that until the hero is over the top.
+// The hero leaves the ground as by a jump. ContinueWallAssist needs what is noted here until he is over the top.
 void HeroMovement::BeginWallAssist(float topHeight, bool isFromDash) {
     wasWallAssistUsed = true;
     wallAssistFromDash = isFromDash;
     wasWallAssistFromGround = isOnGround;
     wallAssistPositionYUsed = Position().y;
     wallAssistTargetPositionY = topHeight;
-    jumpCountNow = 0;                       // he may jump on from up there
-    if (isOnGround) didActuallyJump = true; // he leaves the ground as by a jump
-    UpdateGravity();                        // a dash had none
+    jumpCountNow = 0; // he may jump on from up there
+    if (isOnGround) didActuallyJump = true;
+    UpdateGravity(); // a dash had none
 }
 
 // Called while the hero is on his way up. The help ends when he is over the top, or stands again where he was.
@@ -249,8 +250,8 @@ void HeroMovement::StopAboveLedge(Vec2 side) {
 // Returns whether the hero has just begun a jump that would have got him up the wall without help.
 bool HeroMovement::IsInJumpOverWall() const {
     const bool hasJustJumped = timeSinceLastJump <= kFreshJump;
-    const bool jumpReachesTop = lastUserJumpHeight >= wallAssistTargetPositionY - kJumpFromAbove;
-    return hasJustJumped && jumpReachesTop;
+    const float whereJumpBegan = lastUserJumpHeight;
+    return hasJustJumped && whereJumpBegan >= wallAssistTargetPositionY - kJumpFromAbove;
 }
 
 // Pushes a hero on who falls and would just miss an edge. Called in every fixed step.
@@ -425,9 +426,9 @@ bool HeroMovement::HasRoomToStretch() const {
 
 // A dash lifts the feet, a crouch lowers the head. Under low rock the head stays down, whatever he does.
 void HeroMovement::UpdateCollider() {
-    const bool isHeadDown = thisCollider->offset.y < initColliderOffset.y;
+    const bool isHeadDown = thisCollider->offset.y < initColliderOffset.y; // since an earlier call
     const bool isUnderRock = isHeadDown && !HasRoomToStretch();
-    const bool isCrouched = isCrouching || anim->GetBool("Crouch"); // the figure stays down until it can get up
+    const bool isCrouched = isCrouching || anim->GetBool("Crouch"); // UpdateCrouch keeps that on until he can get up
     float feetUp = 0, headDown = 0;                                 // units
     if (isDashing && !isUnderRock)
         feetUp = kDashLiftsFeet;

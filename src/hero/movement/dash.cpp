@@ -63,7 +63,7 @@ void HeroMovement::DashPlayer() {
     dashDistortionScaling += Time::FixedDelta();
     const bool isOnWayUpWall = wasWallAssistUsed;
     if (dashTimeLeft > 0 && !isOnWayUpWall) {
-        SetDashSpeed();
+        SetDashSpeed(); // in which the time of this step still counts as left
         dashTimeLeft -= DashTimeOfStep();
     }
     const bool endsSoon = dashTimeLeft < kBridgeTime;
@@ -95,10 +95,12 @@ bool HeroMovement::IsOverGap() const {
     if (isWallAhead) return false;
     const bool hasOtherSide = bool(Physics::Ray(center + way * kGap, {0, -1}, kGapDepth, ground));
     if (!hasOtherSide) return false;
-    const Ref<SceneObject>& leadingFoot = groundCheckPoints.at(dashDirectionNow > 0 ? 2 : 1);
+    constexpr size_t kLeft = 1, kRight = 2; // the first of these points is in the middle
+    const Ref<SceneObject>& leadingFoot = groundCheckPoints.at(dashDirectionNow > 0 ? kRight : kLeft);
     return !Physics::Ray(leadingFoot->Position(), {0, -1}, kEdgeDepth, ground);
 }
 
+// From now on Run sets the hero's speed again.
 void HeroMovement::StopDash() {
     SetOnUpperBody("Sprinting", false);
     ShowSpeedLines(dashAdd, false);

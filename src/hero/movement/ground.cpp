@@ -175,7 +175,7 @@ float HeroMovement::PullOfStep() const {
     return Physics::kGravity * thisRigidbody->gravityScale * Time::FixedDelta();
 }
 
-// A stomp ends where it comes down, and doesn't glance off a slope.
+// Called before each fixed step of a stomp, which ends where it comes down, and doesn't glance off a slope.
 void HeroMovement::SlowStompAboveGround() {
     Vec2& velocity = thisRigidbody->velocity;
     if (isOnGround) velocity = {};

@@ -171,7 +171,7 @@ Vec2 HeroMovement::CalculateKnockback() const {
     if (playerWeaponController->firearms.empty()) return {};
     const Firearm& gun = *playerWeaponController->firearms[0];
     const float aim = gun.Object().WorldRotation().Degrees();
-    const float aboveLevel = facingRight ? aim : 360 - aim;
+    const float aboveLevel = facingRight ? aim : 360 - aim; // a gun that is held to the left turns the other way
     const bool isSteep = aboveLevel > kSteepAim && aboveLevel <= 90;
     if (isSteep) return {};
     const float backward = facingRight ? -1.f : 1.f;
@@ -179,7 +179,7 @@ Vec2 HeroMovement::CalculateKnockback() const {
     return {push / thisRigidbody->mass * std::cos(aim * kDegrees), 0};
 }
 
-// Gives a hero on the ground his dashes and jumps back.
+// Gives a hero on the ground back his dashes and jumps, and the stomp that he lacks while he comes into a room.
 void HeroMovement::RenewJumpsAndDashes(bool isJumpPressed) {
     RenewDashes();
     userControl->enteringLevelBlockStomp = false;
@@ -234,7 +234,7 @@ void HeroMovement::ApplyJump() {
     userControl->jumpCancelCount = 0; // letting go of the button may cut this jump short
 }
 
-// Returns the speed that the force of a jump gives the hero.
+// Returns the speed that the force of a jump gives the hero. Who moves faster than the world also jumps faster.
 float HeroMovement::SpeedOfJump() const {
     return jumpForce * kJumpBonus * kForceStep * TimeManager::LegacyForceMultiplier * bulletTimeModifier /
            thisRigidbody->mass;

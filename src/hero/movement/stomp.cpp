@@ -146,6 +146,7 @@ void HeroMovement::StopStompPlayer(bool doShake, bool doShockwave) {
     if (doShake) Shake(0.22f, 0.2f);
 }
 
+// The wave depends on how far the hero has fallen, also before the stomp.
 void HeroMovement::StartShockwave() {
     const Ref<StompShockwave> wave = GetComponentInChildren<StompShockwave>(kInactiveToo);
     const bool isStillRunning = wave && wave->Object().IsActive();

@@ -58,12 +58,12 @@ void StompShockwave::Shockwave() {
     actualXShift += kStep;
     ++count;
     for (size_t front : {kLeftFront, kRightFront})
-        if (onGround[front]) MoveFront(front);
+        if (onGround[front]) ShowOrEndFront(front);
     if (StunsEnemies()) StunEnemies();
 }
 
 // A front ends at a ledge or a wall. While it runs, it is shown every few steps.
-void StompShockwave::MoveFront(size_t which) {
+void StompShockwave::ShowOrEndFront(size_t which) {
     const float side = which == kLeftFront ? -1.f : 1.f;
     const Vec2 front = Vec2(startPosition) + Vec2(side * actualXShift, 0);
     const bool isOverLedge = !Physics::Ray(front, {0, -1}, 2, kGround);

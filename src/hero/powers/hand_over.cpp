@@ -27,7 +27,7 @@ void CopyPower(PlatformerCharacter2D& hero, const SuperPower& original) {
     copy->soundSuperPowerEnd = original.soundSuperPowerEnd;
     hero.superPowers.at(0) = copy;
     if (const Ref<InGameUI> hud = Hud())
-        hud->SuperPowerGui(Powers::None, original.GetComponent<ItemInfo>()->interfaceImage, hero.playerIndex);
+        hud->SuperPowerGui(original.kind, original.GetComponent<ItemInfo>()->interfaceImage, hero.playerIndex);
 }
 }
 

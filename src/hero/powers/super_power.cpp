@@ -129,7 +129,7 @@ void SuperPower::UsePower() {
     TakeFrameAndSounds();
     PlayStartSound();
     --availableUsages;
-    dealtDamage = false; // DealBurst may hurt once for this use
+    dealtDamage = false; // so DealBurst may hurt once for this use, which some powers call in ApplyPower
     ApplyPower();
     HeroStats::IncrementStat(StatsNames::SuperpowerUsed, 1);
     ShowUse();
@@ -174,16 +174,17 @@ void SuperPower::GrantBonuses() {
     if (kind != Powers::IceBlast) DealBurst(Position()); // the ice brings it with its wave
 }
 
-// Hurts all enemies around, if an item adds that; once for each use.
+// Hurts all enemies around the center, if an item adds that, and pushes them away from the hero. That happens once for
+// each use: `dealtDamage` is false until then.
 void SuperPower::DealBurst(Vec2 center) {
     const float damage = Item(Modifier::SuperPowerDamageCircle);
     if (damage <= 0 || dealtDamage) return;
     dealtDamage = true;
-    for (const Ref<Collider>& near : Physics::InCircle(center, Item(Modifier::SuperPowerDamageRange), kAllLayers)) {
-        const Ref<DamageableObjectEnemy> enemy = near ? near->GetComponent<DamageableObjectEnemy>() : nullptr;
+    for (const Ref<Collider>& hit : Physics::InCircle(center, Item(Modifier::SuperPowerDamageRange), kAllLayers)) {
+        const Ref<DamageableObjectEnemy> enemy = hit ? hit->GetComponent<DamageableObjectEnemy>() : nullptr;
         if (!enemy) continue;
         const Vec3 push = (enemy->Position() - Position()) * kBurstPush;
-        enemy->Hit(int(damage), push, {}, enemy->Position(), player, 1);
+        enemy->Hit(int(damage), push, {}, enemy->Position(), player, /*pushForceModifier=*/1);
     }
 }
 
@@ -192,7 +193,7 @@ void SuperPower::ApplyPower() {
     actualDuration = Duration();
 }
 
-// Takes back what the power did. Powers that act at once end in the same moment.
+// Takes back what the power did, and begins its after-effect. A power that acts at once calls this right after it.
 void SuperPower::EndPower() {
     if (!player) return; // replaced before it began
     if (isActive) {
@@ -220,7 +221,7 @@ void SuperPower::BeginAfterEffect() {
     afterEffect = StartRoutine(AfterEffect());
 }
 
-// A hero who is switched off, or gets another power, keeps nothing of this one.
+// A hero who is switched off, or gets another power, keeps nothing of this one. It ends without sound and after-effect.
 void SuperPower::Disabled() {
     if (!player) return;
     StopRoutines();
