@@ -280,8 +280,7 @@ void HeroHealth::TakeHarmlessHit() {
     StartRoutine(HitFlash(kFlashColor));
 }
 
-// Colours the whole figure for a moment. A second flash takes the place of the first one, and ends when that
-// would have.
+// Colours the whole figure for a moment. A second flash takes the place of the first one, but ends at the same time.
 Routine HeroHealth::HitFlash(Color flashColor) {
     EndHitFlash();
     if (!genderRootTransform) co_return;
