@@ -231,8 +231,7 @@ void HeroMovement::EndWallAssist() {
 
 // Returns whether the wall up which the hero is helped is still on that `side` of him.
 bool HeroMovement::IsBesideClimbedWall(Vec2 side) const {
-    // Below its top it counts as there, because a rock that hangs in the air is beside neither middle nor feet at
-    // first.
+    // Below the top it counts as there: of a rock that hangs in the air only the head is beside it at first.
     const bool isBelowTop = thisRigidbody->velocity.y > 0 && Feet().y < wallAssistTargetPositionY;
     return isBelowTop || Physics::Ray(playerCenter->Position(), side, kWallBeside, kWalls) ||
            Physics::Ray(Feet(), side, kWallBeside, kWalls);

@@ -95,8 +95,7 @@ bool HeroMovement::IsOverGap() const {
     if (isWallAhead) return false;
     const bool hasOtherSide = bool(Physics::Ray(center + way * kGap, {0, -1}, kGapDepth, ground));
     if (!hasOtherSide) return false;
-    constexpr size_t kLeft = 1, kRight = 2; // the first of these points is in the middle
-    const Ref<SceneObject>& leadingFoot = groundCheckPoints.at(dashDirectionNow > 0 ? kRight : kLeft);
+    const Ref<SceneObject>& leadingFoot = groundCheckPoints.at(dashDirectionNow > 0 ? 2 : 1); // the right or left one
     return !Physics::Ray(leadingFoot->Position(), {0, -1}, kEdgeDepth, ground);
 }
 
@@ -150,8 +149,7 @@ void HeroMovement::ShowDash(bool isMoving) {
     }
 }
 
-// Hides the lines of the dash, but leaves the hero in his pose. The blow against the wall is heard only once, until he
-// has moved on.
+// Hides the lines of the dash, but leaves the hero in his pose. The blow is heard once, until he has moved on.
 void HeroMovement::ShowDashAgainstWall() {
     if (dashAnimator) dashAnimator->SetBool("Visible", false);
     wallHitSoundTimer -= Time::FixedDelta();
@@ -161,8 +159,7 @@ void HeroMovement::ShowDashAgainstWall() {
     wallHitSoundTimer = kWallSoundPause;
 }
 
-// Shows the lines of the dash on the side to which it goes. In the air the figure must take the pose for that, unless
-// it has it already.
+// Shows the lines of the dash on the side to which it goes, and in the air the pose for that.
 void HeroMovement::ShowMovingDash() {
     wallHitSoundTimer = 0; // the next wall is heard again
     if (dashAnimator) {

@@ -52,8 +52,7 @@ void HeroMovement::EndFlight() {
     RenewDashes();
 }
 
-// Returns whether the hero leaves the ground by his speed. Whoever runs up a slope, and over its top, rises without
-// that.
+// Returns whether the hero leaves the ground by his speed. Whoever runs up a slope and over its top doesn't.
 bool HeroMovement::IsTakingOff() const {
     const Vec2 velocity = thisRigidbody->velocity;
     const bool risesFromGround = velocity.Dot(footing.normal) > kTakeOffSpeed;

@@ -427,7 +427,7 @@ void HeroMovement::KeepSpeedAlongRock(Vec2 expected) {
 float HeroMovement::RiseAlongRock(Vec2 turned, Vec2 expected) {
     const Vec2 lost = expected - turned;
     const bool ranAgainstRock = lost.x * expected.x > kStill;
-    if (!ranAgainstRock) return turned.y; // and was not turned by running
+    if (!ranAgainstRock) return turned.y; // so it isn't his run that was turned
 
     const bool isThrownUpByLedge = turned.y > expected.y;
     if (isThrownUpByLedge) return std::min(turned.y, std::max(0.f, expected.y)); // it may only stop his fall
@@ -486,8 +486,7 @@ void HeroMovement::ShowRest() {
     upperBodyAnimator->SetBool("Idle", isOnGround && isStill && std::abs(movementInput) < kRests);
 }
 
-// Called in every fixed step. A hop over a low step is shown as neither jump nor fall, nor is what is left of it after
-// that: `ignoreFallTime` holds the seconds.
+// Shows neither of them for a hop over a low step, nor for `ignoreFallTime` seconds after it.
 void HeroMovement::ShowJumpOrFall() {
     ignoreFallTime -= Time::FixedDelta();
     const bool isInAir = !isOnGround && !movingUpBlockedOnSmallPlatform && ignoreFallTime <= 0;

@@ -78,8 +78,7 @@ void StompShockwave::ShowOrEndFront(size_t which) {
         pool->GetFromPoolRepositioned(stompShockwaveParticle, front + Vec2(0, -1));
 }
 
-// Called in each step of the wave. Stuns everybody whom it has passed, also on a side where its front has ended
-// already.
+// Called in each step of the wave. Stuns everybody so near, also behind a wall that has ended a front.
 void StompShockwave::StunEnemies() const {
     const Vec2 size{2 * actualXShift, 1};
     for (const Ref<Collider>& hit : Physics::InBox(Vec2(startPosition) + Vec2(0, 0.5f), size, kAllLayers))

@@ -143,8 +143,7 @@ Ref<Collider> TargetEnemies::FindDestroyableEnemyAmmo(Things near) const {
     return {};
 }
 
-// The gun stays with one enemy as long as it sees him. While any is seen, shots that can be shot down come first, and
-// then the nearest enemy.
+// The gun stays with one enemy as long as it sees him, and then takes the nearest. Shots that it can stop come first.
 void TargetEnemies::ChooseTarget(const Enemies& enemies, Things near) {
     const Ref<Collider> shot = enemies.empty() ? nullptr : FindDestroyableEnemyAmmo(near);
     const Ref<DamageableObjectEnemy> lastEnemy =
