@@ -100,13 +100,12 @@ RayHit FindEdgeOfRock(Vec2 corner, float side) {
     return Physics::Ray(corner + Vec2(side * kIntoOpening, kAboveCorner), {-side, 0}, kWidestRock, kWalls);
 }
 
-// Returns whether a hero can get so far aside before his head is at the rock, and so slowly that his player doesn't see
-// the help. It counts with the same moment before the slide at any frame rate, so that the same openings are in reach.
-bool CanSlide(float wayAside, float wayUp, float secondsToRock, float delay) {
-    const float secondsLeft = secondsToRock - kReaction - delay;
-    const bool isTooLate = wayUp <= kLeastRoom || secondsLeft <= kSoonest;
-    const bool goesMoreAsideThanUp = std::abs(wayUp / wayAside) <= 1;
-    const bool isTooFast = std::abs(wayAside / secondsLeft) >= kFastestSlide;
+// Returns whether a hero's head can go this way past the rock in so many seconds, and so slowly that his player doesn't
+// see the help.
+bool CanSlide(Vec2 way, float seconds) {
+    const bool isTooLate = way.y <= kLeastRoom || seconds <= kSoonest;
+    const bool goesMoreAsideThanUp = std::abs(way.y / way.x) <= 1;
+    const bool isTooFast = std::abs(way.x / seconds) >= kFastestSlide;
     return !isTooLate && !goesMoreAsideThanUp && !isTooFast;
 }
 
@@ -117,13 +116,14 @@ Slide FindSlide(Vec2 feet, float riseSpeed, float delay, Vec2 corner, float side
     if (!edge || edge.point.x == corner.x) return {};
     const float toEdge = edge.point.x - corner.x;
     const float direction = Sign(toEdge); // mostly `side`, but higher up the rock may begin farther back
-    const float wayAside = toEdge + direction * kClearOfRock;       // until the head passes the rock
-    const float wayUp = corner.y - feet.y - kHeight - kClearOfRock; // until it is there
-    const float secondsToRock = wayUp / riseSpeed;
-    if (!CanSlide(wayAside, wayUp, secondsToRock, delay)) return {};
+    const Vec2 way = {toEdge + direction * kClearOfRock, corner.y - feet.y - kHeight - kClearOfRock}; // of the head
+    const float secondsToRock = way.y / riseSpeed;
+    // Whether he can slide is asked with the same moment to react at any frame rate, so that the same openings are in
+    // reach. How fast he slides depends on the real one.
+    if (!CanSlide(way, secondsToRock - kReaction - delay)) return {};
 
     const float secondsToNextFrame = std::min(Time::Delta(), kLongestFrame); // in which the slide begins
-    const float speed = wayAside / (secondsToRock - secondsToNextFrame);
+    const float speed = way.x / (secondsToRock - secondsToNextFrame);
     const float whereHeroFits = edge.point.x + direction * kBesideEdge; // so far the slide goes on beside the rock
     return {.velocity = speed, .target = whereHeroFits};
 }
@@ -387,8 +387,8 @@ bool HeroMovement::IsAboveFloorOfRoom() const {
 // Lets the hero hang in the air for a moment, and then drop onto the floor.
 void HeroMovement::EndEntryFromBelow() {
     stopAtOneWayPlatform = false;
-    thisRigidbody->velocity.y /= kStopEntry;
-    lastUserJumpHeight = kNowhere; // it was no jump of his own that brought him here
+    thisRigidbody->velocity.y /= kStopEntry; // nearly to a stop
+    lastUserJumpHeight = kNowhere;           // it was no jump of his own that brought him here
     userControl->enteringLevelBlockStomp = false;
 }
 

@@ -145,7 +145,7 @@ void HeroMovement::Run(float move, bool isCrouched, bool isDashInput) {
 // Returns how fast the hero runs by himself. Below 0 it is to the left.
 float HeroMovement::SpeedOfRun(float move, bool isCrouched, bool isDashInput) const {
     const bool crouchesOnGround = isOnGround && isCrouched;
-    float direction = crouchesOnGround ? move * crouchSpeed : move;
+    float direction = crouchesOnGround ? move * crouchSpeed : move; // crouchSpeed is a part of the usual speed
     if (direction == 0 && isDashInput) direction = float(dashDirectionNow);
     const float speed = bulletTimeModifier * airSpeed * direction * maxSpeed * kRunBonus;
     return SpeedInMelee(speed);
