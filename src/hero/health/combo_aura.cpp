@@ -24,18 +24,18 @@ void HeroHealth::UpdateComboAura() {
         DisableComboAura();
         return;
     }
-    ShowAuraBurst(); // first: it begins with a shield for which there is no aura yet
+    const bool isFirstShield = comboShieldCounter > 0 && !comboAuraActive; // in the last frame there was none
+    ShowAuraBurst(isFirstShield);
     comboAuraActive = !isDead && comboShieldCounter > 0;
     UpdateAuraSound();
     SetShown(comboAura, comboAuraActive);
-    for (const Ref<SceneObject>& spark : torvexSparks) SetShown(spark, comboAuraActive);
+    for (const Ref<SceneObject>& spark : torvexSparks) SetShown(spark, comboAuraActive); // all over his figure
     UpdateAuraLight();
 }
 
 // The burst begins with the first shield, and stays until its last spark is out.
-void HeroHealth::ShowAuraBurst() {
+void HeroHealth::ShowAuraBurst(bool begins) {
     if (!comboAuraStart) return;
-    const bool begins = !comboAuraActive && comboShieldCounter >= 1;
     const Ref<ParticleSystem> sparks = comboAuraStart->GetComponentInChildren<ParticleSystem>(kInactiveToo);
     const bool isBurning = sparks && sparks->Count() > 0;
     comboAuraStart->SetActive(begins || isBurning);

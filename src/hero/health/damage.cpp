@@ -40,25 +40,21 @@ constexpr float kNearlyDead = 10, kThirsty = 50;          // percent of health
 constexpr float kFlashTime = 0.08f;                       // seconds
 constexpr Color kFlashColor{1, 0.35f, 0.4f, 1};
 
-// The last enemy of an ambush may have shot, or begun to charge, before he fell.
-bool IsLastBreath(DamageSource source) {
+// Returns true for an enemy of an ambush that the heroes have won already. He may have shot before he fell.
+bool IsFromBeatenAmbush(DamageSource source) {
     const auto ambush = FindFirstIn<SketchLevelTrap>(Scenes::Active());
     return ambush && ambush->IsWon() && DamageInfo::IsNormalEnemy(source);
 }
 
-bool IsScreenFading() {
-    const Ref<GameOptions> options = GameOptions::FindInstance();
-    return options && options->blockInput;
-}
-
-// In a secret room a hit throws the hero out, whatever protects him. Returns whether a hit by this attacker is an
-// exception, which changes nothing.
+// In a secret room a hit throws the hero out, whatever protects him. Returns true for the few hits that don't: by his
+// own grenades, by enemies who are beaten already, and those that come while he is on his way out.
 bool IsHarmlessInSecretRoom(const HeroHealth& hero, DamageSource source) {
     const bool isOwnGrenade = source == DamageSource::Player;
-    if (isOwnGrenade || IsLastBreath(source)) return true;
+    if (isOwnGrenade || IsFromBeatenAmbush(source)) return true;
     // He was hit already. The friend's device may be out of the room by now, and would take health for a second hit.
-    const bool isOnWayOut = hero.isLocalPlayer && IsScreenFading();
-    return isOnWayOut;
+    const Ref<GameOptions> options = GameOptions::FindInstance();
+    const bool isScreenFading = options && options->blockInput;
+    return hero.isLocalPlayer && isScreenFading;
 }
 
 // Enemies hit less hard in an easy run.
@@ -66,6 +62,8 @@ int DamageInThisRun(int damage) {
     return Round(std::max(1.f, GameMaster::gm->enemiesGlobalDamage * float(damage)));
 }
 
+// The harder the last hit was, the more the hero bleeds: now, and when he loses health without a hit (ReduceHP). Chaos
+// damage itself draws no blood.
 void Bleed(const HeroHealth& hero, int damage, bool isChaosDamage) {
     const Ref<CreateDebrisOnDestroy> blood = hero.GetComponent<CreateDebrisOnDestroy>();
     if (!blood) return;
@@ -81,7 +79,7 @@ void WearArmor(HeroHealth& hero, int absorbed) {
 }
 
 // An item protects for a while from the hits that follow.
-void BeginReduction(HeroHealth& hero) {
+void BeginDamageReduction(HeroHealth& hero) {
     const Inventory& items = *hero.inventory;
     if (items[Modifier::TemporaryDamageReduction] > 0)
         hero.damageTimeReduction = items[Modifier::TemporaryDamageReductionDuration];
@@ -109,7 +107,10 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
     if (isLocalPlayer) {
         Vibrate(kTouched);
         const bool mayEscape = !IsInSecretRoom() && !speedChallengeActive;
-        if (mayEscape && TryToEscape(isChaosDamage)) return;
+        if (mayEscape) {
+            if (TryToEscape(isChaosDamage)) return;
+            CountBlow(); // which keeps many hits at the same time from hurting
+        }
         PlayerHitMessage::Send(Hero(), damage, info.source, isChaosDamage);
     } else if (!isRemoteCall) {
         return; // the other device knows whether it was hit
@@ -122,16 +123,16 @@ void HeroHealth::DamagePlayer(int damage, Vec3 velocity, const DamageInfo& info,
 void HeroHealth::PayForHit(const Hit& hit) {
     if (speedChallengeActive) {
         speedChallengeActive = false; // it is lost
-        FeelHit();
+        TakeHarmlessHit();
     } else if (IsInSecretRoom()) {
-        FeelHit();
+        TakeHarmlessHit();
         ReturnFromSketchbook(kThrownOutSlowness, /*damageTaken=*/true);
     } else if (comboShieldCounter >= 1) {
         UseComboShield();
     } else {
         NoteHitInBossRoom();
         if (comboSystem->comboChallengeActive) {
-            FeelHit();
+            TakeHarmlessHit();
             comboSystem->ResetCombo();
         } else {
             TakeHit(hit);
@@ -153,7 +154,7 @@ bool HeroHealth::IsBeyondHarm(DamageSource attacker) const {
     return IsInSecretRoom() && IsHarmlessInSecretRoom(*this, attacker);
 }
 
-// Whoever is hit by a boss, or beside him, has no flawless victory.
+// Whoever is hit by a boss, or beside him, has no flawless victory, and the run's earlier ones don't count any more.
 void HeroHealth::NoteHitInBossRoom() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room || !room->HasBoss()) return;
@@ -161,11 +162,11 @@ void HeroHealth::NoteHitInBossRoom() {
     SessionData::FindInstance()->heroStats[StatsNames::FlawlessVictories] = 0;
 }
 
-// A hit that costs armour, the combo, challenges and health, in this order.
+// A hit that costs armour, the combo, challenges and health, in this order: a lost challenge may cost his life first.
 void HeroHealth::TakeHit(const Hit& hit) {
     if (hit.info.source != DamageSource::NotSet) lastReceivedDamageInfo = hit.info;
     if (isLocalPlayer) Vibrate(kWounded);
-    skillInvulnerabilityTime = float(SkillLevel(Skill::TemporaryInvulnerability)) * kSafePerLevel;
+    skillInvulnerabilityTime = float(SkillLevel(Skill::TemporaryInvulnerability)) * kSafePerLevel; // from other hits
 
     const int damageDealt = hit.isChaosDamage ? hit.damage : DamageInThisRun(hit.damage);
     const int healthLost = ReduceDamage(damageDealt, hit.isChaosDamage); // what armour and items let through
@@ -175,18 +176,17 @@ void HeroHealth::TakeHit(const Hit& hit) {
     ShakeScreen(hit.shake);
     EndCombo();
     ChallengeLife::BreakByHit(Hero());
-    const bool hasDiedForChallenge = isDead; // which this hit has broken; he can't die of the hit, too
-    if (!hasDiedForChallenge) SufferHit(hit, damageDealt, healthLost);
+    if (!isDead) SufferHit(hit, damageDealt, healthLost);
 }
 
-// What a hit does to the body: it costs health, hurts, and may be the end.
+// The last part of TakeHit, for a hero who is still alive: what the hit does to his body. That may be the end of him.
 void HeroHealth::SufferHit(const Hit& hit, int damageDealt, int healthLost) {
     LoseHealth(healthLost);
     if (!hit.isChaosDamage) ReactToHit(hit.push);
     // What a friend has left comes with his PlayerHealthMessage.
     if (TorvexMultiplayer::IsHost() && !hit.isFromOtherDevice) CheckIfIsDead(hit.info);
     Bleed(*this, damageDealt, hit.isChaosDamage);
-    BeginReduction(*this);
+    BeginDamageReduction(*this);
     const bool hasPowerReady = !superPowers.empty() && superPowers[0] && superPowers[0]->availableUsages > 0;
     if (hasPowerReady) superPowers[0]->UpdateAnim(); // its icon on the HUD moves
     if (isLocalPlayer) PlayerHealthMessage::Send(Hero());
@@ -197,7 +197,8 @@ void HeroHealth::EndCombo() {
     comboSystem->ResetCombo();
 }
 
-// Takes health for any reason. An item with a bottle gives some back when little is left.
+// Takes health for any reason. An item with a bottle gives some back when little is left, or none, which may save the
+// hero's life.
 void HeroHealth::LoseHealth(int loss) {
     const SessionData& session = *SessionData::FindInstance();
     playerData.Health -= loss;
@@ -228,7 +229,7 @@ void HeroHealth::ShowHealthBar() {
     if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(Hero());
 }
 
-// Shakes picture and HUD, but not while two heroes share them.
+// Shakes the HUD, and on the hero's own device the picture. While two heroes share them, nothing shakes.
 void HeroHealth::ShakeScreen(float strength) {
     const bool isShared = SessionData::FindInstance()->alivePlayers.size() > 1;
     if (isShared || IsForTrailers()) return;
@@ -255,11 +256,14 @@ void HeroHealth::ShowHit() {
     StartRoutine(HitFlash(kFlashColor));
 }
 
-// Throws the hero aside and a little up. A stomp goes on straight down.
+// Throws the hero aside, wherever he was running, and a little up. A stomp goes on straight down.
 void HeroHealth::PushAway(Vec2 push) {
     externalHitVelocity = isStomping ? Vec2() : Vec2(push.x, kUpward * push.y);
-    thisRigidbody->velocity = {externalHitVelocity.x, thisRigidbody->velocity.y + externalHitVelocity.y};
-    if (externalHitVelocity.y > 0) blockVerticalVelocityModification = true; // no jump, so nothing cuts it short
+    Vec2& velocity = thisRigidbody->velocity;
+    velocity.x = externalHitVelocity.x;
+    velocity.y += externalHitVelocity.y;
+    const bool isThrownUp = externalHitVelocity.y > 0;
+    if (isThrownUp) blockVerticalVelocityModification = true; // letting go of Jump doesn't cut this short
 }
 
 // The first hit of a burst also brings a short standstill.
@@ -268,14 +272,15 @@ void HeroHealth::SlowTimeAfterHit(bool isFirstOfBurst) {
     if (isFirstOfBurst) timeManager->MiniPause(kStandstill, kStandTime);
 }
 
-// A hit that costs something else than health is heard and seen, too. A second one at the same time costs nothing more.
-void HeroHealth::FeelHit() {
+// A hit that costs something else than health is heard and seen, too. Then the hero is safe for a moment, so that a
+// second one at the same time costs nothing more.
+void HeroHealth::TakeHarmlessHit() {
     invulnerabilityTime = kSparedTime;
     PlayAudioHit();
     StartRoutine(HitFlash(kFlashColor));
 }
 
-// Colours the whole figure for a moment.
+// Colours the whole figure for a moment. A second flash takes the place of the first one, but ends at the same time.
 Routine HeroHealth::HitFlash(Color flashColor) {
     EndHitFlash();
     if (!genderRootTransform) co_return;

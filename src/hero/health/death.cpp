@@ -37,22 +37,20 @@ constexpr float kSlowest = 0.2f;      // slower than this it is already
 // The room's boss or monster is credited with the death, whatever dealt the last hit.
 DamageSource FindWinner(DamageSource killer) {
     const std::shared_ptr<Level> room = CurrentRoom();
-    if (!room) return killer;
-    if (room->hasNPC == NPCType::ChaosPackageMonster) killer = DamageSource::W00ChaosMonster;
-    if (room->HasBoss()) killer = room->isMainBossLevel ? room->mainBoss : room->chosenBoss;
+    if (room && room->HasBoss()) return room->isMainBossLevel ? room->mainBoss : room->chosenBoss;
+    if (room && room->hasNPC == NPCType::ChaosPackageMonster) return DamageSource::W00ChaosMonster;
     return killer;
 }
 
-// Returns the percentage of health that an item gives back, or 0. The host rolls for both devices, and its client is
-// told of that before it hears of the death.
-int RollRevival(PlatformerCharacter2D& hero, float chance) {
-    std::vector<int>& rolled = hero.syncedRandomValues;
+// Returns the percentage of health that an item gives back to a dying hero, or 0. The host rolls it anew for each
+// death. Its client gets it in `syncedRandomValues` before it hears of the death.
+int DecideRevival(PlatformerCharacter2D& hero, float chance) {
     if (TorvexMultiplayer::IsHost()) {
-        rolled = {Rolls(chance) ? Random(kLeastRevived, kMostRevived) : 0};
-        RandomValuesMessage::Send(hero); // which fills the client's list
+        hero.syncedRandomValues = {Rolls(chance) ? Random(kLeastRevived, kMostRevived) : 0};
+        RandomValuesMessage::Send(hero);
     }
-    const bool isKnown = !rolled.empty();
-    return isKnown ? std::clamp(rolled[0], 0, kMostRevived) : 0; // another device may send anything
+    if (hero.syncedRandomValues.empty()) return 0;
+    return std::clamp(hero.syncedRandomValues[0], 0, kMostRevived); // another device may send anything
 }
 
 using Blow = void (HeroHealth::*)(const DamageInfo&);
@@ -67,14 +65,14 @@ GameData::Achievement& BackFromDead() {
     return GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead));
 }
 
-// Goes back to the room before the secret one, with a fade if its entrance is still there.
-void FadeOutOfSecretRoom() {
+// Leads back to the room before the secret one, with a fade if the entrance between them is still there.
+void LeaveSecretRoom() {
     World& world = *World::FindInstance();
     const Ref<SecretEntrance> wayBack = world.beforeSecretLevel ? world.beforeSecretLevel->secretEntrance : nullptr;
     if (wayBack)
         world.StartRoutine(wayBack->FadeOutAndToggleSecret());
     else
-        world.ToggleSecretLevel();
+        world.ToggleSecretLevel(); // which leads out of one, too
 }
 
 // Lets the player choose whether the ankh brings his hero back, which uses it up. Returns false if there is no window
@@ -97,7 +95,8 @@ bool OpenBargain(const Ref<UIRoot>& screens, PlatformerCharacter2D& hero, const 
 }
 }
 
-// Called when the hero has lost health. If none is left, he dies, or something that he has saves him.
+// Called whenever the hero has lost health, on the host or by its message. If none is left, he dies, or something that
+// he has saves him.
 void HeroHealth::CheckIfIsDead(const DamageInfo& info) {
     if (playerData.Health > 0) return;
     if (InteractableItemUI::Shown()) { // nobody dies behind a window, so this is done when it has closed
@@ -105,7 +104,7 @@ void HeroHealth::CheckIfIsDead(const DamageInfo& info) {
         return;
     }
     SaveOrKill(info);
-    if (TorvexMultiplayer::IsHost()) { // the client does the same, whether he dies or is saved
+    if (TorvexMultiplayer::IsHost()) { // then the client calls this, too, and comes to the same end
         PlayerStateMessage::Send(Hero());
         PlayerDiedMessage::Send(Hero());
     }
@@ -113,25 +112,21 @@ void HeroHealth::CheckIfIsDead(const DamageInfo& info) {
 
 // The hero has no health left. He dies if he has nothing that may save him.
 void HeroHealth::SaveOrKill(const DamageInfo& info) {
-    HideMoves();
-    const bool isSaved = TryToSave(info);
+    HideMovesAndCrosshair(); // whatever saves him shows the crosshair again
+    // Only the first of these that he has is used. If it opens a window, that decides the outcome later.
+    const bool isSaved = OfferResurrection() || TryToReviveByItem() || UseAnkh(info);
     if (isSaved)
-        BackFromDead().canReceive = false; // that achievement is for who recovers without such help
+        BackFromDead().canReceive = false; // an achievement for who recovers without such help
     else
         PlatformerCharacterKillPlayer(info);
 }
 
 // A hero without health neither dashes, stomps nor aims any more.
-void HeroHealth::HideMoves() {
+void HeroHealth::HideMovesAndCrosshair() {
     for (const Ref<Animator>& overlay : {dashAnimator, stompAnimator})
         if (overlay) overlay->SetBool("Visible", false);
     if (anim) anim->SetBool("Stomp", false);
     if (crosshair) crosshair->Object().SetActive(false);
-}
-
-// Tries each way of surviving in order and uses the first that the hero has. Its window decides the outcome later.
-bool HeroHealth::TryToSave(const DamageInfo& info) {
-    return OfferResurrection() || TryToReviveByItem() || UseAnkh(info);
 }
 
 // Opens the window of an item that may bring the hero back, by luck or by his best combo. Returns false without one.
@@ -151,12 +146,12 @@ bool HeroHealth::OfferResurrection() {
     return false;
 }
 
-// Uses up an item that brings the hero back at once, if he has one and luck.
+// Uses up an item that brings the hero back at once, if he has one and luck. Without one his chance is 0.
 bool HeroHealth::TryToReviveByItem() {
-    const int percent = RollRevival(Hero(), (*inventory)[Modifier::ResurrectionChanceWithItems]);
+    const int percent = DecideRevival(Hero(), (*inventory)[Modifier::ResurrectionChanceWithItems]);
     if (percent <= 0) return false;
     playerData.Health = std::max(1, playerData.MaxHealth * percent / 100);
-    if (const Ref<InGameUI> hud = Hud()) hud->UseItem();
+    if (const Ref<InGameUI> hud = Hud()) hud->UseItem(); // a short scene
     if (resurrectionParticleSystem) resurrectionParticleSystem->Play();
     inventory->Remove(inventory->GetItemByProperty(Modifier::ResurrectionChanceWithItems));
     if (crosshair) crosshair->Object().SetActive(true);
@@ -165,8 +160,8 @@ bool HeroHealth::TryToReviveByItem() {
     return true;
 }
 
-// Opens the window of the hero's ankh, if he has one: it lets him bargain with Death. In the epilogue it works like any
-// other item that may bring him back.
+// Opens the window of the hero's ankh, if he has one, and returns whether it is open. There he bargains with Death. In
+// the epilogue it only asks his player whether the ankh shall bring him back.
 bool HeroHealth::UseAnkh(const DamageInfo& info) {
     const Ref<UIRoot> screens = UIRoot::Get();
     const bool hasAnkh = (*inventory)[Modifier::ResurrectionDeathAnkh] > 0;
@@ -175,7 +170,8 @@ bool HeroHealth::UseAnkh(const DamageInfo& info) {
     return IsInEpilogue() ? OfferAnkh(screens, Hero(), ankh) : OpenBargain(screens, Hero(), ankh, info);
 }
 
-// The hero dies, and the run counts who has won. That waits for a window to close, behind which nobody may die.
+// The hero dies for certain: nothing saves him, or he has lost his life to Death. The run counts who has won. All that
+// waits for a window to close, behind which nobody may die.
 void HeroHealth::PlatformerCharacterKillPlayer(const DamageInfo& info) {
     if (InteractableItemUI::Shown()) {
         StartLastingRoutine(DealAfterWindow(Hero(), &HeroHealth::PlatformerCharacterKillPlayer, info));
@@ -200,7 +196,8 @@ void HeroHealth::ShowDeath() {
     blood->CreateDebris(blood->bloodDebrisCount, kUsualSpeed);
 }
 
-// Brings a dead hero back, with full health or with so many points. For a moment nothing hurts him.
+// Gives a hero who comes back, or was saved in the last moment, so many points of health, or all with `fullHp`. For a
+// moment nothing hurts him. The caller lets him move again.
 void HeroHealth::ResurrectPlayer(int healthPoints, bool fullHp, bool /*withBlessings*/) {
     if (resurrectionParticleSystem) resurrectionParticleSystem->Play();
     inventory->RecalculateModifiers(); // first, because items change what full health is
@@ -218,7 +215,7 @@ Routine HeroHealth::TemporaryInvulnerability() {
     isInvulnerable = false;
 }
 
-// Says one of these in a cloud beside the hero.
+// Says one of the first three of these in a cloud beside the hero.
 void HeroHealth::DisplayPlayerComment(const std::vector<std::string>& comments) {
     const int chosen = Random(0, kComments);
     if (chosen < ssize(comments) && cloudTextTransform)
@@ -238,20 +235,20 @@ void HeroHealth::PlayAudioDeath() {
     if (sound) sound->Play(Object());
 }
 
-// Takes the hero out of a secret room, which is drawn in a sketchbook, because he has won or was hit there. Of two
-// heroes only the one who was hit goes, and waits for his friend.
+// Called when the hero has won in a secret room, which is drawn in a sketchbook, or was hit there. He leaves it. If he
+// was hit and has a friend in there, he is only set aside until that one leaves, too.
 void HeroHealth::ReturnFromSketchbook(float slowdownFactor, bool damageTaken) {
     if (!IsInSecretRoom()) return;
     const bool hasWon = !damageTaken;
     SessionData& session = *SessionData::FindInstance();
     const bool friendGoesOn = !hasWon && session.alivePlayers.size() > 1;
     if (friendGoesOn) {
-        session.SetCoopPlayerTemporarilyActive(playerIndex, /*active=*/false); // until his friend leaves the room, too
+        session.SetCoopPlayerTemporarilyActive(playerIndex, /*active=*/false);
         return;
     }
     SlowTimeForWayOut(slowdownFactor);
     if (hasWon) HeroStats::IncrementStat(StatsNames::SecretsCompleted, 1);
-    FadeOutOfSecretRoom();
+    LeaveSecretRoom();
 }
 
 void HeroHealth::SlowTimeForWayOut(float slowness) {
@@ -259,8 +256,8 @@ void HeroHealth::SlowTimeForWayOut(float slowness) {
     if (timeManager && !isAsSlowAlready) timeManager->SetDamageTime(slowness, kLeavesSecret);
 }
 
-// An item may drain whoever hits nobody for a while. The drain stands still while there is nobody to hit: with the
-// combos, and while the hero is out of control.
+// An item may drain whoever hits nobody for a while: each of his hits sets `loseHealthFromModifierTimer` to 0. The
+// drain stands still while there is nobody to hit: with the combos, and while the hero is out of control.
 void HeroHealth::DrainWhenIdle() {
     const float loss = (*inventory)[Modifier::ReduceHpWhenIdle];
     if (loss <= 0 || isDead) return;
@@ -268,7 +265,7 @@ void HeroHealth::DrainWhenIdle() {
     if (hasNobodyToHit) return;
     loseHealthFromModifierTimer += Time::Delta();
     if (loseHealthFromModifierTimer <= kDrainAfter) return;
-    loseHealthFromModifierTimer -= kDrainEvery;
+    loseHealthFromModifierTimer -= kDrainEvery; // so the next drop comes after that time
     SessionData::FindInstance()->ReduceHP(Hero(), int(loss));
 }
 

@@ -87,7 +87,7 @@ private:
     void NoteNearDeath();
     void DrinkFromBottle();
     void ShakeScreen(float strength);
-    void FeelHit();
+    void TakeHarmlessHit();
     void ReactToHit(Vec2 push);
     void ShowHit();
     void PushAway(Vec2 push);
@@ -98,9 +98,8 @@ private:
     // The steps of a death.
     std::vector<std::string> deadCommentsList{"DeadTxt1", "DeadTxt2", "DeadTxt3", "DeadTxt4"};
     void SaveOrKill(const DamageInfo& info);
-    void HideMoves();
+    void HideMovesAndCrosshair();
     void ShowDeath();
-    bool TryToSave(const DamageInfo& info);
     bool OfferResurrection();
     bool TryToReviveByItem();
     bool UseAnkh(const DamageInfo& info);
@@ -109,7 +108,7 @@ private:
     void SlowTimeForWayOut(float slowness);
 
     // The steps of UpdateComboAura.
-    void ShowAuraBurst();
+    void ShowAuraBurst(bool begins);
     void UpdateAuraSound();
     void UpdateAuraLight();
 

@@ -52,8 +52,9 @@ void HeroHealth::ShowDamageNumber(int loss) {
     lastHitNumberInstance = ShowNumber(hitNumber, hitNumberPoolIdx, Join(loss), kYellow, kNumberSize, kWithPicture);
 }
 
-// Shows how many points of armour a hit has worn off, beside the number for the health that it took. Hits that follow
-// soon are added to both numbers.
+// Called right after ShowDamageNumber. Shows how many points of armour the hit has worn off, beside that number, which
+// is in `lastHitNumberInstance`. If it is that of an earlier hit, it has a number for armour beside it, which grows
+// too.
 void HeroHealth::ShowArmorNumber(int worn) {
     if (!GameOptions::FindInstance()->toogleHitNumber) return;
     const Ref<HitNumber> healthNumber = NumberOn(lastHitNumberInstance);

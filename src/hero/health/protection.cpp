@@ -49,17 +49,15 @@ int ReducedBy(float percent, int damage) {
 }
 }
 
-// Returns whether a hit misses the hero, because something protects him or he is lucky. One that lands begins to
-// protect him from the next. Only the hero's own device asks, because luck and time differ on the other one.
+// Called for each attack, on the hero's own device only, because luck and time differ on the other one. Returns whether
+// it misses him, because something protects him or he is lucky.
 bool HeroHealth::TryToEscape(bool isChaosDamage) {
     const bool mayMiss = !isChaosDamage; // chaos passes luck, and whatever only protects for a while
     const bool isProtected = isInvulnerable || (mayMiss && IsSafeForNow());
     if (isProtected) return true;
-    if (mayMiss) BeginAvoidance();
+    if (mayMiss) BeginAvoidance(); // of the next attacks, also if he is lucky now
     const bool isLucky = (*inventory)[Modifier::DamageEvasionChance] > float(Random(0, 100));
-    if (mayMiss && isLucky) return true;
-    CountBlow();
-    return false;
+    return mayMiss && isLucky;
 }
 
 bool HeroHealth::IsSafeForNow() const {

@@ -81,6 +81,7 @@ RayHit FindWallTop(Vec2 head, Vec2 feet, Vec2 side) {
     const Vec2 highest = head + Vec2(0, kReachAbove);
     const bool isTooHigh = bool(Physics::Ray(highest, side, kFreeAhead, kWalls));
     if (isTooHigh) return {};
+    // Where the wall is at least a narrow ledge, this ray meets it from above.
     const RayHit top = Physics::Ray(highest + side * kLedgeAway, {0, -1}, kLedgeBelow, kWalls);
     const bool isHighEnough = top && top.point.y >= feet.y + kLowestLedge;
     return isHighEnough ? top : RayHit();
@@ -99,13 +100,12 @@ RayHit FindEdgeOfRock(Vec2 corner, float side) {
     return Physics::Ray(corner + Vec2(side * kIntoOpening, kAboveCorner), {-side, 0}, kWidestRock, kWalls);
 }
 
-// Returns whether a hero can get so far aside, unseen, before his head is at the rock. He is given the same time to
-// react at any frame rate, so that the same openings are in reach.
-bool CanSlide(float wayAside, float wayUp, float secondsToRock, float delay) {
-    const float secondsLeft = secondsToRock - kReaction - delay;
-    const bool isTooLate = wayUp <= kLeastRoom || secondsLeft <= kSoonest;
-    const bool goesMoreAsideThanUp = std::abs(wayUp / wayAside) <= 1;
-    const bool isTooFast = std::abs(wayAside / secondsLeft) >= kFastestSlide;
+// Returns whether a hero's head can go this way past the rock in so many seconds, and so slowly that his player doesn't
+// see the help.
+bool CanSlide(Vec2 way, float seconds) {
+    const bool isTooLate = way.y <= kLeastRoom || seconds <= kSoonest;
+    const bool goesMoreAsideThanUp = std::abs(way.y / way.x) <= 1;
+    const bool isTooFast = std::abs(way.x / seconds) >= kFastestSlide;
     return !isTooLate && !goesMoreAsideThanUp && !isTooFast;
 }
 
@@ -116,14 +116,16 @@ Slide FindSlide(Vec2 feet, float riseSpeed, float delay, Vec2 corner, float side
     if (!edge || edge.point.x == corner.x) return {};
     const float toEdge = edge.point.x - corner.x;
     const float direction = Sign(toEdge); // mostly `side`, but higher up the rock may begin farther back
-    const float wayAside = toEdge + direction * kClearOfRock;
-    const float wayUp = corner.y - feet.y - kHeight - kClearOfRock; // from the head to the rock
-    const float secondsToRock = wayUp / riseSpeed;
-    if (!CanSlide(wayAside, wayUp, secondsToRock, delay)) return {};
+    const Vec2 way = {toEdge + direction * kClearOfRock, corner.y - feet.y - kHeight - kClearOfRock}; // of the head
+    const float secondsToRock = way.y / riseSpeed;
+    // Whether he can slide is asked with the same moment to react at any frame rate, so that the same openings are in
+    // reach. How fast he slides depends on the real one.
+    if (!CanSlide(way, secondsToRock - kReaction - delay)) return {};
 
     const float secondsToNextFrame = std::min(Time::Delta(), kLongestFrame); // in which the slide begins
-    const float secondsOfSlide = secondsToRock - secondsToNextFrame;
-    return {.velocity = wayAside / secondsOfSlide, .target = edge.point.x + direction * kBesideEdge};
+    const float speed = way.x / (secondsToRock - secondsToNextFrame);
+    const float whereHeroFits = edge.point.x + direction * kBesideEdge; // so far the slide goes on beside the rock
+    return {.velocity = speed, .target = whereHeroFits};
 }
 
 // Looks for rock above both sides of the head, as far as the jump will `rise`. Rock above only one of them has an
@@ -138,7 +140,8 @@ Slide FindSlideIntoOpening(Vec2 feet, Vec2 velocity, float rise, float delay) {
 }
 }
 
-// Helps a hero who runs against a wall up onto it, if its top is nearly in reach. Called in every fixed step.
+// Called in every fixed step. Helps a hero who runs against a wall up onto it, if its top is nearly in reach. As long
+// as that lasts, `wasWallAssistUsed` is true.
 void HeroMovement::FixedUpdateWallAssist(bool isActuallyMoving) {
     const bool isOnWayUp = wasWallAssistUsed;
     if (isOnWayUp) {
@@ -146,7 +149,8 @@ void HeroMovement::FixedUpdateWallAssist(bool isActuallyMoving) {
         return;
     }
     timeSinceWallAssistUsed += Time::FixedDelta();
-    const float direction = userControl->wasDashInput ? float(dashDirection) : movementInput;
+    const bool holdsDash = userControl->wasDashInput; // which leads him on without a direction, too
+    const float direction = holdsDash ? float(dashDirection) : movementInput;
     UpdateBlockedTime(direction, isActuallyMoving);
     if (GameOptions::FindInstance()->wallAssistEnabled && NeedsHelpUpWall()) TryWallAssist(direction);
 }
@@ -162,52 +166,49 @@ void HeroMovement::UpdateBlockedTime(float direction, bool isActuallyMoving) {
 
 bool HeroMovement::MayClimbWall() const {
     const bool wasJustHelped = timeSinceWallAssistUsed <= Time::FixedDelta();
-    const bool isInOpening = wantsToLeaveLevel || wantedToLeaveLevel;
-    return !isStomping && !userControl->crouch && !wasJustHelped && !isInOpening;
+    return !isStomping && !userControl->crouch && !wasJustHelped && !IsHeldByOpening();
 }
 
 // Returns true when the hero has run against a wall for long enough. Whoever only falls past it isn't helped.
 bool HeroMovement::NeedsHelpUpWall() const {
     const bool runsOrDashes = isOnGround || wasDashing || wasAirDashSinceGrounded;
     const bool isRising = thisRigidbody->velocity.y > 0;
-    const bool onlyFalls = !runsOrDashes && !isRising;
-    if (onlyFalls) return false;
+    if (!runsOrDashes && !isRising) return false;
 
-    // Usually a single fixed step is not enough, however long. It is for who was thrown up, because he flies past.
-    const bool isThrownUp = !runsOrDashes && !didActuallyJump;
-    const float longEnough = isThrownUp ? kBlockedTime : std::max(kBlockedTime, Time::FixedDelta());
-    return isBlockedByWallTime > longEnough / bulletTimeModifier;
+    float secondsNeeded = kBlockedTime;
+    const bool isThrownUp = !runsOrDashes && !didActuallyJump; // and soon past the wall, so he can't wait
+    if (!isThrownUp) secondsNeeded = std::max(secondsNeeded, Time::FixedDelta()); // more than one step, however long
+    return isBlockedByWallTime > secondsNeeded / bulletTimeModifier;
 }
 
-// Gives the hero the speed that gets him up the wall before him, unless a door or a trap is up there.
+// Gives the hero the speed that gets him up the wall before him, unless a door or a trap is up there. In flight that is
+// just enough for this wall. From the ground, or out of a dash, he is thrown up until StopAboveLedge stops him.
 void HeroMovement::TryWallAssist(float direction) {
     const RayHit top = FindWallTop(playerTop->Position(), Feet(), {Sign(direction), 0});
     if (!top || IsDoorOrTrapAround(top.point)) return;
+    Vec2& velocity = thisRigidbody->velocity;
     const bool isFromDash = isDashing || wasDashing;
     const bool isInFlight = !isOnGround && !isFromDash;
-    float speedUp;
-    if (isInFlight)
-        speedUp = SpeedToRise(top.point.y - Feet().y + kClearOfTop); // just enough for this wall
-    else
-        speedUp = (isFromDash ? dashSpeed : kSpeedFromGround) * bulletTimeModifier; // until StopAboveLedge stops him
-
-    float& rising = thisRigidbody->velocity.y;
-    const bool getsUpByHimself = isInFlight && rising >= speedUp;
-    if (getsUpByHimself) return;
-    rising = std::max(rising, speedUp);
+    float speedUp = (isFromDash ? dashSpeed : kSpeedFromGround) * bulletTimeModifier;
+    if (isInFlight) {
+        speedUp = SpeedToRise(top.point.y - Feet().y + kClearOfTop);
+        const bool getsUpByHimself = velocity.y >= speedUp;
+        if (getsUpByHimself) return;
+    }
+    velocity.y = std::max(velocity.y, speedUp);
     BeginWallAssist(top.point.y, isFromDash);
 }
 
-// Notes how the help up a wall begins. ContinueWallAssist needs that until the hero is over the top.
+// The hero leaves the ground as by a jump. ContinueWallAssist needs what is noted here until he is over the top.
 void HeroMovement::BeginWallAssist(float topHeight, bool isFromDash) {
     wasWallAssistUsed = true;
     wallAssistFromDash = isFromDash;
     wasWallAssistFromGround = isOnGround;
     wallAssistPositionYUsed = Position().y;
     wallAssistTargetPositionY = topHeight;
-    jumpCountNow = 0;                       // he may jump on from up there
-    if (isOnGround) didActuallyJump = true; // he leaves the ground as by a jump
-    UpdateGravity();                        // a dash had none
+    jumpCountNow = 0; // he may jump on from up there
+    if (isOnGround) didActuallyJump = true;
+    UpdateGravity(); // a dash had none
 }
 
 // Called while the hero is on his way up. The help ends when he is over the top, or stands again where he was.
@@ -217,12 +218,10 @@ void HeroMovement::ContinueWallAssist() {
     const bool isOverTop = !IsBesideClimbedWall(side);
     const bool hasFallenBack = isOnGround && std::abs(thisRigidbody->velocity.y) <= kStill;
     if (isOverTop) {
-        EndWallAssist();
-        isBlockedByWallTime = 0; // no wall is before him any more
         StopAboveLedge(side);
-    } else if (hasFallenBack) {
-        EndWallAssist();
+        isBlockedByWallTime = 0; // no wall is before him any more
     }
+    if (isOverTop || hasFallenBack) EndWallAssist();
 }
 
 void HeroMovement::EndWallAssist() {
@@ -230,8 +229,9 @@ void HeroMovement::EndWallAssist() {
     timeSinceWallAssistUsed = 0;
 }
 
+// Returns whether the wall up which the hero is helped is still on that `side` of him.
 bool HeroMovement::IsBesideClimbedWall(Vec2 side) const {
-    // Of a rock that hangs in the air only the head is beside it at first.
+    // Below the top it counts as there: of a rock that hangs in the air only the head is beside it at first.
     const bool isBelowTop = thisRigidbody->velocity.y > 0 && Feet().y < wallAssistTargetPositionY;
     return isBelowTop || Physics::Ray(playerCenter->Position(), side, kWallBeside, kWalls) ||
            Physics::Ray(Feet(), side, kWallBeside, kWalls);
@@ -249,8 +249,8 @@ void HeroMovement::StopAboveLedge(Vec2 side) {
 // Returns whether the hero has just begun a jump that would have got him up the wall without help.
 bool HeroMovement::IsInJumpOverWall() const {
     const bool hasJustJumped = timeSinceLastJump <= kFreshJump;
-    const bool jumpReachesTop = lastUserJumpHeight >= wallAssistTargetPositionY - kJumpFromAbove;
-    return hasJustJumped && jumpReachesTop;
+    const float whereJumpBegan = lastUserJumpHeight;
+    return hasJustJumped && whereJumpBegan >= wallAssistTargetPositionY - kJumpFromAbove;
 }
 
 // Pushes a hero on who falls and would just miss an edge. Called in every fixed step.
@@ -288,6 +288,7 @@ bool HeroMovement::TryEdgeAssist(float seconds) {
     const Vec2 unaided = predictFallPosition(/*withAssist=*/false, seconds),
                pushed = predictFallPosition(/*withAssist=*/true, seconds);
     if (!LandsAt(pushed)) return false;
+    // By then he may also have landed without help, which leaves his feet in the ground.
     const bool needsNoHelp = FindLanding(unaided) || FindLanding(unaided + Vec2(0, kShin));
     if (needsNoHelp) return false;
 
@@ -314,7 +315,8 @@ bool HeroMovement::LandsAt(Vec2 feet) const {
     return ground && ground.distance > 0; // feet that are in the ground would have landed before
 }
 
-// Slides a hero who jumps beside an opening above him into it, so that he doesn't hit his head. Called once a frame.
+// Called once a frame. Slides a hero who jumps beside an opening above him into it, so that he doesn't hit his head:
+// Run adds `upAssistVelocity` to his speed.
 void HeroMovement::UpdateEntranceUpAssist() {
     const Vec2 velocity = thisRigidbody->velocity;
     const bool isJumping = !isOnGround && jumpInput && velocity.y > 0;
@@ -361,10 +363,10 @@ void HeroMovement::UpdateJumpDownAssist() {
     if (isRightOnRock && !isLeftOnRock) jumpDownAssistVelocity = -kSlideOffSpeed;
 }
 
-// Carries a hero who comes from the room below up through the floor, until there is something to stand on, be it beside
-// the opening. Called once a frame.
+// Called once a frame. Carries a hero who comes from the room below up through the opening in the floor, until there is
+// something to stand on, be it beside the opening.
 void HeroMovement::CheckStopAtOneWayPlatform() {
-    const bool comesFromBelow = stopAtOneWayPlatform;
+    const bool comesFromBelow = stopAtOneWayPlatform; // EndEntryFromBelow sets that back
     if (!comesFromBelow) return;
     stopAtOneWayPlatformTime += Time::Delta();
     const bool takesTooLong = stopAtOneWayPlatformTime > kLongestEntry;
@@ -375,6 +377,7 @@ void HeroMovement::CheckStopAtOneWayPlatform() {
         velocity.y = std::max(kEntrySpeed, velocity.y);
 }
 
+// Returns true when the hero has something to stand on well below his feet. The edge of the room is no floor.
 bool HeroMovement::IsAboveFloorOfRoom() const {
     const RayHit below = Physics::Ray(Feet() + Vec2(0, -1), {0, -1}, kDeepestFloor, whatIsGround);
     const std::shared_ptr<Level> room = CurrentRoom();
@@ -384,8 +387,8 @@ bool HeroMovement::IsAboveFloorOfRoom() const {
 // Lets the hero hang in the air for a moment, and then drop onto the floor.
 void HeroMovement::EndEntryFromBelow() {
     stopAtOneWayPlatform = false;
-    thisRigidbody->velocity.y /= kStopEntry;
-    lastUserJumpHeight = kNowhere; // it was no jump of his own that brought him here
+    thisRigidbody->velocity.y /= kStopEntry; // nearly to a stop
+    lastUserJumpHeight = kNowhere;           // it was no jump of his own that brought him here
     userControl->enteringLevelBlockStomp = false;
 }
 
@@ -422,9 +425,9 @@ bool HeroMovement::HasRoomToStretch() const {
 
 // A dash lifts the feet, a crouch lowers the head. Under low rock the head stays down, whatever he does.
 void HeroMovement::UpdateCollider() {
-    const bool isHeadDown = thisCollider->offset.y < initColliderOffset.y;
+    const bool isHeadDown = thisCollider->offset.y < initColliderOffset.y; // since an earlier call
     const bool isUnderRock = isHeadDown && !HasRoomToStretch();
-    const bool isCrouched = isCrouching || anim->GetBool("Crouch"); // the figure stays down until it can get up
+    const bool isCrouched = isCrouching || anim->GetBool("Crouch"); // UpdateCrouch keeps that on until he can get up
     float feetUp = 0, headDown = 0;                                 // units
     if (isDashing && !isUnderRock)
         feetUp = kDashLiftsFeet;
@@ -437,14 +440,11 @@ void HeroMovement::UpdateCollider() {
     playerTrigger->offset = initTriggerOffset + shiftOfMiddle;
 }
 
-// Controls and animations may call this to get the hero over a low step. The next call ends the rise, or begins another
-// one if he has fallen back before the step.
+// Lets a hero hop whom a low step blocks. Controls and animations may call it again and again: it ends the hop when he
+// is over the step, or still rises, and begins another one if he has fallen back.
 void HeroMovement::MoveUpWhileBlockedByLowGround() {
     const bool isRising = thisRigidbody->velocity.y > kStill;
-    if (isRising || !IsBeforeLowStep()) {
-        StopMovingUpWhileBlockedByLowGround();
-        return;
-    }
+    if (isRising || !IsBeforeLowStep()) return StopMovingUpWhileBlockedByLowGround();
     thisRigidbody->velocity.y = kStepLift;
     movingUpBlockedOnSmallPlatform = true;
 }
@@ -459,7 +459,7 @@ bool HeroMovement::IsBeforeLowStep() const {
     return isBlocked && !isWall;
 }
 
-// Ends the rise over a step. What is left of it is shown neither as a fall nor as a landing.
+// Ends the hop over a low step. What is left of it is shown neither as a fall nor as a landing.
 void HeroMovement::StopMovingUpWhileBlockedByLowGround() {
     if (!movingUpBlockedOnSmallPlatform) return;
     movingUpBlockedOnSmallPlatform = false;

@@ -21,18 +21,19 @@ constexpr float kShrink = 16, kShrinkOfDead = 8;      // each second, when he ha
 constexpr float kWallSoundPause = 99991;              // seconds: in fact until the hero has moved again
 }
 
-// Begins a dash; one that is running begins anew. Whoever is being helped up a wall can't begin one in the air, and
-// keeps the speed of that help if he begins one on the ground.
+// Begins a dash; one that is running begins anew. `isDashingAllowed` counts them until RenewDashes, because only a few
+// are allowed in the air. Whoever is being helped up a wall can't begin one in the air, and on the ground keeps the
+// speed of that help.
 void HeroMovement::StartDash() {
     const bool isOnWayUpWall = wasWallAssistUsed;
     if (isOnWayUpWall && !isOnGround) return;
     if (!isDashing) HeroStats::IncrementStat(StatsNames::DashesUsed, 1);
     isDashing = true;
-    ++isDashingAllowed; // counts the dashes until RenewDashes, because only a few are allowed in the air
+    ++isDashingAllowed;
     dashDirectionNow = dashDirection;
     ResetDashTime();
     ShowDashStart();
-    // Speed and air are those of a dash at once, and not only from the next fixed step on.
+    // DashPlayer does the same in each fixed step, but the first one should be seen and felt at once.
     dashDistortionScaling += Time::FixedDelta();
     if (!isOnWayUpWall) SetDashSpeed();
 }
@@ -56,12 +57,13 @@ void HeroMovement::ResetDashTime() {
     dashTimeLeft = dashTime * (1 + (*inventory)[Modifier::DashTime] / 100);
 }
 
-// Makes a fixed step of the dash, and ends it when its time is over. Before a gap it goes on to the other side.
+// Makes a fixed step of the dash, and ends it when its time is over. Before a gap it goes on to the other side. On the
+// way up a wall its time stands still, until ContinueWallAssist ends it.
 void HeroMovement::DashPlayer() {
     dashDistortionScaling += Time::FixedDelta();
     const bool isOnWayUpWall = wasWallAssistUsed;
     if (dashTimeLeft > 0 && !isOnWayUpWall) {
-        SetDashSpeed();
+        SetDashSpeed(); // in which the time of this step still counts as left
         dashTimeLeft -= DashTimeOfStep();
     }
     const bool endsSoon = dashTimeLeft < kBridgeTime;
@@ -93,10 +95,11 @@ bool HeroMovement::IsOverGap() const {
     if (isWallAhead) return false;
     const bool hasOtherSide = bool(Physics::Ray(center + way * kGap, {0, -1}, kGapDepth, ground));
     if (!hasOtherSide) return false;
-    const Ref<SceneObject>& leadingFoot = groundCheckPoints.at(dashDirectionNow > 0 ? 2 : 1);
+    const Ref<SceneObject>& leadingFoot = groundCheckPoints.at(dashDirectionNow > 0 ? 2 : 1); // the right or left one
     return !Physics::Ray(leadingFoot->Position(), {0, -1}, kEdgeDepth, ground);
 }
 
+// From now on Run sets the hero's speed again.
 void HeroMovement::StopDash() {
     SetOnUpperBody("Sprinting", false);
     ShowSpeedLines(dashAdd, false);
@@ -119,7 +122,8 @@ void HeroMovement::UpdateDashMotion() {
     StretchAirBehind();
 }
 
-// Stretches the air behind the hero with the length of the dash, and lets it shrink when he stops.
+// Distorts the air behind the hero, the farther the longer he dashes, and lets that shrink when he stops.
+// `dashDistortionScaling` holds the seconds of the dash.
 void HeroMovement::StretchAirBehind() {
     const bool isBlocked = isBlockedByWallTime != 0;
     if (!isDashing || isBlocked) dashDistortionScaling = 0;
@@ -133,7 +137,7 @@ void HeroMovement::StretchAirBehind() {
 // Shows the dash. Called in every fixed step, also while there is no dash: then it takes the poses back.
 void HeroMovement::ShowDash(bool isMoving) {
     const bool isStuck = isDashing && !isMoving; // a wall is in the way, or the dash has only just begun
-    // Only this step's request for the pose in the air counts.
+    // StartDash has asked for the pose in the air, which isn't shown before a wall. ShowMovingDash asks for it again.
     anim->ResetTrigger("AirDash");
     upperBodyAnimator->ResetTrigger("AirDash");
     if (isStuck) {
@@ -145,7 +149,7 @@ void HeroMovement::ShowDash(bool isMoving) {
     }
 }
 
-// Hides the lines of the dash, but leaves the hero in his pose. The blow against the wall is heard once.
+// Hides the lines of the dash, but leaves the hero in his pose. The blow is heard once, until he has moved on.
 void HeroMovement::ShowDashAgainstWall() {
     if (dashAnimator) dashAnimator->SetBool("Visible", false);
     wallHitSoundTimer -= Time::FixedDelta();
@@ -155,8 +159,9 @@ void HeroMovement::ShowDashAgainstWall() {
     wallHitSoundTimer = kWallSoundPause;
 }
 
+// Shows the lines of the dash on the side to which it goes, and in the air the pose for that.
 void HeroMovement::ShowMovingDash() {
-    wallHitSoundTimer = 0;
+    wallHitSoundTimer = 0; // the next wall is heard again
     if (dashAnimator) {
         dashAnimator->SetBool("Visible", true);
         Vec3 scale = dashAnimator->Object().LocalScale();

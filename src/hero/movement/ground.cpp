@@ -26,13 +26,15 @@ void HeroMovement::UpdateGround() {
     const bool isInsideGround = footing.gap <= -kStandingGap; // pressed into it, or running under a floor
     if (!isInsideGround) standsOn = footing.ground;
 
-    const bool isTakingOff = IsTakingOff();
-    const bool followsGround = isOnGround && footing.isFound && !isTakingOff; // also where it falls away
-    const bool isNearGround = followsGround || IsGroundBelow();
-    if (!isNearGround)
-        isOnGround = false;
-    else if (!isTakingOff) // whoever does counts as he did before, until his feet are clear of the ground
+    if (IsTakingOff()) { // he counts as he did before, until his feet are clear of the ground
+        if (!IsGroundBelow()) isOnGround = false;
+        return;
+    }
+    const bool followsGround = isOnGround && footing.isFound; // also where it falls away
+    if (followsGround || IsGroundBelow())
         StandOnGround();
+    else
+        isOnGround = false;
 }
 
 void HeroMovement::StandOnGround() {
@@ -50,7 +52,7 @@ void HeroMovement::EndFlight() {
     RenewDashes();
 }
 
-// Whoever runs up a slope and over its top rises without leaving the ground.
+// Returns whether the hero leaves the ground by his speed. Whoever runs up a slope and over its top doesn't.
 bool HeroMovement::IsTakingOff() const {
     const Vec2 velocity = thisRigidbody->velocity;
     const bool risesFromGround = velocity.Dot(footing.normal) > kTakeOffSpeed;
@@ -91,7 +93,8 @@ HeroMovement::Footing HeroMovement::FindFooting() const {
     }
     if (!isOnGround) return highest;
     const Footing ramp = FindRampAhead();
-    const bool isRampHigher = ramp.isFound && ramp.gap < highest.gap; // which is 0 when there is no ground
+    // Without any ground the gap is 0, so that only a ramp above his feet counts.
+    const bool isRampHigher = ramp.isFound && ramp.gap < highest.gap;
     return isRampHigher ? ramp : highest;
 }
 
@@ -125,7 +128,7 @@ HeroMovement::Footing HeroMovement::FindRampAhead() const {
 // step on that `side`. The ramp rises by one unit for each unit of the way, and ends at the top of the step.
 float HeroMovement::HeightOfRamp(Vec2 corner, float side) const {
     constexpr float kEvery = 0.2f; // units between two looks
-    float rampHeight = kNowhere;
+    float rampHeight = kNowhere;   // which is below all others
     for (float ahead = 0; ahead < singleStepJumpHeight + kEvery; ahead += kEvery) {
         const Vec2 aboveStep = corner + Vec2(side * ahead, singleStepJumpHeight);
         const RayHit top = Physics::Ray(aboveStep, {0, -1}, singleStepJumpHeight, kWalls);
@@ -140,12 +143,12 @@ float HeroMovement::HeightOfRamp(Vec2 corner, float side) const {
     return rampHeight;
 }
 
-// Turns the speed of a hero on foot along the ground. Without this he would hop down every slope, and slide down it
-// while he stands.
+// Called right before the physics moves a hero on foot. Turns his speed along the ground. Without this he would hop
+// down every slope, and slide down it while he stands.
 void HeroMovement::FollowGround() {
     Vec2& velocity = thisRigidbody->velocity;
-    climbSpeed = footing.ClimbSpeed(velocity.x) - SpeedDownToGround();
-    velocity.y = climbSpeed + PullOfStep(); // in this step gravity takes the same away again
+    climbSpeed = footing.ClimbSpeed(velocity.x) + SpeedOntoGround(); // whoever rises faster than this takes off
+    velocity.y = climbSpeed + PullOfStep();                          // gravity takes that away again in this step
 }
 
 // Returns true when the hero stands or runs on the ground, and nothing leads him away from it.
@@ -156,14 +159,14 @@ bool HeroMovement::IsOnFoot() const {
     return standsOnGround && !isLifted && !isDropping;
 }
 
-// Returns how fast the hero must sink to stand right on the ground after this fixed step. Below 0 he must rise.
-float HeroMovement::SpeedDownToGround() const {
+// Returns how fast the hero must rise to stand right on the ground after this fixed step. Below 0 he must sink.
+float HeroMovement::SpeedOntoGround() const {
     const bool isLevel = std::abs(footing.normal.x) < kLevelNormal;
     // On level ground he must be closer, so that every jump begins at the same height.
     const float widestGap = isLevel ? kLevelStandingGap : kStandingGap;
     const bool isCloseEnough = footing.gap <= widestGap && footing.gap >= -kStandingGap;
     if (isCloseEnough) return 0;
-    return std::clamp(footing.gap / Time::FixedDelta(), -kStepSpeed, kStepSpeed);
+    return std::clamp(-footing.gap / Time::FixedDelta(), -kStepSpeed, kStepSpeed);
 }
 
 // Returns the speed that gravity adds to a fall in a fixed step.
@@ -171,7 +174,7 @@ float HeroMovement::PullOfStep() const {
     return Physics::kGravity * thisRigidbody->gravityScale * Time::FixedDelta();
 }
 
-// A stomp ends where it comes down, and doesn't glance off a slope.
+// Called before each fixed step of a stomp, which ends where it comes down, and doesn't glance off a slope.
 void HeroMovement::SlowStompAboveGround() {
     Vec2& velocity = thisRigidbody->velocity;
     if (isOnGround) velocity = {};

@@ -140,8 +140,9 @@ private:
     float SpeedToRise(float height) const;
     void UpdateMovements();
     void ShowMovement(bool isMoving);
-    void SpinCorpse();
+    void SpinInAir();
     bool HasLandedHard() const;
+    bool IsHeldByOpening() const { return wantsToLeaveLevel || wantedToLeaveLevel; } // in this frame or the last
     void ShowLanding();
     void UpdateAirTime();
     void ShowRest();
@@ -150,7 +151,6 @@ private:
     void PlayAudioFootsteps();
     bool AimsBehind() const;
     void NoteUsualMeasures();
-    void ForgetOpening();
     void UpdateGravity();
     void UpdateCollider();
     bool HasRoomToStretch() const;
@@ -202,7 +202,7 @@ private:
     float HeightOfRamp(Vec2 corner, float side) const;
     bool IsOnFoot() const;
     void FollowGround();
-    float SpeedDownToGround() const;
+    float SpeedOntoGround() const;
     float PullOfStep() const;
     void SlowStompAboveGround();
 
@@ -214,10 +214,10 @@ private:
     void RiseThroughFloors();
     void PassFloorsAbove();
     void LiftOntoFloor();
-    bool LiftOntoOneOf(std::span<const RayHit> floors, Vec2 foot, Vec2 probe);
+    const RayHit* FindNearlyReached(std::span<const RayHit> floors, Vec2 foot, Vec2 probe) const;
+    float SpeedOnto(const RayHit& floor, Vec2 foot) const;
     bool NearlyReaches(float speedToFloor) const;
     void PressOntoPassedFloor();
-    void EndPress();
     void FinishPassingFloor();
     void BeginLandingOnFloor(float floorHeight);
     float FindFloorNearFeet() const;

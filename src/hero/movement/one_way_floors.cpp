@@ -19,7 +19,7 @@ constexpr float kLeastFlight = 0.2f;  // seconds in the air before a floor count
 constexpr float kOwnJump = 1.5f;      // below the floor: a jump from higher up reached it by itself
 constexpr float kPassPause = 0.2f;    // seconds in which the hero is held down onto the floor it has passed
 constexpr float kPress = 800;         // units a second, each second
-constexpr float kJumpsOn = 35;        // units a second for each second left of the pause: who rises faster jumps on
+constexpr float kJumpsOn = 35;        // units a second for each second left of the press: who rises faster jumps on
 constexpr float kLateLanding = 0.05f; // seconds after the pause in which the hero may still touch down
 constexpr float kBelow = 2.5f;        // units: solid ground so near below a floor means no dropping
 
@@ -34,20 +34,21 @@ bool IsRock(const RayHit& hit) {
 }
 }
 
-// All that one-way floors do to the hero in a fixed step. Those above let him through. Those below hold him, or let him
+// Called in each fixed step for one-way floors. Those above let the hero through. Those below hold him, or let him
 // drop, once he no longer rises.
 void HeroMovement::CheckGround() {
     RiseThroughFloors(); // first, because it may lift him or press him down
     const float riseSpeed = thisRigidbody->velocity.y;
-    const bool isAtRest = std::abs(riseSpeed) < kStill;
-    if (isAtRest) wasOneWayAssistUsed = false;
+    const bool hasStopped = std::abs(riseSpeed) < kStill;
+    if (hasStopped) wasOneWayAssistUsed = false; // LiftOntoFloor may help his next rise
     if (riseSpeed <= kStill || isOnGround) ChooseFloorsToStandOn();
 }
 
-// Lets the hero up through floors. He may be lifted onto one that he nearly reaches, and is held down on it.
+// Lets the hero up through floors. He may be lifted onto one that he nearly reaches, and is pressed down onto it when
+// he has passed it. `oneWayPassingHeight` is the height of the floor that he passes next.
 void HeroMovement::RiseThroughFloors() {
     PassFloorsAbove();
-    if (!isOnGround) LiftOntoFloor(); // which also notes the floor that he passes next
+    if (!isOnGround) LiftOntoFloor(); // which also finds the floor that he passes next
     PressOntoPassedFloor();           // the one that he has passed in an earlier step
     const bool hasPassedFloor = oneWayPassingHeight != kNowhere && Feet().y > oneWayPassingHeight;
     if (hasPassedFloor && timeWasNotOnGround > kLeastFlight) FinishPassingFloor();
@@ -62,44 +63,47 @@ void HeroMovement::PassFloorsAbove() {
     for (const Ref<Collider>& floor : std::span(floors, size_t(count))) {
         const bool isAboveFeet = floor->Bounds().Max().y > feet.y + kUnderfoot;
         const bool standsOnIt = isOnGround && floor == standsOn;
-        if (isAboveFeet && !standsOnIt) thisCollider->Ignore(floor);
+        if (isAboveFeet && !standsOnIt) thisCollider->Ignore(floor); // until ChooseFloorsToStandOn finds it below
     }
 }
 
 // Gives a hero who rises the speed that gets him onto a floor, if he would nearly reach it. That happens once in a
-// jump. Until then it notes which floor he passes next. Three probes look for floors.
+// jump. Until then it notes in `oneWayPassingHeight` which floor he passes next.
 void HeroMovement::LiftOntoFloor() {
     const bool isFalling = thisRigidbody->velocity.y < 0;
     if (isFalling || wasOneWayAssistUsed) return;
-    int probesWithFloors = 0;
+    bool hasOtherProbeFoundAny = false;
     for (size_t i = 0; i < groundCheckPoints.size(); ++i) {
         const Vec2 foot = groundCheckPoints[i]->Position(), probe = foot + Vec2(kSides[i], -kProbe);
-        RayHit floors[10];
-        const int count = Physics::RayAll(probe, {0, 1}, kFarAbove, oneWayMask, floors);
+        RayHit buffer[10];
+        const int count = Physics::RayAll(probe, {0, 1}, kFarAbove, oneWayMask, buffer);
         if (count == 0) continue;
-        ++probesWithFloors;
-        const bool areAboveHero = probesWithFloors >= 2; // a floor that only one probe finds is beside him
+        const bool areAboveHero = hasOtherProbeFoundAny; // floors that only one of the three finds are beside him
+        hasOtherProbeFoundAny = true;
         if (!areAboveHero) continue;
-        const bool isLifted = LiftOntoOneOf({floors, size_t(count)}, foot, probe);
-        if (isLifted) return;
+
+        const std::span<const RayHit> floors(buffer, size_t(count)); // the lowest first
+        const RayHit* nearlyReached = FindNearlyReached(floors, foot, probe);
+        oneWayPassingHeight = nearlyReached ? nearlyReached->point.y : floors.back().point.y;
+        if (!nearlyReached) continue;
+        thisRigidbody->velocity.y = SpeedOnto(*nearlyReached, foot) + kSpareSpeed;
+        wasOneWayAssistUsed = true;
+        return;
     }
 }
 
-// Lifts the hero onto the first of these floors that he nearly reaches, and returns whether there is one. Either way
-// it notes which floor he passes next: the one onto which he is lifted, or else the highest.
-bool HeroMovement::LiftOntoOneOf(std::span<const RayHit> floors, Vec2 foot, Vec2 probe) {
-    const float lowestFloor = floors.front().point.y; // rock below that is in his way
-    for (const RayHit& floor : floors) {
-        const float speedToFloor = SpeedToRise(floor.point.y - foot.y + kMargin);
-        const bool isInReach = NearlyReaches(speedToFloor) && IsWayFree(probe, lowestFloor);
-        if (!isInReach) continue;
-        thisRigidbody->velocity.y = speedToFloor + kSpareSpeed;
-        wasOneWayAssistUsed = true;
-        oneWayPassingHeight = floor.point.y;
-        return true;
-    }
-    oneWayPassingHeight = floors.back().point.y;
-    return false;
+// Returns the lowest of these floors that the hero would nearly reach, or null. Rock between his feet and all floors is
+// in his way.
+const RayHit* HeroMovement::FindNearlyReached(std::span<const RayHit> floors, Vec2 foot, Vec2 probe) const {
+    const float lowestFloor = floors.front().point.y;
+    for (const RayHit& floor : floors)
+        if (NearlyReaches(SpeedOnto(floor, foot)) && IsWayFree(probe, lowestFloor)) return &floor;
+    return nullptr;
+}
+
+// Returns how fast a hero must rise to get his foot above a floor.
+float HeroMovement::SpeedOnto(const RayHit& floor, Vec2 foot) const {
+    return SpeedToRise(floor.point.y - foot.y + kMargin);
 }
 
 // Returns true for a hero late in his jump who would get onto a floor if he were a little faster.
@@ -111,45 +115,45 @@ bool HeroMovement::NearlyReaches(float speedToFloor) const {
     return isLateInJump && !isCarriedIntoRoom && isNearlyFastEnough;
 }
 
-// A hero who has just come up through a floor is pressed down for a moment, so that he lands on it. He may jump on.
+// Presses a hero who has just come up through a floor down again, so that he lands on it. He may jump on instead.
 void HeroMovement::PressOntoPassedFloor() {
-    oneWayPassingParticleCooldown -= Time::FixedDelta();
-    const float secondsLeft = oneWayPassingParticleCooldown; // of the press, in which he also raises no more dust
-    const bool isOver = secondsLeft < -kLateLanding;
+    float& secondsLeft = oneWayPassingParticleCooldown; // of the press, which BeginLandingOnFloor has begun
+    secondsLeft -= Time::FixedDelta();
+    const bool isOver = secondsLeft < -kLateLanding; // until then he may still touch down
     if (isOver) return;
 
-    const float feet = Feet().y, floorHeight = lastOneWayPassingHeight;
-    const bool isBackAtFloor = feet < floorHeight;
-    if (isBackAtFloor) return EndPress();
     Vec2& velocity = thisRigidbody->velocity;
-    const bool jumpsOn = velocity.y >= 1 + kJumpsOn * secondsLeft; // too fast for who has only come up to the floor
-    const bool isPressed = secondsLeft > 0 && feet > floorHeight && !jumpsOn;
+    float& floorHeight = lastOneWayPassingHeight;
+    const bool hasLanded = Feet().y < floorHeight;
+    if (hasLanded) {
+        velocity.y = 0;
+        secondsLeft = 0;
+        floorHeight = kNowhere;
+        return;
+    }
+    // The press slows his rise from step to step. Whoever is faster than that has jumped on.
+    const bool jumpsOn = velocity.y >= 1 + kJumpsOn * secondsLeft;
+    const bool isPressed = secondsLeft > 0 && Feet().y > floorHeight && !jumpsOn;
     if (isPressed) velocity.y -= kPress * Time::FixedDelta();
-}
-
-// Stops the hero at the floor onto which he was pressed.
-void HeroMovement::EndPress() {
-    thisRigidbody->velocity.y = 0;
-    oneWayPassingParticleCooldown = 0;
-    lastOneWayPassingHeight = kNowhere;
 }
 
 // The hero has come up through a floor. Unless a jump of his own leads far above it, he lands there.
 void HeroMovement::FinishPassingFloor() {
     const float floorHeight = FindFloorNearFeet();
-    const bool jumpBeganNearFloor = lastUserJumpHeight >= oneWayPassingHeight - kOwnJump; // so it leads far above
-    if (floorHeight != kNowhere && !jumpBeganNearFloor) BeginLandingOnFloor(floorHeight);
-    lastOneWayPassingHeight = oneWayPassingHeight; // for PressOntoPassedFloor
+    const bool jumpLeadsFarAbove = lastUserJumpHeight >= oneWayPassingHeight - kOwnJump; // it began near the floor
+    if (floorHeight != kNowhere && !jumpLeadsFarAbove) BeginLandingOnFloor(floorHeight);
+    lastOneWayPassingHeight = oneWayPassingHeight; // onto which PressOntoPassedFloor leads him
     oneWayPassingHeight = kNowhere;                // he may pass another one
 }
 
-// From now on PressOntoPassedFloor leads the hero down to the floor. Its dust is shown at once.
+// From now on PressOntoPassedFloor leads the hero down to the floor. The dust of his landing is shown at once.
 void HeroMovement::BeginLandingOnFloor(float floorHeight) {
     wasOneWayAssistUsed = false;
-    jumpCountNow = 1; // as if he had jumped from that floor
-    const bool isBeingPressed = oneWayPassingParticleCooldown >= 0;
+    jumpCountNow = 1; // if he jumps before he has landed, it is a jump in the air
+    float& secondsOfPress = oneWayPassingParticleCooldown;
+    const bool isBeingPressed = secondsOfPress >= 0;
     if (isBeingPressed) return;
-    oneWayPassingParticleCooldown = kPassPause; // the seconds of the press
+    secondsOfPress = kPassPause;
     ShowEffect(fxPlayerLand, {Position().x, floorHeight + 1}, fxLandPoolIdx);
 }
 
@@ -169,8 +173,8 @@ float HeroMovement::FindFloorNearFeet() const {
 }
 
 // Decides for each floor below whether it holds the hero or lets him drop. Rock right below a floor makes it hold him,
-// because he couldn't drop far. His feet are looked at one after the other: rock below one also counts for those that
-// follow, and the last one above a floor decides.
+// because he couldn't drop far. A floor below several of his feet is decided anew for each of them, and the
+// last one counts.
 void HeroMovement::ChooseFloorsToStandOn() {
     const bool wantsDown = WantsThroughFloors();
     isOnOneWayCollision = false;
@@ -178,7 +182,7 @@ void HeroMovement::ChooseFloorsToStandOn() {
     for (const Ref<SceneObject>& foot : groundCheckPoints) {
         RayHit buffer[10];
         const std::span<const RayHit> below = FindBelow(foot->Position(), buffer);
-        if (std::ranges::any_of(below, IsRock)) isRockBelow = true;
+        if (std::ranges::any_of(below, IsRock)) isRockBelow = true; // also for the next feet, mostly on the same floor
         const bool canDrop = !isRockBelow;
         for (const RayHit& floor : below) {
             if (IsRock(floor)) continue;

@@ -22,7 +22,7 @@ constexpr float kRunBonus = 1.5f;
 constexpr float kHitFadeTime = 0.25f;              // seconds that a hit pushes on
 constexpr float kPauseAfterWallAssist = 0.05f;     // seconds in which a press is still meant for it
 constexpr float kJumpWaitTime = 0.1f;              // seconds: a jump asked for just before landing still comes
-constexpr float kFreshPass = 0.1f;                 // seconds left of the pause after passing a floor
+constexpr float kFreshPass = 0.1f;                 // seconds left of the press onto a floor that he has passed
 constexpr float kDropTime = 0.1f, kDropSpeed = 15; // through a floor
 constexpr float kLateJumpTime = 0.22f;  // seconds past an edge in which the jump from the ground still counts
 constexpr float kHardLandingSpeed = 10; // units a second: slower ones make no dust
@@ -81,7 +81,7 @@ void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack
 
 // Returns whether the hero is crouched, which also lasts as long as there is no room to get up.
 bool HeroMovement::UpdateCrouch(bool wantsToCrouch) {
-    const bool wasCrouched = anim->GetBool("Crouch"); // off in the air, where he stretches
+    const bool wasCrouched = anim->GetBool("Crouch"); // as ShowCrouch has left it: off in the air, where he stretches
     const bool isCrouched = wantsToCrouch || (wasCrouched && IsCeilingLow());
     ShowCrouch(isCrouched);
     return isCrouched;
@@ -125,7 +125,8 @@ void HeroMovement::ShowWalk(float forward) {
     for (const Ref<Animator>& figure : {anim, upperBodyAnimator}) figure->SetBool("MoveBack", forward < -kWalks);
 }
 
-// Sets the speed sideways, which is the sum of all that moves the hero: his player, the assists, a hit and a shot.
+// Sets the speed sideways, which is the sum of all that moves the hero: his player, the assists, a hit and a shot. A
+// rope moves him alone, until he lands or his player steers.
 void HeroMovement::Run(float move, bool isCrouched, bool isDashInput) {
     Vec2& velocity = thisRigidbody->velocity;
     if (!horizontalControl) { // he keeps the speed that he has, unless he must slide off rock to drop
@@ -134,9 +135,8 @@ void HeroMovement::Run(float move, bool isCrouched, bool isDashInput) {
     }
     const float ownSpeed = SpeedOfRun(move, isCrouched, isDashInput);
     const bool hasLanded = isOnGround && velocity.y <= 0;
-    const bool isMovedByRope = isUsingRope && !hasLanded && ownSpeed == 0;
-    if (isMovedByRope) return;
-    isUsingRope = false; // he has landed, or his player steers again
+    if (hasLanded || ownSpeed != 0) isUsingRope = false;
+    if (isUsingRope) return;
     const float speedOfAssists = jumpDownAssistVelocity + upAssistVelocity + edgeAssistVelocity;
     velocity.x = speedOfAssists + ownSpeed + PushOfLastHit();
     if (doWeaponKnockback) velocity += CalculateKnockback();
@@ -145,7 +145,7 @@ void HeroMovement::Run(float move, bool isCrouched, bool isDashInput) {
 // Returns how fast the hero runs by himself. Below 0 it is to the left.
 float HeroMovement::SpeedOfRun(float move, bool isCrouched, bool isDashInput) const {
     const bool crouchesOnGround = isOnGround && isCrouched;
-    float direction = crouchesOnGround ? move * crouchSpeed : move;
+    float direction = crouchesOnGround ? move * crouchSpeed : move; // crouchSpeed is a part of the usual speed
     if (direction == 0 && isDashInput) direction = float(dashDirectionNow);
     const float speed = bulletTimeModifier * airSpeed * direction * maxSpeed * kRunBonus;
     return SpeedInMelee(speed);
@@ -171,7 +171,7 @@ Vec2 HeroMovement::CalculateKnockback() const {
     if (playerWeaponController->firearms.empty()) return {};
     const Firearm& gun = *playerWeaponController->firearms[0];
     const float aim = gun.Object().WorldRotation().Degrees();
-    const float aboveLevel = facingRight ? aim : 360 - aim;
+    const float aboveLevel = facingRight ? aim : 360 - aim; // a gun that is held to the left turns the other way
     const bool isSteep = aboveLevel > kSteepAim && aboveLevel <= 90;
     if (isSteep) return {};
     const float backward = facingRight ? -1.f : 1.f;
@@ -179,7 +179,7 @@ Vec2 HeroMovement::CalculateKnockback() const {
     return {push / thisRigidbody->mass * std::cos(aim * kDegrees), 0};
 }
 
-// Gives a hero on the ground his dashes and jumps back.
+// Gives a hero on the ground back his dashes and jumps, and the stomp that he lacks while he comes into a room.
 void HeroMovement::RenewJumpsAndDashes(bool isJumpPressed) {
     RenewDashes();
     userControl->enteringLevelBlockStomp = false;
@@ -194,8 +194,9 @@ void HeroMovement::RenewJumpsAndDashes(bool isJumpPressed) {
 void HeroMovement::JumpIfAsked(bool isPressed) {
     const bool isFalling = !isOnGround && thisRigidbody->velocity.y <= 0;
     const bool isFallingFreely = isFalling && !movingUpBlockedOnSmallPlatform && !IsHelpedUpWall();
-    if (isPressed && isFallingFreely) userControl->queuedJumpTime = kJumpWaitTime; // runs down from frame to frame
-    // The wait is rounded to the nearest frame, so that it is as long at any frame rate.
+    // The press waits for the landing, unless he has a jump left: ApplyJump ends the wait.
+    if (isPressed && isFallingFreely) userControl->queuedJumpTime = kJumpWaitTime; // which userControl lets run out
+    // It is rounded to the nearest frame, so that it is as long at any frame rate.
     const bool isPressWaiting = userControl->queuedJumpTime > -Time::UnscaledDelta() / 2;
     const bool isAsked = isPressed || (isPressWaiting && isOnGround);
     if (isAsked && MayJump()) ApplyJump();
@@ -217,10 +218,10 @@ bool HeroMovement::IsHelpedUpWall() const {
 void HeroMovement::ApplyJump() {
     if (isDashing) StopDash();
     if (isStomping) {
-        jumpCountNow = 1; // what follows is a jump in the air
+        jumpCountNow = 1; // before CountJump, because what follows is a jump in the air
         StopStompPlayer(kWithoutShake, kWithShockwave);
     }
-    wasWallAssistUsed = false;
+    wasWallAssistUsed = false; // not by EndWallAssist, after which he would count as helped for a moment longer
     CountJump();
     thisRigidbody->velocity.y = SpeedOfJump();
     if (soundJump) soundJump->Play();
@@ -233,15 +234,16 @@ void HeroMovement::ApplyJump() {
     userControl->jumpCancelCount = 0; // letting go of the button may cut this jump short
 }
 
-// Returns the speed that the force of a jump gives the hero.
+// Returns the speed that the force of a jump gives the hero. Who moves faster than the world also jumps faster.
 float HeroMovement::SpeedOfJump() const {
     return jumpForce * kJumpBonus * kForceStep * TimeManager::LegacyForceMultiplier * bulletTimeModifier /
            thisRigidbody->mass;
 }
 
-// Counts the jumps since the hero left the ground, because he has only a few of them.
+// Counts the jumps since the hero left the ground, because he has only a few of them. Those in the air are also shown.
 void HeroMovement::CountJump() {
-    const bool hasJustPassedFloor = oneWayPassingParticleCooldown > kFreshPass;
+    const float secondsOfPress = oneWayPassingParticleCooldown; // left, down onto a floor through which he has come
+    const bool hasJustPassedFloor = secondsOfPress > kFreshPass;
     if (hasJustPassedFloor) {
         jumpCountNow = 1; // as if he had jumped from that floor
         return;
@@ -276,7 +278,7 @@ void HeroMovement::DropThroughFloor() {
     jumpCountNow = 1; // whoever also presses Jump wants to get down, not up again
     thisRigidbody->velocity = {0, -kDropSpeed};
     isOnGround = false;
-    ChooseFloorsToStandOn();
+    ChooseFloorsToStandOn(); // which lets him through as long as oneWayPlatformFallingTime is above 0
 }
 
 bool HeroMovement::IsRightAboveFloor() const {
@@ -290,8 +292,10 @@ void HeroMovement::UpdateMovements() {
     if (!hasBeenInitialized) return;
     UpdateDashMotion();
     if (isStomping) LimitStomp();
-    UpdateGround(); // once more since the last step, because a jump or a door may have taken him away meanwhile
-    if (isDead) SpinCorpse();
+    // The last step has looked for the ground, but a jump or a door may have taken him away since. This comes after
+    // dash and stomp, because it depends on his speed whether he leaves the ground.
+    UpdateGround();
+    if (isDead) SpinInAir();
     ShowLanding(); // before the assists change his speed, and before UpdateAirTime forgets the flight
 
     const bool isMoving = HasMoved() && !GameOptions::FindInstance()->blockInput;
@@ -319,8 +323,8 @@ void HeroMovement::ShowMovement(bool isMoving) {
     if (hasBegunDash) Vibrate(0.1f, 0.1f);
 }
 
-// A dead hero counts as in the air, where he turns round and round.
-void HeroMovement::SpinCorpse() {
+// A dead hero turns round and round, and counts as in the air also where he touches the ground.
+void HeroMovement::SpinInAir() {
     isOnGround = false;
     const float turn = (facingRight ? 1.f : -1.f) * kCorpseSpin * Time::FixedDelta();
     if (animParent) animParent->SetLocalRotation(Rotation(animParent->LocalRotation().Degrees() + turn));
@@ -329,12 +333,12 @@ void HeroMovement::SpinCorpse() {
 // Moves the hero by a fixed step, so that it doesn't matter how long a step is, nor how many of them a frame has.
 Routine HeroMovement::MakeStep() {
     const Step step = BeginStep();
-    co_await NextFixedStep(); // in which the physics moves him
+    co_await NextFixedStep(); // the physics moves him
     EndStep(step);
     if (!isDead) Arrive();
 }
 
-// Sets the speed with which the physics gets the hero. EndStep takes back what is added for the step alone.
+// Sets the speed with which the physics moves the hero in a fixed step.
 HeroMovement::Step HeroMovement::BeginStep() {
     if (isStomping) SlowStompAboveGround();
     const bool isOnFoot = IsOnFoot();
@@ -345,15 +349,17 @@ HeroMovement::Step HeroMovement::BeginStep() {
     MoveAwayFromCorner();
     Vec2& velocity = thisRigidbody->velocity;
     fallSpeed = -velocity.y;
-    // The physics first subtracts the whole pull of gravity and then moves him, so he would fall too far in each step,
-    // and the farther the longer it is. On average only half of the pull has come by then, and EndStep adds the other.
+    // The physics subtracts the whole pull of gravity before it moves him, so he would fall the farther the longer a
+    // step is. Half of the pull must come only afterwards: it is given back here, and EndStep subtracts it again. On
+    // foot there is no fall, and FollowGround has given back all of it.
     const float pull = PullOfStep();
     const float pullAfterwards = isOnFoot ? 0 : pull / 2;
     velocity.y += pullAfterwards;
     return {.isOnFoot = isOnFoot, .pullAfterwards = pullAfterwards, .expected = velocity - Vec2(0, pull)};
 }
 
-// Takes back what BeginStep has added to the speed for the step alone, and gives back what rock must not take.
+// Called when the physics has moved the hero. Gives back the speed that rock must not take, and then takes what
+// BeginStep has added for this step alone.
 void HeroMovement::EndStep(const Step& step) {
     if (IsHeldUpByCorner(step.expected)) LetGoOfCorner();
     KeepSpeedAlongRock(step.expected);
@@ -368,13 +374,14 @@ void HeroMovement::EndStep(const Step& step) {
     }
 }
 
-// Finds out where a fixed step has led the hero, so that the next keys find him there.
+// Finds out at once where a fixed step has led the hero: the player's next keys may come before the next step, and ask
+// whether he is on the ground.
 void HeroMovement::Arrive() {
     const bool isRising = thisRigidbody->velocity.y > kStill;
     if (!isRising) ChooseFloorsToStandOn();
     UpdateGround();
-    if (isStomping && isOnGround) StompPlayer(); // which ends the stomp there
-    UpdateGravity();
+    if (isStomping && isOnGround) StompPlayer(); // which lands
+    UpdateGravity();                             // because a stomp had none
 }
 
 // A corner that is flush with a wall can hold up who falls along it, as that of a closed door does.
@@ -402,33 +409,33 @@ bool HeroMovement::IsWallAt(float side) const {
     return Physics::InBox(Vec2(Position()) + beside, {kNearWall, initColliderSize.y}, kWalls, touched) > 0;
 }
 
-// Rock that was in the way in this step must not change where a hero goes who is steered by his player.
+// Gives a hero whom his player steers the speed back that rock has taken in this step. His player commands it only once
+// a frame, and it must last for all steps of the frame, also against a wall.
 void HeroMovement::KeepSpeedAlongRock(Vec2 expected) {
-    const bool wasHitInThisFrame = timeSinceWasHit <= 0;
+    const bool wasHitInThisFrame = timeSinceWasHit <= 0; // whoever is thrown by a hit isn't steered
     const bool isSteered = isInControl && !isDead && !isUsingRope && !wasHitInThisFrame;
     if (!isSteered) return;
     Vec2& velocity = thisRigidbody->velocity;
     const bool isFlying = !isOnGround || wasWallAssistUsed;
     const bool wasLaunched = blockVerticalVelocityModification;
     if (isFlying && !wasLaunched) velocity.y = RiseAlongRock(velocity, expected);
-    velocity.x = expected.x; // the frame's command holds for all of its steps
+    velocity.x = expected.x;
 }
 
-// Returns how fast a hero rises on whom rock has turned from the `expected` velocity. An overhang would turn his run
-// into a fall, and the edge of a ledge into a throw, anew in each step: the more frames, the more.
+// Returns how fast a hero should rise whom rock has turned from the `expected` velocity. Without this, running against
+// an overhang would press him down, and against the edge of a ledge throw him up, anew in each step.
 float HeroMovement::RiseAlongRock(Vec2 turned, Vec2 expected) {
     const Vec2 lost = expected - turned;
     const bool ranAgainstRock = lost.x * expected.x > kStill;
-    if (!ranAgainstRock) return turned.y;
+    if (!ranAgainstRock) return turned.y; // so it isn't his run that was turned
 
-    // A ledge may stop his fall, but not throw him up.
-    const bool wasTurnedUp = turned.y > expected.y;
-    if (wasTurnedUp) return std::min(turned.y, std::max(0.f, expected.y));
+    const bool isThrownUpByLedge = turned.y > expected.y;
+    if (isThrownUpByLedge) return std::min(turned.y, std::max(0.f, expected.y)); // it may only stop his fall
 
-    // A steep overhang doesn't slow his rise. A flat one does, like any ceiling, and so does one that stops him.
-    const bool isFlat = lost.y >= std::abs(lost.x); // it takes more of his rise than of his run
+    const bool isCeiling = lost.y >= std::abs(lost.x); // flat, so that it takes more of his rise than of his run
     const bool isStopped = turned.y <= kCreepSpeed;
-    return isFlat || isStopped ? turned.y : expected.y;
+    if (isCeiling || isStopped) return turned.y;
+    return expected.y; // a steep overhang doesn't slow his rise
 }
 
 // Returns whether the hero moved sideways in the last step. Whoever is pressed against a wall still creeps a little.
@@ -436,11 +443,12 @@ bool HeroMovement::HasMoved() const {
     return std::abs(Position().x - previousPosition.x) > kCreepSpeed * Time::FixedDelta();
 }
 
-// Returns whether the hero has come down from a fall in this fixed step, fast enough to show it.
+// Returns whether the hero has come down from a fall in this fixed step, fast enough to show it. Asked after
+// UpdateGround has found the ground, and before UpdateAirTime forgets the flight.
 bool HeroMovement::HasLandedHard() const {
-    const bool hasJustLanded = isOnGround && timeWasNotOnGround > 0; // UpdateAirTime sets that to 0 after this
-    const bool wasPutThere = timeSinceAlignedWithGround <= 0.1f || alignWithGround;
-    if (!hasJustLanded || wasPutThere) return false;
+    const bool hasJustLanded = isOnGround && timeWasNotOnGround > 0;
+    const bool isPutThere = timeSinceAlignedWithGround <= 0.1f || alignWithGround; // and has not fallen there
+    if (!hasJustLanded || isPutThere) return false;
     const bool isOnLowStep = movingUpBlockedOnSmallPlatform;
     if (isStomping || isOnLowStep) return false; // a stomp has a landing of its own, and a step needs none
     const float speed = std::max(fallSpeed, -thisRigidbody->velocity.y); // the ground may have stopped him already
@@ -468,8 +476,7 @@ void HeroMovement::UpdateAirTime() {
     timeWasNotOnGround += Time::FixedDelta();
     if (isDashing) wasAirDashSinceGrounded = true;
     // Whoever ran over an edge has lost the jump from the ground after a moment.
-    const bool hangsInOpening = wantsToLeaveLevel || wantedToLeaveLevel;
-    const bool comesTooLate = timeWasNotOnGround > kLateJumpTime && !hangsInOpening;
+    const bool comesTooLate = timeWasNotOnGround > kLateJumpTime && !IsHeldByOpening();
     if (comesTooLate && jumpCountNow == 0) jumpCountNow = 1;
 }
 
@@ -479,12 +486,13 @@ void HeroMovement::ShowRest() {
     upperBodyAnimator->SetBool("Idle", isOnGround && isStill && std::abs(movementInput) < kRests);
 }
 
+// Shows neither of them for a hop over a low step, nor for `ignoreFallTime` seconds after it.
 void HeroMovement::ShowJumpOrFall() {
     ignoreFallTime -= Time::FixedDelta();
     const bool isInAir = !isOnGround && !movingUpBlockedOnSmallPlatform && ignoreFallTime <= 0;
     const bool isRising = thisRigidbody->velocity.y > 0;
     const bool isFalling = isInAir && !isRising && !IsHelpedUpWall();
-    // The help up a wall shows no jump of its own, but doesn't end one either.
+    // The help up a wall shows no jump of its own, but whoever was in the air before it goes on like that.
     const bool isJumping = isInAir && isRising && (!IsHelpedUpWall() || wasJumpFallPreviouslySet);
     SetOnFigure("Fall", isFalling);
     SetOnFigure("Jump", isJumping);
@@ -567,7 +575,7 @@ void HeroMovement::NoteUsualMeasures() {
     initTriggerSize = playerTrigger->size;
 }
 
-// Ends whatever the hero is doing.
+// Ends whatever the hero is doing. A stomp ends without the shake and the shockwave of StopStompPlayer.
 void HeroMovement::StopMoving() {
     if (thisRigidbody) thisRigidbody->velocity = {};
     StopDash();
@@ -580,11 +588,11 @@ void HeroMovement::StopMoving() {
         if (air) air->CrossFade("Hidden", 0);
 }
 
-// Called after the hero was placed somewhere else. Nothing that he did where he was goes on.
+// Called after the hero was placed somewhere else. Nothing that he did where he was goes on, nor does his fight.
 void HeroMovement::ResetMovement() {
     StopMoving();
     velocityWhenPaused = {};
-    oneWayPlatformFallingTime = std::min(oneWayPlatformFallingTime, 0.f);
+    oneWayPlatformFallingTime = std::min(oneWayPlatformFallingTime, 0.f); // he drops through no floor any more
     EndWallAssist();
     wasOneWayAssistUsed = false;
     stopAtOneWayPlatform = false;
@@ -629,11 +637,7 @@ void HeroMovement::UpdateMovementOnceAFrame() {
     CheckStopAtOneWayPlatform();
     UpdateCollider();
     playerCenter->SetLocalPosition(centerPointPosition * (isCrouching ? 0.5f : 1));
-    ForgetOpening();
-}
-
-// An opening that holds the hero back says so anew in every frame. What it said in the last one still counts in this.
-void HeroMovement::ForgetOpening() {
+    // An opening that holds him back says so anew in every frame. What it said in the last one still counts in this.
     wantedToLeaveLevel = wantsToLeaveLevel;
     wantsToLeaveLevel = false;
 }

@@ -82,7 +82,8 @@ void HeroMovement::StartStomp() {
     stompStartY = Position().y;
 }
 
-// Turns a stomp that has just begun toward an enemy who stands nearly below.
+// Called right after StartStomp, whose speed says how long the fall takes. Turns the stomp toward an enemy who stands
+// nearly below, so that at least the edge of the hero hits him.
 void HeroMovement::MovePlayerToCloseEnemyWhileStomping() {
     Ref<SceneObject> target = FindTargetBelow(Position() - Vec3(kSideRay, 0));
     if (!target) target = FindTargetBelow(Position() + Vec3(kSideRay, 0));
@@ -96,7 +97,7 @@ void HeroMovement::MovePlayerToCloseEnemyWhileStomping() {
     velocity.x = wayAside / secondsOfFall;
 }
 
-// Falls on at full speed, or lands. Called at the start and in every frame of the stomp.
+// Called at the start and in every frame of a stomp: the hero falls on at full speed, or lands.
 void HeroMovement::StompPlayer() {
     ShowStomp(true);
     thisRigidbody->velocity.y = -stompSpeed;
@@ -145,6 +146,7 @@ void HeroMovement::StopStompPlayer(bool doShake, bool doShockwave) {
     if (doShake) Shake(0.22f, 0.2f);
 }
 
+// The wave depends on how far the hero has fallen, also before the stomp.
 void HeroMovement::StartShockwave() {
     const Ref<StompShockwave> wave = GetComponentInChildren<StompShockwave>(kInactiveToo);
     const bool isStillRunning = wave && wave->Object().IsActive();
@@ -178,7 +180,7 @@ void HeroMovement::StompDebris() {
     }
 }
 
-// Breaks the crates and the gold on both sides of the landing.
+// Breaks the crates and the gold on both sides of the landing. They are made like enemies.
 void HeroMovement::StompDestroyDestruItems() {
     const Vec2 from = Position() + Vec3(0, 1);
     for (float side : {-1.f, 1.f})
@@ -201,7 +203,7 @@ void HeroMovement::TriggerEntered(const Ref<Collider>& other) {
         if (enemy->isDead) return; // the stomp goes on through him
         HitFromAbove(enemy);
     }
-    if (!isOnGround) jumpCountNow = 1; // whoever runs into an enemy may still jump
+    if (!isOnGround) jumpCountNow = 1; // whoever touches an enemy in the air, in a stomp or not, may jump again
 }
 
 // Kills the enemy, or bounces off one that can't be killed in this way.

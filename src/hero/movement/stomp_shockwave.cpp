@@ -42,11 +42,11 @@ bool StompShockwave::StunsEnemies() const {
     return stompDistance > kStunningFall && SkillLevel(Skill::StompStunShockwave) > 0;
 }
 
-// Sends the wave out from where the hero has landed.
+// Sends the wave out from where the hero has landed. It has `invokeTime` seconds to get as far as its radius.
 void StompShockwave::GenerateShockwave() {
     startPosition = Position();
-    actualXShift = 0;
-    onGround = {true, true};
+    actualXShift = 0;                           // both fronts begin there
+    onGround = {true, true};                    // and run until they come to a ledge or a wall
     propagationFrequency = invokeTime / radius; // seconds for each unit of the radius
     const float secondsAStep = propagationFrequency / kStepsAUnit;
     wave_ = CallRepeatedly(0, secondsAStep, [this] { Shockwave(); });
@@ -58,12 +58,12 @@ void StompShockwave::Shockwave() {
     actualXShift += kStep;
     ++count;
     for (size_t front : {kLeftFront, kRightFront})
-        if (onGround[front]) MoveFront(front);
+        if (onGround[front]) ShowOrEndFront(front);
     if (StunsEnemies()) StunEnemies();
 }
 
 // A front ends at a ledge or a wall. While it runs, it is shown every few steps.
-void StompShockwave::MoveFront(size_t which) {
+void StompShockwave::ShowOrEndFront(size_t which) {
     const float side = which == kLeftFront ? -1.f : 1.f;
     const Vec2 front = Vec2(startPosition) + Vec2(side * actualXShift, 0);
     const bool isOverLedge = !Physics::Ray(front, {0, -1}, 2, kGround);
@@ -78,21 +78,21 @@ void StompShockwave::MoveFront(size_t which) {
         pool->GetFromPoolRepositioned(stompShockwaveParticle, front + Vec2(0, -1));
 }
 
-// Stuns everybody between the two fronts. Called in each step of the wave.
+// Called in each step of the wave. Stuns everybody so near, also behind a wall that has ended a front.
 void StompShockwave::StunEnemies() const {
     const Vec2 size{2 * actualXShift, 1};
     for (const Ref<Collider>& hit : Physics::InBox(Vec2(startPosition) + Vec2(0, 0.5f), size, kAllLayers))
         if (Ref<DamageableObjectEnemy> enemy = hit->GetComponent<DamageableObjectEnemy>()) enemy->Stun(true, stunTime);
 }
 
-// Ends the wave when its time is over, so that the next stomp can start it anew.
+// Ends the wave when its seconds, `invokeTime`, are over, and gives the next one its own.
 void StompShockwave::Update() {
     if (!hasBeenStarted) return;
-    invokeTime -= Time::Delta(); // what is left of this wave
+    invokeTime -= Time::Delta();
     if (invokeTime > 0) return;
     actualXShift = 0;
     hasBeenStarted = false;
-    invokeTime = kLife; // of the next one
+    invokeTime = kLife;
     StopRoutine(wave_);
     onGround = {true, true};
     Object().SetActive(false);

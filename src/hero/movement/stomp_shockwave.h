@@ -26,7 +26,7 @@ public:
 private:
     bool StunsEnemies() const;
     void Shockwave();
-    void MoveFront(size_t which);
+    void ShowOrEndFront(size_t which);
     void StunEnemies() const;
     RoutineId wave_;
 };

@@ -102,10 +102,10 @@ void AutoDronePower::Throw() {
     Launch(*drone, place, Vec2(place - Position()).Unit() * kLaunch);
     FlyingDrone& flight = *drone->GetComponent<FlyingDrone>();
     flight.targetTransform = droneTransform;
-    flight.ResetTimer();
+    flight.ResetTimer(); // with its new target
     TargetEnemies& shooter = *drone->GetComponent<TargetEnemies>();
     shooter.sourcePlayer = player;
-    shooter.Start();
+    shooter.Start(); // which prepares it for each launch
     if (soundSuperPowerStart) soundSuperPowerStart->Play(drone);
 }
 

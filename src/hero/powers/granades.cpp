@@ -165,7 +165,7 @@ void Granades::ShowStock() {
         onBelt->SetEnabled(availableUsages > 0);
 
     const Ref<Text> count = Own(&InGameUI::grenadesCount);
-    TakeSlot(count); // the corner of the HUD to which TellSlot speaks
+    RememberSlot(count); // the corner of the HUD to which TellSlot speaks
     if (count) {
         count->text = std::to_string(availableUsages);
         count->color = CheckIfMaxGrenades() ? kFull : kFilling;
@@ -195,7 +195,7 @@ void Granades::AddGrenades(int usages) {
     ShowRefill(kWithSound);
 }
 
-// Gives the hero all grenades that he can carry, or as many as a stored run says.
+// Gives the hero all grenades that he can carry, or while a stored run is being loaded, as many as that says.
 void Granades::RestackGrenades(bool playSound) {
     availableUsages = GetMaxCarriedGrenades();
     if (IsContinuingRun()) availableUsages = GetComponent<PlatformerCharacter2D>()->onSaveGrenades;

@@ -27,7 +27,7 @@ void CopyPower(PlatformerCharacter2D& hero, const SuperPower& original) {
     copy->soundSuperPowerEnd = original.soundSuperPowerEnd;
     hero.superPowers.at(0) = copy;
     if (const Ref<InGameUI> hud = Hud())
-        hud->SuperPowerGui(Powers::None, original.GetComponent<ItemInfo>()->interfaceImage, hero.playerIndex);
+        hud->SuperPowerGui(original.kind, original.GetComponent<ItemInfo>()->interfaceImage, hero.playerIndex);
 }
 }
 
@@ -37,7 +37,8 @@ void EquipPowerItem(PlatformerCharacter2D& hero, const Ref<SceneObject>& item) {
     hero.inventory->Wear(copy->GetComponent<InventoryItem>(), /*startItem=*/true);
 }
 
-// Replaces the hero's power or grenade with a copy of the template `item`, fully charged.
+// Replaces the hero's power or grenade with a copy of the template `item`. He gets all grenades of the new kind that he
+// can carry. A new power charges itself when it starts.
 void HandOver(PlatformerCharacter2D& hero, const Ref<SceneObject>& item) {
     if (item->GetComponent<Explosion>()) {
         hero.ChangeGrenades(Instantiate(item));

@@ -28,7 +28,7 @@ void IceBlast::StopWave() {
     actualRadius = 0;
 }
 
-// Steps are counted, so that the wave goes as far at every frame rate.
+// Lets the wave grow for so many seconds, in as many steps as `radius` says. So it goes as far at every frame rate.
 Routine IceBlast::Spread(float seconds) {
     const float secondsAStep = seconds / radius;
     actualRadius = 0;
@@ -40,7 +40,7 @@ Routine IceBlast::Spread(float seconds) {
         }
         FreezeWave();
     }
-    actualRadius = 0;
+    actualRadius = 0; // there is no wave any more
 }
 
 // Lets the wave grow by a step, and freezes all enemies that it has reached. The burst that some items add comes as
@@ -52,6 +52,6 @@ void IceBlast::FreezeWave() {
         if (const Ref<DamageableObjectEnemy> enemy = reached->GetComponent<DamageableObjectEnemy>())
             enemy->SetIsFrozen(true, Duration(), kind);
     const bool isAsWideAsBurst = float(actualRadius) > Item(Modifier::SuperPowerDamageRange);
-    if (isAsWideAsBurst) DealBurst(startPosition); // which happens only once for each wave
+    if (isAsWideAsBurst) DealBurst(startPosition); // which does nothing more after the first time
 }
 COMPONENT(IceBlast)

@@ -11,7 +11,8 @@ constexpr float kMostOften = 10; // times as fast as a gun fires, however often 
 
 // Each use makes the guns faster still, for its own time.
 void Overcharge::ApplyPower() {
-    if (isActive) TimedPower::Undo(); // frame and aura stay as long as the newest use
+    // Frame, aura and timer begin anew. Its own Undo would also end the earlier uses.
+    if (isActive) TimedPower::Undo();
     TimedPower::ApplyPower();
     uses_.push_back(Duration());
     ChargeGuns();

@@ -56,7 +56,7 @@ bool SuperPower::IsContinuingRun() const {
 }
 
 // Takes sounds and counts from the hero, who may be in the middle of a run. Also called by hand, when these are needed
-// before the first frame.
+// before the first frame; the engine's own call then takes them again.
 void SuperPower::Start() {
     player = GetComponent<PlatformerCharacter2D>();
     playerIndex = player->playerIndex;
@@ -79,14 +79,15 @@ void SuperPower::TellItemDuration() const {
 
 // Keeps up with items, lets the time of a running power pass, and shows both.
 void SuperPower::Update() {
-    CountRequiredCharges();
+    UpdateRequiredCharges();
     const bool isRunning = actualDuration > 0;
     if (isRunning) actualDuration -= Time::Delta();
     ShowCharges(isRunning);
 }
 
-// Finds out how many kills a usage takes now, with the upgrade and the items that the hero wears.
-void SuperPower::CountRequiredCharges() {
+// Finds out how many kills a usage takes now, with the upgrade and the items that the hero wears. If new items change
+// that, the kills that he has are converted.
+void SuperPower::UpdateRequiredCharges() {
     const float readinessOfItems = Item(Modifier::SuperPowerCooldown) * 0.01f;
     const float readiness = 1 + kReadinessALevel * float(SkillLevel(Skill::SuperPowerCooldown)) + readinessOfItems;
     const int requiredBefore = actualRequiredCharges;
@@ -125,10 +126,10 @@ void SuperPower::UsePower() {
         Refuse();
         return;
     }
-    TakeFrame();
+    TakeFrameAndSounds();
     PlayStartSound();
     --availableUsages;
-    dealtDamage = false; // DealBurst may hurt once for this use
+    dealtDamage = false; // so DealBurst may hurt once for this use, which some powers call in ApplyPower
     ApplyPower();
     HeroStats::IncrementStat(StatsNames::SuperpowerUsed, 1);
     ShowUse();
@@ -148,15 +149,14 @@ void SuperPower::ShowUse() {
     Lamps::PlayAnimation("ChromaSuperpowerStart", 2, Lamps::AnimType::Sin);
 }
 
-// Gives the frame round the screen the colour of this power, and takes the sounds for that from it. Until now it may
-// have been the other hero's.
-void SuperPower::TakeFrame() {
+// Gives the frame round the screen, which both heroes share, the colour of this power. A power without sounds of its
+// own takes those that the frame has for it.
+void SuperPower::TakeFrameAndSounds() {
     const Ref<SuperPowerUI> frame = Frame();
     if (!frame) return;
     frame->SetActualSuperPower(kind);
-    const bool hasSounds = bool(soundSuperPowerStart); // of its own, or from an earlier use
-    if (hasSounds) return;
-    soundSuperPowerStart = frame->GetActualSound();
+    if (soundSuperPowerStart) return;
+    soundSuperPowerStart = frame->GetActualSound(); // of the power that was set above
     soundSuperPowerEnd = frame->GetActualSoundEnd();
 }
 
@@ -174,16 +174,17 @@ void SuperPower::GrantBonuses() {
     if (kind != Powers::IceBlast) DealBurst(Position()); // the ice brings it with its wave
 }
 
-// Hurts all enemies around, if an item adds that; once for each use.
+// Hurts all enemies around the center, if an item adds that, and pushes them away from the hero. That happens once for
+// each use: `dealtDamage` is false until then.
 void SuperPower::DealBurst(Vec2 center) {
     const float damage = Item(Modifier::SuperPowerDamageCircle);
     if (damage <= 0 || dealtDamage) return;
     dealtDamage = true;
-    for (const Ref<Collider>& near : Physics::InCircle(center, Item(Modifier::SuperPowerDamageRange), kAllLayers)) {
-        const Ref<DamageableObjectEnemy> enemy = near ? near->GetComponent<DamageableObjectEnemy>() : nullptr;
+    for (const Ref<Collider>& hit : Physics::InCircle(center, Item(Modifier::SuperPowerDamageRange), kAllLayers)) {
+        const Ref<DamageableObjectEnemy> enemy = hit ? hit->GetComponent<DamageableObjectEnemy>() : nullptr;
         if (!enemy) continue;
         const Vec3 push = (enemy->Position() - Position()) * kBurstPush;
-        enemy->Hit(int(damage), push, {}, enemy->Position(), player, 1);
+        enemy->Hit(int(damage), push, {}, enemy->Position(), player, /*pushForceModifier=*/1);
     }
 }
 
@@ -192,7 +193,7 @@ void SuperPower::ApplyPower() {
     actualDuration = Duration();
 }
 
-// Takes back what the power did. Powers that act at once end in the same moment.
+// Takes back what the power did, and begins its after-effect. A power that acts at once calls this right after it.
 void SuperPower::EndPower() {
     if (!player) return; // replaced before it began
     if (isActive) {
@@ -200,7 +201,7 @@ void SuperPower::EndPower() {
         Undo();
     }
     ChangeToEndSound();
-    HideFrame();
+    GiveUpFrame();
     BeginAfterEffect();
 }
 
@@ -220,7 +221,7 @@ void SuperPower::BeginAfterEffect() {
     afterEffect = StartRoutine(AfterEffect());
 }
 
-// A hero who is switched off, or gets another power, keeps nothing of this one.
+// A hero who is switched off, or gets another power, keeps nothing of this one. It ends without sound and after-effect.
 void SuperPower::Disabled() {
     if (!player) return;
     StopRoutines();
@@ -228,7 +229,7 @@ void SuperPower::Disabled() {
     if (!isActive) return;
     isActive = false;
     Undo();
-    HideFrame();
+    GiveUpFrame();
 }
 
 // A skill lets the hero's guns hit harder for a while after each use of the power.

@@ -70,8 +70,8 @@ protected:
         const std::vector<Ref<T>>& ofAll = hud.Get()->*widgets;
         return playerIndex < ssize(ofAll) ? ofAll[size_t(playerIndex)] : nullptr;
     }
-    virtual void ShowWhetherFull() const;        // by the rays behind the slot
-    void TakeSlot(const Ref<Component>& widget); // its animator is on the widget's parent
+    virtual void ShowWhetherFull() const;            // by the rays behind the slot
+    void RememberSlot(const Ref<Component>& widget); // its animator is on the widget's parent
     void TellSlot(AnimatorName trigger) const;
     static void Tell(const Ref<SceneObject>& widget, AnimatorName trigger);
     static constexpr Color kFilling{1, 170 / 255.f, 6 / 255.f, 1}, kFull{0, 1, 0, 1};
@@ -85,12 +85,12 @@ protected:
     Ref<SoundTrigger> soundNewCharge;
 
 private:
-    void TakeFrame();
+    void TakeFrameAndSounds();
     void PlayStartSound();
     void ShowUse();
     void GrantBonuses();
     void TellItemDuration() const;
-    void CountRequiredCharges();
+    void UpdateRequiredCharges();
     void KeepAsFullAsWith(int requiredBefore);
     int ChargesFor(const DamageInfo& damageInfo) const;
     void GainUsage();
@@ -100,7 +100,7 @@ private:
     void AnnounceUsage();
     void AnnounceReady();
     void ChangeToEndSound();
-    void HideFrame() const;
+    void GiveUpFrame() const;
     Ref<SuperPower> RunningPowerOfPartner() const;
     Routine AfterEffect();
     void SetAfterEffect(bool isOn) const;

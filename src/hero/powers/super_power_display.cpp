@@ -18,9 +18,9 @@ std::string InTenths(float seconds) {
 }
 }
 
-// Remembers the animator of the power's corner on the HUD, in which this widget is. Touch controls have a corner of
-// their own, which has to be shown when it takes the place of the other.
-void SuperPower::TakeSlot(const Ref<Component>& widget) {
+// Remembers the animator of the power's corner on the HUD, in which this widget is, for TellSlot. Touch controls have a
+// corner of their own, which has to be shown when it takes the place of the other.
+void SuperPower::RememberSlot(const Ref<Component>& widget) {
     const Ref<Animator> slot = widget ? widget->Object().Parent()->GetComponent<Animator>() : nullptr;
     const bool isNew = slot && slot != guiAnimator;
     if (isNew) slot->SetBool("Visible", true);
@@ -52,7 +52,7 @@ void SuperPower::ShowCharges(bool isRunning) {
     if (icon && isFull) icon->color = Color();
     const Ref<Image> charge = Own(&InGameUI::superPowerCooldown);
     if (charge) charge->fillAmount = isFull ? 1 : float(chargingCounter) / float(actualRequiredCharges);
-    TakeSlot(charge);
+    RememberSlot(charge);
 }
 
 // One number tells the seconds that are left while the power runs, and after that how many kills are missing for the
@@ -101,8 +101,8 @@ void SuperPower::ShowFrame() const {
     frame->anim->Play("Appear"); // it may be blinking for the use before
 }
 
-// Lets the frame round the screen flash for a power that acts at once. A friend's power that is running gets the frame
-// back instead, which goes on in its colour.
+// Lets the frame round the screen flash for a power that acts at once. But a friend's power that is running gets back
+// the colour that TakeFrameAndSounds has changed.
 void SuperPower::FlashFrame() const {
     const Ref<SuperPowerUI> frame = Frame();
     if (!frame) return;
@@ -116,7 +116,7 @@ void SuperPower::FlashFrame() const {
 }
 
 // Hides the frame, or leaves it to a friend's power that is still running.
-void SuperPower::HideFrame() const {
+void SuperPower::GiveUpFrame() const {
     const Ref<SuperPowerUI> frame = Frame();
     if (!frame) return;
     const Ref<SuperPower> friends = RunningPowerOfPartner();
@@ -126,7 +126,7 @@ void SuperPower::HideFrame() const {
     }
     friends->ShowFrame();
     const bool isEnding = friends->actualDuration <= kWarning;
-    frame->anim->Play(isEnding ? "Warning" : "Shown");
+    frame->anim->Play(isEnding ? "Warning" : "Shown"); // and not as if it had just begun, which ShowFrame shows
 }
 
 // Returns the other hero's power while it runs, because both share the frame round the screen.

@@ -18,8 +18,8 @@ int SuperPowerParameters::turretScaledDamage() const {
     return int(GameMaster::gm->worldScaledDamage() * float(turretDamage));
 }
 
-// Called when the hero has put on the item and has its power: shows that on the HUD, and makes it as strong as the item
-// says.
+// Called when the hero has put on the item, and has already got its power. Shows that on the HUD, and makes the power
+// as strong as the item says.
 void SuperPowerParameters::AssignNewSuperPower(const Ref<PlatformerCharacter2D>& player) const {
     ShowOnHud(player->playerIndex);
     const Ref<SuperPower> given = player->superPowers.empty() ? nullptr : player->superPowers[0];

@@ -45,7 +45,7 @@ void SuperPowerShield::Update() {
     timeInterpolator += Time::Delta();
     Grow();
     if (timeInterpolator < duration) return;
-    withoutGraphics = false;
+    withoutGraphics = false; // that was for this time only
     Object().SetActive(false);
 }
 

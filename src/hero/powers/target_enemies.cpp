@@ -41,21 +41,21 @@ float Elevation(Vec2 way) {
 }
 }
 
-// Prepares a turret or drone that was just thrown. A drone is used again and again, so its power calls this at each
-// launch. After the first one the engine calls it once more, when nothing is left to do.
+// Prepares a turret or drone that was just thrown. The engine calls this once. A drone is used again and again, so its
+// power calls it at each launch. Arm and DestroyAutoShooter set `lifeTime`, the seconds that are left.
 void TargetEnemies::Start() {
-    const bool isPrepared = lifeTime > 0; // it has seconds left
+    const bool isPrepared = lifeTime > 0; // by its power, before the engine's call
     if (isPrepared) return;
     firearm = GetComponentInChildren<Firearm>(kInactiveToo);
     firearm->player = sourcePlayer;
     if (anim) anim->SetTrigger("Show");
     if (showParticleSystem) Instantiate(showParticleSystem, Position());
     if (!sourcePlayer) return;
-    Arm(); // which also gives it its lifeTime
+    Arm();
     ColorGunlight();
 }
 
-// Takes damage and time from the power that has made it.
+// Takes damage and lifeTime from the power that has made it.
 void TargetEnemies::Arm() {
     const Ref<AutoTurretPower> turret = sourcePlayer->GetComponent<AutoTurretPower>();
     const Ref<AutoDronePower> drone = sourcePlayer->GetComponent<AutoDronePower>();
@@ -82,8 +82,8 @@ void TargetEnemies::Update() {
     // A shot that comes late by a part of this frame doesn't delay the next one. Longer waits are not made up for.
     timeToFireNow = std::max(0.f, timeToFireNow) - Time::Delta();
     lifeTime -= Time::Delta();
-    FindThingsNear();
-    ChooseTarget(EnemiesInRange());
+    const Things near = FindThingsNear();
+    ChooseTarget(EnemiesInRange(near), near);
     if (target) {
         const bool isOnTarget = TurnToTarget();
         if (isOnTarget && timeToFireNow < 0) Shoot();
@@ -101,14 +101,14 @@ void TargetEnemies::End() {
     DestroyAutoShooter(isUsedUp, kWithEffects);
 }
 
-// Fills `near` with all things around, once a frame, for the searches that follow.
-void TargetEnemies::FindThingsNear() {
+// Returns all things around, which stay in `found` until the next frame.
+TargetEnemies::Things TargetEnemies::FindThingsNear() {
     const int count = Physics::InCircle(Position(), sight, whatToHit, found);
-    near = std::span(found).first(size_t(count));
+    return std::span(found).first(size_t(count));
 }
 
-// Returns each enemy whom a shot could hurt.
-const TargetEnemies::Enemies& TargetEnemies::EnemiesInRange() {
+// Returns each enemy near whom a shot could hurt.
+const TargetEnemies::Enemies& TargetEnemies::EnemiesInRange(Things near) {
     seenEnemies.clear();
     for (const Ref<Collider>& thing : near) {
         const Ref<DamageableObjectEnemy> enemy = thing->GetComponentInParent<DamageableObjectEnemy>();
@@ -135,7 +135,7 @@ Ref<Collider> TargetEnemies::closestEnemy(const Enemies& enemies) const {
 }
 
 // Returns a shot of the enemies that can be shot down, if there is one in sight.
-Ref<Collider> TargetEnemies::FindDestroyableEnemyAmmo() const {
+Ref<Collider> TargetEnemies::FindDestroyableEnemyAmmo(Things near) const {
     for (const Ref<Collider>& thing : near) {
         const Ref<Ammo> shot = thing->GetComponent<Ammo>();
         if (shot && shot->isDestroyable && IsInSight(firearm->Position(), *thing)) return thing;
@@ -143,9 +143,9 @@ Ref<Collider> TargetEnemies::FindDestroyableEnemyAmmo() const {
     return {};
 }
 
-// The gun stays with one enemy as long as it sees him. While any is seen, shots that can be shot down come first.
-void TargetEnemies::ChooseTarget(const Enemies& enemies) {
-    const Ref<Collider> shot = enemies.empty() ? nullptr : FindDestroyableEnemyAmmo();
+// The gun stays with one enemy as long as it sees him, and then takes the nearest. Shots that it can stop come first.
+void TargetEnemies::ChooseTarget(const Enemies& enemies, Things near) {
+    const Ref<Collider> shot = enemies.empty() ? nullptr : FindDestroyableEnemyAmmo(near);
     const Ref<DamageableObjectEnemy> lastEnemy =
         target ? target->GetComponentInParent<DamageableObjectEnemy>() : nullptr;
     const bool isStillSeen = std::ranges::count(enemies, lastEnemy) > 0;
@@ -165,7 +165,8 @@ void TargetEnemies::Rest() {
     RotateToTarget(0, mostDegrees);
 }
 
-// Turns the gun toward the target, and the body too if it can turn. Returns whether the gun points there now.
+// Turns the gun toward the target, and the body too if it can turn. Returns whether the gun points there now, or as far
+// toward it as it can.
 bool TargetEnemies::TurnToTarget() {
     const float mostDegrees = Time::Delta() * float(rotationSpeed); // for each of them
     if (isFlipable) TurnBodyToTarget(mostDegrees);                  // first, because it takes the gun along
@@ -213,7 +214,7 @@ void TargetEnemies::Shoot() {
 // Ends turret or drone. Without `doDestroy` it is only switched off, to be used again.
 void TargetEnemies::DestroyAutoShooter(bool doDestroy, bool withEffects) {
     if (withEffects) ShowEnd();
-    lifeTime = 0;
+    lifeTime = 0; // so that Start prepares it anew
     tilt = 0;
     target = nullptr;
     Object().SetActive(false);

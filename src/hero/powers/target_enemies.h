@@ -37,15 +37,16 @@ public:
 
 private:
     using Enemies = std::vector<Ref<DamageableObjectEnemy>>;
+    using Things = std::span<const Ref<Collider>>;
 
     void Arm();
     void ColorGunlight() const;
 
-    void FindThingsNear();
-    const Enemies& EnemiesInRange();
+    Things FindThingsNear();
+    const Enemies& EnemiesInRange(Things near);
     Ref<Collider> closestEnemy(const Enemies& enemies) const;
-    Ref<Collider> FindDestroyableEnemyAmmo() const;
-    void ChooseTarget(const Enemies& enemies);
+    Ref<Collider> FindDestroyableEnemyAmmo(Things near) const;
+    void ChooseTarget(const Enemies& enemies, Things near);
 
     void Rest();
     bool TurnToTarget();
@@ -60,6 +61,5 @@ private:
     float timeToFireNow = 0;
     float tilt = 0; // degrees of the body, nose up
     std::array<Ref<Collider>, 256> found;
-    std::span<const Ref<Collider>> near; // the part of `found` that was filled in this frame
     Enemies seenEnemies;
 };

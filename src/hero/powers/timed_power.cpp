@@ -10,7 +10,7 @@ void TimedPower::UsePower() {
     SuperPower::UsePower();
 }
 
-// Frames the screen, gives the hero an aura, and ends by itself after its time.
+// Frames the screen, gives the hero an aura, and ends by itself after its time. An earlier use must have ended before.
 void TimedPower::ApplyPower() {
     SuperPower::ApplyPower();
     ShowFrame();
