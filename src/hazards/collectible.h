@@ -58,7 +58,8 @@ private:
     void ThrowOut();
 
     void ArmAcid();
-    void Announce();
+    void ChooseTargetAndAnnounce();
+    void Announce() const;
     Ref<PlatformerCharacter2D> TakeTurnForHeart();
 
     void WaitForHeroes();
