@@ -68,8 +68,9 @@ private:
     void GiveGrenades(const Hero& player);
     void TakeGrenades(const Hero& player);
     void Take(const Hero& player);
-    bool JoinRunningPotions(const Hero& player);
-    void TakePlaceOf(Consumable& running, const Hero& player);
+    Ref<Consumable> FindSamePotionOn(const Hero& player) const;
+    void ReplaceOtherElement(const Hero& player);
+    void LastLonger(float seconds);
     void CountOnHero();
     void ShowThatItIsTaken();
     void HangOn(const Hero& player);

@@ -46,14 +46,14 @@ private:
     bool MayBeKickedAtAll() const;
     void BurnFuse();
     void OfferKick();
-    void OfferTouchButton(bool isInReach, const Ref<PlatformerCharacter2D>& nearest);
+    void OfferTouchButton(bool isOffered);
     bool TouchesEnemy() const;
     void BlowUp() const;
-    void OfferUseButton(bool isOffered);
+
     void StartAiming(const Ref<PlatformerCharacter2D>& hero);
     void Aim();
     void ShowAim(Vec2 aim);
-    void Throw(Vec2 aim);
+
     void FlyOff(Vec2 velocity);
     void ShowTrail();
     void StopAiming();
