@@ -149,10 +149,9 @@ Ref<Consumable> SpawnConsumablesOnDestroy::InstantiateConsumable(int poolSlot, V
     const Ref<Consumable> dropped = Instantiate(original, Vec3(position))->GetComponent<Consumable>();
     if (TorvexMultiplayer::IsHost()) ConsumableSpawnedMessage::Send(poolSlot, position);
     MakeAbleToCollect(*dropped);
-    // Both devices count, because potions may lengthen each hero's combos.
     const bool isGrenades = dropped->typeOfConsumable == Consumable::ConsumableType::GrenadesPack;
-    if (!isGrenades) {
-        dropped->countsAsDropped = true;
+    if (!isGrenades) {                   // a potion, which only drops while there are few
+        dropped->countsAsDropped = true; // until it is gone, and then takes itself off the statistic
         HeroStats::IncrementStat(StatsNames::ActivePotions, 1);
     }
     return dropped;
