@@ -206,7 +206,7 @@ void Collectible::ArmAcid() {
 
 // For a moment after it has dropped nobody can take it. Then it waits for a hero, and flies to him.
 void Collectible::Update() {
-    if (TorvexMultiplayer::IsHost() && !multiplayerMsgSent) ChooseTargetAndAnnounce();
+    AnnounceOnce();
     if (Time::IsPaused()) return;
     timeToEnableCollection -= Time::Delta();
     timeToAutoCollection -= Time::Delta();
@@ -240,6 +240,7 @@ void Collectible::ShowLanding() {
 void Collectible::FlyToCollector() {
     const bool hasJustBeenCollected = !hasBurst;
     if (hasJustBeenCollected) {
+        hasBurst = true;
         Consume();
         Burst();
         timeSinceCollected = kFlightAhead; // as if the droplets had set out a moment earlier
@@ -250,16 +251,17 @@ void Collectible::FlyToCollector() {
     if (hasArrived) Object().SetActive(false);
 }
 
-// Called on the host, once for each drop. Both devices must mean the same hero by a heart that flies by itself, or it
-// heals nobody.
-void Collectible::ChooseTargetAndAnnounce() {
+// The host tells the client of each new drop. Both devices must mean the same hero by a heart that flies by itself, or
+// it heals nobody. So he is chosen first.
+void Collectible::AnnounceOnce() {
+    if (!TorvexMultiplayer::IsHost() || multiplayerMsgSent) return;
+    multiplayerMsgSent = true;
     const bool needsTarget = isHealer && autoCollection && !overwrittenAutoCollectingPlayer;
     if (needsTarget) overwrittenAutoCollectingPlayer = TakeTurnForHeart();
     Announce();
-    multiplayerMsgSent = true;
 }
 
-// Tells the client of a new drop, so that it makes the same one.
+// Sends the client all that it needs to make the same drop.
 void Collectible::Announce() const {
     const int worth = isHealer ? bonusHealth : ink;
     const float lasts = maxLifeTime + extraLifeTime;
@@ -379,7 +381,6 @@ void Collectible::Age() {
 
 // The drop's picture falls apart into the droplets that fly to the collector.
 void Collectible::Burst() {
-    hasBurst = true;
     droplets = Show(particleConsumed, Object());
     Show(particleOnConsumption, Object());
     animator->Object().SetActive(false);
@@ -409,8 +410,7 @@ void Collectible::Deliver() {
 // Called as the heroes leave the room, maybe for good. What would fly to them by itself, or lies beside them, is theirs
 // at once. The rest stays behind.
 void Collectible::DeliverNow() {
-    // Each device delivers its own copies, so the client must know of this drop.
-    if (TorvexMultiplayer::IsHost() && !multiplayerMsgSent) ChooseTargetAndAnnounce();
+    AnnounceOnce();               // each device delivers its own copies, so the client must know of this drop
     autoCollect = autoCollection; // it needn't wait any longer
     CollectIfInReach();
     if (!isCollected) CollectIfInReach(); // the only hero in reach may have passed, which he does just once

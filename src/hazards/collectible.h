@@ -58,7 +58,7 @@ private:
     void ThrowOut();
 
     void ArmAcid();
-    void ChooseTargetAndAnnounce();
+    void AnnounceOnce();
     void Announce() const;
     Ref<PlatformerCharacter2D> TakeTurnForHeart();
 

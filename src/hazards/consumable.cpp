@@ -100,8 +100,7 @@ void Consumable::ShowPicture(bool isShown) const {
 }
 
 // A consumable lies in the room until a hero takes it. From then on it works (`isActive`): a kit at once, a potion
-// until its time is up. Meanwhile its picture flies to him. `character` is who has it, and before that the nearest
-// hero.
+// until its time is up. Meanwhile its picture flies to him. `character` has it, or is nearest to it.
 void Consumable::Update() {
     if (Time::IsPaused()) return;
     const bool hasOwner = isFlyingToPlayer || boughtInPackage || isActive;
@@ -275,8 +274,7 @@ Ref<Consumable> Consumable::FindSamePotionOn(const Hero& player) const {
     return nullptr;
 }
 
-// Of fire, frost and poison a hero can have only one. A new one ends that, and lasts longer by the time that it had
-// left.
+// Of fire, frost and poison a hero can have only one. A new one ends the old one, and gets the time that was left.
 void Consumable::ReplaceOtherElement(const Hero& player) {
     if (!consumable::IsElemental(*this)) return;
     for (const Ref<Consumable>& running : player->GetComponentsInChildren<Consumable>()) {

@@ -103,8 +103,8 @@ void SketchLevelTrap::DestroyEnemyOutsideEntrance(DamageableObjectEnemy& enemy, 
     if (levelEntrance.DepthOf(enemy.Position()) < -kEscapedBeyond) enemy.Kill({0, 1, 0}, {});
 }
 
-// Ends the fight when the last enemy is dead. In the same frame `Update` begins to open the room. The host also tells
-// where the reward appears, if there is one: it must be the same place on both devices.
+// Ends the fight when the last enemy is dead. `Update` then begins to open the room. The host also tells where the
+// reward appears, if there is one: it must be the same place on both devices.
 void SketchLevelTrap::EndTrap() {
     trapActive = false;
     if (healthBar) healthBar->HideHealthBar();

@@ -150,9 +150,9 @@ Ref<Consumable> SpawnConsumablesOnDestroy::InstantiateConsumable(int poolSlot, V
     if (TorvexMultiplayer::IsHost()) ConsumableSpawnedMessage::Send(poolSlot, position);
     MakeAbleToCollect(*dropped);
     const bool isGrenades = dropped->typeOfConsumable == Consumable::ConsumableType::GrenadesPack;
-    if (!isGrenades) {                   // a potion, which only drops while there are few
-        dropped->countsAsDropped = true; // until it is gone, and then takes itself off the statistic
+    if (!isGrenades) {
         HeroStats::IncrementStat(StatsNames::ActivePotions, 1);
+        dropped->countsAsDropped = true; // it takes itself off that statistic when it is gone
     }
     return dropped;
 }

@@ -23,7 +23,7 @@ void MovingPlatform::Enabled() {
 }
 
 // An enemy comes first, because a platform with one carries no hazard. A template may have a trigger that notices
-// heroes, or be one as a whole. Neither is needed: this is a floor, and `Update` finds out by itself who stands on it.
+// heroes, and its floor may be one. Neither is of use: heroes stand on it, and `Update` finds out by itself who does.
 void MovingPlatform::Start() {
     if (!enemyType.empty()) TakeEnemyAboard();
     if (isDangerous) ShowHazard();
