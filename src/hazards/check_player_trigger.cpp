@@ -9,6 +9,7 @@
 #include "hero/platformer_character_2d.h"
 #include "presentation/sound/sound_trigger.h"
 
+// What hurts below an enemy counts as done by that enemy.
 void CheckPlayerTrigger::Start() {
     if (dealDamage || damageOnAnimatorState) damageCollider2D = GetComponent<Collider>();
     if (const auto enemy = GetComponentInParent<DamageableObjectEnemy>()) damageInfo = enemy->damageInfo;
@@ -50,6 +51,7 @@ void CheckPlayerTrigger::HurtInState() {
     Hurt();
 }
 
+// Of two heroes inside, it hurts the one who came last.
 void CheckPlayerTrigger::Hurt() const {
     const Ref<PlatformerCharacter2D> hero = playerInsidePlatformerCharacter2D;
     if (!hero) return;

@@ -118,7 +118,7 @@ void Collectible::SetHealthAmmount(int health, float size) {
     SetSize(size);
 }
 
-// Notes the template's times, to which each use goes back.
+// Notes the template's times, to which each use goes back, and draws how its droplets will fly.
 void Collectible::Created() {
     rigidbody2D = GetComponent<Body>();
     animator = GetComponentInChildren<Animator>();
@@ -227,7 +227,7 @@ void Collectible::WaitForHeroes() {
     if (!isCollected) Age();
 }
 
-// Ink is squashed for a moment when it has come to rest for the first time. Gold isn't.
+// Called until the drop has come to rest for the first time. Then it is squashed for a moment, unless it is gold.
 void Collectible::ShowLanding() {
     const bool hasJustLanded = !landPlayed && rigidbody2D->velocity.Length() < kRests;
     if (!hasJustLanded) return;

@@ -182,7 +182,7 @@ void ItemCollectedMessage::Process() {
     if (lying.empty()) return LogWarning("The host's hero takes something that isn't there");
     const auto distance = [&](const Ref<Consumable>& one) { return (Vec2(one->Position()) - position).Length(); };
     const Ref<Consumable> taken = std::ranges::min(lying, {}, distance);
-    taken->isHostsWord = true; // else the client would wait for it
+    taken->isHostsWord = true; // or `Consume` would go on waiting for this message
     taken->Consume(SessionData::FindInstance()->players.at(size_t(playerIndex)));
 }
 
@@ -231,7 +231,7 @@ void Consumable::Take(const Hero& player) {
     ShowThatItIsTaken();
     player->comboSystem->Addtime(consumable::kComboSeconds);
     if (!isActive) return;
-    if (typeOfConsumable == ConsumableType::Potion) CountOnHero();
+    if (typeOfConsumable == ConsumableType::Potion) CountAsWorking();
     HangOn(player);
 }
 
@@ -240,8 +240,8 @@ void Consumable::BeginFlight() {
     flyingStartPosition = Position();
 }
 
-// Counts the potions that work at the same time: enough of them earn an achievement.
-void Consumable::CountOnHero() {
+// Counts the potions that work at the same time, on both heroes together: enough of them earn an achievement.
+void Consumable::CountAsWorking() {
     countsOnHero = true;
     HeroStats::IncrementStat(StatsNames::ActualPotionsActiveOnPlayers, 1);
     const int running = SessionData::FindInstance()->heroStats[StatsNames::ActualPotionsActiveOnPlayers];
@@ -309,7 +309,7 @@ void Consumable::ShowSmashPrompt(bool isShown) {
     actionPopUp->EnablePopUp(character, "#Melee Attack#");
 }
 
-// The pack of grenades breaks into pieces and leaves some ink.
+// The pack of grenades breaks into pieces and leaves some ink, like something that has been destroyed.
 void Consumable::Smash() {
     if (const Ref<SpawnCollectiblesOnDestroy> ink = GetComponent<SpawnCollectiblesOnDestroy>()) {
         ink->externalInkAmmount = consumable::kSmashedInk;
@@ -321,8 +321,7 @@ void Consumable::Smash() {
     if (const Ref<CreateGibsOnDestroy> pieces = GetComponent<CreateGibsOnDestroy>()) pieces->OnDestroyCustom();
     Effects::Show(collectParticle, Position());
     Destroy(Object());
-    if (typeOfConsumable == ConsumableType::GrenadesPack)
-        HeroStats::IncrementStat(StatsNames::GrenadesPacksDestroyed, 1);
+    HeroStats::IncrementStat(StatsNames::GrenadesPacksDestroyed, 1);
 }
 
 // Called in each frame while the potion works. The inventory counts it from the first one on.
@@ -331,13 +330,13 @@ void Consumable::RunPotion() {
     alreadyActive = true;
     if (hasJustBegun) character->inventory->RecalculateModifiers();
     activeTime -= Time::Delta();
-    ShowOnHud();
+    UpdateHud();
     if (activeTime <= 0) DestroyConsumable(character);
 }
 
 // Shows one hero how long his potion still works. For two, the counters stand there instead: the friend may join or
 // leave meanwhile.
-void Consumable::ShowOnHud() {
+void Consumable::UpdateHud() {
     if (SessionData::FindInstance()->IsCoOp()) return LeaveHudSlot();
     TakeHudSlot();
     if (interfaceImage)

@@ -71,7 +71,7 @@ private:
     Ref<Consumable> FindSamePotionOn(const Hero& player) const;
     void ReplaceOtherElement(const Hero& player);
     void LastLonger(float seconds);
-    void CountOnHero();
+    void CountAsWorking();
     void ShowThatItIsTaken();
     void HangOn(const Hero& player);
     void OfferToSmash();
@@ -80,7 +80,7 @@ private:
     void RepairArmor();
     void Heal();
     void RunPotion();
-    void ShowOnHud();
+    void UpdateHud();
     void TakeHudSlot();
     void LeaveHudSlot();
     void BeginFlight();

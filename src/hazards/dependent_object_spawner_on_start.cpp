@@ -93,7 +93,7 @@ std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::SpawnAround(Vec3 fi
     return spawned;
 }
 
-// Puts one of each template at the same place, if they can stand there.
+// Puts one of each template at the same place, if they can stand there. It is made for spawners that create all.
 std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::SpawnTogether(Vec3 place) const {
     std::vector<Ref<SceneObject>> spawned;
     if (!spawnAll || !CanStandAt(place)) return spawned;
@@ -198,7 +198,7 @@ std::vector<Ref<SceneObject>> SketchTrapObjectSpawner::Spawn() {
     return sketchSpawnedGameObjects;
 }
 
-// The package was a trap: a monster comes out, and the room shuts until it is dead.
+// The package was a trap: a monster comes out, and the room shuts until it is dead. Each device calls this for itself.
 void SketchTrapObjectSpawner::SpawnPackageMonster() {
     const Ref<SceneObject> monster = Instantiate(PrefabReference::GetPrefab("W00_Package_Monster"), Position());
     sketchSpawnedGameObjects.push_back(monster);
@@ -208,7 +208,7 @@ void SketchTrapObjectSpawner::SpawnPackageMonster() {
 }
 
 // Called for each blockade that shuts the room. It gets to know who came out of the package, and opens when all of them
-// are dead.
+// are dead. Who is gone already counts as dead: without any fighters it would never open by itself.
 void SketchTrapObjectSpawner::TakeBlockade(const Ref<BlockadeWall>& blockade) {
     for (const Ref<SceneObject>& skull : sketchSpawnedGameObjects)
         blockade->fighters.push_back(skull ? skull->GetComponentInChildren<DamageableObjectBase>(kInactiveToo)

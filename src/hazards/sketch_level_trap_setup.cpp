@@ -148,7 +148,8 @@ void SketchLevelTrap::CreatePoint(Vec2 place) {
     waveSystemSpawnPoints.push_back(point);
 }
 
-// A new one stands where the lowest enemies appear: under the ceiling it would hang behind the HUD.
+// Returns the room's blueprint. A new one stands where the lowest enemies appear: under the ceiling it would hang
+// behind the HUD.
 Ref<InteractableItem> SketchLevelTrap::FindOrMakeBlueprint() const {
     if (const auto found = FindFirstIn<PackageBlueprintUnlock>(Object().GetScene(), Inactive::Include)) return found;
     const Ref<InteractableItem> original = Level::GetReplacedPackage(NPCType::FateSketchTrap);
@@ -212,7 +213,7 @@ void SketchLevelTrap::DisableActiveEnemies() {
     CurrentRoom()->forceNoEnemies = true;
 }
 
-// The waves may begin, in a challenge room as in any other. `canSpawnNext` stays true until the first one is sent.
+// Begins the fight of any trap, not only in a challenge room. `canSpawnNext` stays true until the first wave is sent.
 void SketchLevelTrap::StartChallenge() {
     trapActive = canSpawnNext = true;
     isBeingDisabled = false;

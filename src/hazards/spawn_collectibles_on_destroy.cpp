@@ -41,7 +41,8 @@ constexpr float kBossDropsWaitLeast = 1.8f, kBossDropsWaitMost = 2.3f; // second
 constexpr int kInkKept = 20, kHealthKept = 4;                          // in their pools
 constexpr int kHealingCombo = 3;                                       // below it only a stomp drops health
 
-// Splits the ink into equal shares, of which each then takes something from the one before.
+// Splits the ink into bubbles of different sizes: into equal shares at first, of which each then takes a random part of
+// the one before it, and the first one of the last.
 std::vector<int> Split(int ink, int bubbles) {
     std::vector<int> amounts;
     for (int i = 0; i < bubbles; ++i) {
@@ -255,7 +256,8 @@ void SpawnCollectiblesOnDestroy::DropHealth(const Kill& kill) {
     if (!hasHealingTime || isBoss) DropUsualHealth(kill);
 }
 
-// Drops the hearts that a kill earns, which roll their amounts themselves, and a crumb for a hero with an item for it.
+// Drops the hearts that a kill earns, which roll their amounts themselves. What drops a given amount of ink has none. A
+// hero with an item for it gets a small one (a crumb) from each enemy that is worth any ink.
 void SpawnCollectiblesOnDestroy::DropUsualHealth(const Kill& kill) {
     const float lastsLonger = kill.items[Modifier::HealerExtendedLifeTime];
     if (!isCustomInkDrop) {

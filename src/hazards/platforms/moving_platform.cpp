@@ -68,7 +68,7 @@ void MovingPlatform::SetSignApperance(int signIdx) {
     if (sign) sign->sprite = signAppearances[size_t(signIdx)].signSprite;
 }
 
-// Carries along who stands on it.
+// The platform has moved. Carries along who stood on it before: so its old place is forgotten only after that.
 void MovingPlatform::Update() {
     movementVector3 = Position() - lastFramePosition;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)

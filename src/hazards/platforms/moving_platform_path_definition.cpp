@@ -125,7 +125,7 @@ void MovingPlatformPathDefinition::Enabled() {
     if (hasBeenStarted && IsStream() && !isSpawningPlatforms) MakeFirstPlatforms();
 }
 
-// A stream ends when its room falls asleep, and begins anew when that wakes up.
+// A stream ends when its room falls asleep. `Enabled` begins it anew when that wakes up.
 void MovingPlatformPathDefinition::Disabled() {
     if (!IsStream()) return;
     for (const auto& platform : GetComponentsInChildren<MovingPlatform>(kInactiveToo)) Destroy(platform->Object());

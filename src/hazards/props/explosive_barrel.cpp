@@ -133,8 +133,7 @@ void ExplosiveBarrel::OnKill() {
     StopAiming();
     ShowPrompt(false, nullptr);
     const Ref<Explosion> blast = GetComponent<Explosion>();
-    const bool isBesideDamageModel = bool(GetComponent<DamageableObjectEnemy>());
-    if (blast && !isBesideDamageModel) blast->OnDestroyCustom();
+    if (blast && !IsBarrel()) blast->OnDestroyCustom();
 }
 
 // On a touch screen the use button is there only when it does something. All barrels share it, so each takes back only
@@ -145,7 +144,7 @@ void ExplosiveBarrel::OfferTouchButton(bool isOffered) {
     if (isOffered || wasOffered) AndroidInput::OfferUseButton(isOffered);
 }
 
-// The hero may take his time: an enemy doesn't thaw in front of him.
+// The hero may take his time: when he aims for the first time, the enemy gets to stay in ice a little longer.
 void ExplosiveBarrel::StartAiming(const Ref<PlatformerCharacter2D>& hero) {
     kicker_ = hero;
     isPlayerGoingToKick = hero->isKickingBarrel = true;
@@ -211,12 +210,12 @@ void ExplosiveBarrel::KickBarrel(Vec2 velocityDirection, const Ref<PlatformerCha
     HeroStats::IncrementStat(StatsNames::BarrelsThrown, kicker, 1);
 }
 
+// A barrel spins in the air. An enemy stays upright, because he may thaw and walk on.
 void ExplosiveBarrel::FlyOff(Vec2 velocity) {
     rigidbody2D->isKinematic = false;
     rigidbody2D->mass = kKickedMass;
     rigidbody2D->velocity = velocity;
-    const bool isBelowEnemy = !GetComponent<Body>();
-    if (isBelowEnemy) return; // who stays upright, because he may thaw and walk on
+    if (!IsBarrel()) return;
     rigidbody2D->isUpright = false;
     rigidbody2D->AddTorque(kKickedSpin);
 }
@@ -236,8 +235,7 @@ void ExplosiveBarrel::ShowTrail() {
 void ExplosiveBarrel::Disabled() {
     StopAiming();
     OfferTouchButton(false);
-    const bool isBarrel = canBurn; // only barrels have a fuse
-    if (isBarrel) return;
+    if (IsBarrel()) return;
     isBurning = hasExtendedFrost_ = false;
     if (particles) particles->Object().SetActive(false);
     if (const Ref<Explosion> blast = GetComponent<Explosion>()) blast->doExplode = false;

@@ -42,6 +42,7 @@ public:
     void OnKill() override;
 
 private:
+    bool IsBarrel() const { return canBurn; } // else an enemy in ice, who has no fuse
     bool IsHeroNear() const;
     bool MayBeKickedAtAll() const;
     void BurnFuse();

@@ -83,7 +83,8 @@ void FireCannon_01::CalculateDelayAndCurrentTime() {
     if (isTooLateForThat) currentTime += pauseTime;
 }
 
-// Begins a shot after each pause. The shot itself leaves a moment later, when the animation has got so far.
+// Begins a shot after each pause, to whose end `currentTime` counts down. The shot itself leaves a moment later, when
+// the animation has got so far (`ammoSpawnTimeLeft`).
 void FireCannon_01::FixedUpdate() {
     if (!wasFirstUpdate) {
         wasFirstUpdate = true;
