@@ -98,8 +98,7 @@ void BlockadeWall::EmptyCorridor() const {
     }
 }
 
-// Returns whether somebody stands between the blockade and the entrance, with no rock between him and that. `DepthOf`
-// says how far inside the room something is.
+// Returns whether somebody is between blockade and entrance. `DepthOf` says how far inside the room something is.
 bool BlockadeWall::IsInCorridor(Vec2 feet) const {
     constexpr float kBehind = 0.7f; // units nearer to the entrance
     const bool isBehindBlockade = levelEntrance->DepthOf(feet) <= levelEntrance->DepthOf(Position()) - kBehind;

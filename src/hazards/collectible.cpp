@@ -251,18 +251,18 @@ void Collectible::FlyToCollector() {
     if (hasArrived) Object().SetActive(false);
 }
 
-// The host tells the client of each new drop. Both devices must mean the same hero by a heart that flies by itself, or
-// it heals nobody. So he is chosen first.
+// The host tells the client of each new drop. For whom a heart flies by itself is chosen before that: if each device
+// chose for itself, it might heal nobody.
 void Collectible::AnnounceOnce() {
     if (!TorvexMultiplayer::IsHost() || multiplayerMsgSent) return;
     multiplayerMsgSent = true;
     const bool needsTarget = isHealer && autoCollection && !overwrittenAutoCollectingPlayer;
     if (needsTarget) overwrittenAutoCollectingPlayer = TakeTurnForHeart();
-    Announce();
+    SendToClient();
 }
 
 // Sends the client all that it needs to make the same drop.
-void Collectible::Announce() const {
+void Collectible::SendToClient() const {
     const int worth = isHealer ? bonusHealth : ink;
     const float lasts = maxLifeTime + extraLifeTime;
     const int collectorIndex = IndexOf(collector), fliesToIndex = IndexOf(overwrittenAutoCollectingPlayer);

@@ -59,7 +59,7 @@ private:
 
     void ArmAcid();
     void AnnounceOnce();
-    void Announce() const;
+    void SendToClient() const;
     Ref<PlatformerCharacter2D> TakeTurnForHeart();
 
     void WaitForHeroes();

@@ -384,8 +384,7 @@ void Consumable::EndFlight() {
         Destroy(Object());
 }
 
-// Ends a potion. Its hero then loses what it gave him: the inventory counts his potions again, and what is destroyed
-// doesn't count.
+// Ends a potion. The inventory then counts those below its hero again, and what is destroyed doesn't count any more.
 void Consumable::DestroyConsumable(const Hero& player) {
     const bool hasWorked = alreadyActive;
     if (hasWorked) consumable::PlayTrigger("TriggerPotionEnd", Object());
@@ -425,8 +424,7 @@ Ref<HitNumber> Consumable::GeneratePickUpText(const std::string& text) const {
     return ShowText(text, above->Position());
 }
 
-// Shows the name of what lies there and can't be taken. For so many seconds `textGenerated` is true, and keeps the
-// caller from showing it again.
+// Shows the name of what lies there and can't be taken. `textGenerated` says for so many seconds that this was done.
 Routine Consumable::PickUpTextOnceUponTime(float time) {
     ShowText(LocalizedText("PickUpText." + playerPickUpString), Position());
     textGenerated = true;

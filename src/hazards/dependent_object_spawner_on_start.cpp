@@ -140,8 +140,7 @@ int DependentObjectSpawnerOnStart::FindClearPoint(int firstTry) const {
     return firstTry;
 }
 
-// Draws places until one is away from walls and openings. After too many draws it takes the last place, and warns with
-// the number of that draw, counted from 0.
+// Draws places until one is away from walls and openings. After too many (the last has the number 199) it takes any.
 Vec3 DependentObjectSpawnerOnStart::FindClearPlace(Vec3 firstTry) const {
     const auto isClear = [this](Vec2 place) { return IsClearOfWalls(place) && IsAwayFromEntrances(place); };
     Vec3 place = firstTry;

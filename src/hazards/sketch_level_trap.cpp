@@ -67,8 +67,7 @@ bool SketchLevelTrap::CheckEnabledWavePoints(int enemiesRequiredOnLevel) const {
            enemiesRequiredOnLevel;
 }
 
-// Draws points that are free, and lets an enemy out of each, one after the other. `numberOfEnemies` counts down those
-// who are still to be sent.
+// Draws free points, and lets an enemy out of each, one after the other. `numberOfEnemies` are still to be sent.
 void SketchLevelTrap::SendWave() {
     // The smaller of two draws counts, so small waves are more frequent.
     const int firstDraw = Random(minEnemiesPerWave, maxEnemiesPerWave + 1);
@@ -138,8 +137,8 @@ Routine SketchLevelTrap::DisableAfterTime(float time) {
     if (challengePackage) ShowReward();
 }
 
-// The room opens, and gets its colours back. If the reward (`challengePackage`) is a blueprint, it stays shut and in
-// pencil until that is taken.
+// The room opens, and gets its colours back. If the reward (`challengePackage`) is a blueprint, that waits until a hero
+// takes it.
 void SketchLevelTrap::DisableSketchTrap() {
     const bool waitsForBlueprint = IsForBlueprint() && challengePackage;
     if (waitsForBlueprint)

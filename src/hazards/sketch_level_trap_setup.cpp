@@ -72,7 +72,6 @@ std::optional<Vec2> FindPlaceNear(Vec2 mark) {
     }
     return {};
 }
-
 }
 
 // Returns whether the room's trap pays with a blueprint, which then stands in the place of the room's person.
@@ -148,8 +147,7 @@ void SketchLevelTrap::CreatePoint(Vec2 place) {
     waveSystemSpawnPoints.push_back(point);
 }
 
-// Returns the room's blueprint. A new one stands where the lowest enemies appear: under the ceiling it would hang
-// behind the HUD.
+// A new blueprint stands where the lowest enemies appear: under the ceiling it would hang behind the HUD.
 Ref<InteractableItem> SketchLevelTrap::FindOrMakeBlueprint() const {
     if (const auto found = FindFirstIn<PackageBlueprintUnlock>(Object().GetScene(), Inactive::Include)) return found;
     const Ref<InteractableItem> original = Level::GetReplacedPackage(NPCType::FateSketchTrap);
@@ -168,8 +166,7 @@ void SketchLevelTrap::HideBlueprint() const {
     blueprint.SetPosition(blueprint.Position() + Vec3(0, lift));
 }
 
-// Makes the enemies of all waves now, so that none of them costs a frame during the fight. A client gets those of its
-// host.
+// Makes the enemies of all waves now, so that none costs a frame during the fight. A client gets those of its host.
 void SketchLevelTrap::PreInstantiateEnemies() {
     if (areEnemiesInstantiated) return;
     if (TorvexMultiplayer::IsClient()) return TakeEnemiesOfHost();
@@ -220,8 +217,7 @@ void SketchLevelTrap::StartChallenge() {
     ComboSystem::RefreshCombos();
 }
 
-// Called when the trap has been loaded, and again when the heroes spring it: its set-up switches the object off, and
-// they switch it on.
+// Called when the trap has been loaded, and again when the heroes spring it: until then its object is off.
 void SketchLevelTrap::Enabled() {
     const bool hasOnlyBeenLoaded = !initialized;
     if (hasOnlyBeenLoaded) return;

@@ -186,8 +186,8 @@ int SpawnCollectiblesOnDestroy::CountEarnedInk(const Kill& kill) const {
     return int(percent * worth / 100);
 }
 
-// Drops so much ink. Each bubble lasts longer than the one before. A given amount flies to who has earned it as soon as
-// it can be taken, also when a boss leaves it.
+// Drops so much ink. Each bubble lasts longer than the one before. A given amount flies to who has earned it, even from
+// a boss, as soon as it can be taken.
 void SpawnCollectiblesOnDestroy::DropInk(int ink, int bubbles) {
     const World& world = *World::FindInstance();
     const std::vector<int> amounts = Split(ink, bubbles);
@@ -316,8 +316,7 @@ Ref<Collectible> SpawnCollectiblesOnDestroy::InstantiateCollectible(const Ref<Sc
     return Effects::Show(prefab, position)->GetComponent<Collectible>();
 }
 
-// Called for each drop. A boss's fly to the heroes by themselves after a moment, and are no longer meant for who killed
-// him.
+// Called for each drop. A boss's fly to the heroes by themselves after a moment, and not only to who killed him.
 void SpawnCollectiblesOnDestroy::BossAutoCollection(const Ref<Collectible>& drop, bool isBoss) {
     if (!isBoss) return;
     drop->autoCollection = true;

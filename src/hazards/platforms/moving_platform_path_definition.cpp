@@ -39,8 +39,7 @@ void MovingPlatformPathDefinition::ApplyDirection() {
     direction = MainDirectionOf(Points[1]->Position() - Points[0]->Position()); // up, down, left or right, for the sign
 }
 
-// A stored room may have given this object its choices before. Its record holds them, and -1 for those that it hasn't
-// made. `ApplyStatus` draws these.
+// The record holds what a stored room has chosen before this, and -1 for the rest, which `ApplyStatus` draws.
 void MovingPlatformPathDefinition::DrawChoices() {
     const Ref<PersistentObject> record = GetComponent<PersistentObject>();
     if (record)

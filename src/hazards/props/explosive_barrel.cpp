@@ -136,8 +136,8 @@ void ExplosiveBarrel::OnKill() {
     if (blast && !IsBarrel()) blast->OnDestroyCustom();
 }
 
-// On a touch screen the use button is there only when it does something. All barrels share it, so each takes back only
-// its own offer.
+// A touch screen has the use button only when it is of use. All barrels share it, so each takes back only its own
+// offer.
 void ExplosiveBarrel::OfferTouchButton(bool isOffered) {
     const bool wasOffered = offersUseButton_;
     offersUseButton_ = isOffered;
@@ -230,8 +230,8 @@ void ExplosiveBarrel::ShowTrail() {
     particles->Object().SetActive(true);
 }
 
-// Called when the room falls asleep, and for an enemy also when he thaws: then he is no bomb any more. A barrel goes on
-// burning when the room wakes up.
+// Called when the room falls asleep, or an enemy thaws: he is no bomb any more. A barrel burns on when the room wakes
+// up.
 void ExplosiveBarrel::Disabled() {
     StopAiming();
     OfferTouchButton(false);

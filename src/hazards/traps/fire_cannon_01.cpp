@@ -107,9 +107,8 @@ void FireCannon_01::BeginNextShot() {
     if (self && TorvexMultiplayer::IsHost()) MachineSyncMessage::Send(*self);
 }
 
-// Puts those shots on the line that would be under way if the cannon had been shooting before the room opened. The last
-// one left `delayTime` ago, and each one before it a pause earlier. The oldest is the last that hasn't reached the
-// wall.
+// Puts those shots on the line that would be under way if the cannon had been shooting before the room opened: the last
+// one left `delayTime` ago, and each one before it a pause earlier, back to the first that hasn't reached the wall.
 void FireCannon_01::FillLine() {
     const Vec2 muzzle = firePoint->Position();
     const Vec2 along = CommonTools::DirectionToVector3(direction);
@@ -154,8 +153,7 @@ void FireCannon_01::SpawnAmmo(Vec3 position, Vec2 initialVelocity) {
     shot->GetComponent<Ammo>()->damageInfo = damageInfo;
 }
 
-// Called when this cannon takes the place of another one: it takes over that one's rhythm, and goes on in it. What it
-// shoots, and where to, remains its own.
+// Called when this cannon takes the place of another one. It goes on in that one's rhythm, with its own shots.
 void FireCannon_01::GetCopiedValues(const FireCannon_01& other) {
     pauseTime = other.pauseTime;
     minimumPauseTime = other.minimumPauseTime;

@@ -14,8 +14,7 @@ int W03BeamTrap::BallsFor(float length) const {
     return length < float(maxBeamDistanceLong) ? longBeamBallsCount : longestBeamBallsCount;
 }
 
-// Called once, by the base class, when the room stands. The beam is stretched to the wall across, and gets its balls:
-// the longer it is the more.
+// Called once, when the room stands. The beam is stretched to the wall across, and gets balls: the longer, the more.
 void W03BeamTrap::RaycastOppositeWall() {
     W03LaserTrap::RaycastOppositeWall();
     const float length = (endPointTransform->Position() - startPointTransform->Position()).Length();

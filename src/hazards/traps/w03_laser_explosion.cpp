@@ -19,8 +19,8 @@ void W03LaserExplosion::Enabled() {
     activeRemovalParticles = nullptr;
 }
 
-// Draws the angle of a beam within the fan. They are spread evenly, each with a little stray. The outer ones may stray
-// farther outward, but no beam leaves the fan.
+// Draws the angle of a beam. All are spread evenly over the fan, each with a little stray: the outer ones may have more
+// outward, but none leaves the fan.
 float W03LaserExplosion::DrawAngle(size_t beam) const {
     const size_t count = lasers.size();
     const bool isFirst = beam == 0, isLast = beam + 1 == count;
