@@ -16,11 +16,12 @@
 #include "world/level_entrance.h"
 
 namespace {
-// In some rooms the rock's collider was drawn straight across the openings, too. Now it follows its picture again.
+// In some rooms the rock's collider runs straight across the openings while these are shut. It leaves out those corners
+// of the drawn rock that are `excluded`. Now it follows the picture again.
 void UncoverOpenings() {
     for (const Ref<TerrainPath>& rock : FindAllIn<TerrainPath>(Scenes::Active())) {
-        const bool isAcrossOpening = !rock->excluded.empty();
-        if (!isAcrossOpening) continue;
+        const bool runsAcrossOpening = !rock->excluded.empty();
+        if (!runsAcrossOpening) continue;
         rock->excluded.clear();
         rock->Rebuild();
     }
@@ -67,18 +68,19 @@ bool BlockadeWall::IsFightOver() const {
     return !fighters.empty() && std::ranges::none_of(fighters, fights);
 }
 
-// Opens when the fight is over. Until then nobody gets past it.
+// Opens when the fight is over, and goes when it has been seen to open. Until the end of the fight nobody gets past it.
 void BlockadeWall::Update() {
     const bool hasBeenSeenToOpen = anim->IsIn("Hide") && anim->StateTime() > 1 && !anim->InTransition();
-    if (hasBeenSeenToOpen) Destroy(Object());
+    if (hasBeenSeenToOpen) return Destroy(Object());
+    const bool isOpening = isGoingToBeDestroyed;
+    if (isOpening) return;
 
-    const bool mustOpen = !isGoingToBeDestroyed && IsFightOver();
-    if (mustOpen) {
+    if (IsFightOver()) {
         DestroyBlockade();
-        OpenRoomIfNoneStands();
+        return OpenRoomIfNoneStands();
     }
-    const bool isShut = levelEntrance && !levelEntrance->isDisabled && !isGoingToBeDestroyed;
-    if (!isShut) return;
+    const bool guardsOpening = levelEntrance && !levelEntrance->isDisabled; // others stand before a wall
+    if (!guardsOpening) return;
     levelEntrance->KeepHeroesInside();
     EmptyCorridor();
 }
@@ -96,9 +98,9 @@ void BlockadeWall::EmptyCorridor() const {
     }
 }
 
-// Returns whether somebody stands behind the blockade, with nothing but air between him and the entrance.
+// Returns whether somebody is between blockade and entrance. `DepthOf` says how far inside the room something is.
 bool BlockadeWall::IsInCorridor(Vec2 feet) const {
-    constexpr float kBehind = 0.7f; // units
+    constexpr float kBehind = 0.7f; // units nearer to the entrance
     const bool isBehindBlockade = levelEntrance->DepthOf(feet) <= levelEntrance->DepthOf(Position()) - kBehind;
     if (!isBehindBlockade) return false;
 

@@ -9,6 +9,7 @@
 #include "hero/platformer_character_2d.h"
 #include "presentation/sound/sound_trigger.h"
 
+// What hurts below an enemy counts as done by that enemy.
 void CheckPlayerTrigger::Start() {
     if (dealDamage || damageOnAnimatorState) damageCollider2D = GetComponent<Collider>();
     if (const auto enemy = GetComponentInParent<DamageableObjectEnemy>()) damageInfo = enemy->damageInfo;
@@ -31,11 +32,12 @@ void CheckPlayerTrigger::HurtAgainAndAgain() {
     const auto enemy = GetComponentInParent<DamageableObjectEnemy>();
     if (enemy && IsHeldByFrost(*enemy)) return;
     damageCooldown = damageCooldownStart;
-    damageCollider2D->SetEnabled(true);
+    damageCollider2D->SetEnabled(true); // something else may have switched it off
     Hurt();
 }
 
-// Hurts a hero who is inside once, each time when the animator comes into the state in which it hurts.
+// Hurts a hero who is inside once, each time when the animator comes into the state in which it hurts. The collider
+// that notices him is on only in that state, so he is hurt a moment after it begins.
 void CheckPlayerTrigger::HurtInState() {
     const auto animator = GetComponentInChildren<Animator>();
     const bool isHurtful = animator && animator->IsIn(animatorStateName);
@@ -49,6 +51,7 @@ void CheckPlayerTrigger::HurtInState() {
     Hurt();
 }
 
+// Of two heroes inside, it hurts the one who came last.
 void CheckPlayerTrigger::Hurt() const {
     const Ref<PlatformerCharacter2D> hero = playerInsidePlatformerCharacter2D;
     if (!hero) return;
@@ -70,10 +73,11 @@ void CheckPlayerTrigger::TriggerLeft(const Ref<Collider>& other) {
 }
 
 // Called when this component alone is switched off, or its whole object, for example because the room falls asleep.
+// Only a component that is off alone may go on remembering who is inside: an object that is off isn't told that the
+// hero leaves, and would hurt him anywhere after the return.
 void CheckPlayerTrigger::Disabled() {
-    // An object that is off isn't told that the hero leaves, and would hurt him anywhere after the return.
-    const bool isStillTold = Object().IsActive();
-    const bool remembersWhoIsInside = rememberPlayerState && isStillTold;
+    const bool isOffAlone = Object().IsActive();
+    const bool remembersWhoIsInside = rememberPlayerState && isOffAlone;
     if (!remembersWhoIsInside) Forget();
     hasAlreadyDamaged = false;
 }

@@ -39,7 +39,7 @@ constexpr float kPull = 88;           // times the square of the seconds since: 
 constexpr float kComboBonus = 0.3f;   // seconds
 constexpr Color kHealthColor{0, 1, 0, 1}, kGoldColor{1, 0.7490196f, 0, 1};
 
-const std::vector<Hero>& Living() {
+const std::vector<Hero>& HeroesInPlay() {
     return SessionData::FindInstance()->alivePlayers;
 }
 
@@ -118,7 +118,7 @@ void Collectible::SetHealthAmmount(int health, float size) {
     SetSize(size);
 }
 
-// Notes the template's times, to which each use goes back.
+// Notes the template's times, to which each use goes back, and draws how its droplets will fly.
 void Collectible::Created() {
     rigidbody2D = GetComponent<Body>();
     animator = GetComponentInChildren<Animator>();
@@ -136,13 +136,13 @@ void Collectible::Created() {
 // Called whenever the pool gives out this drop, new or used.
 void Collectible::Enabled() {
     BeginAnew();
-    if (TorvexMultiplayer::IsHost()) { // which tells the client
+    if (TorvexMultiplayer::IsHost()) { // which tells the client what it has rolled
         if (isHealer && !hasBeenHealthAmountSet) MakeUsualHeart();
         LengthenLife();
         ThrowOut();
     }
-    const bool needsCollector = isHealer && !collector; // the first hero is that until somebody takes the heart
-    if (needsCollector && !Living().empty()) collector = Living()[0];
+    const bool isHeartOfNobody = isHealer && !collector;
+    if (isHeartOfNobody && !HeroesInPlay().empty()) collector = HeroesInPlay()[0]; // until somebody takes it
     ArmAcid();
 }
 
@@ -177,14 +177,15 @@ void Collectible::ThrowOut() {
     rigidbody2D->velocity = {Random(-velocityXRange, velocityXRange), Random(0.f, velocityYRange)};
 }
 
-// Called for a heart whose dropper has given it no value. Any hero may take it, but it is the items of one drawn by
-// chance that make it bigger.
+// Rolls the value of a heart to which its dropper has given none. Any hero may take it, but it is the items of one
+// drawn by chance that make it bigger. Hearts also lie there longer than ink.
 void Collectible::MakeUsualHeart() {
     bonusHealth = Random(kLeastHealth, kMostHealth + 1);
-    collector = SessionData::FindInstance()->GetRandomAlivePlayer(); // until somebody takes it
-    if (collector)
+    const Hero drawn = SessionData::FindInstance()->GetRandomAlivePlayer();
+    if (drawn)
         for (const Modifier bonus : {Modifier::BiggerHealthDrops, Modifier::DevilBiggerHealthDrop})
-            bonusHealth += std::max(0, Round(ItemValue(collector, bonus)));
+            bonusHealth += std::max(0, Round(ItemValue(drawn, bonus)));
+    collector = drawn; // until somebody takes it
     SetSize(kHealthSize);
     maxLifeTime += kHealthLasts;
 }
@@ -194,7 +195,7 @@ void Collectible::ArmAcid() {
     const Ref<DamageEnemyOnContact> acid = GetComponentInChildren<DamageEnemyOnContact>(kInactiveToo);
     if (!acid) return;
     Hero strongest = collector;
-    for (const Hero& hero : Living())
+    for (const Hero& hero : HeroesInPlay())
         if (!strongest || ItemValue(hero, Modifier::AcidInk) > ItemValue(strongest, Modifier::AcidInk))
             strongest = hero;
     const float damage = ItemValue(strongest, Modifier::AcidInk);
@@ -205,7 +206,7 @@ void Collectible::ArmAcid() {
 
 // For a moment after it has dropped nobody can take it. Then it waits for a hero, and flies to him.
 void Collectible::Update() {
-    if (TorvexMultiplayer::IsHost() && !multiplayerMsgSent) Announce();
+    AnnounceOnce();
     if (Time::IsPaused()) return;
     timeToEnableCollection -= Time::Delta();
     timeToAutoCollection -= Time::Delta();
@@ -216,16 +217,17 @@ void Collectible::Update() {
     if (isCollected) FlyToCollector(); // begins in the same frame
 }
 
-// The drop lies there until a hero comes near, or its time is up.
+// The drop lies there until a hero comes near, or its time is up. One that may fly by itself (`autoCollection`) does so
+// after a while (`autoCollect`): from then on no hero is too far away.
 void Collectible::WaitForHeroes() {
-    const bool fliesByItself = autoCollection && timeToAutoCollection < 0;
-    if (fliesByItself) autoCollect = true; // from now on no hero is too far away
+    const bool hasWaitedLongEnough = timeToAutoCollection < 0;
+    if (autoCollection && hasWaitedLongEnough) autoCollect = true;
     ShowLanding();
     CollectIfInReach();
     if (!isCollected) Age();
 }
 
-// Ink is squashed for a moment when it has come to rest for the first time. Gold isn't.
+// Called until the drop has come to rest for the first time. Then it is squashed for a moment, unless it is gold.
 void Collectible::ShowLanding() {
     const bool hasJustLanded = !landPlayed && rigidbody2D->velocity.Length() < kRests;
     if (!hasJustLanded) return;
@@ -233,13 +235,15 @@ void Collectible::ShowLanding() {
     if (!isGolden) animator->Play("Ink_Land");
 }
 
-// The collector gets what it is worth at once. Then it is only seen to fly to him.
+// Called in each frame from the one in which it is collected. In that one it bursts into droplets, and the collector
+// gets what it is worth. The rest only shows how they fly to him.
 void Collectible::FlyToCollector() {
-    if (!hasBurst) {
+    const bool hasJustBeenCollected = !hasBurst;
+    if (hasJustBeenCollected) {
         hasBurst = true;
         Consume();
         Burst();
-        timeSinceCollected = kFlightAhead;
+        timeSinceCollected = kFlightAhead; // as if the droplets had set out a moment earlier
     }
     timeSinceCollected += Time::Delta();
     StreamIntoCollector();
@@ -247,26 +251,31 @@ void Collectible::FlyToCollector() {
     if (hasArrived) Object().SetActive(false);
 }
 
-// The host tells the client of a new drop, once. Both devices must mean the same hero by a heart that flies by itself,
-// or it heals nobody. So the host chooses him first.
-void Collectible::Announce() {
+// The host tells the client of each new drop. For whom a heart flies by itself is chosen before that: if each device
+// chose for itself, it might heal nobody.
+void Collectible::AnnounceOnce() {
+    if (!TorvexMultiplayer::IsHost() || multiplayerMsgSent) return;
     multiplayerMsgSent = true;
     const bool needsTarget = isHealer && autoCollection && !overwrittenAutoCollectingPlayer;
     if (needsTarget) overwrittenAutoCollectingPlayer = TakeTurnForHeart();
-
-    const int worth = isHealer ? bonusHealth : ink;
-    const float lasts = maxLifeTime + extraLifeTime;
-    DropCollecitbleMessage::Send(KindOf(*this), Position(), rigidbody2D->velocity, worth, scale, lasts, autoCollection,
-                                 timeToEnableCollection, timeToAutoCollection, IndexOf(collector),
-                                 IndexOf(overwrittenAutoCollectingPlayer));
+    SendToClient();
 }
 
-// Something has dropped on the host's device. The client gets the same drop, with the values that the host has rolled.
-// They replace those with which the pool gives it out.
+// Sends the client all that it needs to make the same drop.
+void Collectible::SendToClient() const {
+    const int worth = isHealer ? bonusHealth : ink;
+    const float lasts = maxLifeTime + extraLifeTime;
+    const int collectorIndex = IndexOf(collector), fliesToIndex = IndexOf(overwrittenAutoCollectingPlayer);
+    DropCollecitbleMessage::Send(KindOf(*this), Position(), rigidbody2D->velocity, worth, scale, lasts, autoCollection,
+                                 timeToEnableCollection, timeToAutoCollection, collectorIndex, fliesToIndex);
+}
+
+// Something has dropped on the host's device. The client takes the same kind of drop from the pool, and gives it all
+// that the host has rolled for it: `bubbleValue` is what it is worth, and `time` how long it lasts.
 void DropCollecitbleMessage::Process() {
     if (HasImpossibleValues(*this)) return LogWarning("The host's drop has impossible values");
 
-    const Kind kind = Kind(bubbleTypeNumber);
+    const Kind kind = Kind(bubbleTypeNumber); // gold, if it is neither ink nor health
     const Ref<Collectible> drop = SpawnCollectiblesOnDestroy::InstantiateCollectible(TemplateOf(kind), position);
     if (drop->isHealer)
         drop->SetHealthAmmount(bubbleValue, scale);
@@ -278,33 +287,32 @@ void DropCollecitbleMessage::Process() {
     drop->rigidbody2D->velocity = velocity;
     drop->timeToEnableCollection = timeToEnableCollection;
     drop->timeToAutoCollection = timeToAutoCollection;
-    SpawnCollectiblesOnDestroy::BossAutoCollection(drop, autoCollection);
+    if (autoCollection) SpawnCollectiblesOnDestroy::BossAutoCollection(drop, /*isBoss=*/true); // flies like a boss's
     if (const Hero hero = HeroAt(collector)) drop->collector = hero;
     drop->overwrittenAutoCollectingPlayer = HeroAt(autoCollector);
 }
 
-// Hearts that fly by themselves go to two heroes in turn. Returns whose turn it is, and notes that he has had it: each
-// call is for one heart.
+// Chooses the hero to whom a heart flies by itself. Whoever had one passes the next time that he is asked, which leaves
+// it to his friend. Each call is for one heart, because it also notes who passes next.
 Ref<PlatformerCharacter2D> Collectible::TakeTurnForHeart() {
-    for (const Hero& hero : Living()) {
-        const bool hadLast = hero->hasBeenTargetOfCollecitbleAutoCollection;
-        hero->hasBeenTargetOfCollecitbleAutoCollection = false;
-        if (hadLast || IsLeftToOther(hero)) continue;
-        hero->hasBeenTargetOfCollecitbleAutoCollection = true;
-        return hero;
+    for (const Hero& hero : HeroesInPlay()) {
+        bool& mustPass = hero->hasBeenTargetOfCollecitbleAutoCollection;
+        const bool isHisTurn = !mustPass && !IsLeftToOther(hero);
+        mustPass = isHisTurn; // the next time
+        if (isHisTurn) return hero;
     }
-    return Living().empty() ? nullptr : Living()[0]; // everybody has passed
+    return HeroesInPlay().empty() ? nullptr : HeroesInPlay()[0]; // everybody has passed
 }
 
-// The first hero in reach gets it, unless it flies by itself to who has earned it. Two share ink and gold: whoever had
-// the last that flew by itself lets his friend go first. If his friend isn't in reach, he gets it in the next frame.
+// The first hero in reach gets the drop, unless it flies by itself to who has earned it. Two heroes share ink and gold:
+// whoever had the last that flew by itself must pass once. If nobody else is in reach, he gets it at the next call.
 void Collectible::CollectIfInReach() {
-    const bool isShared = !isHealer && Living().size() > 1;
-    for (const Hero& hero : Living()) {
+    const bool isShared = !isHealer && HeroesInPlay().size() > 1;
+    for (const Hero& hero : HeroesInPlay()) {
         if (!IsInReachOf(hero)) continue;
-        const bool letsFriendGoFirst = isShared && hero->hasBeenTargetOfCollecitbleAutoCollection;
-        if (letsFriendGoFirst) {
-            hero->hasBeenTargetOfCollecitbleAutoCollection = false; // only once
+        bool& mustPass = hero->hasBeenTargetOfCollecitbleAutoCollection;
+        if (isShared && mustPass) {
+            mustPass = false;
             continue;
         }
         CollectFor(IsMeantForAnother() ? overwrittenAutoCollectingPlayer : hero);
@@ -312,20 +320,21 @@ void Collectible::CollectIfInReach() {
     }
 }
 
-// The drop stops where it is, and flies to the hero from now on. Of two heroes, each notes whether he got the last ink
-// or gold that flew by itself: the next is for his friend.
+// The drop stops where it is, and flies to the hero from now on. If it is ink or gold that came by itself, he must pass
+// the next time, so that two heroes get it in turn.
 void Collectible::CollectFor(const Hero& hero) {
     collector = hero;
     isCollected = true;
     rigidbody2D->isSimulated = false;
-    const bool countsAsTurn = !isHealer && autoCollect && Living().size() > 1;
+    const bool cameByItself = autoCollect;
+    const bool countsAsTurn = cameByItself && !isHealer && HeroesInPlay().size() > 1;
     if (countsAsTurn)
-        for (const Hero& each : Living()) each->hasBeenTargetOfCollecitbleAutoCollection = each == collector;
+        for (const Hero& each : HeroesInPlay()) each->hasBeenTargetOfCollecitbleAutoCollection = each == collector;
     if (soundTriggerCollect) soundTriggerCollect->Play(collector->Object());
 }
 
-// Drops that fly by themselves are in everybody's reach, and all drops in that of a hero whose item lets him explode as
-// he dies. Other items widen a hero's reach for hearts that he needs.
+// Drops that fly by themselves are in everybody's reach. Items widen a hero's reach for hearts that he needs, and one
+// lets him explode as he dies: then he gets whatever lies there.
 bool Collectible::IsInReachOf(const Hero& hero) const {
     if (!hero->Object().IsActive() || IsLeftToOther(hero)) return false;
     const float distance = Vec2(hero->GetCollectionPoint() - Position()).Length();
@@ -355,7 +364,7 @@ bool Collectible::IsLeftToOther(const Hero& hero) const {
 }
 
 bool Collectible::NeverFade() {
-    return std::ranges::any_of(Living(),
+    return std::ranges::any_of(HeroesInPlay(),
                                [](const Hero& hero) { return ItemValue(hero, Modifier::DevilPernamentInk) > 0; });
 }
 
@@ -398,19 +407,17 @@ void Collectible::Deliver() {
         if (!drop->isCollected) drop->DeliverNow();
 }
 
-// The heroes may never come back here. What would fly to them by itself, or lies beside them, is theirs at once. The
-// rest stays behind.
+// Called as the heroes leave the room, maybe for good. What would fly to them by itself, or lies beside them, is theirs
+// at once. The rest stays behind.
 void Collectible::DeliverNow() {
-    // Online each device delivers its own copies, so the host announces a drop first.
-    if (TorvexMultiplayer::IsHost() && !multiplayerMsgSent) Announce();
+    AnnounceOnce();               // each device delivers its own copies, so the client must know of this drop
     autoCollect = autoCollection; // it needn't wait any longer
-    // A hero may once let his friend go first, so one try for each may pass without a collector.
-    const size_t tries = Living().size() + 1;
-    for (size_t i = 0; i < tries && !isCollected; ++i) CollectIfInReach();
+    CollectIfInReach();
+    if (!isCollected) CollectIfInReach(); // the only hero in reach may have passed, which he does just once
     const bool staysBehind = !isCollected && !autoCollection;
     if (staysBehind) return;
 
-    // Nobody has collected what flies by itself: the heroes have fallen with their boss. They still get his ink.
+    // Nobody can collect what flies by itself when the heroes have fallen with their boss. They still get his ink.
     const bool isInkForFallen = !isCollected && KindOf(*this) == Kind::Ink;
     if (isInkForFallen) collector = OrFirstHero(collector);
     if (isCollected || isInkForFallen) Consume();
@@ -441,7 +448,8 @@ int Collectible::HealthFrom(int bonus) {
     return Round(GameMaster::gm->enemiesHealingValue * float(bonus));
 }
 
-// What a hero has no use for goes into his bottle, if he has one. A statistic of the run says how much is in it.
+// Gives the collector the heart's health, up to his maximum. The rest goes into his bottle, if he has one: a statistic
+// of the run says how much is in it.
 void Collectible::Heal() const {
     const int health = HealthFrom(bonusHealth);
     ShowGain(health, kHealthColor);
@@ -449,8 +457,8 @@ void Collectible::Heal() const {
     const int before = collector->playerData.Health;
     SessionData::FindInstance()->AddHP(collector, health);
     const int gained = collector->playerData.Health - before;
-    const bool isRestInBottle = gained < health && HasRoomInBottle(collector);
-    if (isRestInBottle) HeroStats::IncrementStat(StatsNames::HealthDropBottleVolume, health - gained);
+    const int rest = health - gained;
+    if (rest > 0 && HasRoomInBottle(collector)) HeroStats::IncrementStat(StatsNames::HealthDropBottleVolume, rest);
     HeroStats::IncrementStat(StatsNames::HealthOrbsRegen, gained);
     if (light) light->SetActive(false);
 }

@@ -58,7 +58,8 @@ private:
     void ThrowOut();
 
     void ArmAcid();
-    void Announce();
+    void AnnounceOnce();
+    void SendToClient() const;
     Ref<PlatformerCharacter2D> TakeTurnForHeart();
 
     void WaitForHeroes();

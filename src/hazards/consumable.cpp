@@ -72,13 +72,14 @@ void PlayTrigger(std::string_view triggerTemplate, const Ref<SceneObject>& sourc
 }
 }
 
-// A potion knows how long it lasts from the beginning: a friend's device may hear that it was taken before its start.
-// It goes by the items of who is nearest then.
+// A potion knows how long it lasts as soon as it exists: a friend's device may hear that it was taken before its start.
+// Nobody has taken it yet, so the items of the nearest hero count.
 void Consumable::Created() {
     using namespace consumable;
     info = GetComponent<ItemInfo>();
-    const size_t skill = size_t(SkillLevel(Skill::PotionsDrinker));
-    const float bySkill = kSecondsBySkill[skill < std::size(kSecondsBySkill) ? skill : 0];
+    const size_t level = size_t(SkillLevel(Skill::PotionsDrinker));
+    const bool isKnownLevel = level < std::size(kSecondsBySkill);
+    const float bySkill = kSecondsBySkill[isKnownLevel ? level : 0];
     const Hero nearest = SessionData::FindInstance()->GetClosestPlayer(Object());
     duration = bySkill * (1 + 0.01f * ItemValue(nearest, Modifier::PotionDuration));
     RefreshTime();
@@ -99,7 +100,7 @@ void Consumable::ShowPicture(bool isShown) const {
 }
 
 // A consumable lies in the room until a hero takes it. From then on it works (`isActive`): a kit at once, a potion
-// until its time is up. Meanwhile its picture flies to him.
+// until its time is up. Meanwhile its picture flies to him. `character` has it, or is nearest to it.
 void Consumable::Update() {
     if (Time::IsPaused()) return;
     const bool hasOwner = isFlyingToPlayer || boughtInPackage || isActive;
@@ -136,7 +137,8 @@ void Consumable::UseKit() {
 void Consumable::OfferToHero() {
     const Vec2 toHero = character->GetCollectionPoint() - Position();
     if (toHero.Length() < consumable::kTakenWithin) Consume(character);
-    if (canBeDestroyedByUse) OfferToSmash(); // maybe only since the line above
+    const bool hasNobodyRoomForIt = canBeDestroyedByUse; // `Consume` has found that out
+    if (hasNobodyRoomForIt) OfferToSmash();
 }
 
 void Consumable::RepairArmor() {
@@ -180,12 +182,12 @@ void ItemCollectedMessage::Process() {
     if (lying.empty()) return LogWarning("The host's hero takes something that isn't there");
     const auto distance = [&](const Ref<Consumable>& one) { return (Vec2(one->Position()) - position).Length(); };
     const Ref<Consumable> taken = std::ranges::min(lying, {}, distance);
-    taken->isHostsWord = true; // else the client would wait for it
+    taken->isHostsWord = true; // or `Consume` would go on waiting for this message
     taken->Consume(SessionData::FindInstance()->players.at(size_t(playerIndex)));
 }
 
-// Called as long as a hero is near them. Grenades that he has no room for go to the other one. If he has none either,
-// they stay, and can be smashed.
+// Called in each frame while a hero is near the grenades. Those that he has no room for go to the other one. If he has
+// none either, they stay, can be smashed, and show their name from time to time.
 void Consumable::GiveGrenades(const Hero& player) {
     using namespace consumable;
     character = player;
@@ -193,7 +195,8 @@ void Consumable::GiveGrenades(const Hero& player) {
     const Hero other = SessionData::FindInstance()->GetOtherAlivePlayer(player);
     if (HasRoomForGrenades(other)) return TakeGrenades(other);
     canBeDestroyedByUse = true;
-    if (!textGenerated) StartLastingRoutine(PickUpTextOnceUponTime(kFullTextPause));
+    const bool hasJustShownName = textGenerated;
+    if (!hasJustShownName) StartLastingRoutine(PickUpTextOnceUponTime(kFullTextPause));
 }
 
 // The hero has them at once. What flies to him is only their picture.
@@ -211,20 +214,24 @@ void Consumable::TakeGrenades(const Hero& player) {
     if (const Ref<SoundTrigger> rattle = GetComponent<SoundTrigger>()) rattle->Play(Object());
 }
 
-// The hero has taken a kit or a potion. From now on it works, and hangs on him, unless it only lengthens a potion that
-// he has.
+// The hero has taken a kit or a potion. From now on it works, and hangs on him. If the same potion works on him
+// already, that one only lasts longer, and the new one is gone when its picture has reached him.
 void Consumable::Take(const Hero& player) {
     character = player;
     if (IsLeftToHost()) return;
     AnnounceTaker(player);
     canBeCollected = false;
     BeginFlight();
-    const bool isUsedUp = JoinRunningPotions(player);
-    isActive = !isUsedUp; // what isn't active is gone when it has reached the hero
+    const Ref<Consumable> samePotion = FindSamePotionOn(player);
+    if (samePotion)
+        samePotion->LastLonger(duration);
+    else
+        ReplaceOtherElement(player);
+    isActive = !samePotion;
     ShowThatItIsTaken();
     player->comboSystem->Addtime(consumable::kComboSeconds);
-    if (isUsedUp) return;
-    if (typeOfConsumable == ConsumableType::Potion) CountOnHero();
+    if (!isActive) return;
+    if (typeOfConsumable == ConsumableType::Potion) CountAsWorking();
     HangOn(player);
 }
 
@@ -233,8 +240,8 @@ void Consumable::BeginFlight() {
     flyingStartPosition = Position();
 }
 
-// Counts the potions that work at the same time: enough of them earn an achievement.
-void Consumable::CountOnHero() {
+// Counts the potions that work at the same time, on both heroes together: enough of them earn an achievement.
+void Consumable::CountAsWorking() {
     countsOnHero = true;
     HeroStats::IncrementStat(StatsNames::ActualPotionsActiveOnPlayers, 1);
     const int running = SessionData::FindInstance()->heroStats[StatsNames::ActualPotionsActiveOnPlayers];
@@ -260,26 +267,27 @@ void Consumable::HangOn(const Hero& player) {
     Object().SetParent(player->Object());
 }
 
-// Compares a new potion with those that work on the hero. Returns true when one of them is the same: that one then
-// lasts longer, and the new one is used up. Of fire, frost and poison he can have only one, so the new one replaces it.
-bool Consumable::JoinRunningPotions(const Hero& player) {
-    for (const Ref<Consumable>& running : player->GetComponentsInChildren<Consumable>()) {
-        if (consumable::HaveSameEffect(*running, *this)) {
-            running->activeTime += duration;
-            running->duration = running->activeTime;
-            return true;
-        }
-        const bool excludeEachOther = consumable::IsElemental(*running) && consumable::IsElemental(*this);
-        if (excludeEachOther) TakePlaceOf(*running, player);
-    }
-    return false;
+// Potions that work on a hero are below him. Returns the one with the same effect as this new one, if he has it.
+Ref<Consumable> Consumable::FindSamePotionOn(const Hero& player) const {
+    for (const Ref<Consumable>& running : player->GetComponentsInChildren<Consumable>())
+        if (consumable::HaveSameEffect(*running, *this)) return running;
+    return nullptr;
 }
 
-// Ends the running potion, and lasts longer by the time that it had left.
-void Consumable::TakePlaceOf(Consumable& running, const Hero& player) {
-    duration += running.activeTime;
-    activeTime = duration;
-    running.DestroyConsumable(player);
+// Of fire, frost and poison a hero can have only one. A new one ends the old one, and gets the time that was left.
+void Consumable::ReplaceOtherElement(const Hero& player) {
+    if (!consumable::IsElemental(*this)) return;
+    for (const Ref<Consumable>& running : player->GetComponentsInChildren<Consumable>()) {
+        if (!consumable::IsElemental(*running)) continue;
+        LastLonger(running->activeTime);
+        running->DestroyConsumable(player);
+    }
+}
+
+// Adds to the time that is left (`activeTime`). The HUD shows that as the whole from now on.
+void Consumable::LastLonger(float seconds) {
+    activeTime += seconds;
+    duration = activeTime;
 }
 
 // Grenades that no hero has room for turn into ink when a hero beside them strikes at them.
@@ -301,7 +309,7 @@ void Consumable::ShowSmashPrompt(bool isShown) {
     actionPopUp->EnablePopUp(character, "#Melee Attack#");
 }
 
-// The pack of grenades breaks into pieces and leaves some ink.
+// The pack of grenades breaks into pieces and leaves some ink, like something that has been destroyed.
 void Consumable::Smash() {
     if (const Ref<SpawnCollectiblesOnDestroy> ink = GetComponent<SpawnCollectiblesOnDestroy>()) {
         ink->externalInkAmmount = consumable::kSmashedInk;
@@ -313,8 +321,7 @@ void Consumable::Smash() {
     if (const Ref<CreateGibsOnDestroy> pieces = GetComponent<CreateGibsOnDestroy>()) pieces->OnDestroyCustom();
     Effects::Show(collectParticle, Position());
     Destroy(Object());
-    if (typeOfConsumable == ConsumableType::GrenadesPack)
-        HeroStats::IncrementStat(StatsNames::GrenadesPacksDestroyed, 1);
+    HeroStats::IncrementStat(StatsNames::GrenadesPacksDestroyed, 1);
 }
 
 // Called in each frame while the potion works. The inventory counts it from the first one on.
@@ -323,13 +330,13 @@ void Consumable::RunPotion() {
     alreadyActive = true;
     if (hasJustBegun) character->inventory->RecalculateModifiers();
     activeTime -= Time::Delta();
-    ShowOnHud();
+    UpdateHud();
     if (activeTime <= 0) DestroyConsumable(character);
 }
 
 // Shows one hero how long his potion still works. For two, the counters stand there instead: the friend may join or
 // leave meanwhile.
-void Consumable::ShowOnHud() {
+void Consumable::UpdateHud() {
     if (SessionData::FindInstance()->IsCoOp()) return LeaveHudSlot();
     TakeHudSlot();
     if (interfaceImage)
@@ -377,9 +384,10 @@ void Consumable::EndFlight() {
         Destroy(Object());
 }
 
-// Ends a potion. The inventory then counts the potions below its hero again, without this one.
+// Ends a potion. The inventory then counts those below its hero again, and what is destroyed doesn't count any more.
 void Consumable::DestroyConsumable(const Hero& player) {
-    if (alreadyActive) consumable::PlayTrigger("TriggerPotionEnd", Object());
+    const bool hasWorked = alreadyActive;
+    if (hasWorked) consumable::PlayTrigger("TriggerPotionEnd", Object());
     LeaveNoTrace();
     Destroy(Object());
     if (player) player->inventory->RecalculateModifiers();
@@ -389,7 +397,8 @@ void Consumable::Disabled() {
     if (isActive) LeaveNoTrace();
 }
 
-// Gives back the potion's place on the HUD and in the statistics, once, however it ends.
+// Gives back the potion's place on the HUD and in the statistics, once, however it ends. One statistic counts all that
+// have dropped and not ended, the other only those that work on a hero.
 void Consumable::LeaveNoTrace() {
     LeaveHudSlot();
     if (playerBubbles) Destroy(playerBubbles);
@@ -415,8 +424,7 @@ Ref<HitNumber> Consumable::GeneratePickUpText(const std::string& text) const {
     return ShowText(text, above->Position());
 }
 
-// Shows the name of what lies there and can't be taken, and again only after that time. `textGenerated` is true
-// meanwhile.
+// Shows the name of what lies there and can't be taken. `textGenerated` says for so many seconds that this was done.
 Routine Consumable::PickUpTextOnceUponTime(float time) {
     ShowText(LocalizedText("PickUpText." + playerPickUpString), Position());
     textGenerated = true;

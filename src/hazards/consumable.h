@@ -68,9 +68,10 @@ private:
     void GiveGrenades(const Hero& player);
     void TakeGrenades(const Hero& player);
     void Take(const Hero& player);
-    bool JoinRunningPotions(const Hero& player);
-    void TakePlaceOf(Consumable& running, const Hero& player);
-    void CountOnHero();
+    Ref<Consumable> FindSamePotionOn(const Hero& player) const;
+    void ReplaceOtherElement(const Hero& player);
+    void LastLonger(float seconds);
+    void CountAsWorking();
     void ShowThatItIsTaken();
     void HangOn(const Hero& player);
     void OfferToSmash();
@@ -79,7 +80,7 @@ private:
     void RepairArmor();
     void Heal();
     void RunPotion();
-    void ShowOnHud();
+    void UpdateHud();
     void TakeHudSlot();
     void LeaveHudSlot();
     void BeginFlight();

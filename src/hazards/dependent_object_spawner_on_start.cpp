@@ -50,12 +50,12 @@ void DependentObjectSpawnerOnStart::Start() {
     if (!loadedFromSave || IsGrenadierWithoutMines(GetComponent<DamageableObjectEnemy>())) Spawn();
 }
 
-// Creates what its object brings along, on this device and, with the same draws, on the client's.
+// Creates what its object brings along. The message lets the client's spawner, which it finds by the id of its object,
+// do the same with the same draws. Each spawner uses only those draws that its fields leave to chance.
 std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::Spawn() {
-    // Each spawner uses only some of these draws: those that its fields leave to chance.
     const int objectIndex = Random(0, int(objectsToSpawnsPrefabs.size()));
-    int pointIndex = Random(0, int(spawnPointsTransforms.size()));
-    if (randomPlace) pointIndex = FindClearPoint(pointIndex);
+    const int drawnPoint = Random(0, int(spawnPointsTransforms.size()));
+    const int pointIndex = randomPlace ? FindClearPoint(drawnPoint) : drawnPoint;
     const Vec3 place = RandomPlaceInRange();
     const std::vector<Ref<SceneObject>> spawned = SpawnWithParameters(objectIndex, pointIndex, place);
 
@@ -64,7 +64,7 @@ std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::Spawn() {
 
     alreadySpawned = true;
     const Ref<DamageableObjectEnemy> owner = GetComponent<DamageableObjectEnemy>();
-    if (owner) owner->dependantSpawnerAlreadySpawned = true; // goes into a stored run
+    if (owner) owner->dependantSpawnerAlreadySpawned = true; // the same, in what a stored run keeps
     return spawned;
 }
 
@@ -81,10 +81,10 @@ std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::SpawnWithParameters
     return spawned;
 }
 
-// Puts the first thing at that place, and the others somewhere around the spawner: at the same place several would look
-// like one.
+// Puts the first thing at that place if it is clear, and the others somewhere around the spawner: at the same place
+// several would look like one. In a larger room they may stand farther away.
 std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::SpawnAround(Vec3 firstPlace) {
-    randomPositionRange *= CurrentRoom()->gridSize.Length();
+    randomPositionRange *= CurrentRoom()->gridSize.Length(); // `RandomPlaceInRange` goes by that from now on
     std::vector<Ref<SceneObject>> spawned;
     for (size_t i = 0; i < CountToSpawn(); ++i) {
         const Vec3 place = FindClearPlace(i == 0 ? firstPlace : RandomPlaceInRange());
@@ -93,7 +93,7 @@ std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::SpawnAround(Vec3 fi
     return spawned;
 }
 
-// Puts one of each template at the same place, if they can stand there.
+// Puts one of each template at the same place, if they can stand there. It is made for spawners that create all.
 std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::SpawnTogether(Vec3 place) const {
     std::vector<Ref<SceneObject>> spawned;
     if (!spawnAll || !CanStandAt(place)) return spawned;
@@ -140,11 +140,11 @@ int DependentObjectSpawnerOnStart::FindClearPoint(int firstTry) const {
     return firstTry;
 }
 
-// Draws places until one is away from walls and openings. After too many it takes the last.
+// Draws places until one is away from walls and openings. After too many (the last has the number 199) it takes any.
 Vec3 DependentObjectSpawnerOnStart::FindClearPlace(Vec3 firstTry) const {
     const auto isClear = [this](Vec2 place) { return IsClearOfWalls(place) && IsAwayFromEntrances(place); };
     Vec3 place = firstTry;
-    for (int draws = 0; draws < kMostPlaceDraws; ++draws) {
+    for (int draw = 0; draw < kMostPlaceDraws; ++draw) {
         if (isClear(place)) return place;
         place = RandomPlaceInRange();
     }
@@ -153,7 +153,7 @@ Vec3 DependentObjectSpawnerOnStart::FindClearPlace(Vec3 firstTry) const {
 }
 COMPONENT(DependentObjectSpawnerOnStart)
 
-// On the host's device this object has brought something along. The client puts the same at the same place.
+// On the host's device the object with this id has brought something along. The client puts the same at the same place.
 void OnStartSpawnMessage::Process() {
     const int pointIndex = chosenCount; // despite its name
     const Vec3 place{chosenPositionX, chosenPositionY};
@@ -169,7 +169,8 @@ void SketchTrapObjectSpawner::Start() {
     if (TorvexMultiplayer::IsHost()) numberOfObjectsToSpawn = isOneCell ? 2 : Random(2, 5);
 }
 
-// Called on the client. The host has just told the ids of its skulls, and with them where they are.
+// Called on the client. Just before, the host has told the ids of its skulls, and with them where they are. The room
+// keeps each id until something of that kind appears there.
 std::vector<Ref<SceneObject>> SketchTrapObjectSpawner::SpawnWhereHostHas() {
     const Ref<SceneObject> skull = objectsToSpawnsPrefabs.at(0);
     const int skullID = skull->GetComponent<PrefabInfo>()->projectUniquePrefabID;
@@ -183,7 +184,8 @@ std::vector<Ref<SceneObject>> SketchTrapObjectSpawner::SpawnWhereHostHas() {
     return spawned;
 }
 
-// The package was a trap: its skulls come out, and the room shuts until they are dead.
+// The package was a trap: its skulls come out, and the room shuts until they are dead. Each device calls this, because
+// a package has no id by which the base class could tell the client.
 std::vector<Ref<SceneObject>> SketchTrapObjectSpawner::Spawn() {
     sketchSpawnedGameObjects =
         TorvexMultiplayer::IsHost() ? DependentObjectSpawnerOnStart::Spawn() : SpawnWhereHostHas();
@@ -195,7 +197,7 @@ std::vector<Ref<SceneObject>> SketchTrapObjectSpawner::Spawn() {
     return sketchSpawnedGameObjects;
 }
 
-// The package was a trap: a monster comes out, and the room shuts until it is dead.
+// The package was a trap: a monster comes out, and the room shuts until it is dead. Each device calls this for itself.
 void SketchTrapObjectSpawner::SpawnPackageMonster() {
     const Ref<SceneObject> monster = Instantiate(PrefabReference::GetPrefab("W00_Package_Monster"), Position());
     sketchSpawnedGameObjects.push_back(monster);
@@ -205,7 +207,7 @@ void SketchTrapObjectSpawner::SpawnPackageMonster() {
 }
 
 // Called for each blockade that shuts the room. It gets to know who came out of the package, and opens when all of them
-// are dead.
+// are dead. Who is gone already counts as dead: without any fighters it would never open by itself.
 void SketchTrapObjectSpawner::TakeBlockade(const Ref<BlockadeWall>& blockade) {
     for (const Ref<SceneObject>& skull : sketchSpawnedGameObjects)
         blockade->fighters.push_back(skull ? skull->GetComponentInChildren<DamageableObjectBase>(kInactiveToo)

@@ -29,29 +29,30 @@ constexpr float kEscapedBeyond = 2;                  // units past an entrance
 constexpr int kMostDraws = 300;
 }
 
-// Runs the fight, and then the trap's end, which takes some seconds. Until the trap is sprung, its object is off.
+// Called once the trap is sprung: before that its object is off, or still being set up. It runs the fight, and then
+// begins the trap's end, which takes some seconds.
 void SketchLevelTrap::Update() {
     if (!initialized) return;
     if (trapActive) RunFight();
-    const bool hasJustEnded = !trapActive && !isBeingDisabled; // here, or on the host's device
-    if (hasJustEnded) StartLastingRoutine(DisableAfterTime(kAfterFlash));
+    const bool isFightOver = !trapActive; // `EndTrap` says so, here or for the host
+    if (isFightOver && !isBeingDisabled) StartLastingRoutine(DisableAfterTime(kAfterFlash));
 }
 
-// Sends a wave whenever few enemies are left. The trap ends when all have been sent and killed.
+// Sends a wave whenever few enemies fight: `CheckEnabledWavePoints` asks whether there are at most so many. The trap
+// ends when all have been sent (`numberOfEnemies` are still to come) and killed.
 void SketchLevelTrap::RunFight() {
     if (!wasThreatLevelReset) {
         wasThreatLevelReset = true;
         CurrentRoom()->threatLevel = 0; // only the waves count from now on
     }
     ShowBar();
-    const bool areFewLeft = CheckEnabledWavePoints(minEnemiesRequiredOnLevel - 1); // at most so many are fighting
-    const bool isWaveDue = numberOfEnemies > 0 && areFewLeft;
+    const bool isWaveDue = numberOfEnemies > 0 && CheckEnabledWavePoints(minEnemiesRequiredOnLevel - 1);
     if (isWaveDue && TorvexMultiplayer::IsHost()) SendWave();
     KillEscapedEnemies();
 
-    const bool hasBegun = !canSpawnNext; // the first wave has been sent
+    const bool waitsForFirstWave = canSpawnNext; // on a client always, so that only the host ends the trap
     const bool isNobodyLeft = numberOfEnemies < 1 && CheckEnabledWavePoints(0);
-    if (hasBegun && isNobodyLeft) EndTrap();
+    if (!waitsForFirstWave && isNobodyLeft) EndTrap();
 }
 
 void SketchLevelTrap::KillEscapedEnemies() const {
@@ -66,13 +67,12 @@ bool SketchLevelTrap::CheckEnabledWavePoints(int enemiesRequiredOnLevel) const {
            enemiesRequiredOnLevel;
 }
 
-// Draws points that are free, and lets an enemy out of each, one after the other.
+// Draws free points, and lets an enemy out of each, one after the other. `numberOfEnemies` are still to be sent.
 void SketchLevelTrap::SendWave() {
     // The smaller of two draws counts, so small waves are more frequent.
     const int firstDraw = Random(minEnemiesPerWave, maxEnemiesPerWave + 1);
     const int secondDraw = Random(minEnemiesPerWave, maxEnemiesPerWave + 1);
-    const int enemiesLeftToSend = numberOfEnemies;
-    const int size = std::min({firstDraw, secondDraw, enemiesLeftToSend});
+    const int size = std::min({firstDraw, secondDraw, numberOfEnemies});
     int sent = 0;
     for (int draws = 0; draws < kMostDraws && sent < size; ++draws) {
         const int index = Random(0, int(waveSystemSpawnPoints.size()));
@@ -84,7 +84,7 @@ void SketchLevelTrap::SendWave() {
         EnablePoint(waveSystemSpawnPoints, index, kBetweenEnemies * float(sent), enemy);
         --numberOfEnemies;
     }
-    canSpawnNext = false; // the fight has begun, so it may end
+    canSpawnNext = false; // the fight has begun, and may end from now on
 }
 
 void SketchLevelTrap::EnablePoint(const std::vector<Ref<WaveSystemSpawnPoint>>& points, int nmbToBeEnabled, float time,
@@ -102,12 +102,13 @@ void SketchLevelTrap::DestroyEnemyOutsideEntrance(DamageableObjectEnemy& enemy, 
     if (levelEntrance.DepthOf(enemy.Position()) < -kEscapedBeyond) enemy.Kill({0, 1, 0}, {});
 }
 
-// The last enemy is dead. The host also tells where the reward appears: it must be the same place on both devices.
+// Ends the fight when the last enemy is dead. `Update` then begins to open the room. The host also tells where the
+// reward appears, if there is one: it must be the same place on both devices.
 void SketchLevelTrap::EndTrap() {
     trapActive = false;
     if (healthBar) healthBar->HideHealthBar();
-    if (TorvexMultiplayer::IsHost())
-        SketchTrapEndMessage::Send(challengePackage ? Vec2(challengePackage->Position()) : Vec2());
+    const Vec2 rewardPlace = challengePackage ? Vec2(challengePackage->Position()) : Vec2();
+    if (TorvexMultiplayer::IsHost()) SketchTrapEndMessage::Send(rewardPlace);
 }
 
 // Shows how many enemies are left. The bar stays in sight because its timer never gets past the fading in.
@@ -123,7 +124,8 @@ void SketchLevelTrap::Disabled() {
     if (healthBar) healthBar->HideHealthBar();
 }
 
-// After the last enemy: a moment of calm, a flash, and then the room opens and shows the reward.
+// The trap's end, after the last enemy: shots in the air vanish, and after a moment of calm there is a flash. `time`
+// seconds after that the room opens and shows the reward.
 Routine SketchLevelTrap::DisableAfterTime(float time) {
     isBeingDisabled = true;
     CurrentRoom()->RemoveAmmo();
@@ -135,15 +137,15 @@ Routine SketchLevelTrap::DisableAfterTime(float time) {
     if (challengePackage) ShowReward();
 }
 
-// The room opens, and gets its colours back. With a blueprint in it, it stays shut and in pencil until that is taken.
+// The room opens, and gets its colours back. If the reward (`challengePackage`) is a blueprint, that waits until a hero
+// takes it.
 void SketchLevelTrap::DisableSketchTrap() {
-    Level& room = *CurrentRoom();
-    const bool waitsForBlueprint = room.hasNPC == NPCType::FateSketchTrap && challengePackage;
+    const bool waitsForBlueprint = IsForBlueprint() && challengePackage;
     if (waitsForBlueprint)
         LeaveBlockadesToBlueprint();
     else
         OpenRoom();
-    if (!challengeRoom) room.isSketchTrapLevel = false;
+    if (!challengeRoom) CurrentRoom()->isSketchTrapLevel = false; // no more waves come here
     RemoveBlood();
     SetEnabled(false);
 }
@@ -182,7 +184,8 @@ void SketchLevelTrap::ShowReward() const {
 }
 COMPONENT(SketchLevelTrap)
 
-// The host lets an enemy out of this point: in the General's combo challenge, or in a trap.
+// The host lets an enemy out of this point. If the room has the General's arena, it is a point of that, else of the
+// trap. A number without a point throws, and then only this message is lost.
 void ActiveWavePointMessage::Process() {
     if (const auto arena = FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active())) {
         SketchLevelTrap::EnablePoint(arena->waveSystemSpawnPointsList, pointIndex, toEnableTime, enemyIndex);
@@ -191,7 +194,7 @@ void ActiveWavePointMessage::Process() {
     }
     const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active(), Inactive::Include);
     if (!trap) return;
-    trap->Start(); // sets it up, unless that has been done
+    trap->Start(); // makes its points, unless that has been done: while its object is off nobody else calls it
     SketchLevelTrap::EnablePoint(trap->waveSystemSpawnPoints, pointIndex, toEnableTime, enemyIndex);
 }
 

@@ -59,10 +59,11 @@ private:
     bool CreatePointsAndEnemies();
     void CreatePoints();
     void CreatePoint(Vec2 place);
+    static bool IsForBlueprint();
     Ref<InteractableItem> FindOrMakeBlueprint() const;
     void HideBlueprint() const;
     void PreInstantiateEnemies();
-    void MakeEnemies() const;
+    bool AreEnemiesInPencil() const;
     void Spring();
     void StartChallenge();
     static void DisableActiveEnemies();

@@ -26,7 +26,7 @@ constexpr int kSpareEnemies = 2; // times as many as are needed are made: a busy
 constexpr int kForbiddenAreaLayer = 1;
 constexpr float kPointsApart = 2, kFloorWithin = 4, kFreeRadius = 1.8f, kHarmlessBelow = 2; // units
 // Where a better place is looked for: beside a mark, and above the floor there. Slopes need more than flat ground.
-constexpr float kAside[] = {0, -2, 2, -4, 4}, kAboveFloor[] = {2, 3, 3.9f}, kDeepestFloor = 20; // units
+constexpr float kAside[] = {0, -2, 2, -4, 4}, kAboveFloor[] = {2, 3, 3.9f}, kSearchedHeight = 20; // units
 constexpr float kBlueprintLift = 1.5f, kBlueprintRoom = 1; // units above its place, and from there to the rock
 
 bool IsLift(const RayHit& floor) {
@@ -43,13 +43,13 @@ Ref<InteractableItem> FindPackageIn(Scene& scene) {
 bool CanEnemiesAppearAt(Vec2 place) {
     const RayHit floor = Physics::Ray(place, {0, -1}, kFloorWithin, kGround);
     if (!floor || IsLift(floor)) return false;
-    const bool isBelowLift = IsLift(Physics::Ray(place, {0, 1}, kDeepestFloor, kGround));
+    const bool isBelowLift = IsLift(Physics::Ray(place, {0, 1}, kSearchedHeight, kGround));
     if (isBelowLift) return false;
 
-    const LayerMask traps = LayerMask::Of(Layers::Find("Player_Triggers"));
+    const LayerMask traps = LayerMask::Of(Layers::Find("Player_Triggers")); // all that notices heroes
     const bool hasSpace = Physics::InCircle(place, kFreeRadius, kGround | traps).empty();
     if (!hasSpace) return false;
-    const Vec2 landing = place - Vec2{0, kHarmlessBelow};
+    const Vec2 landing = place - Vec2{0, kHarmlessBelow}; // the enemy falls before it can walk
     const bool landsInTrap = !Physics::InCircle(landing, kFreeRadius, traps).empty();
     if (landsInTrap) return false;
     const bool isForbidden = !Physics::InCircle(place, 0.01f, LayerMask::Of(kForbiddenAreaLayer)).empty();
@@ -63,7 +63,7 @@ std::optional<Vec2> FindPlaceNear(Vec2 mark) {
         const Vec2 next = mark + Vec2(aside, 0);
         const bool isBehindWall = bool(CommonTools::RaycastFromTo(mark, next, kWalls));
         if (isBehindWall) continue;
-        const RayHit floor = Physics::Ray(next, {0, -1}, kDeepestFloor, kGround);
+        const RayHit floor = Physics::Ray(next, {0, -1}, kSearchedHeight, kGround);
         if (!floor) continue;
         for (const float height : kAboveFloor) {
             const Vec2 place = floor.point + Vec2(0, height);
@@ -72,11 +72,11 @@ std::optional<Vec2> FindPlaceNear(Vec2 mark) {
     }
     return {};
 }
-
-bool IsRoomOfPencilWaves() {
-    const Level& room = *CurrentRoom();
-    return room.isSketchTrapLevel || room.hasNPC == NPCType::FateSketchTrap;
 }
+
+// Returns whether the room's trap pays with a blueprint, which then stands in the place of the room's person.
+bool SketchLevelTrap::IsForBlueprint() {
+    return CurrentRoom()->hasNPC == NPCType::FateSketchTrap;
 }
 
 void SketchLevelTrap::Start() {
@@ -91,11 +91,11 @@ void SketchLevelTrap::DoStart() {
         StartRoutine(SetUpChallenge());
         return;
     }
-    const bool canSendWaves = CreatePointsAndEnemies();
+    const bool canSendWaves = CreatePointsAndEnemies(); // if not, `Enabled` tries it again
     // A trap that doesn't wait until the room's own enemies are dead does without them.
     if (canSendWaves && CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies();
     Object().SetActive(false);
-    initialized = true; // from now on the trap springs when its object is switched on
+    initialized = true; // so that the trap springs when its object is switched on
 }
 
 // A challenge hides the room's package, which is its reward, and begins as soon as its enemies are made.
@@ -112,17 +112,15 @@ Routine SketchLevelTrap::SetUpChallenge() {
     StartChallenge();
 }
 
-// Makes the enemies and the points where they appear. In some rooms the reward is a blueprint, which is hidden until
-// the end. Returns false in a room that has no place for enemies to appear.
+// Makes all that the trap needs: the points where enemies appear, the enemies, and in some rooms a blueprint as the
+// reward (`challengePackage`), which is hidden until the end. Returns false where enemies have no place to appear.
 bool SketchLevelTrap::CreatePointsAndEnemies() {
     if (waveSystemSpawnPoints.empty()) CreatePoints();
     if (waveSystemSpawnPoints.empty()) return false;
     PreInstantiateEnemies();
-    const bool paysWithBlueprint = !challengeRoom && CurrentRoom()->hasNPC == NPCType::FateSketchTrap;
-    if (paysWithBlueprint) {
-        challengePackage = FindOrMakeBlueprint();
-        if (challengePackage) HideBlueprint();
-    }
+    if (challengeRoom || !IsForBlueprint()) return true;
+    challengePackage = FindOrMakeBlueprint();
+    if (challengePackage) HideBlueprint();
     return true;
 }
 
@@ -149,7 +147,7 @@ void SketchLevelTrap::CreatePoint(Vec2 place) {
     waveSystemSpawnPoints.push_back(point);
 }
 
-// A new one stands where the lowest enemies appear: under the ceiling it would hang behind the HUD.
+// A new blueprint stands where the lowest enemies appear: under the ceiling it would hang behind the HUD.
 Ref<InteractableItem> SketchLevelTrap::FindOrMakeBlueprint() const {
     if (const auto found = FindFirstIn<PackageBlueprintUnlock>(Object().GetScene(), Inactive::Include)) return found;
     const Ref<InteractableItem> original = Level::GetReplacedPackage(NPCType::FateSketchTrap);
@@ -168,32 +166,29 @@ void SketchLevelTrap::HideBlueprint() const {
     blueprint.SetPosition(blueprint.Position() + Vec3(0, lift));
 }
 
-// Makes the enemies of all waves now, so that none of them costs a frame during the fight.
+// Makes the enemies of all waves now, so that none costs a frame during the fight. A client gets those of its host.
 void SketchLevelTrap::PreInstantiateEnemies() {
     if (areEnemiesInstantiated) return;
     if (TorvexMultiplayer::IsClient()) return TakeEnemiesOfHost();
 
-    // They are chosen by how much danger the room still bears, and its own enemies will be gone.
+    // A room bears only so much danger together. Its own enemies don't count, because they will be gone by then.
     Level& room = *CurrentRoom();
-    const int threatOfRoom = room.threatLevel;
+    const int threatOfOwnEnemies = room.threatLevel;
     room.threatLevel = 0;
-    numberOfEnemies = trapEnemies;
-    MakeEnemies();
-    room.threatLevel = threatOfRoom;
+    const PencilEnemies whileTheyAreMade(AreEnemiesInPencil()); // until this function ends
+    WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, kSpareEnemies * trapEnemies);
+    room.threatLevel = threatOfOwnEnemies;
     areEnemiesInstantiated = true;
 }
 
-// Makes enemies for all points, and draws them in pencil in a room where the waves are.
-void SketchLevelTrap::MakeEnemies() const {
-    const PencilEnemies whileTheyAreMade(challengeRoom || IsRoomOfPencilWaves());
-    WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, kSpareEnemies * trapEnemies);
+bool SketchLevelTrap::AreEnemiesInPencil() const {
+    return challengeRoom || CurrentRoom()->isSketchTrapLevel || IsForBlueprint();
 }
 
-// Called on the client, whose lists the host's message has filled: the points go where the host has them, and get the
-// same enemies. A point is added where one is missing, because something that moves may have stood in its way on this
-// device.
+// Called on the client, with the lists that came in the host's message. The points go where the host has them, and get
+// the same enemies. One may be missing, because something that moves stood in its way on this device.
 void SketchLevelTrap::TakeEnemiesOfHost() {
-    const PencilEnemies whileTheyAreMade(challengeRoom || IsRoomOfPencilWaves());
+    const PencilEnemies whileTheyAreMade(AreEnemiesInPencil()); // until this function ends
     for (size_t i = 0; i < wavePointsPositions.size(); ++i) {
         const bool isMissing = i == waveSystemSpawnPoints.size();
         if (isMissing) CreatePoint(wavePointsPositions[i]);
@@ -215,17 +210,17 @@ void SketchLevelTrap::DisableActiveEnemies() {
     CurrentRoom()->forceNoEnemies = true;
 }
 
-// The waves may begin, in a challenge room as in any other. `canSpawnNext` stays true until the first one is sent.
+// Begins the fight of any trap, not only in a challenge room. `canSpawnNext` stays true until the first wave is sent.
 void SketchLevelTrap::StartChallenge() {
     trapActive = canSpawnNext = true;
     isBeingDisabled = false;
     ComboSystem::RefreshCombos();
 }
 
-// Called when the object is switched on: at first because the trap has been loaded, and later because the heroes have
-// sprung it.
+// Called when the trap has been loaded, and again when the heroes spring it: until then its object is off.
 void SketchLevelTrap::Enabled() {
-    if (!initialized) return; // it has only been loaded
+    const bool hasOnlyBeenLoaded = !initialized;
+    if (hasOnlyBeenLoaded) return;
     if (!areEnemiesInstantiated) CreatePointsAndEnemies();
     const bool hasPlaceForEnemies = !waveSystemSpawnPoints.empty();
     if (hasPlaceForEnemies)
@@ -234,15 +229,15 @@ void SketchLevelTrap::Enabled() {
         SetEnabled(false);
 }
 
-// The client hears of the enemies, the room turns to pencil and shuts, and the waves begin.
+// The room turns to pencil and shuts, and the waves begin.
 void SketchLevelTrap::Spring() {
-    WaveSystemSpawnPoint::TellQueues(waveSystemSpawnPoints);
-    DeveloperTools::EnableSketchSetting(/*withEnemies=*/false, /*forceActive=*/true);
+    WaveSystemSpawnPoint::TellQueues(waveSystemSpawnPoints); // a friend may have come since the enemies were made
+    DeveloperTools::EnableSketchSetting(/*withEnemies=*/false, /*forceActive=*/true); // turns the room to pencil
     StartChallenge();
     const bool mustShutRoom = !challengeRoom && !GetComponent<RoomClosing>();
     if (mustShutRoom) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
     enterances = FindAllIn<LevelEntrance>(Object().GetScene());
-    if (CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies();
+    if (CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies(); // those who have come since the set-up
 }
 
 // A message may hold anything, but each enemy needs a kind, a point and an id.
@@ -253,8 +248,8 @@ static bool ArePossible(const PreInstantiateEnemiesWavePointMessage& waves) {
     return isEachComplete && count <= kMostEnemies && waves.wavePointsPositions.size() <= kMostPoints;
 }
 
-// The host has drawn the enemies of all waves. They go to the General's combo challenge if this room has it, and to its
-// trap if there is one. A trap that isn't set up yet takes them when it is.
+// The host has drawn the enemies of all waves. They go to the General's arena if this room has it, and to its trap if
+// there is one. A trap that isn't set up yet takes them when it is. `FillQueues` leaves out an enemy without a point.
 void PreInstantiateEnemiesWavePointMessage::Process() {
     if (!ArePossible(*this))
         return LogWarning("The host's waves have ", enemiesDamageSources.size(), " enemies for ",

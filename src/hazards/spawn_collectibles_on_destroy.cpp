@@ -27,13 +27,13 @@ struct Sizes {
 constexpr Sizes kScaleByWorldIndex[] = {{1.3f, 1.85f}, {1.4f, 2.15f}, {1.5f, 2.3f}, {1.5f, 2.3f}};
 constexpr float kLastInkLasts = 10; // seconds longer than the first, so that not all of it is lost at once
 constexpr float kGoldLasts = 1.5f;  // seconds longer than ink
-constexpr int kGoldChance = 40, kGoldChanceWithoutInk = 75;  // percent
-constexpr int kEliteGold = 6, kBossGold = 8;                 // bubbles
-constexpr float kForGood = 1000;                             // seconds: what lasts longer stays until it is taken
-constexpr float kLeastGold = 3.2f, kMostGold = 6.4f;         // in a bubble
-constexpr int kHealthChance = 4, kBeginnersHealthChance = 8; // levels of the skill that everybody has
-constexpr float kHealthByLevel = 5, kHealthByPowerLevel = 4; // percent for each level of a skill
-constexpr int kBossHealth = 2, kMainBossHealth = 6;          // bubbles
+constexpr int kGoldChance = 40, kGoldChanceWithoutInk = 75;      // percent
+constexpr int kEliteGold = 6, kBossGold = 8;                     // bubbles
+constexpr float kForGood = 1000;                                 // seconds: what lasts longer stays until it is taken
+constexpr float kLeastGold = 3.2f, kMostGold = 6.4f;             // in a bubble
+constexpr int kFreeHealthLevels = 4, kBeginnersHealthLevels = 8; // of the skill, which everybody has
+constexpr float kHealthByLevel = 5, kHealthByPowerLevel = 4;     // percent for each level of a skill
+constexpr int kBossHealth = 2, kMainBossHealth = 6;              // bubbles
 constexpr int kHealingTimeHealth = 5;
 constexpr float kGoldSize = 1.15f, kHealingTimeSize = 1.4f;
 constexpr float kCrumbSize = 0.6f;                                     // of health that an item squeezes out
@@ -41,7 +41,8 @@ constexpr float kBossDropsWaitLeast = 1.8f, kBossDropsWaitMost = 2.3f; // second
 constexpr int kInkKept = 20, kHealthKept = 4;                          // in their pools
 constexpr int kHealingCombo = 3;                                       // below it only a stomp drops health
 
-// Splits the ink into equal shares, of which each then takes something from the one before.
+// Splits the ink into bubbles of different sizes: into equal shares at first, of which each then takes a random part of
+// the one before it, and the first one of the last.
 std::vector<int> Split(int ink, int bubbles) {
     std::vector<int> amounts;
     for (int i = 0; i < bubbles; ++i) {
@@ -58,25 +59,25 @@ std::vector<int> Split(int ink, int bubbles) {
 }
 
 // Returns the level of the skill by which combos leave hearts. Everybody has some levels for nothing. On the first page
-// they are more, until the player has come past the third one.
+// of the first book they are more, as long as the player's story hasn't come past the third page.
 int LevelOfHealthSkill() {
     const World& world = *World::FindInstance();
     const bool isFirstPage = world.worldIndex == kJungle && world.worldSubIndex == 0;
     const bool isBeginner =
         isFirstPage && GameData::FindInstance()->lastStoryVariantIdx < GameData::StoryVariant::W01ThirdPageEndStory;
-    return SkillLevel(Skill::HealthDropChance) + (isBeginner ? kBeginnersHealthChance : kHealthChance);
+    return SkillLevel(Skill::HealthDropChance) + (isBeginner ? kBeginnersHealthLevels : kFreeHealthLevels);
 }
 
-// Returns how large a bubble is: the more ink it holds of what its enemy is worth, the larger, within the limits of the
-// book.
+// Returns how large a bubble of ink is, as a factor: the more it holds of what its enemy is worth (`baseInk`, never 0
+// here), the larger, within the limits of the book. A boss leaves no small ones.
 float InkSize(int amount, int baseInk, int worldIndex, bool isBoss) {
     const Sizes limits = kScaleByWorldIndex[std::clamp(worldIndex, 0, kEpilogue)];
     const float shareOfWorth = float(amount) / float(baseInk);
     const float byArea = std::sqrt(shareOfWorth * 2.5f); // twice the ink has twice the area
-    const float size = 0.75f * std::clamp(byArea, limits.least, limits.most);
-    const float leastOfBoss = 1.2f + 0.17f * float(worldIndex);
-    const float wanted = isBoss ? std::max(size, leastOfBoss) : size;
-    return DeveloperTools::lowInk ? std::min(wanted, 0.9f) : wanted;
+    const float usual = 0.75f * std::clamp(byArea, limits.least, limits.most);
+    const float leastOfBoss = 1.2f + 0.17f * float(worldIndex); // larger from book to book, like the limits
+    const float size = isBoss ? std::max(usual, leastOfBoss) : usual;
+    return DeveloperTools::lowInk ? std::min(size, 0.9f) : size;
 }
 }
 
@@ -133,7 +134,8 @@ void SpawnCollectiblesOnDestroy::Start() {
     world.healthOrbPoolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(healthCollectible, kHealthKept);
 }
 
-// Drops all that a kill, or an opened package, is worth.
+// Called when its enemy is dead, or its package opened. Drops all that this is worth to the hero who did it: the damage
+// model has noted him before, and else it is the first one.
 void SpawnCollectiblesOnDestroy::OnDestroyCustom() {
     if (StressTest::isStressTest || TorvexMultiplayer::IsClient()) return; // a client is told of each drop
     killerPlatformerCharacter2D = OrFirstHero(killerPlatformerCharacter2D);
@@ -141,7 +143,7 @@ void SpawnCollectiblesOnDestroy::OnDestroyCustom() {
 
     const Kill kill = DescribeKill();
     CountInk(kill);
-    DropInk();
+    DropInk(inkToDrop, inkBubbleNumber);
     if (World::FindInstance()->isSketchbook) return; // in a room in pencil there is only ink
     DropLooseGold(kill);
     DropHealth(kill);
@@ -160,7 +162,8 @@ SpawnCollectiblesOnDestroy::Kill SpawnCollectiblesOnDestroy::DescribeKill() cons
     return kill;
 }
 
-// Counts how much ink drops, and in how many bubbles. It is either a given amount, or earned with the kill.
+// Sets how much ink drops (`inkToDrop`), and in how many bubbles (`inkBubbleNumber`). It is either a given amount, or
+// earned with the kill. What has no base ink leaves no bubbles, and so no ink at all.
 void SpawnCollectiblesOnDestroy::CountInk(const Kill& kill) {
     inkBubbleNumber = enemyBaseInk == 0 ? 0 : minNumSpawned;
     if (isCustomInkDrop) { // the given amount, for which no combo counts
@@ -183,11 +186,11 @@ int SpawnCollectiblesOnDestroy::CountEarnedInk(const Kill& kill) const {
     return int(percent * worth / 100);
 }
 
-// Drops the ink that `CountInk` has counted. The later a bubble drops, the longer it lasts. A given amount flies to the
-// hero by itself.
-void SpawnCollectiblesOnDestroy::DropInk() {
+// Drops so much ink. Each bubble lasts longer than the one before. A given amount flies to who has earned it, even from
+// a boss, as soon as it can be taken.
+void SpawnCollectiblesOnDestroy::DropInk(int ink, int bubbles) {
     const World& world = *World::FindInstance();
-    const std::vector<int> amounts = Split(inkToDrop, inkBubbleNumber);
+    const std::vector<int> amounts = Split(ink, bubbles);
     for (size_t i = 0; i < amounts.size(); ++i) {
         const float lastsLonger = float(i) / float(amounts.size()) * kLastInkLasts;
         const Ref<Collectible> drop = Drop(spawnedCollectible, extraLifeTime + lastsLonger);
@@ -253,7 +256,8 @@ void SpawnCollectiblesOnDestroy::DropHealth(const Kill& kill) {
     if (!hasHealingTime || isBoss) DropUsualHealth(kill);
 }
 
-// Drops the hearts that a kill earns, which roll their amounts themselves, and a crumb for a hero with an item for it.
+// Drops the hearts that a kill earns, which roll their amounts themselves. What drops a given amount of ink has none. A
+// hero with an item for it gets a small one (a crumb) from each enemy that is worth any ink.
 void SpawnCollectiblesOnDestroy::DropUsualHealth(const Kill& kill) {
     const float lastsLonger = kill.items[Modifier::HealerExtendedLifeTime];
     if (!isCustomInkDrop) {
@@ -270,11 +274,12 @@ bool SpawnCollectiblesOnDestroy::HasHealingTime() const {
     return !powers.empty() && powers[0] && powers[0]->isActive && As<HealingTime>(powers[0].Get());
 }
 
-// Drops one bubble of that kind, which lasts so many seconds longer than usual.
+// Drops one bubble of that kind, which lasts so many seconds longer than usual. After a kill from close by it is for
+// the killer, but a boss's drops are for any hero.
 Ref<Collectible> SpawnCollectiblesOnDestroy::Drop(const Ref<SceneObject>& prefab, float lastsLonger) {
     const Ref<Collectible> drop = InstantiateCollectible(prefab);
     drop->extraLifeTime += lastsLonger;
-    BossAutoCollection(drop, isBoss); // a boss's drops are for any hero, also after a kill from close by
+    BossAutoCollection(drop, isBoss);
     return drop;
 }
 
@@ -311,7 +316,7 @@ Ref<Collectible> SpawnCollectiblesOnDestroy::InstantiateCollectible(const Ref<Sc
     return Effects::Show(prefab, position)->GetComponent<Collectible>();
 }
 
-// A boss's drops fly to the heroes by themselves after a moment.
+// Called for each drop. A boss's fly to the heroes by themselves after a moment, and not only to who killed him.
 void SpawnCollectiblesOnDestroy::BossAutoCollection(const Ref<Collectible>& drop, bool isBoss) {
     if (!isBoss) return;
     drop->autoCollection = true;

@@ -52,7 +52,7 @@ private:
     Kill DescribeKill() const;
     void CountInk(const Kill& kill);
     int CountEarnedInk(const Kill& kill) const;
-    void DropInk();
+    void DropInk(int ink, int bubbles);
     int CountGold(const Kill& kill) const;
     void DropLooseGold(const Kill& kill);
     bool RollHealth(const Kill& kill) const;

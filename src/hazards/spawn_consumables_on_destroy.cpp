@@ -149,11 +149,10 @@ Ref<Consumable> SpawnConsumablesOnDestroy::InstantiateConsumable(int poolSlot, V
     const Ref<Consumable> dropped = Instantiate(original, Vec3(position))->GetComponent<Consumable>();
     if (TorvexMultiplayer::IsHost()) ConsumableSpawnedMessage::Send(poolSlot, position);
     MakeAbleToCollect(*dropped);
-    // Both devices count, because potions may lengthen each hero's combos.
     const bool isGrenades = dropped->typeOfConsumable == Consumable::ConsumableType::GrenadesPack;
     if (!isGrenades) {
-        dropped->countsAsDropped = true;
         HeroStats::IncrementStat(StatsNames::ActivePotions, 1);
+        dropped->countsAsDropped = true; // it takes itself off that statistic when it is gone
     }
     return dropped;
 }

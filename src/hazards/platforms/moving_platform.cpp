@@ -22,11 +22,12 @@ void MovingPlatform::Enabled() {
     lastFramePosition = Position();
 }
 
-// An enemy comes first, because a platform with one carries no hazard.
+// An enemy comes first, because a platform with one carries no hazard. A template may have a trigger that notices
+// heroes, and its floor may be one. Neither is of use: heroes stand on it, and `Update` finds out by itself who does.
 void MovingPlatform::Start() {
     if (!enemyType.empty()) TakeEnemyAboard();
     if (isDangerous) ShowHazard();
-    if (checkPlayerTrigger) Destroy(checkPlayerTrigger->Object()); // `Update` finds out by itself who stands on it
+    if (checkPlayerTrigger) Destroy(checkPlayerTrigger->Object());
     if (const Ref<Collider> floor = GetComponent<Collider>()) floor->isTrigger = false;
 }
 
@@ -36,13 +37,14 @@ void MovingPlatform::ShowHazard() const {
     if (page < dangerType.size() && dangerType[page]) dangerType[page]->SetActive(true);
 }
 
-// Draws one of the enemies that may ride on it, or none. If it has one, it carries no hazard, even when he doesn't come
-// back in a stored room.
+// Several enemies wait on the platform unseen (`enemyType`). Draws the one that rides on it; an empty entry is none.
+// With a rider it carries no hazard, even in a stored room, where he doesn't come back.
 void MovingPlatform::TakeEnemyAboard() {
     const Ref<SceneObject> rider = RandomOf(enemyType);
     if (!rider || hasActiveEnemy) return;
     isDangerous = false;
-    if (CurrentRoom()->restoredEnemies) return; // from a record, which leaves out who rides on a platform
+    const bool isRoomStored = CurrentRoom()->restoredEnemies; // its record leaves out who rides on a platform
+    if (isRoomStored) return;
     rider->SetActive(true);
     hasActiveEnemy = true;
     HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
@@ -66,7 +68,7 @@ void MovingPlatform::SetSignApperance(int signIdx) {
     if (sign) sign->sprite = signAppearances[size_t(signIdx)].signSprite;
 }
 
-// Carries along who stands on it.
+// The platform has moved. Carries along who stood on it before: so its old place is forgotten only after that.
 void MovingPlatform::Update() {
     movementVector3 = Position() - lastFramePosition;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)

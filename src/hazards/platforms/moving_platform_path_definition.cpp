@@ -29,16 +29,17 @@ void MovingPlatformPathDefinition::Start() {
     MakeFirstPlatforms();
 }
 
-// Platforms travel from the first point on, so a path that is used backward gets its points the other way round.
+// Called once, at the start. Platforms shuttle, or travel one way from the first point on. So a path that is used
+// backward gets its points the other way round.
 void MovingPlatformPathDefinition::ApplyDirection() {
     moveType = moveDirection == MovingDirection::TwoWay ? MoveType::TwoDirection : MoveType::OneDirection;
     const bool isLeftToChance = moveDirection == MovingDirection::Random;
-    if (isLeftToChance) moveDirection = MovingDirection(chosenMovingDirection);
+    if (isLeftToChance) moveDirection = MovingDirection(chosenMovingDirection); // which has been drawn
     if (moveDirection == MovingDirection::Backward) std::ranges::reverse(Points);
-    direction = MainDirectionOf(Points[1]->Position() - Points[0]->Position());
+    direction = MainDirectionOf(Points[1]->Position() - Points[0]->Position()); // up, down, left or right, for the sign
 }
 
-// Takes what the room has chosen already, and lets `ApplyStatus` draw the rest.
+// The record holds what a stored room has chosen before this, and -1 for the rest, which `ApplyStatus` draws.
 void MovingPlatformPathDefinition::DrawChoices() {
     const Ref<PersistentObject> record = GetComponent<PersistentObject>();
     if (record)
@@ -51,19 +52,20 @@ void MovingPlatformPathDefinition::DrawChoices() {
 void MovingPlatformPathDefinition::ApplyStatus(PersistentObject::Status status) {
     chosenSequenceIndex = status.chosenSequence;
     if (chosenSequenceIndex == kNotChosen && !possibleSequencesList.empty())
-        chosenSequenceIndex = Draw("Sequence", 0, int(possibleSequencesList.size()));
+        chosenSequenceIndex = DrawOnce("Sequence", 0, int(possibleSequencesList.size()));
     chosenMovingDirection = status.chosenDirection;
     if (chosenMovingDirection == kNotChosen)
-        chosenMovingDirection = Draw("Direction", int(MovingDirection::Forward), int(MovingDirection::Backward) + 1);
+        chosenMovingDirection =
+            DrawOnce("Direction", int(MovingDirection::Forward), int(MovingDirection::Backward) + 1);
 }
 
-// Draws a number from `from` to below `end`, or returns the one that is known. The room's choices go into a stored run
-// and to the other device, where the lift must be as dangerous as here.
-int MovingPlatformPathDefinition::Draw(std::string_view what, int from, int end) const {
+// Draws a number from `from` to below `end`, or returns what the room has drawn before. It keeps that by a name, also
+// in a stored run and on the other device, where the lift must be as dangerous as here.
+int MovingPlatformPathDefinition::DrawOnce(std::string_view what, int from, int end) const {
     const Ref<PersistentObject> self = GetComponent<PersistentObject>();
     const std::string name = Join(Name(), self ? self->SceneUniqueObjectID : -1, what);
     const std::optional<int> known = StoredChoice(name);
-    const int drawn = Random(from, end); // also when it isn't needed
+    const int drawn = Random(from, end); // in any case, so that later random numbers don't depend on what is known
     const int choice = known.value_or(drawn);
     CurrentRoom()->chosenVariants[name] = choice;
     return choice;
@@ -122,7 +124,7 @@ void MovingPlatformPathDefinition::Enabled() {
     if (hasBeenStarted && IsStream() && !isSpawningPlatforms) MakeFirstPlatforms();
 }
 
-// A stream ends when its room falls asleep, and begins anew when that wakes up.
+// A stream ends when its room falls asleep. `Enabled` begins it anew when that wakes up.
 void MovingPlatformPathDefinition::Disabled() {
     if (!IsStream()) return;
     for (const auto& platform : GetComponentsInChildren<MovingPlatform>(kInactiveToo)) Destroy(platform->Object());

@@ -37,6 +37,6 @@ private:
     void DrawChoices();
     void ApplyDirection();
     bool IsNextDangerous() const;
-    int Draw(std::string_view what, int from, int end) const;
+    int DrawOnce(std::string_view what, int from, int end) const;
     void MakeFirstPlatforms();
 };

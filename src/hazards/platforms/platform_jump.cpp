@@ -20,15 +20,17 @@ void PlatformJump::Update() {
         if (IsThrown(player)) StartRoutine(Push(player));
 }
 
-// Some pads throw at the press of a button, the others whoever jumps on them.
+// Some pads (`pressFToJump`) throw all who stand on them when anybody presses the use button. The others throw whoever
+// jumps, but not again at once, while he may still be on the pad.
 bool PlatformJump::IsThrown(const Ref<PlatformerCharacter2D>& player) const {
-    if (pressFToJump) return GameMaster::GetButtonDown("Use2"); // one player's button throws all who stand on it
+    if (pressFToJump) return GameMaster::GetButtonDown("Use2");
     const bool hasJustBeenThrown = std::ranges::count(playersPushed, player) != 0;
     return player->jumpInput && !hasJustBeenThrown;
 }
 
 // The throw waits for the end of the frame, so that the hero's own jump doesn't overwrite it. Nor does he steer his
-// speed upward until he falls again (`blockVerticalVelocityModification`).
+// speed upward until he falls again: then he lifts `blockVerticalVelocityModification` himself. In slow motion he is
+// thrown faster (`bulletTimeModifier`), as all that he does is.
 Routine PlatformJump::Push(Ref<PlatformerCharacter2D> player) {
     playersPushed.push_back(player);
     if (player->isDashing) player->StopDash();

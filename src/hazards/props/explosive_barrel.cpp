@@ -24,7 +24,7 @@
 namespace {
 constexpr int kThrowsToLearn = 5;
 constexpr float kAimLength = 1.4f, kKickSpeed = 40; // their product is units a second
-constexpr float kSteepestKick = -5;                 // units a second, downward
+constexpr float kFastestDownward = -5;              // units a second
 constexpr Vec2 kGlancingKick{20, 2};                // for steeper ones: added sideways, and what is left upward
 constexpr float kKickedMass = 20, kKickedSpin = 360;
 constexpr float kFrostWhileAiming = 2; // seconds more, once
@@ -32,8 +32,8 @@ constexpr Vec2 kTouchMargin{0.4f, 0.4f};
 constexpr Vec3 kPromptOffset{0, 0.6f};
 }
 
-// Finds the damage model and the body that it throws: its own if it is a barrel, or those of an enemy in ice above it.
-// Players who haven't kicked many barrels are told how.
+// Finds the damage model (`barrelDamageableObject`) and the body of what is kicked: its own if it is a barrel, or those
+// of the enemy above it, whom a hero may kick once he is in ice. Players who haven't kicked many barrels are told how.
 void ExplosiveBarrel::Start() {
     if (!barrelDamageableObject) barrelDamageableObject = GetComponentInParent<DamageableObjectEnemy>();
     if (!rigidbody2D) rigidbody2D = barrelDamageableObject->GetComponent<Body>();
@@ -41,7 +41,7 @@ void ExplosiveBarrel::Start() {
     if (particles) particles->Object().SetActive(false);
     if (const Ref<Explosion> blast = GetComponent<Explosion>()) blast->damageInfo.type = DamageType::Explosion;
 
-    const bool isBarrel = HasTrait(barrelDamageableObject->damageInfo.source, Trait::Barrel); // else an enemy in ice
+    const bool isBarrel = HasTrait(barrelDamageableObject->damageInfo.source, Trait::Barrel);
     if (!isBarrel) return;
     const bool stillLearns = GameData::FindInstance()->heroStats[StatsNames::BarrelsThrown] < kThrowsToLearn;
     if (stillLearns) actionPopUp = Object().AddComponent<ActionPopUp>();
@@ -56,26 +56,21 @@ void ExplosiveBarrel::Update() {
     if (!hasBlownUp) OfferKick();
 }
 
-// A hero beside the barrel presses the use button, aims as long as he holds it, and kicks as he lets go.
+// The nearest hero presses the use button, aims as long as he holds it, and kicks as he lets go. While he aims he is
+// the `kicker_`, even if his friend comes nearer.
 void ExplosiveBarrel::OfferKick() {
     const bool isInReach = IsHeroNear() && MayBeKickedAtAll();
     const Ref<PlatformerCharacter2D> nearest = SessionData::FindInstance()->GetClosestPlayer(Object());
-    OfferTouchButton(isInReach, nearest);
+    const bool isButtonForPackage = nearest && nearest->isNearPackage;
+    // While a finger aims, its button stays: without it the barrel would fly at once.
+    if (!isButtonForPackage) OfferTouchButton(isInReach && (isPlayerGoingToKick || CanBeThrown()));
 
     const bool isKickerThere = isInReach && kicker_ && !kicker_->isDead;
     if (!isKickerThere) StopAiming();
     const bool wantsToKick = isInReach && nearest && nearest->userControl->PressesUse();
     if (wantsToKick && CanBeThrown()) StartAiming(nearest);
-    if (isPlayerGoingToKick) Aim();
+    if (isPlayerGoingToKick) Aim(); // and maybe kick, which sets it on fire
     ShowPrompt(isInReach && !isBurning, nearest);
-}
-
-// The use button of a touch screen is there only when it does something. Beside a package it is for that one.
-void ExplosiveBarrel::OfferTouchButton(bool isInReach, const Ref<PlatformerCharacter2D>& nearest) {
-    const bool isForPackage = nearest && nearest->isNearPackage;
-    if (isForPackage) return;
-    // While a finger aims, its button stays: without it the barrel would fly at once.
-    OfferUseButton(isInReach && (isPlayerGoingToKick || CanBeThrown()));
 }
 
 bool ExplosiveBarrel::IsHeroNear() const {
@@ -132,24 +127,24 @@ void ExplosiveBarrel::BlowUp() const {
     barrelDamageableObject->Kill({}, barrelDamageableObject->lastDamageSourcePlatformerCharacter2D);
 }
 
-// Called when the barrel is destroyed, or the enemy in ice is killed. A barrel's damage model sets off the explosion
-// that is beside it. An enemy's explosion is beside this component, on an object below him, and must be set off here.
+// Called when the barrel is destroyed, or the enemy in ice is killed. A damage model sets off the explosion beside it,
+// as a barrel has it. An enemy's explosion is on an object below him, with this component, and must be set off here.
 void ExplosiveBarrel::OnKill() {
     StopAiming();
     ShowPrompt(false, nullptr);
     const Ref<Explosion> blast = GetComponent<Explosion>();
-    const bool isBelowEnemy = !GetComponent<DamageableObjectEnemy>();
-    if (blast && isBelowEnemy) blast->OnDestroyCustom();
+    if (blast && !IsBarrel()) blast->OnDestroyCustom();
 }
 
-// A barrel far away says nothing, or it would take the button from one nearby.
-void ExplosiveBarrel::OfferUseButton(bool isOffered) {
-    const bool hasSomethingToSay = isOffered || offersUseButton_;
+// A touch screen has the use button only when it is of use. All barrels share it, so each takes back only its own
+// offer.
+void ExplosiveBarrel::OfferTouchButton(bool isOffered) {
+    const bool wasOffered = offersUseButton_;
     offersUseButton_ = isOffered;
-    if (hasSomethingToSay) AndroidInput::OfferUseButton(isOffered);
+    if (isOffered || wasOffered) AndroidInput::OfferUseButton(isOffered);
 }
 
-// The hero may take his time: an enemy doesn't thaw in front of him.
+// The hero may take his time: when he aims for the first time, the enemy gets to stay in ice a little longer.
 void ExplosiveBarrel::StartAiming(const Ref<PlatformerCharacter2D>& hero) {
     kicker_ = hero;
     isPlayerGoingToKick = hero->isKickingBarrel = true;
@@ -166,7 +161,7 @@ void ExplosiveBarrel::Aim() {
     const Vec2 aim = kicker_->playerWeaponController->AimThrow() * kAimLength;
     ShowAim(aim);
     const bool hasLetGo = !kicker_->userControl->HoldsUse();
-    if (hasLetGo) Throw(aim);
+    if (hasLetGo) KickBarrel(aim, kicker_);
 }
 
 void ExplosiveBarrel::ShowAim(Vec2 aim) {
@@ -174,12 +169,6 @@ void ExplosiveBarrel::ShowAim(Vec2 aim) {
     // Below a mirrored enemy the arrow's own axes are mirrored, too.
     const Placement& parent = directionArrow->Parent()->World();
     directionArrow->SetLocalRotation(Rotation(Vec2(parent.ToLocal(parent.position + Vec3(aim))).Angle()));
-}
-
-void ExplosiveBarrel::Throw(Vec2 aim) {
-    const Ref<PlatformerCharacter2D> hero = kicker_;
-    KickBarrel(aim, hero);
-    HeroStats::IncrementStat(StatsNames::BarrelsThrown, hero, 1);
 }
 
 void ExplosiveBarrel::StopAiming() {
@@ -198,20 +187,19 @@ void ExplosiveBarrel::ShowPrompt(bool isShown, const Ref<PlatformerCharacter2D>&
     actionPopUp->EnablePopUp(hero, "#Use2#");
 }
 
-// What is kicked at the ground glances off sideways.
+// What is kicked down at the ground glances off it: faster to the side, and a little upward.
 Vec2 ExplosiveBarrel::KickVelocity(Vec2 velocityDirection) {
     const Vec2 velocity = velocityDirection * kKickSpeed;
-    const bool isAtGround = velocity.y < kSteepestKick;
-    if (!isAtGround) return velocity;
+    const bool glancesOff = velocity.y < kFastestDownward;
+    if (!glancesOff) return velocity;
     const float sideways = velocity.x >= 0 ? kGlancingKick.x : -kGlancingKick.x;
     return {velocity.x + sideways, kGlancingKick.y};
 }
 
-// The barrel flies off, and is live from now on (`isBurning`): it blows up on an enemy. So does an enemy in ice.
+// The barrel, or the enemy in ice, flies off. It is live from now on (`isBurning`): it blows up on an enemy.
 void ExplosiveBarrel::KickBarrel(Vec2 velocityDirection, const Ref<PlatformerCharacter2D>& kicker) {
     StopAiming();
     barrelDamageableObject->lastDamageSourcePlatformerCharacter2D = kicker;
-    kicker->isKickingBarrel = false;
     kicker->anim->SetTrigger("Kick");
     FlyOff(KickVelocity(velocityDirection));
     ShowPrompt(false, kicker);
@@ -219,14 +207,15 @@ void ExplosiveBarrel::KickBarrel(Vec2 velocityDirection, const Ref<PlatformerCha
     ShowTrail();
     if (const Ref<Explosion> blast = GetComponent<Explosion>()) blast->doExplode = true;
     ComboSystem::RefreshCombos();
+    HeroStats::IncrementStat(StatsNames::BarrelsThrown, kicker, 1);
 }
 
+// A barrel spins in the air. An enemy stays upright, because he may thaw and walk on.
 void ExplosiveBarrel::FlyOff(Vec2 velocity) {
     rigidbody2D->isKinematic = false;
     rigidbody2D->mass = kKickedMass;
     rigidbody2D->velocity = velocity;
-    const bool isBelowEnemy = !GetComponent<Body>();
-    if (isBelowEnemy) return; // who stays upright, because he may thaw and walk on
+    if (!IsBarrel()) return;
     rigidbody2D->isUpright = false;
     rigidbody2D->AddTorque(kKickedSpin);
 }
@@ -241,11 +230,12 @@ void ExplosiveBarrel::ShowTrail() {
     particles->Object().SetActive(true);
 }
 
-// An enemy that thaws is no bomb any more. A barrel, which has a fuse, goes on burning when it is switched on again.
+// Called when the room falls asleep, or an enemy thaws: he is no bomb any more. A barrel burns on when the room wakes
+// up.
 void ExplosiveBarrel::Disabled() {
     StopAiming();
-    OfferUseButton(false);
-    if (canBurn) return;
+    OfferTouchButton(false);
+    if (IsBarrel()) return;
     isBurning = hasExtendedFrost_ = false;
     if (particles) particles->Object().SetActive(false);
     if (const Ref<Explosion> blast = GetComponent<Explosion>()) blast->doExplode = false;

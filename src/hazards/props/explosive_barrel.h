@@ -42,18 +42,19 @@ public:
     void OnKill() override;
 
 private:
+    bool IsBarrel() const { return canBurn; } // else an enemy in ice, who has no fuse
     bool IsHeroNear() const;
     bool MayBeKickedAtAll() const;
     void BurnFuse();
     void OfferKick();
-    void OfferTouchButton(bool isInReach, const Ref<PlatformerCharacter2D>& nearest);
+    void OfferTouchButton(bool isOffered);
     bool TouchesEnemy() const;
     void BlowUp() const;
-    void OfferUseButton(bool isOffered);
+
     void StartAiming(const Ref<PlatformerCharacter2D>& hero);
     void Aim();
     void ShowAim(Vec2 aim);
-    void Throw(Vec2 aim);
+
     void FlyOff(Vec2 velocity);
     void ShowTrail();
     void StopAiming();

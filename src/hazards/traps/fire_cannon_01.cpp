@@ -58,9 +58,10 @@ bool FireCannon_01::CanShoot() const {
            (isGravityBased ? ammo->gravityScale : ammoSpeed) > 0;
 }
 
-// A harder variant of the room has shorter pauses. On the first page they may be longer.
+// Sets the pause between two shots. It is shorter in a harder variant of the room and where all enemies are more
+// dangerous, and may be longer on the first page.
 void FireCannon_01::TuneRhythm() {
-    delayPercentage = delayTime / pauseTime; // of the template's pause, before that changes
+    delayPercentage = delayTime / pauseTime; // a share of the template's pause, so before that changes
     if (const auto chooser = CommonTools::GetComponentInParentsOrTheirChildren<ChooseVariant>(Object())) {
         const World& world = *World::FindInstance();
         const bool isFirstPage = world.worldIndex == kJungle && world.worldSubIndex == 0;
@@ -72,15 +73,18 @@ void FireCannon_01::TuneRhythm() {
     CalculateDelayAndCurrentTime();
 }
 
-// Sets when the next shot begins (`currentTime`). The last one stays the same part of a pause ago, however long the
-// pause has become.
+// Called when the length of the pause has changed. Sets how many seconds ago the last shot left (`delayTime`), which
+// stays the same share of a pause, and in how many the next one begins (`currentTime`).
 void FireCannon_01::CalculateDelayAndCurrentTime() {
     delayTime = pauseTime * delayPercentage;
-    currentTime = pauseTime - delayTime - ammoSpawnDelay;
-    if (currentTime < 0) currentTime += pauseTime;
+    const float untilNextLeaves = pauseTime - delayTime;
+    currentTime = untilNextLeaves - ammoSpawnDelay; // its animation begins so much earlier
+    const bool isTooLateForThat = currentTime < 0;
+    if (isTooLateForThat) currentTime += pauseTime;
 }
 
-// Begins a shot after each pause. The shot itself leaves a moment later, when the animation has got so far.
+// Begins a shot after each pause, to whose end `currentTime` counts down. The shot itself leaves a moment later, when
+// the animation has got so far (`ammoSpawnTimeLeft`).
 void FireCannon_01::FixedUpdate() {
     if (!wasFirstUpdate) {
         wasFirstUpdate = true;
@@ -103,23 +107,21 @@ void FireCannon_01::BeginNextShot() {
     if (self && TorvexMultiplayer::IsHost()) MachineSyncMessage::Send(*self);
 }
 
-// Puts those shots on the line that would be under way if the cannon had been shooting before the room opened. It
-// begins with the last one, and ends with the one that reaches the wall: `CanShoot` has made sure that there is one.
+// Puts those shots on the line that would be under way if the cannon had been shooting before the room opened: the last
+// one left `delayTime` ago, and each one before it a pause earlier, back to the first that hasn't reached the wall.
 void FireCannon_01::FillLine() {
     const Vec2 muzzle = firePoint->Position();
     const Vec2 along = CommonTools::DirectionToVector3(direction);
     const float length = Physics::Ray(muzzle, along, kLongestLineOfFire, kWalls).distance;
     if (length <= 0) return;
-    for (float age = delayTime;; age += pauseTime) {
+    for (float age = delayTime; FlightAfter(age).way < length; age += pauseTime) {
         const Flight flight = FlightAfter(age);
-        const bool hasHitWall = flight.way >= length;
-        if (hasHitWall) return;
         const bool hasLeftMuzzle = flight.way >= 0;
         if (hasLeftMuzzle) SpawnAmmo(muzzle + along * flight.way, along * flight.speed);
     }
 }
 
-// Returns how far a shot has got since it left, and how fast it is by then.
+// Returns how far a shot has got since it left (`way`), and how fast it is by then.
 FireCannon_01::Flight FireCannon_01::FlightAfter(float seconds) const {
     if (!isGravityBased) // the step only makes it a trifle more
         return {.way = ammoSpeed * seconds + Time::FixedDelta(), .speed = ammoSpeed};
@@ -143,6 +145,7 @@ void FireCannon_01::ReleaseShot() {
     if (shootEvent) shootEvent->Play();
 }
 
+// Takes a shot from the pool and lets it fly. Where enemies are more dangerous it is faster.
 void FireCannon_01::SpawnAmmo(Vec3 position, Vec2 initialVelocity) {
     const Ref<SceneObject> shot = GameplayTools::InstantiateOrRestoreAmmoObject(
         ammo->Object(), position, firePoint->WorldRotation(), ammoListIdx);
@@ -150,7 +153,7 @@ void FireCannon_01::SpawnAmmo(Vec3 position, Vec2 initialVelocity) {
     shot->GetComponent<Ammo>()->damageInfo = damageInfo;
 }
 
-// Called when this cannon takes the place of another one: it takes over that one's rhythm, and goes on in it.
+// Called when this cannon takes the place of another one. It goes on in that one's rhythm, with its own shots.
 void FireCannon_01::GetCopiedValues(const FireCannon_01& other) {
     pauseTime = other.pauseTime;
     minimumPauseTime = other.minimumPauseTime;

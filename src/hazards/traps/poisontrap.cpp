@@ -37,7 +37,7 @@ Routine Poisontrap::DryUp() {
     Object().SetActive(false);
 }
 
-// The puddle hurts the first hero who steps into it, and is gone.
+// The puddle hurts the first hero who steps into it, also while it dries up, and is gone.
 void Poisontrap::TriggerEntered(const Ref<Collider>& other) {
     if (!IsHeroTrigger(*other)) return;
     Burst();

@@ -14,7 +14,7 @@ int W03BeamTrap::BallsFor(float length) const {
     return length < float(maxBeamDistanceLong) ? longBeamBallsCount : longestBeamBallsCount;
 }
 
-// Stretches the beam to the wall across, and puts its balls on it. Called once, when the room stands.
+// Called once, when the room stands. The beam is stretched to the wall across, and gets balls: the longer, the more.
 void W03BeamTrap::RaycastOppositeWall() {
     W03LaserTrap::RaycastOppositeWall();
     const float length = (endPointTransform->Position() - startPointTransform->Position()).Length();
@@ -22,21 +22,21 @@ void W03BeamTrap::RaycastOppositeWall() {
     if (count > 0) SpreadBalls(count, length);
 }
 
-// Spreads so many balls evenly over the way there and back. Those on their way back are counted from where they turn.
+// Puts balls on the beam with equal gaps. The first half is on the way there, counted from the start, and the rest on
+// the way back, counted from where they turn. Beams up and to the left have a single ball, which begins at the start.
 void W03BeamTrap::SpreadBalls(int count, float length) {
-    const Vec3 start = startPointTransform->Position(), end = endPointTransform->Position();
     const float gapsOneWay = float(count + 1) / 2;
     distanceBetweenBalls = length / gapsOneWay;
-    const Vec3 along(direction == Direction::Right ? 1.f : 0.f, direction == Direction::Down ? -1.f : 0.f);
-    const Vec3 turningPoint(along.x != 0 ? end.x : start.x, along.y != 0 ? end.y : start.y); // in line with the start
+    const bool goesRight = direction == Direction::Right, goesDown = direction == Direction::Down;
+    const Vec3 gap(goesRight ? distanceBetweenBalls : 0, goesDown ? -distanceBetweenBalls : 0);
+    const Vec3 start = startPointTransform->Position(), end = endPointTransform->Position();
+    const Vec3 turningPoint(goesRight ? end.x : start.x, goesDown ? end.y : start.y); // in line with the start
     for (int i = 0; i < count; ++i) {
         const bool isOnItsWayBack = float(i) >= gapsOneWay;
-        Vec3 place = start + along * (distanceBetweenBalls * float(i));
-        if (isOnItsWayBack) {
-            const int gapsFromTurn = i - Round(gapsOneWay);
-            place = turningPoint - along * (distanceBetweenBalls * float(gapsFromTurn));
-        }
-        AddBall(place, isOnItsWayBack);
+        if (isOnItsWayBack)
+            AddBall(turningPoint - gap * float(i - Round(gapsOneWay)), isOnItsWayBack);
+        else
+            AddBall(start + gap * float(i), isOnItsWayBack);
     }
 }
 

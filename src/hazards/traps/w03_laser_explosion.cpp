@@ -19,18 +19,22 @@ void W03LaserExplosion::Enabled() {
     activeRemovalParticles = nullptr;
 }
 
-// Shows the beams, spread evenly over the fan, each with a little stray. The outer ones may stray farther outward, but
-// no beam leaves the fan.
-void W03LaserExplosion::Spread() {
+// Draws the angle of a beam. All are spread evenly over the fan, each with a little stray: the outer ones may have more
+// outward, but none leaves the fan.
+float W03LaserExplosion::DrawAngle(size_t beam) const {
     const size_t count = lasers.size();
-    for (size_t i = 0; i < count; ++i) {
-        const bool isFirst = i == 0, isLast = i + 1 == count;
-        const float towardStart = angleUpDownRandomization * (isFirst ? kOuterFreedom : 1);
-        const float towardEnd = angleUpDownRandomization * (isLast ? kOuterFreedom : 1);
-        const float stray = Random(-towardStart, towardEnd);
-        const float even = startAngle + (endAngle - startAngle) / float(count + 1) * float(i + 1);
-        const float withinFan = std::min(std::max(even + stray, startAngle), endAngle);
-        const Rotation turn(withinFan + wallBasicAngle);
+    const bool isFirst = beam == 0, isLast = beam + 1 == count;
+    const float towardStart = angleUpDownRandomization * (isFirst ? kOuterFreedom : 1);
+    const float towardEnd = angleUpDownRandomization * (isLast ? kOuterFreedom : 1);
+    const float stray = Random(-towardStart, towardEnd);
+    const float even = startAngle + (endAngle - startAngle) / float(count + 1) * float(beam + 1);
+    return std::min(std::max(even + stray, startAngle), endAngle);
+}
+
+// Points each beam in a direction of its own, away from the wall, and shows it.
+void W03LaserExplosion::Spread() {
+    for (size_t i = 0; i < lasers.size(); ++i) {
+        const Rotation turn(DrawAngle(i) + wallBasicAngle);
         directions.push_back(turn * Vec2(1, 0));
         lasers[i]->GetComponentInChildren<Animator>()->SetBool("Visible", true);
         lasers[i]->SetLocalRotation(turn);

@@ -25,8 +25,8 @@ Routine W03LaserTrap::MeasureSoon() {
     RaycastOppositeWall();
 }
 
-// Stretches the beam from its start to the wall across. The search for that wall begins a little farther on, outside
-// the rock in which the trap sits.
+// Stretches the beam from its start to the wall across. Until then its end only says which way it points. The search
+// for that wall begins a little farther on, outside the rock in which the trap sits.
 void W03LaserTrap::RaycastOppositeWall() {
     SceneObject& beam = *rayTransform;
     const Vec2 start = startPointTransform->Position();
@@ -41,13 +41,16 @@ void W03LaserTrap::RaycastOppositeWall() {
 }
 
 // The trap shoots when a hero comes into the line of its beam. The trigger there notices heroes all the time, but hurts
-// them only while it is enabled: as long as the animator is in Fire.
+// them only while it is enabled: during the shot, once the animator has come to Fire.
 void W03LaserTrap::Update() {
-    if (checkPlayerTrigger->playerInside && animator->IsIn("Idle")) StartShot();
-    if (animator->IsIn("Fire")) checkPlayerTrigger->SetEnabled(true);
+    const bool isHeroInLine = checkPlayerTrigger->playerInside;
+    if (isHeroInLine && animator->IsIn("Idle")) StartShot();
     actualGlaringTime -= EnemyDelta();
-    const bool isOver = actualGlaringTime < 0;
-    if (isOver) EndShot(); // again and again, because the animator stays in Fire for some frames more
+    const bool isShooting = actualGlaringTime >= 0;
+    if (!isShooting)
+        EndShot(); // changes nothing if that has been done
+    else if (animator->IsIn("Fire"))
+        checkPlayerTrigger->SetEnabled(true);
 }
 
 void W03LaserTrap::StartShot() {
