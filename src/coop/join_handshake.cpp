@@ -38,11 +38,12 @@ bool IsAnybodyAlive() {
     return !first.isDead; // when all are dead, that list still has one of them
 }
 
-// Who left dead comes back dead, and nobody brings a fallen friend back to life by joining him.
-void FallIfNeeded(PlatformerCharacter2D& hero) {
-    const bool wasDead = hero.playerData.Health < 1;
-    const bool mustFall = wasDead || !IsAnybodyAlive();
-    if (!hero.isDead && mustFall) GameMaster::gm->KillPlayer(hero);
+// Kills the hero who has just joined if he had left dead. He dies, too, if nobody was alive any more: joining saves no
+// run that is lost.
+void KillIfAlreadyLost(PlatformerCharacter2D& hero) {
+    const bool hadLeftDead = hero.playerData.Health < 1;
+    const bool mustDie = hadLeftDead || !IsAnybodyAlive();
+    if (!hero.isDead && mustDie) GameMaster::gm->KillPlayer(hero);
 }
 
 // Hands the second hero to a player who has just come. He gets his name first, because that tells whether he was here
@@ -55,10 +56,11 @@ void Admit(PlatformerCharacter2D& hero, const RoomMember& member) {
     hero.fragsCount = 0;
     GameMaster::SetCoopActive(true, noController, /*online=*/true);
     GiveHealthFromLastTime(hero);
-    FallIfNeeded(hero);
+    KillIfAlreadyLost(hero);
 }
 
-// Returns why the client has to wait for the run. If the host simply plays, a boss or some event is in the way.
+// Returns what this host is doing, because that is why the client has to wait for the run. If it simply plays, a boss
+// or some event is in the way. If it pauses, the client is told so beside this.
 GameMaster::GameState ReasonOfWait(bool isPaused) {
     using enum GameMaster::GameState;
     const GameMaster::GameState state = GameMaster::gm->GetGameState();
@@ -75,16 +77,16 @@ bool IsPauseTheReason() {
     return isInRoom && Time::Scale() == 0 && GameData::CanSaveAndQuit();
 }
 
-// No message goes out while a client waits for the run, which is when `clientNeedsInitialWorldData` is set. What it is
-// told about that wait does all the same.
+// Tells a client that waits for the run why it has to. While `clientNeedsInitialWorldData` is set, all messages to it
+// are dropped, so it isn't set for these two.
 void TellWaitingClient(GameMaster::GameState reason, bool isPaused) {
-    bool& holdsMessagesBack = TorvexMultiplayer::Get()->clientNeedsInitialWorldData;
-    holdsMessagesBack = false;
-    GameStateMessage& news = GameStateMessage::instance();
-    news.GameMasterGameState = int(reason);
-    news.Write();
+    TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
+    GameStateMessage& state = GameStateMessage::instance();
+    state.GameMasterGameState = int(reason);
+    hub.clientNeedsInitialWorldData = false;
+    state.Write();
     GamePauseMessage::Send(isPaused);
-    holdsMessagesBack = true;
+    hub.clientNeedsInitialWorldData = true;
 }
 
 // How things stand in this host's game, besides the run itself.
@@ -104,28 +106,16 @@ void PutOwnModeAside() {
     if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
 }
 
-// The hero loses all items and blessings, and gets what each hero begins with.
-void MakeNew(PlatformerCharacter2D& hero) {
-    hero.inventory->Clear(/*leaveBlessings=*/false);
-    hero.ReinitializeAfterGenderChange(); // gives him the gun and the items of the beginning
-}
-
-// The first hero is the host's from now on. This device's player steers the second one, with all its controllers.
+// The first hero is the host's from now on. This device's player steers the second one, with all its controllers, and
+// begins with him like with a new hero.
 void TakeSecondHero(PlatformerCharacter2D& friendsHero, PlatformerCharacter2D& ownHero) {
     friendsHero.isLocalPlayer = false;
     ownHero.isLocalPlayer = true;
-    MakeNew(ownHero);
-    ownHero.AssignController();
+    ownHero.inventory->Clear(/*leaveBlessings=*/false);
+    ownHero.ReinitializeAfterGenderChange(); // gives him the gun and the items that each hero begins with
     GameMaster::AssignAllControllersToPlayer(TorvexMultiplayer::kClientsHero);
-    friendsHero.usesPad = true; // he aims where the host says, and not at this device's mouse
     ownHero.usesPad = GameOptions::FindInstance()->isUsingPad;
-}
-
-// The player has chosen a look for the first hero, who still wears it. The host is told of it while he does, and then
-// the second hero gets it.
-void MoveOwnLookToSecondHero(const PlatformerCharacter2D& firstHero) {
-    PlayerCustomizationMessage::Send(firstHero);
-    GameplayTools::SetupMPClientCustomization();
+    friendsHero.usesPad = true; // who uses one doesn't aim at the mouse, which is this player's
 }
 }
 
@@ -140,31 +130,32 @@ void TorvexMultiplayer::SessionJoined() {
     PlatformerCharacter2D& friendsHero = *session.players.at(kHostsHero);
     PlatformerCharacter2D& ownHero = *session.players.at(kClientsHero);
     highestPing = 0;          // of an earlier session
-    hasNextWorldData = false; // this, too
+    hasPageComeEarly = false; // this, too
     PutOwnModeAside();
     const std::optional<RoomMember> host = FindMember(Lobby()->service.HostNumber());
     if (host) TakeName(friendsHero, *host);
     TakeSecondHero(friendsHero, ownHero);
     RequestGameStateMessage::Send();
-    MoveOwnLookToSecondHero(*session.player);
+    PlayerCustomizationMessage::Send(friendsHero); // the first hero still wears what this device's player has chosen
+    GameplayTools::SetupMPClientCustomization();   // and now the second one gets it
     UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.JoiningSession");
     isAwaitingForWorldData = true;
 }
 
 // A client asks to play. On the title it gets the second hero at once, and the run later. In the middle of a run it
-// waits for both (see SendClientWorldData). No message goes out before the run, so what says that is set last.
+// waits for both (see SendClientWorldData).
 void RequestGameStateMessage::Process() {
     const std::optional<RoomMember> member = FindMember(sender);
     if (!member) return;
-    TakeName(*SessionData::FindInstance()->players.at(TorvexMultiplayer::kClientsHero), *member);
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    hub.needToShowClientJoinedNotification = true;
+    TakeName(*SessionData::FindInstance()->players.at(TorvexMultiplayer::kClientsHero), *member);
+    hub.needToShowClientJoinedNotification = true; // with that name
     const bool isOnTitle = CommonElementsLoader::isMainMenu;
     if (isOnTitle)
         HandleGameStateRequest();
     else
         hub.clientIsAwaitingToBeAddedToSession = true;
-    hub.clientNeedsInitialWorldData = true;
+    hub.clientNeedsInitialWorldData = true; // last, because all messages are dropped while the client needs the run
 }
 
 // A boss, the story or a pause may keep the client waiting for a while. Now and then it is told which.
@@ -178,10 +169,11 @@ bool RequestGameStateMessage::HasLeft() const {
     return !FindMember(sender);
 }
 
-// Gives the second hero to the client that has asked last, and tells it how things stand. It may have asked a while
-// ago: this message keeps its sender until somebody else asks.
+// Gives the second hero to the client that has asked to play, and tells it how things stand. It may have asked a while
+// ago.
 void RequestGameStateMessage::HandleGameStateRequest() {
-    const std::optional<RoomMember> client = FindMember(sender);
+    const int whoAskedLast = sender; // this message keeps its sender until somebody else asks
+    const std::optional<RoomMember> client = FindMember(whoAskedLast);
     if (!client) return; // it has left meanwhile
     PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(TorvexMultiplayer::kClientsHero);
     const bool isHeroFree = !hero.IsConnected();

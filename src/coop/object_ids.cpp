@@ -73,14 +73,8 @@ void TorvexMultiplayer::ShareObjectIDs() {
     receivedIDs.clear(); // some may be left from a session in which this device was the client
     const bool waitsForPage = clientNeedsInitialWorldData || clientNeedsNextPageWorldData;
     const bool isClientOnPage = isOnlineMultiplayer && !waitsForPage && !isAwaitingForClientLoading;
-    if (isClientOnPage)
-        AnnounceNewIDs();
-    else
-        ForgetAnnouncedIDs();
-}
-
-// A client that comes, or has loaded a new page, must be told all ids.
-void TorvexMultiplayer::ForgetAnnouncedIDs() {
+    if (isClientOnPage) return AnnounceNewIDs();
+    // Once a client has come, or has loaded a new page, it must be told all ids anew.
     announcedIDs_.clear();
     lastShared_ = {};
 }
@@ -108,8 +102,8 @@ void TorvexMultiplayer::AnnounceNewIDs() {
 bool TorvexMultiplayer::IsEarly(const MultiplayerMessage& message) const {
     const int objectID = message.Awaits();
     const bool isAboutHostsObject = objectID >= SyncedObject::kFirstHostID;
-    const bool isListening = IsClient() && gameStateReceived; // nothing is kept that would be dropped anyway
-    if (!isListening || !isAboutHostsObject) return false;
+    const bool mayBeBehind = IsClient() && IsListening(); // what would be dropped anyway isn't kept
+    if (!mayBeBehind || !isAboutHostsObject) return false;
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isObjectHere = room && room->syncedObjectsByID.contains(objectID);
     if (!isObjectHere) return true;

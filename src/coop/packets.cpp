@@ -54,8 +54,8 @@ MultiplayerMessage* MessageOf(const TorvexMultiplayer& hub, TorvexMultiplayer::M
     return code < hub.messagesByCode.size() ? hub.messagesByCode[code].get() : nullptr;
 }
 
-// A packet with nothing but a position has 28 bytes. Reading a shorter one will fail, and this tells why. `unread` is
-// what is left of the packet, and begins with the next message.
+// A packet that holds a hero's position has at least 28 bytes. In a shorter one the position is cut off, so that
+// reading it will fail, and this tells why. `unread` is what is left of the packet, and begins with the next message.
 void WarnOfShortPosition(std::string_view unread, size_t packetSize) {
     const TorvexMultiplayer::MessageType next{MultiplayerMessage::ReadCode(unread)};
     if (next == TorvexMultiplayer::MessageType::PlayerPositionMessage && packetSize < kPositionSize)
@@ -139,26 +139,24 @@ void TorvexMultiplayer::JoinMessages() {
     areMessagesJoined_ = true;
 }
 
-// Called when a message has been written to the newest packet, which is the first in the list. There it begins at
-// lastMessageStart_, which StartMessage has noted. If that packet has become too long, the message gets one of its own.
-// If it is too long even for that, it is written once more, as several short messages, each of which ends here, too.
+// Called when a message has been written to the end of the newest packet. If that packet has become too long, the
+// message is taken out of it again and gets a packet of its own. If it is too long even for that, it is written once
+// more as several short messages.
 void TorvexMultiplayer::EndMessage() {
     if (areMessagesJoined_) return; // they end together, in SendMessages
-    std::string& packet = messagesToSend.front();
-    const bool fits = packet.size() < MAX_PACKET_SIZE;
-    if (fits) return;
+    std::string& newestPacket = messagesToSend.front();
+    if (newestPacket.size() < MAX_PACKET_SIZE) return;
 
-    std::string message = packet.substr(lastMessageStart_);
-    packet.resize(lastMessageStart_); // without the message
-    const bool fitsIntoOwnPacket = message.size() < MAX_PACKET_SIZE;
-    if (fitsIntoOwnPacket)
-        messagesToSend.insert(messagesToSend.begin(), std::move(message));
+    const std::string message = newestPacket.substr(lastMessageStart_); // StartMessage has noted where it begins
+    newestPacket.resize(lastMessageStart_);
+    if (message.size() < MAX_PACKET_SIZE)
+        messagesToSend.insert(messagesToSend.begin(), message);
     else
         WriteInPieces(message);
 }
 
-// Puts all that was written since the last time at the end of a queue, and sends the next packet of each queue.
-// `mustArrive` chooses the queue: what stands in the other one may get lost on the way.
+// Puts all that was written since the last time into one of two queues: that for what must arrive, or that for what may
+// get lost on the way. Then the next packet of both queues is sent.
 void TorvexMultiplayer::SendMessages(bool mustArrive) {
     if (areMessagesJoined_) EndJoinedMessages();
     EmptyWrittenPacketsInto(mustArrive ? customToSendBytesListReliable : customToSendBytesListUnreliable);
@@ -195,12 +193,12 @@ void TorvexMultiplayer::ForceSendFastTravelInASeparatePacket(const Level& target
 
 // Sends at most one packet of each queue, so that a long message leaves over many frames and doesn't clog the line.
 void TorvexMultiplayer::realSendMessages(NetworkService& service) {
-    SendFirst(customToSendBytesListReliable, /*reliable=*/true, service);
+    SendFirst(customToSendBytesListReliable, /*isReliable=*/true, service);
     SendFirst(customToSendBytesListUnreliable, /*isReliable=*/false, service);
 }
 
-// Called when somebody has left the room, also when it was this device. Forgets all that was under way between the two,
-// in both directions.
+// Called when somebody has left the room, also when it was this device. Forgets all that was under way between the two:
+// not only what was to be sent, but also what was received and had to wait.
 void TorvexMultiplayer::ClearCustomToSend() {
     customToSendBytesListReliable.clear();
     customToSendBytesListUnreliable.clear();
@@ -208,20 +206,6 @@ void TorvexMultiplayer::ClearCustomToSend() {
     earlyMessages.clear();  // about objects that this device has yet to find
     dressFriend = nullptr;  // the friend's newest look
     readsOnWhen_ = nullptr; // the wait until this device is where its host is
-}
-
-// Takes the next message off the packet. Returns none when this game doesn't know it, and then it is also unknown where
-// another one would begin. A client that reads how the host's game stands acts on all messages from then on.
-MultiplayerMessage* TorvexMultiplayer::ReadNextMessage(std::string_view& packet, int sender) {
-    const MessageType type{MultiplayerMessage::ReadCode(packet)};
-    MultiplayerMessage* message = MessageOf(*this, type);
-    if (!message) {
-        PassOverUnknown(type);
-        return nullptr;
-    }
-    if (type == MessageType::GameState) gameStateReceived = true;
-    message->Read(packet, sender);
-    return message;
 }
 
 // Reads a packet and does what its messages say.
@@ -233,40 +217,49 @@ void TorvexMultiplayer::processPacket(std::string_view packet, int sender) {
     }
 }
 
-// A message may lead out of the room in which it was read. What follows it is about the next room, and waits until this
-// device has come there.
+// Returns whether a message has just led out of the room in which the packet was begun. What follows it is about the
+// next room, and waits until this device has come there.
 bool TorvexMultiplayer::IsRestForLater(const std::shared_ptr<Level>& roomBefore) const {
     return CurrentRoom() != roomBefore || IsWaitingToReadOn();
 }
 
-// Reads the messages of a packet one after the other, and acts on each. What has to wait is read next time.
+// Reads the messages of a packet one after the other, and acts on each.
 void TorvexMultiplayer::ReadMessages(std::string_view packet, int sender) {
-    const std::shared_ptr<Level> room = CurrentRoom();
+    const std::shared_ptr<Level> roomBefore = CurrentRoom();
     std::string_view unread = packet;
     while (!unread.empty()) {
-        if (IsRestForLater(room)) return PutBack(unread, sender);
-
+        if (IsRestForLater(roomBefore)) return PutBack(unread, sender);
         WarnOfShortPosition(unread, packet.size());
-        const std::string_view messageAndRest = unread;
-        MultiplayerMessage* message = ReadNextMessage(unread, sender);
-        if (!message) return; // it is unknown, and so is where the next one begins
-
-        if (IsEarly(*message)) { // its object isn't here yet
-            const std::string_view bytes = messageAndRest.substr(0, messageAndRest.size() - unread.size());
-            KeepForLater(earlyMessages, {message->Awaits(), sender, std::string(bytes)});
-        } else {
-            Act(*message);
-        }
+        ReadNextMessage(unread, sender);
     }
+}
+
+// Takes the next message off the front of `unread`, and does what it says. If its object isn't here yet, the message is
+// kept until then.
+void TorvexMultiplayer::ReadNextMessage(std::string_view& unread, int sender) {
+    const char* const start = unread.data();
+    const MessageType type{MultiplayerMessage::ReadCode(unread)};
+    MultiplayerMessage* message = MessageOf(*this, type);
+    if (!message) {
+        NoteUnknown(type);
+        unread = {}; // nobody knows where the next one begins
+        return;
+    }
+    if (type == MessageType::GameState) gameStateReceived = true; // a client acts on all messages from now on
+    message->Read(unread, sender);
+    const char* const end = unread.data();
+    if (IsEarly(*message))
+        KeepForLater(earlyMessages, {message->Awaits(), sender, std::string(start, end)});
+    else
+        Act(*message);
 }
 
 // Does what the message says, if this device is the one that has to. If that fails, the game goes on without it.
 void TorvexMultiplayer::Act(MultiplayerMessage& message) {
-    const bool isListening = IsHost() || gameStateReceived; // a client first has to hear how the host's game stands
     try {
-        if (isListening && IsForOtherSide(*message.kind)) {
+        if (IsListening() && IsForOtherSide(*message.kind)) {
             WarnOfOtherSide(*message.kind);
-        } else if (isListening) {
+        } else if (IsListening()) {
             message.ExpectSane(); // throws if it isn't
             message.Process();
         }
@@ -276,9 +269,9 @@ void TorvexMultiplayer::Act(MultiplayerMessage& message) {
     }
 }
 
-// This game doesn't know the message. A developer reads which one it was, and after which other one. In a player's game
-// it counts as read, like any other.
-void TorvexMultiplayer::PassOverUnknown(MessageType type) {
+// This game doesn't know the message. A developer reads which one it was, and after which known one it came. In a
+// player's game nothing is logged, and it is noted as the last one, like any other.
+void TorvexMultiplayer::NoteUnknown(MessageType type) {
     if (!IsDeveloperBuild()) {
         lastProcessedMessage = type;
         return;

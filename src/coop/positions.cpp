@@ -131,6 +131,12 @@ void FollowRemotePosition(SyncedObject& object) {
         PutInPlace(object);
 }
 
+// On the last page each device turns the ink into levels by itself.
+void SendGoldAndInk(const SessionData& session) {
+    const bool isLastPage = GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver;
+    if (!isLastPage) ResourcesStateMessage::Send(session.goldenInk, GameData::FindInstance()->ink());
+}
+
 bool CanMove(const PlatformerCharacter2D& hero) {
     return hero.IsConnected() && !hero.isDead;
 }
@@ -207,27 +213,25 @@ void TorvexMultiplayer::SendOneTimePresses() {
             PlayerInputMessage::Send(*hero->userControl, hero->playerIndex);
 }
 
-// Sends all that changes from frame to frame: where heroes and enemies are, what the heroes do, gold and ink, and the
-// damage to bosses. What gets lost is made up for by the next frame.
+// Sends all that changes from frame to frame. That is more than positions: also what the heroes do, gold and ink, and
+// the damage to bosses. What gets lost is made up for by the next frame.
 void TorvexMultiplayer::sendPositions() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!isOnlineMultiplayer || !room) return;
     const SessionData& session = *SessionData::FindInstance();
-    // On the last page each device turns the ink into levels by itself.
-    const bool isLastPage = GameMaster::gm->GetGameState() == GameMaster::GameState::GameOver;
-    if (IsHost() && !isLastPage) ResourcesStateMessage::Send(session.goldenInk, GameData::FindInstance()->ink());
+    if (IsHost()) SendGoldAndInk(session);
     SendHeroes(session);
     TellDamageDoneToBosses(*room);
     if (IsHost()) SendEnemies(*room, updateFrequency);
 }
 
 void ObjectPositionMessage::Send(const SyncedObject& syncedObject) {
-    instance().WriteStateOf(syncedObject);
+    instance().WriteIfNearRoom(syncedObject);
 }
 
 // Sends where the object is and how it moves, in few bytes, because such messages make up most of what is sent. One
 // that is far out of the room isn't sent at all: its place can't be told in these bytes.
-void ObjectPositionMessage::WriteStateOf(const SyncedObject& syncedObject) {
+void ObjectPositionMessage::WriteIfNearRoom(const SyncedObject& syncedObject) {
     const Vec2 position = syncedObject.Position();
     const bool isNearRoom = std::abs(position.x) <= kFarthest && std::abs(position.y) <= kFarthest;
     if (!isNearRoom) return;
@@ -246,7 +250,7 @@ void ObjectPositionMessage::WriteStateOf(const SyncedObject& syncedObject) {
 }
 
 // The other device has this object there, and here it follows. Only the hero of this device's own player doesn't: he is
-// where his player leads him.
+// where his player leads him, and it is only noted where the host has him.
 void ObjectPositionMessage::Process() {
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     if (!object || IsLate(frameIndex, object->lastReceivedObjectPositionMessageFrame)) return;
@@ -258,8 +262,8 @@ void ObjectPositionMessage::Process() {
     if (isOwnHero) return;
     object->remoteMovementVector = {ExpandSpeed(movementXCompressed), ExpandSpeed(movementYCompressed)};
     FollowRemotePosition(*object);
-    const Ref<FlippableObject> enemysFacing = object->GetComponent<FlippableObject>(); // heroes turn by themselves
-    if (enemysFacing) enemysFacing->SetFacingRight(facingRight);
+    const Ref<FlippableObject> facing = object->GetComponent<FlippableObject>(); // only enemies have one
+    if (facing) facing->SetFacingRight(facingRight);
 }
 
 void PlayerPositionMessage::Send(const PlatformerCharacter2D& platformerCharacter2D) {
@@ -268,7 +272,7 @@ void PlayerPositionMessage::Send(const PlatformerCharacter2D& platformerCharacte
     PlayerPositionMessage& message = instance();
     message.sourceLevelX = int(room->gridPosition.x);
     message.sourceLevelY = int(room->gridPosition.y);
-    message.WriteStateOf(platformerCharacter2D);
+    message.WriteIfNearRoom(platformerCharacter2D);
 }
 
 // A place in another room means nothing here: one of the two devices has yet to follow the other.

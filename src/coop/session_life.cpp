@@ -40,37 +40,18 @@ void TakeBackOwnMode() {
     GameplayTools::SetGlobalValues();                          // the host may have slowed the game down
 }
 
-// Dresses the hero as this device's player likes him: he wore what his player on the other device had chosen.
-void TakeBackOwnLook(PlatformerCharacter2D& hero) {
-    hero.ReinitializeAfterGenderChange();
-    hero.remoteChosenGender = hero.chosenGender;
-    hero.ApplyCustomization();
-}
-
-// Pays ink into the purse of the normal mode, and turns it into levels there. Each mode has a purse and levels of its
-// own, and the profile only reaches those of the mode that is set.
-void PayIntoNormalMode(int ink) {
-    GameData& data = *GameData::FindInstance();
-    data.gameMode = Mode::Normal;
-    data.ink() = CappedSum(data.ink(), ink);
-    data.InstantlyCalculateAllSkillPoints();
-}
-
-// A client keeps the ink that it has earned. Whatever mode was played, it counts for the normal one.
+// A client keeps the ink that it has earned. Whatever mode was played, it is paid into the purse of the normal one, and
+// becomes hero levels there. The profile only reaches the purse and the levels of the mode that is set, so that one is
+// set for a moment.
 void BringHomeInk() {
-    int& gained = GameData::FindInstance()->inkGainedWhileCoopClient;
-    if (gained <= 0) return;
-    const int ink = gained;
-    gained = 0;
-    PayIntoNormalMode(ink);
-    TakeBackOwnMode(); // paying has changed it
-}
-
-// The hero is played on this device again, and no other device's player is known for him.
-void TakeBackHero(PlatformerCharacter2D& hero) {
-    hero.isLocalPlayer = true;
-    hero.playerInfo = {};
-    hero.lastReceivedObjectPositionMessageFrame = 0;
+    GameData& data = *GameData::FindInstance();
+    const int earned = data.inkGainedWhileCoopClient;
+    if (earned <= 0) return;
+    data.inkGainedWhileCoopClient = 0;
+    data.gameMode = Mode::Normal;
+    data.ink() = CappedSum(data.ink(), earned);
+    data.InstantlyCalculateAllSkillPoints();
+    TakeBackOwnMode();
 }
 
 // On the title the second hero goes at once. In a run he goes when it is quit.
@@ -79,15 +60,23 @@ void SendSecondHeroAwayOnTitle() {
     if (CommonElementsLoader::isMainMenu && isHeThere) GameMaster::SetCoopActive(false, {}, /*online=*/false);
 }
 
-// Both heroes are this device's again, and look as its player likes them.
+// The hero was played on the other device, and looked as its player liked him. Now he looks as this device's player
+// likes him, who may also have chosen the other gender.
+void TakeBackOwnLook(PlatformerCharacter2D& hero) {
+    hero.remoteChosenGender = hero.chosenGender;
+    hero.ReinitializeAfterGenderChange();
+    hero.ApplyCustomization();
+}
+
+// Both heroes are played on this device again, and look as its player likes them.
 void TakeBackHeroes(bool wasClient) {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
-        TakeBackHero(*hero);
-        const bool isHostsOwn = !wasClient && hero->playerIndex == TorvexMultiplayer::kHostsHero;
-        if (!isHostsOwn) TakeBackOwnLook(*hero); // a host's own hero has worn it all the time
+        hero->isLocalPlayer = true;
+        hero->playerInfo = {}; // of a player on the other device
+        hero->lastReceivedObjectPositionMessageFrame = 0;
+        const bool hasOwnLook = !wasClient && hero->playerIndex == TorvexMultiplayer::kHostsHero;
+        if (!hasOwnLook) TakeBackOwnLook(*hero);
     }
-    SendSecondHeroAwayOnTitle();
-    GameMaster::AssignAllControllersToPlayer(TorvexMultiplayer::kHostsHero); // the first one
 }
 
 // The texts of the run that the host has sent.
@@ -103,11 +92,11 @@ void StoreRecords() {
     SessionData::FindInstance()->heroStats.Initialize();
 }
 
-// This device was a client. Its player keeps his records and the ink that he has earned, and is back in his own
-// profile. The records come first, because they are of the host's mode, which is still set.
+// This device was a client. Its player is back in his own profile, and keeps his records and the ink that he has
+// earned.
 void TakeBackOwnProfile() {
     ForgetHostsRun();
-    StoreRecords();
+    StoreRecords(); // while the host's mode is still set, because they were set in that one
     TakeBackOwnMode();
     BringHomeInk();
 }
@@ -122,16 +111,13 @@ void TellWhyItEnds(const TorvexMultiplayer& hub) {
         Notify("OnlineSessionNotification.HostLeft");
 }
 
-// Coming back heals nobody, so this notes with how much health the hero's player leaves.
-void NoteHealth(PlatformerCharacter2D& hero) {
-    // Who is alive without health is still bargaining with Death. He leaves alive.
-    if (!hero.isDead) hero.playerData.Health = std::max(1, hero.playerData.Health);
-    TorvexMultiplayer::Get()->hpWhenLeft[hero.playerInfo.userName] = float(hero.playerData.Health);
-}
-
-// Makes the hero free for another player.
+// The hero's player has gone, and another one may take the hero. Whoever comes back gets the health with which he has
+// left, so that leaving heals nobody.
 void LetPlayerGo(PlatformerCharacter2D& hero) {
-    NoteHealth(hero);
+    int& health = hero.playerData.Health;
+    const bool isBargainingWithDeath = !hero.isDead && health < 1;
+    if (isBargainingWithDeath) health = 1; // he leaves alive
+    TorvexMultiplayer::Get()->hpWhenLeft[hero.playerInfo.userName] = float(health);
     hero.playerInfo.playerId = 0;
     hero.lastReceivedObjectPositionMessageFrame = 0; // the next peer counts its frames from its own start
     hero.comboSystem->ResetCombo();
@@ -152,13 +138,12 @@ void PlayOnWithout(PlatformerCharacter2D& clientsHero) {
 
 void StopWaitingForHost(TorvexMultiplayer& hub) {
     hub.isAwaitingForWorldData = false;
-    hub.hasNextWorldData = false;
+    hub.hasPageComeEarly = false;
     hub.KickRequestReceived = false;
     hub.isRunUnreadable = false;
 }
 
-// Leaves the room that both devices were in. Whoever plays by himself is his own host, so controllers and ink are those
-// of a game of his own from here on.
+// Leaves the room that both devices were in. Whoever plays by himself is his own host.
 void LeaveRoom() {
     MultiplayerLobby* lobby = TorvexMultiplayer::Lobby();
     if (!lobby) return;
@@ -176,7 +161,8 @@ void LetMenusHearInput() {
 }
 }
 
-// A run begins, or goes on, whose host is this device. Unless it is local, a room is opened that a friend can join.
+// Called when a run begins, or goes on, whose host is this device. Asks the server for a room in which a friend can
+// join it. Without a server, or in a local run, nobody can, and the run is played all the same.
 void TorvexMultiplayer::CreateNewSession(MultiplayerMode mode) {
     OnScreenLog::Add("TorvexMultiplayer.CreateNewSession");
     MultiplayerLobby& lobby = *Lobby();
@@ -190,11 +176,12 @@ void TorvexMultiplayer::CreateNewSession(MultiplayerMode mode) {
     requests.AddRequest(requests.createLobbyRequest);
 }
 
-// Ends the session and the run with it, so the heroes also lose their items. LeaveSession only ends the session.
+// Ends the session together with the run: the heroes also lose all their items. Where the run is to go on, LeaveSession
+// ends the session alone.
 void TorvexMultiplayer::EndCurrentSession() {
     OnScreenLog::Add("Leaving current game!");
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {
-        hero->inventory->readInventoryJson.clear(); // those of a stored run that he was about to get
+        hero->inventory->readInventoryJson.clear(); // items of a stored run that he was about to get
         hero->inventory->Clear(/*leaveBlessings=*/false);
     }
     LeaveSession();
@@ -210,17 +197,17 @@ void TorvexMultiplayer::TellThatNobodyCanJoin() {
                                       kNoCancel, /*pauseGame=*/true);
 }
 
-// Called when the line to the room server broke, or when the host has left a client that was still waiting for the run.
-// For a client that is like a host that has left: it returns to the title, and that ends the session.
+// Called when the line to the room server is closed, or when the host has left a client that still waited for the run.
+// After LeaveSession, which closes the line itself, there is nothing to do: the mode is Local by then.
 void TorvexMultiplayer::ConnectionLost() {
     if (multiplayerMode == MultiplayerMode::Local) return;
-    if (HasJoined()) return DisconnectPlayer(kHostsHero, kTellPlayer);
+    if (HasJoined()) return DisconnectPlayer(kHostsHero, kTellPlayer); // a client can't reach its host any more
     TellThatNobodyCanJoin();
     const bool isInRun = !CommonElementsLoader::isMainMenu;
     if (isInRun)
         PlayOnAlone();
     else
-        EndCurrentSession();
+        EndCurrentSession(); // no run goes on for which the heroes would need their items
 }
 
 // On a host in its run: the session ends, and the run goes on with everything that the heroes have.
@@ -230,17 +217,20 @@ void TorvexMultiplayer::PlayOnAlone() {
     LeaveSession();
 }
 
-// Whether host or client, this device then plays by itself: both heroes are its own, and a client gets its profile
-// back. The room is left before that, because what they get depends on whether this device is a host.
+// Whether it was host or client, this device plays by itself from now on: both heroes are its own, and a client gets
+// its profile back.
 void TorvexMultiplayer::LeaveSession() {
-    const bool wasClient = HasJoined(); // nobody can tell any more once the room is left
+    const bool wasClient = HasJoined(); // asked before the room is left, which makes this device a host
     hpWhenLeft.clear();
     multiplayerMode = MultiplayerMode::Local;
     ClearSessionState();
     StopWaitingForHost(*this);
     LeaveRoom();
 
+    // From here on this device counts as a host. Looks, controllers and ink are therefore those of its own game.
     TakeBackHeroes(wasClient);
+    SendSecondHeroAwayOnTitle();
+    GameMaster::AssignAllControllersToPlayer(kHostsHero);
     if (wasClient) TakeBackOwnProfile();
     RedrawHeroesOnMap();
     LetMenusHearInput(); // play had switched that off
@@ -258,8 +248,9 @@ void TorvexMultiplayer::ClearSessionState() {
     needToShowClientJoinedNotification = false;
 }
 
-// Called when the player of this hero has gone, to go on without him. A host plays on. A client can't, and returns to
-// its title. Only one whose run is over stays where it is, because the last pages need no host.
+// Called when the player of this hero doesn't play with this device any more, whoever of the two has left. A host plays
+// on without him. A client can't, and returns to its title. Only while the last pages tell how its run has ended it
+// stays there, because they need no host.
 void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedNotification) {
     const bool isOnLastPages = UIRoot::Get() && UIRoot::Get()->TellsHowItEnds();
     const bool needsNoHost = HasJoined() && isOnLastPages;
@@ -286,16 +277,15 @@ void TorvexMultiplayer::HandleKickRequests() {
     isRunUnreadable = false;
 }
 
-// Called when a friend has left. If the hero who stays is dead, only the friend lived, and the run is lost. But if he
-// has won it or brought them to the next page, the hero who stays is revived.
+// Called when the friend has left. If the first hero is dead, nobody is left to play, and the run is lost. But if the
+// friend has won it, or come to the end of the page, the first hero is revived and goes on from there.
 void TorvexMultiplayer::HandleOnlyAlivePlayerDisconnect() {
     SessionData& session = *SessionData::FindInstance();
+    const Ref<PlatformerCharacter2D> whoStays = session.player;
     const bool isInRun = UIRoot::Get() && !CommonElementsLoader::isMainMenu;
-    const bool isWhoStaysDead = session.IsNobodyLeft(); // he alone takes part by now
-    if (!isInRun || !isWhoStaysDead) return;
+    if (!isInRun || !whoStays->isDead) return;
     const Ref<World> world = World::FindInstance();
     const bool hasFriendMadeIt = session.IsWon() || (world && world->IsPageOver());
-    const Ref<PlatformerCharacter2D> whoStays = session.player;
     if (hasFriendMadeIt) {
         session.Revive(whoStays);
         PlaceHero(*whoStays, session.players[kClientsHero]->Position()); // where the friend was last
@@ -304,8 +294,8 @@ void TorvexMultiplayer::HandleOnlyAlivePlayerDisconnect() {
     }
 }
 
-// The host has begun a new run, and its first page has come by now: this client begins it, too, as if its player had
-// chosen to play again.
+// Called in each frame. When the host has begun a new run, this client waits for its first page. Once that has come
+// (see WorldStateMessage), it begins the run, too, as if its player had pressed the button for playing again.
 void TorvexMultiplayer::HandleRestartRequest() {
     const bool canBegin = IsClient() && restartGameRequestReceived && !isAwaitingForWorldData;
     if (!canBegin) return;
@@ -318,10 +308,10 @@ void RestartGameMessage::Process() {
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
     hub.restartGameRequestReceived = true;
     hub.isAwaitingForWorldData = true;
-    hub.hasNextWorldData = false; // what has come before is of the old run
+    hub.hasPageComeEarly = false; // what has come before is of the old run
     PauseMenuPanel::GiveWay();
     GameMaster::gm->DeactivateUI();
     UIOnlineSessionStatus& notice = *UIRoot::Get()->onlineSessionStatusUi;
     notice.EnableAndSetMessage("OnlineSessionStatus.AwaitingForHostToLoadLevels");
-    GameMaster::gm->Pause(notice.Object()); // until the new page is there
+    GameMaster::gm->Pause(notice.Object()); // until the notice is hidden, when the new page has come
 }

@@ -26,10 +26,12 @@ void ForEachHero(const auto& act) {
         for (const Ref<PlatformerCharacter2D>& hero : session->players) act(*hero);
 }
 
-// In an opening nobody waits for a friend whose device has been silent for a while (see IsSilent).
+// `lastTimeReceivedMessage` counts for how many seconds a hero's device has been silent. In an opening nobody waits for
+// a friend whose device has been so for a while (see IsSilent).
 void CountSilence() {
     ForEachHero([](PlatformerCharacter2D& hero) { hero.lastTimeReceivedMessage += Time::UnscaledDelta(); });
 }
+// The count begins anew when something comes from the device.
 void EndSilenceOf(int sender) {
     ForEachHero([&](PlatformerCharacter2D& hero) {
         if (hero.playerInfo.playerId == sender) hero.lastTimeReceivedMessage = 0;
@@ -39,10 +41,10 @@ void EndSilenceOf(int sender) {
 // The host's next page may have come before this client began to wait for it. Then there is nothing to wait for, and
 // the way to that page goes on here.
 void EndWaitIfPageIsHere(TorvexMultiplayer& hub) {
-    const bool isPageHere = hub.isAwaitingForWorldData && hub.hasNextWorldData;
+    const bool isPageHere = hub.isAwaitingForWorldData && hub.hasPageComeEarly;
     if (!isPageHere) return;
     hub.isAwaitingForWorldData = false;
-    hub.hasNextWorldData = false;
+    hub.hasPageComeEarly = false;
 }
 
 void LogThatWayIsLost() {
@@ -127,7 +129,7 @@ void TorvexMultiplayer::Destroyed() {
     if (instance == this) instance = nullptr;
 }
 
-// Called in each frame. Tells the other device all that is new here, and then does what it has told.
+// Called in each frame. First tells the other device all that is new here, and then does what that one has told.
 void TorvexMultiplayer::Update() {
     if (OnlineRequestsModule* requests = OnlineRequestsModule::Get()) requests->RunMainThreadRequest();
     KeepOnSamePage();
@@ -177,8 +179,9 @@ void TorvexMultiplayer::DressFriend() {
 
 // The host is ahead, and its next messages are about things that this device has yet to come to. So none is read until
 // isThere() says yes, or until that has taken too long.
-void TorvexMultiplayer::ReadOnWhen(std::function<bool()> isThere) {
+void TorvexMultiplayer::ReadOnWhen(std::function<bool()> isThere, std::function<void()> catchUp) {
     readsOnWhen_ = std::move(isThere);
+    catchUp_ = std::move(catchUp);
     readsOnAfter_ = Time::Now() + kLongestWay;
 }
 void TorvexMultiplayer::ReadOnInNextRoom() {
@@ -197,33 +200,33 @@ bool TorvexMultiplayer::IsHeard(int sender) const {
 // there, it reads on all the same.
 void TorvexMultiplayer::EndWaitIfThere() {
     if (!IsWaitingToReadOn()) return;
-    // This wait ends before anything is asked, and goes on if the answer is no. For isThere() may open the window that
-    // was waited for, and a new wait may begin with that.
-    const std::function<bool()> isThere = std::move(readsOnWhen_);
-    readsOnWhen_ = nullptr;
     const bool isTooLate = Time::Now() > readsOnAfter_;
-    if (isTooLate) {
+    const bool isThere = !isTooLate && readsOnWhen_();
+    if (!isTooLate && !isThere) return;
+
+    readsOnWhen_ = nullptr; // first, because a new wait may begin while this device catches up
+    if (isThere) {
+        const std::function<void()> catchUp = std::move(catchUp_);
+        catchUp();
+    } else {
         LogThatWayIsLost();
         if (IsClient()) CloseWindowOfHost();
-        return;
     }
-    const bool mustWaitOn = !isThere();
-    if (mustWaitOn) readsOnWhen_ = isThere;
 }
 
 // Reads what has arrived, until a message leads into another room. The things of a room start in the frame in which it
-// is entered, so messages about them wait for the next one.
+// is entered, so messages about them wait for the next one. Packets of members who have left are dropped.
 void TorvexMultiplayer::ReadPackets() {
     MultiplayerLobby* lobby = Lobby();
     const bool isOnline = lobby && lobby->IsPlaying();
     if (!isOnline) return;
-    const std::shared_ptr<Level> room = CurrentRoom();
+    const std::shared_ptr<Level> roomBefore = CurrentRoom(); // the steps below may lead out of it
     EndWaitIfThere();
     if (IsWaitingToReadOn()) return;
     ReadEarlyMessages(); // which are older than what has arrived since
 
     const std::vector<RoomMember> members = lobby->service.Members();
-    while (!lobby->messages.empty() && !IsRestForLater(room)) {
+    while (!lobby->messages.empty() && !IsRestForLater(roomBefore)) {
         const MultiplayerLobby::Message packet = std::move(lobby->messages.front());
         lobby->messages.pop_front();
         const bool isSenderHere = std::ranges::count(members, packet.sender, &RoomMember::number) > 0;
@@ -237,16 +240,16 @@ void TorvexMultiplayer::ReadPacket(std::string_view packet, int sender) {
     EndSilenceOf(sender);
 }
 
-// While the line is slow, the positions of enemies become rarer step by step: the higher updateFrequency is, the more
-// of them are left out. Only the next client begins with the usual one again.
+// Called in each frame. `updateFrequency` says how rarely the positions of enemies are sent, whatever its name says.
+// While the line is slow, they become rarer step by step. They stay so rare until the next client comes, who begins
+// with the usual value.
 void TorvexMultiplayer::processFrequencyTimer() {
     updateFrequencyTimer -= Time::UnscaledDelta();
     const bool isLineSlow = highestPing > kSlowPing;
     const bool isNextStepDue = updateFrequencyTimer <= 0;
     if (!isLineSlow || !isNextStepDue) return;
     updateFrequencyTimer = kBetweenSteps;
-    const int rarer = updateFrequency + 1;
-    updateFrequency = std::min(rarer, kRarest);
+    updateFrequency = std::min(updateFrequency + 1, kRarest);
 }
 
 // Asks the other device for an answer once in a while. The time until it comes tells how slow the line is.

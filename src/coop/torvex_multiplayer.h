@@ -60,7 +60,7 @@ public:
     bool gameStateReceived = false, isAwaitingForWorldData = false, restartGameRequestReceived = false,
          KickRequestReceived = false;
     bool isRunUnreadable = false;  // the host plays rooms that this game lacks
-    bool hasNextWorldData = false; // the next page came before this device began to wait for it
+    bool hasPageComeEarly = false; // the host's next page, before this device began to wait for it
     GameData::StoryVariant hostStoryVariantIdx = GameData::StoryVariant::Tutorial;
     int hostDeathsInEpilogue = 0;
     float remoteEasyEnemiesGlobalHealth = 0, remoteEasyDamageReduction = 0, remoteEasyHealingValue = 0,
@@ -148,8 +148,10 @@ public:
     void ForceSendEntranceEnteredInASeparatePacket(const Component& enteredEntrance);
     void ForceSendFastTravelInASeparatePacket(const Level& targetLevel, Vec2 enteredEntrancePosition);
     void ClearCustomToSend(); // also drops what was received too early or in part
-    // No message is read until isThere() says yes, or until that has taken too long.
-    void ReadOnWhen(std::function<bool()> isThere);
+    // No message is read until isThere() says yes, or until that has taken too long. Before the next one is read,
+    // catchUp() does what had to wait until then.
+    void ReadOnWhen(
+        std::function<bool()> isThere, std::function<void()> catchUp = [] {});
     void ReadOnInNextRoom();
     void HandReceivedIDsToRoom(); // does nothing while the client is on its way there
     void processPacket(std::string_view packet, int sender);
@@ -165,13 +167,15 @@ private:
     bool IsWaitingToReadOn() const { return bool(readsOnWhen_); }
     void EndWaitIfThere();
     bool IsHeard(int sender) const;
+    // A client first has to hear how the host's game stands. Until then it acts on no message.
+    bool IsListening() const { return IsHost() || gameStateReceived; }
     bool IsEarly(const MultiplayerMessage& message) const;
     void ReadEarlyMessages();
     void ReadMessages(std::string_view packet, int sender);
     bool IsRestForLater(const std::shared_ptr<Level>& roomBefore) const;
-    MultiplayerMessage* ReadNextMessage(std::string_view& packet, int sender);
+    void ReadNextMessage(std::string_view& unread, int sender);
     void Act(MultiplayerMessage& message);
-    void PassOverUnknown(MessageType type);
+    void NoteUnknown(MessageType type);
     void HandleException(const std::exception& error) const;
 
     // The steps of a frame.
@@ -191,7 +195,6 @@ private:
     void processFrequencyTimer();
     void ShareObjectIDs();
     void AnnounceNewIDs();
-    void ForgetAnnouncedIDs();
     void SendOneTimePresses();
     void sendPositions();
     void ReadPackets();
@@ -206,6 +209,7 @@ private:
     size_t lastMessageStart_ = 0;
     bool areMessagesJoined_ = false;
     std::function<bool()> readsOnWhen_; // none: at once
+    std::function<void()> catchUp_;     // called then
     double readsOnAfter_ = 0;
     std::set<int> announcedIDs_;              // that the client has been told
     std::pair<const Level*, int> lastShared_; // the room, and the next id at that time

@@ -96,21 +96,19 @@ bool MayShareNewPage() {
     return !IsPausedByOther() || IsPageScreenShown();
 }
 
-// In a room the client would come into the middle of something: an open window must be closed first.
-bool MayShareRoom() {
-    return !IsPausedByOther() && !IsRoomCovered();
-}
-
 // A friend who joins between two pages gets the next one at once: with the old one he would never learn of the new, and
 // its first room may be shut as soon as it is played. But a main boss already has the strength for one hero. The
 // lessons have none.
 bool MayJoinBetweenPages(const World& world) {
+    if (!MayShareNewPage()) return false;
     if (world.isTutorial) return true;
     return world.currentLevel && !world.currentLevel->isMainBossLevel;
 }
 
-// A friend gets the run in the form in which it is stored, so he can only come when it could be stored.
+// A friend gets the run in the form in which it is stored, so he can only come when it could be stored. He would also
+// come into the middle of something if a window is open: it must be closed first.
 bool MayJoinInRoom(const World& world) {
+    if (IsPausedByOther() || IsRoomCovered()) return false;
     if (world.isTutorial) return true; // the lessons are never stored, and still can be shared
     const bool canBeStored = GameData::CanSaveAndQuit() && !world.waitingForRewardsCollection;
     if (!canBeStored) return false;
@@ -119,33 +117,15 @@ bool MayJoinInRoom(const World& world) {
     return !isGeneralsFight;
 }
 
-// Puts the stored run aside for as long as this object lives: whoever closes the game goes on from that one.
-class StoredRunAside {
-public:
-    StoredRunAside() { SwapWithStoredRun(texts_); }
-    ~StoredRunAside() { SwapWithStoredRun(texts_); }
-    StoredRunAside(const StoredRunAside&) = delete;
-    StoredRunAside& operator=(const StoredRunAside&) = delete;
-
-private:
-    RunTexts texts_;
-};
-
-// Returns the run as it is at this moment. The game can only write it to where the stored run is kept.
+// Returns the run as it is at this moment. The game can only write it to where the stored run is kept. That one is put
+// aside meanwhile, because whoever closes the game goes on from there.
 RunTexts WriteRun() {
-    const StoredRunAside aside;
-    StorageData unusedFile; // the run also goes into a file's data, which nobody needs here
+    RunTexts texts;
+    SwapWithStoredRun(texts); // the stored run is in `texts`
+    StorageData unusedFile;   // the run also goes into a file's data, which nobody needs here
     GameData::FindInstance()->StoreSaveAndQuit(unusedFile, /*skipPlayer2=*/false);
-    RunTexts written;
-    SwapWithStoredRun(written);
-    return written;
-}
-
-// The client has got its hero on the title, and was told then how things stand. While it waited for the run, the host
-// may have dressed and gone on.
-void SayWhatHasChanged() {
-    GameStateMessage::Send();
-    PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
+    SwapWithStoredRun(texts); // the stored run is back, and the new one is in `texts`
+    return texts;
 }
 
 // The run, and what isn't stored with it: how easy the game is, who plays which hero, and where the heroes are.
@@ -182,13 +162,13 @@ RunTexts Unpack(const WorldStateMessage& message) {
 // The host's run takes the place of the stored one, because only there it can be checked and read. If it can't be
 // played, this throws, and the stored one is back.
 void TakeOverRun(RunTexts texts) {
-    SwapWithStoredRun(texts);
+    SwapWithStoredRun(texts); // `texts` now holds the one that was stored
     try {
         CheckLengthOfParts();
         GameData::FindInstance()->CheckStoredRun();
     } catch (const std::exception&) {
         SwapWithStoredRun(texts);
-        TorvexMultiplayer::Get()->isRunUnreadable = true;
+        TorvexMultiplayer::Get()->isRunUnreadable = true; // so that this client leaves
         throw;
     }
 }
@@ -220,11 +200,10 @@ bool TorvexMultiplayer::MayShareRun() const {
     const bool isBetweenPages = state == AwaitingForContinue && Time::Scale() == 0;
     if (!isInRoom && !isBetweenPages) return false;
 
-    const bool playsAlready = clientNeedsNextPageWorldData; // who does only needs the new page
-    if (playsAlready) return MayShareNewPage();
+    const bool needsOnlyNewPage = clientNeedsNextPageWorldData; // because it plays along already
+    if (needsOnlyNewPage) return MayShareNewPage();
     const World& world = *World::FindInstance();
-    if (isInRoom) return MayShareRoom() && MayJoinInRoom(world);
-    return MayShareNewPage() && MayJoinBetweenPages(world);
+    return isInRoom ? MayJoinInRoom(world) : MayJoinBetweenPages(world);
 }
 
 // Called in each frame on the host. A client that joins waits for the whole run, and one that plays along for each new
@@ -260,23 +239,26 @@ void TorvexMultiplayer::TellThatClientHasJoined() {
 // Sends the run as it is now, and holds the game until the client has loaded it.
 void TorvexMultiplayer::SendClientWorldData() {
     const bool isJoining = clientNeedsInitialWorldData;
-    clientNeedsInitialWorldData = false; // first of all, because no message goes out while it is set
+    clientNeedsInitialWorldData = false; // before anything is sent, because all messages are dropped while it is set
     if (isJoining) WelcomeClient();
     HoldGameForClient(isJoining ? "OnlineSessionStatus.ClientIsConnecting" : "OnlineSessionStatus.ClientIsLoading");
     SendRun();
 }
 
-// A client that has asked on the title has got its hero there. One that has asked in the middle of a run gets it now.
+// A client that has asked in the middle of a run gets its hero now. One that has asked on the title has got it there.
+// But while that one waited for the run, the host may have begun to play, and have dressed its hero anew.
 void TorvexMultiplayer::WelcomeClient() {
     const bool needsHero = clientIsAwaitingToBeAddedToSession;
     clientIsAwaitingToBeAddedToSession = false;
-    if (needsHero)
+    if (needsHero) {
         RequestGameStateMessage::instance().HandleGameStateRequest();
-    else
-        SayWhatHasChanged();
+    } else {
+        GameStateMessage::Send();
+        PlayerCustomizationMessage::Send(*SessionData::FindInstance()->player);
+    }
 }
 
-// The client loads from now on. The game stands still for as long as the reason is shown, and
+// The client loads the run or the page from now on. The game stands still, and its player reads the reason, until
 // CheckIfClientIsDoneLoading ends that.
 void TorvexMultiplayer::HoldGameForClient(const char* reason) {
     ShowWait(reason);
@@ -301,13 +283,13 @@ void TorvexMultiplayer::CheckIfClientIsDoneLoading() {
     if (isAwaitingForClientLoading && isClientThere) PlayOnWithClient();
 }
 
-// The client has loaded the run, and the host's game goes on. What has happened since it was written is told now.
+// The client has loaded the run, and the host's game goes on. Who has died since the run was written is told now.
 void TorvexMultiplayer::PlayOnWithClient() {
     EndWaitForClient();
-    GameOptions::FindInstance()->OnlinePauseIfNeeded(); // the client may still have to press Continue
+    GameOptions::FindInstance()->OnlinePauseIfNeeded(); // the client's player may still have to press Continue
     if (const Ref<WorldMap> map = World::FindInstance()->worldMap) map->GeneratePlayerIcons(); // of both heroes
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-        if (hero->isDead) PlayerDiedMessage::Send(*hero); // he may have fallen after the run was sent
+        if (hero->isDead) PlayerDiedMessage::Send(*hero);
 }
 
 // Sends the texts of the run, packed, because a page is long.
@@ -319,16 +301,16 @@ void WorldStateMessage::Send() {
     message.Write();
 }
 
-// The host sends its run to a client that joins, and each new page to one that plays along.
+// The host has sent its run to this client, which either joins with that or plays along already. Then only the page is
+// new, and comes in the same form.
 void WorldStateMessage::Process() {
     if (currentWorldIndex < 0 || currentWorldIndex > kEpilogue) throw GameError("the host plays an unknown book");
     TakeOverRun(Unpack(*this));
 
     TorvexMultiplayer& hub = *TorvexMultiplayer::Get();
-    const bool hasComeEarly = !hub.isAwaitingForWorldData;
-    hub.hasNextWorldData = hasComeEarly; // then this device won't have to wait at the end of its page
-    const bool playsAlready = SessionData::FindInstance()->IsCoOp(); // together with the host's hero
-    if (playsAlready)
+    hub.hasPageComeEarly = !hub.isAwaitingForWorldData;            // then this device won't wait at the end of its page
+    const bool playsAlong = SessionData::FindInstance()->IsCoOp(); // who still joins has no second hero yet
+    if (playsAlong)
         TakeOverProfileOfRun();
     else
         EnterHostsRun(currentWorldIndex);

@@ -114,8 +114,8 @@ void LobbiesListPanel::Created() {
 void LobbiesListPanel::Opened() {
     lobbyOffset = 0;      // the first page of games
     goBackFrameDelay = 0; // frames in which nobody has joined
-    calls = 0;            // to the server
-    untilCall = 0;        // the first one comes at once
+    callsToServer = 0;
+    untilCall = 0; // the first one comes at once
     TakeOwnName();
     ShowOwnName();
     if (bringsRoomServer && !ownServer) BringRoomServer();
@@ -160,7 +160,7 @@ void LobbiesListPanel::Disabled() {
 // Keeps the list and its buttons up to date, and goes on once the device has joined a game.
 void LobbiesListPanel::Update() {
     CallServer();
-    goBackFrameDelay = IsJoining() ? 0 : goBackFrameDelay + 1; // frames since the last try, which GoBack reads
+    CountFramesSinceJoining();
     UpdateHostButton();
     updateLobbyList();
     UpdatePrompts();
@@ -172,6 +172,14 @@ void LobbiesListPanel::Update() {
     if (hasJoined) return OnlineSessionJoined(); // which closes this screen
     if (hasJoinEnded) GiveUpJoining();
     if (MainMenu::WasCancelPressed()) GoBack();
+}
+
+// `goBackFrameDelay` counts them, because for a few of them GoBack does nothing.
+void LobbiesListPanel::CountFramesSinceJoining() {
+    if (IsJoining())
+        goBackFrameDelay = 0;
+    else
+        ++goBackFrameDelay;
 }
 
 // Whoever joins nobody is his own host. If the player wants to join any game, the next one is tried.
@@ -187,7 +195,7 @@ void LobbiesListPanel::CallServer() {
     if (untilCall > 0) return;
     const bool hasCalled = Service().Connect();
     if (!hasCalled) return;
-    ++calls;
+    ++callsToServer;
     untilCall = kBetweenCalls;
 }
 
@@ -229,10 +237,10 @@ void LobbiesListPanel::JoinLobby(const LobbyInfo& lobby) {
     OnlineRequestsModule::Get()->AddRequest(joinLobbyRequest);
 }
 
-// The device has entered a host's room. This screen closes, and the hub asks the host for its run (SessionJoined). It
-// only counts as a session from now on, because a join that fails must not end like one.
+// The device has entered a host's room. This screen closes, and the hub asks the host for its run (SessionJoined).
 void LobbiesListPanel::OnlineSessionJoined() {
     sessionHandle.clear(); // the player's wish from the start of the game is fulfilled
+    // A session begins with this. Without one, the screen would hang up on the server as it closes (see Disabled).
     TorvexMultiplayer::Get()->multiplayerMode = TorvexMultiplayer::MultiplayerMode::Public;
     Object().SetActive(false);
     UIRoot::Get()->UIButtons()->DeactivateAllButtons(); // the screen that waits has its own way back
@@ -251,7 +259,7 @@ void LobbiesListPanel::OnClickHostPublic() {
         MainPanel::ContinueSavedGame(Object());
     else
         UIRoot::Get()->MainPanel()->PlayButton();
-    Object().SetActive(false);
+    Object().SetActive(false); // last, because isGoingToContinue is forgotten with that
 }
 
 // While the device joins a game, and for a moment after that, Back was meant for something else than this screen.
@@ -274,7 +282,7 @@ void LobbiesListPanel::OnPointerClick(const Ref<SceneObject>& arrow, const Point
 // Returns the text that stands in place of the list, or none when there is nothing to say.
 std::string LobbiesListPanel::Problem() const {
     const bool isRefused = TorvexMultiplayer::Lobby()->isRefused;
-    const bool hasFirstCallFailed = calls > 1; // or there would be no second one
+    const bool hasFirstCallFailed = callsToServer > 1; // or there would be no second one
     const bool isServerMissing = !Service().IsConnected() && (isRefused || hasFirstCallFailed);
     if (isServerMissing) return ProblemWithServer(isRefused);
     const bool hasList = !isGoingToContinue; // a stored run can only be hosted

@@ -47,6 +47,7 @@ private:
     void DoAsAskedAtStart();
     void JoinFirstWithPlace();
     void JoinLobby(const LobbyListRequest::LobbyInfo& lobby);
+    void CountFramesSinceJoining();
     void GiveUpJoining();
     void StrikeOffTriedGame();
     void OnlineSessionJoined();
@@ -71,7 +72,7 @@ private:
     std::shared_ptr<JoinLobbyRequest> joinLobbyRequest;
     int lobbyOffset = 0;      // of the first row shown
     int goBackFrameDelay = 0; // frames since the last join ended
-    int calls = 0;            // to the server
-    float untilCall = 0;      // seconds
+    int callsToServer = 0;
+    float untilCall = 0; // seconds
     std::unique_ptr<RoomServerThread> ownServer;
 };

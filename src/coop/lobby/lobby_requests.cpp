@@ -13,7 +13,8 @@
 #include <random>
 
 namespace {
-// Returns a number that tells games with different messages apart.
+// Returns a number that tells games apart whose messages differ: in their codes, or in the types or names of their
+// fields.
 unsigned long ChecksumOfMessages() {
     std::string text;
     for (const auto& message : MessageKind::MakeAll()) {

@@ -32,13 +32,13 @@ MultiplayerLobby::~MultiplayerLobby() {
     service.RemoveListener(*this);
 }
 
-// Called in each frame, and whenever the room has changed. If the friend has left it since the last call, the host
-// plays on without him, and a client ends the session.
+// Called in each frame, and whenever the room has changed. Looks who has left it since the last call. Without his
+// friend a host plays on alone, and a client ends the session.
 void MultiplayerLobby::UpdateLobbyMembers() {
     if (!service.InRoom()) return;
     const std::vector<RoomMember> before = std::move(existingMembers);
     const std::vector<RoomMember> now = service.Members();
-    existingMembers = now; // before anything else, because a client may leave the room below, and that empties the list
+    existingMembers = now; // first, because a client may leave the room below, and that empties the list
     DisconnectWhoLeft(before, now);
     const bool hasJustCome = before.empty();
     if (!hasJustCome && HasClientInheritedRoom()) TorvexMultiplayer::Get()->ConnectionLost();
@@ -86,7 +86,7 @@ void MultiplayerLobby::Disconnected(Cause cause) {
     Log("disconnected  ", NameOf(cause));
     inRoom = false;
     isRefused = cause == Cause::Refused;
-    if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->ConnectionLost();
+    if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->ConnectionLost(); // nothing if it hung up itself
     Reset();
 }
 

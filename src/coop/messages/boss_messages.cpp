@@ -54,7 +54,8 @@ int PossibleLoss(const DamageableObjectEnemy& boss, int loss) {
     return std::clamp(loss, -mostGivenBack, mostLost);
 }
 
-// A hit may be seen a little before or after the message that tells of it, so a small difference stays.
+// A hit may be seen a little before or after the message that tells of it. So a small difference stays until it has
+// grown.
 bool IsWorthCorrecting(const DamageableObjectEnemy& boss, int loss) {
     constexpr float kNoticed = 0.03f; // of the whole health
     return float(std::abs(loss)) >= kNoticed * float(boss.initialHealth);
@@ -69,14 +70,14 @@ void TakeHealth(const Ref<DamageableObjectEnemy>& boss, int health) {
 }
 }
 
-// Tells by which ids the host knows the boss, or the two that fight together, and their parts. All parts are numbered,
-// but the message has room for those of one boss only, which is the last.
+// Tells by which ids the host knows the boss, or the two that fight together, and their parts.
 void BossFightStartedMessage::Send(bool started) {
     const std::vector<Ref<BossStateMachine>> bosses = FindAllIn<BossStateMachine>(Scenes::Active());
     BossFightStartedMessage& message = instance();
     message.hasStarted = started;
     message.BossObjectID = bosses.empty() ? 0 : bosses.front()->Body()->objectID;
     message.BossObjectID2 = bosses.size() < 2 ? 0 : bosses.back()->Body()->objectID;
+    // All parts get their ids, but the message has room for one boss's only. In the end it holds those of the last one.
     for (const Ref<BossStateMachine>& boss : bosses) message.BossSubObjectsIDs = NumberParts(*boss);
     message.Write();
 }
@@ -124,8 +125,8 @@ void BossDamageMessage::Send(const DamageableObjectEnemy& boss) {
     if (dealt > 0) SendValues(boss.objectID, dealt);
 }
 
-// The other device says how much damage its hero has done to a boss in the whole fight. This one has counted that, too,
-// and now takes the difference from the boss's health.
+// The other device says how much damage the friend's hero has done to a boss in the whole fight. This one has counted
+// that, too, and now takes the difference from the boss's health.
 void BossDamageMessage::Process() {
     const Ref<SyncedObject> object = TorvexMultiplayer::GetSyncedObjectFromID(objectID);
     const Ref<DamageableObjectEnemy> boss = object ? object->GetComponent<DamageableObjectEnemy>() : nullptr;
@@ -133,11 +134,10 @@ void BossDamageMessage::Process() {
     const bool canBeHurt = boss->Health >= 1 && boss->Health <= boss->initialHealth;
     if (!canBeHurt) return;
 
-    const int wholeDamage = damage;
-    int& countedHere = boss->damageByHero.at(size_t(TorvexMultiplayer::GetRemotePlayerIndex()));
-    const int loss = PossibleLoss(*boss, wholeDamage - countedHere); // below 0 when this device has counted too much
+    int& countedForFriend = boss->damageByHero.at(size_t(TorvexMultiplayer::GetRemotePlayerIndex()));
+    const int loss = PossibleLoss(*boss, damage - countedForFriend); // below 0 when this device has counted too much
     if (!IsWorthCorrecting(*boss, loss)) return;
-    countedHere += loss;
+    countedForFriend += loss;
     TakeHealth(boss, loss);
 }
 
@@ -160,12 +160,13 @@ void ChosenBossFirearmMessage::Send(BossStateMachine2& boss, int state) {
     SendValues(boss.Body()->objectID, attack.chosenFirearmsIndexList, attack.ifirearm, state);
 }
 
-// The host's boss has drawn the guns of an attack, and which of them shoots next (`ifirearm`). So has the client's now.
+// The host's boss has rolled with which guns it attacks, and which of them shoots next (`ifirearm`). The client's boss
+// takes the same ones.
 void ChosenBossFirearmMessage::Process() {
     const Ref<BossStateMachine2> boss = FindBoss<BossStateMachine2>(bossObjectID);
     if (!boss) return;
-    const bool isAuthor = HasTrait(boss->Body()->damageInfo.source, Trait::FinalBoss);
-    if (isAuthor) return; // he keeps the guns that he has here
+    const bool keepsOwnGuns = HasTrait(boss->Body()->damageInfo.source, Trait::FinalBoss); // the author does
+    if (keepsOwnGuns) return;
     auto& attack = dynamic_cast<BossStateMachine2::StateShootingTemplate&>(*boss->GetStates().at(size_t(stateIndex)));
     const int guns = std::max(1, int(attack.firearms.size())); // an attack without any is told to take the first
     const auto exists = [guns](int gun) { return gun >= 0 && gun < guns; };

@@ -115,12 +115,11 @@ void EnemyKilledMessage::Send(const SyncedObject& enemy, Vec2 killVelocity, cons
                hit.elementalType, hit.activeSuperPower, hit.isCritical);
 }
 
-// The other device has killed an enemy, and he dies here, too. A host also sends the same message back, which confirms
-// the kill to its client.
+// The other device has killed an enemy, and he dies here, too.
 void EnemyKilledMessage::Process() {
     const Ref<PlatformerCharacter2D> killer = SessionData::FindInstance()->players.at(size_t(killerPlayerIndex));
     const bool isHost = TorvexMultiplayer::IsHost();
-    if (isHost) Write();
+    if (isHost) Write(); // sends the same message back, which confirms the kill to the client
     const Ref<DamageableObjectEnemy> enemy = FindAndStartEnemy(objectID);
     if (enemy) {
         if (!enemy->isDead) KillAsTold(*enemy, *this, killer);
@@ -153,7 +152,7 @@ void SpiderLandMessage::Send(const SyncedObject& spider, int pathIndex, int targ
 }
 
 // The host's spider has landed, or has turned right after that. This one walks on from the same place. A turn waits
-// until the end of the frame, so that the landing comes first.
+// until the end of the frame, so that the landing comes first. It then needs a copy of this message.
 void SpiderLandMessage::Process() {
     const Ref<SpiderStateMachine> spider = FindSpider(objectID);
     if (!spider) return;

@@ -36,7 +36,7 @@ struct ObjectPositionMessage : Message<ObjectPositionMessage> {
     void Process() override;
 
 protected:
-    void WriteStateOf(const SyncedObject& syncedObject); // nothing for an object that is too far out to be compressed
+    void WriteIfNearRoom(const SyncedObject& syncedObject); // one that is farther away can't be told in these bytes
 };
 // A hero's position, with the grid cell of its room.
 struct PlayerPositionMessage : Message<PlayerPositionMessage, ObjectPositionMessage> {

@@ -38,10 +38,10 @@ constexpr int kMostPoints = 10'000'000; // of health or damage
 constexpr int kMostCombo = 100'000;     // it becomes a record of the profile
 constexpr int kMostInk = 1'000'000'000;
 
-void CheckHealth(int health) {
+void ExpectPossibleHealth(int health) {
     CheckRange("health", health, -kMostPoints, kMostPoints);
 }
-void CheckCheatsAreAllowed() {
+void ExpectCheatsAreAllowed() {
     const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
     if (!build || !build->GetIsNotPublicBuild()) throw GameError("a cheat in a public build");
 }
@@ -69,7 +69,7 @@ void TakeOverGold(int hostsGold) {
     gold = isWindowOpen ? std::min(gold, hostsGold) : hostsGold;
 }
 
-// The friend's device has counted a hit on his hero, who had this health until then.
+// The friend's device has counted a hit on his hero, who had `beforeHitHealth` until then.
 void HurtFriend(PlatformerCharacter2D& hero, const PlayerHitMessage& hit, DamageSource source) {
     constexpr float kShake = 0;
     DamageInfo info;
@@ -78,8 +78,8 @@ void HurtFriend(PlatformerCharacter2D& hero, const PlayerHitMessage& hit, Damage
     hero.DamagePlayer(hit.damage, {}, info, kShake, hit.isChaosDamage, /*isRemoteCall=*/true);
 }
 
-// A combo as its own device tells of it: the kills that it counts now, and those that it told of the last time. This
-// device may have counted some by itself in between, so only these two say what has happened.
+// A combo as its own device tells of it: the kills that it counts now, and those that it told of the last time. Only
+// these two say what has happened, because this device may have counted some kills by itself in between.
 struct ToldCombo {
     int killsBefore, kills;
     bool HasGrown() const { return kills == killsBefore + 1; }
@@ -92,28 +92,17 @@ bool HasFriendsComboEnded(const ComboSystem& combo, const ToldCombo& told) {
     return told.kills == 0 && !isFirstKillUnderWay;
 }
 
-// The HUD hides the counter and sums up the combo. It reads the kills from there, so they are put back for that.
-void SumUpFriendsCombo(const PlatformerCharacter2D& hero, int kills) {
-    if (!Hud()) return;
-    hero.comboSystem->actualCombo = kills;
-    Hud()->HideComboGui(hero.playerIndex);
-}
-
+// The friend's combo is here what it is on his own device, with all that a longer one or its end brings.
 void TakeOverFriendsCombo(const PlatformerCharacter2D& hero, const ToldCombo& told) {
     ComboSystem& combo = *hero.comboSystem;
-    if (HasFriendsComboEnded(combo, told)) SumUpFriendsCombo(hero, told.killsBefore);
+    if (Hud() && HasFriendsComboEnded(combo, told)) {
+        combo.actualCombo = told.killsBefore; // the HUD reads from there what it sums up at the end
+        Hud()->HideComboGui(hero.playerIndex);
+    }
     combo.actualCombo = told.kills;
     if (!told.HasGrown()) return;
-    combo.GrowHealth(told.kills); // as on his own device
+    combo.GrowHealth(told.kills); // with an item he can have more health after so many kills
     combo.NoteLongest();
-}
-
-// The device that counts the hero's combo has told how far it is.
-void TakeOverCombo(PlatformerCharacter2D& hero, const ToldCombo& told) {
-    if (hero.isLocalPlayer)
-        hero.comboSystem->actualCombo = told.kills;
-    else
-        TakeOverFriendsCombo(hero, told);
 }
 
 // Makes a box for the hero. Nobody sees it, and it only holds what it is given.
@@ -129,9 +118,23 @@ Package& MakeHiddenBox(const Ref<PlatformerCharacter2D>& hero) {
 // Sends what the player holds and has pressed, and forgets the presses, or the next message would repeat them.
 void PlayerInputMessage::Send(Platformer2DUserControl& control, int playerIndex) {
     Platformer2DUserControl::PlayerInput& input = control.playerInput;
-    SendValues(playerIndex, input.jumpInput, input.crouch, input.horizontalMovement, input.dashInput, input.shoot,
-               input.reload, input.melee, input.usedWeaponSlot, input.superpower, input.grenade, input.use,
-               input.useHold, input.aimDirection.x, input.aimDirection.y);
+    PlayerInputMessage& message = instance();
+    message.playerIndex = playerIndex;
+    message.jumpInput = input.jumpInput;
+    message.crouch = input.crouch;
+    message.dashInput = input.dashInput;
+    message.shoot = input.shoot;
+    message.reload = input.reload;
+    message.melee = input.melee;
+    message.superpower = input.superpower;
+    message.grenade = input.grenade;
+    message.use = input.use;
+    message.useHold = input.useHold;
+    message.horizontalMovement = input.horizontalMovement;
+    message.usedWeaponSlot = input.usedWeaponSlot;
+    message.aimDirectionX = input.aimDirection.x;
+    message.aimDirectionY = input.aimDirection.y;
+    message.Write();
     input.Clear();
 }
 // Several records may arrive in one frame, so a press is kept until the hero has acted on it.
@@ -164,17 +167,17 @@ void PlayerRespawnMessage::Process() {
 void PlayerHitMessage::Send(const PlatformerCharacter2D& player, int damage, DamageSource source, bool isChaosDamage) {
     SendValues(player.playerIndex, damage, int(source), isChaosDamage, player.playerData.Health);
 }
-// The other device tells of a hit on a hero. If he is that device's own, he is hurt here, too. This device's own hero
-// has been hurt before: the host only sends each hit back, so that both agree on it.
+// A hero was hit, and the other device tells of it. If he is the friend's, he is hurt here, too. This player's own hero
+// has been hurt when he was hit. A host also tells its client of the same hit, so that both agree on it.
 void PlayerHitMessage::Process() {
     if (IsAboutPageBefore()) return;
     PlatformerCharacter2D& hero = Hero(playerIndex);
     CheckRange("damage", damage, -kMostPoints, kMostPoints);
-    CheckHealth(beforeHitHealth);
+    ExpectPossibleHealth(beforeHitHealth);
     const bool isKnown = damageSource >= 0 && damageSource < int(DamageSource::NumElements);
     const DamageSource source = isKnown ? DamageSource(damageSource) : DamageSource::NotSet;
 
-    const PlayerHitMessage hit = *this; // a copy, because what is sent below is written into this message
+    const PlayerHitMessage hit = *this; // a copy, because whatever is sent from here on is written into this message
     if (!hero.isLocalPlayer) HurtFriend(hero, hit, source);
     if (TorvexMultiplayer::IsHost())
         Send(hero, hit.damage, source, /*isChaosDamage=*/false); // that only matters where the hit is dealt with
@@ -187,9 +190,10 @@ void PlayerHealthMessage::Send(const PlatformerCharacter2D& player) {
 void PlayerHealthMessage::Process() {
     PlatformerCharacter2D& hero = Hero(playerIndex);
     if (hero.isLocalPlayer || IsAboutPageBefore()) return;
-    CheckHealth(health);
+    ExpectPossibleHealth(health);
     TakeOverHealth(hero, health);
-    if (TorvexMultiplayer::IsHost() && !hero.isDead) hero.CheckIfIsDead(hero.lastReceivedDamageInfo);
+    const bool mayDieOfIt = TorvexMultiplayer::IsHost() && !hero.isDead;
+    if (mayDieOfIt) hero.CheckIfIsDead(hero.lastReceivedDamageInfo);
 }
 
 void PlayerStateMessage::Send(const Ref<PlatformerCharacter2D>& player) {
@@ -204,19 +208,21 @@ void PlayerStateMessage::Process() {
     PlatformerCharacter2D& hero = Hero(playerIndex);
     const bool isHostsOwnHero = TorvexMultiplayer::IsHost() && hero.isLocalPlayer;
     if (isHostsOwnHero) return LogWarning("PlayerStateMessage: dropped, it is about the host's hero");
-    CheckHealth(playerHealth);
+    ExpectPossibleHealth(playerHealth);
     CheckRange("combo", comboValue, -kMostCombo, kMostCombo);
     CheckRange("combo", comboShieldCounter, -kMostCombo, kMostCombo);
     TakeOverHealth(hero, playerHealth);
     if (!hero.comboSystem) return;
 
-    int& lastTold = lastCombos.at(size_t(playerIndex));
-    const ToldCombo combo{.killsBefore = lastTold, .kills = comboValue};
-    lastTold = comboValue;
-    TakeOverCombo(hero, combo);
+    const ToldCombo combo{.killsBefore = killsToldLast.at(size_t(playerIndex)), .kills = comboValue};
+    killsToldLast.at(size_t(playerIndex)) = combo.kills;
+    if (hero.isLocalPlayer)
+        hero.comboSystem->actualCombo = combo.kills;
+    else
+        TakeOverFriendsCombo(hero, combo);
     hero.comboSystem->actualTime = comboTime;
     hero.comboShieldCounter = comboShieldCounter;
-    // Where this device has given the kill to the other hero, the counter is still hidden.
+    // This device has yet to show the counter if it gave the kill to the other hero.
     if (combo.HasGrown() && Hud()) Hud()->ShowComboGui(hero.playerIndex);
 }
 
@@ -247,18 +253,17 @@ void ResourcesStateMessage::Process() {
     if (!isLastPage) GameData::FindInstance()->ink() = ink;
 }
 
-// The host's player has won one more level of a skill, and both heroes have the host's skills. That may raise how much
-// health they can have, which ModifyHP computes anew even when it adds nothing.
+// The host's player has won one more level of a skill, and both heroes have the host's skills. With them it may have
+// changed how much health they can have. ModifyHP computes that anew when it has nothing to add.
 void IncredibleUpgradeParameterMessage::Process() {
-    constexpr int kNothingAdded = 0;
     GameData::PlayerParameter& skill = GameData::FindInstance()->playerParameters().at(size_t(intParameterType));
     if (skill.value < skill.maxValue) ++skill.value;
     SessionData& session = *SessionData::FindInstance();
-    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) session.ModifyHP(hero, kNothingAdded);
+    for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) session.ModifyHP(hero, /*additionalHp=*/0);
 }
 
 void DeveloperToolsMessage::Process() {
-    CheckCheatsAreAllowed();
+    ExpectCheatsAreAllowed();
     DeveloperTools::ProcessRemoteAction(actionID);
 }
 
@@ -268,7 +273,7 @@ void CheatItemsUsedMessage::Send(Package& package) {
 // The other player has taken an item with the developer tools, and his hero gets it here, too. Only boxes hand items
 // over, so one is made for that.
 void CheatItemsUsedMessage::Process() {
-    CheckCheatsAreAllowed();
+    ExpectCheatsAreAllowed();
     const Ref<PlatformerCharacter2D> friendsHero = TorvexMultiplayer::GetRemotePlayer();
     Package& box = MakeHiddenBox(friendsHero);
     const auto item = box.CreateShopItemFromString(jsonContent, friendsHero);
@@ -277,5 +282,5 @@ void CheatItemsUsedMessage::Process() {
         throw GameError("no such item");
     }
     box.instantiated = item; // the box offers it
-    box.Accept(item);        // and the hero takes it
+    box.Accept(item);        // and the hero takes it, with which the box is done
 }

@@ -51,7 +51,7 @@ struct PlayerStateMessage : Message<PlayerStateMessage> {
     static void Send(const Ref<PlatformerCharacter2D>& player);
     void Process() override;
 
-    std::array<int, 2> lastCombos{}; // of each hero, as they were told last
+    std::array<int, 2> killsToldLast{}; // of each hero's combo
 };
 
 struct PlayerDiedMessage : Message<PlayerDiedMessage> {

@@ -109,7 +109,7 @@ void OpenForClient(const InteractableItemUsedMessage& asked) {
     if (!canHeOpen) return LogWarning("The client can't open anything for hero ", asked.userPlayerIndex, " now");
     const Ref<InteractableItem> item = FindUsedItem(asked);
     if (!item) return LogWarning(TellNotFound(asked.interactableItemPosition));
-    const bool isSecretDoor = As<SecretEntrance>(item.Get()); // which the host judges by itself
+    const bool isSecretDoor = As<SecretEntrance>(item.Get()); // only the host opens these
     if (item->IsLocked() || isSecretDoor) return LogWarning("The client may not open ", item->Name());
 
     item->player = hero;
@@ -122,13 +122,11 @@ bool IsStillToAppear(const InteractableItemUsedMessage& opened) {
     return !opened.isPackageChallengeReward && IsItemToAppearNear(opened.interactableItemPosition);
 }
 
-// The message is read once more when the item is there, and no other one before that.
+// Until the item is there, no other message is read. Then this device does once more what the message says.
 void OpenOnceItIsThere(const InteractableItemUsedMessage& opened) {
-    TorvexMultiplayer::Get()->ReadOnWhen([used = opened]() mutable {
-        if (!ItemNear(used.interactableItemPosition)) return false;
-        used.Process();
-        return true;
-    });
+    const auto isItemThere = [place = opened.interactableItemPosition] { return bool(ItemNear(place)); };
+    const auto open = [copy = opened]() mutable { copy.Process(); };
+    TorvexMultiplayer::Get()->ReadOnWhen(isItemThere, open);
 }
 
 // The host waits behind a window that only this client's player could close. It closes without him.
@@ -283,11 +281,9 @@ void EventUISubmitMessage::Process() {
 }
 
 namespace {
-// Chooses the same on the screen that is open here. Returns whether there is one.
-bool FollowChoiceOnScreen(int choice) {
-    const Ref<ActionableUI> screen = UIRoot::Get()->GetComponentInChildren<ActionableUI>();
-    if (screen) screen->RemoteActionTaken(choice);
-    return bool(screen);
+// Returns the open screen on which the players choose how the run goes on, if there is one.
+Ref<ActionableUI> OpenChoiceScreen() {
+    return UIRoot::Get()->GetComponentInChildren<ActionableUI>();
 }
 }
 
@@ -296,8 +292,11 @@ bool FollowChoiceOnScreen(int choice) {
 void UIActionMessage::Process() {
     const bool isFromHost = TorvexMultiplayer::IsClient() && sender == TorvexMultiplayer::Lobby()->service.HostNumber();
     if (!isFromHost) return LogWarning("A client chooses how the run goes on");
-    const int choice = actionIndex;
-    const bool hasFollowed = FollowChoiceOnScreen(choice);
-    const bool isScreenToCome = !hasFollowed && SessionData::FindInstance()->IsNobodyLeft();
-    if (isScreenToCome) TorvexMultiplayer::Get()->ReadOnWhen([choice] { return FollowChoiceOnScreen(choice); });
+    const auto isScreenOpen = [] { return bool(OpenChoiceScreen()); };
+    const auto chooseTheSame = [choice = actionIndex] { OpenChoiceScreen()->RemoteActionTaken(choice); };
+    const bool isScreenToCome = SessionData::FindInstance()->IsNobodyLeft();
+    if (isScreenOpen())
+        chooseTheSame();
+    else if (isScreenToCome)
+        TorvexMultiplayer::Get()->ReadOnWhen(isScreenOpen, chooseTheSame);
 }

@@ -20,7 +20,8 @@ void DestroyEnemiesAndTheirPlaces(const Scene& scene) {
         if (place) DestroyNow(place->Object());
 }
 
-// The room keeps the setting until the client enters it, and follows it then. The world notes which room has one.
+// Keeps the setting with its room until the client enters that (see ApplyHostsDecisions). The world notes which room it
+// is.
 void KeepForEntry(int gridX, int gridY, int setting) {
     World& world = *World::FindInstance();
     world.toForceGameplaySettingLevelGridPosition = {float(gridX), float(gridY)};
@@ -32,12 +33,13 @@ void DrawInPencil() {
     DeveloperTools::EnableSketchSetting(/*withEnemies=*/false, /*forceActive=*/true);
 }
 
-void BeginChallenge(LevelSettings& settings, const Level& room) {
+void ClearForChallenge(LevelSettings& settings, const Level& room) {
     settings.SetGeneralGameplayVariant(kHasEvent);
     DestroyEnemiesAndTheirPlaces(*room.loadedScene);
 }
 
-void BeginStory(LevelSettings& settings, Level& room) {
+// A piece of the story is told in a room without enemies, and in other colours.
+void ClearForStory(LevelSettings& settings, Level& room) {
     room.AddSketchLevelColor();
     settings.SetStoryGameplayVariant(kHasEvent);
     DestroyEnemiesAndTheirPlaces(*room.loadedScene);
@@ -54,7 +56,8 @@ void ChangeLevelSettingMessage::Process() {
 }
 
 // Sets up the current room as the host has decided: whether it has the General's challenge, a piece of the story, or a
-// sketch trap, and how it is drawn. The author's room is only drawn in pencil if `forceSketch` says so.
+// sketch trap, and how it is drawn. For the first two its enemies go. The author's room is only drawn in pencil if
+// `forceSketch` says so.
 void ChangeLevelSettingMessage::ForceLevelSettings(LevelSettingType type, bool forceSketch) {
     const Ref<LevelSettings> settings = FindFirstIn<LevelSettings>(Scenes::Active(), Inactive::Include);
     const std::shared_ptr<Level> room = CurrentRoom();
@@ -64,10 +67,10 @@ void ChangeLevelSettingMessage::ForceLevelSettings(LevelSettingType type, bool f
         settings->SetGeneralGameplayVariant(!kHasEvent);
         settings->SetStoryGameplayVariant(!kHasEvent);
         break;
-    case LevelSettingType::Challenge: BeginChallenge(*settings, *room); break;
+    case LevelSettingType::Challenge: ClearForChallenge(*settings, *room); break;
     case LevelSettingType::NoChallenge: settings->SetGeneralGameplayVariant(!kHasEvent); break;
     case LevelSettingType::Story:
-        BeginStory(*settings, *room);
+        ClearForStory(*settings, *room);
         if (forceSketch && room->hasNPC == NPCType::MrScrivo) DrawInPencil();
         break;
     case LevelSettingType::NoStory: settings->SetStoryGameplayVariant(!kHasEvent); break;

@@ -58,8 +58,8 @@ std::u16string ToUtf16(const std::string& text) {
     std::u16string wide(text.size(), 0); // it never has more units than the text has bytes
     std::mbstate_t state{};
     const auto* start = reinterpret_cast<const char8_t*>(text.data());
-    const char8_t* readTo = start;
-    char16_t* writtenTo = wide.data();
+    const char8_t* readTo = start;     // the call moves it
+    char16_t* writtenTo = wide.data(); // this, too
     std::use_facet<Utf16>(std::locale::classic())
         .in(state, start, start + text.size(), readTo, wide.data(), wide.data() + wide.size(), writtenTo);
     wide.resize(size_t(writtenTo - wide.data()));
@@ -68,12 +68,12 @@ std::u16string ToUtf16(const std::string& text) {
 
 // Returns the UTF-16 text in UTF-8. A broken one ends where it breaks.
 std::string ToUtf8(const std::u16string& wide) {
-    constexpr size_t kMostBytes = 3; // for each unit
+    constexpr size_t kMostBytes = 3; // for each unit; a letter of four bytes has two units
     std::string text(wide.size() * kMostBytes, 0);
     std::mbstate_t state{};
-    const char16_t* readTo = wide.data();
+    const char16_t* readTo = wide.data(); // the call moves it
     auto* start = reinterpret_cast<char8_t*>(text.data());
-    char8_t* writtenTo = start;
+    char8_t* writtenTo = start; // this, too
     std::use_facet<Utf16>(std::locale::classic())
         .out(state, wide.data(), wide.data() + wide.size(), readTo, start, start + text.size(), writtenTo);
     text.resize(size_t(writtenTo - start));
@@ -166,9 +166,10 @@ std::vector<std::unique_ptr<MultiplayerMessage>> MessageKind::MakeAll() {
     return messages;
 }
 
-// Returns the message of the kind with this code. There is one of each kind, which is filled again each time that such
-// a message is sent or received. Whoever answers one with another of the same kind first copies what he still needs.
-MultiplayerMessage& MultiplayerMessage::Current(int code) {
+// Returns the message of the kind with this code. There is only one of each kind. It is filled again each time that
+// such a message is sent or received, so whoever answers one with another of the same kind first copies what he still
+// needs.
+MultiplayerMessage& MultiplayerMessage::OnlyOneOfKind(int code) {
     const Ref<TorvexMultiplayer>& hub = TorvexMultiplayer::instance;
     if (hub) return *hub->messagesByCode.at(size_t(code));
     static const auto messagesWithoutHub = MessageKind::MakeAll(); // the game may fill some, but they go nowhere

@@ -36,7 +36,7 @@ public:
     const MessageKind* kind = nullptr;
 
 protected:
-    static MultiplayerMessage& Current(int code);
+    static MultiplayerMessage& OnlyOneOfKind(int code);
 
     int sender = 0; // number of the member of the room who sent it
 };
@@ -45,7 +45,7 @@ template <class T, class Base = MultiplayerMessage> struct Message : Base {
     using Parent = Base;
     static inline int code = -1; // stays -1 until MESSAGE registers the class
 
-    static T& instance() { return static_cast<T&>(MultiplayerMessage::Current(code)); }
+    static T& instance() { return static_cast<T&>(MultiplayerMessage::OnlyOneOfKind(code)); }
     static void Send() { instance().Write(); }
 
 protected:

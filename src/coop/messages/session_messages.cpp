@@ -167,7 +167,7 @@ void PlayerCustomizationMessage::PutOn(PlatformerCharacter2D& hero) const {
         hero.remoteLook.head = MakeHeadSprite("heads/of a friend", {customHeadData3.begin(), customHeadData3.end()});
         hero.remoteLook.skin = Color{customHeadSkinColor.x, customHeadSkinColor.y, customHeadSkinColor.z};
     }
-    hero.ReinitializeAfterGenderChange();
+    hero.ReinitializeAfterGenderChange(); // his gender may be another one now
     hero.ApplyCustomization();
 }
 

@@ -65,8 +65,9 @@ void ToggleStoryLevelMessage::Process() {
     world.StartRoutine(GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
 }
 
-// The host has rolled which kind of laser trap the room has. Each trap asks the room for that in its Start, and has got
-// another answer then. So it starts once more.
+// A room has one of two kinds of laser traps, and the host has rolled which. The traps of the first kind stand here
+// already. In its Start each of them makes way for one of the second kind, if the room has that. So they start once
+// more.
 void ReplaceW03LaserTrapsMessage::Process() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return;
@@ -82,8 +83,8 @@ void FastTravelMessage::Send(const Level& targetLevel, Vec2 entrancePosition) {
 // The host's heroes meet the gunlord of the epilogue for the first time. He then introduces himself here, too. No other
 // person does that.
 void FirstNpcAppearanceMessage::Process() {
-    constexpr float kWithin = 3; // units
-    Ref<InteractableItem> whoIsThere;
+    constexpr float kWithin = 3;      // units
+    Ref<InteractableItem> whoIsThere; // people are items, too
     for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active())) {
         const bool isThere = (item->Position() - position).Length() < kWithin;
         if (isThere) whoIsThere = item; // of several the last one

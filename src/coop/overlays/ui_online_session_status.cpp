@@ -38,7 +38,7 @@ void UIOnlineSessionStatus::EnableAndSetMessage(const std::string& tag) {
     RefreshTexts();
 }
 
-// Says what the game waits for, and lets a player give up who holds a key for long enough.
+// Says what the game waits for, and lets a player give up who holds the key Use2 for long enough.
 void UIOnlineSessionStatus::Update() {
     timeHoldingUse2 = IsHolding() ? timeHoldingUse2 + Time::UnscaledDelta() : 0;
     const bool wantsToGiveUp = timeHoldingUse2 > kGivesUp;
@@ -46,9 +46,9 @@ void UIOnlineSessionStatus::Update() {
         timeHoldingUse2 = 0;
         GiveUpWaiting();
     }
-    const bool saysThatClientLoads = lastTagSet == "OnlineSessionStatus.ClientIsLoading";
-    const bool isOnlyPlayerAwaited = saysThatClientLoads && HasClientLoaded(); // who has yet to press Continue
-    if (isOnlyPlayerAwaited) lastTagSet = "OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue";
+    // Once the client has loaded, only its player is awaited, who has yet to press Continue.
+    const bool isNoticeOutdated = lastTagSet == "OnlineSessionStatus.ClientIsLoading" && HasClientLoaded();
+    if (isNoticeOutdated) lastTagSet = "OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue";
     RefreshTexts();
 }
 
