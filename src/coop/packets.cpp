@@ -159,7 +159,7 @@ void TorvexMultiplayer::EndMessage() {
 // get lost on the way. Then the next packet of both queues is sent.
 void TorvexMultiplayer::SendMessages(bool mustArrive) {
     if (areMessagesJoined_) EndJoinedMessages();
-    EmptyWrittenPacketsInto(mustArrive ? customToSendBytesListReliable : customToSendBytesListUnreliable);
+    QueueWrittenPackets(mustArrive ? customToSendBytesListReliable : customToSendBytesListUnreliable);
     MultiplayerLobby* lobby = Lobby();
     if (lobby && !isLeaving) realSendMessages(lobby->service);
 }
@@ -170,8 +170,8 @@ void TorvexMultiplayer::EndJoinedMessages() {
     EndMessage();
 }
 
-// Outside of a room nobody hears the written packets, and they are dropped.
-void TorvexMultiplayer::EmptyWrittenPacketsInto(std::deque<CustomMessage>& queue) {
+// Moves the written packets to the end of the queue. Outside of a room nobody hears them, and they are dropped.
+void TorvexMultiplayer::QueueWrittenPackets(std::deque<CustomMessage>& queue) {
     const MultiplayerLobby* lobby = Lobby();
     const bool isHeard = lobby && lobby->inRoom && !isLeaving;
     if (isHeard)
@@ -180,11 +180,15 @@ void TorvexMultiplayer::EmptyWrittenPacketsInto(std::deque<CustomMessage>& queue
     messagesToSend = {""}; // an empty packet, for what is written next
 }
 
+// The client changes rooms as soon as it reads this message. So all that was written before it has to arrive first, and
+// what follows belongs to the next room.
 void TorvexMultiplayer::ForceSendEntranceEnteredInASeparatePacket(const Component& enteredEntrance) {
     SendMessages(kImportant);
     EntranceEnteredMessage::Send(enteredEntrance);
     SendMessages(kImportant);
 }
+
+// Travelling on the map changes rooms, too, and needs a packet of its own for the same reason.
 void TorvexMultiplayer::ForceSendFastTravelInASeparatePacket(const Level& targetLevel, Vec2 enteredEntrancePosition) {
     SendMessages(kImportant);
     FastTravelMessage::Send(targetLevel, enteredEntrancePosition);

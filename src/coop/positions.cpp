@@ -112,8 +112,8 @@ COMPONENT(GlidingFigure)
 
 // The enemy is at once where the other device has it, and its figure glides there.
 void PutInPlace(SyncedObject& enemy) {
-    if (const Ref<GlidingFigure> figure = GlidingFigure::Of(enemy))
-        figure->StayBehind(enemy.remotePosition - Vec2(enemy.Position()));
+    const Vec2 way = enemy.remotePosition - Vec2(enemy.Position());
+    if (const Ref<GlidingFigure> figure = GlidingFigure::Of(enemy)) figure->StayBehind(way);
     enemy.SetPosition(Vec3(enemy.remotePosition, enemy.Position().z));
 }
 
@@ -149,45 +149,47 @@ bool HaveJustArrived() {
 
 // Each device tells where its own hero is and what he does. The host also tells where it has the client's hero.
 void SendHeroes(const SessionData& session) {
+    const bool arePlacesFinal = !HaveJustArrived();
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
         if (!CanMove(*hero)) continue;
         const bool isOwn = hero->isLocalPlayer;
         const bool tellsPlace = isOwn || TorvexMultiplayer::IsHost();
-        const bool isPlaceFinal = !HaveJustArrived(); // an opening may still put him inside
-        if (tellsPlace && isPlaceFinal) PlayerPositionMessage::Send(*hero);
+        if (tellsPlace && arePlacesFinal) PlayerPositionMessage::Send(*hero);
         if (isOwn) PlayerInputMessage::Send(*hero->userControl, hero->playerIndex);
     }
 }
 
-// Tells where the enemy is, unless that was told in one of the last frames. So many are left out between two messages.
-void SendEnemy(SyncedObject& enemy, int framesLeftOut) {
+// Called in each frame, to tell where the enemy is. Between two messages about him so many frames are left out.
+void SendEnemyIfDue(SyncedObject& enemy, int framesLeftOut) {
     const bool isTimeToTell = enemy.resendPositionCountdown <= 0;
     if (isTimeToTell) {
         ObjectPositionMessage::Send(enemy);
         enemy.resendPositionCountdown = float(framesLeftOut);
     } else {
-        enemy.resendPositionCountdown -= Time::UnscaledDelta() / kFrame;
+        enemy.resendPositionCountdown -= Time::UnscaledDelta() / kFrame; // a slow device doesn't make them rarer
     }
 }
 
-bool IsUnlistedFlyer(const Ref<SyncedObject>& object, const Level& room) {
+// Returns whether the object is a flyer who has come during the fight, out of a nest or a box. The room doesn't list
+// him among the enemies whom the heroes have to beat.
+bool IsLateFlyer(const Ref<SyncedObject>& object, const Level& room) {
     const auto* enemy = object ? As<DamageableObjectEnemy>(object.Get()) : nullptr;
     return enemy && !enemy->isDead && enemy->IsActiveAndEnabled() && enemy->GetComponent<FlyingObject>() &&
            !std::ranges::count(room.enemiesOnLevel, object);
 }
 
-// Tells where the enemies are whom the heroes have to beat. Who comes during the fight, out of a nest or a box, isn't
-// listed with them. Flyers among those would soon be far apart on the two devices, so they are sent, too.
+// Tells where the enemies are whom the heroes have to beat. Of those who come during the fight only the flyers are
+// sent, because they would soon be far apart on the two devices.
 void SendEnemies(const Level& room, int updateFrequency) {
-    const auto isUnlistedFlyer = [&](const Ref<SyncedObject>& object) { return IsUnlistedFlyer(object, room); };
+    const auto isLateFlyer = [&](const Ref<SyncedObject>& object) { return IsLateFlyer(object, room); };
     const auto objects = room.syncedObjectsByID | std::views::values;
 
-    const int flyers = int(std::ranges::count_if(objects, isUnlistedFlyer));
-    const int framesLeftOut = FramesLeftOut(int(room.enemiesOnLevel.size()) + flyers, updateFrequency);
+    const int lateFlyers = int(std::ranges::count_if(objects, isLateFlyer));
+    const int framesLeftOut = FramesLeftOut(int(room.enemiesOnLevel.size()) + lateFlyers, updateFrequency);
     for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesOnLevel)
-        if (enemy && !enemy->isDead) SendEnemy(*enemy, framesLeftOut);
+        if (enemy && !enemy->isDead) SendEnemyIfDue(*enemy, framesLeftOut);
     for (const Ref<SyncedObject>& object : objects)
-        if (isUnlistedFlyer(object)) SendEnemy(*object, framesLeftOut);
+        if (isLateFlyer(object)) SendEnemyIfDue(*object, framesLeftOut);
 }
 
 // A boss who falls with the last of his parts has only their health. Others share the damage of their parts.

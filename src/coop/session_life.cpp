@@ -136,7 +136,8 @@ void PlayOnWithout(PlatformerCharacter2D& clientsHero) {
     clientsHero.playerInfo.userName.clear(); // not before, because the run notes by his name who has left
 }
 
-void StopWaitingForHost(TorvexMultiplayer& hub) {
+// This device was a client, or might have been one: it waits for nothing from its host any more.
+void ClearClientState(TorvexMultiplayer& hub) {
     hub.isAwaitingForWorldData = false;
     hub.hasPageComeEarly = false;
     hub.KickRequestReceived = false;
@@ -187,7 +188,8 @@ void TorvexMultiplayer::EndCurrentSession() {
     LeaveSession();
 }
 
-// Whoever isn't playing yet has to confirm it, or he would begin a run alone and wait for his friend there.
+// Tells this host's player that no friend can come. If he isn't playing yet, a window holds the game until he has read
+// it: else he would begin a run alone, and wait there for his friend.
 void TorvexMultiplayer::TellThatNobodyCanJoin() {
     if (!UIRoot::Get()) return;
     const bool isPlaying = GameMaster::gm->GetGameState() == GameMaster::GameState::Gameplay;
@@ -224,7 +226,7 @@ void TorvexMultiplayer::LeaveSession() {
     hpWhenLeft.clear();
     multiplayerMode = MultiplayerMode::Local;
     ClearSessionState();
-    StopWaitingForHost(*this);
+    ClearClientState(*this);
     LeaveRoom();
 
     // From here on this device counts as a host. Looks, controllers and ink are therefore those of its own game.

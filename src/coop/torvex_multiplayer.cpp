@@ -143,7 +143,7 @@ void TorvexMultiplayer::Update() {
     CountSilence();
     processPingMessages();
     const Ref<SessionData> session = SessionData::FindInstance();
-    isOnlineMultiplayer = session && session->IsRemotePlayerConnected(); // what was read may have changed that
+    isOnlineMultiplayer = session && session->IsRemotePlayerConnected(); // after reading, which may have changed that
     HandleKickRequests();
     HandleRestartRequest();
 }
@@ -252,7 +252,8 @@ void TorvexMultiplayer::processFrequencyTimer() {
     updateFrequency = std::min(updateFrequency + 1, kRarest);
 }
 
-// Asks the other device for an answer once in a while. The time until it comes tells how slow the line is.
+// Asks the other device for an answer once in a while. The time until it comes tells how slow the line is, and is taken
+// when the answer is read (PingMessage).
 void TorvexMultiplayer::processPingMessages() {
     if (!isOnlineMultiplayer || Time::Frame() % kPingEvery != 0) return;
     std::erase_if(pingMessages, [](const auto& ping) { return Time::Now() - ping.second > kLostPing; });

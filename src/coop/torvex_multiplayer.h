@@ -162,7 +162,7 @@ public:
 
 private:
     void EndJoinedMessages();
-    void EmptyWrittenPacketsInto(std::deque<CustomMessage>& queue);
+    void QueueWrittenPackets(std::deque<CustomMessage>& queue);
     void realSendMessages(NetworkService& service);
     bool IsWaitingToReadOn() const { return bool(readsOnWhen_); }
     void EndWaitIfThere();

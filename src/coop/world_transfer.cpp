@@ -25,8 +25,12 @@
 #include "world/world_map.h"
 
 namespace {
-// How the message calls the texts of a run.
-constexpr std::pair<std::string WorldStateMessage::*, std::string GameData::*> kTexts[] = {
+// The texts that a run consists of: where each stands in the message, and where the game keeps that of the stored run.
+struct TextOfRun {
+    std::string WorldStateMessage::*sent;
+    std::string GameData::*stored;
+};
+constexpr TextOfRun kTexts[] = {
     {&WorldStateMessage::jsonSavedWorld, &GameData::jsonSavedWorld},
     {&WorldStateMessage::jsonSavedPlayer1, &GameData::jsonSavedPlayer1},
     {&WorldStateMessage::jsonSavedPlayer2, &GameData::jsonSavedPlayer2},
@@ -41,19 +45,20 @@ using RunTexts = std::array<std::string, std::size(kTexts)>;
 // longer one, or making what it lists, would hold up the game.
 constexpr size_t kLongestPage = 4'000'000, kLongestPart = 200'000;
 
-void CheckLengthOfParts() {
+// Throws if the host's run, which stands in the place of the stored one, has a text that no game would write.
+void CheckLengthOfTexts() {
     const GameData& data = *GameData::FindInstance();
-    for (const auto& [sent, part] : kTexts) {
-        const bool isPage = part == &GameData::jsonSavedWorld;
+    for (const TextOfRun& text : kTexts) {
+        const bool isPage = text.stored == &GameData::jsonSavedWorld;
         const size_t longest = isPage ? kLongestPage : kLongestPart;
-        if ((data.*part).size() > longest) throw GameError("a part of the host's run is too long");
+        if ((data.*text.stored).size() > longest) throw GameError("a part of the host's run is too long");
     }
 }
 
 // The given run takes the place of the stored one, which is in `texts` then.
 void SwapWithStoredRun(RunTexts& texts) {
     GameData& data = *GameData::FindInstance();
-    for (size_t i = 0; i < texts.size(); ++i) std::swap(data.*kTexts[i].second, texts[i]);
+    for (size_t i = 0; i < texts.size(); ++i) std::swap(data.*kTexts[i].stored, texts[i]);
 }
 
 void ShowWait(const char* key) {
@@ -155,7 +160,7 @@ void CheckMayPlay(const RoomMember& member, int playerIndex) {
 
 RunTexts Unpack(const WorldStateMessage& message) {
     RunTexts texts;
-    for (size_t i = 0; i < texts.size(); ++i) texts[i] = StorageModule::Unzip(message.*kTexts[i].first);
+    for (size_t i = 0; i < texts.size(); ++i) texts[i] = StorageModule::Unzip(message.*kTexts[i].sent);
     return texts;
 }
 
@@ -164,7 +169,7 @@ RunTexts Unpack(const WorldStateMessage& message) {
 void TakeOverRun(RunTexts texts) {
     SwapWithStoredRun(texts); // `texts` now holds the one that was stored
     try {
-        CheckLengthOfParts();
+        CheckLengthOfTexts();
         GameData::FindInstance()->CheckStoredRun();
     } catch (const std::exception&) {
         SwapWithStoredRun(texts);
@@ -276,7 +281,8 @@ void TorvexMultiplayer::EndWaitForClient() {
     HideWait();
 }
 
-// Called in each frame on the host. Once it has sent the run, it waits until the client says that it is there.
+// Called in each frame on the host. Once it has sent the run, its game stands still, and goes on as soon as the client
+// says that it is there.
 void TorvexMultiplayer::CheckIfClientIsDoneLoading() {
     using enum GameMaster::GameState;
     const bool isClientThere = remotePlayerGameState == AwaitingForContinue || remotePlayerGameState == Gameplay;
@@ -296,7 +302,7 @@ void TorvexMultiplayer::PlayOnWithClient() {
 void WorldStateMessage::Send() {
     const RunTexts texts = WriteRun();
     WorldStateMessage& message = instance();
-    for (size_t i = 0; i < texts.size(); ++i) message.*kTexts[i].first = StorageModule::Zip(texts[i]);
+    for (size_t i = 0; i < texts.size(); ++i) message.*kTexts[i].sent = StorageModule::Zip(texts[i]);
     message.currentWorldIndex = World::FindInstance()->worldIndex;
     message.Write();
 }

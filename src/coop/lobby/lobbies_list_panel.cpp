@@ -119,8 +119,8 @@ void LobbiesListPanel::Opened() {
     TakeOwnName();
     ShowOwnName();
     if (bringsRoomServer && !ownServer) BringRoomServer();
-    const bool canOnlyHost = isGoingToContinue; // nobody takes his own stored run into another one's game
-    if (!canOnlyHost) SearchForGames();
+    const bool canJoin = !isGoingToContinue; // nobody takes his own stored run into another one's game
+    if (canJoin) SearchForGames();
 
     UpdateHostButton();
     updateLobbyList();
@@ -227,12 +227,12 @@ void LobbiesListPanel::StrikeOffTriedGame() {
 
 void LobbiesListPanel::OnLobbyClick(const LobbyInfo& lobby) {
     if (joinLobbyRequest) return;
-    sessionHandle.clear();
+    sessionHandle.clear(); // this counts, and no longer what the player asked for when he started the game
     JoinLobby(lobby);
 }
 
 void LobbiesListPanel::JoinLobby(const LobbyInfo& lobby) {
-    TorvexMultiplayer::Get()->gameStateReceived = false;
+    TorvexMultiplayer::Get()->gameStateReceived = false; // that was another host's
     joinLobbyRequest = std::make_shared<JoinLobbyRequest>(lobby.roomName, lobby.version);
     OnlineRequestsModule::Get()->AddRequest(joinLobbyRequest);
 }
@@ -262,9 +262,10 @@ void LobbiesListPanel::OnClickHostPublic() {
     Object().SetActive(false); // last, because isGoingToContinue is forgotten with that
 }
 
-// While the device joins a game, and for a moment after that, Back was meant for something else than this screen.
+// While the device joins a game, and for a few frames after that, Back was meant for something else than this screen.
 void LobbiesListPanel::GoBack() {
-    const bool isMeantForJoining = goBackFrameDelay <= kSettling;
+    const int framesSinceJoining = goBackFrameDelay;
+    const bool isMeantForJoining = framesSinceJoining <= kSettling;
     if (isMeantForJoining) return;
     sessionHandle.clear();
     Menu().Back(Object());

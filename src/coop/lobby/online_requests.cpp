@@ -23,7 +23,8 @@ void OnlineRequest::WaitForCallback() {
     }
 }
 
-// A request that fails is still marked finished, because its caller waits for that.
+// Takes one step of the request. If the step throws, the request has failed, but its next steps still follow: its
+// caller waits until it is finished.
 void OnlineRequest::Attempt(void (OnlineRequest::*step)()) {
     try {
         (this->*step)();

@@ -25,12 +25,12 @@ void Bind(const Ref<SyncedObject>& object, int id) {
     if (object && id >= SyncedObject::kFirstHostID) TorvexMultiplayer::UpdateSyncedObject(*object, id);
 }
 
-// Gives an id to each part of the boss that has none yet, because it was never shown. Returns the ids of all parts.
+// Returns the ids of all parts of the boss. A part that was never shown has none yet, and gets one now.
 std::vector<int> NumberParts(const BossStateMachine& boss) {
     constexpr int kGone = -1;
     std::vector<int> ids;
     for (const Ref<SyncedObject>& part : boss.SyncedParts()) {
-        if (part) part->AssignNextObjectID();
+        if (part) part->AssignNextObjectID(); // it keeps the one that it has
         ids.push_back(part ? part->objectID : kGone);
     }
     return ids;

@@ -236,6 +236,7 @@ void PlayerDiedMessage::Process() {
     hero.CheckIfIsDead(hero.lastReceivedDamageInfo); // he is, without health
 }
 
+// A hero is set aside for as long as his friend has to play alone, or comes back after that.
 void ClientCoopPlayerTemporarilyActiveMessage::Process() {
     SessionData& session = *SessionData::FindInstance();
     CheckRange("hero", playerIndex, 0, int(session.activePlayers.size()) - 1);

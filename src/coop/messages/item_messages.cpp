@@ -175,6 +175,7 @@ void InteractableItemUsedMessage::Process() {
         OpenLikeHost(*this);
 }
 
+// A window is open on both devices, and only one player steers it. The friend, whose turn it was, hands it over.
 void UIControlPassedOnMessage::Process() {
     const Ref<InteractableItemUI> window = InteractableItemUI::Shown();
     if (!window) return;
@@ -240,6 +241,7 @@ void StreamChallengeFinishMessage::Process() {
         Inventory::OnGoToNextWorldFinishStreamBonus(hero);
 }
 
+// Sends the four lines of the page's summary as the host's screen shows them.
 void PageStatsBoxMessage::Send(const PageStatsBox& pageStatsBox) {
     const auto text = [&](size_t row) { return pageStatsBox.statsValues.at(row)->text; };
     const auto color = [&](size_t row) {

@@ -12,8 +12,15 @@ namespace {
 constexpr float kShortest = 3;                        // seconds
 constexpr float kToNotice = 1, kPerLetter = 1 / 15.f; // seconds that slow readers need while it stands still
 constexpr float kLongestStep = 0.05f; // seconds: people come and go while a page loads, which must not swallow it
-constexpr float kMoving = 0.1f;       // of the length, at both ends
+constexpr float kMoving = 0.1f;       // the share of its time in which a notice comes, and in which it leaves
 constexpr float kWay = 200;           // units
+
+// Returns for how many seconds such a text is shown. It can only be read while it stands still.
+float SecondsFor(const std::string& text) {
+    const float toRead = kToNotice + kPerLetter * float(text.size());
+    const float shareOfStandingStill = 1 - 2 * kMoving;
+    return std::max(kShortest, toRead / shareOfStandingStill);
+}
 }
 
 // Shows a notice for as long as it takes to read it.
@@ -21,8 +28,7 @@ void UIOnlineSessionNotification::EnableAndSetMessage(const std::string& tag, co
     lastTagSet = tag;
     message->text = LocalizedText(tag);
     CommonTools::ReplaceAll(message->text, "[#PLAYER_NAME]", EscapeTags(playerName));
-    const float toRead = kToNotice + kPerLetter * float(message->text.size());
-    length_ = std::max(kShortest, toRead / (1 - 2 * kMoving)); // it can't be read while it comes and goes
+    length_ = SecondsFor(message->text);
     currentNotificationProgress = 0;
     Place();
     Object().SetActive(true);
