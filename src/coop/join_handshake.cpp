@@ -169,8 +169,7 @@ bool RequestGameStateMessage::HasLeft() const {
     return !FindMember(sender);
 }
 
-// Gives the second hero to the client that has asked to play, and tells it how things stand. It may have asked a while
-// ago.
+// Gives the second hero to the client that has asked to play, maybe a while ago, and tells it how things stand.
 void RequestGameStateMessage::HandleGameStateRequest() {
     const int whoAskedLast = sender; // this message keeps its sender until somebody else asks
     const std::optional<RoomMember> client = FindMember(whoAskedLast);

@@ -147,10 +147,10 @@ void TorvexMultiplayer::EndMessage() {
     std::string& newestPacket = messagesToSend.front();
     if (newestPacket.size() < MAX_PACKET_SIZE) return;
 
-    const std::string message = newestPacket.substr(lastMessageStart_); // StartMessage has noted where it begins
+    std::string message = newestPacket.substr(lastMessageStart_); // StartMessage has noted where it begins
     newestPacket.resize(lastMessageStart_);
     if (message.size() < MAX_PACKET_SIZE)
-        messagesToSend.insert(messagesToSend.begin(), message);
+        messagesToSend.insert(messagesToSend.begin(), std::move(message));
     else
         WriteInPieces(message);
 }

@@ -92,8 +92,7 @@ void StoreRecords() {
     SessionData::FindInstance()->heroStats.Initialize();
 }
 
-// This device was a client. Its player is back in his own profile, and keeps his records and the ink that he has
-// earned.
+// This device was a client. Its player gets his own profile back, and keeps the records and the ink of the session.
 void TakeBackOwnProfile() {
     ForgetHostsRun();
     StoreRecords(); // while the host's mode is still set, because they were set in that one
@@ -136,7 +135,7 @@ void PlayOnWithout(PlatformerCharacter2D& clientsHero) {
     clientsHero.playerInfo.userName.clear(); // not before, because the run notes by his name who has left
 }
 
-// This device was a client, or might have been one: it waits for nothing from its host any more.
+// Whatever this device has heard as a client, or has waited for, no longer counts.
 void ClearClientState(TorvexMultiplayer& hub) {
     hub.isAwaitingForWorldData = false;
     hub.hasPageComeEarly = false;
@@ -194,9 +193,8 @@ void TorvexMultiplayer::TellThatNobodyCanJoin() {
     if (!UIRoot::Get()) return;
     const bool isPlaying = GameMaster::gm->GetGameState() == GameMaster::GameState::Gameplay;
     if (isPlaying) return Notify("OnlineSessionNotification.NotHosting");
-    constexpr std::string_view kNoCancel = "";
     UIRoot::Get()->overlayPopup->Show("OnlineSessionNotification.NotHostingYet", "MainMenu.SideButton.Continue",
-                                      kNoCancel, /*pauseGame=*/true);
+                                      /*keyCancel=*/"", /*pauseGame=*/true);
 }
 
 // Called when the line to the room server is closed, or when the host has left a client that still waited for the run.
@@ -250,9 +248,8 @@ void TorvexMultiplayer::ClearSessionState() {
     needToShowClientJoinedNotification = false;
 }
 
-// Called when the player of this hero doesn't play with this device any more, whoever of the two has left. A host plays
-// on without him. A client can't, and returns to its title. Only while the last pages tell how its run has ended it
-// stays there, because they need no host.
+// Called when the player of this hero is gone already, and the game has to do without him. A host plays on. A client
+// can't, and returns to its title. Only if it is on the last pages of a run it stays there, because they need no host.
 void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedNotification) {
     const bool isOnLastPages = UIRoot::Get() && UIRoot::Get()->TellsHowItEnds();
     const bool needsNoHost = HasJoined() && isOnLastPages;
@@ -262,13 +259,12 @@ void TorvexMultiplayer::DisconnectPlayer(int playerIndex, bool showDisconnectedN
     PlatformerCharacter2D& whoLeft = *SessionData::FindInstance()->players.at(size_t(playerIndex));
     if (IsClient()) {
         if (showDisconnectedNotification) TellWhyItEnds(*this);
-        ReturnToTitle(whoLeft);
-    } else {
-        if (showDisconnectedNotification) Notify("OnlineSessionNotification.PlayerLeft", whoLeft.playerInfo.userName);
-        PlayOnWithout(whoLeft);
-        EndWaitForClient();
-        ClearSessionState();
+        return ReturnToTitle(whoLeft);
     }
+    if (showDisconnectedNotification) Notify("OnlineSessionNotification.PlayerLeft", whoLeft.playerInfo.userName);
+    PlayOnWithout(whoLeft);
+    EndWaitForClient(); // the game may have stood still until he had loaded the page
+    ClearSessionState();
 }
 
 // The host has sent this player away, or plays a run that this game can't read.

@@ -192,7 +192,7 @@ void EnterHostsRun(int worldIndex) {
     session.players.at(TorvexMultiplayer::kHostsHero)->isLocalPlayer = false;
     session.players.at(TorvexMultiplayer::kClientsHero)->isLocalPlayer = true;
     World::FindInstance()->worldIndex = worldIndex;
-    MainPanel::ContinueSavedGame({}); // the list of games is closed already
+    MainPanel::ContinueSavedGame(/*fromObject=*/{}); // no screen has to close: the list of games is closed already
 }
 }
 

@@ -287,8 +287,8 @@ std::string LobbiesListPanel::Problem() const {
     const bool isServerMissing = !Service().IsConnected() && (isRefused || hasFirstCallFailed);
     if (isServerMissing) return ProblemWithServer(isRefused);
     const bool hasList = !isGoingToContinue; // a stored run can only be hosted
-    const std::string key = hasList ? ProblemWithGames() : "";
-    return key.empty() ? "" : LocalizedText("LobbiesList." + key);
+    const std::string key = hasList ? KeyOfProblemWithGames() : "";
+    return key.empty() ? "" : LocalizedText(key);
 }
 
 // The server may be there, but refuse this version of the game.
@@ -299,18 +299,18 @@ std::string LobbiesListPanel::ProblemWithServer(bool isRefused) const {
     return text;
 }
 
-// Returns why no game in the list can be joined: the end of that text's key, or nothing if one can. What is wrong with
-// the whole list is said first, and then why the last join failed.
-std::string LobbiesListPanel::ProblemWithGames() const {
+// Returns the key of the text that says why no game in the list can be joined, or nothing if one can. What is wrong
+// with the whole list is said first, and then why the last join failed.
+std::string LobbiesListPanel::KeyOfProblemWithGames() const {
     const std::vector<LobbyInfo>& lobbies = lobbyListRequest->lobbies;
-    if (!lobbyListRequest->HasAnswer()) return "Searching";
-    if (lobbies.empty()) return bringsRoomServer ? "NoGamesHere" : "NoGamesFound";
-    if (IsUpdateNeeded(lobbies)) return "UpdateNeeded";
+    if (!lobbyListRequest->HasAnswer()) return "LobbiesList.Searching";
+    if (lobbies.empty()) return bringsRoomServer ? "LobbiesList.NoGamesHere" : "LobbiesList.NoGamesFound";
+    if (IsUpdateNeeded(lobbies)) return "LobbiesList.UpdateNeeded";
 
     const bool hasJoinFailed = joinLobbyRequest && joinLobbyRequest->IsFinished;
     if (!hasJoinFailed) return "";
-    if (!joinLobbyRequest->hasOwnVersion) return "VersionMismatch";
-    return joinLobbyRequest->slotAvailable ? "Failed" : "Full";
+    if (!joinLobbyRequest->hasOwnVersion) return "LobbiesList.VersionMismatch";
+    return joinLobbyRequest->slotAvailable ? "LobbiesList.Failed" : "LobbiesList.Full";
 }
 
 void LobbiesListPanel::UpdateHostButton() {
@@ -332,7 +332,7 @@ void LobbiesListPanel::updateLobbyList() {
     caption->text = problem;
     caption->Object().Parent()->SetActive(hasProblem);
 
-    // Games come and go, but the selection stays on the same one.
+    // Games come and go, but the selection stays on the same one. So it is noted before the rows show others.
     const Ref<LobbyRow> selected = SelectedRow();
     const std::string selectedRoom = selected ? selected->lobby.roomName : "";
     ShowRows(lobbies);

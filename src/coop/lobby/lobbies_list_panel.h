@@ -62,7 +62,7 @@ private:
     void UpdatePrompts();
     std::string Problem() const; // why there are no rows, if so
     std::string ProblemWithServer(bool isRefused) const;
-    std::string ProblemWithGames() const;
+    std::string KeyOfProblemWithGames() const;
     Ref<LobbyRow> SelectedRow() const;
 
     bool IsJoining() const { return joinLobbyRequest && !joinLobbyRequest->IsFinished; }

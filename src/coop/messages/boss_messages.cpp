@@ -54,8 +54,7 @@ int PossibleLoss(const DamageableObjectEnemy& boss, int loss) {
     return std::clamp(loss, -mostGivenBack, mostLost);
 }
 
-// A hit may be seen a little before or after the message that tells of it. So a small difference stays until it has
-// grown.
+// A hit may be seen a little before or after the message that tells of it. So a small difference may grow first.
 bool IsWorthCorrecting(const DamageableObjectEnemy& boss, int loss) {
     constexpr float kNoticed = 0.03f; // of the whole health
     return float(std::abs(loss)) >= kNoticed * float(boss.initialHealth);

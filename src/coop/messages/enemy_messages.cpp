@@ -185,6 +185,6 @@ void MachineSyncMessage::Process() {
     if (!cannon && !isTrapOnPath) // a door or a chest that is moved would never come back
         return LogWarning("MachineSyncMessage: dropped, ", machine->Name(), " is no machine");
     machine->SetPosition(position);
-    const bool isLate = cannon && cannon->currentTime > kSoon; // one that shoots soon by itself is left alone
-    if (isLate) cannon->currentTime = 0;                       // no time is left until its shot
+    const bool isBehindHosts = cannon && cannon->currentTime > kSoon; // it counts down to the next shot
+    if (isBehindHosts) cannon->currentTime = 0;
 }

@@ -71,11 +71,11 @@ void TakeOverGold(int hostsGold) {
 
 // The friend's device has counted a hit on his hero, who had `beforeHitHealth` until then.
 void HurtFriend(PlatformerCharacter2D& hero, const PlayerHitMessage& hit, DamageSource source) {
-    constexpr float kShake = 0;
     DamageInfo info;
     info.source = source;
     hero.playerData.Health = hit.beforeHitHealth;
-    hero.DamagePlayer(hit.damage, {}, info, kShake, hit.isChaosDamage, /*isRemoteCall=*/true);
+    hero.DamagePlayer(hit.damage, /*velocity=*/{}, info, /*cameraShakeValue=*/0, hit.isChaosDamage,
+                      /*isRemoteCall=*/true);
 }
 
 // A combo as its own device tells of it: the kills that it counts now, and those that it told of the last time. Only

@@ -109,7 +109,7 @@ void OpenForClient(const InteractableItemUsedMessage& asked) {
     if (!canHeOpen) return LogWarning("The client can't open anything for hero ", asked.userPlayerIndex, " now");
     const Ref<InteractableItem> item = FindUsedItem(asked);
     if (!item) return LogWarning(TellNotFound(asked.interactableItemPosition));
-    const bool isSecretDoor = As<SecretEntrance>(item.Get()); // only the host opens these
+    const bool isSecretDoor = As<SecretEntrance>(item.Get()); // which the host judges by itself
     if (item->IsLocked() || isSecretDoor) return LogWarning("The client may not open ", item->Name());
 
     item->player = hero;

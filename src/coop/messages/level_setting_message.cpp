@@ -20,8 +20,7 @@ void DestroyEnemiesAndTheirPlaces(const Scene& scene) {
         if (place) DestroyNow(place->Object());
 }
 
-// Keeps the setting with its room until the client enters that (see ApplyHostsDecisions). The world notes which room it
-// is.
+// Keeps the setting until the client enters the room (see ApplyHostsDecisions). The world notes which room it is for.
 void KeepForEntry(int gridX, int gridY, int setting) {
     World& world = *World::FindInstance();
     world.toForceGameplaySettingLevelGridPosition = {float(gridX), float(gridY)};

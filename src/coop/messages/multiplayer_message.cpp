@@ -166,9 +166,8 @@ std::vector<std::unique_ptr<MultiplayerMessage>> MessageKind::MakeAll() {
     return messages;
 }
 
-// Returns the message of the kind with this code. There is only one of each kind. It is filled again each time that
-// such a message is sent or received, so whoever answers one with another of the same kind first copies what he still
-// needs.
+// Returns the message of the kind with this code. There is only one, which is filled again each time that such a
+// message is sent or received. Whoever answers one with another of the same kind first copies what he still needs.
 MultiplayerMessage& MultiplayerMessage::OnlyOneOfKind(int code) {
     const Ref<TorvexMultiplayer>& hub = TorvexMultiplayer::instance;
     if (hub) return *hub->messagesByCode.at(size_t(code));

@@ -65,9 +65,8 @@ void ToggleStoryLevelMessage::Process() {
     world.StartRoutine(GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
 }
 
-// A room has one of two kinds of laser traps, and the host has rolled which. The traps of the first kind stand here
-// already. In its Start each of them makes way for one of the second kind, if the room has that. So they start once
-// more.
+// A room has one of two kinds of laser traps, and the host has rolled which. Those of the first kind stand here
+// already, and start once more: in its Start each of them makes way for one of the second kind, if that was rolled.
 void ReplaceW03LaserTrapsMessage::Process() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return;
