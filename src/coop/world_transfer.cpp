@@ -216,6 +216,7 @@ bool TorvexMultiplayer::MayShareRun() const {
 void TorvexMultiplayer::SendClientWorldDataIfNeeded() {
     const bool isClientWaiting = clientNeedsInitialWorldData || clientNeedsNextPageWorldData;
     if (!isClientWaiting) return;
+    // When somebody leaves who has no hero yet, no hero is freed (see DisconnectHeroOf), and nothing else tells of it.
     const bool hasGivenUp = clientIsAwaitingToBeAddedToSession && RequestGameStateMessage::instance().HasLeft();
     if (hasGivenUp)
         ClearSessionState();

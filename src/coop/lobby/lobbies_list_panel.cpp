@@ -110,7 +110,8 @@ void LobbiesListPanel::Created() {
     }
 }
 
-// Called each time that the screen opens. Whatever it knew from the last time is looked up anew.
+// Called each time that the screen opens. Whoever opens it has said before whether the stored run is to go on
+// (`isGoingToContinue`). All else that the screen knew from the last time is looked up anew.
 void LobbiesListPanel::Opened() {
     lobbyOffset = 0;      // the first page of games
     goBackFrameDelay = 0; // frames in which nobody has joined

@@ -283,5 +283,5 @@ void CheatItemsUsedMessage::Process() {
         throw GameError("no such item");
     }
     box.instantiated = item; // the box offers it
-    box.Accept(item);        // and the hero takes it, with which the box is done
+    box.Accept(item);        // and the hero takes it
 }
