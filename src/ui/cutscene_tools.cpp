@@ -40,8 +40,8 @@ void Cutscene::SetApart(const std::vector<Ref<SceneObject>>& puppets) {
     if (areTwo && puppets[0]->LocalPosition() == puppets[1]->LocalPosition()) PuppetView::Shift(puppets[1], kGap);
 }
 
-// Called in each frame before a page is turned. Returns whether this device is a client that still lacks the host's
-// page. Then it also tells the player for what he waits.
+// Called in each frame before a page is turned. Returns whether that has to wait, because this device is a client that
+// still lacks the host's page. Then it also tells the player, and the game counts as loading until the page begins.
 bool Cutscene::WaitForHostsPage() {
     const bool lacksPage = TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
     if (!lacksPage) return false;

@@ -149,7 +149,7 @@ private:
     void SumUpCombo(size_t hero);
     void NoteHealthBars() const;
     void ShowMultiKills(int killedEnemies);
-    void EndMultiKill();
+    void HideMultiKillInTime();
     void ShowGrenadesAndPowers() const;
     void HideFromTrailers() const;
     void ShowBadFrameRate();
