@@ -126,8 +126,8 @@ void HealthBar::ColorRegenMark() const {
 }
 
 // Moves nothing, but returns where an enemy's health bar belongs. `zAngle` says how far he is turned, in degrees: by a
-// quarter on a wall, by two on a ceiling. While he turns from one to the next, the bar is at his middle. With a negative
-// `scaleSign` he is mirrored, and turned the other way.
+// quarter on a wall, by two on a ceiling. While he turns from one to the next, the bar is at his middle. With a
+// negative `scaleSign` he is mirrored, and turned the other way.
 Vec3 HealthBarPositionByDirection::SetHealthBarPositionAfterFrame(float zAngle, int scaleSign) const {
     constexpr float kQuarter = 90;
     constexpr size_t kFloor = 0, kFirstWall = 1, kSecondWall = 2, kCeiling = 3; // in healthBarCustomPositions

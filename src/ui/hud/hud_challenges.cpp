@@ -142,8 +142,8 @@ void InGameUI::OpenChallengeBanner(const SessionData::CompletedChallenge& outcom
     challengeCompleteGui->GetComponentInChildren<Animator>(kInactiveToo)->SetBool("Visible", true);
 }
 
-// Hides the banner, and forgets an outcome that has no reward: it was read. One with a reward stays in the session until
-// that is taken.
+// Hides the banner, and forgets an outcome that has no reward: it was read. One with a reward stays in the session
+// until that is taken.
 void InGameUI::CloseChallengeBanner() {
     const SessionData::CompletedChallenge shown = *displayedLastFrameChallengeToBeRewarded;
     displayedLastFrameChallengeToBeRewarded.reset();

@@ -198,8 +198,8 @@ void InGameUI::SetScoreUiLook(bool coop) const {
     goldenInkText->align = coop ? TextAlign::MiddleLeft : TextAlign::MiddleRight;
 }
 
-// Shows the super powers' counters on these icons from now on. Called when the player begins to use a touch screen, with
-// the icons of its buttons, and when he stops, with the HUD's own.
+// Shows the super powers' counters on these icons from now on. Called when the player begins to use a touch screen,
+// with the icons of its buttons, and when he stops, with the HUD's own.
 void InGameUI::AssignAndroidSuperpowerIcons(const Objects& icons) {
     HandOverSlots(superPowerCount, icons); // before the counts change, which tell where the slots are
     Rebind(superPowerCount, icons);
@@ -210,8 +210,8 @@ void InGameUI::AssignAndroidSuperpowerIcons(const Objects& icons) {
     RebindMarks(superPowerGuiPopUp, icons);
 }
 
-// Shows the grenades' counters on these icons from now on. Called when the player begins to use a touch screen, with the
-// icons of its buttons, and when he stops, with the HUD's own.
+// Shows the grenades' counters on these icons from now on. Called when the player begins to use a touch screen, with
+// the icons of its buttons, and when he stops, with the HUD's own.
 void InGameUI::AssignAndroidGrenadesIcons(const Objects& icons) {
     HandOverSuperBadges(grenadeAdd, icons); // before the marks change, which tell where the badges are
     HandOverSlots(grenadesCount, icons);    // before the counts change, which tell where the slots are

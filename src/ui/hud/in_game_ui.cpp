@@ -364,8 +364,8 @@ void InGameUI::ShowMultiKills(int killedEnemies) {
     number->GetComponent<Text>()->text = std::to_string(killedEnemies);
 }
 
-// Called at the moment when a main boss dies. At once it raises what he is about to drop. Only the banner that tells the
-// heroes of their victory comes after `delay` seconds, if they are still on his page.
+// Called at the moment when a main boss dies. At once it raises what he is about to drop. Only the banner that tells
+// the heroes of their victory comes after `delay` seconds, if they are still on his page.
 Routine InGameUI::DelayedVictoryUI(float delay, Ref<SceneObject> boss) {
     const Ref<BossStateMachine> fight = boss->GetComponentInParent<BossStateMachine>(kInactiveToo);
     const bool isFlawless = fight->flawlessVictory;

@@ -36,7 +36,8 @@ void PlaceHeroes(const SceneObject& page, bool areTwo) {
 }
 }
 
-// Opens the page with the heroes and the story. `isGoingToNextWorld` was set before if the boss's page isn't loaded yet.
+// Opens the page with the heroes and the story. `isGoingToNextWorld` was set before if the boss's page isn't loaded
+// yet.
 void MainBossUI::Enabled() {
     OpenCard();
     constexpr float kSideShift = 0.8f; // units

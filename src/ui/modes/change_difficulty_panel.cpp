@@ -80,8 +80,8 @@ void ChangeDifficultyPanel::ApplyLocks() const {
     }
 }
 
-// Called when the player comes to a mode: explains it. From then on it isn't new any more. `index` is the mode's number,
-// and that of its button.
+// Called when the player comes to a mode: explains it. From then on it isn't new any more. `index` is the mode's
+// number, and that of its button.
 void ChangeDifficultyPanel::ShowDifficultyInfo(int index) {
     GameData& data = *GameData::FindInstance();
     const Mode mode = Mode(index);
@@ -161,8 +161,8 @@ void ChangeDifficultyPanel::MarkAllAsShown() const {
         if (data.IsModeUnlocked(Mode(i))) NoteAsShown(data, Mode(i));
 }
 
-// Dresses the heroes for the chosen mode, because two modes have a hero of their own, with his own gear. All other modes
-// have the hero whom the player has made.
+// Dresses the heroes for the chosen mode, because two modes have a hero of their own, with his own gear. All other
+// modes have the hero whom the player has made.
 void ChangeDifficultyPanel::SetCustomHeadAccordingToGameMode() {
     if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->DressForGameMode();
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)

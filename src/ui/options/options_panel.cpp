@@ -81,8 +81,8 @@ void OptionsPanel::Enabled() {
     SetDefaultTexts();
 }
 
-// Notes to which screen ClosePanel leads back: the one that has opened the options. The menu only knows which screen was
-// left last. That may be a question, or a page, which the options have opened themselves.
+// Notes to which screen ClosePanel leads back: the one that has opened the options. The menu only knows which screen
+// was left last. That may be a question, or a page, which the options have opened themselves.
 void OptionsPanel::NoteWhoOpened() {
     const Panel leftLast = mainMenu->formerPanel;
     const bool isComingBack = leftLast == Panel::Confirm || leftLast == Panel::Options;
