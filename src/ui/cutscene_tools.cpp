@@ -33,7 +33,7 @@ std::vector<Ref<SceneObject>> Cutscene::ShowHeroes(const SceneObject& screen, fl
     return PuppetView::ShowHeroes(screen, {.scale = 0.87f, .cameraShift = sideShift});
 }
 
-// Puppets that stand still all begin at the same place.
+// Moves the second of two heroes beside the first one, if he still stands in the same place. There all puppets begin.
 void Cutscene::SetApart(const std::vector<Ref<SceneObject>>& puppets) {
     constexpr float kGap = 1.7f; // units
     const bool areTwo = puppets.size() > 1 && puppets[0] && puppets[1];

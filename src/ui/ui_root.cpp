@@ -61,7 +61,7 @@ void UIRoot::Update() {
     ShowWaitingPopups();
 }
 
-// Shows the popups for which others have asked since the last frame. The second one takes its wish back by itself.
+// Shows the popups for which others have asked since the last frame. The second one notes by itself that it was shown.
 void UIRoot::ShowWaitingPopups() {
     if (shouldShowErrorPopup) {
         shouldShowErrorPopup = false;

@@ -120,8 +120,7 @@ void HandbookPanel::TurnTo(SceneObject& page) {
     PrefabReference::GetInstance()->soundTriggerMenuUpgradeHeroTab->Play(Object()); // that of any tab
 }
 
-// Called for the buttons beside the tabs: leafs to the next tab, or with `goPrevious` to the one before. After the last
-// tab comes the first.
+// Leafs to the next tab, or with `goPrevious` to the one before. After the last tab comes the first.
 void HandbookPanel::tiggerTabs(bool goPrevious) {
     if (isClosing_) return;
     const size_t count = tabs.size();
@@ -151,8 +150,7 @@ void HandbookPanel::Update() {
     if (MainMenu::WasCancelPressed()) BackButton();
 }
 
-// Called when the player presses the button that leads back: shuts the handbook, and with two heroes behind a black
-// screen.
+// Called when the player presses the button that leads back. With two heroes the screen is black meanwhile.
 void HandbookPanel::BackButton() {
     if (isClosing_) return;
     if (SessionData::FindInstance()->IsCoOp())

@@ -165,7 +165,8 @@ void BossUI::Update() {
         OnClickReturnToGameButton();
 }
 
-// The host closes the card for both players. A client only asks him to.
+// Called when the player leaves the card, by a click or a button. The host, or who plays alone, begins the fight for
+// both players. A client only asks him to.
 void BossUI::OnClickReturnToGameButton() {
     if (TorvexMultiplayer::IsHost())
         ReturnToGame();

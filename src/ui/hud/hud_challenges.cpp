@@ -110,23 +110,18 @@ void InGameUI::FillChallengeSlot(ChallengeProgresUi& slot, GameData::Challenge& 
     slot.alternativeProgressText->Object().SetActive(false); // challenges that have a second line switch it on
 }
 
-// Called in each frame: a banner tells how the last challenge has ended.
+// Called in each frame: a banner tells how the last challenge has ended, won or lost. The next one waits until it is
+// closed.
 void InGameUI::AnnounceChallenges() {
     const bool isBannerOpen = displayedLastFrameChallengeToBeRewarded.has_value();
-    if (isBannerOpen)
-        CloseChallengeBannerInTime();
-    else
-        AnnounceNewestOutcome();
-}
-
-void InGameUI::AnnounceNewestOutcome() {
+    if (isBannerOpen) return CloseChallengeBannerWhenDone();
     const auto& outcomes = SessionData::FindInstance()->activeChallengeRewards;
     if (outcomes.empty() || !challengeCompleteGui) return;
     if (DeservesBanner(outcomes.back())) OpenChallengeBanner(outcomes.back());
 }
 
 // The banner stays until the reward is taken, or for some seconds when there is none.
-void InGameUI::CloseChallengeBannerInTime() {
+void InGameUI::CloseChallengeBannerWhenDone() {
     const bool hasReward = bool(displayedLastFrameChallengeToBeRewarded->challengeReward);
     if (!hasReward) bannerTimeLeft_ -= Time::Delta();
     const bool wasRead = bannerTimeLeft_ <= 0;
@@ -154,7 +149,7 @@ void InGameUI::CloseChallengeBanner() {
 }
 
 // Returns whether the open banner is out of date: the reward that it promises was taken, or another challenge has ended
-// since, which the next banner announces.
+// since.
 bool InGameUI::ChallengeRewardReceived() const {
     const auto& outcomes = SessionData::FindInstance()->activeChallengeRewards;
     return outcomes.empty() || !IsSameOutcome(outcomes.back(), *displayedLastFrameChallengeToBeRewarded);

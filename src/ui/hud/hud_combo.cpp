@@ -59,8 +59,9 @@ void Present(const Ref<SceneObject>& notice) {
     animator.SetTrigger("Show");
 }
 
-// The time that a kill gives has a colour of its own while something makes it longer.
-Color WindowColor(const ComboSystem& combo) {
+// Returns the colour of the bar that shows the time for the next kill. It has one of its own while something makes that
+// time longer.
+Color TimeBarColor(const ComboSystem& combo) {
     if (combo.isMultiKillCombo) return kMultiKillWindow;
     if (combo.isExtendedComboTime || combo.isPotionComboTime) return kLongerWindow;
     return kPlainWindow;
@@ -113,7 +114,7 @@ void InGameUI::DrawCombo(size_t hero) {
     const ComboSystem& combo = ComboOf(hero);
     const float timeLeft = combo.actualTime, fullTime = combo.FullWindow();
     comboBar[hero]->fillAmount = fullTime > 0 ? timeLeft / fullTime : 0;
-    comboBar[hero]->color = WindowColor(combo);
+    comboBar[hero]->color = TimeBarColor(combo);
     const int kills = combo.actualCombo;
     if (kills < 1) return; // the combo is over, and its last number fades out
 

@@ -30,14 +30,13 @@ bool ShowsOpponents(const Animator& page) {
 // Two heroes need a larger picture than one.
 void PlaceHeroes(const SceneObject& page, bool areTwo) {
     if (areTwo)
-        PuppetView::Place(page, 760, {-10, -80});
+        PuppetView::Place(page, /*size=*/760, {-10, -80});
     else
-        PuppetView::Place(page, 512, {-80, -80});
+        PuppetView::Place(page, /*size=*/512, {-80, -80});
 }
 }
 
-// Opens the page with the heroes and the story. `isGoingToNextWorld` was set before if the boss's page isn't loaded
-// yet.
+// Opens the page with the heroes and the story. The boss stays a secret until his page is loaded.
 void MainBossUI::Enabled() {
     OpenCard();
     constexpr float kSideShift = 0.8f; // units
@@ -49,9 +48,7 @@ void MainBossUI::Enabled() {
 
 // The book's cover stands for the boss until he introduces himself.
 void MainBossUI::ConcealBoss() const {
-    const Asset<Sprite> kNoPicture;
-    const Ref<SceneObject> kNoPortrait;
-    ShowPicture(kNoPicture, kNoPortrait);
+    ShowPicture(/*picture=*/{}, /*figure=*/nullptr);
     bossName->text = "???";
 }
 

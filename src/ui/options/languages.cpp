@@ -49,8 +49,7 @@ void FollowLanguage(Label& text, const Asset<Font>& ofLanguage, bool isUsualAlph
     const bool isAlwaysKept = tag == "ReallyUnchangeableFont";
     if (isAlwaysKept) return;
     const bool isKeptNow = tag == "UnchangeableFont" && isUsualAlphabet;
-    const Asset<Font> kItsOwn;
-    SetFont(text, isKeptNow ? kItsOwn : ofLanguage);
+    SetFont(text, isKeptNow ? Asset<Font>() : ofLanguage);
 }
 }
 
@@ -118,11 +117,11 @@ void OptionsPanel::OfferLanguages() {
     }
 }
 
+// Changes the language of all texts, with the typeface that it needs.
 void OptionsPanel::SetLanguage(const std::string& code) {
     Texts::SetLanguage(code);
-    constexpr std::nullptr_t kAllTexts = nullptr;
-    ChangeFontsByLanguage(kAllTexts);
-    SetDefaultTexts();
+    ChangeFontsByLanguage(/*parentOfTexts=*/nullptr);
+    SetDefaultTexts(); // those of this panel
 }
 
 // Returns the last typeface whose language fits; the first one is for all others.

@@ -89,12 +89,12 @@ void OptionsPanel::NoteWhoOpened() {
     if (!isComingBack) formerPanel = leftLast;
 }
 
-// The options have one prompt on each side (SetSideButtons).
+// The options only have the first prompt of each side, which SetSideButtons writes anew. The former screen may have
+// left a second one.
 void OptionsPanel::HidePromptsOfFormerScreen() const {
-    constexpr size_t kSecond = 1;
     UIButtons& prompts = *mainMenu->buttons;
-    prompts.DeactivateButton(prompts.LeftButtons.at(kSecond));
-    prompts.DeactivateButton(prompts.RightButtons.at(kSecond));
+    prompts.DeactivateButton(prompts.LeftButtons.at(1));
+    prompts.DeactivateButton(prompts.RightButtons.at(1));
 }
 
 // Listens to the buttons that turn the pages, and follows the device in the player's hands.
@@ -160,10 +160,10 @@ void OptionsPanel::ShowPage(const Ref<SceneObject>& page) {
     streamSubmenu->SetActive(streamSubmenu == page);
     ArrangeRows(*page);
     HighlightFirstButton();
-    Renderer::SkipFirstPicture();
+    Renderer::SkipFirstPicture(); // the rows are only in their places after an update
 }
 
-// Puts the rows that are shown below each other, for the eyes and for the keys.
+// Puts the rows below each other, for the eyes and for the keys. Both steps leave out those that are hidden.
 void OptionsPanel::ArrangeRows(SceneObject& page) {
     std::vector<Ref<Button>> rows;
     for (const Ref<SceneObject>& child : page.Children())

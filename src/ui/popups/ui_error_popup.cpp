@@ -68,11 +68,9 @@ void UIErrorPopup::Decline() {
     switch (errorType) {
     case ErrorType::SaveFail: break;                 // the player goes on unsaved
     case ErrorType::LoadFail: Engine::Quit(); break; // he doesn't want to play without his profile
-    case ErrorType::LoadFailWithRetry: BeginAnew(); break;
+    case ErrorType::LoadFailWithRetry:
+        StorageModule::Get().BeginAnew(); // from now on the new profile is stored
+        TakeNoticeAway();
+        break;
     }
-}
-
-void UIErrorPopup::BeginAnew() {
-    StorageModule::Get().BeginAnew(); // from now on the new profile is stored
-    TakeNoticeAway();
 }

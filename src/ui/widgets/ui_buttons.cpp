@@ -41,7 +41,7 @@ void EnlargePrompt(const SceneObject& prompt, float times) {
     background.SetLocalScale(background.LocalScale() * times);
 }
 
-// Wide keys, such as Space, would lie on the prompt's words.
+// Widens the place of a prompt's key for one that is wide, such as Space. It would lie on the prompt's words.
 void MakeRoomForKey(const Image& picture, const RichText& glyph) {
     const Vec2 usual = glyph.GetRect().Size();
     const float widthOfKey = glyph.PreferredSize().x - 2 * kKeyOverhang;
