@@ -101,7 +101,8 @@ void ChallengeProgresUi::ShowTime(Label& label, float secondsLeft, float seconds
 }
 COMPONENT(ChallengeProgresUi)
 
-// Writes what is asked and what is paid, and how far the heroes are.
+// Called when the row is first shown: writes what is asked and what is paid, and how far the heroes are, or that they
+// have won the challenge in this run.
 void ChallengeListButton::FillTextFields() {
     const GameData::Challenge& challenge = *relatedChallenge;
     nameText->text = ChallengeText(challenge, "");

@@ -120,10 +120,11 @@ void PlayerActionPopup::SetPopupText(const std::string& text) {
     ShowHint(canvasObject, popupText, text, textToShowSet, player);
 }
 
-// Moves the bubble with its hero, and shows what is useful right now. That is decided late in the frame, because the
-// hero may have gone into another room in it. In the tutorial its lessons write into the bubble instead.
+// Moves the bubble with its hero, and shows what is useful right now, unless a lesson of the tutorial writes into it.
+// That is decided late in the frame, because the hero may have gone into another room in it. Where developers hide all
+// buttons, this is the last call.
 void PlayerActionPopup::LateUpdate() {
-    if (DeveloperTools::hidePlatformDependantUI) Object().SetActive(false); // which also ends these calls
+    if (DeveloperTools::hidePlatformDependantUI) Object().SetActive(false);
     Object().SetLocalPosition(PlaceOfBubble());
     if (CommonElementsLoader::isMainMenu)
         SetPopupText("");
@@ -233,8 +234,8 @@ PlayerActionPopup::Hint PlayerActionPopup::FindReminder() const {
     return {};
 }
 
-// Counts how long ago the hero has struck, and how long ago an enemy was in reach. It takes time to look for enemies,
-// so that is only done where the hint on melee could be shown.
+// Counts how long ago the hero has struck, and how long ago an enemy was last seen in reach. It takes time to look for
+// enemies, so that is only done where the hint on melee could be shown.
 void PlayerActionPopup::CountForMeleeHint() {
     timeSinceLastMeleeAttack += Time::Delta();
     timeSinceHadEnemyInRange += Time::Delta();
