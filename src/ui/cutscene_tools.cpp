@@ -33,15 +33,15 @@ std::vector<Ref<SceneObject>> Cutscene::ShowHeroes(const SceneObject& screen, fl
     return PuppetView::ShowHeroes(screen, {.scale = 0.87f, .cameraShift = sideShift});
 }
 
-// Puppets that stand still all begin at the same place.
+// Moves the second of two heroes beside the first one, if he still stands in the same place. There all puppets begin.
 void Cutscene::SetApart(const std::vector<Ref<SceneObject>>& puppets) {
     constexpr float kGap = 1.7f; // units
     const bool areTwo = puppets.size() > 1 && puppets[0] && puppets[1];
     if (areTwo && puppets[0]->LocalPosition() == puppets[1]->LocalPosition()) PuppetView::Shift(puppets[1], kGap);
 }
 
-// Called in each frame before a page is turned. Returns whether this device is a client that still lacks the host's
-// page. Then it also tells the player for what he waits.
+// Called in each frame before a page is turned. Returns whether that has to wait, because this device is a client that
+// still lacks the host's page. Then it also tells the player, and the game counts as loading until the page begins.
 bool Cutscene::WaitForHostsPage() {
     const bool lacksPage = TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
     if (!lacksPage) return false;

@@ -30,7 +30,7 @@
 
 namespace {
 constexpr float kLongestFade = 5;    // seconds, after which the player has control again whatever the fade does
-constexpr int kHudOrder = 5;         // of canvases: below every screen
+constexpr int kBelowScreens = 5;     // orders of canvases
 constexpr int kAboveShade = 21;      // of a window; below the panels that compare items
 constexpr float kPuppetView = 2.74f; // half a height that shows one hero
 constexpr Vec3 kBeside{-0.9f, 1};    // the cloud, from the mouth
@@ -105,7 +105,8 @@ void SetCameraX(const SceneObject& puppet, float x) {
 }
 }
 
-// Shows or hides three parts of the HUD: the health bars, the ink, and with `general` everything else.
+// Shows or hides the HUD in three parts: the health bars, the ink, and with `general` everything else. A window hides
+// the rest, and leaves the two with which the heroes pay there.
 void GameplayTools::InGameUI(bool general, bool health, bool ink) {
     const Ref<::InGameUI> hud = Hud();
     if (!hud) return;
@@ -113,14 +114,13 @@ void GameplayTools::InGameUI(bool general, bool health, bool ink) {
     hud->showSessionTime = general;
     for (const Ref<HealthBar>& bar : hud->healthBars) SetVisible(bar->Object(), health);
     if (hud->scoreText) SetVisible(*hud->scoreText->Object().Parent()->Parent(), ink);
-
-    // An open window hides all but what the player pays with there. The window's shade must not cover that.
-    const bool mayWindowBeOpen = !general;
-    hud->GetComponentInParent<Canvas>(kInactiveToo)->order = mayWindowBeOpen ? kAboveShade : kHudOrder;
+    // The window's shade must not cover what is left.
+    hud->GetComponentInParent<Canvas>(kInactiveToo)->order = general ? kBelowScreens : kAboveShade;
 }
 
 // Fades the screen to a colour, calls `action` while nothing else is seen, and fades back. While another fade runs, it
-// does nothing, and `action` isn't called: FadeOutSoonAndInvoke is for those that mustn't be lost.
+// does nothing, and `action` is never called: FadeOutSoonAndInvoke is for those that mustn't be lost. A fade that takes
+// too long is given up, and `action` called all the same.
 Routine GameplayTools::FadeOutAndInvokeMethod(std::function<void()> action, Color fadeColor) {
     const Ref<SceneObject> overlay = FadeOverlay();
     const bool isOtherFadeRunning = overlay->IsActiveSelf();
@@ -130,7 +130,7 @@ Routine GameplayTools::FadeOutAndInvokeMethod(std::function<void()> action, Colo
     fade->GetComponentInChildren<Image>(kInactiveToo)->color = fadeColor;
     const auto latestEnd = Time::Now() + kLongestFade;
     const auto isOverdue = [latestEnd] { return Time::Now() > latestEnd; };
-    const auto isScreenCovered = [fade] { return fade->HasPassed("Fade_Idle", 0); };
+    const auto isScreenCovered = [fade] { return fade->HasPassed("Fade_Idle", 0); }; // which waits for "Next"
     const auto hasFadedBack = [fade] { return !fade->InTransition() && fade->HasPassed("Fade_Out"); };
 
     co_await Until([=] { return isScreenCovered() || isOverdue(); });
@@ -143,10 +143,10 @@ Routine GameplayTools::FadeOutAndInvokeMethod(std::function<void()> action, Colo
 }
 
 // Changes rooms behind a white screen. If another fade is running, it waits for its end, and gives up only when that
-// one has changed the room.
+// one has changed the room already.
 Routine GameplayTools::FadeIntoOtherRoom(std::function<void()> changeRooms) {
-    // The host's next messages are about another room. A client reads them when it is there, whichever fade leads
-    // there.
+    // From now on the host's messages are about the next room. A client leaves them unread until one of the fades has
+    // led it there.
     if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->ReadOnInNextRoom();
 
     const std::shared_ptr<Level> roomBefore = CurrentRoom();
@@ -155,7 +155,7 @@ Routine GameplayTools::FadeIntoOtherRoom(std::function<void()> changeRooms) {
     const bool hasOtherFadeChangedRoom = CurrentRoom() != roomBefore;
     if (hasOtherFadeChangedRoom) co_return;
 
-    constexpr Color kWhite;
+    constexpr Color kWhite{1, 1, 1, 1};
     const auto changeUnlessRunIsLost = [changeRooms = std::move(changeRooms)] {
         if (!SessionData::FindInstance()->IsNobodyLeft()) changeRooms();
     };
@@ -179,10 +179,11 @@ void GameplayTools::HighlightFirstButton(const Ref<SceneObject>& parent) {
     }
 }
 
-// Selects the first button of a screen that is just opening.
+// Selects the first button of a screen that is just opening. That waits until the screen can be used: in the next
+// frame, or when the notice in front of it is answered.
 Routine GameplayTools::HighlightButtonNextFrame(Ref<SceneObject> buttonToHighlightParent) {
     co_await EndOfFrame();
-    while (!EventSystem::Current()) co_await NextFrame(); // a notice in front of the screen waits for its answer
+    while (!EventSystem::Current()) co_await NextFrame(); // there is none as long as a notice is shown
     HighlightFirstButton(buttonToHighlightParent);
 }
 

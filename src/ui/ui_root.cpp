@@ -57,11 +57,11 @@ void UIRoot::Start() {
 }
 
 void UIRoot::Update() {
-    HideForRecording();
+    HideWhileRecording();
     ShowWaitingPopups();
 }
 
-// Shows the popups for which others have asked since the last frame.
+// Shows the popups for which others have asked since the last frame. The second one notes by itself that it was shown.
 void UIRoot::ShowWaitingPopups() {
     if (shouldShowErrorPopup) {
         shouldShowErrorPopup = false;
@@ -70,9 +70,9 @@ void UIRoot::ShowWaitingPopups() {
     if (::UIInvitedUserDiffers::shouldShow && UIInvitedUserDiffers()) UIInvitedUserDiffers()->Show();
 }
 
-// Films of the game have no interface, except in menus and pauses. Called in each frame: hides it when such a film
-// begins, and shows it again afterwards.
-void UIRoot::HideForRecording() {
+// Films of the game have no interface, except in menus and pauses. Called in each frame: hides all canvases when such a
+// film begins or goes on, and shows them when it pauses or ends.
+void UIRoot::HideWhileRecording() {
     const Ref<GameData> profile = GameData::FindInstance();
     const bool isRecording = DeveloperTools::disableUI || (profile && profile->BuildVersion()->isTrailerBuild);
     const bool hide = isRecording && !Time::IsPaused() && Scenes::Active().name != "MainMenu";

@@ -114,7 +114,7 @@ public:
     void Destroyed() override;
 
 private:
-    void HideForRecording();
+    void HideWhileRecording();
     void ShowWaitingPopups();
 
     static inline Ref<UIRoot> instance;

@@ -54,7 +54,7 @@ void HandbookPanel::Enabled() {
     SetUpTabs();
     const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find();
     const bool wereLooksEarned = looks && looks->CheckForNewLooks(); // since the handbook was last opened
-    if (wereLooksEarned) MarkLookTab();
+    if (wereLooksEarned) MarkLookTab(); // after SetUpTabs, which shows every tab without such a mark
 }
 
 // The handbook on the desk has the same cover.
@@ -66,7 +66,8 @@ void HandbookPanel::WriteCover() const {
     handbookCoverSubtitleLower->text = desk.handbookCoverSubtitleLower->text;
 }
 
-// Names all tabs, highlights those where the player hasn't been yet, and opens the first one.
+// Names all tabs, highlights those where the player hasn't been yet, and opens the first one. There is a tab for each
+// of the first pages, in their order.
 void HandbookPanel::SetUpTabs() {
     for (size_t i = 0; i < tabs.size(); ++i) {
         SceneObject& tab = tabs[i]->Object();
@@ -74,9 +75,8 @@ void HandbookPanel::SetUpTabs() {
         tab.FindChild("HighLight")->SetActive(!TutorialUI::WasFollowed(HintOfTab(i)));
         tab.FindChild("Txt_NewSkin")->SetActive(false);
     }
-    constexpr int kFirst = 0;
-    tabs.at(kFirst)->SetOn(true);
-    tabToggleFunction(kFirst); // because a tab that was on already doesn't call it
+    tabs.at(0)->SetOn(true);
+    tabToggleFunction(0); // a tab that was on already hasn't called it; a second call changes nothing
 }
 
 // A new look was earned. The tab says so until the player has been there.
@@ -87,13 +87,13 @@ void HandbookPanel::MarkLookTab() const {
     tab.FindChild("Txt_NewSkin")->SetActive(true);
 }
 
-// Each tab calls this with the number of its page when it is switched on, which opens the page, and also when another
-// tab switches it off, which does nothing. Two pages have a button that calls it to open the other one.
+// Opens the page with this number. Each tab calls it when it is switched on, and two pages have a button that does. A
+// tab also calls it when it is switched off, because another one was switched on. Then its page stays closed.
 void HandbookPanel::tabToggleFunction(int iToggle) {
     Log("tabToggleFuction; iToggle=", iToggle, " currentTabToggle=", int(currentTabToggleNr));
     const size_t tab = size_t(iToggle);
-    const bool isTabSwitchedOff = tab < tabs.size() && !tabs[tab]->IsOn();
-    if (!isTabSwitchedOff) OpenPage(Page(iToggle));
+    const bool isTabOff = tab < tabs.size() && !tabs[tab]->IsOn();
+    if (!isTabOff) OpenPage(Page(iToggle));
 }
 
 // Opens a page, and takes the mark for something new from its tab.
@@ -101,7 +101,7 @@ void HandbookPanel::OpenPage(Page page) {
     const size_t tab = Index(page);
     const bool hasTab = tab < tabs.size(); // the page of the heads is opened by a button on another page
     if (hasTab) RemoveMark(tab);
-    currentTabToggleNr = page; // first, because the page that closes asks which one comes
+    currentTabToggleNr = page; // before the former page closes, because that asks which one comes
     const Ref<SceneObject> pageObject = PageObject(page);
     if (!pageObject->IsActive()) TurnTo(*pageObject);
 }
@@ -116,18 +116,18 @@ void HandbookPanel::RemoveMark(size_t tab) const {
 void HandbookPanel::TurnTo(SceneObject& page) {
     for (const Ref<SceneObject>& other : contentPages->Children()) other->SetActive(false);
     page.SetActive(true);
-    Renderer::SkipFirstPicture();
-    PrefabReference::GetInstance()->soundTriggerMenuUpgradeHeroTab->Play(Object());
+    Renderer::SkipFirstPicture(); // some of its texts and places are only right after an update
+    PrefabReference::GetInstance()->soundTriggerMenuUpgradeHeroTab->Play(Object()); // that of any tab
 }
 
-// Leafs to the tab after the one that is open, or to the one before it. After the last tab comes the first.
+// Leafs to the next tab, or with `goPrevious` to the one before. After the last tab comes the first.
 void HandbookPanel::tiggerTabs(bool goPrevious) {
     if (isClosing_) return;
     const size_t count = tabs.size();
     size_t open = 0;
-    while (open < count && !tabs[open]->IsOn()) ++open;
-    const size_t wanted = goPrevious ? open + count - 1 : open + 1;
-    tabs[wanted % count]->SetOn(true); // which opens its page, too
+    while (open < count && !tabs[open]->IsOn()) ++open; // one of them always is
+    const size_t steps = goPrevious ? count - 1 : 1;
+    tabs[(open + steps) % count]->SetOn(true); // which opens its page, too
 }
 
 // Names the buttons of the player's device: the one that leads back, and beside the tabs the two that leaf through
@@ -141,7 +141,8 @@ void HandbookPanel::ShowButtons(InputKind device) {
     for (const Ref<Label>& arrow : arrows) arrow->Object().SetActive(device != InputKind::Touch);
 }
 
-// Listens to the player, and names the buttons of the device in his hands.
+// Names the buttons of the device in the player's hands, and closes the handbook when he wants that. The buttons that
+// leaf through the tabs call tiggerTabs by themselves; developers have a key for it, too.
 void HandbookPanel::Update() {
     if (isClosing_) return; // the desk puts it away when it is shut
     if (shownDevice_ != UIButtons::DeviceInUse()) ShowButtons(UIButtons::DeviceInUse());
@@ -149,7 +150,7 @@ void HandbookPanel::Update() {
     if (MainMenu::WasCancelPressed()) BackButton();
 }
 
-// Called when the player leaves the handbook. With two heroes the screen is black while it is shut.
+// Called when the player presses the button that leads back. With two heroes the screen is black meanwhile.
 void HandbookPanel::BackButton() {
     if (isClosing_) return;
     if (SessionData::FindInstance()->IsCoOp())
@@ -158,15 +159,15 @@ void HandbookPanel::BackButton() {
         BackButtonAction();
 }
 
-// Carries out what BackButton was pressed for: shuts the handbook, and stores what was changed in it. That begins an
-// animation, after which the desk puts the handbook away.
+// Shuts the handbook, and stores the profile, which may have been changed in it. When the animation is over, the desk
+// puts the handbook away.
 void HandbookPanel::BackButtonAction() {
     isClosing_ = true;
     GetComponent<CanvasGroup>()->interactable = false;
     PrefabReference::GetInstance()->soundTriggerMenuEscape->Play(Object());
     anim->SetTrigger("Hide");
     for (const Ref<SceneObject>& page : contentPages->Children()) page->SetActive(false);
-    UIRoot::Get()->DeskPanel()->JumpToTop();
+    UIRoot::Get()->DeskPanel()->JumpToTop(); // brings the desk up to date
     GameplayTools::StoreProfileWithoutRun();
 }
 

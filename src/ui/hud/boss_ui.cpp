@@ -63,11 +63,12 @@ void ToughenFight(BossStateMachine& boss, float factor) {
         Toughen(*totem->GetComponent<DamageableObjectBase>(), factor);
 }
 
-// Returns whether the card is closed in this frame: with a button once it could be read, or by a run that plays itself.
-bool IsCardClosed() {
-    const bool isCancelled = GameMaster::GetButtonDown("Cancel") && !ReadingTime::IsRunning();
-    const bool isSubmitted = GameMaster::GetButtonDown("Submit"); // which heeds the reading time by itself
-    return isCancelled || isSubmitted || DeveloperTools::automateLoading;
+// Returns whether the player leaves the card in this frame, with either button. He can't before he has had time to read
+// it, but a run that plays itself can.
+bool WantsToLeaveCard() {
+    if (DeveloperTools::automateLoading) return true;
+    if (ReadingTime::IsRunning()) return false;
+    return GameMaster::GetButtonDown("Cancel") || GameMaster::GetButtonDown("Submit");
 }
 
 // The marks of the super powers flash as the fight begins, if they can be used.
@@ -100,10 +101,11 @@ void BossUI::OpenCard() {
         hero->userControl->uiBlockJump = true; // the press that closes the card is no jump
 }
 
-// Fills the card: who the boss is, what he says, and how the heroes have done against him so far. `name` is the key of
-// what he says.
+// Fills the card: who the boss is, what he says, and how the heroes have done against him so far. `name` isn't his name
+// but the key of what he says, and `distance` that of the camera in his fight.
 void BossUI::DisplayBoss(const DamageInfo& boss, Asset<Sprite> interfaceImage, const std::string& name, int distance) {
-    Introduce(boss, interfaceImage, distance);
+    NoteTermsOfFight(boss, distance);
+    Introduce(boss, interfaceImage);
     ShowComment(name);
     const HeroStats& record = GameData::FindInstance()->heroStats;
     playerWinStat->text = std::to_string(record.winCount.at(Index(boss.source)));
@@ -111,24 +113,23 @@ void BossUI::DisplayBoss(const DamageInfo& boss, Asset<Sprite> interfaceImage, c
     if (canChallengeBoss) OfferHarderFight();
 }
 
-// Offers a prompt that chooses the harder fight.
+// Shows the prompt that chooses the harder fight by a click. Update listens for its button.
 void BossUI::OfferHarderFight() {
     UIButtons& prompts = *UIRoot::Get()->UIButtons();
     const Prompt taunt{"Taunt", kTauntImage, Input::Find(kTauntAction)->id};
     prompts.Offer(prompts.RightButtons.at(1), taunt, *this, [this] { ChallengeBoss(kThenFight); });
 }
 
-// Shows who the boss is, and notes two things for later: how far away the camera is in his fight, and whether the
-// player may choose a harder one.
-void BossUI::Introduce(const DamageInfo& boss, Asset<Sprite> interfaceImage, int distance) {
-    ShowLooks(boss, interfaceImage);
-    bossName->text = LocalizedText(Join("BossFight.Name.", NameOf(boss.source)));
+// Remembers, until the card is closed, how far away the camera is in the fight, and whether the player may choose a
+// harder one.
+void BossUI::NoteTermsOfFight(const DamageInfo& boss, int distance) {
     cameraDistance = distance;
     canChallengeBoss = MayBeChallenged(boss.source);
 }
 
-// Shows the picture that the boss brings, or else his portrait.
-void BossUI::ShowLooks(const DamageInfo& boss, Asset<Sprite> picture) const {
+// Shows who the boss is: his name, and the picture that he brings, or else his portrait.
+void BossUI::Introduce(const DamageInfo& boss, Asset<Sprite> picture) const {
+    bossName->text = LocalizedText(Join("BossFight.Name.", NameOf(boss.source)));
     Ref<SceneObject> portrait;
     if (!picture) portrait = Portrait::Find(boss.source, World::FindInstance()->worldIndex);
     ShowPicture(picture, portrait);
@@ -148,7 +149,7 @@ void BossUI::ShowComment(std::string_view name) const {
     comicCommentText->Object().Parent()->SetActive(!comicCommentText->text.empty());
 }
 
-bool BossUI::IsTaunting() const {
+bool BossUI::IsHarderFightChosen() const {
     return canChallengeBoss && GameMaster::GetButtonDown(kTauntAction);
 }
 
@@ -158,13 +159,14 @@ void BossUI::Update() {
     queuedReturnToGame = false;
     if (hasHostGoneOn)
         ReturnToGame();
-    else if (IsTaunting())
+    else if (IsHarderFightChosen())
         ChallengeBoss(kThenFight);
-    else if (IsCardClosed())
+    else if (WantsToLeaveCard())
         OnClickReturnToGameButton();
 }
 
-// The host closes the card for both players. A client only asks him to.
+// Called when the player leaves the card, by a click or a button. The host, or who plays alone, begins the fight for
+// both players. A client only asks him to.
 void BossUI::OnClickReturnToGameButton() {
     if (TorvexMultiplayer::IsHost())
         ReturnToGame();
@@ -172,14 +174,14 @@ void BossUI::OnClickReturnToGameButton() {
         BossFightClientClickedMessage::Send();
 }
 
-// Called when the player chooses the harder fight.
+// Called when the player chooses the harder fight: strengthens the boss, and with `returnToGame` begins the fight.
 void BossUI::ChallengeBoss(bool returnToGame) {
     const Ref<BossStateMachine> boss = FindFirst<BossStateMachine>();
     if (boss) ToughenFight(*boss, challengeHealthModifier);
     if (returnToGame) ReturnToGame();
 }
 
-// Closes the card, and the fight begins, also on a client's device.
+// Begins the fight, also on a client's device: closes the card, and lets camera and boss begin.
 void BossUI::ReturnToGame() {
     GameplayTools::InGameUI(/*general=*/true);
     Object().SetActive(false); // which also ends the card's pause
@@ -197,7 +199,7 @@ void BossUI::MoveCameraForFight() {
     cameraDistance = 0;
 }
 
-// The card is gone.
+// The card is gone: its prompts go, too, and those of the super powers flash once.
 void BossUI::Disabled() {
     Cutscene::HidePrompts();
     RemindOfSuperPowers();

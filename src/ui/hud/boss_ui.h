@@ -42,12 +42,12 @@ public:
 
 protected:
     void OpenCard();
-    void Introduce(const DamageInfo& boss, Asset<Sprite> interfaceImage, int distance);
-    void ShowLooks(const DamageInfo& boss, Asset<Sprite> picture) const;
+    void Introduce(const DamageInfo& boss, Asset<Sprite> picture) const;
+    void NoteTermsOfFight(const DamageInfo& boss, int distance);
     void OfferHarderFight();
     void ShowPicture(Asset<Sprite> picture, const Ref<SceneObject>& figure) const;
     void ShowComment(std::string_view name) const;
-    bool IsTaunting() const; // the harder fight is chosen in this frame
+    bool IsHarderFightChosen() const; // in this frame
 
 private:
     void MoveCameraForFight();

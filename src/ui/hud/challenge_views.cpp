@@ -27,6 +27,11 @@ float PartDone(int count, const GameData::Challenge& challenge) {
     return float(count) / float(std::max(1, challenge.requiredValue));
 }
 
+// In some rooms challenges rest. Only a hit still loses those that it loses anywhere.
+bool CountsInThisRoom(const GameData::Challenge& challenge) {
+    return ChallengeComponent::CheckIfChallengeActiveAndUnlocked() || ChallengeLife::IsLostByHit(challenge);
+}
+
 Color LockColor(const GameData::Challenge& challenge) {
     if (challenge.isCompleted) return kLockDone;
     return challenge.isUnlocked ? kLockOpen : kLockClosed;
@@ -55,19 +60,20 @@ void ChallengeProgresUi::Start() {
 // Shows the challenge for as long as it runs. In rooms where it doesn't count, the slot has a lock.
 void ChallengeProgresUi::Update() {
     if (!isActive) return;
-    GameData::Challenge& challenge = *currentlyDisplayedChallenge;
-    const bool countsHere = ChallengeComponent::CheckIfChallengeActiveAndUnlocked() ||
-                            ChallengeLife::IsLostByHit(challenge); // a hit counts in every room
-    locked->SetActive(!countsHere);
+    const GameData::Challenge& challenge = *currentlyDisplayedChallenge;
+    locked->SetActive(!CountsInThisRoom(challenge));
     const bool isProgressShownByChallenge = externalProgressSource;
     if (!isProgressShownByChallenge) ShowCount(challenge);
-    isActive = challenge.CanBeCompleted();
-    animator->SetBool("Visible", isActive);
-    if (!isActive) GiveSlotBack();
+    if (challenge.CanBeCompleted())
+        animator->SetBool("Visible", true);
+    else
+        GiveSlotBack();
 }
 
-// Called when the challenge is over: the next one may take the slot.
+// Called when the challenge is over: the slot disappears, and the next one may take it.
 void ChallengeProgresUi::GiveSlotBack() {
+    isActive = false;
+    animator->SetBool("Visible", false);
     currentlyDisplayedChallenge->uiActive = false;
     currentlyDisplayedChallenge = nullptr;
     externalProgressSource = false;
@@ -95,7 +101,8 @@ void ChallengeProgresUi::ShowTime(Label& label, float secondsLeft, float seconds
 }
 COMPONENT(ChallengeProgresUi)
 
-// Writes what is asked and what is paid, and how far the heroes are.
+// Called when the row is first shown: writes what is asked and what is paid, and how far the heroes are, or that they
+// have won the challenge in this run.
 void ChallengeListButton::FillTextFields() {
     const GameData::Challenge& challenge = *relatedChallenge;
     nameText->text = ChallengeText(challenge, "");
@@ -119,8 +126,8 @@ void ChallengeListButton::RefreshProgress() {
 }
 COMPONENT(ChallengeListButton)
 
-// Called whenever the page of skills is brought up to date. Once the skill that opens the challenge is bought, the
-// challenge is offered. The lock's colour says how far it is.
+// Called whenever the page of skills is brought up to date. Offers the challenge once the skill that opens it is
+// bought, and shows by the lock's colour whether it is closed, offered or won.
 void ChallengeLockButton::RefreshChallengeLock() {
     GameData::Challenge& challenge = Challenge();
     const bool isSkillBought = unlockButton && unlockButton->specificParameter().value > 0;

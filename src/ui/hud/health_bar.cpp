@@ -74,27 +74,29 @@ void HealthBar::ShowName() const {
     playerNameText->text = isOnline ? PlayerName(playerIndex) : "";
 }
 
-// Shows a new value. After the first one, a change also brings a hidden bar up.
+// Shows a new value; a hero's bar also has it in numbers. After the first value, a change brings a hidden bar up.
 void HealthBar::UpdateHealth(int health, int healthMax) {
     health = std::max(0, health);
-    const bool showsNumbers = showWhenMapIsVisible && healthTxt; // the same bars that stay on the open map
-    if (showsNumbers) healthTxt->text = Join(health, "/", healthMax);
-    const float fill = healthMax > 0 ? float(health) / float(healthMax) : 0;
-    const float before = healthBar->fillAmount;
-    const bool hasChanged = wasHealthUpdatedOnce && fill != before;
-    const bool isHurt = hasChanged && fill < before;
-    if (hasChanged) ComeUp();
-    if (isHurt) ForEachAnimator(*this, [](Animator& animator) { animator.SetTrigger("Hurt"); });
-    healthBar->fillAmount = fill;
+    const bool isOfHero = showWhenMapIsVisible; // only a hero's bar stays on the open map
+    if (isOfHero && healthTxt) healthTxt->text = Join(health, "/", healthMax);
+    const float shown = healthBar->fillAmount;
+    const float wanted = healthMax > 0 ? float(health) / float(healthMax) : 0;
+    healthBar->fillAmount = wanted;
+
+    const bool isFirst = !wasHealthUpdatedOnce;
     wasHealthUpdatedOnce = true;
+    if (isFirst || wanted == shown) return;
+    ComeUp();
+    if (wanted < shown) ForEachAnimator(*this, [](Animator& animator) { animator.SetTrigger("Hurt"); });
 }
 
-// Begins the bar's time anew. Only a bar that can't be seen has to fade in.
+// The bar's value has changed, so it is shown for its full time once more. The bar's timer counts from the change: up
+// to TimeToComeUp it fades in, which only a bar has to do that can't be seen.
 void HealthBar::ComeUp() {
     const bool isComingUp = healthBarTimer <= TimeToComeUp();
     if (isComingUp) return;
     const bool isUnseen = canvasGroup && canvasGroup->alpha == 0;
-    healthBarTimer = isUnseen ? 0 : TimeToComeUp(); // to fade in, or to be fully shown at once
+    healthBarTimer = isUnseen ? 0 : TimeToComeUp();
 }
 
 // Hides the bar until its value changes.
@@ -123,19 +125,19 @@ void HealthBar::ColorRegenMark() const {
         image->color = color.WithAlpha(image->color.a);
 }
 
-// Returns where the bar belongs when the enemy is turned by `zAngle` degrees, because it crawls on a wall or a ceiling.
-// While it turns from one to the next, the bar stays where it is. `scaleSign` is -1 for a mirrored enemy, which has its
-// two walls the other way round.
+// Moves nothing, but returns where an enemy's health bar belongs. `zAngle` says how far he is turned, in degrees: by a
+// quarter on a wall, by two on a ceiling. While he turns from one to the next, the bar is at his middle. With a
+// negative `scaleSign` he is mirrored, and turned the other way.
 Vec3 HealthBarPositionByDirection::SetHealthBarPositionAfterFrame(float zAngle, int scaleSign) const {
-    enum Place { kOnFloor, kOnFirstWall, kOnSecondWall, kOnCeiling }; // in the order of healthBarCustomPositions
-    const bool isMirrored = scaleSign <= 0;
-    const auto isNear = [zAngle](float angle) { return std::abs(zAngle - angle) <= kNearlyUpright; };
-    const auto positionOf = [this](Place place) { return healthBarCustomPositions.at(size_t(place))->Position(); };
-    if (isNear(0) || isNear(360)) return positionOf(kOnFloor);
-    if (isNear(90) || isNear(-270)) return positionOf(isMirrored ? kOnSecondWall : kOnFirstWall);
-    if (isNear(180) || isNear(-180)) return positionOf(kOnCeiling);
-    if (isNear(270) || isNear(-90)) return positionOf(isMirrored ? kOnFirstWall : kOnSecondWall);
-    return Position();
+    constexpr float kQuarter = 90;
+    constexpr size_t kFloor = 0, kFirstWall = 1, kSecondWall = 2, kCeiling = 3; // in healthBarCustomPositions
+    constexpr size_t kPlaceByQuarters[] = {kFloor, kFirstWall, kCeiling, kSecondWall};
+
+    const float angle = scaleSign > 0 ? zAngle : 360 - zAngle;
+    const int quarters = Round(angle / kQuarter);
+    const bool isTurning = std::abs(angle - kQuarter * float(quarters)) > kNearlyUpright;
+    if (isTurning) return Position();
+    return healthBarCustomPositions.at(kPlaceByQuarters[quarters % 4])->Position();
 }
 
 COMPONENT(HealthBar)

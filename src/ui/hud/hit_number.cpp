@@ -8,7 +8,7 @@
 namespace {
 constexpr float kFade = 0.4f; // seconds before the end
 constexpr int kMostSteps = 10000;
-constexpr float kWidth = 0.4f / 0.6f, kHeight = 0.7f; // room that a number takes, the first for each unit of its size
+constexpr float kWidth = 0.4f / 0.6f, kHeight = 0.7f; // of a number, the first for each unit of its size
 
 void Fade(Label& label) {
     label.color.a = std::max(0.f, label.color.a - Time::Delta());
@@ -29,13 +29,14 @@ void HitNumber::UpdateTxt() {
 void HitNumber::Enabled() {
     UpdateTxt();
     actualTime = lifeTime;
-    beside = nullptr; // the number with which it was shown last time
+    beside = nullptr; // a second number of the same hit; it had one when it was used before
     randX = Random(-0.5f, 0.5f);
     randSpeed = Random(3.f, 5.f);
-    if (Object().Parent()) FindRoom();
+    const bool hasNeighbours = bool(Object().Parent());
+    if (hasNeighbours) MoveAsideOfOthers();
 }
 
-// Adds a further hit in quick succession to the number that is shown.
+// Adds a further hit in quick succession to the whole number that is shown, which is negative for a loss.
 void HitNumber::Raise(int more) {
     const int shown = std::stoi(txt);
     const bool isLoss = shown < 0;
@@ -43,9 +44,9 @@ void HitNumber::Raise(int more) {
     text->text = txt;
 }
 
-// Moves the number step by step to one side, which `randX` has chosen, until it covers no other. The steps grow up to
-// three times as wide. After ten of them they also lead upwards.
-void HitNumber::FindRoom() {
+// Moves the number step by step to one side, which `randX` has chosen, until it covers no other, or gives up. The steps
+// grow up to three times as wide. After ten of them they also lead upwards.
+void HitNumber::MoveAsideOfOthers() {
     for (int step = 0; step <= kMostSteps; ++step) {
         const int width = std::min(1 + step / 5, 3);
         const int height = step / 10;

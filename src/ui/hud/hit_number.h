@@ -23,7 +23,7 @@ public:
     void Update() override;
 
 private:
-    void FindRoom();
+    void MoveAsideOfOthers();
     bool IsCovering() const;
 
     float actualTime = 0, randX = 0;

@@ -29,10 +29,11 @@ bool IsSameOutcome(const SessionData::CompletedChallenge& a, const SessionData::
            a.challengeFailed == b.challengeFailed;
 }
 
-// Returns what the banner promises for a challenge that was won; nothing where there is no reward to take.
+// Returns what the banner promises for a challenge that was won, and with which button the hero takes it. Returns
+// nothing if there is no reward to take, or while developers hide all that speaks of buttons.
 std::string RewardLine(const SessionData::CompletedChallenge& outcome) {
     const GameData::Challenge& challenge = *outcome.challenge;
-    if (UIButtons::IsHiddenForDevelopers()) return ""; // the text names a button
+    if (UIButtons::IsHiddenForDevelopers()) return "";
     if (GameData::FindInstance()->IsOfLentWeapon(challenge)) return LocalizedText("Challenge.Weapon.Reward");
     if (challenge.npcType == NPCType::Death) return ""; // he gives no reward
 
@@ -92,7 +93,8 @@ Ref<ChallengeProgresUi> InGameUI::StartChallengeUI(GameData::Challenge& challeng
     return slot;
 }
 
-// The slot follows the challenge by itself from now on, until that is over.
+// Shows the challenge in a free slot, which then follows it by itself until it is over. Two challenges have no count
+// there: one is lost by the first hit, and the General's race writes its time into the slot.
 void InGameUI::FillChallengeSlot(ChallengeProgresUi& slot, GameData::Challenge& challenge) {
     slot.Object().SetActive(true);
     slot.isActive = true;
@@ -101,30 +103,25 @@ void InGameUI::FillChallengeSlot(ChallengeProgresUi& slot, GameData::Challenge& 
     WriteTitle(slot, challenge);
     ShowIconOf(challenge.npcType, slot.npcIconsList, *slot.challengeNpcIcon);
 
-    const bool hasCount = !IsOfType(GameData::ChallengeType::PageClearWithoutHit, challenge); // the first hit loses it
-    const bool showsTimeItself = IsOfType(GameData::ChallengeType::SpeedChallenge2, challenge);
-    slot.progressText->Object().SetActive(hasCount);
+    const bool isLostByFirstHit = IsOfType(GameData::ChallengeType::PageClearWithoutHit, challenge);
+    const bool isRace = IsOfType(GameData::ChallengeType::SpeedChallenge2, challenge);
+    slot.progressText->Object().SetActive(!isLostByFirstHit);
+    slot.externalProgressSource = isRace;
     slot.alternativeProgressText->Object().SetActive(false); // challenges that have a second line switch it on
-    slot.externalProgressSource = showsTimeItself;
 }
 
-// Called in each frame: a banner tells how the last challenge has ended.
+// Called in each frame: a banner tells how the last challenge has ended, won or lost. The next one waits until it is
+// closed.
 void InGameUI::AnnounceChallenges() {
     const bool isBannerOpen = displayedLastFrameChallengeToBeRewarded.has_value();
-    if (isBannerOpen)
-        CloseChallengeBannerInTime();
-    else
-        AnnounceNewestOutcome();
-}
-
-void InGameUI::AnnounceNewestOutcome() {
+    if (isBannerOpen) return CloseChallengeBannerWhenDone();
     const auto& outcomes = SessionData::FindInstance()->activeChallengeRewards;
     if (outcomes.empty() || !challengeCompleteGui) return;
     if (DeservesBanner(outcomes.back())) OpenChallengeBanner(outcomes.back());
 }
 
 // The banner stays until the reward is taken, or for some seconds when there is none.
-void InGameUI::CloseChallengeBannerInTime() {
+void InGameUI::CloseChallengeBannerWhenDone() {
     const bool hasReward = bool(displayedLastFrameChallengeToBeRewarded->challengeReward);
     if (!hasReward) bannerTimeLeft_ -= Time::Delta();
     const bool wasRead = bannerTimeLeft_ <= 0;
@@ -140,21 +137,22 @@ void InGameUI::OpenChallengeBanner(const SessionData::CompletedChallenge& outcom
     challengeCompleteGui->GetComponentInChildren<Animator>(kInactiveToo)->SetBool("Visible", true);
 }
 
-// An outcome without a reward is done once it was read. One with a reward stays until that is taken.
+// Hides the banner, and forgets an outcome that has no reward: it was read. One with a reward stays in the session
+// until that is taken.
 void InGameUI::CloseChallengeBanner() {
+    const SessionData::CompletedChallenge shown = *displayedLastFrameChallengeToBeRewarded;
+    displayedLastFrameChallengeToBeRewarded.reset();
     ForceHideChallangeCompleteGui();
-    const SessionData::CompletedChallenge& shown = *displayedLastFrameChallengeToBeRewarded;
     if (!shown.challengeReward)
         std::erase_if(SessionData::FindInstance()->activeChallengeRewards,
                       [&](const SessionData::CompletedChallenge& outcome) { return IsSameOutcome(outcome, shown); });
-    displayedLastFrameChallengeToBeRewarded.reset();
 }
 
-// The outcome on the banner is no longer the newest: its reward was taken, or another challenge has ended since.
+// Returns whether the open banner is out of date: the reward that it promises was taken, or another challenge has ended
+// since.
 bool InGameUI::ChallengeRewardReceived() const {
     const auto& outcomes = SessionData::FindInstance()->activeChallengeRewards;
-    const auto& shown = displayedLastFrameChallengeToBeRewarded;
-    return outcomes.empty() || (shown && !IsSameOutcome(outcomes.back(), *shown));
+    return outcomes.empty() || !IsSameOutcome(outcomes.back(), *displayedLastFrameChallengeToBeRewarded);
 }
 
 // Writes how a challenge has ended.

@@ -59,15 +59,17 @@ void Present(const Ref<SceneObject>& notice) {
     animator.SetTrigger("Show");
 }
 
-// The time that a kill gives has a colour of its own while something makes it longer.
-Color WindowColor(const ComboSystem& combo) {
+// Returns the colour of the bar that shows the time for the next kill. It has one of its own while something makes that
+// time longer.
+Color TimeBarColor(const ComboSystem& combo) {
     if (combo.isMultiKillCombo) return kMultiKillWindow;
     if (combo.isExtendedComboTime || combo.isPotionComboTime) return kLongerWindow;
     return kPlainWindow;
 }
 
-const Lettering& LetteringOf(int combo) {
-    return *std::ranges::find_if(kLetterings, [combo](const Lettering& line) { return combo >= line.from; });
+// Returns where the "x" and the number of kills stand. Numbers with more digits need more room.
+const Lettering& PlacesFor(int kills) {
+    return *std::ranges::find_if(kLetterings, [kills](const Lettering& line) { return kills >= line.from; });
 }
 
 void SetX(SceneObject& part, float x) {
@@ -110,15 +112,16 @@ void InGameUI::RewriteMultipliers() {
 // Shows a hero's combo as it stands: the time that is left for the next kill, the kills, and what they do to ink.
 void InGameUI::DrawCombo(size_t hero) {
     const ComboSystem& combo = ComboOf(hero);
-    const float window = combo.FullWindow();
-    comboBar[hero]->fillAmount = window > 0 ? combo.actualTime / window : 0;
-    comboBar[hero]->color = WindowColor(combo);
-    if (combo.actualCombo < 1) return;
+    const float timeLeft = combo.actualTime, fullTime = combo.FullWindow();
+    comboBar[hero]->fillAmount = fullTime > 0 ? timeLeft / fullTime : 0;
+    comboBar[hero]->color = TimeBarColor(combo);
+    const int kills = combo.actualCombo;
+    if (kills < 1) return; // the combo is over, and its last number fades out
 
-    comboText[hero]->text = std::to_string(combo.actualCombo);
-    const Lettering& lettering = LetteringOf(combo.actualCombo);
-    SetX(*xTextTransform[hero], lettering.signX);
-    SetX(comboText[hero]->Object(), lettering.numberX);
+    comboText[hero]->text = std::to_string(kills);
+    const Lettering& places = PlacesFor(kills);
+    SetX(*xTextTransform[hero], places.signX);
+    SetX(comboText[hero]->Object(), places.numberX);
 
     WriteMultiplier(hero, combo.getInkMultiplier());
 }
@@ -136,13 +139,13 @@ void InGameUI::ShowComboGui(int playerIndex) {
     const size_t hero = size_t(playerIndex);
     if (hero >= comboGui.size()) return;
     Animator& summaryOfLastCombo = *comboBreak[hero]->GetComponent<Animator>();
-    summaryOfLastCombo.SetTrigger("Hide"); // if it is still shown: it stands in the same place
+    summaryOfLastCombo.SetTrigger("Hide"); // it may still stand in the counter's place
     AnimatorOf(comboGui[hero]).SetBool("Visible", true);
-    comboBreakActive[hero] = false; // this combo gets a summary, too, when it breaks
+    comboBreakActive[hero] = false; // the break of this combo hasn't been shown yet
     AnnounceRecord(hero);
 }
 
-// Shows the badge for a record, once for each combo.
+// A combo that is longer than any before, of both heroes, is a record. Its hero gets a badge, once for each combo.
 void InGameUI::AnnounceRecord(size_t hero) {
     const int combo = ComboOf(hero).actualCombo;
     if (combo <= highestComboShown) return;
@@ -164,20 +167,19 @@ void InGameUI::PunchComboGui(int playerIndex) const {
     if (playerIndex < ssize(comboGui)) AnimatorOf(comboGui[size_t(playerIndex)]).SetTrigger("Update");
 }
 
-// Called when a combo breaks, while the hero still has its count: a summary takes the counter's place. It is also
-// called in every frame without a combo, and then finds nothing to do.
+// Called when a combo breaks, while the hero still has its count: hides his counter and his badge, and shows a summary
+// in their place, once for each combo. In every frame without a combo it is called, too, and changes nothing.
 void InGameUI::HideComboGui(int playerIndex) {
     const size_t hero = size_t(playerIndex);
     if (hero >= comboBreakCount.size()) return;
     AnimatorOf(comboGui[hero]).SetBool("Visible", false);
 
     const bool hasCombo = ComboOf(hero).actualCombo > 0;
-    const bool awaitsSummary = !comboBreakActive[hero];
-    const bool brokeBefore = !hasCombo && !awaitsSummary;
-    if (brokeBefore) return;
+    const bool wasBreakShown = comboBreakActive[hero];
+    if (!hasCombo && wasBreakShown) return;
     HideRecord(hero);
-    if (hasCombo && awaitsSummary) SumUpCombo(hero);
-    comboBreakActive[hero] = true; // no summary is awaited until the next combo
+    if (hasCombo && !wasBreakShown) SumUpCombo(hero);
+    comboBreakActive[hero] = true;
 }
 
 // Shows in place of the counter how many kills it were, and how good that is.

@@ -37,19 +37,22 @@ struct Rearrangement {
     }
 };
 
+// Shrinks a hero's bar when a second hero comes. Each of its parts shrinks where it stands, so those beside the gauge
+// move after it.
 void RearrangeHealthBar(const SceneObject& bar, size_t hero, const Rearrangement& change) {
     for (const Ref<SceneObject>& part : bar.Children()) change.Shrink(*part);
     change.MoveWidgetOf(hero, *bar.FindChild("Armour"), kArmorShift);
-    const bool isFirst = hero == 0;
-    if (isFirst) change.Move(*bar.FindChild("Names"), kNameShift);
+    const bool isNameInPlace = hero == 1; // the second hero's is only ever seen beside a small bar
+    if (!isNameInPlace) change.Move(*bar.FindChild("Names"), kNameShift);
 }
 
-void Mirror(SceneObject& part) {
-    part.SetLocalScale({-part.LocalScale().x, part.LocalScale().y, 1});
+void SetMirrored(SceneObject& part, bool isMirrored) {
+    const float width = std::abs(part.LocalScale().x);
+    part.SetLocalScale({isMirrored ? -width : width, part.LocalScale().y, 1});
 }
 
-// One hero sees the ink in the right corner, two see it between their bars. The panel comes from the other place, and
-// moves up or down from there.
+// One hero sees the ink in the right corner, two see it between their bars. To be called only when that changes: the
+// panel moves up or down from where it was for the other number of heroes.
 void MoveInk(const SceneObject& panel, bool isForTwo) {
     constexpr Vec2 kLeftCorner{0, 1}, kRightCorner{1, 1};
     UiRect& place = *panel.GetComponent<UiRect>();
@@ -63,12 +66,11 @@ void MoveInk(const SceneObject& panel, bool isForTwo) {
     }
 }
 
-// Called each time a panel is mirrored, or mirrored back. Its number turns with it, and is turned once more here, so
-// that it can be read.
-void MirrorBack(const Text& number, bool isPanelMirrored) {
-    Mirror(number.Object());
-    const Ref<UIObjectScaler> scaler = number.GetComponent<UIObjectScaler>(); // which sets the scale, too
-    if (scaler) scaler->negativeScale = isPanelMirrored;
+// A number turns with its panel. In a mirrored one it is mirrored once more, so that it can be read.
+void KeepReadable(const Text& number, bool isPanelMirrored) {
+    SetMirrored(number.Object(), isPanelMirrored);
+    const Ref<UIObjectScaler> scaler = number.GetComponent<UIObjectScaler>();
+    if (scaler) scaler->negativeScale = isPanelMirrored; // or it would turn the number when it sets its size
 }
 
 // A counter's text is only written when it changes, so the replacement widget has to copy it.
@@ -96,7 +98,7 @@ void HandOver(const Ref<SceneObject>& from, const Ref<SceneObject>& to) {
     from->SetActive(false);
 }
 
-// Replaces each widget of the list by its namesake below the hero's new icon, which goes on with the same value.
+// Replaces each hero's widget by the one that has the same name below his new icon, and goes on with the same value.
 template <class T> void Rebind(std::vector<Ref<T>>& widgets, const Objects& icons) {
     for (size_t hero = 0; hero < widgets.size() && hero < icons.size(); ++hero) {
         if (!icons[hero]) continue;
@@ -120,20 +122,16 @@ void HandOverHiding(SceneObject& from, SceneObject& to) {
     to.SetActive(false);
 }
 
-// Shows a widget's mark on another widget from now on. Returns that one's mark.
-Ref<SceneObject> MoveMark(const Ref<SceneObject>& mark, SceneObject& newWidget) {
-    HandOverHiding(*mark->Parent(), newWidget);
-    const Ref<SceneObject> newMark = newWidget.FindChild(mark->name);
-    HandOver(mark, newMark);
-    return newMark;
-}
-
-// Each hero's mark flashes around his icon. It moves to the widget in which his new icon is.
+// Each hero's mark flashes around his icon. It is replaced by that of the widget in which his new icon is. If the old
+// widget was hidden, the new one is hidden from now on.
 void RebindMarks(Objects& marks, const Objects& icons) {
     for (size_t hero = 0; hero < marks.size() && hero < icons.size(); ++hero) {
         if (!icons[hero]) continue;
-        const Ref<SceneObject> newWidget = icons[hero]->Parent();
-        if (marks[hero]->Parent() != newWidget) marks[hero] = MoveMark(marks[hero], *newWidget);
+        const Ref<SceneObject> mark = marks[hero], widget = mark->Parent(), newWidget = icons[hero]->Parent();
+        if (widget == newWidget) continue;
+        HandOverHiding(*widget, *newWidget);
+        marks[hero] = newWidget->FindChild(mark->name);
+        HandOver(mark, marks[hero]);
     }
 }
 
@@ -148,10 +146,11 @@ void HandOverSuperBadges(const Objects& marks, const Objects& icons) {
 }
 }
 
-// Called in each frame: makes room for a second hero when he comes, and gives it back when he leaves.
+// Called in each frame: makes room for a second hero when he comes, here or online, and gives it back when he leaves.
+// Everything moves from where it is, so that must be done once for each change.
 void InGameUI::ChangeUILayout(bool coop) {
-    const bool hasNumberOfHeroesChanged = coop != wasLocalCoop;
-    if (!hasNumberOfHeroesChanged) return; // all parts are moved from where they are, so once is enough
+    const bool isLaidOutForTwo = wasLocalCoop;
+    if (isLaidOutForTwo == coop) return;
     wasLocalCoop = coop;
     const Rearrangement change{coop, coopGuiScaleDown};
     for (size_t hero = 0; hero < healthBars.size(); ++hero) {
@@ -177,27 +176,30 @@ void InGameUI::ShowSecondHero(bool isShown) {
     if (isShown) {
         GameMaster::gm->UpdatePlayerHealthBarValue(SessionData::FindInstance()->activePlayers.at(kSecond));
     } else {
-        HideComboGui(kSecond);
+        HideComboGui(kSecond); // he may leave in the middle of a combo
         ShowComboShields(kSecond, 0);
     }
 }
 
-// Shows the ink as two heroes see it, or as one does. For two its panel is a mirror image, on the other side.
+// Shows the ink as two heroes see it, or as one does. For two its panel is smaller, and a mirror image on the other
+// side.
 void InGameUI::SetScoreUiLook(bool coop) const {
     if (!scoreText) return;
     SceneObject& panel = *scoreText->Object().Parent();
     const bool isMirrored = panel.LocalScale().x < 0;
-    if (isMirrored == coop) return; // it looks so already, and the steps below would undo that
+    const bool looksSoAlready = isMirrored == coop;
+    if (looksSoAlready) return; // it would move and shrink once more
 
     MoveInk(panel, coop);
     Rearrangement{coop, coopGuiScaleDown}.Shrink(panel);
-    Mirror(panel);
-    MirrorBack(*scoreText, coop);
-    MirrorBack(*goldenInkText, coop);
+    SetMirrored(panel, coop);
+    KeepReadable(*scoreText, coop);
+    KeepReadable(*goldenInkText, coop);
     goldenInkText->align = coop ? TextAlign::MiddleLeft : TextAlign::MiddleRight;
 }
 
-// Shows the super powers' counters on these icons from now on: those of the touch buttons, or the HUD's own again.
+// Shows the super powers' counters on these icons from now on. Called when the player begins to use a touch screen,
+// with the icons of its buttons, and when he stops, with the HUD's own.
 void InGameUI::AssignAndroidSuperpowerIcons(const Objects& icons) {
     HandOverSlots(superPowerCount, icons); // before the counts change, which tell where the slots are
     Rebind(superPowerCount, icons);
@@ -208,7 +210,8 @@ void InGameUI::AssignAndroidSuperpowerIcons(const Objects& icons) {
     RebindMarks(superPowerGuiPopUp, icons);
 }
 
-// Shows the grenades' counters on these icons from now on: those of the touch buttons, or the HUD's own again.
+// Shows the grenades' counters on these icons from now on. Called when the player begins to use a touch screen, with
+// the icons of its buttons, and when he stops, with the HUD's own.
 void InGameUI::AssignAndroidGrenadesIcons(const Objects& icons) {
     HandOverSuperBadges(grenadeAdd, icons); // before the marks change, which tell where the badges are
     HandOverSlots(grenadesCount, icons);    // before the counts change, which tell where the slots are

@@ -108,9 +108,9 @@ SceneObject& PanelOf(const Text& readout) {
     return *readout.Object().Parent()->Parent();
 }
 
-// Returns whether the HUD is only there to be looked at, and tells nothing that a player would need. That is so in the
-// build for trailers with a HUD, and while developers hide all buttons to take pictures.
-bool IsFilmedWithHud() {
+// Returns whether the HUD is only there for films and pictures, which show no buttons: in the build for trailers with a
+// HUD, and while developers hide all buttons.
+bool IsForPictures() {
     const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
     if (!build) return false;
     const bool areButtonsHidden = DeveloperTools::hidePlatformDependantUI && build->GetIsNotPublicBuild();
@@ -193,7 +193,7 @@ void InGameUI::Update() {
     ShowChaosEssence();
     ShowCombos();
     NoteHealthBars();
-    EndMultiKill();
+    HideMultiKillInTime();
     ShowGrenadesAndPowers();
     HideFromTrailers();
     if (shake) GuiShake(kTestShake); // a developer's switch
@@ -239,7 +239,7 @@ void InGameUI::ShowChaosEssence() {
 }
 
 // Called in each frame: the number of enemies that died at once goes when its time is over.
-void InGameUI::EndMultiKill() {
+void InGameUI::HideMultiKillInTime() {
     if (multiKillUiActive) multiKillUiActiveTime -= Time::Delta();
     if (multiKillUiActiveTime > 0) return;
     multiKillUiActive = false;
@@ -248,7 +248,7 @@ void InGameUI::EndMultiKill() {
 
 // Shows each hero's grenades and power, and with which buttons he uses them.
 void InGameUI::ShowGrenadesAndPowers() const {
-    const bool isFilmed = IsFilmedWithHud();
+    const bool isForPictures = IsForPictures();
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
         const size_t i = size_t(hero->playerIndex);
         if (i >= grenadeHintText.size()) continue;
@@ -256,7 +256,7 @@ void InGameUI::ShowGrenadesAndPowers() const {
         const float opacity = hero->isLocalPlayer ? 1 : 0;
         SetOpacity(grenadeWidgets_.at(i), opacity);
         SetOpacity(powerWidgets_.at(i), opacity);
-        const bool needsHints = hero->isLocalPlayer && !isFilmed;
+        const bool needsHints = hero->isLocalPlayer && !isForPictures;
         ShowButtonHint(grenadeHintText[i], grenadeAdd.at(i), "#Grenade#", hero, needsHints);
         ShowButtonHint(superPowerHintText.at(i), superPowerAdd.at(i), "#Use Superpower#", hero, needsHints);
     }
@@ -264,24 +264,23 @@ void InGameUI::ShowGrenadesAndPowers() const {
 
 // A trailer shows no boss's name and no badge for a record.
 void InGameUI::HideFromTrailers() const {
-    const bool isFilmed = IsFilmedWithHud() || IsTrailerBuild();
-    if (!isFilmed) return;
+    if (!IsForPictures() && !IsTrailerBuild()) return;
     if (bossHealthBar) SetShown(CommonTools::FindInHierarchy(bossHealthBar, "Name"), false);
     for (const Ref<SceneObject>& badge : comboBest) badge->SetActive(false);
 }
 
-// Shows developers the frame rate, but only while the game doesn't run smoothly. `displayedFPS` is 0 while none is
-// shown.
+// Shows developers the frame rate, but only while the game doesn't run smoothly. DeveloperTools has the number that is
+// shown, or 0 for none.
 void InGameUI::ShowBadFrameRate() {
     fps = QualityAdjuster::CurrentFPS;
     const Ref<BuildVersion> build = GameData::FindInstance()->BuildVersion();
     const bool isForDevelopers = build && build->isDevBuild && !build->isTrailerBuild;
-    const bool isSmooth = fps >= kSmooth;
-    const bool isShown = showFPS && isForDevelopers && !isSmooth;
+    const bool isShown = showFPS && isForDevelopers && fps < kSmooth;
     DeveloperTools::displayedFPS = isShown ? Round(fps) : 0;
-    if (!fpsText) return;
-    if (isShown) fpsText->text = std::to_string(DeveloperTools::displayedFPS);
-    PanelOf(*fpsText).SetActive(isShown);
+    if (fpsText) {
+        if (isShown) fpsText->text = std::to_string(DeveloperTools::displayedFPS);
+        PanelOf(*fpsText).SetActive(isShown);
+    }
 }
 
 // Shows how long the run has taken, if the player wants to know.
@@ -294,24 +293,24 @@ void InGameUI::ShowTime() const {
     if (isShown) timeText->text = CalculateTime();
 }
 
-// In rooms that are drawn in pencil the HUD has pencil strokes, too. They count as particles: while the player has
-// these switched off, no strokes appear, and those that are there stay until the heroes leave such rooms.
+// In rooms that are drawn in pencil the HUD has pencil strokes, too. They count as particles: a player who switches
+// these off there keeps the strokes that he sees until the heroes leave such rooms, and gets no new ones.
 void InGameUI::ShowPencilStrokes() const {
     const bool areWanted = IsInPencilRoom();
-    const bool canChange = !areWanted || HasParticles();
-    if (canChange)
+    const bool stayAsTheyAre = areWanted && !HasParticles();
+    if (!stayAsTheyAre)
         for (const Ref<SceneObject>& strokes : sketchAdd1List) strokes->SetActive(areWanted);
 
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         if (hero->playerIndex < ssize(comboSketchAdd1)) ShowPencilStrokesOfCombo(*hero);
 }
 
-// During a combo its counter has pencil strokes, too, and two more kinds of them in a secret room. While the player has
-// particles switched off, no strokes appear, and those that are there stay until the combo is over.
+// During a combo its counter has pencil strokes, too: one drawing of them in every such room, and two more in a secret
+// room. Without particles they stay as they are until the combo is over.
 void InGameUI::ShowPencilStrokesOfCombo(const PlatformerCharacter2D& hero) const {
     const bool hasCombo = hero.comboSystem->actualCombo > 0;
-    const bool canChange = !hasCombo || HasParticles();
-    if (!canChange) return;
+    const bool stayAsTheyAre = hasCombo && !HasParticles();
+    if (stayAsTheyAre) return;
     const size_t i = size_t(hero.playerIndex);
     SetShown(comboSketchAdd1[i], hasCombo && IsInPencilRoom());
     SetShown(comboSketchAdd2[i], hasCombo && IsInSecretRoom());
@@ -337,9 +336,9 @@ void InGameUI::CopyInkAmount() {
 // Called for a new run: takes away what the HUD still says about the last one's fights. Its grenades may even have
 // killed after the hero's death.
 void InGameUI::ResetInGameUI() {
-    comboBreakActive.fill(true); // no combo waits for its summary any more
+    comboBreakActive.fill(true); // counts as shown, so a combo of that run gets no summary any more
     for (const Ref<SceneObject>& summary : comboBreak) Dismiss(*summary);
-    multiKillUiActiveTime = 0; // EndMultiKill then hides the number
+    multiKillUiActiveTime = 0; // which hides the number in the next frame
     SetShown(bossHealthBar, false);
     SetShown(doubleBossHealthBar, false);
 }
@@ -365,8 +364,8 @@ void InGameUI::ShowMultiKills(int killedEnemies) {
     number->GetComponent<Text>()->text = std::to_string(killedEnemies);
 }
 
-// Called once when a main boss dies. First raises what he drops, because he does that now. The heroes see their victory
-// after `delay` seconds, if they are still on his page.
+// Called at the moment when a main boss dies. At once it raises what he is about to drop. Only the banner that tells
+// the heroes of their victory comes after `delay` seconds, if they are still on his page.
 Routine InGameUI::DelayedVictoryUI(float delay, Ref<SceneObject> boss) {
     const Ref<BossStateMachine> fight = boss->GetComponentInParent<BossStateMachine>(kInactiveToo);
     const bool isFlawless = fight->flawlessVictory;
@@ -393,8 +392,8 @@ void InGameUI::ShowCenter(bool visible) const {
     for (const Ref<SceneObject>& summary : comboBreak) SetOpacity(summary, opacity);
 }
 
-// Plays a cutscene. The game pauses for as long as that is on the screen. The HUD is hidden until the end of the
-// cutscene shows it again.
+// Plays a cutscene. It pauses the game for as long as it is on the screen, and hides the HUD, which it shows again at
+// its end.
 void InGameUI::EnableObjectWithUIAnimation(const Ref<SceneObject>& cutscene) {
     if (!cutscene) return;
     cutscene->SetActive(true);

@@ -149,7 +149,7 @@ private:
     void SumUpCombo(size_t hero);
     void NoteHealthBars() const;
     void ShowMultiKills(int killedEnemies);
-    void EndMultiKill();
+    void HideMultiKillInTime();
     void ShowGrenadesAndPowers() const;
     void HideFromTrailers() const;
     void ShowBadFrameRate();
@@ -161,8 +161,7 @@ private:
     Ref<ChallengeProgresUi> FindChallengeSlot(const GameData::Challenge& challenge) const;
     static void FillChallengeSlot(ChallengeProgresUi& slot, GameData::Challenge& challenge);
     void AnnounceChallenges();
-    void AnnounceNewestOutcome();
-    void CloseChallengeBannerInTime();
+    void CloseChallengeBannerWhenDone();
     void OpenChallengeBanner(const SessionData::CompletedChallenge& outcome);
     void CloseChallengeBanner();
     bool ChallengeRewardReceived() const;

@@ -30,57 +30,52 @@ bool ShowsOpponents(const Animator& page) {
 // Two heroes need a larger picture than one.
 void PlaceHeroes(const SceneObject& page, bool areTwo) {
     if (areTwo)
-        PuppetView::Place(page, 760, {-10, -80});
+        PuppetView::Place(page, /*size=*/760, {-10, -80});
     else
-        PuppetView::Place(page, 512, {-80, -80});
+        PuppetView::Place(page, /*size=*/512, {-80, -80});
 }
 }
 
-// Opens the page with the heroes and the story.
+// Opens the page with the heroes and the story. The boss stays a secret until his page is loaded.
 void MainBossUI::Enabled() {
     OpenCard();
     constexpr float kSideShift = 0.8f; // units
     puppets = Cutscene::ShowHeroes(Object(), kSideShift);
     PlaceHeroes(Object(), puppets.size() > 1);
     ShowStory();
-    const bool isBossPageLoaded = !isGoingToNextWorld;
-    if (!isBossPageLoaded) ConcealBoss();
+    if (!IsBossPageLoaded()) ConcealBoss();
 }
 
 // The book's cover stands for the boss until he introduces himself.
 void MainBossUI::ConcealBoss() const {
-    const Asset<Sprite> kNoPicture;
-    const Ref<SceneObject> kNoPortrait;
-    ShowPicture(kNoPicture, kNoPortrait);
+    ShowPicture(/*picture=*/{}, /*figure=*/nullptr);
     bossName->text = "???";
 }
 
 // The boss introduces himself when his page is loaded.
 void MainBossUI::DisplayBoss(const DamageInfo& boss, Asset<Sprite> interfaceImage, const std::string&, int distance) {
-    Introduce(boss, interfaceImage, distance);
+    NoteTermsOfFight(boss, distance);
+    Introduce(boss, interfaceImage);
     ShowStory();
 }
 
-// Writes what leads up to the fight.
+// Writes what leads up to the fight. The boss of the first book also says something himself.
 void MainBossUI::ShowStory() const {
     const int book = World::FindInstance()->worldIndex;
-    const char* story = kMainBossStories[std::min(book, kHive)];
+    const char* story = kMainBossStories[std::min(book, kHive)]; // the last one is for all later books
     for (size_t i = 0; i < storyTexts.size(); ++i)
         storyTexts[i]->text = LocalizedText(Join("BossFight.StoryText.", story, ".", i + 1));
     heroName->text = LocalizedText("BrakkoHero");
-
-    constexpr const char* kSaysNothing = "";
-    const bool speaksHimself = book == kJungle;
-    ShowComment(speaksHimself ? story : kSaysNothing);
+    ShowComment(book == kJungle ? story : "");
 }
 
-// The boss's page is loaded while the story is read. Then the player leads on to the two opponents, and into the fight.
+// Takes the comic page through its steps: the boss's page is loaded behind it while the story is read, the player leads
+// on to the two opponents and then away from the page, and the fight begins.
 void MainBossUI::Update() {
     Cutscene::SetApart(puppets);
-    const bool isBossPageLoaded = !isGoingToNextWorld;
-    const bool isStoryShown = ShowsStory(*GetComponent<Animator>());
-    const bool isRunOver = isBossPageLoaded && !World::FindInstance()->HasGrid();
-    if (!isBossPageLoaded && isStoryShown)
+    const bool isStoryShown = ShowsStory(*GetComponent<Animator>()); // and covers the screen
+    const bool isRunOver = IsBossPageLoaded() && !World::FindInstance()->HasGrid();
+    if (!IsBossPageLoaded() && isStoryShown)
         LoadBossPageWhenReady();
     else if (isRunOver)
         Object().SetActive(false); // the title comes instead of the fight
@@ -90,12 +85,11 @@ void MainBossUI::Update() {
         ListenToPlayer();
 }
 
-// Called in each frame until the boss's page can be loaded, and then loads it. This comic page covers the screen
-// meanwhile.
+// Called in each frame until the boss's page can be loaded, and then loads it.
 void MainBossUI::LoadBossPageWhenReady() {
     const bool areSkillsChosen = !SkillSelection::IsOpen(); // a friend gets the host's along with the page
     if (!areSkillsChosen) return;
-    const bool isHostLate = Cutscene::WaitForHostsPage();
+    const bool isHostLate = Cutscene::WaitForHostsPage(); // if so, this also tells the player
     if (isHostLate) return;
     isGoingToNextWorld = false; // so that it is loaded once
     World::FindInstance()->GoToNextWorld();
@@ -112,13 +106,13 @@ void MainBossUI::BeginFightWhenGone() {
         ReturnToGame();
 }
 
-// A client can't go on before it has the host's page.
+// Offers the player to go on, and does so when he wants to. On a client that waits until it has the host's page.
 void MainBossUI::ListenToPlayer() {
     const Animator& page = *GetComponent<Animator>();
     if (ShowsStory(page) || ShowsOpponents(page)) Cutscene::OfferToContinue(*this, [this] { Submit(); });
     const bool lacksHostsPage = TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
     if (lacksHostsPage) return;
-    if (IsTaunting()) bossChallenged = true;
+    if (IsHarderFightChosen()) bossChallenged = true; // for when the fight begins
     if (WantsToGoOn()) GoOn();
 }
 
@@ -128,15 +122,15 @@ bool MainBossUI::WantsToGoOn() const {
 }
 
 // The player leads on from the story to the two opponents, and from there into the fight. The story stays until the
-// boss's page is loaded behind it.
+// boss's page is loaded behind it, and the opponents until they could be seen. A click that comes too early is kept in
+// `submit`, and counts as soon as it can.
 void MainBossUI::GoOn() {
     Animator& page = *GetComponent<Animator>();
-    const bool isBossPageLoaded = !isGoingToNextWorld;
     if (ShowsOpponents(page)) {
         const bool wereTheySeen = page.StateTime() > kOpponentsSeenAt;
         if (wereTheySeen) Hide();
-    } else if (isBossPageLoaded) {
-        page.SetTrigger("Show2");
+    } else if (IsBossPageLoaded()) {
+        page.SetTrigger("Show2"); // the opponents
         submit = false;
     }
 }

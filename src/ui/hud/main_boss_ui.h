@@ -21,6 +21,7 @@ public:
     void Disabled() override;
 
 private:
+    bool IsBossPageLoaded() const { return !isGoingToNextWorld; }
     void ConcealBoss() const;
     void ShowStory() const;
     void LoadBossPageWhenReady();

@@ -31,6 +31,8 @@ bool IsKnown(const GameData& data, Mode mode) {
     return data.lastStoryVariantIdx > GameData::StoryVariant::W01ThirdPageEndStory && !IsPlayedOnline();
 }
 
+// Returns whether the mode was completed: in all three books, if it plays one at a time. The others are in the order of
+// their difficulty, and completing one counts for the easier ones, too.
 bool IsCompleted(const GameData& data, Mode mode) {
     if (GameData::IsSingleComicMode(mode))
         return data.singleComicModesCompletionStatuses[Index(mode)] == kAllThreeBooks;
@@ -78,7 +80,8 @@ void ChangeDifficultyPanel::ApplyLocks() const {
     }
 }
 
-// Explains the mode that the player looks at. From then on it isn't new any more.
+// Called when the player comes to a mode: explains it. From then on it isn't new any more. `index` is the mode's
+// number, and that of its button.
 void ChangeDifficultyPanel::ShowDifficultyInfo(int index) {
     GameData& data = *GameData::FindInstance();
     const Mode mode = Mode(index);
@@ -91,7 +94,8 @@ void ChangeDifficultyPanel::ShowDifficultyInfo(int index) {
     ShowMarks();
 }
 
-// Shows whether a book can be played alone, and whether it was completed in this mode.
+// Shows a book in the list of a mode that plays one at a time: checked once it was completed in this mode, and grey
+// until it can be played alone. For that its main bosses must be beaten, in whatever mode.
 void ChangeDifficultyPanel::ShowBook(int book, Mode mode) const {
     const GameData& data = *GameData::FindInstance();
     SceneObject& check = singleModeProgressIndicators[size_t(book)]->Object();
@@ -132,12 +136,12 @@ void ChangeDifficultyPanel::ExplainSelected() {
     }
 }
 
-// The player chooses a mode for his next runs.
+// The player chooses the mode of his next runs, by its number.
 void ChangeDifficultyPanel::ChangeDifficulty(int index) {
     const Mode mode = Mode(index);
     GameData::FindInstance()->gameMode = mode;
-    const bool hasOnlyFirstComic = mode == Mode::Hard || mode == Mode::Harder;
-    if (hasOnlyFirstComic) UIRoot::Get()->DeskPanel()->SetComicToFirst();
+    const bool beginsWithFirstComic = mode == Mode::Hard || mode == Mode::Harder;
+    if (beginsWithFirstComic) UIRoot::Get()->DeskPanel()->SetComicToFirst();
     ShowDifficultyInfo(index);
     SoundTrigger::PlayUISound("event:/UserInterface/Interface_Menu/Menu_ChangeGameMode_DifficultySelect", kVolume);
 }
@@ -157,7 +161,8 @@ void ChangeDifficultyPanel::MarkAllAsShown() const {
         if (data.IsModeUnlocked(Mode(i))) NoteAsShown(data, Mode(i));
 }
 
-// Two modes have a hero of their own, with his own gear.
+// Dresses the heroes for the chosen mode, because two modes have a hero of their own, with his own gear. All other
+// modes have the hero whom the player has made.
 void ChangeDifficultyPanel::SetCustomHeadAccordingToGameMode() {
     if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->DressForGameMode();
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)

@@ -12,13 +12,12 @@ namespace {
 constexpr std::string_view kPartner = "-Velmoro"; // ends the codes of the partner's own translations
 constexpr std::string_view kReplacedByPartner[] = {"ja", "ko", "zh-CHS", "zh-CHT"};
 
+// Returns whether the player can choose this language. "user" is his own table of texts, which the options don't offer.
 // The partner's edition has translations of its own in place of some of ours.
 bool IsOffered(std::string_view code, bool isPartnerEdition) {
-    const bool isNeverOffered = code == "user" || code == "it";
-    if (isNeverOffered) return false;
-    if (!isPartnerEdition) return !code.ends_with(kPartner);
-    const bool isReplaced = std::ranges::count(kReplacedByPartner, code) > 0;
-    return !isReplaced;
+    if (code == "user" || code == "it") return false;
+    const bool isReplacedByPartner = std::ranges::count(kReplacedByPartner, code) > 0;
+    return isPartnerEdition ? !isReplacedByPartner : !code.ends_with(kPartner);
 }
 }
 
@@ -50,8 +49,7 @@ void FollowLanguage(Label& text, const Asset<Font>& ofLanguage, bool isUsualAlph
     const bool isAlwaysKept = tag == "ReallyUnchangeableFont";
     if (isAlwaysKept) return;
     const bool isKeptNow = tag == "UnchangeableFont" && isUsualAlphabet;
-    const Asset<Font> kItsOwn;
-    SetFont(text, isKeptNow ? kItsOwn : ofLanguage);
+    SetFont(text, isKeptNow ? Asset<Font>() : ofLanguage);
 }
 }
 
@@ -119,11 +117,11 @@ void OptionsPanel::OfferLanguages() {
     }
 }
 
+// Changes the language of all texts, with the typeface that it needs.
 void OptionsPanel::SetLanguage(const std::string& code) {
     Texts::SetLanguage(code);
-    constexpr std::nullptr_t kAllTexts = nullptr;
-    ChangeFontsByLanguage(kAllTexts);
-    SetDefaultTexts();
+    ChangeFontsByLanguage(/*parentOfTexts=*/nullptr);
+    SetDefaultTexts(); // those of this panel
 }
 
 // Returns the last typeface whose language fits; the first one is for all others.
@@ -147,7 +145,7 @@ void OptionsPanel::ChangeFontsByLanguage(const Ref<SceneObject>& parentOfTexts) 
 // Gives the texts the typeface of the chosen language. Those with pictures of keys also get the sheet with these.
 void OptionsPanel::ChangeFonts(const std::vector<Ref<Label>>& texts) const {
     const size_t index = FontIndexOfLanguage();
-    const bool isUsualAlphabet = index == 0; // the other typefaces are for letters that most fonts lack
+    const bool isUsualAlphabet = index == 0; // the others are for languages whose letters most typefaces lack
     const Asset<Font> font = index < fonts.size() ? fonts[index] : Asset<Font>();
     for (const Ref<Label>& text : texts) {
         const bool hasPicturesOfKeys = As<RichText>(text.Get());

@@ -153,20 +153,19 @@ template <Element kElement> constexpr Option ElementOf(std::string_view name) {
             }};
 }
 
-// Returns the level to which all elements together come. It is still "Auto" when the player has only set the
-// distortion.
+// Returns the level to which the five elements come together: "Auto" if the game decides on all, or on all but the
+// distortion; the level that has exactly these elements, if the player has decided on all; or else "Custom".
 int ShownQuality() {
     using enum Element;
     constexpr Element kAllButDistortion[] = {Background, DynamicLights, Foregrounds, EnviroParticles};
     if (std::ranges::all_of(kAllButDistortion, IsLeftToGame)) return int(QualityLevel::Auto);
-    const bool isAnyLeftToGame = std::ranges::any_of(kAllButDistortion, IsLeftToGame) || IsLeftToGame(Distortion);
-    if (isAnyLeftToGame) return int(QualityLevel::Custom);
-    for (int level = 0; level < int(std::size(kQualityPresets)); ++level)
-        if (Settings().graphicQualities == kQualityPresets[level]) return level;
-    return int(QualityLevel::Custom);
+    const bool isAnyLeftToGame = std::ranges::count(Settings().autoAdjustmentStatuses, 1) > 0;
+    const auto preset = std::ranges::find(kQualityPresets, Settings().graphicQualities);
+    const bool isPreset = !isAnyLeftToGame && preset != std::end(kQualityPresets);
+    return isPreset ? int(preset - kQualityPresets) : int(QualityLevel::Custom);
 }
 
-// Sets all elements at once.
+// Sets all elements at once, to one of the levels or to "Auto". "Custom" is only ever shown, and can't be chosen.
 void ChooseQuality(int level) {
     const bool isAuto = level == int(QualityLevel::Auto);
     std::ranges::fill(Settings().autoAdjustmentStatuses, isAuto ? 1 : 0);

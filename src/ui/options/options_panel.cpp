@@ -27,13 +27,13 @@ COMPONENT(OptionsPanel)
 namespace {
 using Panel = MainMenu::Panel;
 
-// The save file's crosshair was only given to the heroes. The options take it from there, or the first change of its
-// type or colour would bring back the usual one.
+// Called once, before the player can change anything. The save file's crosshair was only given to the heroes. The
+// options take it from them, or the first change of its type or colour would bring back the usual one.
 void TakeOverCrosshairOfHero() {
     GameOptions& settings = *GameOptions::FindInstance();
-    const int typeFromOne = settings.GetCrosshairTypeAsNumber();
-    settings.crosshairType = typeFromOne - 1;
-    settings.chosenCrosshairColor = settings.GetCrosshairColor();
+    const int herosTypeFromOne = settings.GetCrosshairTypeAsNumber();
+    settings.crosshairType = herosTypeFromOne - 1;
+    settings.chosenCrosshairColor = settings.GetCrosshairColor(); // the hero's
 }
 
 constexpr float kTallestRow = 82; // a short page needn't be stretched
@@ -72,30 +72,29 @@ void OptionsPanel::Created() {
 void OptionsPanel::Enabled() {
     NoteWhoOpened();
     const bool isOnTitle = formerPanel == Panel::Main;
-    if (isOnTitle) mainMenu->ActivateBackground(); // the touch layout's page hides it
+    if (isOnTitle) mainMenu->ActivateBackground(); // the player may come back from the touch layout, which hides it
     for (const Ref<Button>& button : titleButtons) button->interactable = isOnTitle;
-    constexpr int kFirst = 0;
-    TurnOnTab(kFirst);
+    TurnOnTab(0);
 
     mainMenu->HideScore();
     HidePromptsOfFormerScreen();
     SetDefaultTexts();
 }
 
-// ClosePanel leads back there. Who comes back from a question, or from a page that the options have opened, still gets
-// to the screen from which he came in the first place.
+// Notes to which screen ClosePanel leads back: the one that has opened the options. The menu only knows which screen
+// was left last. That may be a question, or a page, which the options have opened themselves.
 void OptionsPanel::NoteWhoOpened() {
-    const Panel before = mainMenu->formerPanel;
-    const bool isComingBack = before == Panel::Confirm || before == Panel::Options;
-    if (!isComingBack) formerPanel = before;
+    const Panel leftLast = mainMenu->formerPanel;
+    const bool isComingBack = leftLast == Panel::Confirm || leftLast == Panel::Options;
+    if (!isComingBack) formerPanel = leftLast;
 }
 
-// The options have one prompt on each side (SetSideButtons).
+// The options only have the first prompt of each side, which SetSideButtons writes anew. The former screen may have
+// left a second one.
 void OptionsPanel::HidePromptsOfFormerScreen() const {
-    constexpr size_t kSecond = 1;
     UIButtons& prompts = *mainMenu->buttons;
-    prompts.DeactivateButton(prompts.LeftButtons.at(kSecond));
-    prompts.DeactivateButton(prompts.RightButtons.at(kSecond));
+    prompts.DeactivateButton(prompts.LeftButtons.at(1));
+    prompts.DeactivateButton(prompts.RightButtons.at(1));
 }
 
 // Listens to the buttons that turn the pages, and follows the device in the player's hands.
@@ -110,10 +109,10 @@ void OptionsPanel::Update() {
     GamepadArrows();
 }
 
-// Goes back to the screen that opened the options, and saves them.
+// Goes back to the screen that opened the options, and saves them. A new resolution takes effect only now.
 void OptionsPanel::ClosePanel() {
     if (ScreenSettings::resolutionWasChanged) ScreenSettings::AcceptResolution();
-    mainMenu->formerPanel = formerPanel;
+    mainMenu->formerPanel = formerPanel; // to which Back leads
     mainMenu->Back(Object());
     GameData::FindInstance()->StoreKeepingRun();
 }
@@ -161,10 +160,10 @@ void OptionsPanel::ShowPage(const Ref<SceneObject>& page) {
     streamSubmenu->SetActive(streamSubmenu == page);
     ArrangeRows(*page);
     HighlightFirstButton();
-    Renderer::SkipFirstPicture();
+    Renderer::SkipFirstPicture(); // the rows are only in their places after an update
 }
 
-// Puts the rows that are shown below each other, for the eyes and for the keys.
+// Puts the rows below each other, for the eyes and for the keys. Both steps leave out those that are hidden.
 void OptionsPanel::ArrangeRows(SceneObject& page) {
     std::vector<Ref<Button>> rows;
     for (const Ref<SceneObject>& child : page.Children())
@@ -196,14 +195,14 @@ void OptionsPanel::GamepadArrows() {
     arrowR->text = PageButtonText(Pole::Positive);
 }
 
-// Some rows speak of sticks or of fingers.
+// Called in each frame: shows only the rows that make sense for the device in the player's hands.
 void OptionsPanel::ShowRowsOfDevice() {
     const InputKind device = UIButtons::DeviceInUse();
     const bool byTouch = device == InputKind::Touch;
     const bool byPad = device == InputKind::Pad && SessionData::FindInstance()->player->usesPad;
     const std::pair<Ref<SceneObject>, bool> rows[] = {
         {leftStickMapObject, byPad},
-        {Object().FindChild("AutoFireConsole"), !byTouch}, // on a touch screen it is the only trigger
+        {Object().FindChild("AutoFireConsole"), !byTouch}, // fingers have no trigger, so guns always fire by themselves
         {remapControlsButtonObject, !byTouch},
         {mobileControlsCustomizationButtonObject, byTouch},
         {uiScalingObject, byTouch}};
@@ -228,7 +227,7 @@ void OptionsPanel::OnbuttonClickResetTutorial() {
     Ask("MainMenu.ConfirmPanel.ReplayTutorial", &OptionsPanel::ResetTutorial);
 }
 
-// The player gives up all his progress, and has agreed to that.
+// Called when the player has agreed to give up all his progress.
 void OptionsPanel::ResetPlayer() {
     GameData::FindInstance()->resetValues = true; // the profile does it at its next update
     confirmPanel->Object().SetActive(false);      // which opens the options again

@@ -18,7 +18,8 @@ Rect Area(const SceneObject& widget) {
 }
 }
 
-// Gives the row the parts for its kind of option: a box, a bar, or a value between two arrows.
+// Finds the option that has the row's name, and shows the parts for its kind: a box, a bar, or a value between two
+// arrows.
 void OptionsRow::Created() {
     option_ = Option::Find(Object().name);
     label->localizedKey = "OptionsPanel." + Object().name;
@@ -76,18 +77,20 @@ void OptionsRow::Submitted() {
     if (option_ && option_->kind != Option::Slider) Step(1);
 }
 
-// A click on the left arrow goes back. Elsewhere it goes on, but a slider does that only on its right arrow.
+// Called at the end of a click on the row. On the left arrow it goes back by a step. Elsewhere it goes on, but a slider
+// does that only on its right arrow.
 void OptionsRow::Clicked(const Pointer& pointer) {
     Button::Clicked(pointer);
-    if (!option_ || isSliding_) return;
+    const bool wasSliderPulled = isSliding_; // which has set it already
+    if (!option_ || wasSliderPulled) return;
     const float x = pointer.position.x;
     const bool hasArrows = option_->kind != Option::Switch;
-    const bool isOnLess = hasArrows && x >= Area(*less).x && x < Area(*less).Max().x;
-    const bool isOnMore = x >= Area(*more).x;
-    const bool goesOnAnywhere = option_->kind != Option::Slider;
-    if (isOnLess)
+    const bool isOnLeftArrow = hasArrows && x >= Area(*less).x && x < Area(*less).Max().x;
+    const bool isOnRightArrow = x >= Area(*more).x;
+    const bool isSlider = option_->kind == Option::Slider;
+    if (isOnLeftArrow)
         Step(-1);
-    else if (isOnMore || goesOnAnywhere)
+    else if (isOnRightArrow || !isSlider)
         Step(1);
 }
 

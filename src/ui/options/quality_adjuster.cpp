@@ -86,7 +86,7 @@ void Settle() {
 }
 
 // Counts how long the game has been slow, and how long it has been so easy for the device that it could show more.
-void CountSpeed() {
+void CountSlowAndEasyTime() {
     const bool isSlow = QualityAdjuster::Speed() < kSlowBelow;
     const bool isSmooth = QualityAdjuster::Speed() >= kSmoothFrom;
     const bool isEasy = isSmooth && Renderer::WorkTime() < kRoomForMore * Time::UnscaledDelta();
@@ -111,8 +111,8 @@ float FrameRate() {
     return seconds > 0 ? float(frames) / seconds : QualityAdjuster::CurrentFPS;
 }
 
-// From now on the game has to be easy for twice as long before anything comes back, or what is too much would come and
-// go all the time.
+// Switches off what is too much for the device. From now on the game has to be easy for twice as long before anything
+// comes back, or this would come and go all the time.
 void GiveUp(Element element) {
     SwitchElement(element, kOff);
     ForgetSpeed();
@@ -148,7 +148,7 @@ void QualityAdjuster::CheckAutoAdjustment(bool withBackgrounds) {
     const bool isSettling = disableAutoadjustmentTime > 0;
     if (isSettling) return Settle();
 
-    CountSpeed();
+    CountSlowAndEasyTime();
     std::optional<Element> tooMuch, affordable;
     if (slowTime > kSlowFor) tooMuch = NextToSwitchOff(withBackgrounds);
     if (easyTime > patience) affordable = NextToSwitchOn(withBackgrounds);

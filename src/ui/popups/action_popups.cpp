@@ -56,16 +56,18 @@ Rect Moved(const Rect& rect, Vec3 way) {
     return {corner.x, corner.y, rect.width, rect.height};
 }
 
-// Returns the way on which a bubble gives way to another one: upward, or toward `middle` where it may not rise so far.
+// Returns how far a bubble has to move so that it doesn't lie on another one. It rises until it is above that. If this
+// is farther than it may rise, it goes beside the other one instead, on the side of the picture's middle, where there
+// is more room.
 Vec2 WayAround(const Rect& other, const Rect& bubble, float mayRise, float middle) {
     const Vec2 fromOther = bubble.Center() - other.Center();
     const Vec2 halfOfBoth = Vec2(bubble.width + other.width, bubble.height + other.height) / 2;
-    const Vec2 clearance = halfOfBoth + Vec2(kBeside, kTail); // between their centres, in one of both directions
+    const Vec2 clearance = halfOfBoth + Vec2(kBeside, kTail); // so far their centres must be apart in x or in y
     const bool isClear = std::abs(fromOther.x) >= clearance.x || std::abs(fromOther.y) >= clearance.y;
     if (isClear) return {};
     const float wayUp = clearance.y - fromOther.y;
     if (wayUp <= mayRise) return {0, wayUp};
-    const bool isMiddleToTheRight = other.Center().x < middle; // where there is more room
+    const bool isMiddleToTheRight = other.Center().x < middle;
     const float besideOther = isMiddleToTheRight ? clearance.x : -clearance.x;
     return {besideOther - fromOther.x, 0};
 }
@@ -97,7 +99,7 @@ void ActionPopUp::EnablePopUp(const Ref<PlatformerCharacter2D>& hero, const std:
 }
 
 // Shows the text with the buttons of this hero's device, or of the local hero's if `hero` is empty. An empty text hides
-// the bubble. `textToShowSet` is what was written last, so that the same text isn't written anew in each frame.
+// the bubble. Called in each frame, so it writes nothing while the text stays the same as `textToShowSet`.
 void ActionPopUp::SetPopupText(Ref<PlatformerCharacter2D> hero, const std::string& text) {
     if (!actionPopUp) return;
     if (!hero) hero = TorvexMultiplayer::GetLocalPlayer();
@@ -118,10 +120,11 @@ void PlayerActionPopup::SetPopupText(const std::string& text) {
     ShowHint(canvasObject, popupText, text, textToShowSet, player);
 }
 
-// Moves the bubble with its hero, and shows what is useful right now. That is decided late in the frame, because the
-// hero may have gone into another room in it. In the tutorial its lessons write into the bubble instead.
+// Moves the bubble with its hero, and shows what is useful right now, unless a lesson of the tutorial writes into it.
+// That is decided late in the frame, because the hero may have gone into another room in it. Where developers hide all
+// buttons, this is the last call.
 void PlayerActionPopup::LateUpdate() {
-    if (DeveloperTools::hidePlatformDependantUI) Object().SetActive(false); // which also ends these calls
+    if (DeveloperTools::hidePlatformDependantUI) Object().SetActive(false);
     Object().SetLocalPosition(PlaceOfBubble());
     if (CommonElementsLoader::isMainMenu)
         SetPopupText("");
@@ -142,18 +145,13 @@ void PlayerActionPopup::ShowWhatIsUseful() {
     if (!needsHints) return SetPopupText("");
     constexpr Hint kNone;
     CountTimeInOpening();
-    const Hint toGoOn = FindHintToGoOn();
-    const Hint hint = toGoOn == kNone ? NextReminder() : toGoOn;
+    Hint hint = FindHintToGoOn();
+    if (hint == kNone) {
+        CountForMeleeHint(); // before the reminder is chosen, which may be that one
+        hint = FindReminder();
+    }
+    if (hint.key == kSwapGuns) showingChangeWeaponTipTimer += Time::UnscaledDelta(); // until it was read
     SetPopupText(TextOf(player->isDead ? kNone : hint));
-}
-
-// Called in each frame in which nothing keeps the player from going on. Counts the times on which reminders depend, and
-// returns the one that is due, or an empty one.
-PlayerActionPopup::Hint PlayerActionPopup::NextReminder() {
-    CountForMeleeHint();
-    const Hint reminder = FindReminder();
-    if (reminder.key == kSwapGuns) showingChangeWeaponTipTimer += Time::UnscaledDelta(); // until it was read
-    return reminder;
 }
 
 // A hint stays for seconds, so its text is kept instead of being put together anew in each frame.
@@ -168,19 +166,18 @@ const std::string& PlayerActionPopup::TextOf(const Hint& hint) {
 }
 
 // Returns where the bubble stands, as seen from its hero. It is above his marker, if he has one, but never beyond the
-// picture's side, behind the HUD or on the other hero's bubble.
+// picture's side, behind the HUD or on the other hero's bubble. All rectangles are in the world.
 Vec3 PlayerActionPopup::PlaceOfBubble() const {
-    const Vec3 usual = SessionData::FindInstance()->IsCoOp() ? kAboveMarker : Vec3();
+    const Vec3 usualPlace = SessionData::FindInstance()->IsCoOp() ? kAboveMarker : Vec3();
     const Ref<Camera> camera = Camera::Main();
-    if (!camera) return usual;
-    const Rect bubbleNow = canvasObject->GetComponent<UiRect>()->Bounds(); // in the world, as the last frame left it
-    const float highest = HighestPlace(bubbleNow, *camera);
-    const Vec3 place(WayIntoView(bubbleNow, *camera), std::min(usual.y, highest));
+    if (!camera) return usualPlace;
+    const Rect bubble = canvasObject->GetComponent<UiRect>()->Bounds(); // still where the last frame left it
+    const float highest = HighestPlace(bubble, *camera);
+    const Vec3 place(WayIntoView(bubble, *camera), std::min(usualPlace.y, highest));
 
-    const Vec3 placeInWorld = Object().Parent()->Position() + place;
-    const Rect bubbleThere = Moved(bubbleNow, placeInWorld - Position());
+    const Vec3 wayToPlace = Object().Parent()->Position() + place - Position();
     const float mayRise = highest - place.y;
-    return place + WayAroundFirstBubble(bubbleThere, mayRise, camera->Position().x);
+    return place + WayAroundFirstBubble(Moved(bubble, wayToPlace), mayRise, camera->Position().x);
 }
 
 // Returns how far a bubble has to move so that it doesn't lie on that of the first hero. `middle` is the picture's.
@@ -202,9 +199,9 @@ float PlayerActionPopup::WayIntoView(const Rect& bubble, const Camera& camera) c
 // Returns how high above its hero the bubble may stand. There its upper edge touches the HUD.
 float PlayerActionPopup::HighestPlace(const Rect& bubble, const Camera& camera) const {
     const float edgeOfHud = camera.Position().y + kBelowHud * camera.HalfView(Position().z).y;
-    const float fromPlaceToUpperEdge = bubble.Max().y - Position().y;
-    const float heightOfHero = Object().Parent()->Position().y;
-    return edgeOfHud - fromPlaceToUpperEdge - heightOfHero;
+    const float heightOfBubble = bubble.Max().y - Position().y; // above the place where it stands
+    const float highestInWorld = edgeOfHud - heightOfBubble;
+    return highestInWorld - Object().Parent()->Position().y;
 }
 
 // With two heroes on this device the second one's bubble gives way to the first one's. Returns none if it needn't.
@@ -237,8 +234,8 @@ PlayerActionPopup::Hint PlayerActionPopup::FindReminder() const {
     return {};
 }
 
-// Counts how long ago the hero has struck, and how long ago an enemy was in reach. It takes time to look for enemies,
-// so that is only done where the hint on melee could be shown.
+// Counts how long ago the hero has struck, and how long ago an enemy was last seen in reach. It takes time to look for
+// enemies, so that is only done where the hint on melee could be shown.
 void PlayerActionPopup::CountForMeleeHint() {
     timeSinceLastMeleeAttack += Time::Delta();
     timeSinceHadEnemyInRange += Time::Delta();
@@ -255,7 +252,7 @@ std::string_view PlayerActionPopup::MapButton() const {
 }
 
 // Counts how long an opening has held the hero back: two leave a room together, and he has come first. At an opening
-// above him he jumps again and again, so between his jumps the time runs down instead of beginning anew.
+// above him he jumps again and again, so between his jumps `timeHeld` runs down instead of beginning anew.
 void PlayerActionPopup::CountTimeInOpening() {
     const bool isInOpening = player->wantsToLeaveLevel || player->wantedToLeaveLevel; // in this frame or the last
     const bool isHeld = isInOpening && SessionData::FindInstance()->GetOtherAlivePlayer(player);

@@ -55,7 +55,6 @@ private:
     bool IsWrittenByOthers() const;
     void ShowWhatIsUseful();
     Hint FindHintToGoOn() const;
-    Hint NextReminder();
     Hint FindReminder() const;
     const std::string& TextOf(const Hint& hint);
     std::string_view MapButton() const;

@@ -33,8 +33,8 @@ void ShowAnswer(const Button& button, std::string_view key, const char* action) 
     button.GetComponentInChildren<RichText>(kInactiveToo)->text = GlyphBefore(action) + LocalizedText(key);
 }
 
-// While they are blocked, neither the heroes nor the screens behind the message hear of any button.
-void BlockScreensBehind(bool isBlocked) {
+// While all behind the message is blocked, neither the heroes nor other screens hear of any button.
+void BlockAllBehind(bool isBlocked) {
     if (const Ref<GameOptions> options = GameOptions::FindInstance()) options->blockInput = isBlocked;
     if (GameMaster::gm && GameMaster::gm->inputEventSystem)
         GameMaster::gm->inputEventSystem->GetComponent<EventSystem>()->sendsNavigation = !isBlocked;
@@ -50,11 +50,11 @@ void Popup::ShowAnswers(std::string_view acceptKey, std::string_view cancelKey) 
 void Popup::HoldInput() {
     if (!holdsInput_) ++holders_; // of all messages
     holdsInput_ = true;
-    BlockScreensBehind(true);
+    BlockAllBehind(true);
 }
 
-// Pauses the run for as long as this message is seen, on a friend's device, too. A film may have stopped the time
-// without a pause. It also lets it go on by itself, and is left alone.
+// Pauses the run for as long as this message is seen, on a friend's device, too. Where time stands without a pause, a
+// film has stopped it. That also lets it go on by itself, so there is nothing to pause.
 void Popup::PauseRun() {
     if (CommonElementsLoader::isMainMenu) return;
     const bool hasFilmStoppedTime = Time::Scale() == 0 && !GameMaster::gm->IsPausedByAny();
@@ -67,7 +67,7 @@ void Popup::PauseRun() {
 // The answer is read after the screens behind have had their turn, so that none of them sees the closing press.
 void Popup::LateUpdate() {
     if (!holdsInput_) return;
-    BlockScreensBehind(true); // a fade that ends meanwhile lifts the block
+    BlockAllBehind(true); // a fade that ends meanwhile lifts the block
     const Ref<InputPlayer> player = GameMaster::GetMainController();
     if (!player || ReadingTime::IsRunning()) return;
     if (player->WasPressed("Submit") && acceptButton->Object().IsActive())
@@ -95,5 +95,5 @@ void Popup::Disabled() {
     if (!holdsInput_) return;
     holdsInput_ = false;
     --holders_;
-    BlockScreensBehind(false);
+    BlockAllBehind(false);
 }

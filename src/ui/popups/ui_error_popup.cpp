@@ -30,8 +30,8 @@ void UIErrorPopup::Enable(ErrorType type) {
     UIRoot::Get()->shouldShowErrorPopup = true;
 }
 
-// Called by UIRoot to open the popup. It says what has failed, and the game stands still until the player has answered.
-// If his profile couldn't be loaded, nothing is stored until then, because that would put a new one in its place.
+// Called by UIRoot to open the popup, which says what has failed. Until the player has answered, the game stands still,
+// and if his profile couldn't be loaded, nothing is stored: that would put a new one in its place.
 void UIErrorPopup::SetActiveTrue() {
     Object().SetActive(true);
     const ErrorKeys& keys = kKeysByError[Index(errorType)];
@@ -43,10 +43,10 @@ void UIErrorPopup::SetActiveTrue() {
     StorageModule::Get().storageDisabled = hasLoadingFailed;
 }
 
-// Called for the answer that is "Retry", or "Continue" for a profile that is lost for good.
+// Called for the first answer. That is "Retry", or "Continue" for a profile that is lost for good.
 void UIErrorPopup::Accept() {
     close();
-    StorageModule::Get().storageDisabled = false;
+    StorageModule::Get().storageDisabled = false; // or a new attempt would do nothing
     TakeNoticeAway();
     switch (errorType) {
     case ErrorType::SaveFail: GameData::FindInstance()->StoreKeepingRun(); break;
@@ -62,17 +62,15 @@ void UIErrorPopup::LoadAgain() {
     if (const Ref<EventSystem> events = EventSystem::Current()) events->Select({}); // the title may offer Continue now
 }
 
-// Called for the answer that is "Cancel", or a new profile in place of one that can't be read now.
+// Called for the second answer. That is "Cancel", or a new profile in place of one that can't be read now.
 void UIErrorPopup::Decline() {
     close();
     switch (errorType) {
     case ErrorType::SaveFail: break;                 // the player goes on unsaved
     case ErrorType::LoadFail: Engine::Quit(); break; // he doesn't want to play without his profile
-    case ErrorType::LoadFailWithRetry: BeginAnew(); break;
+    case ErrorType::LoadFailWithRetry:
+        StorageModule::Get().BeginAnew(); // from now on the new profile is stored
+        TakeNoticeAway();
+        break;
     }
-}
-
-void UIErrorPopup::BeginAnew() {
-    StorageModule::Get().BeginAnew();
-    TakeNoticeAway();
 }

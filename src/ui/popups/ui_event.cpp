@@ -35,9 +35,10 @@ void UIEvent::Update() {
     if (GameMaster::GetButtonDown("Submit")) OnClickSubmit();
 }
 
-// One of the players has read the notice, so it closes for both. The game goes on by itself once it is hidden.
+// Called when one of the players has read the notice, here or on the other device. It closes for both, and the game
+// goes on by itself once it is hidden. Each device tells the other one, so the second call does nothing.
 void UIEvent::OnClickSubmit() {
-    if (submitted) return; // the other player was faster
+    if (submitted) return;
     submitted = true;
     GameplayTools::InGameUI(true);
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)

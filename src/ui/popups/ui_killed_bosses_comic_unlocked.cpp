@@ -60,7 +60,7 @@ void UIKilledBossesComicUnlocked::OpenAfterWin() {
 }
 
 // Shows picture and name of one of the book's main bosses, or a lock until he is beaten. If the heroes have just beaten
-// him for the first time, the picture comes in with a show.
+// him for the first time, the picture comes in with a show. `world` is the book's number, and like `slot` begins at 0.
 void UIKilledBossesComicUnlocked::ShowBoss(int slot) const {
     const int bookFromOne = world + 1, bossFromOne = slot + 1;
     const DamageSource boss = DamageInfo::GetMainBossDamageSource(bookFromOne, bossFromOne);
@@ -79,15 +79,16 @@ void UIKilledBossesComicUnlocked::ShowBoss(int slot) const {
     if (wasJustBeaten) panel.GetComponent<Animator>()->SetTrigger("Show");
 }
 
-// Returns which text explains how the next book opens: the main bosses of this one have to be beaten.
+// Returns which text tells how the next book opens. In most modes that only needs the main bosses who are shown. A mode
+// of a single comic keeps it locked until one of its own main bosses is beaten, too, in another mode.
 const char* UIKilledBossesComicUnlocked::InfoKey() const {
-    const bool isInRun = !CommonElementsLoader::isMainMenu;
-    if (isInRun) return "ComicUnlocked.Info";
+    const bool isOnDesk = CommonElementsLoader::isMainMenu;
+    if (!isOnDesk) return "ComicUnlocked.Info";
     const GameData& data = *GameData::FindInstance();
-    const int lockedBook = world + 1; // the player has asked for it on the desk
-    const bool areBossesBeaten = data.CanStartFromComicBook(lockedBook);
-    // Then only a mode of a single comic still keeps it locked, until one of its own main bosses is beaten elsewhere.
-    return data.IsSingleComicMode() && areBossesBeaten ? "ComicUnlocked.CrossoverInfo" : "ComicUnlocked.InfoPrevious";
+    const int nextBook = world + 1; // for which the player has asked
+    const bool areShownBossesBeaten = data.CanStartFromComicBook(nextBook);
+    const bool isLockedByMode = data.IsSingleComicMode() && areShownBossesBeaten;
+    return isLockedByMode ? "ComicUnlocked.CrossoverInfo" : "ComicUnlocked.InfoPrevious";
 }
 
 // Any of the usual buttons closes the page, once it could be read.
@@ -97,8 +98,8 @@ void UIKilledBossesComicUnlocked::Update() {
         OnSubmit();
 }
 
-// Closes the page. After a win the end of the book follows. On the desk the first comic lies on top then, which is
-// always open, and not the locked one.
+// Called when the player leaves the page, with any button. After a win the end of the book follows. On the desk the
+// first comic lies on top then, which is always open, and not the locked one.
 void UIKilledBossesComicUnlocked::OnSubmit() {
     if (IsAboveDesk()) {
         DeskPanel& desk = *UIRoot::Get()->DeskPanel();

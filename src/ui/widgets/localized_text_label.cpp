@@ -38,7 +38,7 @@ std::string WordForHero(std::string_view choice) {
 
 constexpr size_t kConversionFailed = size_t(-1);
 
-// Returns the text with one character for each letter, whatever its language.
+// Returns the text with one character for each letter. The thread's locale must know these: UpperCase sets one.
 std::wstring ToLetters(const std::string& text) {
     std::wstring letters(text.size(), L'\0');
     const size_t count = std::mbstowcs(letters.data(), text.c_str(), letters.size());
@@ -46,7 +46,7 @@ std::wstring ToLetters(const std::string& text) {
     return letters;
 }
 
-// The opposite of ToLetters.
+// The opposite of ToLetters, with the same locale.
 std::string ToText(const std::wstring& letters) {
     constexpr size_t kMostBytes = 4; // of a letter
     std::string text(letters.size() * kMostBytes + 1, '\0');
@@ -113,7 +113,7 @@ std::string LocalizedTextLabel::AdjustGender(std::string text) {
 }
 
 // Puts the right word in place of each [he/she]. Any other bracket stays, and may have such a choice inside. `found`
-// becomes true if there is any.
+// becomes true if there is any choice, and otherwise stays as it is.
 std::string LocalizedTextLabel::AdjustGender(std::string text, bool& found) {
     for (size_t start = 0; start < text.size(); ++start) {
         if (text[start] != '[') continue;

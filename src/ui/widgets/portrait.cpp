@@ -9,7 +9,7 @@
 COMPONENT(Portrait)
 
 // Returns the portrait of who or what can kill a hero. It has his name, or a Portrait component that lists him. Such a
-// component may also keep the portrait to one book, and in that it goes before one for all books.
+// component may also keep the portrait to one book, where it goes before one for all books.
 Ref<SceneObject> Portrait::Find(DamageSource source, int worldIndex) {
     constexpr int kAllBooks = 0;
     const int bookFromOne = worldIndex + 1;

@@ -41,7 +41,7 @@ void EnlargePrompt(const SceneObject& prompt, float times) {
     background.SetLocalScale(background.LocalScale() * times);
 }
 
-// Wide keys, such as Space, would lie on the prompt's words.
+// Widens the place of a prompt's key for one that is wide, such as Space. It would lie on the prompt's words.
 void MakeRoomForKey(const Image& picture, const RichText& glyph) {
     const Vec2 usual = glyph.GetRect().Size();
     const float widthOfKey = glyph.PreferredSize().x - 2 * kKeyOverhang;
@@ -197,11 +197,12 @@ void UIButtons::Update() {
     LayOut(DeviceInUse() == InputKind::Touch);
 }
 
-// Lays the prompts out for fingers, or back for any other device. For fingers they are larger, and those above each
-// other stand farther apart: the second one rises by a step, the third by two.
+// Called in each frame, but only acts when the player takes up a touch screen, or another device after that. For
+// fingers the prompts are larger, and those above each other stand farther apart: the second one rises by a step, the
+// third by two. For other devices they go the same way back.
 void UIButtons::LayOut(bool forFingers) {
-    const bool isLaidOut = forFingers == mobileView;
-    if (isLaidOut) return; // a second time they would rise and grow once more
+    const bool hasDeviceChanged = forFingers != mobileView;
+    if (!hasDeviceChanged) return;
     mobileView = forFingers;
     const float step = forFingers ? kFingerStep : -kFingerStep;
     const float growth = forFingers ? kFingerScale : 1 / kFingerScale;
