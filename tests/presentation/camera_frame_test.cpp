@@ -56,10 +56,10 @@ TEST(CameraFrameTest, TheHeroStaysInThePicture) {
         {{3, -9}, kWide, {3, -9}, 2},
     };
     for (const Case& one : cases) {
-        const Hold hold = HoldHero(one.camera, {}, one.aspect);
-        EXPECT_NEAR(hold.place.x, one.held.x, 0.01f);
-        EXPECT_NEAR(hold.place.y, one.held.y, 0.01f);
-        EXPECT_NEAR(hold.boost, one.boost, 0.01f) << one.camera.y;
+        const Step step = HoldHero(one.camera, {}, one.aspect);
+        EXPECT_NEAR(step.place.x, one.held.x, 0.01f);
+        EXPECT_NEAR(step.place.y, one.held.y, 0.01f);
+        EXPECT_NEAR(step.nextBoost, one.boost, 0.01f) << one.camera.y;
     }
 }
 
