@@ -27,7 +27,7 @@ private:
     void ComeForward();
     void LeaveOwner();
     void SetDepth(float z);
-    void ReplaceWith(SceneObject& fresh) const;
+    void GivePlaceTo(SceneObject& copy) const;
 
     bool initialLoopState = false, initialPrewarmState = false;
     std::optional<float> initialZValue;
