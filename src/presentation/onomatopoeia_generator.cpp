@@ -7,7 +7,7 @@
 #include "presentation/particle_system_auto_destroy.h"
 
 namespace {
-constexpr int kOfEachWord = 2;                                   // that are seen at the same time
+constexpr int kOfEachWord = 2;                                 // that are seen at the same time
 constexpr std::string_view kWordOfOneLanguage = "Onoma_Jebut"; // others don't borrow it
 }
 

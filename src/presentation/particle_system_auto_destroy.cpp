@@ -7,9 +7,9 @@
 #include "engine/time.h"
 
 namespace {
-constexpr float kBegins = 0.18f;  // seconds: some effects give off their first particle late
-constexpr float kForward = 0.01f; // in front of what stands at the same depth
-constexpr float kLongestLoop = 1; // a longer one would be cut off where everybody sees it
+constexpr float kBegins = 0.18f;                  // seconds: some effects give off their first particle late
+constexpr float kForward = 0.01f;                 // in front of what stands at the same depth
+constexpr float kLongestLoop = 1;                 // a longer one would be cut off where everybody sees it
 constexpr std::string_view kCopyMark = "(Clone)"; // at the end of its name
 }
 
@@ -28,8 +28,8 @@ void ParticleSystemAutoDestroy::Enabled() {
     if (ps) ps->Play();
 }
 
-// Decides what becomes of the effect when it ends, or its owner does. A copy of it may then take its place (`LeaveOwner`)
-// and must play like it, so this also notes how it plays.
+// Decides what becomes of the effect when it ends, or its owner does. A copy of it may then take its place
+// (`LeaveOwner`) and must play like it, so this also notes how it plays.
 void ParticleSystemAutoDestroy::Start() {
     const bool isOnProjectile = bool(GetComponentInParent<Ammo>(kInactiveToo)); // which is used again
     if (isOnProjectile) disableInstead = true;

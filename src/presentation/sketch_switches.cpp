@@ -89,8 +89,8 @@ void DisableOnLowGraphicQuality::SwitchChildren(bool isOn) const {
     SetShown(objectToEnableInstead, !isOn);
 }
 
-// Called when the room turns to pencil, or back to ink. This object is hidden in pencil. It stands in the room's list of
-// such objects, all of which the room shows again in ink.
+// Called when the room turns to pencil, or back to ink. This object is hidden in pencil. It stands in the room's list
+// of such objects, all of which the room shows again in ink.
 void SketchbookDisableObject::UpdateIsSketchbook() {
     if (IsSketchRoom()) {
         CurrentRoom()->sketchBookDisabledGameObjects.push_back(Object());
@@ -101,8 +101,8 @@ void SketchbookDisableObject::UpdateIsSketchbook() {
     ApplyGraphicsOption();
 }
 
-// Called whenever the object is shown. While a room in pencil hid it, the player may have switched the lights on or off,
-// and then its pictures need other materials.
+// Called whenever the object is shown. While a room in pencil hid it, the player may have switched the lights on or
+// off, and then its pictures need other materials.
 void SketchbookDisableObject::Enabled() {
     const bool mayHaveOldMaterials = disabledInRuntime && !alreadyReplaced;
     if (mayHaveOldMaterials) {

@@ -91,8 +91,8 @@ void CameraController::Destroyed() {
     if (GameMaster::mainCamera == this) GameMaster::mainCamera = nullptr;
 }
 
-// Called when a room begins, and when the menu does. The menu has pictures of its own, so there this camera is off. Each
-// comic book darkens the picture's corners in its own colour.
+// Called when a room begins, and when the menu does. The menu has pictures of its own, so there this camera is off.
+// Each comic book darkens the picture's corners in its own colour.
 void CameraController::LevelStart() {
     Object().SetActive(World::IsInRoom());
     if (!World::IsInRoom() || !cameraVinete) return;
@@ -115,8 +115,8 @@ void CameraController::Update() {
     if (mustMove) MovePicture();
 }
 
-// Takes the picture a step toward what it follows, or all the way when a jump was asked for (`goToTargetPosition`). Then
-// it shows more or less from there: for that only the field of view changes, and the camera stays as far off.
+// Takes the picture a step toward what it follows, or all the way when a jump was asked for (`goToTargetPosition`).
+// Then it shows more or less from there: for that only the field of view changes, and the camera stays as far off.
 void CameraController::MovePicture() {
     UpdateIdleTime();
     if (!otherTarget) MoveLookAhead();
@@ -149,8 +149,7 @@ camera_frame::Step CameraController::StepWithHeroes() const {
     // A jump lands on the goal: what the picture showed before, maybe another room, pulls at nothing.
     if (!goToTargetPosition) goal.y = camera_frame::PullUp(goal.y, Position().y, kPictureScale);
     const float scale = kPictureScale * Widening();
-    camera_frame::Step step =
-        camera_frame::HoldHero(StepToward(goal), watchedPlace_, cameraComponent->Aspect(), scale);
+    camera_frame::Step step = camera_frame::HoldHero(StepToward(goal), watchedPlace_, cameraComponent->Aspect(), scale);
     if (IsShared()) step.place = KeepBothInPicture(step.place);
     return step;
 }
@@ -266,8 +265,8 @@ void CameraController::ChooseWatchedPlace() {
     watchedPlace_ = place;
 }
 
-// Moves the watched place a step along the line between the heroes: toward the one who is followed, or toward the middle
-// as far as his friend counts. Online each device just shows its own hero.
+// Moves the watched place a step along the line between the heroes: toward the one who is followed, or toward the
+// middle as far as his friend counts. Online each device just shows its own hero.
 void CameraController::MoveBetweenHeroes() {
     const float shareOfFriend = AreTwoPlayingHere() ? ShareOfFriend() : 0;
     const float goal = Lerp(PlaceOnLine(*player), kMiddle, shareOfFriend);
@@ -425,8 +424,8 @@ void CameraController::CalculateBounds() {
     if (hasBorders) goToTargetPosition = true;
 }
 
-// Lets the picture follow the heroes as far as the current room's borders allow, which are narrower when it is seen from
-// farther away. Returns false, and changes nothing, where there is no room with borders.
+// Lets the picture follow the heroes as far as the current room's borders allow, which are narrower when it is seen
+// from farther away. Returns false, and changes nothing, where there is no room with borders.
 bool CameraController::FollowInsideBorders() {
     const Ref<World> world = World::FindInstance();
     const Ref<SceneObject> borders = FindObject("CameraBorders"); // each room has one

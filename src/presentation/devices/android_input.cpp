@@ -214,8 +214,8 @@ void AndroidInput::AssignOriginalButtonIcons() {
     }
 }
 
-// Gives the touch screen to the hero who is played on this device: its sticks, and while the controls are shown also its
-// buttons, which then have his counters on them. Those of another hero go back to the HUD first.
+// Gives the touch screen to the hero who is played on this device: its sticks, and while the controls are shown also
+// its buttons, which then have his counters on them. Those of another hero go back to the HUD first.
 void AndroidInput::SetDisplayedPlayer() {
     displayedPlayerIdx = HeroOfThisScreen();
     TorvexMultiplayer::GetLocalPlayer()->GetComponent<Platformer2DUserControl>()->AssignTouchRegion();

@@ -27,12 +27,12 @@ void BulletDistortion::Launch(const Ref<SceneObject>& followed) {
     if (lightSpriteRenderer) LightUp();
 }
 
-// A gun may have tinted the light for this shot. That shows, because the last shot's light has faded to nothing. Else
-// it gets the colour that it had before.
+// Shows the light in the colour that the gun has just given it for this shot, or else in that of the last shot. That
+// one has faded to nothing since, so any colour that is seen now is a new one.
 void BulletDistortion::LightUp() {
     Color& light = lightSpriteRenderer->color;
-    const bool hasNewTint = light.a > 0;
-    if (hasNewTint)
+    const bool isTintedByGun = light.a > 0;
+    if (isTintedByGun)
         initialLightColor = light;
     else
         light = initialLightColor;
