@@ -15,9 +15,11 @@ constexpr std::string_view kCopyMark = "(Clone)"; // at the end of its name
 
 // Effects that don't say where they are drawn go behind the figures, and behind the ground too.
 void ParticleSystemAutoDestroy::Created() {
-    const Asset<SortingLayer> layer("Neutrals");
-    for (const Ref<ParticleSystem>& particles : GetComponentsInChildren<ParticleSystem>())
-        if (!particles->sortingLayer || particles->sortingLayer->id == 0) particles->sortingLayer = layer;
+    const Asset<SortingLayer> behindGround("Neutrals");
+    for (const Ref<ParticleSystem>& particles : GetComponentsInChildren<ParticleSystem>()) {
+        const bool hasLayer = particles->sortingLayer && particles->sortingLayer->id != 0;
+        if (!hasLayer) particles->sortingLayer = behindGround;
+    }
 }
 
 // Begins the effect anew, a little in front of what stands at the same depth.

@@ -67,7 +67,7 @@ TEST(CameraFrameTest, AFriendWhoIsLeftBehindCountsLessAndLess) {
     const Vec2 half{30, 17}; // two fit in who are 54 units apart, or 25.5 one above the other
     for (auto [apart, share] :
          {std::pair(Vec2(-54, 25), 1.f), {{54 * 1.15f, 0}, 0.5f}, {{0, -25.5f * 1.15f}, 0.5f}, {{100, 0}, 0.f}})
-        EXPECT_NEAR(FriendsShare(apart, half), share, 0.001f) << apart.x;
+        EXPECT_NEAR(WeightOfFriendAt(apart, half), share, 0.001f) << apart.x;
 }
 
 TEST(CameraFrameTest, BothOfTwoStayInThePicture) {

@@ -37,9 +37,9 @@ constexpr float kVignetteFov = 60;  // degrees: what the vignette is drawn for
 constexpr float kWidestForTwo = 76; // degrees: any wider, and they could no longer make out what hits them
 constexpr float kBesideTwo = 6;     // units between either hero and the picture's edge
 constexpr float kTurnTime = 2.4f;   // seconds in which the picture goes from one hero to the other
-constexpr float kGlide = 1.3f;   // half widths of the picture a second: faster sideways would be a jolt for one of two
-constexpr float kToSurvivor = 4; // times as fast: who is left alone outside the picture must soon see himself
-constexpr float kLeap = 3;       // units in a frame
+constexpr float kGlide = 1.3f; // half widths of the picture a second: faster sideways would be a jolt for one of two
+constexpr float kHasteToSurvivor = 4; // times as fast: who is left alone outside the picture must soon see himself
+constexpr float kLeap = 3;            // units in a frame
 
 // Returns where the hero is on the line between the two.
 float PlaceOnLine(const PlatformerCharacter2D& hero) {
@@ -51,7 +51,7 @@ Vec2 FromFirstHeroToSecond() {
     return heroes.at(1)->Position() - heroes.at(0)->Position();
 }
 
-// All materials of pictures in the light read it from this one.
+// The materials of all pictures in the light read from this texture how bright it is around them.
 void ShowOnLitPictures(const Ref<RenderTexture>& light) {
     const PrefabReference& materials = *PrefabReference::GetInstance();
     for (const Asset<Material>& lit :
@@ -243,7 +243,7 @@ void CameraController::ChooseHero() {
 // Returns which of two heroes runs away from the other: the middle between them has moved toward him since the last
 // frame. That is only known while the picture follows that middle. Else it is the one who is followed already.
 Ref<PlatformerCharacter2D> CameraController::WhoRunsAway() const {
-    const bool isMiddleWatched = ShareOfFriend() == 1 && betweenHeroes_ == kMiddle;
+    const bool isMiddleWatched = WeightOfFriend() == 1 && betweenHeroes_ == kMiddle;
     if (!isMiddleWatched) return player;
     const auto& heroes = SessionData::FindInstance()->players;
     const Vec2 middleBefore = watchedPlace_, middle = Vec2(heroes[0]->Position()) + FromFirstHeroToSecond() / 2;
@@ -268,18 +268,18 @@ void CameraController::ChooseWatchedPlace() {
 // Moves the watched place a step along the line between the heroes: toward the one who is followed, or toward the
 // middle as far as his friend counts. Online each device just shows its own hero.
 void CameraController::MoveBetweenHeroes() {
-    const float shareOfFriend = AreTwoPlayingHere() ? ShareOfFriend() : 0;
-    const float goal = Lerp(PlaceOnLine(*player), kMiddle, shareOfFriend);
+    const float weightOfFriend = AreTwoPlayingHere() ? WeightOfFriend() : 0;
+    const float goal = Lerp(PlaceOnLine(*player), kMiddle, weightOfFriend);
     const bool isAtOnce = goToTargetPosition || IsPlayedOnline();
     betweenHeroes_ = isAtOnce ? goal : Toward(betweenHeroes_, goal, Haste() * Time::Delta() / kTurnTime);
 }
 
 // Returns how much the friend counts for where the picture is: 1 as long as both fit into its widest view, and less the
 // farther away he is beyond that.
-float CameraController::ShareOfFriend() const {
+float CameraController::WeightOfFriend() const {
     const float halfHeight = std::tan(kWidestForTwo / 2 * kDegrees) * -Position().z;
     const Vec2 halfOfWidestView{halfHeight * cameraComponent->Aspect(), halfHeight};
-    return camera_frame::FriendsShare(FromFirstHeroToSecond(), halfOfWidestView);
+    return camera_frame::WeightOfFriendAt(FromFirstHeroToSecond(), halfOfWidestView);
 }
 
 // Returns the place near the wanted one from which both heroes are seen, or only the nearer one while the picture is on
@@ -299,20 +299,22 @@ Vec2 CameraController::KeepBothInPicture(Vec2 wanted) const {
 float CameraController::Haste() const {
     const Vec2 away = player->Position() - Position(), halfView = cameraComponent->HalfView();
     const bool isSeen = std::abs(away.x) < halfView.x && std::abs(away.y) < halfView.y;
-    return AreTwoPlayingHere() || isSeen ? 1 : kToSurvivor;
+    const bool isLeftAloneUnseen = !AreTwoPlayingHere() && !isSeen;
+    return isLeftAloneUnseen ? kHasteToSurvivor : 1;
 }
 
-// Counts how long neither the hero nor the mouse has moved. Whoever plays with a pad or beside a friend is never idle.
+// Counts for how long the player has been idle: neither his hero nor the mouse has moved. Whoever plays with a pad or
+// beside a friend never counts as idle, and nobody does while something else than the heroes is shown.
 void CameraController::UpdateIdleTime() {
     const bool hasMouseMoved = Input::Pointer() != previousMousePosition;
     const bool hasHeroMoved = player->Position() != player->previousPosition;
-    const bool isNeverIdle = player->usesPad || otherTarget || SessionData::FindInstance()->isLocalCoOp();
-    const bool isSomethingMoving = hasMouseMoved || hasHeroMoved || isNeverIdle;
-    timeNotMoving = isSomethingMoving ? 0 : timeNotMoving + Time::Delta();
+    const bool cannotBeIdle = player->usesPad || otherTarget || SessionData::FindInstance()->isLocalCoOp();
+    const bool isIdle = !hasMouseMoved && !hasHeroMoved && !cannotBeIdle;
+    timeNotMoving = isIdle ? timeNotMoving + Time::Delta() : 0;
     previousMousePosition = Input::Pointer();
 }
 
-// Returns true for a player who has neither a pad nor touched his mouse for a while.
+// Returns true for a player who has no pad, and whose mouse has rested since his last fight.
 bool CameraController::IsPlayedWithKeysAlone() const {
     const Ref<ControllerManager> devices = GameMaster::gm->controllerManager;
     return !player->usesPad && devices && devices->IsMouseLeft() && !playerWeaponController->wasInCombatRecently();
@@ -357,8 +359,8 @@ Vec2 CameraController::LookAheadOfOne() const {
 // Returns where a step from there toward the goal leads: the farther it is, the longer the step. Within the margin the
 // picture stays, and with a player who is idle it comes to rest.
 Vec2 CameraController::Follow(Vec2 place, Vec2 goal) const {
-    constexpr float kSecondsToGoal = 1; // in so many the picture gets there, so that a step of this length is a jump
-    const float seconds = goToTargetPosition ? kSecondsToGoal : Time::Delta() * lerpBoost;
+    constexpr float kSecondsOfJump = 1; // a step as long as this leads all the way, because it ends at the goal
+    const float seconds = goToTargetPosition ? kSecondsOfJump : Time::Delta() * lerpBoost;
     const float rate = (1 - camera_frame::IdleBlend(timeNotMoving)) * seconds * kFollowRate;
     const Vec2 wanted = goal + Vec2(xOffset, 0);
     if (std::abs(place.x - wanted.x) > Margin.x) place.x = Lerp(place.x, wanted.x, rate * Smoothing.x);

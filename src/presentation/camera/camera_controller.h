@@ -77,7 +77,7 @@ private:
 
     static bool AreTwoPlayingHere(); // on this device, both alive
     bool IsShared() const;
-    float ShareOfFriend() const;
+    float WeightOfFriend() const;
     Ref<PlatformerCharacter2D> WhoRunsAway() const;
     void MoveBetweenHeroes();
     float Haste() const; // how many times faster than usual the picture goes from one hero to the other

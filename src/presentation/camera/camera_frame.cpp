@@ -70,7 +70,7 @@ camera_frame::Step camera_frame::HoldHero(Vec2 wanted, Vec2 hero, float aspect, 
 
 // The picture shows the middle between two heroes as long as both fit in. Returns how much the friend counts for where
 // it is: 1 until then, less the farther away he is, and 0 once he is left behind.
-float camera_frame::FriendsShare(Vec2 apart, Vec2 halfView) {
+float camera_frame::WeightOfFriendAt(Vec2 apart, Vec2 halfView) {
     const Vec2 margins(2 * kMarginBeside, kMarginBelow + kMarginAbove);
     const Vec2 farthestApart = halfView * 2 - margins; // at which both just fit in
     const float timesAsFar = std::max(std::abs(apart.x) / farthestApart.x, std::abs(apart.y) / farthestApart.y);
@@ -80,10 +80,10 @@ float camera_frame::FriendsShare(Vec2 apart, Vec2 halfView) {
 // Returns the place near the wanted one from which two heroes are seen, who stand at `middle` plus and minus `aside`.
 // If they don't fit into the picture, it shows what is between them.
 Vec2 camera_frame::HoldBoth(Vec2 wanted, Vec2 middle, Vec2 aside, Vec2 halfView) {
-    const Vec2 side{std::abs(aside.x), std::abs(aside.y)};
-    const float freeSideways = halfView.x - kMarginBeside - side.x;
-    const float lowest = middle.y + side.y + kMarginAbove - halfView.y; // the upper hero is still below the HUD
-    const float highest = middle.y - side.y - kMarginBelow + halfView.y;
+    const Vec2 halfApart{std::abs(aside.x), std::abs(aside.y)};
+    const float freeSideways = halfView.x - kMarginBeside - halfApart.x;
+    const float lowest = middle.y + halfApart.y + kMarginAbove - halfView.y; // the upper hero is still below the HUD
+    const float highest = middle.y - halfApart.y - kMarginBelow + halfView.y;
     return {ClampOrMiddle(wanted.x, middle.x - freeSideways, middle.x + freeSideways),
             ClampOrMiddle(wanted.y, lowest, highest)};
 }

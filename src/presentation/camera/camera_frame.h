@@ -22,7 +22,7 @@ Step HoldHero(Vec2 wanted, Vec2 hero, float aspect, float scale = 1); // keeps t
 
 // Two heroes share a picture that shows `halfView` to each side of its middle. Returns how much a friend counts who is
 // so far away: 1 as long as both fit in, and less and less when he is left farther behind.
-float FriendsShare(Vec2 apart, Vec2 halfView);
+float WeightOfFriendAt(Vec2 apart, Vec2 halfView);
 // Keeps both in it, who are `aside` from `middle`, one to each side.
 Vec2 HoldBoth(Vec2 wanted, Vec2 middle, Vec2 aside, Vec2 halfView);
 

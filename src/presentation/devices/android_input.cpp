@@ -183,7 +183,8 @@ Vec2 AndroidInput::OnScreen(Vec2 place) const {
     return isKnown ? Vec2{std::clamp(place.x, 0.f, screenSize.x), std::clamp(place.y, 0.f, screenSize.y)} : place;
 }
 
-// The layout grows with the screen's height, and each button stays as far from its own corner of the screen.
+// The player has placed the buttons on a screen of another size than `screenSize`. The layout grows with the height,
+// and each button stays as far from its own corner.
 void AndroidInput::AdaptCustomPositions(Vec2 formerScreen) {
     if (formerScreen.y < 1) return;
     const float growth = screenSize.y / formerScreen.y;

@@ -93,11 +93,11 @@ void BloodDebris::Splash(const Collision& collision) {
     const Collision::Contact& contact = collision.contacts[0];
     const BloodStain stain = MakeStain(contact.point, contact.normal);
     const bool staysInPlace = bool(collision.other->GetComponent<TerrainRenderer>());
-    if (staysInPlace) Leave(stain);
+    if (staysInPlace) LeaveStain(stain);
     ShowPuff(stain);
 }
 
-// Draws a stain that lies flat on a surface with this normal. No two look the same.
+// Returns what a stain looks like that lies flat on a surface with this normal. No two are the same.
 BloodStain BloodDebris::MakeStain(Vec2 point, Vec2 normal) const {
     const Surface& surface = SurfaceWith(normal);
     const bool isOnFloor = &surface == &kFloor;
@@ -114,8 +114,8 @@ BloodStain BloodDebris::MakeStain(Vec2 point, Vec2 normal) const {
     return stain;
 }
 
-// The room keeps the stain, and it is seen at once.
-void BloodDebris::Leave(const BloodStain& stain) {
+// The room remembers the stain, and it is seen at once.
+void BloodDebris::LeaveStain(const BloodStain& stain) {
     World& world = *World::FindInstance();
     if (world.currentLevel) world.currentLevel->KeepBloodStain(stain);
     InstantiateBloodStain(*this, stain, world.bloodDebrisPoolIdx);

@@ -20,6 +20,7 @@ bool AreLightsWanted() {
 }
 }
 
+// Takes a light when the object appears for the first time. Later `Enabled` does.
 void LightSource::Start() {
     initialized = true;
     if (ObjectPool::Get() && PrefabReference::GetInstance())
@@ -62,7 +63,7 @@ void LightSource::DressLight(const SceneObject& original) {
 void LightSource::DetachLightObject() {
     if (OwnsLight()) lightObject->GetComponent<FadeOutIfOwnerDestroyedOrDisabled>()->owner = nullptr;
     lightObject = nullptr;
-    needsLight = false;
+    needsLight = false; // or `Update` would take another one
 }
 
 // A light stays behind in a room that its owner leaves, and may have been given to another since.

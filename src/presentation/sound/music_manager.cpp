@@ -108,7 +108,7 @@ bool SoundsLikePencil(const Level& room) {
     return room.isSecretLevel || room.isStoryLevel || room.isSketchActive;
 }
 
-// Returns the place of the wanted track among those that may play now.
+// Returns which of the tracks that `ChooseTracks` returns has to play now.
 int TrackFor(int combo, bool isInPencil) {
     if (HasTrackForEachPage()) return World::FindInstance()->worldSubIndex;
     if (isInPencil) return kCalmTrack;
@@ -252,7 +252,7 @@ void MusicManager::PlayGeneralMusic() {
     const bool isTrackAskedFor = PlayClip != kNoTrack && PlayClip < ssize(tracks);
     if (isTrackAskedFor) BeginAskedTrack(tracks);
     fadeOutTimer -= Time::UnscaledDelta();
-    GoToTrack(tracks, TrackFor(combo, isInPencil));
+    ChangeTrackIfNeeded(tracks, TrackFor(combo, isInPencil));
     SetGeneralVolume(combo); // last, because a track begins without a sound
 }
 
@@ -265,13 +265,14 @@ void MusicManager::BeginAskedTrack(std::vector<ClipInfo>& tracks) {
     StopTrack(*fadingOut);
 }
 
-// Called in each frame with the track that fits now. A change waits until the last one is complete, and as long as the
-// present track is to be kept.
-void MusicManager::GoToTrack(std::vector<ClipInfo>& tracks, int index) {
+// Called in each frame with the track that fits now. A change waits until the last cross-fade is complete, and as long
+// as the present track is to be kept (`delaySoundtrackChange`).
+void MusicManager::ChangeTrackIfNeeded(std::vector<ClipInfo>& tracks, int index) {
     // The page number is past the last track while the heroes leave a book's last page.
     const int existing = std::min(index, int(tracks.size()) - 1);
     ClipInfo& wanted = tracks.at(size_t(existing));
-    const bool mayChange = fadeOutTimer < 0 && !delaySoundtrackChange;
+    const bool isCrossFading = fadeOutTimer >= 0;
+    const bool mayChange = !isCrossFading && !delaySoundtrackChange;
     if (mayChange && !IsPlayingTrack(*general, wanted)) ChangeTrack(wanted, existing);
 }
 

@@ -65,7 +65,7 @@ private:
     std::vector<ClipInfo>& ChooseTracks(bool isInPencil);
     void ChangeTrack(ClipInfo& next, int index);
     void BeginAskedTrack(std::vector<ClipInfo>& tracks);
-    void GoToTrack(std::vector<ClipInfo>& tracks, int index);
+    void ChangeTrackIfNeeded(std::vector<ClipInfo>& tracks, int index);
     void CrossFadeTo(ClipInfo& next);
     void RememberCombo(int combo);
     void SetGeneralVolume(int combo);
