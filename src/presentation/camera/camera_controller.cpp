@@ -62,7 +62,7 @@ void ShowOnLitPictures(const Ref<RenderTexture>& light) {
 }
 
 // There is one camera for all scenes. Pictures in the light use copies of these materials, because this camera gives
-// them the light around them (`RenewLightTexture`).
+// them the light around them (`FitLightTextureToScreen`).
 void CameraController::Created() {
     KeepAcrossScenes(Object());
     cameraComponent = GetComponent<Camera>();
@@ -106,7 +106,7 @@ void CameraController::Update() {
     UpdateLights();
     FitVignette();
     UpdateDistortion();
-    ChooseHero(); // before all that is about him
+    ChooseHero(); // first, because the watched place and the aim are his
     ChooseWatchedPlace();
     playerWeaponController = player->playerWeaponController;
     Target = otherTarget ? otherTarget : playerWeaponController->cameraPoint;

@@ -286,8 +286,8 @@ std::vector<MusicManager::ClipInfo>& MusicManager::ChooseTracks(bool isInPencil)
     return sets.at(isInPencil && hasPencilTracks ? kPencilTracks : kInkTracks).list;
 }
 
-// Begins the book's next track, with a cross-fade from the one that plays. All are versions of one piece, and the next
-// one joins in at the same place. Where that would sound wrong this does nothing, and is called again in the next
+// Begins another track, with a cross-fade from the one that plays. A book's tracks are versions of one piece, so the
+// next joins in at the same place. Where that would sound wrong, this does nothing and is called again in the next
 // frame.
 void MusicManager::ChangeTrack(ClipInfo& next, int index) {
     if (general->IsPlaying()) {

@@ -19,8 +19,7 @@ namespace {
 // one beat longer, so that the clock also leaps towards the one with which the tune begins anew.
 constexpr std::pair<int, int> kLengthsAndTempos[] = {{160500, 120}, {130376, 133}, {178410, 151}, {178410, 151}};
 
-constexpr float kEffectsSliderBelowMusic =
-    1 - 0.35f; // where the effects' slider would be if that of the music was at 1
+constexpr float kEffectsSliderBelowMusic = 1 - 0.35f; // where it would be with that of the music at 1
 constexpr int kComboOfColoredGrid = 5;
 constexpr float kGridSquare = 2; // units
 constexpr Color kGridColors[] = {{242 / 255.f, 87 / 255.f, 211 / 255.f, 1}, {27 / 255.f, 215 / 255.f, 160 / 255.f, 1}};
