@@ -58,7 +58,7 @@ void OnomatopoeiaGenerator::ShowWord() const {
         end->disableInstead = true; // back to the pool, instead of destroyed
 }
 
-// Returns null for a language without an entry. An entry's code may be only the beginning of the player's.
+// Returns the words of the first entry with whose code that of the player's language begins, or null without one.
 const std::vector<Ref<ParticleSystem>>*
 OnomatopoeiaGenerator::GetOnomatopoeiaListByLanguageCode(std::string_view languageCode) const {
     for (const OnomatopoeiaByLanguage& language : OnomapoeiasList)

@@ -62,11 +62,11 @@ void BulletDistortion::Fade() {
     followedObject = nullptr; // it may be shot again before this has faded
     if (particleSystem) particleSystem->Stop();
     timeSinceObjectStopped += Time::Delta();
-    const float fadeTimes = timeSinceObjectStopped / fadeTime; // that have passed: the streak is gone after one
-    spriteRenderer->color.a = initialColor.a * std::max(0.f, 1 - fadeTimes);
+    const float progress = timeSinceObjectStopped / fadeTime; // at 1 the streak is gone, and its light at kLightLasts
+    spriteRenderer->color.a = initialColor.a * std::max(0.f, 1 - progress);
     if (lightSpriteRenderer)
-        lightSpriteRenderer->color.a = initialLightColor.a * std::max(0.f, 1 - fadeTimes / kLightLasts);
-    const bool isLightGone = fadeTimes > kLightLasts;
+        lightSpriteRenderer->color.a = initialLightColor.a * std::max(0.f, 1 - progress / kLightLasts);
+    const bool isLightGone = progress > kLightLasts;
     const bool areParticlesLeft = particleSystem && particleSystem->Count() > 0;
     if (isLightGone && !areParticlesLeft) Object().SetActive(false);
 }

@@ -57,7 +57,7 @@ void RhythmBasedTime::Update() {
 
     const MusicManager& music = *GameMaster::gm->musicManager;
     const float volume = EffectsVolumeBelowMusic(music.userMusicVolume, GameOptions::FindInstance()->userSoundModifier);
-    SoundEventEmitter::userSoundVolume = data->hasFocus ? volume : 0;
+    SoundEventEmitter::userSoundVolume = data->hasFocus ? volume : 0; // a game in the background is silent
     FollowBeat(*music.GetActiveMusicEmitter());
 }
 
