@@ -25,7 +25,8 @@ void ParticleSystemAutoDestroy::Created() {
 // Begins the effect anew, a little in front of what stands at the same depth.
 void ParticleSystemAutoDestroy::Enabled() {
     actualLifeTime = 0;
-    ComeForward();
+    if (!initialZValue) initialZValue = Position().z;
+    SetDepth(*initialZValue - kForward);
     if (!ps) ps = GetComponent<ParticleSystem>();
     if (ps) ps->Play();
 }
@@ -40,11 +41,6 @@ void ParticleSystemAutoDestroy::Start() {
     if (wouldBeCutOff) detachUponDestruction = false;
     initialLoopState = ps->loop;
     initialPrewarmState = ps->prewarm;
-}
-
-void ParticleSystemAutoDestroy::ComeForward() {
-    if (!initialZValue) initialZValue = Position().z;
-    SetDepth(*initialZValue - kForward);
 }
 
 void ParticleSystemAutoDestroy::SetDepth(float z) {

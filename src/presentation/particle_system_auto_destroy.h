@@ -24,7 +24,6 @@ public:
     void Update() override;
 
 private:
-    void ComeForward();
     void LeaveOwner();
     void SetDepth(float z);
     void GivePlaceTo(SceneObject& copy) const;

@@ -139,10 +139,9 @@ Ref<Body> CreateGibsOnDestroy::ChooseTemplate(const CreatedGib& set, size_t appe
 
 // Throws a piece that looks like this part of the figure.
 void CreateGibsOnDestroy::ThrowPart(const SpriteRenderer& part) const {
-    constexpr size_t kAnyAppearance = 0; // one template serves for all
     const SceneObject& from = part.Object();
-    const Ref<SceneObject> gib =
-        Effects::Show(ChooseTemplate(figureGib, kAnyAppearance), from.Position(), from.WorldRotation());
+    const Ref<Body> chosen = ChooseTemplate(figureGib, /*appearance=*/0); // all parts use the same one
+    const Ref<SceneObject> gib = Effects::Show(chosen, from.Position(), from.WorldRotation());
     if (!gib) return;
     Imitate(*gib, part);
     Throw(*gib, figureGib, from);
@@ -151,8 +150,8 @@ void CreateGibsOnDestroy::ThrowPart(const SpriteRenderer& part) const {
 // Throws a piece that was drawn for this, once for each appearance of its owner.
 void CreateGibsOnDestroy::ThrowDrawnPiece(const CreatedGib& set) const {
     const SceneObject& from = set.gibsTransform ? *set.gibsTransform : Object();
-    const Ref<SceneObject> gib =
-        Effects::Show(ChooseTemplate(set, AppearanceOf(from)), from.Position(), from.WorldRotation());
+    const Ref<Body> chosen = ChooseTemplate(set, AppearanceOf(from));
+    const Ref<SceneObject> gib = Effects::Show(chosen, from.Position(), from.WorldRotation());
     if (gib) Throw(*gib, set, from);
 }
 
