@@ -39,8 +39,7 @@ void DisableOnLowGraphicQuality::Update() {
     if (const int value = EffectiveValue(); value != qualityLevel) ChangeQuality(value);
 }
 
-// Shows or hides, as the player's graphics option says, what this component stands for: a single part of its object, or
-// all children.
+// Shows or hides, as the player's graphics option says, a single part of this object, or else all of its children.
 void DisableOnLowGraphicQuality::CheckShouldBeActive() {
     CorrectElement(); // first, because it may be another option than the content says
     const bool isOn = QualityOption(qualityElement) == kIsOn;
@@ -142,10 +141,9 @@ void TerrainSketchMaterialReplacement::RefreshMaterials() {
     if (isUpToDate) return;
     terrain.terrainMaterial = look;
     UpdateLighting(terrain);
-    // The light and the colours go by the new look. A colour of the same name is another one in pencil.
     const Ref<ChooseTerrainColor> paint = GetComponent<ChooseTerrainColor>();
-    if (paint && hasTurned) paint->SetColor(paint->colorName);
-    room->UpdateLevelColor(); // of all its ground: there is no way to do it for one piece
+    if (paint && hasTurned) paint->SetColor(paint->colorName); // what has that colour in ink is white in pencil
+    room->UpdateLevelColor();                                  // of all its ground, and so of this one
 }
 
 // Hides this ground while the room is drawn in pencil.
