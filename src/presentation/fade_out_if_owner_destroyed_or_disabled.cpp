@@ -4,7 +4,12 @@
 #include "engine/render/sprite_renderer.h"
 #include "engine/time.h"
 
-// The picture begins to fade when its owner is gone, from the colour that it had then.
+namespace {
+constexpr float kSecondsToFade = 0.5f;
+}
+
+// The picture begins to fade when its owner is gone, from the colour that it had then. An owner who comes back doesn't
+// get it again; whoever takes it from the pool next sets a new one.
 void FadeOutIfOwnerDestroyedOrDisabled::Update() {
     const bool isOwnerThere = owner && owner->IsActive();
     if (isOwnerThere) {
@@ -12,10 +17,10 @@ void FadeOutIfOwnerDestroyedOrDisabled::Update() {
         fadeTime = 0;
         return;
     }
-    Object().SetParent({});
     owner = nullptr;
+    Object().SetParent({});
     fadeTime += Time::Delta();
-    spriteRenderer->color.a = initialColor.a * std::clamp(1 - 2 * fadeTime, 0.f, 1.f);
+    spriteRenderer->color.a = initialColor.a * std::clamp(1 - fadeTime / kSecondsToFade, 0.f, 1.f);
     if (spriteRenderer->color.a <= 0) End();
 }
 

@@ -7,27 +7,26 @@
 #include "presentation/particle_system_auto_destroy.h"
 
 namespace {
-constexpr int kOfEachWord = 2;                         // that are seen at the same time
-constexpr std::string_view kNotForAll = "Onoma_Jebut"; // only where a language lists it itself
+constexpr int kOfEachWord = 2;                                 // that are seen at the same time
+constexpr std::string_view kWordOfOneLanguage = "Onoma_Jebut"; // others don't borrow it
 }
 
-// Gives every language a list of words.
+// Lets a language without words of its own use those of the template's common list.
 void OnomatopoeiaGenerator::Created() {
-    ListLanguages();
-    std::vector<Ref<ParticleSystem>> wordsForAll = OnomaList;
-    std::erase_if(wordsForAll, [](const Ref<ParticleSystem>& word) { return word->Name() == kNotForAll; });
-    for (OnomatopoeiaByLanguage& language : OnomapoeiasList) {
-        const bool hasOwnWords = !language.onomatopoeiaList.empty();
-        if (!hasOwnWords) language.onomatopoeiaList = wordsForAll;
-    }
+    CompleteLanguages();
+    std::vector<Ref<ParticleSystem>> commonWords = OnomaList;
+    std::erase_if(commonWords, [](const Ref<ParticleSystem>& word) { return word->Name() == kWordOfOneLanguage; });
+    for (OnomatopoeiaByLanguage& language : OnomapoeiasList)
+        if (language.onomatopoeiaList.empty()) language.onomatopoeiaList = commonWords;
 }
 
-// Gives each language an entry, still without words, unless the template has one for each.
-void OnomatopoeiaGenerator::ListLanguages() {
+// A template has words by language, or only a common list. One that doesn't name all languages counts as the latter:
+// then each language gets an entry that is still empty.
+void OnomatopoeiaGenerator::CompleteLanguages() {
     const std::vector<std::string> all{"zh-CHS", "en", "fr", "de", "pl", "ru", "es"};
     if (languagesCodesList.size() < all.size()) languagesCodesList = all;
-    const bool areAllNamed = OnomapoeiasList.size() >= languagesCodesList.size();
-    if (areAllNamed) return;
+    const bool hasWordsByLanguage = OnomapoeiasList.size() >= languagesCodesList.size();
+    if (hasWordsByLanguage) return;
     OnomapoeiasList.clear();
     for (const std::string& code : languagesCodesList) OnomapoeiasList.push_back({code, {}});
 }
@@ -45,13 +44,13 @@ void OnomatopoeiaGenerator::Generate() {
     if (!GetComponent<ParticleSystem>()) Object().SetActive(false);
 }
 
-// Shows one of the words in the player's language, or else an English one.
+// Shows one of the words in the player's language, or an English one in a language that the game doesn't know.
 void OnomatopoeiaGenerator::ShowWord() const {
     const std::vector<Ref<ParticleSystem>>* words = GetOnomatopoeiaListByLanguageCode(Texts::Language());
     if (!words) words = GetOnomatopoeiaListByLanguageCode("en");
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!words || words->empty() || !pool) return;
-    const Ref<ParticleSystem>& word = words->at(size_t(Random(0, int(words->size()))));
+    const Ref<ParticleSystem>& word = RandomOf(*words);
     const Ref<SceneObject> shown =
         pool->GetFromPoolRepositioned(word->Object(), Position() + Vec3(offset), Object().WorldRotation());
     if (!shown) return;
@@ -59,7 +58,7 @@ void OnomatopoeiaGenerator::ShowWord() const {
         end->disableInstead = true; // back to the pool, instead of destroyed
 }
 
-// Returns null for a language without an entry. An entry's code may be only the beginning of the player's.
+// Returns the words of the first entry with whose code that of the player's language begins, or null without one.
 const std::vector<Ref<ParticleSystem>>*
 OnomatopoeiaGenerator::GetOnomatopoeiaListByLanguageCode(std::string_view languageCode) const {
     for (const OnomatopoeiaByLanguage& language : OnomapoeiasList)
@@ -67,8 +66,8 @@ OnomatopoeiaGenerator::GetOnomatopoeiaListByLanguageCode(std::string_view langua
     return nullptr;
 }
 
-// Makes some of each word in stock, in the player's language. Called on templates, whose lists `Created` hasn't
-// completed: without words for that language they need those for all.
+// Makes some of each word in stock, in the player's language. Called on templates: `Created` has not run on them, so a
+// language may still lack the common words.
 void OnomatopoeiaGenerator::PreparePools() const {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;

@@ -30,7 +30,7 @@ public:
     void Enabled() override;
 
 private:
-    void ListLanguages();
+    void CompleteLanguages();
     void ShowWord() const;
 
     bool initialized = false;

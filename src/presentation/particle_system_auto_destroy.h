@@ -24,10 +24,9 @@ public:
     void Update() override;
 
 private:
-    void ComeForward();
     void LeaveOwner();
     void SetDepth(float z);
-    void ReplaceWith(SceneObject& fresh) const;
+    void GivePlaceTo(SceneObject& copy) const;
 
     bool initialLoopState = false, initialPrewarmState = false;
     std::optional<float> initialZValue;

@@ -39,29 +39,29 @@ void DisableOnLowGraphicQuality::Update() {
     if (const int value = EffectiveValue(); value != qualityLevel) ChangeQuality(value);
 }
 
-// Shows or hides what the option is about: a single part of this object, or its children.
+// Shows or hides, as the player's graphics option says, a single part of this object, or else all of its children.
 void DisableOnLowGraphicQuality::CheckShouldBeActive() {
-    CorrectElement();
+    CorrectElement(); // first, because it may be another option than the content says
     const bool isOn = QualityOption(qualityElement) == kIsOn;
     if (IsAboutSinglePart()) return SwitchSinglePart(isOn);
     SwitchChildren(isOn);
-    const bool isWholeBackground =
+    const bool isBackdrop =
         QualityElement(qualityElement) == QualityElement::Background && GetComponent<MoveAccordingToLevelHeight>();
-    if (isWholeBackground) QualityAdjuster::backgroundElement = *this; // which the options screen switches at once
+    if (isBackdrop) QualityAdjuster::backgroundElement = *this; // which refreshes it between two rooms
 }
 
-// What names the background but isn't part of it means the particles of the scenery.
+// Only the backdrop goes with the option for the background. What names that but stands in a room goes with the option
+// for the scenery's particles.
 void DisableOnLowGraphicQuality::CorrectElement() {
     const std::string& top = Object().Root()->name;
-    const bool isPartOfBackground = top == "Bgr" || top == "PrefabReference";
+    const bool isPartOfBackdrop = top == "Bgr" || top == "PrefabReference";
     const bool namesBackground = QualityElement(qualityElement) == QualityElement::Background;
-    if (namesBackground && !isPartOfBackground) qualityElement = int(QualityElement::EnviroParticles);
+    if (namesBackground && !isPartOfBackdrop) qualityElement = int(QualityElement::EnviroParticles);
 }
 
-// Called when the player has changed the option. Its value is noted even where nothing needs switching, because
-// `Update` looks for the next change from there.
+// Called with the option's new value when the player has changed it.
 void DisableOnLowGraphicQuality::ChangeQuality(int intValue) {
-    qualityLevel = intValue;
+    qualityLevel = intValue; // from which `Update` sees the next change
     const bool isOn = intValue == kIsOn;
     if (IsAboutSinglePart()) return SwitchSinglePart(isOn);
     const std::vector<Ref<SceneObject>> children = Object().Children();
@@ -88,30 +88,31 @@ void DisableOnLowGraphicQuality::SwitchChildren(bool isOn) const {
     SetShown(objectToEnableInstead, !isOn);
 }
 
-// Called when the room turns to pencil, or back to ink. In pencil this object is hidden, and noted in the room, which
-// shows it again.
+// Called when the room turns to pencil, or back to ink. This object is hidden in pencil. It stands in the room's list
+// of such objects, all of which the room shows again in ink.
 void SketchbookDisableObject::UpdateIsSketchbook() {
     if (IsSketchRoom()) {
         CurrentRoom()->sketchBookDisabledGameObjects.push_back(Object());
         Object().SetActive(false);
         disabledInRuntime = true;
-        alreadyReplaced = false; // its materials, which `Enabled` does
+        alreadyReplaced = false; // its materials: `Enabled` replaces them when it is shown again
     }
-    CheckQuality();
+    ApplyGraphicsOption();
 }
 
-// Called when the object is shown again, too. While it was hidden, the lights may have been switched on or off, and its
-// pictures need other materials then.
+// Called whenever the object is shown. While a room in pencil hid it, the player may have switched the lights on or
+// off, and then its pictures need other materials.
 void SketchbookDisableObject::Enabled() {
     const bool mayHaveOldMaterials = disabledInRuntime && !alreadyReplaced;
     if (mayHaveOldMaterials) {
         alreadyReplaced = true;
         ReplaceShaderMaterialsInChildren();
     }
-    CheckQuality();
+    ApplyGraphicsOption();
 }
 
-void SketchbookDisableObject::CheckQuality() const {
+// The player may have switched off what this object shows.
+void SketchbookDisableObject::ApplyGraphicsOption() const {
     if (const auto quality = GetComponent<DisableOnLowGraphicQuality>()) quality->CheckShouldBeActive();
 }
 
@@ -134,15 +135,15 @@ void TerrainSketchMaterialReplacement::RefreshMaterials() {
     isSketchVariantInUse = isInPencil;
 
     TerrainRenderer& terrain = *GetComponent<TerrainRenderer>();
-    const Asset<TerrainMaterial>& wanted = materials.at(isInPencil ? kInPencil : kInInk);
-    const bool hasOldInk = !isInPencil && terrain.terrainMaterial != wanted;
+    const Asset<TerrainMaterial>& look = materials.at(isInPencil ? kInPencil : kInInk);
+    const bool hasOldInk = !isInPencil && terrain.terrainMaterial != look;
     const bool isUpToDate = !hasTurned && !hasOldInk;
     if (isUpToDate) return;
-    terrain.terrainMaterial = wanted;
+    terrain.terrainMaterial = look;
     UpdateLighting(terrain);
     const Ref<ChooseTerrainColor> paint = GetComponent<ChooseTerrainColor>();
-    if (paint && hasTurned) paint->SetColor(paint->colorName);
-    room->UpdateLevelColor(); // colours all of its ground, and so this one
+    if (paint && hasTurned) paint->SetColor(paint->colorName); // what has that colour in ink is white in pencil
+    room->UpdateLevelColor();                                  // of all its ground, and so of this one
 }
 
 // Hides this ground while the room is drawn in pencil.

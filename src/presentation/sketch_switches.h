@@ -39,7 +39,7 @@ public:
     void Enabled() override;
 
 private:
-    void CheckQuality() const;
+    void ApplyGraphicsOption() const;
 };
 
 // Gives the terrain on its object a look in pencil.

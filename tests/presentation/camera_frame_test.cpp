@@ -56,10 +56,10 @@ TEST(CameraFrameTest, TheHeroStaysInThePicture) {
         {{3, -9}, kWide, {3, -9}, 2},
     };
     for (const Case& one : cases) {
-        const Hold hold = HoldHero(one.camera, {}, one.aspect);
-        EXPECT_NEAR(hold.place.x, one.held.x, 0.01f);
-        EXPECT_NEAR(hold.place.y, one.held.y, 0.01f);
-        EXPECT_NEAR(hold.boost, one.boost, 0.01f) << one.camera.y;
+        const Step step = HoldHero(one.camera, {}, one.aspect);
+        EXPECT_NEAR(step.place.x, one.held.x, 0.01f);
+        EXPECT_NEAR(step.place.y, one.held.y, 0.01f);
+        EXPECT_NEAR(step.nextBoost, one.boost, 0.01f) << one.camera.y;
     }
 }
 
@@ -67,7 +67,7 @@ TEST(CameraFrameTest, AFriendWhoIsLeftBehindCountsLessAndLess) {
     const Vec2 half{30, 17}; // two fit in who are 54 units apart, or 25.5 one above the other
     for (auto [apart, share] :
          {std::pair(Vec2(-54, 25), 1.f), {{54 * 1.15f, 0}, 0.5f}, {{0, -25.5f * 1.15f}, 0.5f}, {{100, 0}, 0.f}})
-        EXPECT_NEAR(FriendsShare(apart, half), share, 0.001f) << apart.x;
+        EXPECT_NEAR(WeightOfFriendAt(apart, half), share, 0.001f) << apart.x;
 }
 
 TEST(CameraFrameTest, BothOfTwoStayInThePicture) {

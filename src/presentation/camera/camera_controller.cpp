@@ -24,27 +24,34 @@
 namespace {
 // The camera stands farther off and has a narrower field of view than camera_frame's numbers say. It shows 30 units
 // from top to bottom: a room of one cell with its whole frame, and above it the paper on which the HUD lies.
-constexpr float kFartherOff = 2.252f, kNarrower = 57.7f, kUnit = 0.781f;
+constexpr float kFartherOff = 2.252f, kNarrower = 57.7f;
+constexpr float kPictureScale = 0.781f; // lengths that were found for camera_frame's picture are this much shorter here
 
 constexpr float kDarkRoom = 0.31f, kRoom = 0.47f; // grey of the light where no lamp is
 constexpr float kAimedAhead = 0.6f, kFallAhead = 0.75f, kBothAhead = 3;
 constexpr float kMouseLook = 0.3f;  // of the speed at which the picture looks ahead
 constexpr float kFollowRate = 0.5f; // times `Smoothing`: how fast the picture follows
-constexpr float kMiddle = 0.5f;     // of the way from the first hero to the second
+constexpr float kMiddle = 0.5f;     // between the heroes, of whom the first is at 0 and the second at 1
 constexpr float kZoomSpeed = 2;
 constexpr float kVignetteFov = 60;  // degrees: what the vignette is drawn for
 constexpr float kWidestForTwo = 76; // degrees: any wider, and they could no longer make out what hits them
 constexpr float kBesideTwo = 6;     // units between either hero and the picture's edge
 constexpr float kTurnTime = 2.4f;   // seconds in which the picture goes from one hero to the other
-constexpr float kGlide = 1.3f;   // half widths of the picture a second: faster sideways would be a jolt for one of two
-constexpr float kToSurvivor = 4; // times as fast: who is left alone outside the picture must soon see himself
-constexpr float kLeap = 3;       // units in a frame
+constexpr float kGlide = 1.3f; // half widths of the picture a second: faster sideways would be a jolt for one of two
+constexpr float kHasteToSurvivor = 4; // times as fast: who is left alone outside the picture must soon see himself
+constexpr float kLeap = 3;            // units in a frame
 
-void Show(const Ref<Camera>& camera, bool isShown) {
-    if (camera) camera->Object().SetActive(isShown);
+// Returns where the hero is on the line between the two.
+float PlaceOnLine(const PlatformerCharacter2D& hero) {
+    return hero.playerIndex == 0 ? 0.f : 1.f;
 }
 
-// All materials of pictures in the light read it from this one.
+Vec2 FromFirstHeroToSecond() {
+    const auto& heroes = SessionData::FindInstance()->players; // both, whoever plays
+    return heroes.at(1)->Position() - heroes.at(0)->Position();
+}
+
+// The materials of all pictures in the light read from this texture how bright it is around them.
 void ShowOnLitPictures(const Ref<RenderTexture>& light) {
     const PrefabReference& materials = *PrefabReference::GetInstance();
     for (const Asset<Material>& lit :
@@ -55,7 +62,7 @@ void ShowOnLitPictures(const Ref<RenderTexture>& light) {
 }
 
 // There is one camera for all scenes. Pictures in the light use copies of these materials, because this camera gives
-// them the light around them (`RenewLightTexture`).
+// them the light around them (`FitLightTextureToScreen`).
 void CameraController::Created() {
     KeepAcrossScenes(Object());
     cameraComponent = GetComponent<Camera>();
@@ -75,19 +82,18 @@ void CameraController::Start() {
     playerWeaponController = player->playerWeaponController;
     Target = playerWeaponController->cameraPoint;
     // How far ahead the picture looks when he is played with the keys alone.
-    distanceToCameraPoint = Vec2(Target->Position() - player->Position()).Length() * kUnit;
+    distanceToCameraPoint = Vec2(Target->Position() - player->Position()).Length() * kPictureScale;
     if (cameraVinete) initialVineteLocalScale = cameraVinete->LocalScale();
-    CalculateBounds();
+    CalculateBounds(); // those of the first room, into which the picture jumps
 }
 
 void CameraController::Destroyed() {
     if (GameMaster::mainCamera == this) GameMaster::mainCamera = nullptr;
 }
 
-// Called when a room begins, and when the menu does, which has pictures of its own. Each comic book darkens the corners
-// in its own colour.
+// Called when a room begins, and when the menu does. The menu has pictures of its own, so there this camera is off.
+// Each comic book darkens the picture's corners in its own colour.
 void CameraController::LevelStart() {
-    SetEnabled(World::IsInRoom());
     Object().SetActive(World::IsInRoom());
     if (!World::IsInRoom() || !cameraVinete) return;
     const int numberOfBook = World::FindInstance()->worldIndex + 1;
@@ -100,7 +106,7 @@ void CameraController::Update() {
     UpdateLights();
     FitVignette();
     UpdateDistortion();
-    ChooseHero();
+    ChooseHero(); // first, because the watched place and the aim are his
     ChooseWatchedPlace();
     playerWeaponController = player->playerWeaponController;
     Target = otherTarget ? otherTarget : playerWeaponController->cameraPoint;
@@ -109,11 +115,14 @@ void CameraController::Update() {
     if (mustMove) MovePicture();
 }
 
-// Takes the picture a step toward what it follows, or all the way in a jump, and then to how much it shows from there.
+// Takes the picture a step toward what it follows, or all the way when a jump was asked for (`goToTargetPosition`).
+// Then it shows more or less from there: for that only the field of view changes, and the camera stays as far off.
 void CameraController::MovePicture() {
     UpdateIdleTime();
-    const Vec2 place = otherTarget ? NextPlaceToOtherTarget() : NextPlaceWithHeroes();
-    SetPosition({KeepInside(place), camera_frame::EyeDepth(cameraComponent->Aspect()) * kFartherOff});
+    if (!otherTarget) MoveLookAhead();
+    const camera_frame::Step step = otherTarget ? StepToOtherTarget() : StepWithHeroes();
+    SetPosition({KeepInside(step.place), camera_frame::EyeDepth(cameraComponent->Aspect()) * kFartherOff});
+    lerpBoost = step.nextBoost;
     goToTargetPosition = false;
     UpdateDistance();
     ChooseFieldOfView();
@@ -128,27 +137,25 @@ void CameraController::FitVignette() const {
 }
 
 // Returns where the picture goes in this frame, on its way to what is shown in place of the heroes.
-Vec2 CameraController::NextPlaceToOtherTarget() {
-    // The borders would stop a picture on its way beyond them with a jerk.
-    const Vec2 place = StepToward(KeepInside(Target->Position()));
-    lerpBoost = 1; // the hurry after a hero was for one frame
-    return place;
+camera_frame::Step CameraController::StepToOtherTarget() const {
+    return {StepToward(KeepInside(Target->Position()))}; // at a goal beyond the borders it would stop with a jerk
 }
 
-// Returns where the picture goes in this frame to stay with the hero, or with two.
-Vec2 CameraController::NextPlaceWithHeroes() {
-    MoveLookAhead();
+// Returns where the picture goes in this frame to stay with the hero, or with two. It looks ahead of the watched place
+// by `followCrosshairOffset`, and as high above it as a hero's middle is above his feet.
+camera_frame::Step CameraController::StepWithHeroes() const {
     const Vec2 fromHeroToWatched = watchedPlace_ - Vec2(player->Position());
     Vec2 goal = Vec2(player->playerCenter->Position()) + fromHeroToWatched + followCrosshairOffset;
     // A jump lands on the goal: what the picture showed before, maybe another room, pulls at nothing.
-    if (!goToTargetPosition) goal.y = camera_frame::PullUp(goal.y, Position().y, kUnit);
-    const camera_frame::Hold hold =
-        camera_frame::HoldHero(StepToward(goal), watchedPlace_, cameraComponent->Aspect(), kUnit * Widening());
-    lerpBoost = hold.boost; // for the next frame
-    return IsShared() ? KeepBothInPicture(hold.place) : hold.place;
+    if (!goToTargetPosition) goal.y = camera_frame::PullUp(goal.y, Position().y, kPictureScale);
+    const float scale = kPictureScale * Widening();
+    camera_frame::Step step = camera_frame::HoldHero(StepToward(goal), watchedPlace_, cameraComponent->Aspect(), scale);
+    if (IsShared()) step.place = KeepBothInPicture(step.place);
+    return step;
 }
 
-// Returns where one step toward the goal leads. Some areas also pull the picture to a place of their own (`isStatic`).
+// Returns where a step leads from where the picture is now: toward the goal, and in some areas also toward a place of
+// their own.
 Vec2 CameraController::StepToward(Vec2 goal) const {
     Vec2 place = Position();
     if (isFollowing) place = Follow(place, goal);
@@ -163,7 +170,7 @@ Vec2 CameraController::KeepInside(Vec2 place) const {
 
 // Returns true for two heroes, and for one as long as the picture is on its way to him.
 bool CameraController::IsShared() const {
-    const bool isAtHero = betweenHeroes_ == float(player->playerIndex);
+    const bool isAtHero = betweenHeroes_ == PlaceOnLine(*player);
     return AreTwoPlayingHere() || !isAtHero;
 }
 
@@ -182,7 +189,7 @@ void CameraController::UpdateLights() {
     const bool wasLit = lightRenderCamera->Object().IsActiveSelf();
     const bool isLit = GameOptions::dynamicLightsQualityValue == 1;
     lightRenderCamera->Object().SetActive(isLit);
-    if (isLit) RenewLightTexture();
+    if (isLit) FitLightTextureToScreen();
     if (isLit != wasLit) LightTerrain();
 }
 
@@ -190,8 +197,8 @@ void CameraController::LightTerrain() const {
     for (const Ref<TerrainRenderer>& terrain : FindAllIn<TerrainRenderer>(Scenes::Active())) UpdateLighting(*terrain);
 }
 
-// The picture of the light is much smaller than the screen. It is made anew when that has changed.
-void CameraController::RenewLightTexture() {
+// The picture of the light is much smaller than the screen. It is made anew when the size of that has changed.
+void CameraController::FitLightTextureToScreen() {
     const Ref<GameData> data = GameData::FindInstance();
     const bool isRhythmGame = data && data->gameMode == GameData::GameMode::RhythmBased;
     const float timesSmaller = isRhythmGame ? 2 : 8;
@@ -205,13 +212,13 @@ void CameraController::RenewLightTexture() {
     ShowOnLitPictures(light);
 }
 
-// A camera of its own draws hot air and blasts, which then distort what the main camera shows. The player may switch
-// that off.
+// Hot air and blasts distort what the main camera shows: one more camera draws them alone, and a canvas lays them over
+// the picture. The player may switch that off.
 void CameraController::UpdateDistortion() {
-    const size_t option = Index(GameOptions::GraphicQualityElementsNames::Distortion);
-    const bool isDistorted = distortionObjectsCamera && GameOptions::FindInstance()->graphicQualities.at(option) == 1;
-    Show(distortionObjectsCamera, isDistorted);
-    SetShown(distortedObjectsCanvas, isDistorted);
+    const size_t element = Index(GameOptions::GraphicQualityElementsNames::Distortion);
+    const bool isShown = distortionObjectsCamera && GameOptions::FindInstance()->graphicQualities.at(element) == 1;
+    if (distortionObjectsCamera) distortionObjectsCamera->Object().SetActive(isShown);
+    SetShown(distortedObjectsCanvas, isShown);
 }
 
 bool CameraController::AreTwoPlayingHere() {
@@ -219,79 +226,68 @@ bool CameraController::AreTwoPlayingHere() {
     return session.isLocalCoOp() && session.alivePlayers.size() == 2;
 }
 
-// Follows the hero who is left, or the one who is played on this device. Of two who are, `FollowWhoRunsAway` chooses.
+// Follows the hero who is left, or the one who is played on this device. Of two who are, it is the one to whom the
+// picture goes when they get too far apart for it.
 void CameraController::ChooseHero() {
     const SessionData& session = *SessionData::FindInstance();
     const auto& alive = session.alivePlayers;
-    if (alive.size() == 1) {
+    const bool isSecondPlayedHere = alive.size() == 2 && alive[1]->isLocalPlayer;
+    if (alive.size() == 1)
         player = alive[0];
-    } else if (!AreTwoPlayingHere()) {
-        const bool isSecondPlayedHere = alive.size() == 2 && alive[1]->isLocalPlayer;
+    else if (AreTwoPlayingHere())
+        player = WhoRunsAway();
+    else
         player = isSecondPlayedHere ? alive[1] : session.player;
-    }
 }
 
-// Chooses the place that the picture follows: where the hero is, or the middle between two who play on this device.
-// When these get too far apart for one picture, it goes with the one who runs away.
+// Returns which of two heroes runs away from the other: the middle between them has moved toward him since the last
+// frame. That is only known while the picture follows that middle. Else it is the one who is followed already.
+Ref<PlatformerCharacter2D> CameraController::WhoRunsAway() const {
+    const bool isMiddleWatched = WeightOfFriend() == 1 && betweenHeroes_ == kMiddle;
+    if (!isMiddleWatched) return player;
+    const auto& heroes = SessionData::FindInstance()->players;
+    const Vec2 middleBefore = watchedPlace_, middle = Vec2(heroes[0]->Position()) + FromFirstHeroToSecond() / 2;
+    const float towardSecond = (middle - middleBefore).Dot(FromFirstHeroToSecond());
+    if (towardSecond < 0) return heroes[0];
+    if (towardSecond > 0) return heroes[1];
+    return player;
+}
+
+// The picture follows a place on the line between the heroes: where the followed one is, or the middle between two who
+// play on this device. This finds where that place is now.
 void CameraController::ChooseWatchedPlace() {
-    const auto& heroes = SessionData::FindInstance()->players;
-    const Vec2 fromFirstToSecond = heroes.at(1)->Position() - heroes.at(0)->Position();
-    const float shareOfFriend = AreTwoPlayingHere() ? ShareOfFriend(fromFirstToSecond) : 0;
-    const Vec2 placeBefore = watchedPlace_;
-    const bool isMiddleWatched = shareOfFriend == 1 && betweenHeroes_ == kMiddle;
-    if (isMiddleWatched) FollowWhoRunsAway(placeBefore);
-    MoveBetweenHeroes(shareOfFriend);
-    MeasureWatchedPlace(fromFirstToSecond);
-    JumpAfterHeroes(placeBefore);
-}
-
-// The watched place has moved since the last frame. Where two play, nobody runs farther than `kLeap` in a frame: then
-// they were put somewhere else, and the picture jumps after them instead of gliding there.
-void CameraController::JumpAfterHeroes(Vec2 placeBefore) {
-    const bool werePutElsewhere = AreTwoPlayingHere() && (watchedPlace_ - placeBefore).Length() > kLeap;
+    MoveBetweenHeroes();
+    const float fromHero = betweenHeroes_ - PlaceOnLine(*player); // 0 when only he is watched
+    const Vec2 place = Vec2(player->Position()) + FromFirstHeroToSecond() * fromHero;
+    // No two heroes run so far in a frame: they were put there, and the picture jumps after them.
+    const bool werePutElsewhere = AreTwoPlayingHere() && (place - watchedPlace_).Length() > kLeap;
     if (werePutElsewhere && !otherTarget) goToTargetPosition = true;
+    watchedPlace_ = place;
 }
 
-// Finds the place that `betweenHeroes_` stands for: 0 is at the first hero, 1 at the second.
-void CameraController::MeasureWatchedPlace(Vec2 fromFirstToSecond) {
-    const float fromHero = betweenHeroes_ - float(player->playerIndex); // 0 when only he is followed
-    watchedPlace_ = Vec2(player->Position()) + fromFirstToSecond * fromHero;
-    toNearerHero_ = fromFirstToSecond * std::min(betweenHeroes_, 1 - betweenHeroes_);
-}
-
-// Returns how much the friend counts for where the picture is: fully as long as both fit into its widest view, and less
-// the farther away he is beyond that.
-float CameraController::ShareOfFriend(Vec2 apart) const {
-    const float halfHeight = std::tan(kWidestForTwo / 2 * kDegrees) * -Position().z;
-    const Vec2 widestView{halfHeight * cameraComponent->Aspect(), halfHeight};
-    return camera_frame::FriendsShare(apart, widestView);
-}
-
-// The middle between two heroes has moved since the last frame: toward the one who runs away. He is followed when they
-// get too far apart.
-void CameraController::FollowWhoRunsAway(Vec2 middleBefore) {
-    const auto& heroes = SessionData::FindInstance()->players;
-    const Vec2 fromFirstToSecond = heroes[1]->Position() - heroes[0]->Position();
-    const Vec2 middle = Vec2(heroes[0]->Position()) + fromFirstToSecond / 2;
-    const float towardSecond = (middle - middleBefore).Dot(fromFirstToSecond);
-    if (towardSecond < 0) player = heroes[0];
-    if (towardSecond > 0) player = heroes[1];
-}
-
-// Moves the watched place a step along the line from the first hero, at 0, to the second, at 1. It goes to the hero who
-// is followed, or to the middle if his friend counts fully. Online each device just shows its own hero.
-void CameraController::MoveBetweenHeroes(float shareOfFriend) {
-    const float atHero = float(player->playerIndex);
-    const float goal = Lerp(atHero, kMiddle, shareOfFriend);
+// Moves the watched place a step along the line between the heroes: toward the one who is followed, or toward the
+// middle as far as his friend counts. Online each device just shows its own hero.
+void CameraController::MoveBetweenHeroes() {
+    const float weightOfFriend = AreTwoPlayingHere() ? WeightOfFriend() : 0;
+    const float goal = Lerp(PlaceOnLine(*player), kMiddle, weightOfFriend);
     const bool isAtOnce = goToTargetPosition || IsPlayedOnline();
     betweenHeroes_ = isAtOnce ? goal : Toward(betweenHeroes_, goal, Haste() * Time::Delta() / kTurnTime);
 }
 
-// Returns the place near the wanted one from which both heroes are seen. The picture only glides there sideways,
-// however fast one of them is.
+// Returns how much the friend counts for where the picture is: 1 as long as both fit into its widest view, and less the
+// farther away he is beyond that.
+float CameraController::WeightOfFriend() const {
+    const float halfHeight = std::tan(kWidestForTwo / 2 * kDegrees) * -Position().z;
+    const Vec2 halfOfWidestView{halfHeight * cameraComponent->Aspect(), halfHeight};
+    return camera_frame::WeightOfFriendAt(FromFirstHeroToSecond(), halfOfWidestView);
+}
+
+// Returns the place near the wanted one from which both heroes are seen, or only the nearer one while the picture is on
+// its way to him. It glides there sideways, however fast one of them is.
 Vec2 CameraController::KeepBothInPicture(Vec2 wanted) const {
     const Vec2 halfView = cameraComponent->HalfView();
-    Vec2 place = camera_frame::HoldBoth(wanted, watchedPlace_, toNearerHero_, halfView);
+    const float partToNearerHero = std::min(betweenHeroes_, 1 - betweenHeroes_); // of the way between them
+    Vec2 place = camera_frame::HoldBoth(wanted, watchedPlace_, FromFirstHeroToSecond() * partToNearerHero, halfView);
     if (goToTargetPosition) return place;
     const float longestStep = halfView.x * kGlide * Haste() * Time::Delta();
     place.x = Toward(Position().x, place.x, longestStep);
@@ -303,64 +299,68 @@ Vec2 CameraController::KeepBothInPicture(Vec2 wanted) const {
 float CameraController::Haste() const {
     const Vec2 away = player->Position() - Position(), halfView = cameraComponent->HalfView();
     const bool isSeen = std::abs(away.x) < halfView.x && std::abs(away.y) < halfView.y;
-    return AreTwoPlayingHere() || isSeen ? 1 : kToSurvivor;
+    const bool isLeftAloneUnseen = !AreTwoPlayingHere() && !isSeen;
+    return isLeftAloneUnseen ? kHasteToSurvivor : 1;
 }
 
-// Counts how long neither the hero nor the mouse has moved. Whoever plays with a pad or beside a friend is never idle.
+// Counts for how long the player has been idle: neither his hero nor the mouse has moved. Whoever plays with a pad or
+// beside a friend never counts as idle, and nobody does while something else than the heroes is shown.
 void CameraController::UpdateIdleTime() {
     const bool hasMouseMoved = Input::Pointer() != previousMousePosition;
     const bool hasHeroMoved = player->Position() != player->previousPosition;
-    const bool isNeverIdle = player->usesPad || otherTarget || SessionData::FindInstance()->isLocalCoOp();
-    const bool isSomethingMoving = hasMouseMoved || hasHeroMoved || isNeverIdle;
-    timeNotMoving = isSomethingMoving ? 0 : timeNotMoving + Time::Delta();
+    const bool cannotBeIdle = player->usesPad || otherTarget || SessionData::FindInstance()->isLocalCoOp();
+    const bool isIdle = !hasMouseMoved && !hasHeroMoved && !cannotBeIdle;
+    timeNotMoving = isIdle ? timeNotMoving + Time::Delta() : 0;
     previousMousePosition = Input::Pointer();
 }
 
-// Returns true while the player steers by the keys alone.
-bool CameraController::IsMouseResting() const {
+// Returns true for a player who has no pad, and whose mouse has rested since his last fight.
+bool CameraController::IsPlayedWithKeysAlone() const {
     const Ref<ControllerManager> devices = GameMaster::gm->controllerManager;
     return !player->usesPad && devices && devices->IsMouseLeft() && !playerWeaponController->wasInCombatRecently();
 }
 
-// The picture shows a little more of what is ahead of the heroes. This moves it there by a step.
+// The picture shows a little more of what is ahead of the heroes: it is off by `followCrosshairOffset`. This takes that
+// a step toward what is wanted now.
 void CameraController::MoveLookAhead() {
     // The look ahead rests with the picture, or that would leap as soon as the player moves again.
-    const float speedWhenIdle = 1 - camera_frame::IdleBlend(timeNotMoving);
+    const float speedUntilIdle = 1 - camera_frame::IdleBlend(timeNotMoving);
     // The cursor moves along with the picture, so that must be slow enough for the hand.
-    const bool isLedByMouse = !AreTwoPlayingHere() && !player->usesPad && !IsMouseResting();
+    const bool isLedByMouse = !AreTwoPlayingHere() && !player->usesPad && !IsPlayedWithKeysAlone();
     const float speedForHand = isLedByMouse ? kMouseLook : 1;
 
-    const float seconds = Time::UnscaledDelta() * speedWhenIdle * speedForHand;
+    const float seconds = Time::UnscaledDelta() * speedUntilIdle * speedForHand;
     const Vec2 wanted = AreTwoPlayingHere() ? LookAheadOfTwo() : LookAheadOfOne();
-    followCrosshairOffset = camera_frame::LookAhead(followCrosshairOffset, wanted, seconds, player->isDashing, kUnit);
+    followCrosshairOffset =
+        camera_frame::LookAhead(followCrosshairOffset, wanted, seconds, player->isDashing, kPictureScale);
 }
 
 // Returns how far ahead of two heroes the picture looks: the way in which both aim.
 Vec2 CameraController::LookAheadOfTwo() {
     Vec2 ahead;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
-        ahead += (hero->crosshair->Position() - hero->playerCenter->Position()).Unit() * kBothAhead * kUnit;
+        ahead += (hero->crosshair->Position() - hero->playerCenter->Position()).Unit() * kBothAhead * kPictureScale;
     return ahead;
 }
 
 // Returns how far ahead of the hero the picture looks. With the mouse that is where he aims. With a pad it is less far
 // that way, and with the keys alone where he faces; then the picture also looks where he is falling.
 Vec2 CameraController::LookAheadOfOne() const {
-    const Vec2 aimed = Vec2(Target->Position() - player->playerCenter->Position()) * kUnit;
-    const bool hasKeysAlone = IsMouseResting();
+    const Vec2 aimed = Vec2(Target->Position() - player->playerCenter->Position()) * kPictureScale;
+    const bool hasKeysAlone = IsPlayedWithKeysAlone();
     const bool aimsWithMouse = !player->usesPad && !hasKeysAlone;
     if (aimsWithMouse) return aimed;
     const Vec2 forward(player->facingRight ? distanceToCameraPoint : -distanceToCameraPoint, 0);
     Vec2 ahead = hasKeysAlone ? forward : aimed * kAimedAhead;
-    ahead.y += kFallAhead * kUnit * player->thisRigidbody->velocity.y;
+    ahead.y += kFallAhead * kPictureScale * player->thisRigidbody->velocity.y;
     return ahead;
 }
 
-// Goes toward the goal where it is off by more than the margin: the faster the farther, and not at all when the player
-// has been idle for a while.
+// Returns where a step from there toward the goal leads: the farther it is, the longer the step. Within the margin the
+// picture stays, and with a player who is idle it comes to rest.
 Vec2 CameraController::Follow(Vec2 place, Vec2 goal) const {
-    constexpr float kUntilThere = 1; // seconds: a step as long as this one is a jump to the goal
-    const float seconds = goToTargetPosition ? kUntilThere : Time::Delta() * lerpBoost;
+    constexpr float kSecondsOfJump = 1; // a step as long as this leads all the way, because it ends at the goal
+    const float seconds = goToTargetPosition ? kSecondsOfJump : Time::Delta() * lerpBoost;
     const float rate = (1 - camera_frame::IdleBlend(timeNotMoving)) * seconds * kFollowRate;
     const Vec2 wanted = goal + Vec2(xOffset, 0);
     if (std::abs(place.x - wanted.x) > Margin.x) place.x = Lerp(place.x, wanted.x, rate * Smoothing.x);
@@ -383,7 +383,7 @@ void CameraController::UpdateDistance() {
     cameraDistanceLerpTimer += Time::Delta();
     currentCameraDistance = camera_frame::EaseDistance(initialCameraDistance, targetCameraDistance,
                                                        cameraDistanceLerpTimer, cameraDistanceTargetLerpTime);
-    if (isChanging) MeasureBorders(); // they depend on it, also after the last step
+    if (isChanging) FollowInsideBorders(); // they depend on the distance, also after the last step
 }
 
 // Two heroes on this device see more when they are far apart.
@@ -422,15 +422,15 @@ void CameraController::Zooming() {
 
 // Called when another room begins: the picture jumps inside its borders.
 void CameraController::CalculateBounds() {
-    const bool hasBorders = MeasureBorders();
+    const bool hasBorders = FollowInsideBorders();
     if (hasBorders) goToTargetPosition = true;
 }
 
-// Measures how far the picture may go in the current room, as it is seen from this distance. Returns false where
-// nothing says so.
-bool CameraController::MeasureBorders() {
+// Lets the picture follow the heroes as far as the current room's borders allow, which are narrower when it is seen
+// from farther away. Returns false, and changes nothing, where there is no room with borders.
+bool CameraController::FollowInsideBorders() {
     const Ref<World> world = World::FindInstance();
-    const Ref<SceneObject> borders = FindObject("CameraBorders");
+    const Ref<SceneObject> borders = FindObject("CameraBorders"); // each room has one
     if (!world || !world->currentLevel || !borders) return false;
     const auto [lowest, highest] = camera_frame::BordersOf(borders->GetComponent<BoxCollider>()->Bounds(),
                                                            currentCameraDistance, world->currentLevel->getBorders());
@@ -445,13 +445,14 @@ void CameraController::recalculateBounds() {
     _max = Bounds->Bounds().Max();
 }
 
-// Begins a change from the distance that was asked for last. `UpdateDistance` carries it out.
+// Begins a change from the distance that was asked for last, even if the picture isn't there yet. `UpdateDistance`
+// carries it out while its timer runs from 0 to `lerpTime`.
 void CameraController::SetCameraDistance(float newCameraDistance, float delay, float lerpTime) {
     initialCameraDistance = targetCameraDistance;
     targetCameraDistance = newCameraDistance;
     cameraDistanceTargetLerpTime = lerpTime;
-    const bool isJump = lerpTime < 0.01f;
-    cameraDistanceLerpTimer = isJump ? lerpTime : -delay; // a jump is over at once; else the timer waits until 0
+    const bool isAtOnce = lerpTime < 0.01f;
+    cameraDistanceLerpTimer = isAtOnce ? lerpTime : -delay;
 }
 
 Vec3 CameraController::GetWorldPositionOnPlane(Vec3 screenPosition, float z) {

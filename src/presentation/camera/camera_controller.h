@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/objects/component.h"
+#include "presentation/camera/camera_frame.h"
 
 class BoxCollider;
 class Camera;
@@ -62,37 +63,35 @@ public:
 private:
     // The steps of a frame.
     void UpdateLights();
-    void RenewLightTexture();
+    void FitLightTextureToScreen();
     void FitVignette() const;
     void UpdateDistortion();
     void ChooseHero();
     void ChooseWatchedPlace();
     void MovePicture();
     void UpdateIdleTime();
-    Vec2 NextPlaceToOtherTarget();
-    Vec2 NextPlaceWithHeroes();
+    camera_frame::Step StepToOtherTarget() const;
+    camera_frame::Step StepWithHeroes() const;
     void UpdateDistance();
     void ChooseFieldOfView();
 
     static bool AreTwoPlayingHere(); // on this device, both alive
     bool IsShared() const;
-    float ShareOfFriend(Vec2 apart) const;
-    void FollowWhoRunsAway(Vec2 middleBefore);
-    void MoveBetweenHeroes(float shareOfFriend);
-    void MeasureWatchedPlace(Vec2 fromFirstToSecond);
-    void JumpAfterHeroes(Vec2 placeBefore);
+    float WeightOfFriend() const;
+    Ref<PlatformerCharacter2D> WhoRunsAway() const;
+    void MoveBetweenHeroes();
     float Haste() const; // how many times faster than usual the picture goes from one hero to the other
 
     void MoveLookAhead();
     static Vec2 LookAheadOfTwo();
     Vec2 LookAheadOfOne() const;
-    bool IsMouseResting() const;
+    bool IsPlayedWithKeysAlone() const;
     Vec2 StepToward(Vec2 goal) const;
     Vec2 Follow(Vec2 place, Vec2 goal) const;
     Vec2 PullToStaticPosition(Vec2 place) const;
     Vec2 KeepBothInPicture(Vec2 wanted) const;
     Vec2 KeepInside(Vec2 place) const;
-    bool MeasureBorders();
+    bool FollowInsideBorders();
 
     float Widening() const;
     float FovOfDistance() const;           // degrees, at the present distance
@@ -101,5 +100,4 @@ private:
 
     Vec2 watchedPlace_;       // what the picture follows: a hero's place, or one between two
     float betweenHeroes_ = 0; // where that is on the way from the first hero, at 0, to the second, at 1
-    Vec2 toNearerHero_;       // from there
 };

@@ -17,7 +17,7 @@ constexpr float kMostAside = 18.5f, kMoreOnWideScreen = 20;
 constexpr Vec2 kOffLowerLeft{2.25f, 1.73f}, kOffUpperRight{1.95f, 2}, kSeenOfPage{0.2f, 2 / 3.f};
 
 // Units between the feet of two heroes and the picture's edges. The HUD lies along the upper one.
-constexpr float kBeside = 3, kBelow = 3, kAbove = 5.5f;
+constexpr float kMarginBeside = 3, kMarginBelow = 3, kMarginAbove = 5.5f;
 constexpr float kLeftBehind = 1.3f; // times as far as both fit in: there a friend no longer counts
 
 // Returns 0 for a screen of 4:3 and 1 for one of 16:9.
@@ -44,33 +44,35 @@ float camera_frame::IdleBlend(float timeNotMoving) {
 }
 
 // Returns how far the picture looks ahead after a step from `offset` toward `goal`. During a dash the step is longer.
-Vec2 camera_frame::LookAhead(Vec2 offset, Vec2 goal, float seconds, bool isDashing, float unit) {
-    const float step = std::min(seconds, kLongestLook) * kLookSpeed * unit * (isDashing ? kDashLook : 1);
+Vec2 camera_frame::LookAhead(Vec2 offset, Vec2 goal, float seconds, bool isDashing, float scale) {
+    const float step = std::min(seconds, kLongestLook) * kLookSpeed * scale * (isDashing ? kDashLook : 1);
     const Vec2 way = goal - offset;
     return way.Length() <= step ? goal : offset + way.Unit() * step;
 }
 
-float camera_frame::PullUp(float followed, float camera, float unit) {
-    return followed + std::max(0.f, followed - camera - kHigh * unit);
+// Returns the height to follow: the target's own, or more when that is far above the camera.
+float camera_frame::PullUp(float followed, float camera, float scale) {
+    return followed + std::max(0.f, followed - camera - kHigh * scale);
 }
 
-// Returns the place near the wanted one from which the hero is seen, and makes the camera hurry when he is about to
-// leave the picture at the top or the bottom. `unit` is how long a unit of the limits is in that picture.
-camera_frame::Hold camera_frame::HoldHero(Vec2 wanted, Vec2 hero, float aspect, float unit) {
-    const float mostAside = (kMostAside + kMoreOnWideScreen * (aspect - kNarrow)) * unit;
-    Hold hold;
-    hold.place.x = std::clamp(wanted.x, hero.x - mostAside, hero.x + mostAside);
-    hold.place.y = std::clamp(wanted.y, hero.y - kMostAbove * unit, hero.y + kMostBelow * unit);
-    const float heroAboveCalmZone = hero.y - kCalmZone * unit - wanted.y;
-    const float heroBelowCalmZone = hold.place.y - hero.y - kCalmZone * unit; // limited, because the place is near him
-    hold.boost = 1 + std::max({0.f, heroAboveCalmZone, heroBelowCalmZone}) / (kHurryRange * unit);
-    return hold;
+// Returns the place nearest to the wanted one from which the hero is seen. He may be anywhere in the calm zone in the
+// picture's middle; the farther above or below it he is, the more the camera hurries in the next frame. It hurries most
+// upwards: there the wanted place counts, but downwards the returned one, which is never far from him.
+camera_frame::Step camera_frame::HoldHero(Vec2 wanted, Vec2 hero, float aspect, float scale) {
+    const float mostAside = (kMostAside + kMoreOnWideScreen * (aspect - kNarrow)) * scale;
+    const Vec2 place{std::clamp(wanted.x, hero.x - mostAside, hero.x + mostAside),
+                     std::clamp(wanted.y, hero.y - kMostAbove * scale, hero.y + kMostBelow * scale)};
+    const float aboveCalmZone = hero.y - kCalmZone * scale - wanted.y;
+    const float belowCalmZone = place.y - hero.y - kCalmZone * scale;
+    const float outsideCalmZone = std::max({0.f, aboveCalmZone, belowCalmZone});
+    return {place, 1 + outsideCalmZone / (kHurryRange * scale)};
 }
 
-// Returns how much a friend counts who is so far away: 1 as long as both heroes fit into the picture, then less and
-// less, and 0 once he is left behind.
-float camera_frame::FriendsShare(Vec2 apart, Vec2 halfView) {
-    const Vec2 farthestApart = halfView * 2 - Vec2(2 * kBeside, kBelow + kAbove); // at which both just fit in
+// The picture shows the middle between two heroes as long as both fit in. Returns how much the friend counts for where
+// it is: 1 until then, less the farther away he is, and 0 once he is left behind.
+float camera_frame::WeightOfFriendAt(Vec2 apart, Vec2 halfView) {
+    const Vec2 margins(2 * kMarginBeside, kMarginBelow + kMarginAbove);
+    const Vec2 farthestApart = halfView * 2 - margins; // at which both just fit in
     const float timesAsFar = std::max(std::abs(apart.x) / farthestApart.x, std::abs(apart.y) / farthestApart.y);
     return std::clamp((kLeftBehind - timesAsFar) / (kLeftBehind - 1), 0.f, 1.f);
 }
@@ -78,10 +80,10 @@ float camera_frame::FriendsShare(Vec2 apart, Vec2 halfView) {
 // Returns the place near the wanted one from which two heroes are seen, who stand at `middle` plus and minus `aside`.
 // If they don't fit into the picture, it shows what is between them.
 Vec2 camera_frame::HoldBoth(Vec2 wanted, Vec2 middle, Vec2 aside, Vec2 halfView) {
-    const Vec2 side{std::abs(aside.x), std::abs(aside.y)};
-    const float freeSideways = halfView.x - kBeside - side.x;
-    const float lowest = middle.y + side.y + kAbove - halfView.y; // the upper hero is still below the HUD
-    const float highest = middle.y - side.y - kBelow + halfView.y;
+    const Vec2 halfApart{std::abs(aside.x), std::abs(aside.y)};
+    const float freeSideways = halfView.x - kMarginBeside - halfApart.x;
+    const float lowest = middle.y + halfApart.y + kMarginAbove - halfView.y; // the upper hero is still below the HUD
+    const float highest = middle.y - halfApart.y - kMarginBelow + halfView.y;
     return {ClampOrMiddle(wanted.x, middle.x - freeSideways, middle.x + freeSideways),
             ClampOrMiddle(wanted.y, lowest, highest)};
 }

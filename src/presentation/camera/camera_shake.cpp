@@ -4,13 +4,13 @@
 #include "engine/random.h"
 #include "engine/time.h"
 
-// Starts a shake, unless a stronger one still runs.
+// Starts a shake, unless a stronger one still runs. Before its very first one the object is where it belongs.
 void CameraShake::DoShake(float intensity, float decayTime) {
     const bool hasNeverShaken = ShakeIntensity <= 0;
     if (hasNeverShaken) OriginalPos = Object().LocalPosition();
-    Shaking = true;
     const bool isStrongerOneRunning = intensity <= currentShakeIntensity;
     if (isStrongerOneRunning) return;
+    Shaking = true;
     ShakeIntensity = intensity;
     currentShakeIntensity = intensity; // counts from now on, so that of two in one frame the stronger one wins
     ShakeDecayTime = decayTime;
@@ -37,11 +37,12 @@ void CameraShake::LateUpdate() {
     timeSinceShakeApplied += Time::UnscaledDelta();
 }
 
-// Puts the object somewhere around its place: the longer the shake lasts, the nearer. A camera's place is where it has
-// just been put. What nobody moves in between keeps the one from its first shake (`returnToInitialPosition`).
+// Puts the object somewhere around its place: the longer the shake lasts, the nearer. A camera is moved in every frame,
+// and its place is where that has put it. What nobody else moves has kept its place from before the first shake.
 void CameraShake::Shake() {
-    const Vec3 now = Object().LocalPosition();
-    if (!returnToInitialPosition) OriginalPos = now;
+    const Vec3 now = Object().LocalPosition(); // `Settle` has taken back the last frame's shake
+    const bool isMovedByOthers = !returnToInitialPosition;
+    if (isMovedByOthers) OriginalPos = now;
     currentShakeIntensity = ShakeIntensity * (1 - timeSinceShakeApplied / ShakeDecayTime);
     const float strength = currentShakeIntensity * GameOptions::FindInstance()->cameraShakeModifier;
     shaken_ = Vec3(Vec2(OriginalPos) + RandomInCircle(strength), now.z);

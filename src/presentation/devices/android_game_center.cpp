@@ -13,7 +13,7 @@ void AndroidGameCenter::Created() {
 void AndroidGameCenter::Start() {
     Log("AndroidGameCenter Start");
     androidGameCenter = *this;
-    ProcessAuthentication(true); // the local service asks nobody to sign in
+    ProcessAuthentication(/*success=*/true); // achievements are kept on this device, which asks nobody to sign in
 }
 
 void AndroidGameCenter::ProcessAuthentication(bool success) {

@@ -27,7 +27,8 @@ Ref<InGameUI> Hud() {
     return screens ? screens->InGameUI() : nullptr;
 }
 
-int ShownHero() {
+// Returns 0 or 1. Where two play on one device, the first has its touch screen.
+int HeroOfThisScreen() {
     const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
     return hub && hub->isOnlineMultiplayer ? TorvexMultiplayer::GetLocalPlayerIndex() : 0;
 }
@@ -75,54 +76,58 @@ AndroidInput::Device_Type AndroidInput::DeviceTypeOf(Vec2 pixels, float inches) 
     return inches > kTabletInches && !isLong ? Device_Type::Tablet : Device_Type::Phone;
 }
 
-// Notes where the counters and the buttons belong, because both are moved.
+// Notes where the counters and the buttons belong, before anything moves them.
 void AndroidInput::Created() {
     KeepAcrossScenes(Object());
     GameMaster::gm->androidInput = *this;
-    childs = Object().Children();
+    childs = Object().Children(); // all controls
     if (const Ref<InGameUI> hud = Hud()) {
         originalSuperpowerParents = ParentsOf(hud->superPowerCount);
         originalGrenadeParents = ParentsOf(hud->grenadesCount);
     }
     for (size_t i = 0; i < usualPlaces_.size(); ++i)
         if (movableButtons[i]) usualPlaces_[i] = movableButtons[i]->LocalPosition();
-    FitButtonsToWindow(); // only now, because it moves them
+    FitButtonsToWindow();
 }
 
 void AndroidInput::Start() {
     SetMobileView(IsScreenInUse());
 }
 
-// Shows the controls while somebody plays on the screen, and on them only what is of use.
+// Shows the controls while somebody plays on the screen. Those that would do nothing are hidden then, except while the
+// player arranges them all.
 void AndroidInput::Update() {
     FitButtonsToWindow();
     const bool isTouched = IsScreenInUse();
-    if (isTouched != mobileView) SetMobileView(isTouched);
-    if (isTouched) {
+    const bool hasOtherHero = HeroOfThisScreen() != displayedPlayerIdx;
+    if (isTouched != mobileView)
+        SetMobileView(isTouched);
+    else if (hasOtherHero)
+        SetDisplayedPlayer();
+
+    if (editMode)
+        ShowAll(childs, true);
+    else if (isTouched)
         ShowWhatIsOfUse();
-        DimControls();
-    }
-    const bool hasOtherHero = ShownHero() != displayedPlayerIdx;
-    if (hasOtherHero) SetDisplayedPlayer();
-    if (editMode) ShowAll(childs, true); // the player may move all of them, in use or not
+    if (isTouched) DimControls();
 }
 
-// Shows or hides the controls, and moves the counters to them or back to the HUD.
+// Shows or hides the controls. The counters of grenades and super powers go to them, or back to the HUD.
 void AndroidInput::SetMobileView(bool isOn) {
-    mobileView = isOn; // by which SetDisplayedPlayer knows where the counters go
+    mobileView = isOn;
     // A counter takes the state of its animator along to its other place. Animators run only on what is switched on.
     ShowAll(childs, true);
-    SetDisplayedPlayer();
+    SetDisplayedPlayer(); // which moves the counters
     ShowAll(childs, isOn);
 }
 
-// Some buttons are hidden while they would do nothing, except when the player is arranging them.
+// Hides the two buttons that often would do nothing, as long as that is so.
 void AndroidInput::ShowWhatIsOfUse() {
     const Ref<PlatformerCharacter2D> hero = TorvexMultiplayer::GetLocalPlayer();
     const Ref<PlayerWeaponController> weapons = hero ? hero->playerWeaponController : nullptr;
     const bool canSwap = weapons && !weapons->firearmsInBackpack.empty();
-    Movable(MovableButton::SwapWeapon)->SetActive(canSwap || editMode);
-    Movable(MovableButton::Use)->SetActive(useButtonActive || editMode);
+    Movable(MovableButton::SwapWeapon)->SetActive(canSwap);
+    Movable(MovableButton::Use)->SetActive(useButtonActive);
 }
 
 // Enemies stand behind the controls, so these are seen through until a finger is on them.
@@ -147,22 +152,23 @@ bool AndroidInput::IsMeasured() const {
 // the player wants them in the new one.
 void AndroidInput::FitButtonsToWindow() {
     const Ref<UiRect> canvas = GetComponent<UiRect>();
-    const Vec2 now = canvas ? canvas->Bounds().Max() : Vec2();
-    const bool hasChanged = now.y >= 1 && now != screenSize;
+    const Vec2 size = canvas ? canvas->Bounds().Max() : Vec2();
+    const bool hasChanged = size.y >= 1 && size != screenSize;
     if (!hasChanged) return;
-    const Vec2 before = screenSize;
-    screenSize = now;
-    const bool isFirstTime = before == Vec2();
-    if (!isFirstTime) AdaptCustomPositions(before);
+    const Vec2 sizeBefore = screenSize;
+    const bool isFirstWindow = sizeBefore == Vec2();
+    screenSize = size;
     FindDefaultPositions();
-    for (size_t i = 0; i < movableButtons.size(); ++i) {
-        if (!movableButtons[i]) continue;
-        if (isFirstTime) customPositions[i] = defaultPositions[i];
-        movableButtons[i]->SetPosition(OnScreen(customPositions[i])); // a wider window may have room for it again
-    }
+    if (isFirstWindow)
+        customPositions = defaultPositions;
+    else
+        AdaptCustomPositions(sizeBefore);
+    for (size_t i = 0; i < movableButtons.size(); ++i)
+        if (movableButtons[i]) movableButtons[i]->SetPosition(OnScreen(customPositions[i]));
 }
 
-// Puts each button to its usual place in the layout, to see where that is on this screen.
+// Finds where each button is on this screen when the player hasn't moved it. For that it puts the button there; the
+// caller then gives it its real place.
 void AndroidInput::FindDefaultPositions() {
     for (size_t i = 0; i < movableButtons.size(); ++i) {
         const Ref<SceneObject>& button = movableButtons[i];
@@ -177,7 +183,8 @@ Vec2 AndroidInput::OnScreen(Vec2 place) const {
     return isKnown ? Vec2{std::clamp(place.x, 0.f, screenSize.x), std::clamp(place.y, 0.f, screenSize.y)} : place;
 }
 
-// The layout grows with the screen's height, and each button stays as far from its own corner of the screen.
+// The player has placed the buttons on a screen of another size than `screenSize`. The layout grows with the height,
+// and each button stays as far from its own corner.
 void AndroidInput::AdaptCustomPositions(Vec2 formerScreen) {
     if (formerScreen.y < 1) return;
     const float growth = screenSize.y / formerScreen.y;
@@ -189,9 +196,9 @@ void AndroidInput::AdaptCustomPositions(Vec2 formerScreen) {
     }
 }
 
-// Moves the counters of the hero who is played on the screen to its buttons. A friend with a pad keeps his on the HUD.
+// Moves the counters of the hero who is played on the screen (`displayedPlayerIdx`) from the HUD to the buttons. For
+// that the HUD gets other parents for them. A friend with a pad keeps his where they are.
 void AndroidInput::AssignTouchScreenUIButtonIcons() {
-    displayedPlayerIdx = ShownHero();
     if (const Ref<InGameUI> hud = Hud()) {
         hud->AssignAndroidSuperpowerIcons(
             WithOneReplaced(originalSuperpowerParents, superPowerIconObjects, displayedPlayerIdx));
@@ -208,12 +215,13 @@ void AndroidInput::AssignOriginalButtonIcons() {
     }
 }
 
-// Gives the screen to the hero of this device: its sticks, and while it is touched also its counters. Those of another
-// hero go back to the HUD first.
+// Gives the touch screen to the hero who is played on this device: its sticks, and while the controls are shown also
+// its buttons, which then have his counters on them. Those of another hero go back to the HUD first.
 void AndroidInput::SetDisplayedPlayer() {
-    displayedPlayerIdx = ShownHero();
+    displayedPlayerIdx = HeroOfThisScreen();
     TorvexMultiplayer::GetLocalPlayer()->GetComponent<Platformer2DUserControl>()->AssignTouchRegion();
     AssignOriginalButtonIcons();
-    if (mobileView) AssignTouchScreenUIButtonIcons();
+    const bool areControlsShown = mobileView;
+    if (areControlsShown) AssignTouchScreenUIButtonIcons();
 }
 COMPONENT(AndroidInput)

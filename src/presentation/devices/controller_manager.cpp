@@ -39,23 +39,24 @@ void ControllerManager::Start() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) hero->usesPad = wasPadUsed;
 }
 
-// Called in each frame. Notes who aims with a pad and how long ago the mouse has moved, and shows or hides its cursor.
+// Called in each frame, to follow what the players do with their devices: this notes who aims with a stick and for how
+// long the mouse has rested, and shows or hides its cursor.
 void ControllerManager::CheckMainInputDevice() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
-        hero->usesPad = AimsWithPad(*hero);
-    const bool hasMoved = Input::Pointer() != previousMousePosition;
-    lastMouseMovementTime = hasMoved ? 0 : lastMouseMovementTime + Time::UnscaledDelta();
+        hero->usesPad = AimsLikeStick(*hero);
+    const bool hasMouseMoved = Input::Pointer() != previousMousePosition;
+    lastMouseMovementTime = hasMouseMoved ? 0 : lastMouseMovementTime + Time::UnscaledDelta(); // seconds since then
     previousMousePosition = Input::Pointer();
     ShowCursor();
 }
 
-// Returns whether the hero aims in a direction, as with a stick, and not at a point, as with the mouse. The sticks on a
-// touch screen count, and so does whatever a hero on another device is played with.
-bool ControllerManager::AimsWithPad(const PlatformerCharacter2D& hero) {
+// Returns whether the hero aims in a direction, as with a stick, and not at a point, as with the mouse. That is so on a
+// pad and on a touch screen (`Custom`), and for a hero on another device, whatever he is played with there.
+bool ControllerManager::AimsLikeStick(const PlatformerCharacter2D& hero) {
     const bool isPlayedElsewhere = !hero.isLocalPlayer || !hero.controller;
-    if (isPlayedElsewhere) return true; // its aim comes as a direction
-    const bool isTouched = Input::LastKind() == InputKind::Touch && hero.controller->Has(ControllerType::Custom);
-    if (isTouched) return true;
+    if (isPlayedElsewhere) return true;
+    const bool ownsTouchScreen = hero.controller->Has(ControllerType::Custom);
+    if (ownsTouchScreen && Input::LastKind() == InputKind::Touch) return true;
     const Ref<Controller> last = hero.controller->LastActive();
     if (!last) return hero.usesPad; // as before
     return last->type == ControllerType::Joystick || last->type == ControllerType::Custom;

@@ -25,7 +25,7 @@ public:
     }
 
 private:
-    static bool AimsWithPad(const PlatformerCharacter2D& hero);
+    static bool AimsLikeStick(const PlatformerCharacter2D& hero);
     void ShowCursor();
 
     bool isCursorShown_ = true, isCrosshair_ = false;

@@ -60,10 +60,11 @@ void UIPlayerChanged::Enabled() {
     DevicePopup::Enabled();
 }
 
-// This popup says that another user has signed in, and only offers to go back to the title. That ends the run.
+// This popup says that another user has signed in. Its only button leads back to the title, which ends the run. Nothing
+// comes of a further press while the picture fades out.
 void UIPlayerChanged::Update() {
-    const bool isAnswered = Input::Player(0).WasPressed("Cancel") || Input::Player(1).WasPressed("Cancel");
-    if (!isAnswered) return;
+    const bool isPressed = Input::Player(0).WasPressed("Cancel") || Input::Player(1).WasPressed("Cancel");
+    if (!isPressed) return;
     UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(
         [popup = Ref<UIPlayerChanged>(this)] { popup->QuitToMenuAction(); }, {0, 0, 0, 1}));
 }
@@ -82,28 +83,30 @@ void UIGamepadDisconnected::Show() {
 
 void UIGamepadDisconnected::Enabled() {
     Log("UIGamepadDisconnected enabled");
-    pads_ = Input::Controllers(ControllerType::Joystick).size();
+    padsLeft_ = Input::Controllers(ControllerType::Joystick).size();
     DevicePopup::Enabled();
 }
 
-// The game rests until the pad is back, or the player has had time to read this and presses any button.
+// The game rests until there is another pad than those that were left, or the player has had time to read this and
+// presses any button.
 void UIGamepadDisconnected::LateUpdate() {
     const bool couldNotPauseYet = !Time::IsPaused(); // while a page was loading or a window closed
     if (couldNotPauseYet) {
         PauseForThisPlayer();
-        GameMaster::gm->inputEventSystem->SetActive(false);
+        GameMaster::gm->inputEventSystem->SetActive(false); // the pause has switched it on
     }
     const bool isRead = Input::WasAnythingPressed() && !ReadingTime::IsRunning();
-    const bool isPadBack = Input::Controllers(ControllerType::Joystick).size() > pads_;
-    // The press that closes this must not also buy something in a shop below it.
+    const bool hasNewPad = Input::Controllers(ControllerType::Joystick).size() > padsLeft_;
+    // No press while this is open, nor the one that closes it, may also buy something in a shop below.
     for (const Ref<InputPlayer>& player : Input::Players()) player->AwaitRelease();
-    if (isRead || isPadBack) Object().SetActive(false);
+    if (isRead || hasNewPad) Object().SetActive(false);
 }
 
+// Tells the player that an invitation was meant for another user than him.
 void UIInvitedUserDiffers::Show() {
-    shouldShow = false;
+    shouldShow = false; // `UIRoot` has called this because of it
     if (!Time::IsPaused()) PauseForThisPlayer();
-    Object().SetActive(true); // after the pause, which gives the menus their input
+    Object().SetActive(true); // only now, because it takes the input that the pause has given to the menu
 }
 
 void UIInvitedUserDiffers::Enabled() {

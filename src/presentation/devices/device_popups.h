@@ -43,7 +43,7 @@ public:
     void LateUpdate() override; // after the menus behind it, which must not see the same press
 
 private:
-    size_t pads_ = 0; // that were there when it was shown
+    size_t padsLeft_ = 0; // when it was shown
 };
 
 // An invitation was meant for another user than the current one.

@@ -20,13 +20,13 @@ void UIButtonAndroidLayout::Update() {
     ShowFor(kind);
 }
 
-// Shows the icon and the label of a key or button, or on a touch screen a button for fingers.
+// A prompt has two looks: the icon of a key or button with a label (`replacedtoBeDestroyed`), and on any touch screen a
+// button for fingers (`androidSpecificObjects`). This shows the one that suits the device.
 void UIButtonAndroidLayout::ShowFor(InputKind device) {
     const bool isTouch = device == InputKind::Touch;
-    const std::vector<Ref<SceneObject>>& iconAndLabel = replacedtoBeDestroyed;
-    for (const Ref<SceneObject>& part : iconAndLabel) part->SetActive(!isTouch);
-    // A prompt that cannot be clicked only names a button, which is of no use on a touch screen.
+    for (const Ref<SceneObject>& part : replacedtoBeDestroyed) part->SetActive(!isTouch);
+    // A prompt that can't be clicked only names a key, so on a touch screen there is nothing to show.
     const bool isForFingers = isTouch && GetComponent<Button>()->IsEnabled();
-    for (const Ref<SceneObject>& object : androidSpecificObjects) object->SetActive(isForFingers);
+    for (const Ref<SceneObject>& part : androidSpecificObjects) part->SetActive(isForFingers);
     if (!isTouch) UIRoot::Get()->UIButtons()->RefreshButtonImage(Object(), imageIdx, actionId, UIButtons::WhoSteers());
 }

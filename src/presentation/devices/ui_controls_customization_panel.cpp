@@ -145,7 +145,8 @@ void UIControlsCustomizationPanel::Enabled() {
 
 // Notes all the time where the buttons are: the window may be closed at any moment, and their places are stored then.
 void UIControlsCustomizationPanel::Update() {
-    if (TouchScreen().IsMeasured()) NoteButtonPlaces();
+    const bool haveButtonsSettled = TouchScreen().IsMeasured(); // not just after a change of the window
+    if (haveButtonsSettled) NoteButtonPlaces();
     if (MainMenu::WasCancelPressed()) return Menu().Back(Object());
     if (GameMaster::GetButtonDown("MenuAdditionalAction")) ResetDefaultPosition();
 }

@@ -41,13 +41,15 @@ float VibrationsManager::ProcessVibrations() {
     return strongest;
 }
 
-// Passes on how strongly the hero's gamepad shakes in this frame. Without one in use the requests wait, until the next
-// room forgets them.
+// Tells the game master how strongly the hero's gamepad has to shake in this frame. While the hero is played with
+// something else the requests wait, until the next room forgets them.
 void VibrationsManager::Update() {
     const Ref<InputPlayer> player = playerProvider ? playerProvider->GetInputPlayer() : nullptr;
-    const Ref<Controller> last = player ? player->LastActive() : nullptr;
-    if (!last || !playerProvider->UsesPad() || last->type != ControllerType::Joystick) return;
-    float& level = GameMaster::gm->joystickVibrationValues[last->id]; // fades by itself
-    level = std::max(level, ProcessVibrations());
+    const Ref<Controller> device = player ? player->LastActive() : nullptr;
+    const bool isGamepad = device && device->type == ControllerType::Joystick && playerProvider->UsesPad();
+    if (!isGamepad) return;
+    const float asked = ProcessVibrations();
+    float& strength = GameMaster::gm->joystickVibrationValues[device->id]; // the game master lets it fade
+    strength = std::max(strength, asked);
 }
 COMPONENT(VibrationsManager)

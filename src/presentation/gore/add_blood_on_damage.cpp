@@ -20,7 +20,7 @@ void AddBloodOnDamage::Start() {
 
 // From now on the enemy calls `OnDamage` after each hit.
 void AddBloodOnDamage::ListenForHits() {
-    const Ref<IOnDamage> self = GetComponent<AddBloodOnDamage>();
+    const Ref<IOnDamage> self = Ref<AddBloodOnDamage>(this);
     auto& listeners = damageableObject->RegisteredIOnDamages;
     const bool isListening = std::ranges::find(listeners, self) != listeners.end();
     if (!isListening) listeners.push_back(self);

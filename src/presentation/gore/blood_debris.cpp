@@ -74,14 +74,15 @@ void BloodDebris::LateUpdate() {
         picture_->Object().SetWorldRotation(Rotation(body_->velocity.Angle()));
 }
 
-// The drop bounces some times and is gone. Where it hits hard at its first bounces, it leaves a stain.
+// The drop bounces some times and is gone. Where it hits hard at its first bounces, it leaves a stain. On its way up
+// through a floor it leaves none there, and flies on.
 void BloodDebris::Collided(const Collision& collision) {
     if (GameOptions::noBloodMode) return;
     ++numBounces;
     const bool isHard = body_->velocity.Length() > kStainingSpeed;
-    const bool leavesStain = isHard && numBounces <= kStainingBounces;
-    if (leavesStain && FliesThrough(collision)) return;
-    if (leavesStain) Splash(collision);
+    const bool wouldLeaveStain = isHard && numBounces <= kStainingBounces;
+    if (wouldLeaveStain && FliesThrough(collision)) return;
+    if (wouldLeaveStain) Splash(collision);
     const bool isUsedUp = numBounces >= destroyAfterNumBounces;
     if (isUsedUp) SwitchOffOrDestroy(Object(), disableInstead);
 }
@@ -92,11 +93,11 @@ void BloodDebris::Splash(const Collision& collision) {
     const Collision::Contact& contact = collision.contacts[0];
     const BloodStain stain = MakeStain(contact.point, contact.normal);
     const bool staysInPlace = bool(collision.other->GetComponent<TerrainRenderer>());
-    if (staysInPlace) Leave(stain);
-    Burst(stain);
+    if (staysInPlace) LeaveStain(stain);
+    ShowPuff(stain);
 }
 
-// Draws a stain that lies flat on a surface with this normal. No two look the same.
+// Returns what a stain looks like that lies flat on a surface with this normal. No two are the same.
 BloodStain BloodDebris::MakeStain(Vec2 point, Vec2 normal) const {
     const Surface& surface = SurfaceWith(normal);
     const bool isOnFloor = &surface == &kFloor;
@@ -113,22 +114,23 @@ BloodStain BloodDebris::MakeStain(Vec2 point, Vec2 normal) const {
     return stain;
 }
 
-// The room keeps the stain, and it is seen at once.
-void BloodDebris::Leave(const BloodStain& stain) {
+// The room remembers the stain, and it is seen at once.
+void BloodDebris::LeaveStain(const BloodStain& stain) {
     World& world = *World::FindInstance();
     if (world.currentLevel) world.currentLevel->KeepBloodStain(stain);
     InstantiateBloodStain(*this, stain, world.bloodDebrisPoolIdx);
 }
 
-// Shows a puff in the drop's colour.
-void BloodDebris::Burst(const BloodStain& stain) {
+// Shows a puff in the drop's colour where the stain is. On a wall it is turned the other way than that.
+void BloodDebris::ShowPuff(const BloodStain& stain) {
     if (!particleOnLand) return;
     const Ref<SceneObject> puff = ObjectPool::Get()->GetFromPoolRepositioned(particleOnLand, stain.position,
                                                                              Rotation(-stain.angle), onLandPoolIdx);
     if (puff) puff->VisitBelow<ParticleSystem>([&](ParticleSystem& particles) { particles.startColor = tint_; });
 }
 
-// Shows a stain, and notes in `poolIdx` which pool it is from: by that, all stains can be hidden at once.
+// Shows a stain as it was recorded, in one of the drop's pictures. All stains come from one pool, whose number
+// `poolIdx` receives: by that the caller can hide all of them at once.
 void BloodDebris::InstantiateBloodStain(const BloodDebris& bloodDebris, const BloodStain& bloodStain, int& poolIdx) {
     const Ref<SceneObject>& original = bloodDebris.bloodStainPrefab;
     poolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(original, 1);

@@ -35,8 +35,8 @@ public:
 private:
     BloodStain MakeStain(Vec2 point, Vec2 normal) const;
     void Splash(const Collision& collision);
-    void Leave(const BloodStain& stain);
-    void Burst(const BloodStain& stain);
+    void LeaveStain(const BloodStain& stain);
+    void ShowPuff(const BloodStain& stain);
 
     Ref<Body> body_;
     Ref<SpriteRenderer> picture_;

@@ -28,14 +28,15 @@ void PrepareDrops(const Ref<Body>& drop, int stains, int puffs) {
     pool.CreatePrefabsPoolIfNeeded(blood->particleOnLand, puffs);
 }
 
-// Throws a drop up and to some side, so many times as fast as usual.
-void Spray(Body& original, const SceneObject& from, Vec3 place, int timesFaster, Color tint) {
-    const Ref<SceneObject> drop = Effects::Show(original.Object(), place, from.WorldRotation());
+// Throws one drop up and to some side, so many times as fast as usual.
+void ThrowDrop(Body& original, Vec3 place, Rotation turn, int timesFaster, Color tint) {
+    const Ref<SceneObject> drop = Effects::Show(original.Object(), place, turn);
     if (!drop) return;
     drop->GetComponent<Body>()->velocity = {float(Random(-kSideways * timesFaster, kSideways * timesFaster)),
                                             float(Random(kLeastUp * timesFaster, kMostUp * timesFaster))};
     const float size = float(Random(2, 5));
     drop->SetLocalScale({size, size, size});
+    // Its time or its last bounce ends it. Either way it goes back to the pool.
     if (const Ref<ObjectTimeDestroy> end = drop->GetComponent<ObjectTimeDestroy>()) end->disableInstead = true;
     if (const Ref<BloodDebris> blood = drop->GetComponent<BloodDebris>()) {
         blood->disableInstead = true;
@@ -65,29 +66,30 @@ void CreateDebrisOnDestroy::OnDamage() {
     CreateDebris((1 + int(exceeded)) * bloodDebrisOnHit);
 }
 
-// Lets so many drops of blood fly from the enemy's body. Plain ones have its colour.
+// Lets so many drops of blood fly from a body. Plain ones have the colour that is given here, or else that of an
+// enemy's blood.
 void CreateDebrisOnDestroy::CreateDebris(int count, int velocityMultiplier) {
     if (GameOptions::noBloodMode) return;
     const Ref<DamageableObjectBase> model = GetComponent<DamageableObjectBase>();
     const Vec3 place =
         model && model->onDeathParticlePoint ? model->onDeathParticlePoint->Position() : Position() + Vec3(0, 1);
     const Ref<DamageableObjectEnemy> enemy = GetComponent<DamageableObjectEnemy>();
-    const bool isColorGivenHere = bloodColor.a != 0;
-    const Color ofBlood = enemy && !isColorGivenHere ? enemy->bloodColor : bloodColor;
+    const bool isColorGiven = bloodColor.a != 0;
+    const Color ofBlood = enemy && !isColorGiven ? enemy->bloodColor : bloodColor;
     for (int i = 0; i < count; ++i) {
         const Ref<Body> drop = ChooseDrop(model, i);
         if (!drop) continue;
         const Color tint = drop == bloodDebris ? ofBlood : kAsDrawn; // burning and frozen drops have their own
-        Spray(*drop, Object(), place, velocityMultiplier, tint);
+        ThrowDrop(*drop, place, Object().WorldRotation(), velocityMultiplier, tint);
     }
 }
 
-// Whoever dies burning or frozen first gives off plain drops, and as the last ones some that burn or are frozen.
-// `number` counts the drops from 0.
+// Returns the template of one drop; `number` counts them from 0. A death gives off `bloodDebrisCount` of them, and the
+// last ones burn or are frozen if the body is. The few drops of a mere hit are like the first ones of a death.
 Ref<Body> CreateDebrisOnDestroy::ChooseDrop(const Ref<DamageableObjectBase>& model, int number) const {
-    const int left = bloodDebrisCount - number; // with this one
-    if (model && model->isFrozen && bloodDebrisFrozen && left <= frozenDebrisCount) return bloodDebrisFrozen;
-    if (model && model->isBurning && bloodDebrisBurning && left <= burningDebrisCount) return bloodDebrisBurning;
+    const int leftInDeath = bloodDebrisCount - number; // with this one
+    if (model && model->isFrozen && bloodDebrisFrozen && leftInDeath <= frozenDebrisCount) return bloodDebrisFrozen;
+    if (model && model->isBurning && bloodDebrisBurning && leftInDeath <= burningDebrisCount) return bloodDebrisBurning;
     return bloodDebris;
 }
 COMPONENT(CreateDebrisOnDestroy)

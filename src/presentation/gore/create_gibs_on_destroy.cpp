@@ -45,19 +45,20 @@ std::vector<Ref<SpriteRenderer>> PartsOf(const SceneObject& figure) {
     return parts;
 }
 
-// Gives the piece the picture, the place and the size of a part of the figure. The part turned about its joint, but the
-// piece turns about its middle. `Mirror` then turns it to the side that the figure faces.
+// Makes the piece look like a part of the figure, and covers that. The part is drawn around its joint (0, 0), but a
+// piece in the air turns about the middle of its picture. `Throw` mirrors it if the figure is mirrored.
 void Imitate(SceneObject& gib, const SpriteRenderer& part) {
-    const Placement& drawn = part.Object().World();
+    const Placement& joint = part.Object().World();
     const Rect area = part.sprite->area;
-    gib.SetPosition(drawn.ToWorld(area.Center()));
-    gib.SetLocalScale({std::abs(drawn.scale.x), std::abs(drawn.scale.y), 1});
+    const Vec2 fromJointToMiddle = area.Center();
+    gib.SetPosition(joint.ToWorld(fromJointToMiddle));
+    gib.SetLocalScale({std::abs(joint.scale.x), std::abs(joint.scale.y), 1});
     gib.GetComponent<BoxCollider>()->size = {std::max(area.width * kSolidShare, kSmallestSide),
                                              std::max(area.height * kSolidShare, kSmallestSide)};
     SpriteRenderer& picture = *gib.GetComponentInChildren<SpriteRenderer>();
-    picture.Object().SetLocalPosition(-area.Center());
+    picture.Object().SetLocalPosition(-fromJointToMiddle);
     picture.sprite = part.sprite;
-    picture.materialColor = part.color;
+    picture.materialColor = part.color; // its own `color` fades at the end
     picture.order = part.order;
 }
 
@@ -109,9 +110,9 @@ void CreateGibsOnDestroy::PreparePools() const {
 // Throws the specially drawn pieces, and each part of the figure that is seen.
 void CreateGibsOnDestroy::OnDestroyCustom() {
     if (GameOptions::noBloodMode && !availableInNoBloodMode) return;
-    for (const CreatedGib& set : createdGibs) Throw(set, set.gibsTransform ? *set.gibsTransform : Object(), nullptr);
+    for (const CreatedGib& set : createdGibs) ThrowDrawnPiece(set);
     for (const Ref<SpriteRenderer>& part : parts_)
-        if (part && part->sprite && part->IsActiveAndEnabled()) Throw(figureGib, part->Object(), part.Get());
+        if (part && part->sprite && part->IsActiveAndEnabled()) ThrowPart(*part);
 }
 
 // The figure loses a part, and all that hangs on it. These pieces fly off, unless the player wants no blood.
@@ -119,11 +120,12 @@ void CreateGibsOnDestroy::BreakOff(SceneObject& part) const {
     const bool mayFly = !GameOptions::noBloodMode || availableInNoBloodMode;
     if (mayFly)
         for (const Ref<SpriteRenderer>& piece : PartsOf(part))
-            if (piece->sprite) Throw(figureGib, piece->Object(), piece.Get());
+            if (piece->sprite) ThrowPart(*piece);
     part.SetActive(false);
 }
 
-// Returns the piece that fits the look of its object. Whoever is frozen or burns throws other ones, if there are any.
+// Returns the template of the piece for that appearance of its owner. Whoever is frozen or burns throws other ones, if
+// there are any.
 Ref<Body> CreateGibsOnDestroy::ChooseTemplate(const CreatedGib& set, size_t appearance) const {
     const auto templateIn = [&](const std::vector<Ref<Body>>& list) {
         return appearance < list.size() ? list[appearance] : nullptr;
@@ -135,26 +137,38 @@ Ref<Body> CreateGibsOnDestroy::ChooseTemplate(const CreatedGib& set, size_t appe
     return templateIn(set.gibsPrefabs);
 }
 
-// Throws a piece from that place, mirrored like its owner. It shows the given part of the figure. Without one it is
-// specially drawn, once for each appearance of its owner.
-void CreateGibsOnDestroy::Throw(const CreatedGib& set, const SceneObject& place, const SpriteRenderer* part) const {
-    const Ref<Body> chosen = ChooseTemplate(set, part ? 0 : AppearanceOf(place));
-    if (!chosen) return;
-    const Ref<SceneObject> gib = Effects::Show(chosen, place.Position(), place.WorldRotation());
+// Throws a piece that looks like this part of the figure.
+void CreateGibsOnDestroy::ThrowPart(const SpriteRenderer& part) const {
+    const SceneObject& from = part.Object();
+    const Ref<Body> chosen = ChooseTemplate(figureGib, /*appearance=*/0); // all parts use the same one
+    const Ref<SceneObject> gib = Effects::Show(chosen, from.Position(), from.WorldRotation());
     if (!gib) return;
-    if (part) Imitate(*gib, *part);
-    const float side = place.WorldScale().x < 0 ? -1.f : 1.f;
-    Mirror(*gib, side); // after Imitate, which gives it its size
-    GameplayTools::SetChildrenLayers(gib, 0);
-    gib->VisitBelow<SpriteRenderer>(LightLikeEnemy);
-    Launch(set, *gib->GetComponent<Body>(), side);
-    const Ref<ObjectTimeDestroy> end = gib->GetComponent<ObjectTimeDestroy>();
+    Imitate(*gib, part);
+    Throw(*gib, figureGib, from);
+}
+
+// Throws a piece that was drawn for this, once for each appearance of its owner.
+void CreateGibsOnDestroy::ThrowDrawnPiece(const CreatedGib& set) const {
+    const SceneObject& from = set.gibsTransform ? *set.gibsTransform : Object();
+    const Ref<Body> chosen = ChooseTemplate(set, AppearanceOf(from));
+    const Ref<SceneObject> gib = Effects::Show(chosen, from.Position(), from.WorldRotation());
+    if (gib) Throw(*gib, set, from);
+}
+
+// Throws the piece from where it is, mirrored and lit like its owner.
+void CreateGibsOnDestroy::Throw(SceneObject& gib, const CreatedGib& set, const SceneObject& from) const {
+    const float side = from.WorldScale().x < 0 ? -1.f : 1.f;
+    Mirror(gib, side);
+    GameplayTools::SetChildrenLayers(gib, /*layer=*/0);
+    gib.VisitBelow<SpriteRenderer>(LightLikeEnemy);
+    Launch(set, *gib.GetComponent<Body>(), side);
+    const Ref<ObjectTimeDestroy> end = gib.GetComponent<ObjectTimeDestroy>();
     const bool goesBackToPool = !set.destroyableGib;
     if (end && goesBackToPool) end->disableInstead = true;
 }
 
-// Sets a piece in motion as if a force and a torque, drawn from the set's ranges, had worked on it for one step. `side`
-// is 1 for an owner who faces right, and -1 for one who faces left.
+// Sets a piece in motion as if a force and a torque, drawn from the set's ranges, had worked on it for one step.
+// `CreatedGib` says how much they do. `side` is 1 for an owner who faces right, and -1 for one who faces left.
 static void PushForOneStep(Body& gib, const CreateGibsOnDestroy::CreatedGib& set, float side) {
     constexpr float kStep = TimeManager::fixedDeltaTime;
     const float torque = side * Random(set.minimumTorque, set.maximumTorque);

@@ -42,7 +42,9 @@ public:
 private:
     void TakePiecesOf(const CreateGibsOnDestroy& first);
     Ref<Body> ChooseTemplate(const CreatedGib& set, size_t appearance) const;
-    void Throw(const CreatedGib& set, const SceneObject& place, const SpriteRenderer* part) const;
+    void ThrowPart(const SpriteRenderer& part) const;
+    void ThrowDrawnPiece(const CreatedGib& set) const;
+    void Throw(SceneObject& gib, const CreatedGib& set, const SceneObject& from) const;
     void Launch(const CreatedGib& set, Body& gib, float side) const;
 
     std::vector<Ref<SpriteRenderer>> parts_; // the figure's sprites, without wounds

@@ -22,11 +22,10 @@ void CreateProjectilesOnDestroy::OnDestroyCustom() {
     const bool isFrozen = model && model->isFrozen;
     if (!createdProjectile || isFrozen) return;
 
-    constexpr float kFullCircleFrom = 0, kFullCircleTo = 360, kEvenly = 0;
     const Vec2 middle = createPoint ? createPoint->Position() : Position();
-    const std::vector<Ref<Body>> shots =
-        GameplayTools::CreateProjectiles(createdProjectile, middle, numCreatedProjectiles, kFullCircleFrom,
-                                         kFullCircleTo, ammoSpeed, ammoSpeed, kEvenly, createdProjectileIdx);
+    const std::vector<Ref<Body>> shots = GameplayTools::CreateProjectiles(
+        createdProjectile, middle, numCreatedProjectiles, /*rangeStart=*/0, /*rangeEnd=*/360, /*minSpeed=*/ammoSpeed,
+        /*maxSpeed=*/ammoSpeed, /*angleRandomization=*/0, createdProjectileIdx);
     const bool areScattered = !createBulletsInSinglePoint;
     for (const Ref<Body>& shot : shots) {
         if (areScattered) shot->SetPosition(shot->Position() + Vec3(RandomInCircle(kScatter)));

@@ -27,12 +27,12 @@ void BulletDistortion::Launch(const Ref<SceneObject>& followed) {
     if (lightSpriteRenderer) LightUp();
 }
 
-// A gun may have tinted the light for this shot. That shows, because the last shot's light has faded to nothing. Else
-// it gets the colour that it had before.
+// Shows the light in the colour that the gun has just given it for this shot, or else in that of the last shot. That
+// one has faded to nothing since, so any colour that is seen now is a new one.
 void BulletDistortion::LightUp() {
     Color& light = lightSpriteRenderer->color;
-    const bool hasNewTint = light.a > 0;
-    if (hasNewTint)
+    const bool isTintedByGun = light.a > 0;
+    if (isTintedByGun)
         initialLightColor = light;
     else
         light = initialLightColor;
@@ -62,11 +62,11 @@ void BulletDistortion::Fade() {
     followedObject = nullptr; // it may be shot again before this has faded
     if (particleSystem) particleSystem->Stop();
     timeSinceObjectStopped += Time::Delta();
-    const float fadeTimes = timeSinceObjectStopped / fadeTime; // that have passed: the streak is gone after one
-    spriteRenderer->color.a = initialColor.a * std::max(0.f, 1 - fadeTimes);
+    const float progress = timeSinceObjectStopped / fadeTime; // at 1 the streak is gone, and its light at kLightLasts
+    spriteRenderer->color.a = initialColor.a * std::max(0.f, 1 - progress);
     if (lightSpriteRenderer)
-        lightSpriteRenderer->color.a = initialLightColor.a * std::max(0.f, 1 - fadeTimes / kLightLasts);
-    const bool isLightGone = fadeTimes > kLightLasts;
+        lightSpriteRenderer->color.a = initialLightColor.a * std::max(0.f, 1 - progress / kLightLasts);
+    const bool isLightGone = progress > kLightLasts;
     const bool areParticlesLeft = particleSystem && particleSystem->Count() > 0;
     if (isLightGone && !areParticlesLeft) Object().SetActive(false);
 }

@@ -7,7 +7,8 @@ namespace {
 constexpr float kGrowTime = 0.2f;  // seconds
 constexpr float kFirstSize = 0.3f; // of its largest
 
-float SizeAt(float seconds) {
+// Returns the part of its largest size that the light has so long after the explosion.
+float PartOfSizeAt(float seconds) {
     return seconds < kGrowTime ? Lerp(kFirstSize, 1, seconds / kGrowTime) : 1 - (seconds - kGrowTime);
 }
 }
@@ -18,18 +19,19 @@ void ExplosionLight::Created() {
 
 void ExplosionLight::Explode() {
     lifeTime = 0;
-    Show();
+    SetSizeAndColor();
 }
 
 void ExplosionLight::Update() {
-    Show();
+    SetSizeAndColor();
     lifeTime += Time::Delta();
     if (lifeTime > timeToFade) Object().SetActive(false);
 }
 
 // Its size and strength depend on how long ago the explosion was.
-void ExplosionLight::Show() {
-    const float scale = (radius / 2 + 4) * SizeAt(lifeTime);
+void ExplosionLight::SetSizeAndColor() {
+    const float largestScale = radius / 2 + 4;
+    const float scale = largestScale * PartOfSizeAt(lifeTime);
     Object().SetLocalScale({scale, scale, scale});
     spriteRenderer->color = lightColor.WithAlpha(lightColor.a * (1 - lifeTime / timeToFade));
 }

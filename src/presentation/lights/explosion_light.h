@@ -20,7 +20,7 @@ public:
     void Update() override;
 
 private:
-    void Show();
+    void SetSizeAndColor();
 
     float lifeTime = 0;
 };

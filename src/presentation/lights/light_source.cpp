@@ -20,6 +20,7 @@ bool AreLightsWanted() {
 }
 }
 
+// Takes a light when the object appears for the first time. Later `Enabled` does.
 void LightSource::Start() {
     initialized = true;
     if (ObjectPool::Get() && PrefabReference::GetInstance())
@@ -31,17 +32,18 @@ void LightSource::Enabled() {
     if (initialized) CreateLight();
 }
 
-// Takes a light from the pool, unless it has one. The light notes its slot there, by which it finds back.
+// Takes a light from the pool, unless it has one, and begins to pulse. The light notes its slot in the pool, by which
+// it finds back.
 void LightSource::CreateLight() {
     const bool isPoolReady = ObjectPool::Get() && PrefabReference::GetInstance();
     if (OwnsLight() || !isPoolReady) return;
-    isLit = true;
-    int slot = -1;
+    int slot = -1; // which the next line finds out
     lightObject = CommonTools::CreateLightSource(Object(), size, additive, slot);
     lightObject->GetComponent<OnDisableReturnToPoolContainer>()->poolIdx = slot;
-    initialScale = lightObject->LocalScale();
-    time = lightCycleDuration;
     DressLight(*ObjectPool::Get()->defaultPoolGroup.at(slot)->prefab);
+    initialScale = lightObject->LocalScale();
+    time = lightCycleDuration; // a pulse is over, so that the next one begins
+    needsLight = true;
 }
 
 // Whoever had this light before may have given it another picture, and it has faded with its last owner. It gets its
@@ -61,7 +63,7 @@ void LightSource::DressLight(const SceneObject& original) {
 void LightSource::DetachLightObject() {
     if (OwnsLight()) lightObject->GetComponent<FadeOutIfOwnerDestroyedOrDisabled>()->owner = nullptr;
     lightObject = nullptr;
-    isLit = false;
+    needsLight = false; // or `Update` would take another one
 }
 
 // A light stays behind in a room that its owner leaves, and may have been given to another since.
@@ -70,9 +72,10 @@ bool LightSource::OwnsLight() const {
            lightObject->GetComponent<FadeOutIfOwnerDestroyedOrDisabled>()->owner == &Object();
 }
 
-// The light goes with its owner, and pulses.
+// The light goes with its owner, and pulses. If it has gone back to the pool, and maybe to another owner, the pool has
+// one more.
 void LightSource::Update() {
-    const bool hasLostLight = isLit && !OwnsLight(); // to the pool, and maybe to another owner
+    const bool hasLostLight = needsLight && !OwnsLight();
     if (hasLostLight) CreateLight();
     const float swelling = AdvancePulse();
     if (!lightObject) return;

@@ -32,5 +32,5 @@ private:
 
     Vec3 initialScale;
     float time = 0, thisLightCycleDuration = 0;
-    bool initialized = false, isLit = false;
+    bool initialized = false, needsLight = false;
 };

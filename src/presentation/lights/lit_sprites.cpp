@@ -6,18 +6,18 @@
 #include "engine/render/sprite_renderer.h"
 
 namespace {
-constexpr std::string_view kPlain = "Sprites-Default", kLit = "Sprites-Default-WithLighting";
+constexpr std::string_view kPlain = "Sprites-Default";
+constexpr std::string_view kLit = "Sprites-Default-WithLighting"; // and more for those of enemies and heroes
 }
 
-// Switches a picture between its plain and its lit look. Pictures with a look of their own keep it.
+// Gives a plain picture that lit material, or a lit one the plain material. Pictures with a look of their own keep it,
+// and so do those that are lights themselves.
 void SetLit(SpriteRenderer& picture, bool isLit, const Asset<Material>& lit) {
     const std::string& name = picture.MaterialName();
-    if (isLit) {
-        const bool isLight = picture.Object().layer == kLightLayer;
-        if (name == kPlain && !isLight) picture.material = lit;
-    } else if (name.starts_with(kLit)) { // enemies and heroes have lit materials of their own, with longer names
-        picture.material = PrefabReference::GetInstance()->SpritesDefault;
-    }
+    const bool wasPlain = name == kPlain, wasLit = name.starts_with(kLit);
+    const bool isLight = picture.Object().layer == kLightLayer;
+    if (isLit && wasPlain && !isLight) picture.material = lit;
+    if (!isLit && wasLit) picture.material = PrefabReference::GetInstance()->SpritesDefault;
 }
 
 // Called in each frame. Lights the figure, or stops that, when the player has changed the option.

@@ -22,9 +22,11 @@ COMPONENT(MusicManager)
 namespace {
 constexpr float kMenuMusicGain = 1.4f, kComboMusicGain = 1.19f;
 constexpr int kComboOfWildestTrack = 30;
-constexpr int kComboOfFullSwell = 4; // the calm track is three times as loud from here on
-constexpr float kSwellMemory = 2;    // seconds
+constexpr float kSwell = 2;          // by so many times its usual volume the calm track grows louder with the combo
+constexpr int kComboOfFullSwell = 4; // from here on it grows no more
+constexpr float kSwellMemory = 2;    // seconds after a combo in which it is back to its usual volume
 constexpr size_t kRhythmTracks = 4;  // their entry in allClips
+constexpr size_t kInkTracks = 0, kPencilTracks = 1; // in each entry
 constexpr int kCalmTrack = 0;
 constexpr int kNoTrack = -1;
 
@@ -106,7 +108,7 @@ bool SoundsLikePencil(const Level& room) {
     return room.isSecretLevel || room.isStoryLevel || room.isSketchActive;
 }
 
-// Returns the place of the wanted track among those that may play now.
+// Returns which of the tracks that `ChooseTracks` returns has to play now.
 int TrackFor(int combo, bool isInPencil) {
     if (HasTrackForEachPage()) return World::FindInstance()->worldSubIndex;
     if (isInPencil) return kCalmTrack;
@@ -163,7 +165,7 @@ void MusicManager::Update() {
         PlayBossMusic();
     else
         PlayGeneralMusic();
-    const bool isFightOver = bossFightStatus == BossFightStatus::None; // maybe since PlayBossMusic has seen its end
+    const bool isFightOver = bossFightStatus == BossFightStatus::None; // `PlayBossMusic` may just have ended it
     if (isFightOver) StopTrack(*boss);
 }
 
@@ -178,18 +180,19 @@ Ref<SoundEventEmitter> MusicManager::GetActiveMusicEmitter() const {
     return !general->IsPlaying() && boss->IsPlaying() ? boss : general;
 }
 
-// Called before other music begins. A track with exit markers must end a frame before that: this stops it then, and
-// returns true as long as the caller has to wait. Any other track is left to the caller.
+// Called before other music begins, with the track that plays on these emitters. One with exit markers must end a frame
+// earlier: then this stops it and returns true, and the caller begins only in the next frame. All others just play
+// until the caller stops them.
 bool MusicManager::ScheduleStop(SoundEventEmitter& emitter, SoundEventEmitter* second, const ClipInfo* clip) {
     const bool isPlaying = emitter.IsPlaying() || (second && second->IsPlaying());
-    const bool hasWayOut = clip && !clip->exitMarkers.empty();
-    if (!isPlaying || !hasWayOut) return false;
+    const bool mustEndEarlier = clip && !clip->exitMarkers.empty();
+    if (!isPlaying || !mustEndEarlier) return false;
     StopTrack(emitter);
     if (second) StopTrack(*second);
     return true;
 }
 
-// Plays the title's music, except while the demo runs there. After the demo it begins anew.
+// Plays the title's music, except while the demo (`AttractMode`) runs there. After the demo it begins anew.
 void MusicManager::PlayMenuMusic() {
     const Ref<Component> demo = UIRoot::Get()->FindPanel("AttractMode");
     const bool isDemoRunning = demo && demo->Object().IsActive();
@@ -207,7 +210,7 @@ void MusicManager::PlayMenuMusic() {
     }
     SetTrackVolume(*general, Volume() * kMenuMusicGain);
     StopTrack(*fadingOut);
-    PlayClip = kCalmTrack; // asks for the track with which the next run begins
+    PlayClip = kCalmTrack; // the track that `PlayGeneralMusic` begins with in the next run
 }
 
 // The room's music ends first, in a frame of its own, and then the boss's begins. When he has died, this ends the
@@ -218,7 +221,7 @@ void MusicManager::PlayBossMusic() {
     StopTrack(*general);
     StopTrack(*fadingOut);
     ClipInfo* wanted = ChooseBossTrack();
-    if (wanted && !IsPlayingTrack(*boss, *wanted)) Begin(*boss, *wanted, EntryPointOf(*wanted));
+    if (wanted && !IsPlayingTrack(*boss, *wanted)) BeginSilently(*boss, *wanted, EntryPointOf(*wanted));
     SetTrackVolume(*boss, Volume());
     const bool hasBossDied = bossFightStatus == BossFightStatus::Stage3;
     if (hasBossDied) bossFightStatus = BossFightStatus::None;
@@ -240,55 +243,60 @@ void MusicManager::PlayGeneralMusic() {
     const World& world = *World::FindInstance();
     const bool isBossMusicEnding = ScheduleStop(*boss, nullptr, currentlyPlayedClipInfo);
     if (isBossMusicEnding || !world.currentLevel) return;
-    const bool isInPencil = isMrScrivo || SoundsLikePencil(*world.currentLevel);
+    const bool isNarratorSpeaking = isMrScrivo;
+    const bool isInPencil = isNarratorSpeaking || SoundsLikePencil(*world.currentLevel);
     std::vector<ClipInfo>& tracks = ChooseTracks(isInPencil);
+    const int combo = ComboForMusic();
+    RememberCombo(combo);
 
     const bool isTrackAskedFor = PlayClip != kNoTrack && PlayClip < ssize(tracks);
-    if (isTrackAskedFor) BeginAskedTrack(tracks[size_t(PlayClip)]);
+    if (isTrackAskedFor) BeginAskedTrack(tracks);
     fadeOutTimer -= Time::UnscaledDelta();
-    const int combo = ComboForMusic();
-    GoToTrack(tracks, TrackFor(combo, isInPencil));
-    RememberCombo(combo);
-    SetGeneralVolume(combo);
+    ChangeTrackIfNeeded(tracks, TrackFor(combo, isInPencil));
+    SetGeneralVolume(combo); // last, because a track begins without a sound
 }
 
-// Begins the track that `PlayClip` asks for, without a cross-fade. `playedClip` says which one plays.
-void MusicManager::BeginAskedTrack(ClipInfo& track) {
+// Begins the track whose number stands in `PlayClip`, without a cross-fade.
+void MusicManager::BeginAskedTrack(std::vector<ClipInfo>& tracks) {
     playedClip = PlayClip;
     PlayClip = kNoTrack;
-    Begin(*general, track, EntryPointOf(track));
+    ClipInfo& track = tracks.at(size_t(playedClip));
+    BeginSilently(*general, track, EntryPointOf(track));
     StopTrack(*fadingOut);
 }
 
-// Called in each frame with the track that fits now. A change waits until the last one is complete, and as long as the
-// present track is to be kept.
-void MusicManager::GoToTrack(std::vector<ClipInfo>& tracks, int index) {
+// Called in each frame with the track that fits now. A change waits until the last cross-fade is complete, and as long
+// as the present track is to be kept (`delaySoundtrackChange`).
+void MusicManager::ChangeTrackIfNeeded(std::vector<ClipInfo>& tracks, int index) {
     // The page number is past the last track while the heroes leave a book's last page.
     const int existing = std::min(index, int(tracks.size()) - 1);
     ClipInfo& wanted = tracks.at(size_t(existing));
-    const bool mayChange = fadeOutTimer < 0 && !delaySoundtrackChange;
+    const bool isCrossFading = fadeOutTimer >= 0;
+    const bool mayChange = !isCrossFading && !delaySoundtrackChange;
     if (mayChange && !IsPlayingTrack(*general, wanted)) ChangeTrack(wanted, existing);
 }
 
-// Returns the tracks of the rhythm game, or those of the book. Some books have others for what is drawn in pencil.
+// Returns the tracks of the rhythm game, or those of the book. Some books have others for what is drawn in pencil. A
+// book without music has that of the first.
 std::vector<MusicManager::ClipInfo>& MusicManager::ChooseTracks(bool isInPencil) {
-    if (HasTrackForEachPage()) return allClips.at(kRhythmTracks).list.at(0).list;
+    if (HasTrackForEachPage()) return allClips.at(kRhythmTracks).list.at(kInkTracks).list;
     const int book = World::FindInstance()->worldIndex;
     std::vector<ListClipInfo>& sets = allClips.at(book < ssize(allClips) ? size_t(book) : 0).list;
-    const bool hasPencilSet = sets.size() > 1;
-    return sets.at(isInPencil && hasPencilSet ? 1 : 0).list;
+    const bool hasPencilTracks = sets.size() > kPencilTracks;
+    return sets.at(isInPencil && hasPencilTracks ? kPencilTracks : kInkTracks).list;
 }
 
-// Begins another track, with a cross-fade from the one that plays. At some places in the music that would sound wrong:
-// there it does nothing, and is called again in the next frame.
-void MusicManager::ChangeTrack(ClipInfo& clip, int index) {
+// Begins another track, with a cross-fade from the one that plays. A book's tracks are versions of one piece, so the
+// next joins in at the same place. Where that would sound wrong, this does nothing and is called again in the next
+// frame.
+void MusicManager::ChangeTrack(ClipInfo& next, int index) {
     if (general->IsPlaying()) {
         const double seconds = general->EventInstance()->Position() / 1000.0;
-        const bool hasToWait = !CurrentRoom()->isSecretLevel && ForbidsCrossFade(clip, seconds);
+        const bool hasToWait = !CurrentRoom()->isSecretLevel && ForbidsCrossFade(next, seconds);
         if (hasToWait) return;
-        CrossFadeTo(clip);
+        CrossFadeTo(next);
     } else {
-        Begin(*general, clip, 0);
+        BeginSilently(*general, next, 0);
     }
     playedClip = index;
 }
@@ -300,7 +308,7 @@ void MusicManager::CrossFadeTo(ClipInfo& next) {
     std::swap(general, fadingOut);
     fadeOutInitialVolume = fadingOut->EventInstance()->volume;
     fadeOutTimer = fadeOutTime;
-    Begin(*general, next, 0);
+    BeginSilently(*general, next, 0);
     if (!IsRhythmGame()) general->EventInstance()->JoinIn(*fadingOut->EventInstance());
 }
 
@@ -329,19 +337,19 @@ void MusicManager::SetGeneralVolume(int combo) {
     }
 }
 
-// Returns how many times as loud as usual the track is. The calm one swells up to 3 with the combo, and sinks again
-// within `kSwellMemory`.
+// Returns how many times as loud as usual the track is. The calm one swells with the combo. When that has ended, the
+// swell of the last one (`recentCombo`) goes down little by little.
 float MusicManager::GainOfTrack(int combo) const {
     if (IsRhythmGame()) return 1;
     if (playedClip != kCalmTrack) return kComboMusicGain;
-    const float byCombo = float(combo) / kComboOfFullSwell;
-    const float byRecentCombo = float(recentCombo) / kComboOfFullSwell - recentComboTime / kSwellMemory;
-    return 1 + 2 * std::clamp(std::max(byCombo, byRecentCombo), 0.f, 1.f);
+    const float swellNow = float(combo) / kComboOfFullSwell;
+    const float leftOfLastSwell = float(recentCombo) / kComboOfFullSwell - recentComboTime / kSwellMemory;
+    return 1 + kSwell * std::clamp(std::max(swellNow, leftOfLastSwell), 0.f, 1.f);
 }
 
-// Starts a track at that moment. A moment beyond the end of a shorter track counts from its beginning again. It is
-// silent until the caller sets its volume, in the same frame.
-void MusicManager::Begin(SoundEventEmitter& emitter, ClipInfo& clip, int milliseconds) {
+// Starts a track at that moment. A moment beyond the end of a shorter track counts from its beginning again. The caller
+// sets the volume, in the same frame.
+void MusicManager::BeginSilently(SoundEventEmitter& emitter, ClipInfo& clip, int milliseconds) {
     StopTrack(emitter);
     emitter.SetEventDescription(clip.eventDescription);
     emitter.Play();

@@ -63,14 +63,14 @@ private:
     ClipInfo* ChooseBossTrack();
     void PlayGeneralMusic();
     std::vector<ClipInfo>& ChooseTracks(bool isInPencil);
-    void ChangeTrack(ClipInfo& clip, int index);
-    void BeginAskedTrack(ClipInfo& track);
-    void GoToTrack(std::vector<ClipInfo>& tracks, int index);
+    void ChangeTrack(ClipInfo& next, int index);
+    void BeginAskedTrack(std::vector<ClipInfo>& tracks);
+    void ChangeTrackIfNeeded(std::vector<ClipInfo>& tracks, int index);
     void CrossFadeTo(ClipInfo& next);
     void RememberCombo(int combo);
     void SetGeneralVolume(int combo);
     float GainOfTrack(int combo) const;
-    void Begin(SoundEventEmitter& emitter, ClipInfo& clip, int milliseconds);
+    void BeginSilently(SoundEventEmitter& emitter, ClipInfo& clip, int milliseconds);
     float Volume() const;
 
     Ref<SoundEventEmitter> general, boss, fadingOut; // the first and the last change places at each cross-fade

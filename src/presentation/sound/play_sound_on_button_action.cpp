@@ -39,14 +39,14 @@ void PlaySoundOnButtonAction::Start() {
     anim = GetComponent<Animator>();
 }
 
-// A button leaves its normal look as it is selected. It then sounds, unless it was the menu that selected it, or
-// another one has just sounded.
+// The button sounds when it is selected, unless it was the menu that selected it, or another one has just sounded. Its
+// animator tells when: it begins to leave the state "Normal".
 void PlaySoundOnButtonAction::Update() {
-    wasUsable = GetComponent<Selectable>()->IsInteractable();
+    wasUsable = GetComponent<Selectable>()->IsInteractable(); // for the sound of a press
     if (!anim) return;
     const bool isInTransition = anim->InTransition();
-    const bool changesLook = isInTransition && !wasInTransition;
-    const bool hasJustBeenSelected = wasActive && changesLook && anim->IsIn("Normal");
+    const bool beginsToChange = isInTransition && !wasInTransition;
+    const bool hasJustBeenSelected = wasActive && beginsToChange && anim->IsIn("Normal");
     const bool hasAnotherSounded = GameMaster::gm->buttonOnSelectTimer >= 0;
     if (hasJustBeenSelected && IsPlayerChoosing() && !hasAnotherSounded) PlaySelectSound();
     wasInTransition = isInTransition;

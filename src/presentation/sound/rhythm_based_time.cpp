@@ -19,21 +19,19 @@ namespace {
 // one beat longer, so that the clock also leaps towards the one with which the tune begins anew.
 constexpr std::pair<int, int> kLengthsAndTempos[] = {{160500, 120}, {130376, 133}, {178410, 151}, {178410, 151}};
 
-constexpr float kEffectsBelowMusic = 0.35f; // on the volume sliders
+constexpr float kEffectsSliderBelowMusic = 1 - 0.35f; // where it would be with that of the music at 1
 constexpr int kComboOfColoredGrid = 5;
 constexpr float kGridSquare = 2; // units
 constexpr Color kGridColors[] = {{242 / 255.f, 87 / 255.f, 211 / 255.f, 1}, {27 / 255.f, 215 / 255.f, 160 / 255.f, 1}};
 
-// In this mode the effects go with the slider of the music. They are fainter by the same factor at every volume, so
-// that the beat is heard through a fight. Their own slider still silences them, and sets their volume when there is no
-// music.
-float EffectsVolume(float musicSlider, float effectsSlider) {
+// Returns how loud the effects are in the rhythm game. They go with the slider of the music, and are always fainter
+// than that by the same factor, so that the beat is heard through a fight. Their own slider only counts where it or
+// that of the music is at 0.
+float EffectsVolumeBelowMusic(float musicSlider, float effectsSlider) {
     const float music = GameMaster::getExpSoundVolume(musicSlider);
     const float effects = GameMaster::getExpSoundVolume(effectsSlider);
-    if (effects == 0) return 0;
-    if (music == 0) return effects;
-    const float partOfMusic = GameMaster::getExpSoundVolume(1 - kEffectsBelowMusic);
-    return music * partOfMusic;
+    if (effects == 0 || music == 0) return effects;
+    return music * GameMaster::getExpSoundVolume(kEffectsSliderBelowMusic);
 }
 }
 
@@ -58,8 +56,8 @@ void RhythmBasedTime::Update() {
     if (!isOn) return;
 
     const MusicManager& music = *GameMaster::gm->musicManager;
-    const float volume = EffectsVolume(music.userMusicVolume, GameOptions::FindInstance()->userSoundModifier);
-    SoundEventEmitter::userSoundVolume = data->hasFocus ? volume : 0;
+    const float volume = EffectsVolumeBelowMusic(music.userMusicVolume, GameOptions::FindInstance()->userSoundModifier);
+    SoundEventEmitter::userSoundVolume = data->hasFocus ? volume : 0; // a game in the background is silent
     FollowBeat(*music.GetActiveMusicEmitter());
 }
 
@@ -68,7 +66,7 @@ void RhythmBasedTime::FollowBeat(const SoundEventEmitter& music) {
     const int position = music.IsPlaying() ? music.EventInstance()->Position() : 0;
     const std::vector<int>& beats = BeatsOfPage();
     currentBeat = FindBeat(position, beats);
-    lastPosition_ = position;
+    lastPosition_ = position; // only now: FindBeat looks whether the track has begun anew since the last frame
     const int sinceBeat = position - beats[size_t(currentBeat)]; // below 0 while it is coming
     beatProximity = ProximityOf(sinceBeat);
     const float gameSpeed = baseSpeed + beatExtraSpeed * beatProximity;
@@ -82,26 +80,27 @@ const std::vector<int>& RhythmBasedTime::BeatsOfPage() const {
     return beatsByPage_[std::min(page, beatsByPage_.size() - 1)];
 }
 
-// Called when a run in this mode begins or ends. The mode has no blood, whatever the player has chosen, so his choice
-// is applied anew.
+// Called when a run in the rhythm game begins or ends.
 void RhythmBasedTime::SwitchMode(bool isOn) {
     wasRhythmBased_ = isOn;
     currentBeat = 0;
-    GameOptions::SetNoBloodMode(GameOptions::noBloodModeUserSetting);
     gridSprite->Object().SetActive(isOn);
+    // The player's own choice stays, but has to be applied anew: whatever it is, this mode shows no blood.
+    GameOptions::SetNoBloodMode(GameOptions::noBloodModeUserSetting);
     if (!isOn) { // what the beat has changed
         GameMaster::SetSoundVolume(GameOptions::FindInstance()->userSoundModifier);
         GameMaster::gm->timeManager->specialModeModifier = 1;
     }
 }
 
-// Returns the beat that is coming or sounding. It goes on from the one before, as the music does.
+// Returns the beat that is coming or sounding when the music is at that position. All times are milliseconds. The
+// search goes on from the last frame's beat, or begins anew with the track.
 int RhythmBasedTime::FindBeat(int position, const std::vector<int>& beats) const {
-    // A track that began anew may be some milliseconds in when it is first seen here.
     const bool hasBegunAnew = position < lastPosition_ || position == 0;
     const bool isPastEnd = currentBeat >= ssize(beats); // the track before had more beats
     int beat = hasBegunAnew || isPastEnd ? 0 : currentBeat;
-    const auto isOver = [&] { return position > beats[size_t(beat)] + beatLength / 2; };
+    const int halfOfBeat = beatLength / 2; // it counts for so long before and after its moment
+    const auto isOver = [&] { return position > beats[size_t(beat)] + halfOfBeat; };
     while (isOver() && beat + 1 < ssize(beats)) ++beat;
     return beat;
 }

@@ -17,7 +17,7 @@ constexpr std::string_view kDrownsOthers = "TriggerBoss_WarMech_ShotSmall_Impact
 constexpr std::string_view kSoldiersPain = "TriggerHumanoidPain"; // they scream a lot
 constexpr float kPainVolume = 0.1f;
 
-// Makes an object that plays a sound and is free again after that.
+// Makes an object that plays a sound. After that it is switched off, which means that it is free.
 Ref<SceneObject> MakeEmitter() {
     Ref<ObjectPool> pool = ObjectPool::Get();
     Ref<SceneObject> emitter = SceneObject::Make("SoundEmitter", pool ? pool->soundEmitters : nullptr);
@@ -28,9 +28,9 @@ Ref<SceneObject> MakeEmitter() {
 }
 
 // Returns a free emitter, or a new one as long as there may be more. When there may not, the busy ones are taken in
-// turn.
+// turn, to begin anew with this sound.
 Ref<SceneObject> TakeEmitter(SoundTrigger::EventEmitterType& pool, int limit) {
-    std::erase(pool.list, nullptr);
+    std::erase(pool.list, nullptr); // some may have been destroyed
     const auto isFree = [](const Ref<SceneObject>& emitter) { return !emitter->IsActiveSelf(); };
     const auto free = std::ranges::find_if(pool.list, isFree);
     const bool isAnyFree = free != pool.list.end();
@@ -59,22 +59,25 @@ bool IsMixingBuild() {
 // hear.
 Ref<SceneObject> SoundTrigger::Play(const Ref<SceneObject>& source) {
     if (!IsHeard()) return {};
-    if (limit < 1) limit = kUsualLimit;
-    Ref<SceneObject> emitter = TakeEmitter(emitterPools[eventPath], limit);
+    const bool isLimitGiven = limit >= 1;
+    Ref<SceneObject> emitter = TakeEmitter(emitterPools[eventPath], isLimitGiven ? limit : kUsualLimit);
     emitter->name = Name();
     if (source) emitter->SetPosition(source->Position());
 
     Ref<SoundEventEmitter> sound = emitter->GetComponent<SoundEventEmitter>();
     sound->Event = eventPath;
-    if (!IsMixingBuild()) sound->gameSoundVolume = Name() == kSoldiersPain ? kPainVolume : eventVolume;
+    const bool screamsTooOften = Name() == kSoldiersPain;
+    if (!IsMixingBuild()) sound->gameSoundVolume = screamsTooOften ? kPainVolume : eventVolume;
     Guard(sound.Get(), "a sound", [&] { sound->Play(); }); // if it fails, whoever asked for it still goes on
     return emitter;
 }
 
-// Unfinished sounds are heard by developers only, who switch them on with `disableNonEventSounds`.
+// Unfinished sounds are heard by developers only, who switch them on with an option whose name says something else. One
+// sound is never heard, because it would drown all others.
 bool SoundTrigger::IsHeard() const {
     const bool isSoundMissing = !GameMaster::useAudioMiddleware || eventPath.empty();
-    const bool isHeldBack = isWIPSound && !DeveloperTools::disableNonEventSounds;
+    const bool areUnfinishedHeard = DeveloperTools::disableNonEventSounds;
+    const bool isHeldBack = isWIPSound && !areUnfinishedHeard;
     const bool wouldDrownOthers = Name() == kDrownsOthers;
     return !isSoundMissing && !isHeldBack && !wouldDrownOthers;
 }
@@ -91,7 +94,7 @@ void SoundTrigger::PlayUISound(const std::string& eventPath, float volume) {
     shared->Play();
 }
 
-// Begins anew without emitters: destroys all that there are, also those that still play.
+// Destroys all emitters, also those that still play. Those that are needed are made anew.
 void SoundTrigger::ResetToInitialValues() {
     for (auto& [path, pool] : emitterPools)
         for (const Ref<SceneObject>& emitter : pool.list)
