@@ -78,12 +78,20 @@ bool IsModeForThisParty() {
            GameData::IsModeAvailableInCoOp(GameData::FindInstance()->gameMode);
 }
 
-// Some modes are played in the first book alone. Those of a single comic may begin in any book but the epilogue, once
-// one of its main bosses was beaten.
-bool IsBookInThisMode(int book) {
+// Returns whether this mode ever lets a run begin in a book after the first. Modes of a single comic do so where the
+// player has beaten a main boss already, but not in the epilogue. The hard ones never do.
+bool MayBeginInLaterBook(int book) {
     GameData& data = *GameData::FindInstance();
     if (data.IsPersistentUpgradesMode()) return true;
-    return data.IsSingleComicMode() && book < kEpilogue && MainBossesBeaten(book) > 0;
+    const bool hasBeatenBossThere = MainBossesBeaten(book) > 0;
+    return data.IsSingleComicMode() && book < kEpilogue && hasBeatenBossThere;
+}
+
+// Returns whether this comic, when it is locked, opens once all main bosses of the one before are beaten.
+bool DoBossesOpen(int comic) {
+    if (IsHardOrHarder()) return false; // only the first comic is played
+    const bool isReachedByStory = comic < kEpilogue || IsStoryMode();
+    return isReachedByStory && IsModeForThisParty();
 }
 
 // Returns whether the story goes on in an earlier book, so that whoever begins with this one misses a part of it.
@@ -117,6 +125,11 @@ bool IsCreatingLobby() {
     return requests && requests->createLobbyRequest && !requests->createLobbyRequest->IsFinished;
 }
 
+// Returns where the prompts on the right begin that only the comics have. With a pad, "Select" is before them.
+size_t FirstPlaceForComics(bool withPad) {
+    return withPad ? 1 : 0;
+}
+
 // The press that turned the page to the desk must not open a comic.
 bool WasPressedOnDesk(const char* action) {
     return !GameOptions::FindInstance()->blockInput && GameMaster::GetButtonDown(action);
@@ -128,20 +141,21 @@ bool IsOpeningForced() {
     return mayForce && Input::IsHeld(Key::T) && Input::IsHeld(Key::Y);
 }
 
-// Returns what the sign below a comic says. Where bosses have to be beaten first, their number on the lock says so.
+// Returns what the sign below a comic says: that it can be played, or why it never can be in this mode. A comic that
+// only waits for bosses to be beaten has the usual sign, and the number of these bosses on its lock.
 const char* SignOfComic(bool isUnlocked) {
     if (!IsModeForThisParty()) return "MainMenu.Desk.NotAvailableInCoOp";
-    const bool isInThisMode = isUnlocked || GameData::FindInstance()->IsPersistentUpgradesMode();
-    return isInThisMode ? "MainMenu.Desk.PlayGame" : "MainMenu.Desk.UnavailableInThisMode";
+    const bool canBossesOpenIt = GameData::FindInstance()->IsPersistentUpgradesMode();
+    return isUnlocked || canBossesOpenIt ? "MainMenu.Desk.PlayGame" : "MainMenu.Desk.UnavailableInThisMode";
 }
 }
 
-// Unlocks the comic if the player has earned it, or else locks it. A preview build opens all of them, but a mode for
-// one player stays closed to two.
+// Locks or unlocks the comic, and shows that. It is open if the player has earned it, and in a preview build always.
+// But a mode for one player stays closed to two.
 void DeskPanel::Comic::UnlockedComic(bool isEarned) {
     const bool isOpenToAll = GameData::FindInstance()->BuildVersion()->isPreviewBuild;
     isUnlocked = (isEarned || isOpenToAll) && IsModeForThisParty();
-    isAvailableYet = true; // from now on it is known whether it is locked
+    isAvailableYet = true; // until the first call nobody knows whether it is locked
     for (const Ref<SceneObject>& lock : lockGraphicGameObjects) lock->SetActive(!isUnlocked);
     infoText->text = LocalizedText(SignOfComic(isUnlocked));
 }
@@ -158,15 +172,15 @@ void DeskPanel::Enabled() {
     mainMenu = UIRoot::Get()->MainMenu();
     handbookPanel = UIRoot::Get()->HandbookPanel();
     GameMaster::gm->SetGameState(GameMaster::GameState::DeskPanel);
-    JumpToTop(); // before SetActivePage, which does nothing while a panel is above the desk
+    JumpToTop(); // gives the desk the player's presses, without which SetActivePage does nothing
     anim->SetBool("Handbook", false);
     anim->SetBool("Comics", false);
     SetActivePage(ActivePage::Comics);
     goingToStartGame = false;
     UnlockComics();
-    PutPlayableComicOnTop();
-    isPuppetActual = false; // the heroes may look different by now, so Update makes new puppets
-    if (TorvexMultiplayer::IsHost()) OfferDifficulty();
+    PutPlayableComicOnTop(); // now that it is known which are unlocked
+    isPuppetActual = false;  // the heroes may look different by now, so Update makes new puppets
+    if (TorvexMultiplayer::IsHost()) OfferDifficulty(); // last, because this may open a panel above the desk
 }
 
 void DeskPanel::Start() {
@@ -192,7 +206,7 @@ void DeskPanel::UnlockComics() {
         const int bossesLeft = kMainBossesOfBook - MainBossesBeaten(book - 1);
         const bool canBossesOpenIt = !IsHardOrHarder(); // in these modes only the first comic is played
         comic.SetNumberOfBossesText(canBossesOpenIt ? bossesLeft : 0);
-        comic.UnlockedComic(bossesLeft == 0 && IsBookInThisMode(book));
+        comic.UnlockedComic(bossesLeft == 0 && MayBeginInLaterBook(book));
     }
 }
 
@@ -222,21 +236,23 @@ void DeskPanel::SwapComic() {
     ShowComic(next < NumberOfChoices() ? next : 0);
 }
 
-// A new player is asked how hard it should be; others are told of modes that they have unlocked.
+// Called when the desk opens. A new player is asked how hard the game should be, others are shown the modes that they
+// have unlocked.
 void DeskPanel::OfferDifficulty() {
     GameData& data = *GameData::FindInstance();
     if (!MainPanel::IsPlayerNew()) {
         CheckDifficultyPopup();
     } else if (data.BuildVersion()->isExpoBuild) {
-        data.gameMode = DeskMode::Normal;
+        data.gameMode = DeskMode::Normal; // nobody is asked at a trade show
     } else {
         firstStartQuestion->SetActive(true);
-        isOnTop = false;
+        isOnTop = false; // the presses are for the question
     }
 }
 
-// Opens the list of modes when there is a new one. Whoever only passes the desk, on his way to a stored run or to his
-// skills, sees it the next time that the desk opens.
+// Called each time the desk opens. Shows the list of modes if there is a new one, but not to a player who only passes
+// the desk, on his way to a stored run or to his skills: whoever sends him there sets `upgradeIngoreModeCheck` for that
+// one time.
 void DeskPanel::CheckDifficultyPopup() {
     const bool isPassingBy = upgradeIngoreModeCheck;
     upgradeIngoreModeCheck = false;
@@ -254,9 +270,9 @@ void DeskPanel::ChangeDifficultyMenu() {
 Routine DeskPanel::ComeBackFromModes() {
     co_await EndOfFrame(); // the press that closed it doesn't count on the desk too
     UnlockComics();
-    isPuppetActual = false; // JumpToTop makes new ones
-    JumpToTop();
-    PutPlayableComicOnTop();
+    isPuppetActual = false;  // some modes have a hero of their own
+    JumpToTop();             // makes new puppets, and decides whether only the epilogue can be played
+    PutPlayableComicOnTop(); // unless that is so
     TorvexMultiplayer::Get()->UpdateLobbyStatus(); // who looks for a game reads its mode
 }
 
@@ -267,16 +283,17 @@ void DeskPanel::PutPlayableComicOnTop() {
     ShowComic(canStay ? iComic : 0);
 }
 
-// Called when the desk opens, and when a panel above it has closed. Shows what may have changed meanwhile.
+// Called when the desk opens, and when a panel above it has closed. The desk is on top again: the player's presses are
+// for it, and all that may have changed meanwhile is shown anew.
 void DeskPanel::JumpToTop() {
     if (!isPuppetActual) ReloadPuppet();
     TakeMenuOver();
     WriteArrows();
     WriteTip();
     WriteHandbookCover();
-    DecideEpilogueLock();  // before the prompts, which depend on it
-    shownPrompts_.reset(); // the panel above had its own
-    ShowPrompts();
+    DecideEpilogueLock();
+    shownPrompts_.reset(); // the panel above had its own, so ShowPrompts sets all of them
+    ShowPrompts();         // after DecideEpilogueLock: nobody swaps comics in the epilogue
     ShowKeepsakes();
 }
 
@@ -319,12 +336,11 @@ void DeskPanel::ShowKeepsakes() const {
     }
 }
 
-// Each step may open a panel above the desk. That clears `isOnTop`, and from then on the presses are for the panel.
+// The player goes back, or uses the page in view. `isOnTop` says whether his presses are for the desk: it is cleared as
+// soon as one of them opens a panel above it, so each step asks anew.
 void DeskPanel::Update() {
-    if (isOnTop) {
-        if (MainMenu::WasCancelPressed()) BackButton();
-        if (IsHandbookShut()) HideHandbook(); // on any page: the player may have turned on while it was closing
-    }
+    if (isOnTop && MainMenu::WasCancelPressed()) BackButton(); // turns to ActivePage::Hidden
+    if (isOnTop && HasHandbookClosed()) HideHandbook(); // on any page: he may have turned on while it was closing
     anim->SetBool("Comics", activePage == ActivePage::Comics);
     anim->SetBool("Handbook", activePage == ActivePage::Handbook);
     switch (activePage) {
@@ -359,10 +375,9 @@ void DeskPanel::TurnPageWithStick() {
     }
 }
 
-// Makes new puppets when the heroes look different or one has come or gone. The open handbook hides them, so that they
-// wait until it lies closed on the desk again.
+// Makes new puppets when the heroes look different or one has come or gone. While the handbook is open, they wait.
 void DeskPanel::KeepPuppetsUpToDate() {
-    const bool isHandbookOpen = handbookVisibility->alpha == 0;
+    const bool isHandbookOpen = handbookVisibility->alpha == 0; // the closed one on the desk is hidden then
     if (isHandbookOpen) return;
     const bool hasSomeoneComeOrGone = arePuppetsForTwo != SessionData::FindInstance()->IsCoOp();
     if (!isPuppetActual || hasSomeoneComeOrGone) ReloadPuppet();
@@ -375,12 +390,13 @@ void DeskPanel::UpdateHandbookPage() {
     if (!handbookPanel->Object().IsActive() && WasPressedOnDesk("Submit")) OpenHandbook();
 }
 
-// The player turns over the comics, changes the mode or opens the comic on top.
+// The player turns over the comics, changes the mode or opens the comic on top. He can't while a panel is above the
+// desk, and the first step may just have opened the list of modes.
 void DeskPanel::UpdateComicsPage() {
     if (isOnTop) SwapOrChangeModeIfPressed();
     ShowArrows(ActivePage::Comics);
     if (lockedInEpilogue) KeepEpilogueComicOnTop();
-    if (isOnTop) OpenComicIfAsked(); // not when the list of modes has just opened
+    if (isOnTop) OpenComicIfAsked();
 }
 
 // The prompts say which buttons do it. They can also be clicked.
@@ -400,11 +416,12 @@ void DeskPanel::KeepEpilogueComicOnTop() {
     Object().VisitBelow<MoveComicToTargetPosition>([](Component& slide) { slide.SetEnabled(true); });
 }
 
-// Opens the comic on top once the player has clicked it or pressed Submit. Both lead to StartGameButton, which sets
-// `goingToStartGame` if nothing speaks against it.
+// Opens the comic on top if the player has asked for it, by a click or by Submit. Both call StartGameButton, which sets
+// `goingToStartGame` unless something speaks against it. A click has done so before this frame.
 void DeskPanel::OpenComicIfAsked() {
-    if (IsOpeningForced()) return OpenCurrentlySelectedComic();
-    if (!goingToStartGame && WasPressedOnDesk("Submit")) StartGameButton();
+    if (IsOpeningForced()) return OpenCurrentlySelectedComic(); // even a locked one
+    const bool wasClicked = goingToStartGame;
+    if (!wasClicked && WasPressedOnDesk("Submit")) StartGameButton();
     if (!goingToStartGame) return;
 
     const bool isStillUnlocked = comicsList.at(size_t(iComic)).isUnlocked; // he may have swapped it since his click
@@ -414,30 +431,35 @@ void DeskPanel::OpenComicIfAsked() {
         ExplainLock();
 }
 
-// The desk leaves the screen, for the comic's first page or for the title.
+// Called in each frame while the desk leaves the screen. If the player has opened a comic, its first page takes the
+// desk's place, or else the title.
 void DeskPanel::UpdateHiddenPage() {
-    isOnTop = false;
+    isOnTop = false; // he can do nothing more here
     ShowArrows(ActivePage::Hidden);
-    if (goingToStartGame)
+    const bool hasOpenedComic = goingToStartGame;
+    if (hasOpenedComic)
         OpenFirstPage();
     else
         FadeToTitle();
-    if (anim->IsIn("Desk_Hidden")) DestoryPuppets();
+    const bool isOutOfSight = anim->IsIn("Desk_Hidden");
+    if (isOutOfSight) DestoryPuppets();
 }
 
-// Goes back to the title behind a black page. Called in each frame until the title has hidden the desk, because no fade
-// begins while another one is running.
+// Goes back to the title behind a black page. Called in each frame until the title has hidden the desk: another fade
+// may still be running, and then this one doesn't begin.
 void DeskPanel::FadeToTitle() {
     anim->SetTrigger("Hide");
-    const MainMenu::Panel title = mainMenu->formerPanel, desk = mainMenu->currentPanel;
+    const MainMenu::Panel title = mainMenu->formerPanel, desk = mainMenu->currentPanel; // as TakeMenuOver has set them
     mainMenu->StartRoutine(mainMenu->GuiFadeGotoPanelAnimation(title, desk, Object()));
     mainMenu->buttons->DeactivateAllButtons();
 }
 
-// Opens the first page of the comic that was on top. The desk stays behind it until the room is there.
+// Opens the first page of the comic that was on top, if it isn't open yet. The desk stays behind it until the room is
+// there.
 void DeskPanel::OpenFirstPage() {
-    if (playGame->IsActive()) return;
-    if (iComic == kEpilogueLockComic) iComic = kEpilogue;
+    const bool isOpen = playGame->IsActive();
+    if (isOpen) return;
+    if (iComic == kEpilogueLockComic) iComic = kEpilogue; // two comics lead into the epilogue, which is one book
     UIRoot::Get()->PlayGamePanel()->Open(iComic);
     DestoryPuppets();
 }
@@ -457,22 +479,25 @@ void DeskPanel::ShowArrows(ActivePage page) {
     arrows.at(1)->SetActive(page == ActivePage::Handbook);
 }
 
-// Leaves the desk for the title. A second player on this device leaves the game with that, and can join anew there.
+// Called when the player clicks on Back or presses Cancel: he leaves the desk for the title. A second player on this
+// device leaves the game with that, and can join anew there.
 void DeskPanel::BackButton() {
-    if (goingToStartGame || IsCreatingLobby()) return;
+    if (goingToStartGame || IsCreatingLobby()) return; // it is too late to go back
     HideHandbook();
     PrefabReference::GetInstance()->soundTriggerMenuEscape->Play(Object());
     SetActivePage(ActivePage::Hidden);
     UIRoot::Get()->MainPanel()->DisableCoop();
-    if (CommonElementsLoader::isMainMenu) GameMaster::gm->SetGameState(GameMaster::GameState::MainMenu);
+    const bool isTitleLoaded = CommonElementsLoader::isMainMenu;
+    if (isTitleLoaded) GameMaster::gm->SetGameState(GameMaster::GameState::MainMenu);
 }
 
-// The player wants to play the comic on top. Unless it is locked, or he has a question to answer first, it opens at the
-// next update.
+// Called when the player clicks on the comic on top, or presses Submit. Unless the comic is locked, or he has a question
+// to answer first, UpdateComicsPage then opens it.
 void DeskPanel::StartGameButton() {
     if (!isOnTop || activePage != ActivePage::Comics) return;
     const Comic& comic = comicsList.at(size_t(iComic));
-    if (!comic.isUnlocked || !comic.isAvailableYet)
+    const bool isOpenToPlayer = comic.isAvailableYet && comic.isUnlocked;
+    if (!isOpenToPlayer)
         ExplainLock();
     else if (MissesStory(iComic))
         Object().FindChild("AskStory")->SetActive(true);
@@ -480,11 +505,12 @@ void DeskPanel::StartGameButton() {
         goingToStartGame = true;
 }
 
-// Puts the desk away to the sound of the comic, whose first page then opens at the next update.
+// The player opens the comic on top. The desk leaves the screen to the comic's sound, and while it does, UpdateHiddenPage
+// opens the first page.
 void DeskPanel::OpenCurrentlySelectedComic() {
     HideHandbook();
     SetActivePage(ActivePage::Hidden);
-    goingToStartGame = true;
+    goingToStartGame = true; // else UpdateHiddenPage would lead to the title
     PrefabReference::GetInstance()->soundTriggerMenuSpace->Play(Object());
     PlayComicStartSound(iComic);
 }
@@ -494,17 +520,15 @@ void DeskPanel::PlayComicStartSound(int comicIndex) {
         SoundTrigger::PlayUISound(kComicSounds[comicIndex], kComicSoundVolume);
 }
 
-// Shows which main bosses of the book before have to be beaten first. A comic that no boss can open in this mode, or
-// for this party, says so itself.
+// Shows which main bosses have to be beaten before the locked comic opens. If no boss can open it, the sign below it
+// has said why.
 void DeskPanel::ExplainLock() {
-    const bool isLeftToStory = iComic >= kEpilogue && !IsStoryMode();
-    const bool canBossesOpenIt = !IsHardOrHarder() && !isLeftToStory && IsModeForThisParty();
     const Ref<UIKilledBossesComicUnlocked> bossesToBeat = UIRoot::Get()->uiComicUnlocked;
-    if (!bossesToBeat || !canBossesOpenIt) return;
+    if (!bossesToBeat || !DoBossesOpen(iComic)) return;
     const int bookBefore = iComic - 1;
-    bossesToBeat->world = bookBefore;
+    bossesToBeat->world = bookBefore; // whose bosses it shows
     bossesToBeat->Object().SetActive(true);
-    isOnTop = false;
+    isOnTop = false; // the presses are for that panel
 }
 
 // The open handbook covers the desk, and hides the closed one that lies there.
@@ -524,7 +548,8 @@ void DeskPanel::GoToHandbook() {
     OpenHandbook();
 }
 
-bool DeskPanel::IsHandbookShut() const {
+// Returns whether the player has left the handbook and its animation has closed it, so that it can be put away.
+bool DeskPanel::HasHandbookClosed() const {
     const Animator& book = *handbookPanel->anim;
     return handbookPanel->Object().IsActive() && (book.IsIn("Handbook_CloseMid") || book.IsIn("Handbook_Hidden"));
 }
@@ -535,24 +560,26 @@ void DeskPanel::HideHandbook() {
     handbookVisibility->alpha = 1;
 }
 
-// The handbook is put away, and lies closed on the desk again.
+// Called when the open handbook has been put away: it lies closed on the desk again, which gets the presses back. After
+// a run the game-over page leads to the skills in the handbook, and sets `turnsToComicsAfterHandbook`, because the
+// player may want to play again next.
 void DeskPanel::TakeHandbookBack() {
     handbookVisibility->alpha = 1;
     JumpToTop();
     isPuppetActual = false; // the puppets that were made while it was closing have lost their pose
-    if (turnsToComicsAfterHandbook) SetActivePage(ActivePage::Comics); // he has come from a run, and may play again
+    if (turnsToComicsAfterHandbook) SetActivePage(ActivePage::Comics);
     turnsToComicsAfterHandbook = false;
 }
 
-// Returns the button that leads to the list of modes. It follows those that are shown before it.
+// Returns the prompt on the right that leads to the list of modes: the first after those of ShowComicPrompts.
 const Ref<SceneObject>& DeskPanel::DifficultyPrompt(bool withPad) const {
-    size_t place = 0;
-    if (withPad) ++place;           // "Select" is before it
-    if (!lockedInEpilogue) ++place; // and so is "Swap"
+    const size_t placeOfSwap = FirstPlaceForComics(withPad);
+    const size_t place = lockedInEpilogue ? placeOfSwap : placeOfSwap + 1; // nobody swaps comics in the epilogue
     return mainMenu->buttons->RightButtons.at(place);
 }
 
-// Sets the prompts anew when something has changed on which they depend.
+// Sets the prompts anew when the page or the device has changed, or the making of a lobby has begun or ended. JumpToTop
+// has them set anew in any case.
 void DeskPanel::ShowPrompts() {
     const PromptState state{activePage, int(UIButtons::DeviceInUse()), IsCreatingLobby()};
     if (shownPrompts_ == state || !GameMaster::HasSetMainController()) return;
@@ -567,10 +594,8 @@ void DeskPanel::ShowPrompts() {
 void DeskPanel::ShowComicPrompts() {
     UIButtons& prompts = *mainMenu->buttons;
     const bool withPad = GameOptions::FindInstance()->isUsingPad;
-    if (!lockedInEpilogue) {
-        const Ref<SceneObject>& swap = prompts.RightButtons.at(withPad ? 1 : 0); // "Select" is before it
-        prompts.Offer(swap, kSwap, *this, [this] { SwapComic(); });
-    }
+    const Ref<SceneObject>& swap = prompts.RightButtons.at(FirstPlaceForComics(withPad));
+    if (!lockedInEpilogue) prompts.Offer(swap, kSwap, *this, [this] { SwapComic(); });
     const bool hasChoiceOfModes = GameData::FindInstance()->IsModeUnlocked(DeskMode::Easy);
     if (hasChoiceOfModes) ShowDifficultyPrompt(withPad);
 }
@@ -615,7 +640,8 @@ void DeskPanel::ShowTwoHeroes() {
     movedPuppet = false; // ForceDeskMovePuppet has yet to move the new ones
 }
 
-// Lays the puppets out once they have frozen, because that puts them back to where they were made.
+// Called when new puppets were made. Lays them out once they have frozen, because that puts them back to where they
+// were made. One puppet is where it belongs, unless the picture is still that of two: `movedPuppet` says so.
 Routine DeskPanel::ForceDeskMovePuppet() {
     constexpr int kFramesUntilFrozen = 3;
     for (int frame = 0; frame < kFramesUntilFrozen; ++frame) co_await EndOfFrame();

@@ -129,7 +129,7 @@ private:
     void OpenFirstPage();
     void ExplainLock();
     void OpenHandbook();
-    bool IsHandbookShut() const;
+    bool HasHandbookClosed() const;
     void HideHandbook();
     void ShowArrows(ActivePage page);
     void ShowPrompts();

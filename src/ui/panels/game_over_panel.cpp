@@ -74,14 +74,15 @@ void ShowThanks(int completedMode) {
     thanks->Object().SetActive(true);
 }
 
-// The skills are in the handbook, which lies on the desk. So the desk opens first, and is only passed.
+// The skills are in the handbook, which lies on the desk. So the menu opens with the desk, and the player goes on to
+// the handbook at once.
 void OpenSkills() {
     Menu().Object().SetActive(true);
     Menu().ActivateBackground();
     DeskPanel& desk = *UIRoot::Get()->DeskPanel();
     desk.upgradeIngoreModeCheck = true; // so that no list of new modes comes in between
     desk.Object().SetActive(true);
-    desk.turnsToComicsAfterHandbook = true;
+    desk.turnsToComicsAfterHandbook = true; // there he can play again
     Menu().SetCurrentPanel(MainMenu::Panel::Handbook);
     desk.GoToHandbook();
 }
@@ -91,7 +92,7 @@ void OpenSkills() {
 // the profile is stored without the run.
 void GameOverPanel::Enabled() {
     timeIsEnabled = 0;
-    startPlayAgainCoroutineWhenWorldDataAvailable = false; // AwaitHost sets it on a client
+    startPlayAgainCoroutineWhenWorldDataAvailable = false; // no host is awaited yet
     GameMaster::gm->SetGameState(GameMaster::GameState::GameOver);
     player = TorvexMultiplayer::GetLocalPlayer();
     const int levelsWon = TurnInkIntoLevels();
@@ -99,7 +100,7 @@ void GameOverPanel::Enabled() {
     GameMaster::gm->Pause(Object());
     ShowInkOfHudAlone();
     FillPage(levelsWon);
-
+    if (isEndGamePanel) GameplayTools::CompleteGame(); // after the page, which tells what that opens for the first time
     if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // the run that was stored can't be continued
     GameplayTools::StoreProfileWithoutRun();
 }
@@ -115,13 +116,13 @@ void GameOverPanel::FillPage(int levelsWon) {
     LayOutForMode(levelsWon);
 }
 
-// The profile gets the levels at once. The page then shows how they came, but only in modes that have skills: the
-// others show at once how it ends. Returns how many levels the run has brought.
+// Returns how many levels the run has brought; none in mode Harder, which takes ink and levels away. The profile gets
+// them at once. In modes that have skills the page then plays how they come, and in others it shows how that ends.
 int GameOverPanel::TurnInkIntoLevels() {
     GameData& data = *GameData::FindInstance();
     if (data.gameMode == RunMode::Harder) LoseInkAndLevels();
     InitializeInkCalculations();
-    const int levelsWon = levelsToShow; // which SkipPouring forgets
+    const int levelsWon = levelsToShow; // asked now, because SkipPouring sets it to 0
     if (!data.IsPersistentUpgradesMode()) SkipPouring();
     return levelsWon;
 }
@@ -133,10 +134,9 @@ void GameOverPanel::ShowDeath() {
     SetUpButtons();
 }
 
-// The game is completed only now, after the texts have told what this opens for the first time.
+// Shows the heroes who have won, and the only way to go on.
 void GameOverPanel::ShowVictory() {
     ShowPuppets();
-    GameplayTools::CompleteGame();
     OfferToLeave();
 }
 
@@ -147,8 +147,8 @@ void GameOverPanel::Disabled() {
     if (const Ref<InGameUI> hud = Hud()) hud->SetScoreUiLook(hud->wasLocalCoop); // the friend may have left meanwhile
 }
 
-// Each `Best` call stores in the profile what was better in this run than ever before, and returns whether it was. A
-// second time it finds nothing better any more, so the run itself remembers which records it has set.
+// Stores in the profile what was better in this run than ever before: each `Best` call does so, and returns whether it
+// was. A second time it finds nothing better any more, so the run itself remembers which records it has set.
 void GameOverPanel::NoteRecords() {
     GameData& data = *GameData::FindInstance();
     std::array<bool, 4>& isRecord = SessionData::FindInstance()->isRecord;
@@ -193,7 +193,7 @@ void GameOverPanel::FillTextFields() {
     heroLevelText->text = LocalizedText("HeroStats.PlayerLevel");
     skillPointsText->text = LocalizedText("HeroStats.SkillPoints");
     if (isEndGamePanel)
-        FillCompletionTexts();
+        TellWhatWasCompleted();
     else
         FillDeathTexts();
 }
@@ -207,13 +207,13 @@ void GameOverPanel::FillDeathTexts() {
     playerDeathComment->text = LocalizedText(Join("TextCloud.DeadTxt", Random(1, kDeathComments + 1)));
 }
 
-// Tells what was completed, in which mode, and what came of it.
-void GameOverPanel::FillCompletionTexts() {
+// Tells what was completed, in which mode, which modes that opens, and how the player has done in all his runs.
+void GameOverPanel::TellWhatWasCompleted() {
     const GameData& data = *GameData::FindInstance();
     const int mode = int(data.gameMode);
     const char* completed = data.IsSingleComicMode() ? "GameOver.ComicBookCompleted" : "GameOver.GameCompleted";
     titleText->text = LocalizedText(completed);
-    const Ref<Text>& subtitle = titleTextShadow; // after a death it lies behind the title, but not on this page
+    const Ref<Text>& subtitle = titleTextShadow; // only the page after a death has a shadow behind its title
     subtitle->text =
         Join(LocalizedText("GameOver.Difficulty"), " ", LocalizedText(Join("ChangeDifficultyPanel.Mode", mode)));
     TellOfNewModes();
@@ -249,22 +249,23 @@ void GameOverPanel::ShowKiller() {
     enemyName->text = Portrait::NameOf(*portrait);
 }
 
-// Shows the fallen hero. The pictures begin with those of the usual man and woman; one for each special head follows.
+// Shows the fallen hero. The list of pictures has the usual man, the usual woman, special head 1, special head 2 and so
+// on. A head that the player has made is in no picture, so the usual one of his gender is shown.
 void GameOverPanel::ShowHero() {
     const std::vector<Asset<Sprite>>& pictures =
         GameOptions::noBloodMode ? noBloodPossiblePlayerImages : possiblePlayerImages;
     const int head =
         player->GetPlayerCustomizable(GameData::PlayerCustomizableType::Head).GetMPAdjustedValue(player->playerIndex);
-    const int pictureOfHead = 1 + head;                                  // special heads count from 1
-    const bool hasPicture = head > 0 && pictureOfHead < ssize(pictures); // none of the head that the player has made
-    const int pictureOfGender = player->GetMPAdjustedChosenGender();
-    playerPic->sprite = pictures.at(size_t(hasPicture ? pictureOfHead : pictureOfGender));
+    const int gender = player->GetMPAdjustedChosenGender(); // 0 for the man, 1 for the woman
+    const int placeOfHead = head + 1;                       // special head 1 is at place 2
+    const bool hasSpecialPicture = head > 0 && placeOfHead < ssize(pictures);
+    playerPic->sprite = pictures.at(size_t(hasSpecialPicture ? placeOfHead : gender));
 }
 
 // Offers the ways to go on: to the skills, into a new run, or to the title.
 void GameOverPanel::SetUpButtons() {
     SetShown(reduceDifficultyTutorial, false);
-    AskWhetherToQuit(false);
+    ShowQuitQuestion(false);
     upgradeButton->Object().SetActive(GameData::FindInstance()->IsPersistentUpgradesMode());
     if (TorvexMultiplayer::IsHost())
         LetHostChoose();
@@ -308,15 +309,16 @@ void GameOverPanel::WriteHint(const char* key) {
     hint->UpdateText();
 }
 
-// The question takes the place of the page's buttons. Without it they are back.
-void GameOverPanel::AskWhetherToQuit(bool isAsked) {
-    quitQuestion->SetActive(isAsked);
-    answers->SetActive(!isAsked);
-    if (isAsked) GameplayTools::HighlightFirstButton(quitQuestion->FindChild("No"));
+// Asks a client whether he wants to leave, or takes the question back. It has the place of the page's usual buttons,
+// which are below `answers`.
+void GameOverPanel::ShowQuitQuestion(bool isShown) {
+    quitQuestion->SetActive(isShown);
+    answers->SetActive(!isShown);
+    if (isShown) GameplayTools::HighlightFirstButton(quitQuestion->FindChild("No"));
 }
 
-// Only modes with skills have skill points, beside the hero's level. The ink of a single comic buys levels for other
-// modes, so these are shown in that place.
+// Only modes with skills show skill points, beside the hero's level. The ink of a single comic buys levels for other
+// modes, so that page shows these in the place of the points.
 void GameOverPanel::LayOutForMode(int levelsWon) {
     constexpr Vec2 kLevelBesidePoints{-322.8f, -32.9f}, kLevelAlone{-208, -32.9f};
     GameData& data = *GameData::FindInstance();
@@ -385,7 +387,7 @@ void GameOverPanel::Update() {
     else
         UpdateAfterDeath();
     CountTime();
-    const bool isInkPoured = GameData::FindInstance()->gameMode <= RunMode::Normal; // others show at once how it ends
+    const bool isInkPoured = GameData::FindInstance()->IsPersistentUpgradesMode(); // else SkipPouring was called
     const bool isInkHeard = timeIsEnabled > kSilentTime;
     if (isInkPoured) UpdateLevelUpProgress(isInkHeard);
     if (startPlayAgainCoroutineWhenWorldDataAvailable) FollowHostIntoRun();
@@ -393,7 +395,7 @@ void GameOverPanel::Update() {
 
 // The page waits until the player has read it.
 void GameOverPanel::UpdateAfterVictory() {
-    const bool havePuppetsFrozen = timeIsEnabled > 0; // at the end of the page's first frame
+    const bool havePuppetsFrozen = timeIsEnabled > 0; // they do so at the end of the page's first frame
     if (havePuppetsFrozen && !movedPuppet) PlacePuppets();
     if (GameMaster::GetButtonDown("Submit")) LeaveWonRun();
 }
@@ -418,10 +420,11 @@ void GameOverPanel::LeaveWonRun() {
     QuitToMenu();
 }
 
-// The host has chosen to play again. His friend follows as soon as he has the new page.
+// Called in each frame after AwaitHost, on a client whose host has chosen how to go on. The client begins the new run as
+// soon as the host has sent its rooms.
 void GameOverPanel::FollowHostIntoRun() {
-    const bool hasPage = TorvexMultiplayer::IsClient() && !TorvexMultiplayer::Get()->isAwaitingForWorldData;
-    if (!hasPage) return;
+    const bool haveRoomsCome = TorvexMultiplayer::IsClient() && !TorvexMultiplayer::Get()->isAwaitingForWorldData;
+    if (!haveRoomsCome) return;
     startPlayAgainCoroutineWhenWorldDataAvailable = false;
     GameplayTools::FadeOutSoonAndInvoke([panel = Ref<GameOverPanel>(this)] { panel->PlayAgainAction(); });
 }
@@ -431,15 +434,23 @@ void GameOverPanel::QuitButton() {
     if (TorvexMultiplayer::IsHost())
         QuitToMenu();
     else
-        AskWhetherToQuit(true);
+        ShowQuitQuestion(true);
 }
 
 // Somebody has chosen how to go on. That happens behind a black page, and a friend's device is told.
-void GameOverPanel::Choose(Action action, void (GameOverPanel::*carryOut)()) {
-    const auto invoke = [panel = Ref<GameOverPanel>(this), carryOut] { ((*panel).*carryOut)(); };
+void GameOverPanel::Choose(Action action) {
+    const auto carryOut = [panel = Ref<GameOverPanel>(this), action] { panel->CarryOut(action); };
     // The fade runs on the root of the interface, because the panel hides itself meanwhile.
-    UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(invoke, kBlackPage));
+    UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(carryOut, kBlackPage));
     if (TorvexMultiplayer::IsHost()) UIActionMessage::Send(action);
+}
+
+void GameOverPanel::CarryOut(Action action) {
+    switch (action) {
+    case kUpgradeHero: return UpgradeHeroAction();
+    case kPlayAgain: return PlayAgainAction();
+    case kQuitToMenu: return QuitToMenuAction();
+    }
 }
 
 // The host has chosen: his friend leaves with him, or waits for the new run.
@@ -452,12 +463,12 @@ void GameOverPanel::RemoteActionTaken(int actionIndex) {
         AwaitHost("OnlineSessionStatus.AwaitingForHostToLoadLevels");
 }
 
-// Until the host sends the new run's page, this device only shows the notice. FollowHostIntoRun goes on then.
+// Until the host sends the rooms of the new run, this device only shows the notice. FollowHostIntoRun goes on then.
 void GameOverPanel::AwaitHost(const char* notice) {
-    AskWhetherToQuit(false);
+    ShowQuitQuestion(false);
     quitButton->interactable = false; // an impatient press would leave the host; the notice has a way out of its own
-    TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
-    startPlayAgainCoroutineWhenWorldDataAvailable = true;
+    TorvexMultiplayer::Get()->isAwaitingForWorldData = true; // until they have come
+    startPlayAgainCoroutineWhenWorldDataAvailable = true;    // so that Update calls FollowHostIntoRun
     UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage(notice);
 }
 
@@ -471,7 +482,8 @@ void GameOverPanel::HideHudAndEndRun() {
     GameplayTools::EndRun(GameplayTools::RunEnd::Over);
 }
 
-// The run ends, and the player goes to the skills. A hint that he can't have read yet holds him back.
+// Called while the picture is black: the run ends, and the player goes to the skills. If the page has a hint that he
+// can't have read yet, he stays.
 void GameOverPanel::UpgradeHeroAction() {
     if (IsHintUnread()) return;
     HideHudAndEndRun();
@@ -488,12 +500,13 @@ void GameOverPanel::PlayAgainAction() {
     Object().SetActive(false);
 }
 
-// The run ends, and the title opens. Whoever has completed the game is thanked in front of it.
+// Called while the picture is black: the run ends, and the title opens. Whoever has completed the game is thanked in
+// front of it. If the page has a hint that the player can't have read yet, he stays.
 void GameOverPanel::QuitToMenuAction() {
     if (IsHintUnread()) return;
-    const int completedMode = int(GameData::FindInstance()->gameMode); // the title gives a client his own back
+    const int completedMode = int(GameData::FindInstance()->gameMode); // on the title a client has his own again
     HideHudAndEndRun();
-    GameplayTools::StoreProfileWithoutRun();
+    GameplayTools::StoreProfileWithoutRun(); // with what the end of the run has brought
     Menu().Object().SetActive(true);
     Menu().GoToMainMenu(/*disableCoop=*/true);
     Object().SetActive(false);

@@ -68,11 +68,11 @@ public:
     NEEDS("heroLevel parameters: Action", "skillPoints parameters: Action", "children if isEndGamePanel: PlayerRender")
 
     // Each fades to black and then runs its action.
-    void UpgradeHero() { Choose(kUpgradeHero, &GameOverPanel::UpgradeHeroAction); }
-    void PlayAgain() { Choose(kPlayAgain, &GameOverPanel::PlayAgainAction); }
-    void QuitToMenu() { Choose(kQuitToMenu, &GameOverPanel::QuitToMenuAction); }
+    void UpgradeHero() { Choose(kUpgradeHero); }
+    void PlayAgain() { Choose(kPlayAgain); }
+    void QuitToMenu() { Choose(kQuitToMenu); }
     void QuitButton(); // asks a guest, who would leave his friend's run
-    void StayButton() { AskWhetherToQuit(false); }
+    void StayButton() { ShowQuitQuestion(false); }
     OPERATIONS(UpgradeHero, PlayAgain, QuitToMenu, QuitButton, StayButton)
 
     void UpgradeHeroAction();
@@ -92,8 +92,9 @@ public:
     void Disabled() override;
 
 private:
-    void Choose(Action action, void (GameOverPanel::*carryOut)());
-    void AskWhetherToQuit(bool isAsked);
+    void Choose(Action action);
+    void CarryOut(Action action);
+    void ShowQuitQuestion(bool isShown);
     void LeaveWonRun();
     void FollowHostIntoRun();
     void AwaitHost(const char* notice);
@@ -105,7 +106,7 @@ private:
     void ShowStat(size_t place, std::string_view name, const std::string& value);
     void FillTextFields();
     void FillDeathTexts();
-    void FillCompletionTexts();
+    void TellWhatWasCompleted();
     void TellOfNewModes();
     void ShowStatsOfAllRuns();
     void ShowDeath();
@@ -134,10 +135,10 @@ private:
     void PourRest(bool playSounds);
     void DrainInk(int price);
     void FillBar();
-    void ShowLevelUp(int price, bool playSounds);
+    void TurnFullBarIntoLevel(int price, bool playSounds);
     void PayForLevel(int price);
     void HighlightNewLevel() const;
     int PriceOfShownLevel() const;
-    void ShowInk();
+    void ShowProgress();
     void PlayLevelUpSound(bool isPouring);
 };

@@ -24,30 +24,32 @@ bool GameOverPanel::canPlayAgain() const {
     return !mustSeeSkills;
 }
 
-// The profile turns all ink into levels at once. The page only begins to show here how they come.
+// Called when a run or one of its pages is over. The profile spends all ink on levels at once; the page only begins to
+// show how they come. It needs to know what the profile had before that.
 void GameOverPanel::InitializeInkCalculations() {
     NoteInkBeforeLevels();
     NoteWhetherNewToSkills();
     levelsToShow = GameData::FindInstance()->InstantlyCalculateAllSkillPoints();
-    ShowInk();
+    ShowProgress();
 }
 
-// All ink is in the counter at first. The bar shows what was there when the run began, which is counted twice until the
-// first level is paid.
+// The page begins with the picture that the player knows: the HUD's counter has all his ink, and the bar is as full as
+// it was when the run began. So `initialInk` is on both, until PayForLevel takes it off the counter.
 void GameOverPanel::NoteInkBeforeLevels() {
     const GameData& data = *GameData::FindInstance();
-    actualInkValue = data.ink();
     initialInk = std::min(data.sessionData->sessionStartInk, data.ink());
-    inkProgressIndicator = initialInk;
+    actualInkValue = data.ink();       // on the counter
+    inkProgressIndicator = initialInk; // on the bar
 }
 
-// Called before the ink becomes levels, which bring skill points. Afterwards canPlayAgain knows whom to send to the
-// skills.
+// Called before the ink becomes levels, each of which brings a skill point. canPlayAgain asks for both answers later: a
+// player who has hardly had any points, and gets one now, must look at the skills.
 void GameOverPanel::NoteWhetherNewToSkills() {
+    constexpr int kMostPointsOfNewPlayer = 1;
     const GameData& data = *GameData::FindInstance();
+    const int pointsUntilNow = CappedSum(data.heroStats[StatsNames::UsedSkillPoints], data.actualSkillPointCounter());
+    isNewToSkills = pointsUntilNow <= kMostPointsOfNewPlayer;
     willGetSkillPoint = data.CheckLevelUp();
-    const int pointsSoFar = CappedSum(data.heroStats[StatsNames::UsedSkillPoints], data.actualSkillPointCounter());
-    isNewToSkills = pointsSoFar <= 1;
 }
 
 // Shows at once how the pouring ends: all levels are there, and the bar holds the ink that they have left.
@@ -55,7 +57,7 @@ void GameOverPanel::SkipPouring() {
     levelsToShow = 0;
     actualInkValue = GameData::FindInstance()->ink();
     inkProgressIndicator = actualInkValue;
-    ShowInk();
+    ShowProgress();
 }
 
 void GameOverPanel::StopPouring() {
@@ -71,25 +73,26 @@ void GameOverPanel::UpdateLevelUpProgress(bool playSounds) {
         PourRest(playSounds);
 }
 
-// Each full bar shows one more level.
+// One frame on the way to the next level. Once the bar holds the level's price, it becomes that level.
 void GameOverPanel::PourTowardsLevel(bool playSounds) {
     const int price = PriceOfShownLevel();
     DrainInk(price);
-    ShowInk();
-    if (playSounds) PlayLevelUpSound(true);
+    ShowProgress();
+    if (playSounds) PlayLevelUpSound(/*isPouring=*/true);
     const bool isBarFull = Round(inkProgressIndicator) >= price;
-    if (isBarFull) ShowLevelUp(price, playSounds);
+    if (isBarFull) TurnFullBarIntoLevel(price, playSounds);
 }
 
-// Nothing more can be bought, so the bar only fills up with the ink that is left.
+// One frame after the last level: the bar rises until it shows the ink that is left, which stays in the counter.
 void GameOverPanel::PourRest(bool playSounds) {
     FillBar();
-    ShowInk();
-    const bool isStillPouring = inkProgressIndicator < actualInkValue;
-    if (playSounds) PlayLevelUpSound(isStillPouring);
+    ShowProgress();
+    const bool isStillRising = inkProgressIndicator < actualInkValue;
+    if (playSounds) PlayLevelUpSound(/*isPouring=*/isStillRising);
 }
 
-// Moves ink from the counter to the bar. Much ink flows faster.
+// Moves one frame's ink from the counter to the bar. It flows as fast as it takes to fill the bar once a second, and up
+// to five times as fast while there is enough for many levels.
 void GameOverPanel::DrainInk(int price) {
     const int inkPerSpeedStep = std::max(kLeastInkPerSpeedStep, 2 * price);
     const int levelsPerSecond = std::clamp(int(actualInkValue) / inkPerSpeedStep, 1, kMostLevelsPerSecond);
@@ -106,14 +109,14 @@ void GameOverPanel::FillBar() {
 }
 
 // The full bar becomes a level, and begins anew with the next one.
-void GameOverPanel::ShowLevelUp(int price, bool playSounds) {
+void GameOverPanel::TurnFullBarIntoLevel(int price, bool playSounds) {
     PayForLevel(price);
     --levelsToShow;
     if (playSounds) {
-        PlayLevelUpSound(false);
+        PlayLevelUpSound(/*isPouring=*/false);
         SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_GameOverScoreBar_End", kLevelUpVolume);
     }
-    const bool isPageOpen = Object().IsActive(); // another page may show the pouring instead
+    const bool isPageOpen = Object().IsActive(); // between two pages of a run, SkillSelection shows the pouring instead
     if (isPageOpen) HighlightNewLevel();
 }
 
@@ -122,14 +125,13 @@ void GameOverPanel::HighlightNewLevel() const {
         label->GetComponentInParent<Animator>(kInactiveToo)->SetTrigger("Action");
 }
 
-// The bar pays, and what it has too much flows back into the counter. The first time, the counter also loses the ink
-// that was on the bar from the beginning, because it still holds that, too.
+// The bar pays and is empty then. What it held beyond the price flows back into the counter. `initialInk`, which was on
+// the bar from the beginning, is paid with the first level, so the counter must lose it, too.
 void GameOverPanel::PayForLevel(int price) {
-    const double flowsBack = inkProgressIndicator - price;
-    const int countedTwice = initialInk;
-    actualInkValue += flowsBack - countedTwice;
+    const double beyondPrice = inkProgressIndicator - price;
+    actualInkValue += beyondPrice - initialInk;
     inkProgressIndicator = 0;
-    initialInk = 0;
+    initialInk = 0; // none of the ink is on both any more
 }
 
 int GameOverPanel::PriceOfShownLevel() const {
@@ -137,9 +139,9 @@ int GameOverPanel::PriceOfShownLevel() const {
     return std::max(1, data.PriceOfHeroLevel(data.playerHeroLevel() - levelsToShow));
 }
 
-// Writes level, skill points and ink as far as the pouring has come. The profile is ahead by the levels that are still
-// to be shown, and each of them brings a skill point.
-void GameOverPanel::ShowInk() {
+// Writes level, skill points and ink as far as the pouring has come, here and on the HUD's counter. The profile is ahead
+// by the levels that are still to be shown, and by one skill point for each of them.
+void GameOverPanel::ShowProgress() {
     const GameData& data = *GameData::FindInstance();
     const int price = PriceOfShownLevel();
     heroLevelValue->text = std::to_string(data.playerHeroLevel() - levelsToShow);

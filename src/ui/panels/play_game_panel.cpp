@@ -53,19 +53,20 @@ bool BeginsWithTutorial() {
            !World::FindInstance()->worldLoadedFromSave;
 }
 
-// A player who has had all lessons may still be on their page. He leaves it, with the limits that it sets to the
-// heroes.
+// A player who has had all lessons may still be on their page. He leaves it for the next one, and its limits for the
+// heroes are lifted. SkipTutorial does nothing if he is on any other page.
 void LeaveFinishedLessons() {
     const int step = GameData::FindInstance()->currentTutorialStep;
     const bool areLessonsOver = step == int(TutorialUI::LinearTutorialStep::NumSteps);
-    if (areLessonsOver) Tutorial::SkipTutorial(/*goToNextWorld=*/true); // does nothing on any other page
+    if (areLessonsOver) Tutorial::SkipTutorial(/*goToNextWorld=*/true);
 }
 
-// The title becomes the menu's screen again, and stays hidden until the run is over.
+// The menu changes from the desk to the title, as which it comes back after the run. Until then nothing of the title is
+// seen, so what has just been switched on with it goes off again.
 void PutMenuAway() {
     Menu().GoToMainMenu(/*disableCoop=*/false);
-    Menu().SetCurrentPanel(MainMenu::Panel::None);
-    Menu().DeactivateBackground(); // the title's picture has a main camera of its own
+    Menu().SetCurrentPanel(MainMenu::Panel::None); // as always during play
+    Menu().DeactivateBackground();                 // the title's picture has a main camera of its own
     UIRoot::Get()->MainPanel()->Object().SetActive(false);
 }
 }
@@ -79,9 +80,9 @@ void PlayGamePanel::Open(int comic) {
 // The page opens in front of the desk, without prompts and HUD. Update begins the run.
 void PlayGamePanel::Enabled() {
     gfx_ = Object().FindChild("Gfx")->GetComponent<Animator>();
-    isAlreadyStarting = false;
-    initialized = false;
-    goingToMrScrivo = false;
+    isAlreadyStarting = false; // no room is loading yet
+    initialized = false;       // the heroes aren't on the page yet
+    goingToMrScrivo = false;   // no introduction has been opened yet
     World::FindInstance()->startingWorldIndex = comicNumber; // the book in which the run begins
 
     Menu().buttons->DeactivateAllButtons();
@@ -105,10 +106,12 @@ void PlayGamePanel::WriteStory() const {
     }
 }
 
-// Makes pictures of the heroes who play, to stand on the page. The second hero himself is only there while he plays.
+// Makes pictures of the heroes who play, to stand on the page. They are copied from the heroes themselves, of whom the
+// second one is switched off while he doesn't play.
 void PlayGamePanel::CreatePuppets() {
     const SessionData& session = *SessionData::FindInstance();
-    session.players.at(1)->Object().SetActive(session.IsCoOp());
+    const Ref<PlatformerCharacter2D>& secondHero = session.players.at(1);
+    secondHero->Object().SetActive(session.IsCoOp());
     puppets = PuppetView::ShowHeroes(Object(), {.facesLeft = true, .scale = 0.87f, .cameraShift = -0.55f});
 }
 
@@ -123,28 +126,29 @@ void PlayGamePanel::Disabled() {
     PuppetView::DestroyAll(puppets);
 }
 
-// The page comes into view with the heroes on it. Then the run begins behind it: its rooms are loaded, the player
-// continues when he has read the page, and the page leaves. If the run is given up meanwhile, the title comes back.
+// The page comes into view with the heroes on it. Once it has come, the run begins behind it: its rooms are loaded, the
+// player continues when he has read the page, and the page leaves. If the run is given up meanwhile, the page closes.
 void PlayGamePanel::Update() {
     const bool areHeroesShown = initialized;
     const bool isInView = anim->IsIn("Start") && anim->StateTime() > kPuppetsPlacedAt;
     if (isInView && !areHeroesShown) ShowHeroes();
-    if (GameMaster::GetButtonDown("Submit")) continueClicked = true;
+    if (GameMaster::GetButtonDown("Submit")) ClickContinue();
 
     const bool hasRunBegun = isAlreadyStarting;
-    const bool isRunGivenUp = hasRunBegun && !World::FindInstance()->HasGrid();
+    const bool isRunGivenUp = hasRunBegun && !World::FindInstance()->HasGrid(); // its rooms were cleared away
     if (isRunGivenUp) return CloseWithDesk();
     if (hasRunBegun)
-        GoOnTowardsRoom();
+        LeadIntoRoom();
     else if (HasCome())
-        PrepareLoading();
-    if (anim->IsIn("Hidden")) SwitchOffWhenDone();
+        LoadRoomsWhenReady();
+    const bool isOutOfSight = anim->IsIn("Hidden");
+    if (isOutOfSight) SwitchOffWhenDone();
     BlockJump();
 }
 
 // The page comes into view: the heroes take their places on it, and the menu's tune ends.
 void PlayGamePanel::ShowHeroes() {
-    initialized = true;
+    initialized = true; // so that this happens once
     PlacePuppets();
     GameMaster::gm->musicManager->menuStatus = MusicManager::MenuStatus::None;
 }
@@ -167,19 +171,20 @@ void PlayGamePanel::CloseWithDesk() {
 }
 
 // Called in each frame from the moment in which the rooms begin to load until this page is gone. Once they are loaded,
-// the player may continue, which sets `isAlreadyFinishing`. From then on the page leaves.
-void PlayGamePanel::GoOnTowardsRoom() {
+// the player may continue, and from then on the page leaves.
+void PlayGamePanel::LeadIntoRoom() {
     const bool mayContinue = World::FindInstance()->isDoneLoading && !isAlreadyFinishing;
     if (mayContinue) AwaitPlayer();
-    if (isAlreadyFinishing) UncoverRoomInTime();
+    const bool hasContinued = isAlreadyFinishing; // perhaps just now
+    if (hasContinued) UncoverRoomInTime();
     UpdateLoadingBar();
 }
 
-// Called in each frame in which the page is out of the picture. It is still needed until the desk behind it is gone,
-// too. Only a page whose layout sets `goingToHide` goes at once, and leaves the desk in view with new puppets.
+// Called in each frame in which the page is out of sight. It is still needed until the desk behind it is gone, too:
+// UncoverRoomInTime hides that. A page whose layout sets `goingToHide` goes at once, and the desk stays in view.
 void PlayGamePanel::SwitchOffWhenDone() {
     const bool isRoomUncovered = isAlreadyFinishing && !Desk().Object().IsActive();
-    if (goingToHide) Desk().isPuppetActual = false; // so the desk makes new ones
+    if (goingToHide) Desk().isPuppetActual = false; // so that the desk makes new ones
     if (isRoomUncovered || goingToHide) Object().SetActive(false);
     goingToHide = false;
 }
@@ -191,10 +196,10 @@ void PlayGamePanel::PlacePuppets() {
 
 // Called in each frame until the rooms begin to load. The first call only shows the loading bar, so that it is seen
 // during the long frame that generates the rooms. A client has to wait until the host has sent them.
-void PlayGamePanel::PrepareLoading() {
-    const bool isBarShown = loadingProgressImageBG->Object().IsActiveSelf();
+void PlayGamePanel::LoadRoomsWhenReady() {
+    const bool isFirstCall = !loadingProgressImageBG->Object().IsActiveSelf();
     const bool lacksHostsPage = TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
-    if (!isBarShown)
+    if (isFirstCall)
         ShowLoadingBar(true);
     else if (lacksHostsPage)
         UIRoot::Get()->onlineSessionStatusUi->EnableAndSetMessage("OnlineSessionStatus.AwaitingForHostToLoadLevels");
@@ -205,8 +210,8 @@ void PlayGamePanel::PrepareLoading() {
 // Begins the run, whose rooms the world then loads frame by frame. This page stands still meanwhile.
 void PlayGamePanel::LoadRooms() {
     World::FindInstance()->needToLoadLevels = true;
-    isAlreadyStarting = true;
-    isAlreadyFinishing = false;
+    isAlreadyStarting = true;   // from now on Update calls LeadIntoRoom
+    isAlreadyFinishing = false; // until the player continues
     totalLoadingTime = 0;
     InitStartGame();
     Menu().buttons->DeactivateAllButtons();
@@ -215,8 +220,8 @@ void PlayGamePanel::LoadRooms() {
     UpdateLoadingBar();
 }
 
-// Begins a new run behind this page, without menu and HUD. It is paused until the player continues. A friend's device
-// hears what the first hero looks like.
+// Called once this page covers the picture. Begins the run behind it, without menu and HUD, and pauses it until the
+// player continues. A friend's device hears what the first hero looks like.
 void PlayGamePanel::InitStartGame() {
     LeaveFinishedLessons();
     GameplayTools::RestartGame(comicNumber, /*cleanSession=*/true);
@@ -226,13 +231,14 @@ void PlayGamePanel::InitStartGame() {
     GameMaster::gm->Pause(Object());
 }
 
-// Called in each frame once the rooms are loaded. The first call shows the player how to continue, and this page leaves
-// when he does. A friend who is still loading is waited for here, or the room would begin behind the notice about him.
+// Called in each frame once the rooms are loaded. First the player is shown how to continue, and this page leaves when
+// he has done so. If a friend is still loading, it leaves as soon as he is ready, or the room would begin behind the
+// notice about him.
 void PlayGamePanel::AwaitPlayer() {
     const bool isPromptShown = Menu().buttons->RightButtons.at(0)->IsActive();
-    const bool areAllPromptsHidden = DeveloperTools::hidePlatformDependantUI; // for pictures of the game
+    const bool isWithoutPrompts = DeveloperTools::hidePlatformDependantUI; // for pictures of the game
     const bool isFriendReady = !TorvexMultiplayer::Get()->isAwaitingForClientLoading;
-    if (!isPromptShown && !areAllPromptsHidden)
+    if (!isPromptShown && !isWithoutPrompts)
         ShowContinuePrompt();
     else if (continueClicked && isFriendReady)
         LeaveForRoom();
@@ -249,7 +255,7 @@ void PlayGamePanel::ShowContinuePrompt() {
 
 // The player continues: this page begins to leave, and play begins behind it.
 void PlayGamePanel::LeaveForRoom() {
-    isAlreadyFinishing = true; // from now on GoOnTowardsRoom calls UncoverRoomInTime, which counts from 0
+    isAlreadyFinishing = true; // from now on LeadIntoRoom calls UncoverRoomInTime, which counts from 0
     enteringComicTime = 0;
     MovePageOut();
     FinishStartGame();
@@ -262,28 +268,30 @@ void PlayGamePanel::MovePageOut() {
     anim->ResetTrigger("Start"); // which would bring the page back
 }
 
-// Play begins. A first run has an introduction before it, which pauses the run anew for as long as it is read.
+// Play begins. A first run has an introduction before it, which pauses the run anew for as long as it is read. Then
+// `goingToMrScrivo` keeps the HUD hidden.
 void PlayGamePanel::FinishStartGame() {
     Menu().buttons->DeactivateAllButtons();
     ShowHeroesAsInPlay();
     GameMaster::gm->UnPause(Object());
     const bool hasIntroduction = BeginsWithTutorial();
     if (hasIntroduction) UIRoot::Get()->introPanelTutorial->SetActive(true);
-    goingToMrScrivo = hasIntroduction; // UncoverRoomInTime shows no HUD then
+    goingToMrScrivo = hasIntroduction;
 }
 
 // Called in each frame while this page leaves. Once it has had time for that, the desk and the menu go, which still
 // cover the room, and the HUD comes.
 void PlayGamePanel::UncoverRoomInTime() {
     enteringComicTime += Time::UnscaledDelta();
-    const bool isUncovered = !Desk().Object().IsActive();
+    const bool isRoomCovered = Desk().Object().IsActive();
     const bool hasPageLeft = enteringComicTime > kEnteringTime;
-    if (isUncovered || !hasPageLeft) return;
+    if (!isRoomCovered || !hasPageLeft) return;
     Desk().anim->SetEnabled(true); // it was frozen while the rooms were loading
     Desk().Object().SetActive(false);
     Menu().Object().SetActive(false);
     const bool isPageTurning = World::FindInstance()->goingToNextWorld; // a friend was quick to the exit
-    if (!isPageTurning) GameplayTools::InGameUI(!goingToMrScrivo);      // the introduction has no HUD
+    const bool isIntroductionOpen = goingToMrScrivo;                    // which has no HUD
+    if (!isPageTurning) GameplayTools::InGameUI(!isIntroductionOpen);
 }
 
 // The bar goes once all rooms are loaded.

@@ -43,9 +43,9 @@ private:
     bool HasCome() const;
     void BlockJump();
     void CloseWithDesk();
-    void PrepareLoading();
+    void LoadRoomsWhenReady();
     void LoadRooms();
-    void GoOnTowardsRoom();
+    void LeadIntoRoom();
     void AwaitPlayer();
     void ShowContinuePrompt();
     void LeaveForRoom();
