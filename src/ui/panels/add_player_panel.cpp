@@ -28,13 +28,20 @@ bool IsRunUnderWay() {
     return !CommonElementsLoader::isMainMenu;
 }
 
-// Returns whether nobody can tell which player has opened the page with this device. During a run either of them may
-// do that, and the first one may have taken up another device than he plays with.
-bool IsOwnerUnclear(const Ref<Controller>& device) {
-    const Ref<Controller> firstPlayers = SessionData::FindInstance()->player->userControl->runsWith;
-    if (!IsRunUnderWay() || !firstPlayers || device == firstPlayers) return false;
-    const bool areKeyboardAndMouse = !IsPad(firstPlayers) && !IsPad(device); // which one player uses together
-    return !areKeyboardAndMouse;
+// Returns whether the page may have been opened by either player. During a run that is so if it was opened with another
+// device than the one that usually moves the first hero: his player may have taken that up, or a friend has it.
+bool IsOpenerUnclear(const Ref<Controller>& device) {
+    if (!IsRunUnderWay()) return false;
+    const Ref<Controller> usualDevice = SessionData::FindInstance()->player->userControl->runsWith;
+    if (!usualDevice || device == usualDevice) return false;
+    return IsPad(device) || IsPad(usualDevice); // keyboard and mouse are used together by one player
+}
+
+// Returns whether the players may also change places, so that each gets the device of the other.
+bool MaySwapDevices(const Ref<Controller>& opener) {
+    const bool shareOnlyPad =
+        SessionData::FindInstance()->IsCoOp() && Input::Controllers(ControllerType::Joystick).size() == 1;
+    return shareOnlyPad || IsOpenerUnclear(opener);
 }
 
 // Returns the pad or the keyboard on which something was pressed in this frame, or none.
@@ -57,18 +64,14 @@ void AddPlayerPanel::Opened() {
         UIButtons& prompts = *Menu().buttons;
         prompts.Offer(prompts.RightButtons.at(0), kPlayAlone, *this, [this] { GoOnAlone(); });
     }
-    DecideWhatIsTaken();
+    DecideWhatIsTaken(/*opener=*/Input::LastActive());
 }
 
-// The second player may join with any device but the one with which the first player has opened this page. If they
-// share the only pad, or if it isn't clear who has opened the page, they may also swap their devices.
-void AddPlayerPanel::DecideWhatIsTaken() {
-    const Ref<Controller> opener = Input::LastActive();
-    const bool shareOnlyPad =
-        SessionData::FindInstance()->IsCoOp() && Input::Controllers(ControllerType::Joystick).size() == 1;
-    const bool maySwap = shareOnlyPad || IsOwnerUnclear(opener);
-    const bool isFirstPlayersPad = IsPad(opener) && Input::Player(0).Has(opener); // the second one may keep his own
-    if (maySwap)
+// The second player may join with any device but the one that the first player has in his hands. That is the pad with
+// which this page was opened, or else the keyboard: then the second player may have opened it with his own pad.
+void AddPlayerPanel::DecideWhatIsTaken(const Ref<Controller>& opener) {
+    const bool isFirstPlayersPad = IsPad(opener) && Input::Player(0).Has(opener);
+    if (MaySwapDevices(opener))
         taken = Taken::Nothing;
     else if (isFirstPlayersPad)
         taken = Taken::Pad;
@@ -77,20 +80,26 @@ void AddPlayerPanel::DecideWhatIsTaken() {
     previouslyActivePad = taken == Taken::Pad ? opener : nullptr;
 }
 
-// Returns whether the second player may join with this device.
+// Returns whether the second player may join with this device, which is a pad or the keyboard.
 bool AddPlayerPanel::IsFree(const Ref<Controller>& device) const {
-    if (taken == Taken::Nothing) return true;
-    if (IsPad(device)) return !(device == previouslyActivePad);
-    const bool hasFirstPlayerPad = bool(previouslyActivePad); // and not only one that has fallen asleep
-    return hasFirstPlayerPad;
+    const bool isFirstPlayersPadAwake = bool(previouslyActivePad); // a pad that falls asleep is gone, until it wakes up
+    switch (taken) {
+    case Taken::Nothing: return true;
+    case Taken::Keyboard: return IsPad(device);
+    case Taken::Pad: return IsPad(device) ? !(device == previouslyActivePad) : isFirstPlayersPadAwake;
+    }
+    return false;
 }
 
-// The first player's pad may have fallen asleep meanwhile, and comes back as another one.
+// Called in each frame. The first player's pad may fall asleep while the page is open. When it wakes up it is a new
+// Controller, which is his, too.
 void AddPlayerPanel::FindPadAgain() {
-    const bool isPadLost = taken == Taken::Pad && !previouslyActivePad;
-    if (!isPadLost) return;
-    for (const Ref<Controller>& pad : Input::Controllers(ControllerType::Joystick))
-        if (pad->isBack && Input::Player(0).Has(pad)) previouslyActivePad = pad;
+    const bool isPadAsleep = taken == Taken::Pad && !previouslyActivePad;
+    if (!isPadAsleep) return;
+    for (const Ref<Controller>& pad : Input::Controllers(ControllerType::Joystick)) {
+        const bool hasWokenUp = pad->isBack && Input::Player(0).Has(pad);
+        if (hasWokenUp) previouslyActivePad = pad;
+    }
 }
 
 // Waits until the second player presses something on a free device, or somebody leaves the page.
@@ -99,9 +108,9 @@ void AddPlayerPanel::Update() {
     if (ReadingTime::IsRunning() || GameOptions::FindInstance()->blockInput) return;
     const Ref<Controller> device = FindPressedDevice();
     const bool canJoin = device && IsFree(device);
-    const bool maySwap = taken == Taken::Nothing;
-    const bool joinsWithAnyButton = canJoin && IsPad(device) && !maySwap; // a new player may press Cancel first
-    if (MainMenu::WasCancelPressed() && !joinsWithAnyButton) return Back();
+    // Any button joins on a pad that is nobody's yet, even the one for Cancel. Elsewhere that leads back.
+    const bool isNewPlayersPad = canJoin && IsPad(device) && taken != Taken::Nothing;
+    if (MainMenu::WasCancelPressed() && !isNewPlayersPad) return Back();
     if (canJoin) return Join(device);
     if (isGoingToContinue && GameMaster::GetButtonDown("MenuAdditionalAction")) return GoOnAlone();
     if (device) controllerUsedText->SetActive(true); // it is the first player's

@@ -23,7 +23,7 @@ private:
     // the first one gets what the second one doesn't take.
     enum class Taken { Nothing, Keyboard, Pad };
 
-    void DecideWhatIsTaken();
+    void DecideWhatIsTaken(const Ref<Controller>& opener);
     void FindPadAgain();
     bool IsFree(const Ref<Controller>& device) const;
     void Join(const Ref<Controller>& device);

@@ -19,8 +19,12 @@ void ConfirmPanel::Ask(Panel from, const Ref<SceneObject>& screen, std::function
     wayBackOfAsker_ = Menu().formerPanel;
     Menu().GoToPanel(Panel::Confirm, from, screen);
     questionText->text = LocalizedText(question);
+    hasSaidYes_ = false;
     yesButton->clicked.RemoveAll();
-    yesButton->clicked.Add(*this, std::move(yes));
+    yesButton->clicked.Add(*this, [this, yes = std::move(yes)] {
+        hasSaidYes_ = true;
+        yes();
+    });
 }
 
 void ConfirmPanel::Enabled() {
@@ -39,11 +43,9 @@ void ConfirmPanel::Back() {
     Menu().formerPanel = wayBackOfAsker_;
 }
 
-// Opens the options again if they have asked and the player has said Yes: they only hide this panel then. After a No
-// the menu has gone back already.
+// After a Yes the options only hide this panel, so they are opened again here. Others who ask go on by themselves.
 void ConfirmPanel::Disabled() {
-    const bool wasHiddenWithMenu = Object().IsActiveSelf();
-    const bool wasAnsweredWithYes = !wasHiddenWithMenu && Menu().currentPanel == Panel::Confirm;
+    if (!hasSaidYes_) return;
     const bool haveOptionsAsked = Menu().formerPanel == Panel::Options;
-    if (wasAnsweredWithYes && haveOptionsAsked) Menu().Back();
+    if (haveOptionsAsked) Menu().Back();
 }

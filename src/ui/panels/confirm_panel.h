@@ -25,4 +25,5 @@ public:
 
 private:
     MainMenu::Panel wayBackOfAsker_ = MainMenu::Panel::Main; // where the screen that asks leads back to
+    bool hasSaidYes_ = false;                                // to the last question
 };
