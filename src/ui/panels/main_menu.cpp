@@ -80,13 +80,13 @@ Ref<SceneObject> MainMenu::ScreenOf(Panel panel) const {
     return found;
 }
 
-// Opens a screen. The one before hides itself.
+// Opens a screen. Whoever calls this hides the one before.
 void MainMenu::GoToPanel(Panel panel) {
     const Ref<SceneObject> screen = ScreenOf(panel);
     if (!screen) return;
     LetSteer(panel);
-    if (panel == Panel::PressStart) Object().SetActive(true);
-    buttons->DeactivateAllButtons();
+    if (panel == Panel::PressStart) Object().SetActive(true); // the first screen opens the menu, too
+    buttons->DeactivateAllButtons(); // before the new screen shows its own prompts
     SetUpSurroundings(panel);
 
     currentPanelObject = screen;
@@ -94,7 +94,8 @@ void MainMenu::GoToPanel(Panel panel) {
     screen->SetActive(true);
     Renderer::SkipFirstPicture();
     for (const Ref<MenuScreen>& part : screen->GetComponents<MenuScreen>()) part->Opened();
-    if (panel != Panel::Desk) currentPanel = panel; // the desk does it itself
+    const bool isNotedAlready = panel == Panel::Desk; // the desk does that when it is switched on
+    if (!isNotedAlready) currentPanel = panel;
 }
 
 // The title has its picture behind it, on black, and the pause menu has the game. Neither shows the HUD. Most screens
@@ -160,17 +161,17 @@ MainMenu::Panel MainMenu::ControlsInUse() {
     return UIButtons::DeviceInUse() == InputKind::Touch ? Panel::ControlCustomization : Panel::Controls;
 }
 
-// Shows how many skill points can be spent.
+// Shows how many skill points can be spent, in modes that have any. Called in each frame, so the text is only written
+// when the number has changed.
 void MainMenu::DisplayScore() {
     const Ref<GameData> profile = GameData::FindInstance();
     skillPointsDisplay->SetActive(profile->IsPersistentUpgradesMode());
-    const int count = profile->actualSkillPointCounter();
-    if (count != skillPointsDisplayedValue) {
-        skillPointsDisplayedValue = count;
-        skillPoints->text = std::to_string(count);
-    }
+    const int points = profile->actualSkillPointCounter();
+    const bool hasChanged = points != skillPointsDisplayedValue;
+    if (hasChanged) skillPoints->text = std::to_string(points);
+    skillPointsDisplayedValue = points;
     const Ref<Animator> animator = skillPointsDisplay->GetComponentInChildren<Animator>(kInactiveToo);
-    if (animator && animator->IsActiveAndEnabled()) animator->SetBool("Active", count > 0);
+    if (animator && animator->IsActiveAndEnabled()) animator->SetBool("Active", points > 0);
 }
 
 void MainMenu::HideScore() {
@@ -257,9 +258,9 @@ void MainMenu::FixLayoutGroupHeight(const std::vector<Ref<Button>>& buttons, Gri
     if (shown > 0) layoutGroup.cellSize.y = RectOf(layoutGroup).Size().y / float(shown);
 }
 
-// Called once: the interface outlives the scene with which the program begins.
+// Called once, when the program begins: on the title or in a room. The interface outlives that scene.
 void MainMenu::Created() {
-    const bool isInterfaceAlone = Scenes::Active().name == "UIElements"; // which is no game
+    const bool isInterfaceAlone = Scenes::Active().name == "UIElements"; // its own scene was opened, which is no game
     if (isInterfaceAlone) return Scenes::Load("MainMenu");
     KeepAcrossScenes(Object().Parent());
     if (!BeginsOnTitle()) HideDuringPlay();
@@ -282,7 +283,7 @@ void MainMenu::GiveSoundsToButtons() {
         if (!button->GetComponent<PlaySoundOnButtonAction>()) button->Object().AddComponent<PlaySoundOnButtonAction>();
 }
 
-// On the title, the menu opens its first screen.
+// Called once, in the first frame, when the hero and all screens are there. On the title, the menu opens its first one.
 void MainMenu::Start() {
     if (BeginsOnTitle()) {
         SessionData::FindInstance()->player->ResetPlayer(/*isRestoringExistingPlayer=*/false);

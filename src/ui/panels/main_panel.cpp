@@ -90,7 +90,8 @@ void MainPanel::Opened() {
     Menu().ShowHowToSelect();
 }
 
-// Shows in each frame what can be chosen now.
+// Called in each frame in which the title is open. Shows what can be chosen now. Whoever is here has left his online
+// game, so that ends.
 void MainPanel::Update() {
     const bool isTitleLoaded = CommonElementsLoader::isMainMenu; // after a run this page opens before its scene
     if (isTitleLoaded) GameMaster::gm->inputEventSystem->SetActive(true); // without it nothing can be selected
@@ -98,10 +99,11 @@ void MainPanel::Update() {
     ShowButtons();
     KeepSelection();
     if (isTitleLoaded) EndOnlineSession();
-    if (GameMaster::HasSetMainController()) LeaveIfDue(isTitleLoaded);
+    const bool isPlayerKnown = GameMaster::HasSetMainController(); // he has pressed a button on the start screen
+    if (isPlayerKnown) LeaveIfDue(isTitleLoaded);
 }
 
-// Leaves the title by itself where it is known already what comes next, or when the player goes back.
+// Leaves the title by itself where it is known already what comes next. On Cancel the player is asked whether to quit.
 void MainPanel::LeaveIfDue(bool isTitleLoaded) {
     if (IsAttractModeDue()) return GoToAttractMode();
     if (isTitleLoaded && IsOnWayToOnlineGame()) GoToCoop(/*online=*/true);
@@ -126,10 +128,10 @@ bool MainPanel::IsAttractModeDue() const {
     return isAtTradeShow && !didGoToAttractMode && Menu().ScreenOf(Panel::AttractMode);
 }
 
-// What can be continued may change at any time; the list closes up around what is left.
+// Shows what can be chosen. Whether a run can be continued may change at any time; the list closes up around the rest.
 void MainPanel::ShowButtons() {
     if (buttons.empty()) return;
-    GameData::CheckCanContinueLastGame();
+    GameData::CheckCanContinueLastGame(); // sets the answer that ShowContinueButton reads
     ShowContinueButton();
     MainMenu::FixButtonsNavigation(buttons);
     MainMenu::FixLayoutGroupHeight(buttons, *layoutGroup);
@@ -167,12 +169,13 @@ void MainPanel::LeaveTo(Panel where) {
     Menu().GoToPanel(where, Panel::Main, Object());
 }
 
-// Begins a run for one player. If another one is stored, he is asked first whether to give it up.
+// Called when the player wants a new run for himself alone. If another one is stored, he is asked first whether to give
+// it up, and a Yes leads here again.
 void MainPanel::PlayButton() {
-    const bool isWishForOnlineGameOpen = !LobbiesListPanel::sessionHandle.empty();
-    if (isWishForOnlineGameOpen) return; // Update is about to lead there
+    const bool isOnWayOnline = !LobbiesListPanel::sessionHandle.empty();
+    if (isOnWayOnline) return; // LeaveIfDue is about to lead there
     isOnTop = false;
-    GameMaster::gm->multiplayerMode = GameMaster::MultiplayerMode::Singleplayer; // what begins after a Yes
+    GameMaster::gm->multiplayerMode = GameMaster::MultiplayerMode::Singleplayer; // LoseProgressPanel goes on with that
     if (GameData::canContinueLastGame) return LeaveTo(Panel::LoseProgress);
     DisableCoop();
     StartRun();
@@ -187,10 +190,12 @@ void MainPanel::StartRun() {
     Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(next, Panel::Main, Object()));
 }
 
-// Goes on with the stored run. One for two players goes on once the second player is there.
+// Goes on with the stored run. One for two players goes on once the second player is there. If the run is damaged,
+// AcceptStoredRun tells the player so.
 void MainPanel::ContinueButton() {
-    const bool canContinue = GameData::canContinueLastGame && GameData::FindInstance()->AcceptStoredRun();
-    if (!canContinue) return;
+    if (!GameData::canContinueLastGame) return;
+    const bool isRunSound = GameData::FindInstance()->AcceptStoredRun();
+    if (!isRunSound) return;
     const StoredRun run = StoredRun::Look();
     if (run.isOnline)
         ContinueOnline();
@@ -216,16 +221,13 @@ void MainPanel::GoToCoop(bool online) {
     proceedWithCoop(online, /*isGoingToContinue=*/false);
 }
 
-// Leads to where the second player joins. Whoever has a stored run and doesn't go on with it is asked first whether to
-// give it up.
+// The player wants to play with a friend, and is led to where that friend joins. If a run is stored, he is asked first
+// whether to give it up. Only ContinueOnline passes `isGoingToContinue`: the stored run is the one to play then.
 void MainPanel::proceedWithCoop(bool online, bool isGoingToContinue) {
     using Mode = GameMaster::MultiplayerMode;
     if (!GameData::canContinueLastGame) return BeginForTwo(online);
-    GameMaster::gm->multiplayerMode = online ? Mode::OnlineCoop : Mode::LocalCoop; // what begins after a Yes
-    if (isGoingToContinue)
-        LeaveTo(Panel::LobbiesList); // a run for two on this device goes on by ContinueWithSecondPlayer
-    else
-        LeaveTo(Panel::LoseProgress);
+    GameMaster::gm->multiplayerMode = online ? Mode::OnlineCoop : Mode::LocalCoop; // LoseProgressPanel goes on with that
+    LeaveTo(isGoingToContinue ? Panel::LobbiesList : Panel::LoseProgress);
 }
 
 // There is no stored run to go on with.
@@ -234,12 +236,12 @@ void MainPanel::BeginForTwo(bool online) {
     LeaveTo(online ? Panel::LobbiesList : Panel::AddPlayer);
 }
 
-// Leads to the first page of the comic in which the stored run goes on. That page opens in front of the desk, as for a
-// new run.
+// Leads to the first page of the comic in which the stored run goes on. As for a new run, that page opens in front of
+// the desk, so the desk opens before it. `fromObject` is the screen that is left.
 void MainPanel::ContinueSavedGame(const Ref<SceneObject>& fromObject) {
     GameData::FindInstance()->continuingLastGame = true;
     DeskPanel& desk = *UIRoot::Get()->DeskPanel();
-    desk.upgradeIngoreModeCheck = true; // the player only passes it, and isn't asked anything there
+    desk.upgradeIngoreModeCheck = true; // so that it doesn't open the list of new modes
     Menu().GoToPanel(Panel::Desk, Panel::Main, fromObject);
     desk.DestoryPuppets(); // the first page has its own
     Menu().DeactivateBackground();

@@ -61,12 +61,12 @@ int PageStatsBox::CalculateStatPercent(int actual, int maximum) {
     return int(std::floor(float(actual) / float(maximum) * 100));
 }
 
-// Whoever opens the box may have filled its rows. That holds for one showing.
+// Called each time the box is shown. Whoever shows it may have filled its rows just before, which sets `areStatsSetUp`;
+// else they tell of the page that is over.
 void PageStatsBox::Enabled() {
     WriteHeadings();
-    const bool areRowsFilled = areStatsSetUp;
-    if (!areRowsFilled) FillFromRun(SessionData::FindInstance()->heroStats);
-    areStatsSetUp = false;
+    if (!areStatsSetUp) FillFromRun(SessionData::FindInstance()->heroStats);
+    areStatsSetUp = false; // the next time there will be another page to tell of
     OfferSkills();
 }
 
@@ -84,11 +84,11 @@ void PageStatsBox::OfferSkills() const {
 }
 
 // Fills all rows for the page that is over. Portals are counted in the run's statistics and in the profile's, so the
-// caller says from which of them these come.
+// caller says from which of them these come. All else comes from the run.
 void PageStatsBox::FillFromRun(const HeroStats& statsWithPortals) {
     using enum StatsNames;
     const World& world = *World::FindInstance();
-    world.worldMap->UpdateObjectMarkers(); // counts a boss who fell since the map was last open
+    world.worldMap->UpdateObjectMarkers(); // first, because it counts a boss who fell since the map was last open
     const int portalsOpened = statsWithPortals[IntrestPointsDiscovered];
     const int allPortals = statsWithPortals[IntrestPointsPlacedOnMap];
     const HeroStats& run = SessionData::FindInstance()->heroStats;
@@ -118,16 +118,16 @@ void PageStatsBox::ShowPortals(int opened, int all) const {
     ShowRow(kPortalsRow, Join(std::min(opened, all), "/", all), opened >= all);
 }
 
-// Shows how many of the page's enemies were killed, in percent, and returns that. Rooms that were never entered count
-// with a guess of their enemies.
-int PageStatsBox::ShowKills(int killed, int met, int unexplored) const {
-    const int counted = AreForgiven(met - killed, unexplored) ? met : killed;
-    const int unseen = GuessEnemiesIn(unexplored);
+// Shows how many percent of the page's enemies were killed, and returns that. Enemies in rooms that were never entered
+// are guessed. If only the few are left that are easily overlooked, all count as killed.
+int PageStatsBox::ShowKills(int killed, int met, int unexploredRooms) const {
+    if (AreForgiven(met - killed, unexploredRooms)) killed = met;
+    const int unseen = GuessEnemiesIn(unexploredRooms);
     const int all = met + unseen;
-    const int percent = CalculateStatPercent(counted, all);
-    if (percent > 100) ReportTooManyKills(counted, met, unseen);
-    const bool isComplete = counted == all || percent > 100;
+    const int percent = CalculateStatPercent(killed, all);
+    if (percent > 100) ReportTooManyKills(killed, met, unseen);
     const int shownPercent = std::min(percent, 100);
+    const bool isComplete = killed == all || percent > 100;
     ShowRow(kKillsRow, Join(shownPercent, "%"), isComplete);
     return shownPercent;
 }
@@ -141,10 +141,11 @@ void PageStatsBox::ShowExplored(int explored, int all) const {
     ShowRow(kExploredRow, Join(std::min(percent, 100), "%"), explored >= all);
 }
 
-// Shows the page's best combo, with a mark if it is also the best that the player has ever had.
+// Shows the page's best combo, with a mark if it is also the best that the player has ever had. The record itself is
+// only stored when the run is over.
 void PageStatsBox::ShowCombo(int combo) const {
-    ShowRow(kComboRow, Join(combo), false);
-    const bool isBestOfRun = combo >= SessionData::FindInstance()->heroStats.GetMaxCombo();
+    ShowRow(kComboRow, Join(combo), /*isComplete=*/false);
+    const bool isBestOfRun = combo >= SessionData::FindInstance()->heroStats.GetMaxCombo(); // and of no earlier page
     const bool isNewRecord = isBestOfRun && GameData::FindInstance()->BestCombo(/*overrideValue=*/false);
     bestCombo->SetActive(isNewRecord);
 }

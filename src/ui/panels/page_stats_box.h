@@ -25,7 +25,7 @@ private:
     void OfferSkills() const;
     void ShowRow(size_t row, std::string value, bool isComplete) const;
     void ShowPortals(int opened, int all) const;
-    int ShowKills(int killed, int met, int unexplored) const; // returns the percentage
+    int ShowKills(int killed, int met, int unexploredRooms) const; // returns the percentage
     void ShowExplored(int explored, int all) const;
     void ShowCombo(int combo) const;
 };

@@ -71,9 +71,11 @@ void PauseMenuPanel::OfferButtons() const {
 void PauseMenuPanel::OfferChangesOfPlayers() const {
     const SessionData& session = *SessionData::FindInstance();
     const bool isOnline = IsPlayedOnline();
-    const bool isForOne = GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift && !session.IsCoOp();
-    coopButton->Object().SetActive(!isOnline && !isForOne);
-    aloneButton->Object().SetActive(session.isLocalCoOp() && IsInPlay(session.player)); // somebody has to go on
+    const bool isModeForOne = GameData::FindInstance()->gameMode == GameData::GameMode::TimeShift;
+    const bool mayJoinOrSwap = session.IsCoOp() || !isModeForOne; // two may always change their devices
+    const bool canFirstGoOnAlone = IsInPlay(session.player);      // not after he has fallen
+    coopButton->Object().SetActive(!isOnline && mayJoinOrSwap);
+    aloneButton->Object().SetActive(session.isLocalCoOp() && canFirstGoOnAlone);
     playersButton->Object().SetActive(isOnline && Menu().ScreenOf(MainMenu::Panel::Players));
 }
 
@@ -103,14 +105,13 @@ void PauseMenuPanel::HighlightFirstButton() {
 // The pause ends with the button that began it, or with Cancel.
 void PauseMenuPanel::Update() {
     if (DevicePopup::IsMenuCovered()) return;
-    const bool isPauseOver = GameMaster::GetButtonDown("Pause") || MainMenu::WasCancelPressed();
-    if (isPauseOver) {
-        PrefabReference::GetInstance()->soundTriggerMenuEscape->Play(Object());
-        Continue();
-    }
+    KeepPressesFromHeroes(); // also the one that closes this menu now
     const bool isQuestionInFront = UIRoot::Get()->ConfirmPanel()->IsActiveAndEnabled();
     buttonsCanvasGroup->blocksPointer = !isQuestionInFront;
-    KeepPressesFromHeroes(); // also the one that has just closed this menu
+    const bool isPauseOver = GameMaster::GetButtonDown("Pause") || MainMenu::WasCancelPressed();
+    if (!isPauseOver) return;
+    PrefabReference::GetInstance()->soundTriggerMenuEscape->Play(Object());
+    Continue();
 }
 
 void PauseMenuPanel::Continue() {

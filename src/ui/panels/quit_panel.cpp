@@ -62,14 +62,15 @@ void QuitPanel::Update() {
     if (MainMenu::WasCancelPressed()) NoButton();
 }
 
-// From the title this ends the program, and from a run it leads to the title.
+// From the title this ends the program, and from a run it leads to the title. The pause menu sets `saveBeforeQuit` if
+// the player has asked to go on with the run later.
 void QuitPanel::YesButton() {
     const bool isFromTitle = Menu().formerPanel == Panel::Main;
     if (isFromTitle) return Engine::Quit();
     if (saveBeforeQuit)
         GameData::FindInstance()->Store(/*storeWithCurrentRunData=*/true, /*onLoadLevelSave=*/false);
     else
-        GameData::canContinueLastGame = false;
+        GameData::canContinueLastGame = false; // QuitToMenuAction gives the run up
     QuitToMenu();
 }
 
@@ -129,11 +130,11 @@ void LoseProgressPanel::GiveUpForNewRun() {
 }
 
 // Goes on from the title as it would have without the question. The player had chosen there whether he plays alone, or
-// with a friend, who has to join first.
+// with a friend, who has to join first: the title has noted that in `multiplayerMode`.
 void LoseProgressPanel::GoOnToNewRun() {
     using Mode = GameMaster::MultiplayerMode;
     const Mode chosenMode = GameMaster::gm->multiplayerMode;
-    if (chosenMode == Mode::Singleplayer) return UIRoot::Get()->MainPanel()->PlayButton();
+    if (chosenMode == Mode::Singleplayer) return UIRoot::Get()->MainPanel()->PlayButton(); // which asks no more
     const Panel whereFriendJoins = chosenMode == Mode::LocalCoop ? Panel::AddPlayer : Panel::LobbiesList;
     Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(whereFriendJoins, Panel::Main, Object()));
 }
@@ -141,7 +142,7 @@ void LoseProgressPanel::GoOnToNewRun() {
 // The run stays, and the menu goes back to the screen that asked. If a friend's invitation had led to the question, it
 // is refused with it, or the title would follow it and ask once more.
 void LoseProgressPanel::NoButton() {
-    const bool isFromRun = Menu().formerPanel == Panel::Pause; // asked first, because going back changes it
+    const bool isFromRun = Menu().formerPanel == Panel::Pause; // asked now, because going back may change it
     QuitPanel::NoButton();
     if (!isFromRun) UpdateContinueButton();
     ForgetInvitation();
