@@ -39,9 +39,9 @@ ItemIcon::Item OwnItemLike(const ItemInfo& info, const PlatformerCharacter2D& he
     return isOneOfTwoGuns ? GunInChosenSlot(hero)->Object() : own;
 }
 
-// Returns what the shown item is compared with. The hero's own is compared with an offered one, and any other with his
-// own. If there is nothing to compare, the item itself is returned, and so no difference is seen.
-ItemIcon::Item RivalOf(const ItemIcon::Item& shown, const ItemIcon::Item& own, const ItemIcon::Item& offered) {
+// Returns the item with which the shown one is compared: for the hero's own that is the offered one, and for any other
+// it is his own. If there is none, the shown item itself is returned, so that callers find no difference.
+ItemIcon::Item FindRival(const ItemIcon::Item& shown, const ItemIcon::Item& own, const ItemIcon::Item& offered) {
     const bool isOwn = shown == own;
     const ItemIcon::Item& rival = isOwn ? offered : own;
     return rival ? rival : shown;
@@ -60,8 +60,8 @@ Color RarityColor(ItemRarity rarity) {
     return rarity == ItemRarity::Rare ? Color{0, 1, 1, 1} : CommonTools::Rgb(255, 235, 4);
 }
 
-// Shows an item, and notes in the profile that the player has seen one of its group. `offered` is one that the hero may
-// take in place of his own. Only some icons have labels for damage and armour.
+// Shows an item. `offered` is one that the hero may take in place of his own. Whatever is shown here the player has
+// discovered, and the profile remembers that.
 void ItemIcon::SetDisplayedObject(const Item& item, const Item& offered, const Hero& player) {
     displayedItem = item;
     ItemInfo& info = *item->GetComponent<ItemInfo>();
@@ -71,7 +71,7 @@ void ItemIcon::SetDisplayedObject(const Item& item, const Item& offered, const H
     ShowBadges(info);
 
     DeactivateDisplayedValue();
-    if (displayedDMGValue) {
+    if (displayedDMGValue) { // only the larger icons have room for more than badges
         ShowRarity(info.itemRarity);
         ShowDamage(info, offered, player);
     }
@@ -148,12 +148,12 @@ const Asset<Sprite>* ItemIcon::BadgeOfGun(Modifier modifier) const {
     }
 }
 
-// Shows how much damage a weapon does, and whether that is more than the other one's. The figures of guns and blades
-// are only there for a hero who has one himself.
+// Shows how much damage a weapon does, and whether that is more than its rival's, which is a weapon of the same kind.
+// The figures of guns and blades are only there for a hero who has one himself.
 void ItemIcon::ShowDamage(const ItemInfo& info, const Item& offered, const Hero& player) const {
     const Item own = OwnItemLike(info, *player);
     const SceneObject& shown = *displayedItem;
-    const SceneObject& rival = *RivalOf(displayedItem, own, offered);
+    const SceneObject& rival = *FindRival(displayedItem, own, offered);
     if (info.itemType == ItemType::Grenade) {
         ShowDamageBeside(shown.GetComponent<Explosion>()->GetDamage(), rival.GetComponent<Explosion>()->GetDamage());
     } else if (info.itemType == ItemType::Firearm && own) {
@@ -187,7 +187,7 @@ void ItemIcon::ShowArmor(ItemInfo& info, const Item& offered, const Hero& player
     const ItemInfo::Property* armor = info.GetProperty(Modifier::Armor);
     if (!armor) return;
     ShowValue(*displayedArmorValue, ShownNumber(armor->modifierValue));
-    const Item other = RivalOf(displayedItem, OwnItemLike(info, *player), offered);
+    const Item other = FindRival(displayedItem, OwnItemLike(info, *player), offered);
     ShowArrows(arrowArmorUp, arrowArmorDown, info.ArmorLeft() - other->GetComponent<ItemInfo>()->ArmorLeft());
 }
 COMPONENT(ItemIcon)

@@ -101,11 +101,10 @@ void BreakIfLong(Label& label) {
     label.text.insert(ItemUI::GetNearestSpaceIndex(label.text, kBreakNear), "\n");
 }
 
-// Returns a gun's damage a second for a hero whose only help in reloading is `reloadSpeed`, in percent. Developers
-// balance guns by that.
-int PlainDPS(const Firearm& gun, const ItemUI::Hero& hero, float reloadSpeed) {
-    // GetDPS asks the hero's items and the profile's skill for help in reloading. Both are replaced until this function
-    // returns.
+// Returns a gun's damage a second if the hero's only help in reloading were `reloadSpeed`, in percent. Developers
+// balance guns by that. GetDPS asks his items and the profile's skill for such help, so both are changed while it is
+// called, and restored at this function's end.
+int DPSWithReloadSpeed(float reloadSpeed, const Firearm& gun, const ItemUI::Hero& hero) {
     std::vector<float>& modifiers = hero->inventory->modifiers;
     auto& skill = GameData::FindInstance()->GetPlayerParameter(Skill::ReloadSpeed).value;
     const Restorer restoresModifiers(modifiers);
@@ -117,18 +116,19 @@ int PlainDPS(const Firearm& gun, const ItemUI::Hero& hero, float reloadSpeed) {
     return gun.GetDPS(hero);
 }
 
-// Returns what a window tells of a gun's damage a second. The developers' list of items compares guns as such.
+// Returns the damage a second that is shown: what the gun does in this hero's hands. Developers who have their list of
+// items open compare guns without his help.
 int ShownDPS(const Firearm& gun, const ItemUI::Hero& hero) {
     constexpr float kNoHelp = 0;
-    return CheatItemsPanel::IsOpen() ? PlainDPS(gun, hero, kNoHelp) : gun.GetDPS(hero);
+    return CheatItemsPanel::IsOpen() ? DPSWithReloadSpeed(kNoHelp, gun, hero) : gun.GetDPS(hero);
 }
 
 bool IsCarried(const Ref<Firearm>& gun, const PlatformerCharacter2D& hero) {
     return std::ranges::count(hero.playerWeaponController->GetFirearms(), gun) > 0;
 }
 
-// Returns the gun with which another one is compared. The hero's own are compared with an offered one, but not with
-// each other: without an offer the gun itself is returned, and so no difference is seen.
+// Returns the gun with which the shown one is compared: a new one that is offered, or else the one that the shown gun
+// would replace. The hero's own guns replace none. Then the gun itself is returned, so that no difference is seen.
 Ref<Firearm> RivalOfGun(const Ref<Firearm>& gun, const Ref<Firearm>& offered, const PlatformerCharacter2D& hero) {
     const bool isOfferNew = offered && !IsCarried(offered, hero);
     if (isOfferNew) return offered;
@@ -192,8 +192,9 @@ void ItemUI::ClearItemUI() {
     extraOffset = 0;
 }
 
-// Adds a row below the others. There are two kinds: a sentence with the value in it, and a label with a figure beside
-// it.
+// Adds a row below the others, and returns it; the reference is valid until the next one is added. There are two kinds
+// of rows: a sentence with the value in it, and a label with a figure beside it. Only a figure such as "3/8" has a
+// second value.
 ItemUI::Property& ItemUI::AddProperty(std::string_view key, float value, RowType type, Color color, float secondvalue) {
     const Ref<Label> label = Instantiate(pNamePrefab, column);
     const Ref<Label> figure = Instantiate(pValuePrefab, column);
@@ -210,18 +211,20 @@ ItemUI::Property& ItemUI::AddProperty(std::string_view key, float value, RowType
     }
     figure->color = color;
     PlaceNewRow(*label, *figure, isSentence); // before it is listed, because the listed rows are those above it
-    return properties.emplace_back(Property{std::string(key), label, figure, value, type}); // valid until the next row
+    return properties.emplace_back(Property{std::string(key), label, figure, value, type});
 }
 
-// Places a row below the listed ones, before it is listed itself. Its figure stands beside the first line of the label.
+// Places a row below those in `properties`, before it is listed there itself. All rows have the height of one line, and
+// `extraOffset` is what the further lines of their labels need.
 void ItemUI::PlaceNewRow(Label& label, Label& figure, bool isSentence) {
-    const Vec2 size = pNamePrefab->GetRect().SizeDelta();
-    const float heightOfListed = extraOffset + size.y * kRowStep * float(properties.size());
-    newNamePosition = {isSentence ? kSentenceX : kLabelX, -heightOfListed, 0};
-    figure.Object().SetLocalPosition(newNamePosition + Vec3(size.x - kFigureOverlap, 0, 0));
+    const Vec2 size = pNamePrefab->GetRect().SizeDelta(); // of a label with one line
+    const float heightOfRowsAbove = extraOffset + size.y * kRowStep * float(properties.size());
+    newNamePosition = {isSentence ? kSentenceX : kLabelX, -heightOfRowsAbove, 0};
+    const Vec3 besideLabel(size.x - kFigureOverlap, 0, 0);
+    figure.Object().SetLocalPosition(newNamePosition + besideLabel);
 
-    // A label grows up and down from its middle. So it moves down by half of its further lines, and the next rows by
-    // all.
+    // A label grows up and down from its middle. Its first line stays beside the figure if it moves down by half of
+    // what it has grown.
     const int furtherLines = std::max(0, label.LineCount() - 1);
     lastItemExtraOffset = size.y * float(furtherLines) * kHalfLine;
     label.Object().SetLocalPosition(newNamePosition - Vec3(0, lastItemExtraOffset, 0));
@@ -264,14 +267,16 @@ void ItemUI::AddFirearmProperties(const Item& item, const Hero& player, const It
     if (everReloads) AddMagazine(*gun);
 }
 
-// Adds the damage a second. Developers also see what it is for a hero who reloads faster.
+// Adds the damage a second. Developers who have their list of items open also see what it is for a hero who reloads
+// faster.
 void ItemUI::AddDPS(const Firearm& gun, const Firearm& rival, const Hero& hero) {
     const int dps = ShownDPS(gun, hero);
     const bool isPair = gun.handHolding == Firearm::kPair;
     const RowType type = isPair ? PropertyDividedForDual : PropertyInt;
     const Property& row =
         AddProperty("Package.Weapon.DPS", float(dps), type, GunComparisonColor(dps, ShownDPS(rival, hero)));
-    if (CheatItemsPanel::IsOpen()) row.propertyValueText->text += Join("->", PlainDPS(gun, hero, kPreviewReloadSpeed));
+    if (CheatItemsPanel::IsOpen())
+        row.propertyValueText->text += Join("->", DPSWithReloadSpeed(kPreviewReloadSpeed, gun, hero));
 }
 
 // Adds the damage of each bullet, and how many a shot has if these are several: "12x3".
@@ -290,10 +295,11 @@ void ItemUI::AddMagazine(const Firearm& gun) {
     if (!isLaser) AddProperty("Package.Weapon.ClipSize", float(gun.gunClipSize), PropertyInt);
 }
 
-// Describes a kind of grenade. It is compared with an offered one, or else with the one that the hero carries.
+// Describes a kind of grenade. It is compared with an offered one, or else with the kind that the hero carries. A hero
+// who has none sees no difference.
 void ItemUI::AddGrenadeProperties(const Item& item, const Hero& player, const Item& newGrenadeToCompare) {
     const Granades& pouch = *player->GetComponentInChildren<Granades>(kInactiveToo);
-    const Item carried = pouch.usedGranade ? pouch.usedGranade : item; // a hero without any sees no difference
+    const Item carried = pouch.usedGranade ? pouch.usedGranade : item;
     const Item rival = newGrenadeToCompare ? newGrenadeToCompare : carried;
     const Explosion& blast = *item->GetComponent<Explosion>();
     AddProperty("Package.Granade.Damage", float(blast.GetDamage()), PropertyInt,
@@ -304,7 +310,7 @@ void ItemUI::AddGrenadeProperties(const Item& item, const Hero& player, const It
     if (newGrenadeToCompare)
         AddGrenadesBesideOffer(pouch);
     else
-        AddGrenades(pouch, item == carried);
+        AddGrenades(pouch, /*areOwn=*/item == carried);
 }
 
 // Adds what fire does in a second, in which it hurts twice.
@@ -319,8 +325,8 @@ void ItemUI::AddGrenadesBesideOffer(const Granades& pouch) {
     AddProperty("Package.Granade.Quantity", float(left), PropertyPartial, left < most ? kWorse : kSame, float(most));
 }
 
-// Adds how many grenades there are: what the hero has left of his own, or a full pouch of new ones. Green says that a
-// full pouch would be more than he has.
+// Adds how many grenades there are: what the hero has left of his own, or a full pouch of new ones. Either is green
+// while his pouch isn't full, because then new ones would be more.
 void ItemUI::AddGrenades(const Granades& pouch, bool areOwn) {
     const int left = pouch.availableUsages, most = pouch.GetMaxCarriedGrenades();
     const int count = areOwn ? left : most;
@@ -388,11 +394,12 @@ void ItemUI::AddSuperPowerProperty(const Item& item) {
     }
 }
 
-// Describes a melee weapon, beside a new one or the one that the hero carries.
+// Describes a melee weapon. It is compared with an offered one, or else with the one that the hero carries. A hero who
+// has none sees no difference.
 void ItemUI::AddMeleeWeaponProperties(const Item& item, const Hero& player, const Item& newMeleeWeaponToCompare) {
     const Item own = player->inventory->GetItemByType(ItemType::Melee);
-    Item rival = item; // a hero without one sees no difference
-    if (own) rival = newMeleeWeaponToCompare ? newMeleeWeaponToCompare : own;
+    Item rival = newMeleeWeaponToCompare ? newMeleeWeaponToCompare : own;
+    if (!own) rival = item;
     const int damage = item->GetComponent<MeleeWeapon>()->meleeAttackDamage;
     AddProperty("Package.Melee.MeleeDamage", float(damage), PropertyInt,
                 ComparisonColor(damage, rival->GetComponent<MeleeWeapon>()->meleeAttackDamage));

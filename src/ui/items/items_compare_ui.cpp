@@ -37,6 +37,11 @@ bool IsSlot(int index) {
     return index == kSlot1 || index == kSlot2;
 }
 
+// A hero has two guns at most. So if he doesn't hold the one of this slot, he gets it in hand by a swap.
+bool HoldsOtherGun(const PlatformerCharacter2D& hero, int slot) {
+    return GunInHand(hero)->slot != slot;
+}
+
 // From now on the offered gun replaces the one in this slot. All open windows show that.
 void MarkAsChosen(const PlatformerCharacter2D& hero, int slot) {
     hero.playerWeaponController->chosenSlot = slot;
@@ -86,7 +91,8 @@ void WeaponsComparePanel::TellHowToChoose(const Hero& player) const {
         changeSlotTxt->Object().SetActive(!DeveloperTools::hidePlatformDependantUI);
 }
 
-// Called for a hero with one gun: his second slot is shown as empty, and chosen for the offered gun.
+// Called instead of DisplayWeapon for the second slot of a hero with one gun. It is shown as empty, and is where the
+// offered gun goes.
 void WeaponsComparePanel::SlotEmpty(const Hero& player) {
     platformerCharacter2D = player;
     ShowCard(slot2, false);
@@ -94,28 +100,26 @@ void WeaponsComparePanel::SlotEmpty(const Hero& player) {
     player->playerWeaponController->chosenSlot = kSlot2;
 }
 
-// The player clicks on the slot that shall get the offered gun. His hero takes the gun of that slot in hand, and the
-// other device is told of the click. An empty slot is always filled first, wherever the player clicks.
+// The player clicks on the slot that shall get the offered gun. The hero takes the gun in hand that he would lose. But
+// an empty slot is always filled first, wherever the player clicks.
 void WeaponsComparePanel::ActiveSlotOnClick(int slotIndex) {
     const PlatformerCharacter2D* hero = ShownHero();
     const bool mayChoose = hero && hero->isLocalPlayer && IsSlot(slotIndex);
     if (!mayChoose) return;
     const bool isSlot2Empty = empty->IsActive();
     const int slotToFill = isSlot2Empty ? kSlot2 : slotIndex;
-    const bool isItsGunInHand = GunInHand(*hero)->slot == slotToFill;
-    if (!isItsGunInHand) {
+    if (HoldsOtherGun(*hero, slotToFill)) {
         hero->playerWeaponController->SwapWeapon();
-        WeaponsCompareSlotChangedMessage::Send(slotIndex);
+        WeaponsCompareSlotChangedMessage::Send(slotIndex); // the other device calls FollowFriendsChoice
     }
     MarkAsChosen(*hero, slotToFill);
 }
 
-// A friend has clicked on a slot on his own device.
+// A friend has clicked on a slot on his own device, and his hero does here what he does there.
 void WeaponsComparePanel::FollowFriendsChoice(int slotIndex) {
     const PlatformerCharacter2D* hero = ShownHero();
     if (!hero || hero->isLocalPlayer || !IsSlot(slotIndex)) return;
-    const bool isInHand = GunInHand(*hero)->slot == slotIndex;
-    if (!isInHand) hero->playerWeaponController->SwapWeapon();
+    if (HoldsOtherGun(*hero, slotIndex)) hero->playerWeaponController->SwapWeapon();
     MarkAsChosen(*hero, slotIndex);
 }
 

@@ -100,11 +100,11 @@ int CustomizeHeroUI::CountOf(Option option) const {
     return option == Option::Hair && IsFemaleChosen() ? count + 1 : count;
 }
 
-// Steps a row of options forward or back.
+// Steps a row of options forward or back. That of the head steps through those that the player made.
 void CustomizeHeroUI::ChangeCustomizable(Option option, bool goPrevious) {
     if (option == Option::Head) return StepYourOwnHead(goPrevious);
     Chosen(option).value = Stepped(Chosen(option).value, CountOf(option), goPrevious);
-    if (option == Option::Gender) actualySelectedGender = IsFemaleChosen();
+    if (option == Option::Gender) actualySelectedGender = IsFemaleChosen(); // the hero keeps it, and isn't trying it on
     ApplyChoices(eventMenu_UpgradeHero_Look_Change);
 }
 
@@ -118,7 +118,7 @@ void CustomizeHeroUI::StepYourOwnHead(bool goPrevious) {
 }
 
 // Steps a row of colours forward or back. The skin has two entries: `SavedSkin` is the chosen one, and `Skin` the one
-// that is worn, which differs for a special body.
+// that is worn, which differs for a special body. SetSkin sets both.
 void CustomizeHeroUI::ChangeColor(Paint paint, bool goPrevious) {
     if (paint == Paint::Skin) {
         const int chosenSkin = Chosen(Paint::SavedSkin).value;
@@ -168,9 +168,11 @@ std::string CustomizeHeroUI::TextOfValue(Option option) const {
     return Join(number, "/", CountOf(option));
 }
 
-// Gender and head can't be changed while a locked preset is tried on. All else belongs to the usual head.
+// Returns whether a row of options can be used. Gender and head can't be changed while the hero tries on a preset that
+// he hasn't earned. All else, such as hair and beard, only the usual head has.
 bool CustomizeHeroUI::CanChange(Option option) const {
-    if (IsLocked()) return false;
+    const bool isPageLocked = IsLocked();
+    if (isPageLocked) return false;
     if (option == Option::Gender || option == Option::Head) return !triedOn;
     return WearsUsualHead();
 }
@@ -296,19 +298,19 @@ void CustomizeHeroUI::HandleDeveloperKeys() {
     }
 }
 
-// The player turns to another page, or shuts the handbook. What the hero only tried on he takes off.
+// The player turns to another page, or shuts the handbook. What the hero only tried on he takes off. The page of the
+// heads goes on with the same hero, and any other ends the change of looks.
 void CustomizeHeroUI::Disabled() {
     const bool isProgramEnding = !playerRender || !GameData::FindInstance() || !SessionData::FindInstance();
     if (isProgramEnding) return;
     Menu().buttons->DeactivateRightButtons();
     if (triedOn) WearRememberedLook();
     const HandbookPanel::Page nextPage = GetComponentInParent<HandbookPanel>(kInactiveToo)->currentTabToggleNr;
-    const bool goesOnWithHeads = nextPage == HandbookPanel::Page::Heads; // of the same hero
-    if (!goesOnWithHeads) OnExitFromCustomization();
+    if (nextPage != HandbookPanel::Page::Heads) OnExitFromCustomization();
 }
 
-// Called when both pages for looks are left: the profile's lists get the first hero's look, which they have everywhere
-// else.
+// Called when both pages for looks are left. There the profile's lists have the look of the hero who is dressed, and
+// everywhere else that of the first one, so he becomes that hero again.
 void CustomizeHeroUI::OnExitFromCustomization() {
     Log("OnExitFromCustomization - ", actualySelectedHead, " pid=", actualActivePlayerIndex);
     const bool isProgramEnding = !SessionData::FindInstance();

@@ -13,7 +13,6 @@
 
 namespace {
 constexpr float kUsualHeadPosition = 5, kHeadScaleStep = 0.05f; // of the slider
-constexpr int kNotPlayerMade = -1;                              // in place of the number of a player-made head
 
 bool WearsLookOfMode(PlatformerCharacter2D& hero) {
     const int body = hero.GetPlayerCustomizable(CustomizeHeroUI::Option::Body).value;
@@ -80,15 +79,17 @@ void CustomizeHeroUI::CopyLookToProfile() const {
         Chosen(Paint(i)).value = hero.playerCustomColors[i].value;
 }
 
-// From now on this hero's look is changed: the profile's lists and the remembered look are his.
+// From now on this hero's look is the one that is changed: the profile's lists get what he wears. They are also
+// remembered as his own look, unless he wears that of a mode: then his own was remembered before he put it on.
 void CustomizeHeroUI::EditLookOf(int playerIndex) {
     actualActivePlayerIndex = playerIndex;
     CopyLookToProfile();
-    const bool isOwnLook = !WearsLookOfMode(*EditedHero()); // while he wears a mode's, his own is remembered already
+    const bool isOwnLook = !WearsLookOfMode(*EditedHero());
     if (isOwnLook) RememberChosenLook();
 }
 
-// Notes the look that the lists have now. The hero gets it back when he has worn one that he may not keep.
+// Remembers the look that the profile's lists have now as the edited hero's own. He gets it back when he has worn one
+// that he may not keep.
 void CustomizeHeroUI::RememberChosenLook() {
     actualySelectedHead = Chosen(Option::Head).value;
     actualySelectedBody = Chosen(Option::Body).value;
@@ -103,7 +104,8 @@ void CustomizeHeroUI::ProfileLoaded() {
     DressForGameMode();
 }
 
-// Returns whether a preset was earned since this was last asked. The profile remembers how many there were then.
+// Returns whether a preset was earned since the last call, and notes in the profile how many there are now. So a second
+// call finds nothing new.
 bool CustomizeHeroUI::CheckForNewLooks() {
     int earned = 0;
     for (const Ref<CustomHeadBtn>& preset : headButtons)
@@ -117,17 +119,18 @@ bool CustomizeHeroUI::CheckForNewLooks() {
 // Called when the player clicks on a preset, or on the head of one in the gallery. The hero puts it on. He keeps what
 // was earned, and only tries on what is locked.
 void CustomizeHeroUI::CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNumber, bool female) {
-    const bool mayBeLocked = !female; // the only preset of a heroine is there from the beginning
-    const int preset = bodyNumber;    // its body has the same number; the head may be another one's
-    triedOn = mayBeLocked ? FindLockedPreset(preset) : nullptr;
+    const bool mayBeLocked = !female;    // the only preset of a heroine is there from the beginning
+    const int presetNumber = bodyNumber; // the same for both; the head may be that of another preset
+    triedOn = mayBeLocked ? FindLockedPreset(presetNumber) : nullptr;
     Log("CustomHeadBtnOnClickChangeHead: headNr=", headNumber, " pId=", actualActivePlayerIndex, std::boolalpha,
         " isunlocked=", !triedOn, " female=", female,
         " workshop=", headNumber >= GameData::FindInstance()->standardHeadCount);
     if (!triedOn) KeepPreset(headNumber, bodyNumber, female);
-    Wear(headNumber, bodyNumber, female);
+    Wear(headNumber, bodyNumber, female, kNotPlayerMade);
 }
 
-// From now on this is the look to which the hero returns when he has tried another one on.
+// Called before the hero puts on a preset that he may keep. From now on that is the look to which he returns when he
+// has tried another one on.
 void CustomizeHeroUI::KeepPreset(int headNumber, int bodyNumber, bool female) {
     actualySelectedHead = headNumber;
     actualySelectedBody = bodyNumber;
@@ -147,14 +150,15 @@ void CustomizeHeroUI::ChangeOnlyHead(int headNumber) {
     CustomHeadBtnOnClickChangeHead(headNumber, actualySelectedBody, actualySelectedGender);
 }
 
-// Two modes have a hero of their own. In all others the first hero gets his look back.
+// Called when another mode was chosen. Two modes have a hero of their own, whose look the first hero borrows. In all
+// others he gets his own back.
 void CustomizeHeroUI::DressForGameMode() {
-    EditLookOf(kFirstHero);
+    EditLookOf(kFirstHero); // remembers his own look before he borrows one
     const GameData::GameMode mode = GameData::FindInstance()->gameMode;
     if (mode == GameData::GameMode::TimeShift)
-        Wear(kTimeShiftLook, kTimeShiftLook, /*female=*/false);
+        Wear(kTimeShiftLook, kTimeShiftLook, /*female=*/false, kNotPlayerMade);
     else if (mode == GameData::GameMode::RhythmBased)
-        Wear(kRhythmLook, kRhythmLook, /*female=*/true);
+        Wear(kRhythmLook, kRhythmLook, /*female=*/true, kNotPlayerMade);
     else
         TakeOffBorrowedLook();
 }
@@ -178,30 +182,30 @@ int CustomizeHeroUI::RememberedValue(Option option) const {
     }
 }
 
+// The edited hero wears his own look again, which RememberChosenLook or a click has noted.
 void CustomizeHeroUI::WearRememberedLook() {
     triedOn = nullptr;
-    Wear(actualySelectedHead, actualySelectedBody, actualySelectedGender);
+    const bool isStandardHead = actualySelectedHead < GameData::FindInstance()->standardHeadCount;
+    const int playerMadeHead = isStandardHead ? kNotPlayerMade : idHeadButtonSelected;
+    Wear(actualySelectedHead, actualySelectedBody, actualySelectedGender, playerMadeHead);
 }
 
 // Dresses the edited hero in a preset, or in a head of one with the body of another. All heads that the player made
-// have the same number, the first after the standard ones. Then `idHeadButtonSelected` says which of them it is.
-void CustomizeHeroUI::Wear(int headNumber, int bodyNumber, bool female) {
-    CopyLookToProfile(); // so that all else stays as it is
+// have the same `headNumber`, so `playerMadeHead` says which of them it is, or kNotPlayerMade.
+void CustomizeHeroUI::Wear(int headNumber, int bodyNumber, bool female, int playerMadeHead) {
+    CopyLookToProfile(); // ApplyChoices dresses him in all that is there, and only this shall change:
     Chosen(Option::Head).value = headNumber;
     Chosen(Option::Body).value = bodyNumber;
     Chosen(Option::Gender).value = female;
-
-    const bool isStandardHead = headNumber < GameData::FindInstance()->standardHeadCount;
-    const bool isPlayerMadeHead = !isStandardHead && idHeadButtonSelected != kNotPlayerMade;
-    if (isPlayerMadeHead)
-        PutOnYourOwnHead(*EditedHero(), idHeadButtonSelected);
-    else
+    if (playerMadeHead == kNotPlayerMade)
         TakeOffYourOwnHead(*EditedHero());
+    else
+        PutOnYourOwnHead(*EditedHero(), playerMadeHead);
     ApplyChoices(eventMenu_UpgradeHero_Look_Change);
 }
 
-// Every change of looks ends here: the edited hero wears what the profile's lists say, and an open page shows him and
-// plays the sound.
+// Every change of looks ends here: the edited hero wears what the profile's lists say. If one of the two pages for
+// looks is open, it shows him and plays the sound.
 void CustomizeHeroUI::ApplyChoices(const Ref<SoundEventEmitter>& sound) {
     CutHairOfFormerHeroine();
     DressAsChosen(*EditedHero());
@@ -212,7 +216,8 @@ void CustomizeHeroUI::ApplyChoices(const Ref<SoundEventEmitter>& sound) {
     ShowChoices();
 }
 
-// A heroine has one more hairstyle. She loses it when she becomes a hero, but not when she only tries one on.
+// A heroine has one more hairstyle. She loses it when she becomes a hero, but not when she only tries one on: her own
+// look, whose gender is `actualySelectedGender`, comes back then.
 void CustomizeHeroUI::CutHairOfFormerHeroine() {
     const bool isGenderTriedOn = IsFemaleChosen() != actualySelectedGender;
     if (isGenderTriedOn) return;
@@ -268,7 +273,8 @@ void CustomizeHeroUI::FillYourOwnHeads() {
     NoteNumberOfSkins();
 }
 
-// Forgets the heads that the player made: their buttons, their skins, and who wears them.
+// Forgets the heads that the player made: their buttons, the skins that they have added to the colours, and who wears
+// them. Called before the heads are read anew.
 void CustomizeHeroUI::DisableYourOwnHeads() {
     for (const Ref<YourOwnHeadBtn>& button : yourOwnHeadButtons) button->Object().SetActive(false);
     yourOwnHeadButtons.clear();
@@ -283,18 +289,19 @@ void CustomizeHeroUI::DisableYourOwnHeads() {
         hero->yourOwnIdx = kNotPlayerMade;
 }
 
-// Called for a click on a head that the player made. It also says whether a hero or a heroine wears it.
+// Called for a click on a head that the player made. The hero puts it on and keeps it, with his body. The head also
+// says whether it is a hero's or a heroine's.
 void CustomizeHeroUI::OnYourOwnHeadBntClick(const Ref<YourOwnHeadBtn>& button) {
     Log("CustomizeUI.OnYourOwnHeadBntClick");
     const int numberOfAllPlayerMade = GameData::FindInstance()->standardHeadCount;
     actualySelectedHead = numberOfAllPlayerMade;
     idHeadButtonSelected = button->id;
     actualySelectedGender = button->head.isFemale;
-    EditedHero()->GetPlayerCustomColor(Paint::SavedSkin).value = 0; // unless the head brings a colour
-    WearRememberedLook();
+    EditedHero()->GetPlayerCustomColor(Paint::SavedSkin).value = 0; // the usual one, if the head brings none
+    WearRememberedLook();                                           // which is the new one by now
 }
 
-// Puts on a head that the player made, with the skin that it may bring.
+// Puts on a head that the player made, with the skin that it may bring. FillYourOwnHeads has added that to the colours.
 void CustomizeHeroUI::PutOnYourOwnHead(PlatformerCharacter2D& hero, int id) const {
     const PlayerMadeHead& head = yourOwnHeadButtons.at(size_t(id))->head;
     hero.headByteData = head.files; // a friend's device gets them, too

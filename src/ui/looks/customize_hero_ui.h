@@ -88,6 +88,7 @@ public:
 
 private:
     static constexpr int kFirstHero = 0;
+    static constexpr int kNotPlayerMade = -1; // in place of the number of a player-made head
 
     static GameData::Choice& Chosen(Option option);
     static GameData::Choice& Chosen(Paint paint);
@@ -97,7 +98,7 @@ private:
     void CopyLookToProfile() const;
     void RememberChosenLook();
     void KeepPreset(int headNumber, int bodyNumber, bool female);
-    void Wear(int headNumber, int bodyNumber, bool female);
+    void Wear(int headNumber, int bodyNumber, bool female, int playerMadeHead);
     void WearRememberedLook();
     static void TakeOffYourOwnHead(PlatformerCharacter2D& hero);
     void ApplyChoices(const Ref<SoundEventEmitter>& sound);

@@ -491,8 +491,8 @@ void DeskPanel::BackButton() {
     if (isTitleLoaded) GameMaster::gm->SetGameState(GameMaster::GameState::MainMenu);
 }
 
-// Called when the player clicks on the comic on top, or presses Submit. Unless the comic is locked, or he has a question
-// to answer first, UpdateComicsPage then opens it.
+// Called when the player clicks on the comic on top, or presses Submit. Unless the comic is locked, or he has a
+// question to answer first, UpdateComicsPage then opens it.
 void DeskPanel::StartGameButton() {
     if (!isOnTop || activePage != ActivePage::Comics) return;
     const Comic& comic = comicsList.at(size_t(iComic));
@@ -505,8 +505,8 @@ void DeskPanel::StartGameButton() {
         goingToStartGame = true;
 }
 
-// The player opens the comic on top. The desk leaves the screen to the comic's sound, and while it does, UpdateHiddenPage
-// opens the first page.
+// The player opens the comic on top. The desk leaves the screen to the comic's sound, and while it does,
+// UpdateHiddenPage opens the first page.
 void DeskPanel::OpenCurrentlySelectedComic() {
     HideHandbook();
     SetActivePage(ActivePage::Hidden);

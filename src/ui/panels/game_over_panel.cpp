@@ -420,8 +420,8 @@ void GameOverPanel::LeaveWonRun() {
     QuitToMenu();
 }
 
-// Called in each frame after AwaitHost, on a client whose host has chosen how to go on. The client begins the new run as
-// soon as the host has sent its rooms.
+// Called in each frame after AwaitHost, on a client whose host has chosen how to go on. The client begins the new run
+// as soon as the host has sent its rooms.
 void GameOverPanel::FollowHostIntoRun() {
     const bool haveRoomsCome = TorvexMultiplayer::IsClient() && !TorvexMultiplayer::Get()->isAwaitingForWorldData;
     if (!haveRoomsCome) return;

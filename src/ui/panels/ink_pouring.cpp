@@ -139,8 +139,8 @@ int GameOverPanel::PriceOfShownLevel() const {
     return std::max(1, data.PriceOfHeroLevel(data.playerHeroLevel() - levelsToShow));
 }
 
-// Writes level, skill points and ink as far as the pouring has come, here and on the HUD's counter. The profile is ahead
-// by the levels that are still to be shown, and by one skill point for each of them.
+// Writes level, skill points and ink as far as the pouring has come, here and on the HUD's counter. The profile is
+// ahead by the levels that are still to be shown, and by one skill point for each of them.
 void GameOverPanel::ShowProgress() {
     const GameData& data = *GameData::FindInstance();
     const int price = PriceOfShownLevel();

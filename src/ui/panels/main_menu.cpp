@@ -86,7 +86,7 @@ void MainMenu::GoToPanel(Panel panel) {
     if (!screen) return;
     LetSteer(panel);
     if (panel == Panel::PressStart) Object().SetActive(true); // the first screen opens the menu, too
-    buttons->DeactivateAllButtons(); // before the new screen shows its own prompts
+    buttons->DeactivateAllButtons();                          // before the new screen shows its own prompts
     SetUpSurroundings(panel);
 
     currentPanelObject = screen;

@@ -226,7 +226,8 @@ void MainPanel::GoToCoop(bool online) {
 void MainPanel::proceedWithCoop(bool online, bool isGoingToContinue) {
     using Mode = GameMaster::MultiplayerMode;
     if (!GameData::canContinueLastGame) return BeginForTwo(online);
-    GameMaster::gm->multiplayerMode = online ? Mode::OnlineCoop : Mode::LocalCoop; // LoseProgressPanel goes on with that
+    GameMaster::gm->multiplayerMode =
+        online ? Mode::OnlineCoop : Mode::LocalCoop; // LoseProgressPanel goes on with that
     LeaveTo(isGoingToContinue ? Panel::LobbiesList : Panel::LoseProgress);
 }
 
