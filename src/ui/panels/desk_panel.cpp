@@ -288,9 +288,7 @@ void DeskPanel::PutPlayableComicOnTop() {
 void DeskPanel::JumpToTop() {
     if (!isPuppetActual) ReloadPuppet();
     TakeMenuOver();
-    WriteArrows();
-    WriteTip();
-    WriteHandbookCover();
+    WriteTexts();
     DecideEpilogueLock();
     shownPrompts_.reset(); // the panel above had its own, so ShowPrompts sets all of them
     ShowPrompts();         // after DecideEpilogueLock: nobody swaps comics in the epilogue
@@ -306,18 +304,15 @@ void DeskPanel::TakeMenuOver() {
     mainMenu->SetCurrentPanel(MainMenu::Panel::Desk);
 }
 
-void DeskPanel::WriteArrows() const {
+// Writes all that is read on the desk. The tip is another one each time.
+void DeskPanel::WriteTexts() const {
     arrows.at(0)->GetComponentInChildren<Text>(kInactiveToo)->text = LocalizedText("MainMenu.Desk.UpgradeHero");
     arrows.at(1)->GetComponentInChildren<Text>(kInactiveToo)->text = LocalizedText("MainMenu.Desk.PlayGame");
-}
 
-void DeskPanel::WriteTip() const {
     const int tip = Random(1, numberOfTips + 1);
     tipTitle->text = Join(LocalizedText("MainMenu.Desk.TipTitle"), " #", tip);
     tipText->text = LocalizedText(Join("MainMenu.Desk.Tip", tip));
-}
 
-void DeskPanel::WriteHandbookCover() const {
     const int edition = GameData::FindInstance()->heroStats[StatsNames::HandbookVersion] + 1;
     handbookCoverText1->text = LocalizedText("MainMenu.Desk.HandbookCover1");
     handbookCoverText2->text = LocalizedText("MainMenu.Desk.HandbookCover2");
@@ -623,12 +618,8 @@ void DeskPanel::RecreatePuppet() {
     if (arePuppetsForTwo)
         ShowTwoHeroes();
     else
-        ShowOneHero();
+        puppets = PuppetView::ShowHeroes(Object(), {.scale = 0.8f});
     StartRoutine(ForceDeskMovePuppet());
-}
-
-void DeskPanel::ShowOneHero() {
-    puppets = PuppetView::ShowHeroes(Object(), {.scale = 0.8f});
 }
 
 // The two heroes face each other, with a gap between them.

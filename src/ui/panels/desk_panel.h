@@ -112,9 +112,7 @@ private:
     void OfferDifficulty();
     void CheckDifficultyPopup();
     Routine ComeBackFromModes();
-    void WriteArrows() const;
-    void WriteTip() const;
-    void WriteHandbookCover() const;
+    void WriteTexts() const;
     void ShowKeepsakes() const;
     void UpdateDeskInUse();
     void TurnPageWithStick();
@@ -138,7 +136,6 @@ private:
     const Ref<SceneObject>& DifficultyPrompt(bool withPad) const;
     void ReloadPuppet();
     void RecreatePuppet();
-    void ShowOneHero();
     void ShowTwoHeroes();
     Routine ForceDeskMovePuppet();
     void LayOutForTwo();

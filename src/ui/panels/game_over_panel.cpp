@@ -129,15 +129,18 @@ int GameOverPanel::TurnInkIntoLevels() {
 
 // Shows who has killed the hero, and how the players can go on.
 void GameOverPanel::ShowDeath() {
+    FillDeathTexts();
     ShowKiller();
     ShowHero();
     SetUpButtons();
 }
 
-// Shows the heroes who have won, and the only way to go on.
+// Shows what the heroes have won, and that the player can only leave now.
 void GameOverPanel::ShowVictory() {
+    TellWhatWasCompleted();
     ShowPuppets();
-    OfferToLeave();
+    UIButtons& prompts = *UIRoot::Get()->UIButtons();
+    prompts.Offer(prompts.RightButtons.at(0), Prompt::Continue, *this, [this] { QuitToMenu(); });
 }
 
 // The HUD's counter, out of which the ink was poured, gets its usual look back.
@@ -192,10 +195,6 @@ void GameOverPanel::ShowStat(size_t place, std::string_view name, const std::str
 void GameOverPanel::FillTextFields() {
     heroLevelText->text = LocalizedText("HeroStats.PlayerLevel");
     skillPointsText->text = LocalizedText("HeroStats.SkillPoints");
-    if (isEndGamePanel)
-        TellWhatWasCompleted();
-    else
-        FillDeathTexts();
 }
 
 // The title and the hero's last words are drawn from a few.
@@ -353,10 +352,6 @@ void GameOverPanel::ShowPuppets() {
     movedPuppet = false; // PlacePuppets follows once they have frozen
 }
 
-void GameOverPanel::OfferToLeave() {
-    UIButtons& prompts = *UIRoot::Get()->UIButtons();
-    prompts.Offer(prompts.RightButtons.at(0), Prompt::Continue, *this, [this] { QuitToMenu(); });
-}
 
 // Called once the puppets have frozen, because that puts them back to where they were made.
 void GameOverPanel::PlacePuppets() {
@@ -477,16 +472,13 @@ bool GameOverPanel::IsHintUnread() const {
            reduceDifficultyTutorialTimer < kHintReadingTime;
 }
 
-void GameOverPanel::HideHudAndEndRun() {
-    GameplayTools::InGameUI(false);
-    GameplayTools::EndRun(GameplayTools::RunEnd::Over);
-}
 
 // Called while the picture is black: the run ends, and the player goes to the skills. If the page has a hint that he
 // can't have read yet, he stays.
 void GameOverPanel::UpgradeHeroAction() {
     if (IsHintUnread()) return;
-    HideHudAndEndRun();
+    GameplayTools::InGameUI(false);
+    GameplayTools::EndRun(GameplayTools::RunEnd::Over);
     OpenSkills();
     Object().SetActive(false);
     Scenes::Load("MainMenu");
@@ -505,7 +497,8 @@ void GameOverPanel::PlayAgainAction() {
 void GameOverPanel::QuitToMenuAction() {
     if (IsHintUnread()) return;
     const int completedMode = int(GameData::FindInstance()->gameMode); // on the title a client has his own again
-    HideHudAndEndRun();
+    GameplayTools::InGameUI(false);
+    GameplayTools::EndRun(GameplayTools::RunEnd::Over);
     GameplayTools::StoreProfileWithoutRun(); // with what the end of the run has brought
     Menu().Object().SetActive(true);
     Menu().GoToMainMenu(/*disableCoop=*/true);

@@ -99,7 +99,6 @@ private:
     void FollowHostIntoRun();
     void AwaitHost(const char* notice);
     bool IsHintUnread() const;
-    void HideHudAndEndRun();
     int TurnInkIntoLevels();
     void FillPage(int levelsWon);
     void DisplaySessionStats();
@@ -122,7 +121,6 @@ private:
     void ShowPointsElsewhere(int count);
     void ShowVictory();
     void ShowPuppets();
-    void OfferToLeave();
     void PlacePuppets();
     void UpdateAfterVictory();
     void UpdateAfterDeath();
@@ -137,7 +135,6 @@ private:
     void FillBar();
     void TurnFullBarIntoLevel(int price, bool playSounds);
     void PayForLevel(int price);
-    void HighlightNewLevel() const;
     int PriceOfShownLevel() const;
     void ShowProgress();
     void PlayLevelUpSound(bool isPouring);

@@ -117,10 +117,7 @@ void GameOverPanel::TurnFullBarIntoLevel(int price, bool playSounds) {
         SoundTrigger::PlayUISound("event:/UserInterface/Interface_Ingame/InGame_GameOverScoreBar_End", kLevelUpVolume);
     }
     const bool isPageOpen = Object().IsActive(); // between two pages of a run, SkillSelection shows the pouring instead
-    if (isPageOpen) HighlightNewLevel();
-}
-
-void GameOverPanel::HighlightNewLevel() const {
+    if (!isPageOpen) return;
     for (const Ref<Text>& label : {heroLevelText, skillPointsText})
         label->GetComponentInParent<Animator>(kInactiveToo)->SetTrigger("Action");
 }

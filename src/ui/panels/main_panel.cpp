@@ -40,10 +40,6 @@ void LoadHero() {
     PlayerSpriteReplacer::LoadAhead();
 }
 
-// Returning to the main menu ends an online session.
-void EndOnlineSession() {
-    if (IsPlayedOnline()) TorvexMultiplayer::Get()->EndCurrentSession();
-}
 
 // Returns whether the player has accepted an invitation, or has begun the program with a wish for an online game.
 bool IsOnWayToOnlineGame() {
@@ -98,28 +94,23 @@ void MainPanel::Update() {
     GameplayTools::InGameUI(false);
     ShowButtons();
     KeepSelection();
-    if (isTitleLoaded) EndOnlineSession();
+    if (isTitleLoaded && IsPlayedOnline()) TorvexMultiplayer::Get()->EndCurrentSession();
     const bool isPlayerKnown = GameMaster::HasSetMainController(); // he has pressed a button on the start screen
     if (isPlayerKnown) LeaveIfDue(isTitleLoaded);
 }
 
 // Leaves the title by itself where it is known already what comes next. On Cancel the player is asked whether to quit.
 void MainPanel::LeaveIfDue(bool isTitleLoaded) {
-    if (IsAttractModeDue()) return GoToAttractMode();
+    if (IsAttractModeDue()) {
+        didGoToAttractMode = true;
+        return LeaveTo(Panel::AttractMode);
+    }
     if (isTitleLoaded && IsOnWayToOnlineGame()) GoToCoop(/*online=*/true);
-    if (instantlyGoToDeskAfterGameCompleted) return GoOnToDesk();
+    if (instantlyGoToDeskAfterGameCompleted) { // the next run begins there
+        instantlyGoToDeskAfterGameCompleted = false;
+        return LeaveTo(Panel::Desk);
+    }
     if (isOnTop && MainMenu::WasCancelPressed()) QuitButton();
-}
-
-void MainPanel::GoToAttractMode() {
-    didGoToAttractMode = true;
-    LeaveTo(Panel::AttractMode);
-}
-
-// Whoever has completed the game is led past the title to the desk, where the next run begins.
-void MainPanel::GoOnToDesk() {
-    instantlyGoToDeskAfterGameCompleted = false;
-    LeaveTo(Panel::Desk);
 }
 
 // At a trade show the game shows itself once before anybody plays.
@@ -138,16 +129,14 @@ void MainPanel::ShowButtons() {
     layoutGroup->cellSize.y = std::min(layoutGroup->cellSize.y, kHighestRow);
 }
 
-// The first button is there while a stored run can be continued.
+// The first button is there while a stored run can be continued. When it appears it gets its text, and the hero is
+// loaded.
 void MainPanel::ShowContinueButton() {
     const bool wasOffered = offersRun_;
     offersRun_ = GameData::canContinueLastGame;
     buttons[0]->Object().SetActive(offersRun_);
-    const bool isNewOffer = offersRun_ && !wasOffered;
-    if (isNewOffer) PrepareToContinue();
-}
-
-void MainPanel::PrepareToContinue() {
+    const bool hasAppeared = offersRun_ && !wasOffered;
+    if (!hasAppeared) return;
     CoopContinueButtonText();
     LoadHero();
 }

@@ -48,14 +48,11 @@ private:
     void LeaveTo(MainMenu::Panel where);
     void LeaveIfDue(bool isTitleLoaded);
     bool IsAttractModeDue() const;
-    void GoToAttractMode();
-    void GoOnToDesk();
     void ContinueOnline();
     void ContinueWithSecondPlayer();
     void BeginForTwo(bool online);
     void ShowButtons();
     void ShowContinueButton();
-    void PrepareToContinue();
     void KeepSelection();
 
     bool offersRun_ = false; // the first button is there, and says what it goes on with

@@ -257,16 +257,13 @@ void PlayGamePanel::ShowContinuePrompt() {
 void PlayGamePanel::LeaveForRoom() {
     isAlreadyFinishing = true; // from now on LeadIntoRoom calls UncoverRoomInTime, which counts from 0
     enteringComicTime = 0;
-    MovePageOut();
+    anim->SetEnabled(true); // it was frozen while the rooms were loading
+    anim->SetTrigger("Next");
+    anim->ResetTrigger("Start"); // which would bring the page back
     FinishStartGame();
     TorvexMultiplayer::Get()->UpdateLobbyStatus(); // the list of online games shows that this one has begun
 }
 
-void PlayGamePanel::MovePageOut() {
-    anim->SetEnabled(true); // it was frozen while the rooms were loading
-    anim->SetTrigger("Next");
-    anim->ResetTrigger("Start"); // which would bring the page back
-}
 
 // Play begins. A first run has an introduction before it, which pauses the run anew for as long as it is read. Then
 // `goingToMrScrivo` keeps the HUD hidden.

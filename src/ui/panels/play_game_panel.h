@@ -49,7 +49,6 @@ private:
     void AwaitPlayer();
     void ShowContinuePrompt();
     void LeaveForRoom();
-    void MovePageOut();
     void UncoverRoomInTime();
     void SwitchOffWhenDone();
     void UpdateLoadingBar();

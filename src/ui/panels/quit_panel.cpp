@@ -115,13 +115,7 @@ Ref<Button> LoseProgressPanel::FirstAnswer() const {
 void LoseProgressPanel::YesButton() {
     GameData::canContinueLastGame = false; // as long as a run can be continued, the title asks this question again
     const bool isFromRun = Menu().formerPanel == Panel::Pause;
-    if (isFromRun)
-        QuitToMenu();
-    else
-        GiveUpForNewRun();
-}
-
-void LoseProgressPanel::GiveUpForNewRun() {
+    if (isFromRun) return QuitToMenu();
     GameData::FindInstance()->continuingLastGame = false; // the next run is a new one
     GameplayTools::GiveUpStoredRun();
     GoOnToNewRun();

@@ -40,6 +40,5 @@ protected:
     Ref<Button> FirstAnswer() const override;
 
 private:
-    void GiveUpForNewRun();
     void GoOnToNewRun();
 };
