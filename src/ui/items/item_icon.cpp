@@ -32,8 +32,9 @@ void ShowArrows(const Ref<SceneObject>& up, const Ref<SceneObject>& down, int le
     down->SetActive(lead < 0);
 }
 
-// Returns the hero's own item that one of this kind would replace; none if he has no such item.
-ItemIcon::Item OwnItemLike(const ItemInfo& info, const PlatformerCharacter2D& hero) {
+// Returns the hero's own item that one of this type would replace: of two guns the one in the chosen slot. Returns none
+// if he has no such item.
+ItemIcon::Item FindItemToReplace(const ItemInfo& info, const PlatformerCharacter2D& hero) {
     const ItemIcon::Item own = hero.inventory->GetItemByType(info.itemType);
     const bool isOneOfTwoGuns = own && info.itemType == ItemType::Firearm;
     return isOneOfTwoGuns ? GunInChosenSlot(hero)->Object() : own;
@@ -151,7 +152,7 @@ const Asset<Sprite>* ItemIcon::BadgeOfGun(Modifier modifier) const {
 // Shows how much damage a weapon does, and whether that is more than its rival's, which is a weapon of the same kind.
 // The figures of guns and blades are only there for a hero who has one himself.
 void ItemIcon::ShowDamage(const ItemInfo& info, const Item& offered, const Hero& player) const {
-    const Item own = OwnItemLike(info, *player);
+    const Item own = FindItemToReplace(info, *player);
     const SceneObject& shown = *displayedItem;
     const SceneObject& rival = *FindRival(displayedItem, own, offered);
     if (info.itemType == ItemType::Grenade) {
@@ -187,7 +188,7 @@ void ItemIcon::ShowArmor(ItemInfo& info, const Item& offered, const Hero& player
     const ItemInfo::Property* armor = info.GetProperty(Modifier::Armor);
     if (!armor) return;
     ShowValue(*displayedArmorValue, ShownNumber(armor->modifierValue));
-    const Item other = FindRival(displayedItem, OwnItemLike(info, *player), offered);
+    const Item other = FindRival(displayedItem, FindItemToReplace(info, *player), offered);
     ShowArrows(arrowArmorUp, arrowArmorDown, info.ArmorLeft() - other->GetComponent<ItemInfo>()->ArmorLeft());
 }
 COMPONENT(ItemIcon)

@@ -211,7 +211,7 @@ bool CustomizeHeroUI::IsLocked() const {
     return isHeroGiven || TorvexMultiplayer::IsClient();
 }
 
-// The other hero's look is chosen from now on.
+// The other hero's look is chosen from now on. Before that the first one takes off what he may not keep.
 void CustomizeHeroUI::SwapPlayer() {
     TakeOffBorrowedLook();
     constexpr int kSecondHero = 1;

@@ -100,7 +100,7 @@ void CustomizeHeroUI::RememberChosenLook() {
 // Called when the player's save file has been read.
 void CustomizeHeroUI::ProfileLoaded() {
     const bool isNewProfile = GameData::FindInstance()->knownLooks < 0;
-    if (isNewProfile) CheckForNewLooks(); // what it begins with is nothing new
+    if (isNewProfile) CheckForNewLooks(); // notes what it begins with, which is nothing new
     DressForGameMode();
 }
 

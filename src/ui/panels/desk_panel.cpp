@@ -394,7 +394,7 @@ void DeskPanel::UpdateComicsPage() {
     if (isOnTop) OpenComicIfAsked();
 }
 
-// The prompts say which buttons do it. They can also be clicked.
+// The prompts say which buttons do it, and can also be clicked. Developers may always change the mode.
 void DeskPanel::SwapOrChangeModeIfPressed() {
     const GameData& data = *GameData::FindInstance();
     if (!lockedInEpilogue && WasPressedOnDesk("MenuAdditionalAction")) {

@@ -326,7 +326,7 @@ void GameOverPanel::LayOutForMode(int levelsWon) {
     heroLevel->SetLocalPosition(hasSkills ? kLevelBesidePoints : kLevelAlone);
     skillPoints->SetActive(hasSkills);
     HideWhatSingleComicLacks(isSingleComic);
-    if (isSingleComic && levelsWon > 0) ShowPointsElsewhere(levelsWon);
+    if (isSingleComic && levelsWon > 0) ShowPointsForOtherModes(levelsWon);
 }
 
 // After a single comic parts of the page are missing, such as the hero's level, and the rest moves. After any other run
@@ -339,8 +339,8 @@ void GameOverPanel::HideWhatSingleComicLacks(bool isSingleComic) {
     for (const Ref<SceneObject>& part : hiddenInSingleComic) part->SetActive(!isSingleComic);
 }
 
-// Shows the levels that this run has brought for the other modes.
-void GameOverPanel::ShowPointsElsewhere(int count) {
+// Shows how many skill points this run has brought for the other modes: one for each level.
+void GameOverPanel::ShowPointsForOtherModes(int count) {
     skillPoints->SetActive(true);
     skillPointsText->text = LocalizedText("GameOver.PointsElsewhere");
     skillPointsValue->text = Join('+', count);
@@ -351,7 +351,6 @@ void GameOverPanel::ShowPuppets() {
     puppets = PuppetView::ShowHeroes(Object(), {.cameraShift = -1});
     movedPuppet = false; // PlacePuppets follows once they have frozen
 }
-
 
 // Called once the puppets have frozen, because that puts them back to where they were made.
 void GameOverPanel::PlacePuppets() {
@@ -368,7 +367,8 @@ void GameOverPanel::PlacePuppets() {
 }
 
 // A click beside the buttons, often the last shot of the fight, leaves none of them selected. Then the first key press
-// selects one. A player who still runs when the page comes has to push anew.
+// selects one. A player who still runs when the page comes has to push anew, and a client who still jumps must not come
+// to the button by which he leaves.
 void GameOverPanel::SelectOnFirstPress() {
     const bool isPush = GameMaster::GetAxis("HorizontalMenu") != 0 && GameMaster::GetAxisPrev("HorizontalMenu") == 0;
     const bool isAsked = isPush || (TorvexMultiplayer::IsHost() && GameMaster::GetButtonDown("Submit"));
@@ -471,7 +471,6 @@ bool GameOverPanel::IsHintUnread() const {
     return reduceDifficultyTutorial && reduceDifficultyTutorial->IsActive() &&
            reduceDifficultyTutorialTimer < kHintReadingTime;
 }
-
 
 // Called while the picture is black: the run ends, and the player goes to the skills. If the page has a hint that he
 // can't have read yet, he stays.

@@ -118,7 +118,7 @@ private:
     void WriteHint(const char* key);
     void LayOutForMode(int levelsWon);
     void HideWhatSingleComicLacks(bool isSingleComic);
-    void ShowPointsElsewhere(int count);
+    void ShowPointsForOtherModes(int count);
     void ShowVictory();
     void ShowPuppets();
     void PlacePuppets();

@@ -40,7 +40,6 @@ void LoadHero() {
     PlayerSpriteReplacer::LoadAhead();
 }
 
-
 // Returns whether the player has accepted an invitation, or has begun the program with a wish for an online game.
 bool IsOnWayToOnlineGame() {
     return LobbiesListPanel::connectToLobby != 0 || !LobbiesListPanel::sessionHandle.empty();
@@ -164,7 +163,7 @@ void MainPanel::PlayButton() {
     const bool isOnWayOnline = !LobbiesListPanel::sessionHandle.empty();
     if (isOnWayOnline) return; // LeaveIfDue is about to lead there
     isOnTop = false;
-    GameMaster::gm->multiplayerMode = GameMaster::MultiplayerMode::Singleplayer; // LoseProgressPanel goes on with that
+    GameMaster::gm->multiplayerMode = GameMaster::MultiplayerMode::Singleplayer; // for LoseProgressPanel
     if (GameData::canContinueLastGame) return LeaveTo(Panel::LoseProgress);
     DisableCoop();
     StartRun();
@@ -215,8 +214,7 @@ void MainPanel::GoToCoop(bool online) {
 void MainPanel::proceedWithCoop(bool online, bool isGoingToContinue) {
     using Mode = GameMaster::MultiplayerMode;
     if (!GameData::canContinueLastGame) return BeginForTwo(online);
-    GameMaster::gm->multiplayerMode =
-        online ? Mode::OnlineCoop : Mode::LocalCoop; // LoseProgressPanel goes on with that
+    GameMaster::gm->multiplayerMode = online ? Mode::OnlineCoop : Mode::LocalCoop; // for LoseProgressPanel
     LeaveTo(isGoingToContinue ? Panel::LobbiesList : Panel::LoseProgress);
 }
 

@@ -80,9 +80,10 @@ void PlayGamePanel::Open(int comic) {
 // The page opens in front of the desk, without prompts and HUD. Update begins the run.
 void PlayGamePanel::Enabled() {
     gfx_ = Object().FindChild("Gfx")->GetComponent<Animator>();
-    isAlreadyStarting = false;                               // no room is loading yet
-    initialized = false;                                     // the heroes aren't on the page yet
-    goingToMrScrivo = false;                                 // no introduction has been opened yet
+    isAlreadyStarting = false; // no room is loading yet
+    initialized = false;       // the heroes aren't on the page yet
+    goingToMrScrivo = false;   // no introduction has been opened yet
+
     World::FindInstance()->startingWorldIndex = comicNumber; // the book in which the run begins
 
     Menu().buttons->DeactivateAllButtons();
@@ -263,7 +264,6 @@ void PlayGamePanel::LeaveForRoom() {
     FinishStartGame();
     TorvexMultiplayer::Get()->UpdateLobbyStatus(); // the list of online games shows that this one has begun
 }
-
 
 // Play begins. A first run has an introduction before it, which pauses the run anew for as long as it is read. Then
 // `goingToMrScrivo` keeps the HUD hidden.
