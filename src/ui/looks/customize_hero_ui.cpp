@@ -33,12 +33,13 @@ void PaintSkin(PlatformerCharacter2D& hero, int skin) {
     hero.GetPlayerCustomColor(CustomizeHeroUI::Paint::SavedSkin).value = skin;
 }
 
-// Dresses a hero in what the profile's lists say.
+// Dresses a hero in what the profile's lists say. If he has become a heroine, or she a hero, that needs another figure
+// first.
 void DressAsChosen(PlatformerCharacter2D& hero) {
     const GameData& profile = *GameData::FindInstance();
     hero.StoreCustomiaztionInPlayer(profile.playerCustomizables, profile.playerCustomColors);
     const int gender = hero.GetPlayerCustomizable(CustomizeHeroUI::Option::Gender).value;
-    const bool needsOtherFigure = hero.chosenGender != gender;
+    const bool needsOtherFigure = hero.chosenGender != gender; // that of the figure he has
     if (needsOtherFigure) hero.ReinitializeAfterGenderChange();
     hero.ApplyCustomization();
 }

@@ -406,6 +406,7 @@ void DeskPanel::SwapOrChangeModeIfPressed() {
     if (hasChoiceOfModes && WasPressedOnDesk("MenuAdditionalAction2")) ChangeDifficultyMenu();
 }
 
+// Called in each frame while only the epilogue can be played. Its comic slides to its place on the desk.
 void DeskPanel::KeepEpilogueComicOnTop() {
     if (!comicsList[kEpilogueLockComic].comicGraphicGameObject->IsActive()) SetComicLockedInEpilogue();
     Object().VisitBelow<MoveComicToTargetPosition>([](Component& slide) { slide.SetEnabled(true); });

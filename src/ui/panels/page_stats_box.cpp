@@ -35,11 +35,6 @@ void ReportTooManyKills(int killed, int met, int unseen) {
                  "Enemies met = ", met, " not explored area added: ", unseen, ". VALUE CLAMPED TO 100");
 }
 
-// Nobody has counted the enemies of rooms that were never entered.
-int GuessEnemiesIn(int rooms) {
-    return Random(2, 5) * rooms;
-}
-
 // One or two invisible enemies are easily overlooked, so they may be left on a page that was searched completely.
 bool AreForgiven(int enemiesLeft, int unexploredRooms) {
     const int hiders = SessionData::FindInstance()->heroStats[StatsNames::OnPageInvisibleEnemiesAlive];
@@ -122,7 +117,7 @@ void PageStatsBox::ShowPortals(int opened, int all) const {
 // are guessed. If only the few are left that are easily overlooked, all count as killed.
 int PageStatsBox::ShowKills(int killed, int met, int unexploredRooms) const {
     if (AreForgiven(met - killed, unexploredRooms)) killed = met;
-    const int unseen = GuessEnemiesIn(unexploredRooms);
+    const int unseen = Random(2, 5) * unexploredRooms;
     const int all = met + unseen;
     const int percent = CalculateStatPercent(killed, all);
     if (percent > 100) ReportTooManyKills(killed, met, unseen);

@@ -80,10 +80,6 @@ void PlayGamePanel::Open(int comic) {
 // The page opens in front of the desk, without prompts and HUD. Update begins the run.
 void PlayGamePanel::Enabled() {
     gfx_ = Object().FindChild("Gfx")->GetComponent<Animator>();
-    isAlreadyStarting = false; // no room is loading yet
-    initialized = false;       // the heroes aren't on the page yet
-    goingToMrScrivo = false;   // no introduction has been opened yet
-
     World::FindInstance()->startingWorldIndex = comicNumber; // the book in which the run begins
 
     Menu().buttons->DeactivateAllButtons();
@@ -121,9 +117,11 @@ void PlayGamePanel::CreatePuppets() {
 void PlayGamePanel::Disabled() {
     const bool isDeskThere = UIRoot::Get() && UIRoot::Get()->DeskPanel(); // not when the program ends
     if (isDeskThere) FreezePage(false);
+    initialized = false;
     isAlreadyStarting = false;
     isAlreadyFinishing = false;
     continueClicked = false;
+    goingToMrScrivo = false;
     PuppetView::DestroyAll(puppets);
 }
 
