@@ -544,6 +544,16 @@ void DeskPanel::GoToHandbook() {
     OpenHandbook();
 }
 
+// Called after a run, when the player goes to his skills: the desk opens, and the handbook at once in front of it. When
+// he has shut it, the comics are in view, because he may want to play again.
+void DeskPanel::OpenWithHandbook() {
+    upgradeIngoreModeCheck = true; // so that no list of new modes comes in between
+    Object().SetActive(true);
+    turnsToComicsAfterHandbook_ = true; // TakeHandbookBack does that
+    mainMenu->SetCurrentPanel(MainMenu::Panel::Handbook);
+    GoToHandbook();
+}
+
 // Returns whether the player has left the handbook and its animation has closed it, so that it can be put away.
 bool DeskPanel::HasHandbookClosed() const {
     const Animator& book = *handbookPanel->anim;
@@ -556,15 +566,15 @@ void DeskPanel::HideHandbook() {
     handbookVisibility->alpha = 1;
 }
 
-// Called when the open handbook has been put away: it lies closed on the desk again, which gets the presses back. After
-// a run the game-over page leads to the skills in the handbook, and sets `turnsToComicsAfterHandbook`, because the
-// player may want to play again next.
+// Called when the open handbook has been put away: it lies closed on the desk again, which gets the presses back. If
+// the player had come to it from a run (OpenWithHandbook), the desk turns to the comics, because he may want to play
+// again.
 void DeskPanel::TakeHandbookBack() {
     handbookVisibility->alpha = 1;
     JumpToTop();
     isPuppetActual = false; // the puppets that were made while it was closing have lost their pose
-    if (turnsToComicsAfterHandbook) SetActivePage(ActivePage::Comics);
-    turnsToComicsAfterHandbook = false;
+    if (turnsToComicsAfterHandbook_) SetActivePage(ActivePage::Comics);
+    turnsToComicsAfterHandbook_ = false;
 }
 
 // Returns the prompt on the right that leads to the list of modes: the first after those of ShowComicPrompts.

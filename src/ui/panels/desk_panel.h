@@ -64,7 +64,6 @@ public:
     // The player only passes the desk, on his way to a stored run or from the end of one to his skills. That skips the
     // next offer of a new mode.
     bool upgradeIngoreModeCheck = false;
-    bool turnsToComicsAfterHandbook = false; // the player has come from a run to his skills, and may want to play again
     FIELDS(anim, comicsList, storyDeskGameobject, handbookVisibility, arrows, tipTitle, tipText, numberOfTips,
            handbookCoverText1, handbookCoverText2, handbookCoverSubtitleUpper, handbookCoverSubtitleLower,
            chooseDifficultyGameObject, firstStartQuestion, eventMenu_NextComic)
@@ -81,6 +80,7 @@ public:
     OPERATIONS(StartGameButton, GoToHandbook, SwapComic, ChangeDifficultyMenu, BackButton, ShowComics, ShowHandbook)
 
     void JumpToTop(); // takes the input back from a panel above
+    void OpenWithHandbook();
     void TakeHandbookBack();
     void ShowChosenMode() { StartRoutine(ComeBackFromModes()); } // and takes the input back
     void SetComicToFirst() { ShowComic(0); }
@@ -142,4 +142,5 @@ private:
     void LayOutForOne();
 
     std::optional<PromptState> shownPrompts_;
+    bool turnsToComicsAfterHandbook_ = false; // the player has come from a run to his skills, and may play again
 };

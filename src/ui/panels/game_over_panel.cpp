@@ -73,19 +73,6 @@ void ShowThanks(int completedMode) {
     thanks->completedMode = completedMode;
     thanks->Object().SetActive(true);
 }
-
-// The skills are in the handbook, which lies on the desk. So the menu opens with the desk, and the player goes on to
-// the handbook at once.
-void OpenSkills() {
-    Menu().Object().SetActive(true);
-    Menu().ActivateBackground();
-    DeskPanel& desk = *UIRoot::Get()->DeskPanel();
-    desk.upgradeIngoreModeCheck = true; // so that no list of new modes comes in between
-    desk.Object().SetActive(true);
-    desk.turnsToComicsAfterHandbook = true; // there he can play again
-    Menu().SetCurrentPanel(MainMenu::Panel::Handbook);
-    desk.GoToHandbook();
-}
 }
 
 // Opened when a run is over. First the profile gets what the run has earned, then the page can tell that, and at last
@@ -472,13 +459,15 @@ bool GameOverPanel::IsHintUnread() const {
            reduceDifficultyTutorialTimer < kHintReadingTime;
 }
 
-// Called while the picture is black: the run ends, and the player goes to the skills. If the page has a hint that he
-// can't have read yet, he stays.
+// Called while the picture is black: the run ends, and the player goes to the skills, which are in the handbook. If the
+// page has a hint that he can't have read yet, he stays.
 void GameOverPanel::UpgradeHeroAction() {
     if (IsHintUnread()) return;
     GameplayTools::InGameUI(false);
     GameplayTools::EndRun(GameplayTools::RunEnd::Over);
-    OpenSkills();
+    Menu().Object().SetActive(true);
+    Menu().ActivateBackground();
+    UIRoot::Get()->DeskPanel()->OpenWithHandbook();
     Object().SetActive(false);
     Scenes::Load("MainMenu");
 }
