@@ -192,9 +192,8 @@ void ItemUI::ClearItemUI() {
     extraOffset = 0;
 }
 
-// Adds a row below the others, and returns it; the reference is valid until the next one is added. There are two kinds
-// of rows: a sentence with the value in it, and a label with a figure beside it. Only a figure such as "3/8" has a
-// second value.
+// Adds a row below the others. It is a sentence with the value in it, or a label with a figure beside it; only a figure
+// such as "3/8" has a second value. The returned reference is valid until the next row is added.
 ItemUI::Property& ItemUI::AddProperty(std::string_view key, float value, RowType type, Color color, float secondvalue) {
     const Ref<Label> label = Instantiate(pNamePrefab, column);
     const Ref<Label> figure = Instantiate(pValuePrefab, column);

@@ -250,9 +250,8 @@ void DeskPanel::OfferDifficulty() {
     }
 }
 
-// Called each time the desk opens. Shows the list of modes if there is a new one, but not to a player who only passes
-// the desk, on his way to a stored run or to his skills: whoever sends him there sets `upgradeIngoreModeCheck` for that
-// one time.
+// Shows the list of modes if there is a new one. Whoever sends the player only past the desk, to a stored run or to his
+// skills, sets `upgradeIngoreModeCheck`, and he sees the list the next time that the desk opens.
 void DeskPanel::CheckDifficultyPopup() {
     const bool isPassingBy = upgradeIngoreModeCheck;
     upgradeIngoreModeCheck = false;

@@ -130,6 +130,7 @@ void PlayGamePanel::Disabled() {
 void PlayGamePanel::Update() {
     const bool areHeroesShown = initialized;
     const bool isInView = anim->IsIn("Start") && anim->StateTime() > kPuppetsPlacedAt;
+    const bool hasCome = isInView && !anim->InTransition() && anim->StateTime() >= 1;
     if (isInView && !areHeroesShown) ShowHeroes();
     if (GameMaster::GetButtonDown("Submit")) ClickContinue();
 
@@ -138,7 +139,7 @@ void PlayGamePanel::Update() {
     if (isRunGivenUp) return CloseWithDesk();
     if (hasRunBegun)
         LeadIntoRoom();
-    else if (HasCome())
+    else if (hasCome)
         LoadRoomsWhenReady();
     const bool isOutOfSight = anim->IsIn("Hidden");
     if (isOutOfSight) SwitchOffWhenDone();
@@ -150,10 +151,6 @@ void PlayGamePanel::ShowHeroes() {
     initialized = true; // so that this happens once
     PlacePuppets();
     GameMaster::gm->musicManager->menuStatus = MusicManager::MenuStatus::None;
-}
-
-bool PlayGamePanel::HasCome() const {
-    return !anim->InTransition() && anim->IsIn("Start") && anim->StateTime() >= 1;
 }
 
 // The press that closes this page is no jump.

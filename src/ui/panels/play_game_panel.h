@@ -40,7 +40,6 @@ private:
     void CreatePuppets();
     void PlacePuppets();
     void ShowHeroes();
-    bool HasCome() const;
     void BlockJump();
     void CloseWithDesk();
     void LoadRoomsWhenReady();

@@ -33,11 +33,6 @@ void HidePromptsOfFormerScreen() {
     prompts.DeactivateButton(prompts.LeftButtons.at(1));
     prompts.DeactivateButton(prompts.RightButtons.at(1));
 }
-
-void ForgetInvitation() {
-    LobbiesListPanel::connectToLobby = 0;
-    LobbiesListPanel::sessionHandle.clear();
-}
 }
 
 // Asks whether to leave: the program, if the title was open before, or else the run.
@@ -139,5 +134,6 @@ void LoseProgressPanel::NoButton() {
     const bool isFromRun = Menu().formerPanel == Panel::Pause; // asked now, because going back may change it
     QuitPanel::NoButton();
     if (!isFromRun) UpdateContinueButton();
-    ForgetInvitation();
+    LobbiesListPanel::connectToLobby = 0;
+    LobbiesListPanel::sessionHandle.clear();
 }
