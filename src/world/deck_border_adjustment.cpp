@@ -40,19 +40,19 @@ void MoveOutward(TerrainPath& outline, const Sides& by) {
     outline.Rebuild();
 }
 
-// Moves the panel's border outward, as far as rooms of this size need it. Left and right the camera needs some more.
-// What is put into the border, such as the marks of its openings, has a place for each size of room, and has to move
-// only by what was added for the camera: so the room notes that.
+// Moves the panel's border outward, as far as rooms of this size need it, and left and right a little more for the
+// camera. The marks that openings get in the border allow for the size already, but not for the camera.
 void WidenPanel(TerrainPath& panel, Level& room) {
     const Widening& widening = WideningFor(room);
     Sides sides = widening.sides;
     sides.right += widening.forCamera;
     sides.left += widening.forCamera;
     MoveOutward(panel, sides);
-    room.entranceAddOffset = widening.forCamera;
+    room.entranceAddOffset = widening.forCamera; // by which those marks are moved, too
 }
 
-// The page ends beside the panel on those sides on which the room lies at its edge, and out of sight on the others.
+// Gives the page's edge its outline. The page ends beside the panel on those sides on which the room lies at its edge,
+// and out of sight on the others.
 void SurroundPanel(TerrainPath& pageEdge, const TerrainPath& panel, const Level& room) {
     const Vec2 touched = room.getBorders(); // x is 1 at the page's right edge and -1 at its left one, y 1 at the top
     const Sides margins{.right = touched.x > 0 ? kPageMargin : kOutOfSight,

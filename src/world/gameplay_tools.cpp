@@ -33,7 +33,7 @@ void ShowForegroundObjects(const Scene& scene, bool isShown) {
 }
 
 // Shows or hides the terrain that hangs before the heroes, such as lianas. It is known by its material, of which each
-// book has its own.
+// book has its own. What is hidden isn't found again, so it stays so until its room is loaded anew.
 void ShowForegroundTerrain(const Scene& scene, int book, bool isShown) {
     const bool hasForegrounds = book >= 0 && book < int(std::size(kForegroundTerrain));
     if (!hasForegrounds) return;
@@ -54,8 +54,8 @@ void ForceSetting(const Scene& scene, Level::EpilogueSetting setting) {
 }
 }
 
-// Shows or hides what hangs before the heroes in their room, whose scene this is. Players with a slow device can do
-// without it. The name says only half of that.
+// Shows or hides what hangs before the heroes, as `isShown` says: players with a slow device can do without it. The
+// scene is that of their room. The name says only half of this.
 void GameplayTools::DisableForegrounds(const Ref<Scene>& activeScene, bool isShown) {
     const World& world = *World::FindInstance();
     if (activeScene) {
@@ -65,15 +65,14 @@ void GameplayTools::DisableForegrounds(const Ref<Scene>& activeScene, bool isSho
     if (world.currentLevel) world.currentLevel->UpdateLevelColor(); // it leaves out what is hidden, so it comes last
 }
 
-// Draws a room in the other look after so many seconds: in ink if it is in pencil, as when a trap in it is over, else
-// in pencil. Only the room in which the heroes are can change. So if they have left it, this waits until they are back.
+// Changes the look of a room after so many seconds: from pencil, which is the "sketch", to ink, or from ink to pencil.
+// Only the room in which the heroes are can change. So if they have left it, this waits until they are back.
 Routine GameplayTools::EnableSketchAfter(float time, std::weak_ptr<Level> room) {
     co_await Seconds(time);
     while (!room.expired() && room.lock() != CurrentRoom()) co_await NextFrame();
     const bool isPageGone = room.expired();
     if (isPageGone) co_return;
-    // Without force this changes to the look that the room doesn't have, whichever that is.
-    DeveloperTools::EnableSketchSetting(/*withEnemies=*/false, /*forceActive=*/false);
+    DeveloperTools::EnableSketchSetting(/*withEnemies=*/false, /*forceActive=*/false); // forced, it would be pencil
 }
 
 // Furnishes the heroes' room for one of the epilogue's three bosses. The backdrop, which all its rooms share, follows.

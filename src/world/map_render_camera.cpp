@@ -19,14 +19,18 @@ void RemovePart(const SceneObject& map, std::string_view name) {
     if (const Ref<SceneObject> part = map.FindChild(name)) DestroyNow(part);
 }
 
-// Opens the map as the player would see it now, but without the hint for beginners: whether that is needed is decided
-// anew when a player opens it. RenderMap closes the map in the same frame, so nobody sees this.
-void OpenForPicture(WorldMap& map) {
+// Beginners get a hint on the map. Whether it is still needed is decided whenever a player opens the map.
+void HideHint(const WorldMap& map) {
     if (const Ref<SceneObject> hint = map.Object().Root()->FindChild("Tutorial")) hint->SetActive(false);
+}
+
+// Opens the map in the look that it has now. RenderMap closes it in the same frame, so no player sees this.
+void OpenForPicture(WorldMap& map) {
+    HideHint(map);
     map.WorldMapScaling();
     map.inGameMap->SetActive(true);
-    map.OnShow();
-    map.UpdateObjectMarkers();
+    map.OnShow();              // shows the rooms and markers that are known,
+    map.UpdateObjectMarkers(); // and how these are by now
     Level::UpdateWorldMapBackgroundColor();
 }
 
@@ -37,20 +41,24 @@ void MakeStill(const SceneObject& copy) {
         DestroyNow(Ref<Component>(animator));
 }
 
-// Takes the copy off the screen, and puts it before the camera so that it fills the picture. For that it gets another
-// kind of canvas, which lies in the scene, with the size of the former one.
-void PutBeforeCamera(const SceneObject& copy, Camera& camera) {
-    const Ref<Canvas> onScreen = copy.GetComponentInChildren<Canvas>(kInactiveToo);
-    SceneObject& sheet = onScreen->Object();
-    const Vec2 size = onScreen->referenceSize;
-    DestroyNow(Ref<Component>(onScreen));
-
+// Takes the map's sheet off the screen and puts it into the scene, where a camera sees it. That needs another kind of
+// canvas, which takes the place of the former one.
+void MoveIntoScene(SceneObject& sheet, Vec2 size) {
+    DestroyNow(Ref<Component>(sheet.GetComponent<Canvas>()));
     constexpr Vec2 kMiddle{0.5f, 0.5f};
     UiRect& rect = RectOf(*sheet.AddComponent<WorldCanvas>());
     rect.SetAnchors(kMiddle, kMiddle);
     rect.SetPivot(kMiddle);
     rect.SetSize(size);
     sheet.SetLocalScale({1, 1, 1});
+}
+
+// Puts the copy before the camera so that it fills the picture.
+void PutBeforeCamera(const SceneObject& copy, Camera& camera) {
+    const Ref<Canvas> onScreen = copy.GetComponentInChildren<Canvas>(kInactiveToo);
+    SceneObject& sheet = onScreen->Object();
+    const Vec2 size = onScreen->referenceSize;
+    MoveIntoScene(sheet, size);
     sheet.SetPosition(camera.Position() + Vec3(0, 0, kMapBeforeCamera));
     camera.halfHeight = size.y / 2;
 }
@@ -91,20 +99,18 @@ void MapRenderCamera::Destroyed() {
         if (picture) picture->Release();
 }
 
-// Has one of the two pictures of the map taken that are seen as the page turns: kOfNextPage or kOfFormerPage. This
-// makes a copy of the map, without what doesn't belong in the picture, and puts it before the camera. The camera draws
-// it at the end of this frame.
+// Has one of the two pictures of the map taken that are seen as the page turns: kOfNextPage or kOfFormerPage. The
+// camera draws a copy of the map at the end of this frame.
 void MapRenderCamera::RenderMap(bool toNewRenderTexture) {
     const Ref<World> world = World::FindInstance();
     if (!world || !world->worldMap) return;
     WorldMap& map = *world->worldMap;
     OpenForPicture(map);
     CopyMap(map); // into copy_, which is as open as the map
-
-    Camera& camera = *GetComponent<Camera>();
-    camera.target = toNewRenderTexture ? newRenderTexture : oldRenderTexture;
-    PutBeforeCamera(*copy_, camera);
+    PutBeforeCamera(*copy_, *GetComponent<Camera>());
     TidyCopy(/*isOfNextPage=*/toNewRenderTexture);
+
+    GetComponent<Camera>()->target = toNewRenderTexture ? newRenderTexture : oldRenderTexture;
     Object().SetActive(true);        // the camera draws once, and switches itself off
     map.inGameMap->SetActive(false); // closes the map again
 }

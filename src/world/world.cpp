@@ -42,6 +42,12 @@ void WakeCameras() {
     if (camera->cameraVinete) camera->cameraVinete->SetActive(true);
 }
 
+// The map listens for its key in its update, which the engine leaves out while the map is put away.
+void LetMapListen(WorldMap& map) {
+    const bool isPutAway = !map.Object().IsActive();
+    if (isPutAway) map.Update();
+}
+
 // Opens the epilogue's shops for two heroes, as long as the heroes haven't left its first room. A friend may join
 // there.
 void OpenShopsForTwo(const World& world) {
@@ -55,13 +61,20 @@ void OpenShopsForTwo(const World& world) {
 
 // Gives all pictures of the room other materials when the player has changed how good the lights are.
 void FollowLightsOption(World& world) {
-    if (world.lightingValueSet == GameOptions::dynamicLightsQualityValue) return;
-    World::ReplaceSpritesDefaultInCurrentLevel();
-    world.lightingValueSet = GameOptions::dynamicLightsQualityValue;
+    const bool hasOptionChanged = world.lightingValueSet != GameOptions::dynamicLightsQualityValue;
+    if (hasOptionChanged) world.ApplyLightsOption();
 }
 
-// Called when the heroes see pencil instead of ink, or ink again. In pencil, all that such a drawing leaves out hides
-// itself: in the room, among projectiles and effects, and before the camera. The room notes that, and shows it again.
+// Returns whether the heroes are in a room that is drawn in pencil.
+bool IsRoomInPencil(const World& world) {
+    if (!world.currentLevel) return false;
+    const Level& room = *world.currentLevel;
+    return room.isSecretLevel || room.isSketchActive || room.isStoryLevel || world.worldIndex >= kEpilogue;
+}
+
+// Called when the heroes see pencil instead of ink, or ink again. What a drawing in pencil leaves out is asked to hide
+// itself in it: in the room, among projectiles and effects, and before the camera. Back in ink, the room shows again
+// what was hidden, as it has a list of that.
 void UpdateInkOnlyObjects() {
     std::vector<Ref<SketchbookDisableObject>> shown = FindAllIn<SketchbookDisableObject>(Scenes::Active());
     if (const Ref<ObjectPool> pool = ObjectPool::Get()) pool->Object().CollectBelow(shown, /*inactiveToo=*/false);
@@ -110,16 +123,13 @@ void World::Destroyed() {
 // Runs in each frame, also in menus, in pauses and between two pages.
 void World::Update() {
     if (!GameMaster::HasSetMainController()) return; // the heroes aren't there yet
-    const bool isMapPutAway = worldMap && !worldMap->Object().IsActive();
-    if (isMapPutAway) worldMap->Update(); // the engine leaves it out now, but it has to listen for its key
-
-    LoadNextRoom(); // sets isDoneLoading with the last one
-    if (isDoneLoading) BeginPlayWhenReady();
+    if (worldMap) LetMapListen(*worldMap);
+    LoadPage();
     AdvanceTimers();
     TurnPage();
     WakeCameras();
 
-    // The steps before may have brought the heroes into another room, so these two come last.
+    // Both of these look at the room, and the steps before may have brought the heroes into another one.
     CheckIsSketchbook();
     const bool isInRoom = currentLevel && currentLevel->wasSetup && currentLevel->loadedScene;
     if (isInRoom) UpdateRoom(); // and not in a menu, or between two pages
@@ -131,20 +141,15 @@ void World::AdvanceTimers() {
     vampireRuneSpawnTimer += Time::Delta() * GameMaster::EnemiesGlobalDangerFactor; // faster if enemies attack faster
 }
 
-// Called each frame. When the heroes have left a page, three stages follow, of many frames each:
-//
-//     waitingForRewardsCollection    they open the rewards that they have won, if there are any
-//     goingToNextWorld               the page turns, until it covers the room and the next one can be made
-//     isWaitingForKeyInput           the next page is made, and still to be shown
-//
-// The function that is called in a stage also ends it, and begins the next one.
+// Called each frame. When the heroes have left a page, three stages of many frames follow: they open their rewards, the
+// page turns over the room, and the next one waits to be shown. Each function ends its stage, and begins the next one.
 void World::TurnPage() {
     if (waitingForRewardsCollection) OpenRewardsThenTurnPage();
-    LetLostRunEnd(); // if all heroes are dead, no page turns any more
-    const bool isNextPageMade = isWaitingForKeyInput;
+    CloseScreensOfLostRun(); // if all heroes are dead, no page turns any more
+    const bool isPageTurning = goingToNextWorld, isNextPageMade = isWaitingForKeyInput;
     if (isNextPageMade)
         OpenNextPage();
-    else if (goingToNextWorld)
+    else if (isPageTurning)
         MakeNextPageWhenCovered();
 }
 
@@ -160,11 +165,10 @@ void World::UpdateRoom() {
     room.TryToAssignPendingObjectIDs();
 }
 
-// Called each frame, and whenever the room or its look changes. Notes in isSketchbook whether the heroes see a room
-// drawn in pencil. When that has changed, all that depends on it changes, too.
+// Called each frame, and whenever the room or its look changes. If the heroes see pencil instead of ink since the last
+// call, or ink again, all that depends on it changes, too. isSketchbook keeps which of the two it is.
 void World::CheckIsSketchbook() {
-    const bool isInPencil = currentLevel && (currentLevel->isSecretLevel || currentLevel->isSketchActive ||
-                                             currentLevel->isStoryLevel || worldIndex >= kEpilogue);
+    const bool isInPencil = IsRoomInPencil(*this);
     if (isInPencil == isSketchbook) return;
     isSketchbook = isInPencil; // first, because the next two ask for it
     UpdateInkOnlyObjects();

@@ -147,9 +147,10 @@ public:
 
     // Setting rooms up.
     void BeginInActiveScene();               // for a program started in a room: builds a page around it
-    void DeactivateLoadedScene();            // sets up a room that was just loaded and puts it to sleep
+    void DeactivateLoadedScene();            // puts a room to sleep that was just loaded and set up
     void FirstSetupLevel(const Room& level); // once a page: walls, layout, enemies
     void SetupLevel();                       // runs whenever the heroes enter a room
+    void ApplyLightsOption();
     void FollowForegroundsOption();
     void OnFirstVisitLevel(const Room& nextLevel);
     void CheckIsSketchbook();
@@ -197,6 +198,7 @@ public:
 
 private:
     // Steps of a frame.
+    void LoadPage();
     void LoadNextRoom();
     void BeginPlayWhenReady();
     void AdvanceTimers();
@@ -207,7 +209,7 @@ private:
     void LeavePage(const LevelEntrance& exit);
     void TurnPageAtOnce(const LevelEntrance& exit);
     void OpenRewardsThenTurnPage();
-    void LetLostRunEnd();
+    void CloseScreensOfLostRun();
     void MakeNextPageWhenCovered();
     void MakeNextPage();
     void OpenNextPage();
@@ -221,11 +223,13 @@ private:
 
     // The page's rooms.
     void FindWorldMap();
+    void ShowPageOnMap() const;
     void DrawNewPage() const; // its map, as a picture for the cutscene that turns the page
     void MakePageOfOneRoom(const Scene& scene);
     void FinishLoading();
     void LoadInBackground(const Room& room);
     void MakeLoadedRoomCurrent(Scene& scene);
+    void FinishLoadedRoom();
     void MakeCurrent(const Room& room);
     void GoOnWithoutLoadingRoom();
     void RemoveFromPage(const Room& lost);

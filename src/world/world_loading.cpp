@@ -63,14 +63,14 @@ Room FirstMissingRoom(const World& world) {
     return benchmark == world.benchmarkLevel.end() ? nullptr : *benchmark;
 }
 
-// Returns whether it is time to load the page's other rooms. They come last: after the heroes' own room, the scenes
-// that all rooms share, and the picture of the page that turns.
+// Returns whether the page's other rooms may be loaded. They come last: after the heroes' own room, the scenes that all
+// rooms share, and the picture of the page that turns.
 bool CanLoadFurtherRooms(const World& world) {
-    const bool isFirstRoomThere = world.currentLevel && world.currentLevel->loadedScene;
+    const bool isHeroesRoomThere = world.currentLevel && world.currentLevel->loadedScene;
     const bool areSharedScenesThere = World::additiveElementsLoaded;
-    const bool isPictureInPlace = world.canStartLoading;
-    const bool areOthersWanted = world.HasGrid() && world.needToLoadLevels && GameMaster::loadingAllLevels;
-    return isFirstRoomThere && areSharedScenesThere && isPictureInPlace && areOthersWanted;
+    const bool isPictureInPlace = world.canStartLoading; // the cutscene that turns the page sets it
+    const bool isPageWanted = world.HasGrid() && world.needToLoadLevels && GameMaster::loadingAllLevels;
+    return isHeroesRoomThere && areSharedScenesThere && isPictureInPlace && isPageWanted;
 }
 
 // Furnishes a room of the epilogue for one of its three bosses, by chance. A client hears from its host for which.
@@ -117,6 +117,29 @@ void ShutOpeningsTo(const Room& lost, const World& world) {
         }
 }
 
+// Nobody can travel by map any more through a passage that touches the lost room. It leads nowhere, like the page's
+// exit.
+void ClosePassagesOnMap(const Room& lost, WorldMap& map) {
+    for (WorldMap::EntranceImage& passage : map.entrancesImages) {
+        const bool touchesLost = passage.fromLevel == lost || passage.toLevel == lost;
+        if (touchesLost) passage.toLevel = nullptr;
+    }
+}
+
+// Returns the room from which the heroes go on. Those of a stored run go back to theirs only once all are loaded; if it
+// is lost, they stay where the page begins.
+Room WhereHeroesGoOn(const World& world) {
+    const Room theirs =
+        IsContinuing() ? world.GetLevelFromGridPosition(world.lastLevelBeforeSaveGridPosition) : world.currentLevel;
+    return theirs ? theirs : world.initialLvl;
+}
+
+// Returns whether the heroes can still get through the page, from which that room has been taken.
+bool CanBeFinishedWithout(const Level& lost, const World& world) {
+    const bool hadToBeBeaten = world.worldIndex == kEpilogue && lost.HasBoss(); // as all bosses of the epilogue
+    return !hadToBeBeaten && world.worldGenerator->CanBeFinishedFrom(WhereHeroesGoOn(world));
+}
+
 // Hangs shafts of light under the ceiling, at random distances from each other.
 void HangLightShafts(const World& world, const LevelDescription& room) {
     const Ref<WorldPrefabReference> book = WorldPrefabReference::GetInstance();
@@ -149,14 +172,18 @@ void ReadTemplatesOfFights() {
         for (const char* side : {"Up", "Right", "Down", "Left"}) Templates::Find(Join(blockade, side));
 }
 
-// Reads the templates of the enemies that the book's pencil trap sends, so that they don't have to be read in the
-// fight.
+// Returns the enemies that the book's pencil trap sends.
+const std::vector<ReplacementInfo::PossibleReplacement>& EnemiesOfSketchTrap(int book) {
+    const Ref<SceneObject> trap = Templates::Find(Join("W0", book + 1, "_SketchLevelTrap"));
+    const Ref<SceneObject>& spawnPoint = trap->GetComponent<SketchLevelTrap>()->sketchTrapSpawnPointPrefab;
+    return spawnPoint->GetComponent<WaveSystemSpawnPoint>()->possibleEnemiesList;
+}
+
+// Reads the templates of those enemies, so that they don't have to be read in the fight.
 void ReadEnemiesOfSketchTrap(int book) {
-    const Ref<SceneObject> trapTemplate = Templates::Find(Join("W0", book + 1, "_SketchLevelTrap"));
-    const Ref<SceneObject>& pointTemplate = trapTemplate->GetComponent<SketchLevelTrap>()->sketchTrapSpawnPointPrefab;
-    const PencilEnemies inTrap; // until the end of this function all enemies are in pencil, as they are in the trap
-    for (const auto& enemy : pointTemplate->GetComponent<WaveSystemSpawnPoint>()->possibleEnemiesList)
-        Level::GetReplacementForIndex(enemy.source); // looks for the template, which reads it
+    const std::vector<ReplacementInfo::PossibleReplacement>& enemies = EnemiesOfSketchTrap(book);
+    const PencilEnemies asInTrap; // until this function ends, the templates are those of enemies in pencil
+    for (const auto& enemy : enemies) Level::GetReplacementForIndex(enemy.source); // reads the template to return it
 }
 
 // Reads and makes behind the loading bar what the room's things would need as the heroes come in.
@@ -164,16 +191,6 @@ void WorkAhead(const World& world, const Level& room) {
     PreparePools(*room.loadedScene);
     ReadTemplatesOfFights();
     if (room.isSketchTrapLevel && world.worldIndex < kEpilogue) ReadEnemiesOfSketchTrap(world.worldIndex);
-}
-
-// Switches a new room off, until the heroes' arrival switches all of it on. What was meant to stay off would come on
-// with it, so that is destroyed before.
-void PutNewSceneToSleep(Scene& scene) {
-    for (const Ref<SceneObject>& root : scene.Roots()) {
-        const bool isMeantToStayOff = !root->IsActiveSelf();
-        if (isMeantToStayOff) Destroy(root);
-    }
-    scene.SetRootsActive(false);
 }
 
 // Pictures look lit or plain, as their place in the room and the player's options say.
@@ -192,6 +209,16 @@ void PutBackConsumables(const Level& room) {
         copy->GetComponent<Consumable>()->canBeCollected = true;
         copy->SetActive(true);
     }
+}
+
+// Builds the room's walls, and decides who and what is in it. Each step needs what the ones before have left.
+void BuildAndPopulate(Level& room) {
+    room.ProcessEntrances();    // decides which openings are walls
+    room.RestoreSceneState();   // chooses a layout, with enemies and whoever is met in it
+    room.ProcessBlockades();    // builds those walls, and puts other enemies in the place of some
+    room.GenerateEnemiesList(); // of those who are there in the end
+    PutBackConsumables(room);
+    room.ApplyStatus(); // tells the things in the room what was chosen for them
 }
 
 // Returns whether pages are made of rooms like this one. Those of challenges and of the story lie outside.
@@ -214,25 +241,28 @@ void ExpectClientToLoad() {
     if (mayHaveClient) hub->remotePlayerGameState = GameState::LoadingWorld;
 }
 
-// Called each frame once all rooms are loaded. Play begins at once, unless the game is paused then, as by a screen that
-// is still open. In that case it begins when the player has ended the pause.
+// Play begins at once, unless something pauses the game, such as a screen that is still open.
 void LeaveLoadingState() {
-    GameMaster& master = *GameMaster::gm;
-    if (master.GetGameState() == GameState::LoadingWorld) {
-        master.SetGameState(Time::IsPaused() ? GameState::AwaitingForContinue : GameState::Gameplay);
-        ExpectClientToLoad();
-    }
-    const bool hasPlayerContinued = master.GetGameState() == GameState::AwaitingForContinue && Time::Scale() != 0;
-    if (hasPlayerContinued) master.SetGameState(GameState::Gameplay);
+    GameMaster::gm->SetGameState(Time::IsPaused() ? GameState::AwaitingForContinue : GameState::Gameplay);
+    ExpectClientToLoad();
 }
 
-// Surrounds the room with the edge of the page and lights it, when the heroes see it for the first time. A stored run
-// keeps neither, so there that is also done for rooms that they knew.
+void BeginPlayAfterPause() {
+    const bool isPauseOver = Time::Scale() != 0;
+    if (isPauseOver) GameMaster::gm->SetGameState(GameState::Gameplay);
+}
+
+// The page's edge comes with the room's lights, and stays as long as its scene.
+bool IsDecorated(const Level& room) {
+    return bool(room.loadedScene->Root("F2D_DeckBorder(Clone)"));
+}
+
+// Surrounds the room with the edge of the page and lights it, unless that was done when the heroes came here before. A
+// stored run keeps neither, so there that is also done for rooms that they knew.
 void DecorateOnce(const World& world) {
     const Level& room = *world.currentLevel;
     const bool mayBeBare = !room.wasVisited || world.worldLoadedFromSave;
-    const bool hasPageEdge = bool(room.loadedScene->Root("F2D_DeckBorder(Clone)")); // and the lights that came with it
-    if (!mayBeBare || hasPageEdge) return;
+    if (!mayBeBare || IsDecorated(room)) return;
     Instantiate(Templates::Find("F2D_DeckBorder"));
     const bool isLitFromAbove = world.worldIndex < kEpilogue && !room.isDarkLevel && !room.isSecretLevel;
     if (isLitFromAbove) HangLightShafts(world, room.description);
@@ -274,6 +304,13 @@ void ShowBackdropIfWanted(const World& world) {
     if (!world.BackgroundsRoot) return;
     const bool isMainBossOfJungle = world.worldIndex == kJungle && world.worldSubIndex == kMainBossPage;
     world.BackgroundsRoot->SetActive(!world.currentLevel->isDarkLevel && !isMainBossOfJungle);
+}
+
+// Lets all that is drawn in the room look lit or plain, as the player has chosen.
+void LightRoom() {
+    for (const Ref<SceneObject>& root : Scenes::Active().Roots()) ChooseMaterials(*root, /*inactiveToo=*/false);
+    World::ReplaceSpritesDefaultInTiledSRContainer();
+    if (GameMaster::mainCamera) GameMaster::mainCamera->LightTerrain();
 }
 
 void HideArtStyles(const Scene& scene) {
@@ -335,6 +372,23 @@ void RestUnseenFigures(const World& world) {
     for (const Ref<Animator>& animator : FindAllIn<Animator>(Scenes::Active()))
         if (!animator->GetComponent<DisableCulling>()) animator->posesUnseen = false;
 }
+
+// Makes the current room ready for the heroes, and puts them into it. They can be placed only in a furnished room, and
+// its look comes last, because it depends on all that is there by then.
+void ReceiveHeroes(World& world) {
+    if (world.isTutorial) PlaceByLessons();                                // in a lesson PlacePlayer does nothing
+    if (GameMaster::mainCamera) GameMaster::mainCamera->CalculateBounds(); // they are those of the room
+    GiveCombosMoreTime();
+    ApplyForegroundsOption(world);
+
+    world.FirstSetupLevel(world.currentLevel); // only a page's first room isn't furnished yet
+    BeginVisit(world);
+    const bool standWhereStored = world.currentLevel->disablePlacePlayerUntilLeft; // since a stored run went on here
+    if (!standWhereStored) world.PlacePlayer();
+
+    world.ApplyLightsOption();
+    ListSyncedObjects(*world.currentLevel);
+}
 }
 
 // Called when a developer has started the program in a room. Builds a page around it, which is the first of its book.
@@ -342,15 +396,14 @@ void World::BeginInActiveScene() {
     const Scene& scene = Scenes::Active();
     Clean(); // of the page that was there
     NoteIfSingleLesson(scene);
-
     worldIndex = startingWorldIndex = AssetBundleLoader::WorldOf(scene.name);
     worldSubIndex = 0;
-    WorldGenerator::initialLevel = scene.name; // with this room CreateNewWorld begins the page
+    WorldGenerator::initialLevel = scene.name; // the room in which the page begins
     if (IsOrdinaryRoom(*this, scene.name))
-        CreateNewWorld();
+        CreateNewWorld(); // generates the other rooms
     else
         MakePageOfOneRoom(scene);
-    currentLevel->isEditorStartingLevel = true;
+    currentLevel->isEditorStartingLevel = true; // both have made the developer's room the current one
 }
 
 // Makes a page of one room, with all its openings walled up. A developer finds the room as he has drawn it: no enemies
@@ -399,20 +452,19 @@ void World::DrawNewPage() const {
     if (worldMap && worldMap->mapRenderCamera) worldMap->mapRenderCamera->RenderMap(MapRenderCamera::kOfNextPage);
 }
 
-// Begins to load that room's scene in the background, and says what happens as its objects are created, right after
-// that, or if it can't be loaded. None of this comes before the next frame, and no other room is loaded until then.
+// Begins to load that room's scene in the background, and says what is to happen then. The engine calls that in a later
+// frame: `placing` just before the room's objects are created, and `loaded` right after.
 void World::LoadInBackground(const Room& room) {
-    currentlyLoadedLevel = room;
+    currentlyLoadedLevel = room; // no other one is loaded until then
     room->StartLoading();
     const Ref<World> world = *this;
     room->loadingProgress->placing = [world](Scene& scene) { world->MakeLoadedRoomCurrent(scene); };
-    room->loadingProgress->loaded = [world](Scene&) { world->DeactivateLoadedScene(); };
+    room->loadingProgress->loaded = [world](Scene&) { world->FinishLoadedRoom(); };
     room->loadingProgress->whenFailed = [world] { world->GoOnWithoutLoadingRoom(); };
 }
 
 // Called when a loaded room's objects are about to be created. They look for the current room, and mean their own. So
-// that is the current one while they are created. DeactivateLoadedScene, which is called right after that, makes the
-// heroes' room the current one again.
+// that is the current one for a moment: FinishLoadedRoom, which the engine calls next, changes back.
 void World::MakeLoadedRoomCurrent(Scene& scene) {
     recentlyLoadedScene = scene;
     currentlyLoadedLevel->loadedScene = scene;
@@ -425,37 +477,40 @@ void World::MakeCurrent(const Room& room) {
     Scenes::SetActive(room->loadedScene);
 }
 
-// The last step of loading a room, whose objects have just been created: furnishes it, and puts it to sleep until the
-// heroes come. For all that it has to be the current room, as MakeLoadedRoomCurrent has made it.
-void World::DeactivateLoadedScene() {
+// Called when a loaded room's objects have been created. Furnishes the room, while it is still the current one, and
+// lets it sleep until the heroes come.
+void World::FinishLoadedRoom() {
     Guard(this, "setting a room up", [this] {
         FirstSetupLevel(currentlyLoadedLevel);
         WorkAhead(*this, *currentlyLoadedLevel);
     });
-    PutNewSceneToSleep(*recentlyLoadedScene);
-    recentlyLoadedScene = nullptr;
-    MakeCurrent(roomOfHeroes_); // again
+    DeactivateLoadedScene();
+    MakeCurrent(roomOfHeroes_); // as before MakeLoadedRoomCurrent
     roomOfHeroes_ = nullptr;
-
     if (worldMap) worldMap->OnShow(); // the new room lights up on it
-    currentlyLoadedLevel = nullptr;   // so LoadNextRoom goes on
+    currentlyLoadedLevel = nullptr;   // so LoadNextRoom goes on with the next one
 }
 
-// Called when the room that is being loaded is missing or damaged. The run ends only if the heroes can't finish the
-// page without it.
+// Switches the new room off, until the heroes' arrival switches all of it on. What was meant to stay off would come on
+// with it, so that is destroyed before.
+void World::DeactivateLoadedScene() {
+    for (const Ref<SceneObject>& root : recentlyLoadedScene->Roots()) {
+        const bool isMeantToStayOff = !root->IsActiveSelf();
+        if (isMeantToStayOff) Destroy(root);
+    }
+    recentlyLoadedScene->SetRootsActive(false);
+    recentlyLoadedScene = nullptr;
+}
+
+// Called when the room that is being loaded is missing or damaged. The heroes play on without it, if they can still
+// finish the page.
 void World::GoOnWithoutLoadingRoom() {
     const Room lost = currentlyLoadedLevel;
-    currentlyLoadedLevel = nullptr; // so LoadNextRoom goes on
+    currentlyLoadedLevel = nullptr; // so LoadNextRoom goes on with the next one
     LogError("The page goes on without the room ", lost->description.name, ".");
     ShutOpeningsTo(lost, *this);
     RemoveFromPage(lost);
-
-    // The heroes of a stored run go back to their room only once all are loaded.
-    Room roomOfHeroes = IsContinuing() ? GetLevelFromGridPosition(lastLevelBeforeSaveGridPosition) : currentLevel;
-    if (!roomOfHeroes) roomOfHeroes = initialLvl;                     // because theirs is the lost one
-    const bool isNeeded = worldIndex == kEpilogue && lost->HasBoss(); // all bosses of the epilogue have to be beaten
-    const bool canBeFinished = !isNeeded && worldGenerator->CanBeFinishedFrom(roomOfHeroes);
-    if (!canBeFinished) StartRoutine(GiveUp("the way to its end is lost"));
+    if (!CanBeFinishedWithout(*lost, *this)) StartRoutine(GiveUp("the way to its end is lost"));
 }
 
 // Takes the room, which can't be loaded, out of all lists, so that neither the heroes nor the map find it any more.
@@ -466,18 +521,22 @@ void World::RemoveFromPage(const Room& lost) {
     for (Room* special : {&storyLevel, &secretLevel, &mrScrivoLevel})
         if (*special == lost) *special = nullptr;
     std::erase(benchmarkLevel, lost);
-    for (WorldMap::EntranceImage& passage : worldMap->entrancesImages) {
-        const bool touchesLost = passage.fromLevel == lost || passage.toLevel == lost;
-        if (touchesLost) passage.toLevel = nullptr; // like the page's exit, through which nobody can travel by map
-    }
+    ClosePassagesOnMap(lost, *worldMap);
+}
+
+// Called each frame. Loads the page's rooms, and lets play begin once all are there.
+void World::LoadPage() {
+    LoadNextRoom();
+    if (isDoneLoading) BeginPlayWhenReady();
 }
 
 // Called each frame while all rooms of the page are there. Lets play begin. The heroes of a stored run first go back to
 // the room in which they were.
 void World::BeginPlayWhenReady() {
     const bool mustHeroesGoBack = IsContinuing() && currentLevel && currentLevel->wasSetup;
-    if (mustHeroesGoBack) OnLoadChangeScene(); // takes them there; IsContinuing() is false from then on
-    LeaveLoadingState();
+    if (mustHeroesGoBack) OnLoadChangeScene(); // takes them there, with which IsContinuing() becomes false
+    if (GameMaster::gm->GetGameState() == GameState::LoadingWorld) LeaveLoadingState();
+    if (GameMaster::gm->GetGameState() == GameState::AwaitingForContinue) BeginPlayAfterPause();
 }
 
 // Returns which part of the page's rooms is loaded. The loading bar begins a little filled, by a head start, and is
@@ -500,40 +559,30 @@ float World::GetLoadingProgress() const {
     return std::min(1.f, float(done) / float(total));
 }
 
-// Furnishes a room, once on its page and while it is the current one. Each step needs what the ones before have left.
+// Furnishes a room, once on its page. Its things ask for the current room, so it has to be that one meanwhile.
 void World::FirstSetupLevel(const Room& level) {
     if (level->wasSetup) return;
     if (!level->loadedScene) level->loadedScene = Scenes::Active(); // a page's first room came as the only scene
     if (worldIndex == kEpilogue && !level->wasVisited) ChooseEpilogueSetting(*level);
-    level->ProcessEntrances();    // decides which openings are walls
-    level->RestoreSceneState();   // chooses a layout, with enemies and whoever is met in it
-    level->ProcessBlockades();    // builds those walls, and puts other enemies in the place of some
-    level->GenerateEnemiesList(); // of those who are there in the end
-    PutBackConsumables(*level);
-    level->ApplyStatus(); // tells the things in the room what was chosen for them
+    BuildAndPopulate(*level);
     level->SetComicBorderTransform();
     level->PlaceComicBorderDecorations(); // on that border
     level->wasSetup = true;
 }
 
-// Called whenever the heroes enter a room: all that has to be done before they see it. It is also called when a menu
-// opens, which has no room to prepare, and only logs that.
+// Called when a room or a menu has opened. A room is made ready for the heroes, who are put into it; a menu has nothing
+// to make ready.
 void World::SetupLevel() {
-    if (!IsInRoom()) return Log("!Application.loadedLevelName.Contains(\"Room\")");
-    if (isTutorial) PlaceByLessons();
-    if (GameMaster::mainCamera) GameMaster::mainCamera->CalculateBounds(); // they are those of the room
-    GiveCombosMoreTime();
-    ApplyForegroundsOption(*this);
+    if (IsInRoom())
+        ReceiveHeroes(*this);
+    else
+        Log("!Application.loadedLevelName.Contains(\"Room\")");
+}
 
-    FirstSetupLevel(currentLevel); // furnishes a page's first room; the others were furnished as they were loaded
-    BeginVisit(*this);
-    const bool standWhereStored = currentLevel->disablePlacePlayerUntilLeft; // since a stored run was continued here
-    if (!standWhereStored) PlacePlayer();
-
-    // Last, because these look at all that is in the room by now.
+// Gives the room the look that suits how good the player wants the lights, and notes that it has it.
+void World::ApplyLightsOption() {
     ReplaceSpritesDefaultInCurrentLevel();
-    lightingValueSet = GameOptions::dynamicLightsQualityValue; // the room's materials match that option now
-    ListSyncedObjects(*currentLevel);
+    lightingValueSet = GameOptions::dynamicLightsQualityValue;
 }
 
 // Called each frame. Shows or hides the room's foregrounds when the player has changed that option.
@@ -554,16 +603,10 @@ void World::OnFirstVisitLevel(const Room& nextLevel) {
 void World::ReplaceSpritesDefaultInCurrentLevel() {
     const Ref<World> world = FindInstance();
     if (!world || !world->currentLevel) return;
-    GameOptions::UpdateDynamicLightsQualityValue(); // all materials are chosen by it
-
-    // Behind the room.
+    GameOptions::UpdateDynamicLightsQualityValue(); // the materials are chosen by it
     FindAndDressBackdrop(*world);
     ShowBackdropIfWanted(*world);
-
-    // In it, and before it.
-    for (const Ref<SceneObject>& root : Scenes::Active().Roots()) ChooseMaterials(*root, /*inactiveToo=*/false);
-    ReplaceSpritesDefaultInTiledSRContainer();
-    if (GameMaster::mainCamera) GameMaster::mainCamera->LightTerrain();
+    LightRoom();
     RestUnseenFigures(*world);
     HideArtStyles(Scenes::Active());
 }

@@ -68,8 +68,8 @@ Ref<SceneObject> PageTurn() {
     return Hud() ? Hud()->openNextPageCutscene : nullptr;
 }
 
-// Takes a picture of the finished page's map. The map has the colours of the page that worldSubIndex names. That is the
-// next one already, so it is set back as long as the picture is taken.
+// Takes a picture of the finished page's map. The map takes its colours from worldSubIndex, which counts the next page
+// already. So that is set back while the map is copied for the picture.
 void DrawMapOfFormerPage(World& world) {
     if (!world.worldMap || !world.worldMap->mapRenderCamera) return;
     const int nextPage = world.worldSubIndex;
@@ -168,25 +168,27 @@ void ReportCompletedPage() {
 // and for the first two pages of a book: the others end with a boss.
 bool IsFormerPageCompleted(int nextPage) {
     const bool wasOneOfFirstTwo = nextPage == 1 || nextPage == 2;
-    // Who leaves the first lessons is at the one about the map from then on, and still is when he leaves that.
+    // FinishLessonPage has set this step, and it stays until the page after the lessons begins.
     const bool wasLesson = GameData::FindInstance()->currentTutorialStep == int(Lesson::Map);
     return wasOneOfFirstTwo || wasLesson;
+}
+
+// Notes what the completed page has brought the player.
+void RewardCompletedPage(int nextPage) {
+    const bool mayEarnAchievements = nextPage > 0; // lessons, which come before page 0, earn none
+    if (mayEarnAchievements) MeetPageAchievements(*GameData::FindInstance(), *SessionData::FindInstance());
+    ReportCompletedPage();
 }
 
 // Clears away the page that the heroes have left for page `nextPage`, and counts it if they have completed it.
 void FinishFormerPage(World& world, int nextPage) {
     const bool wasCompleted = IsFormerPageCompleted(nextPage);
     if (wasCompleted) CountSkippedCells(world); // before Clean, which takes the cells away
-
     world.Clean();
     World::DestroyEnviroParticles();
     World::ResurrectCoOpDeadPlayerIfNeeded(); // before the achievements, which the dead earn, too
     SketchBlueprintUI::CheckUnlockAllItemsAchievement();
-    if (!wasCompleted) return;
-
-    const bool mayEarnAchievements = nextPage > 0; // lessons, which come before page 0, earn none
-    if (mayEarnAchievements) MeetPageAchievements(*GameData::FindInstance(), *SessionData::FindInstance());
-    ReportCompletedPage();
+    if (wasCompleted) RewardCompletedPage(nextPage);
 }
 
 void ResetCountsOfPage(const GameData& data, SessionData& session) {
@@ -201,24 +203,25 @@ struct StatsOfRun {
     FIELDS(heroStats)
 };
 
-// Copies the page's counts from the host's stored session: the client joins a page that its host has already begun.
-void TakeOverCounts(std::string_view hostsSession, HeroStats& stats) {
+// Takes the page's counts from the host's stored session: the client joins a page that its host has already begun.
+void TakeOverHostsCounts(const GameData& data, SessionData& session) {
+    ResetCountsOfPage(data, session);
     StatsOfRun ofHost;
-    FromJson(ofHost, hostsSession);
-    for (StatsNames counter : kCountersOfPage) stats[counter] = ofHost.heroStats[counter];
+    FromJson(ofHost, std::string_view(data.jsonSavedSession));
+    for (StatsNames counter : kCountersOfPage) session.heroStats[counter] = ofHost.heroStats[counter];
     for (StatsNames counter : {StatsNames::TeleportsUsed, StatsNames::LevelsVisited})
-        stats[counter] = ofHost.heroStats[counter];
+        session.heroStats[counter] = ofHost.heroStats[counter];
 }
 
 // Called with each new page. Fills the hero's grenades up if he has the skill for that, or luck with an item.
 void RestackGrenades(PlatformerCharacter2D& hero) {
     const float chance = (*hero.inventory)[Modifier::RestackGranade]; // in percent
     const bool isLucky = chance > float(Random(0, 100));
-    const bool areFilledUp = isLucky || SkillLevel(Skill::GranadesOnNextWorld) > 0;
+    const bool getsNewOnes = isLucky || SkillLevel(Skill::GranadesOnNextWorld) > 0;
     const Ref<Granades> grenades = hero.GetComponent<Granades>();
     const bool hasStarted = grenades && grenades->player; // before that, they have no number yet
-    if (!areFilledUp || !hasStarted) return;
-    hero.onSaveGrenades = grenades->GetMaxCarriedGrenades(); // from which a run that is continued takes their number
+    if (!getsNewOnes || !hasStarted) return;
+    hero.onSaveGrenades = grenades->GetMaxCarriedGrenades(); // the next call reads it while a run is being continued
     grenades->RestackGrenades();
 }
 
@@ -232,36 +235,33 @@ void RefreshForNewPage(const Hero& hero) {
     if (repair > 0) hero->inventory->RepairArmor(repair);
 }
 
-// Called as a page begins. Two statistics say how many potions there are, and how many of these the heroes carry. Now
-// these are all, because what lies on the former page is left behind. A potion that has been counted has a mark for
-// each statistic, and lowers those statistics when it goes.
-void CountCarriedPotions(const SessionData& session) {
-    for (const Ref<Consumable>& left : FindAll<Consumable>(Inactive::Include)) left->countsAsDropped = false;
-    int carried = 0;
-    for (const Hero& hero : session.activePlayers)
-        for (const Ref<Consumable>& potion : hero->GetComponentsInChildren<Consumable>()) {
-            potion->countsAsDropped = potion->countsOnHero = true;
-            ++carried;
-        }
-    // Both are set to that number.
-    HeroStats::IncrementStat(StatsNames::ActivePotions, carried, /*overrideStatValue=*/true);
-    HeroStats::IncrementStat(StatsNames::ActualPotionsActiveOnPlayers, carried, /*overrideStatValue=*/true);
+std::vector<Ref<Consumable>> PotionsOf(const std::vector<Hero>& heroes) {
+    std::vector<Ref<Consumable>> potions;
+    for (const Hero& hero : heroes)
+        for (const Ref<Consumable>& potion : hero->GetComponentsInChildren<Consumable>()) potions.push_back(potion);
+    return potions;
 }
 
-// Prepares the statistics for the page that begins. A new page counts from 0, one of a stored run goes on with its own
-// counts, and a client takes over those of its host.
-void BeginCounting(int page) {
-    GameData& data = *GameData::FindInstance();
-    SessionData& session = *SessionData::FindInstance();
-    CountCarriedPotions(session);
-    const bool hasPageBefore = page != 0; // a stored run isn't read yet, and has 0 here, so it counts no page again
-    if (hasPageBefore) HeroStats::IncrementStat(StatsNames::PagesCompleted, 1);
-    data.cheatedComboOnPage = false;
+// Called as a page begins. What lies on the former page is left behind, so only the potions count that the heroes
+// carry: as those that there are, which limits how many more drop, and as those on heroes.
+void CountCarriedPotions(const SessionData& session) {
+    for (const Ref<Consumable>& left : FindAll<Consumable>(Inactive::Include)) left->countsAsDropped = false;
+    const std::vector<Ref<Consumable>> carried = PotionsOf(session.activePlayers);
+    for (const Ref<Consumable>& potion : carried)
+        potion->countsAsDropped = potion->countsOnHero = true; // so each lowers both counts when it goes
+    for (const StatsNames count : {StatsNames::ActivePotions, StatsNames::ActualPotionsActiveOnPlayers})
+        HeroStats::IncrementStat(count, int(carried.size()), /*overrideStatValue=*/true); // sets it to that number
+}
 
-    const bool isPageRead = IsContinuing(); // from the stored run or, on a client, from what its host has sent
-    const bool isHostsPage = isPageRead && TorvexMultiplayer::IsClient();
-    if (!isPageRead || isHostsPage) ResetCountsOfPage(data, session);
-    if (isHostsPage) TakeOverCounts(data.jsonSavedSession, session.heroStats);
+// Prepares the page's statistics. A new page counts from 0, one of a stored run goes on with its own counts, and a
+// client, whose page comes like a stored one, takes over its host's.
+void BeginCounting() {
+    GameData& data = *GameData::FindInstance();
+    data.cheatedComboOnPage = false;
+    if (!IsContinuing())
+        ResetCountsOfPage(data, *SessionData::FindInstance());
+    else if (TorvexMultiplayer::IsClient())
+        TakeOverHostsCounts(data, *SessionData::FindInstance());
 }
 
 // Called after the lessons. Begins the book that the player has chosen, which initialWorldIndex has kept, with weapons
@@ -298,14 +298,16 @@ bool AreLessonsNext() {
     return MayHaveLessons() && GameData::FindInstance()->currentTutorialStep == int(Lesson::Initial);
 }
 
-// Settles with which book and which room the next page begins. That comes first, because all that happens between two
-// pages asks for the book. A new player begins with the lessons, which are in the first book: if he has chosen another
-// one, that follows after them.
-void SettleNextPage(World& world) {
-    const bool haveLessonsDelayedBook = world.worldIndex != world.initialWorldIndex && world.initialWorldIndex > 0;
-    if (haveLessonsDelayedBook) ReturnToChosenBook(world);
+// Settles which book comes next, because all that happens between two pages asks for it. That is the present one,
+// unless the lessons, which are in the first book, have delayed another one.
+void ChooseNextBook(World& world) {
+    const bool isAnotherDelayed = world.initialWorldIndex > 0 && world.initialWorldIndex != world.worldIndex;
+    if (isAnotherDelayed) ReturnToChosenBook(world);
     if (world.worldIndex == kEpilogue) GameData::FindInstance()->ReachStory(GameData::StoryVariant::EpilogueEntered);
+}
 
+// Chooses the room in which the next page begins. For a new player these are the lessons.
+void ChooseFirstRoom(World& world) {
     EndLessonsIfOver(world.worldSubIndex);
     if (AreLessonsNext())
         BeginWithLessons(world);
@@ -313,13 +315,17 @@ void SettleNextPage(World& world) {
         WorldGenerator::initialLevel = GameMaster::gm->ChooseInitialLevel();
 }
 
+// Returns whether this player has just come to his host's game. The clock of his run hasn't moved yet, then.
+bool IsClientNew(const SessionData& session) {
+    constexpr float kClockAtStart = 1; // seconds
+    return TorvexMultiplayer::IsClient() && session.sessionTime <= kClockAtStart;
+}
+
 // Gives the heroes the items and powers of the stored run. A client reads every page from its host like a stored one.
 // From the second one on it has its own hero already, whose powers stay as full as they are.
 void TakeUpStoredHeroes(const GameData& data) {
     const SessionData& session = *SessionData::FindInstance();
-    constexpr float kTimeOfNewRun = 1; // with which sessionTime begins
-    const bool hasJustJoined = session.sessionTime <= kTimeOfNewRun;
-    const bool isTurningPage = TorvexMultiplayer::IsClient() && !hasJustJoined;
+    const bool isTurningPage = TorvexMultiplayer::IsClient() && !IsClientNew(session);
     for (const Hero& hero : session.activePlayers) {
         const std::string& record = hero->playerIndex == 0 ? data.jsonSavedPlayer1 : data.jsonSavedPlayer2;
         const bool keepsCharges = isTurningPage && hero->isLocalPlayer; // his own device knows them best
@@ -328,8 +334,8 @@ void TakeUpStoredHeroes(const GameData& data) {
 }
 
 // Ends the book, and shows the screen on which its story ends and from which the next book begins.
-void EndBook(World& world) {
-    world.worldSubIndex = kMainBossPage; // again, before EndComic stores the run: no book has a page after this one
+void ShowEndOfBook(World& world) {
+    world.worldSubIndex = kMainBossPage; // no book has a page after this one, and EndComic stores the number
     world.EndComic();
     Hud()->endWorldCutscene->SetActive(true);
 }
@@ -343,11 +349,14 @@ void ShowTurningPage(World& world) {
 
 // Covers the room with the screen behind which the next page is made: that of the main boss, or a page that turns.
 void ShowWayToNextPage(World& world) {
+    const bool isEpilogueOver = world.worldSubIndex > kMainBossPage; // other books have ended before this is called
+    if (isEpilogueOver) world.worldSubIndex = 0;                     // it starts over
     const bool isMainBossNext = world.worldIndex < kEpilogue && world.worldSubIndex == kMainBossPage;
     if (isMainBossNext)
         ShowMainBossPage();
     else
         ShowTurningPage(world);
+    SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesMet] = 0; // that screen has shown it
 }
 
 // Gives the pool back the projectiles and drops that have waited in the page's rooms for the heroes.
@@ -359,12 +368,32 @@ void EmptyRooms(World& world) {
         world.ReturnObjectsDisabledOnExitToPool(/*active=*/false, room); // until the pool hands it out again
 }
 
-// Called when a page begins. A friend who has left may come back. On the page that he left he gets the health that he
-// had then, and is dead if he was. On a later one neither counts any more.
-void ForgetHowFriendLeft(SessionData& session) {
+// Called when a page begins. A friend who has left comes back as hurt or dead as he went only on the page that he left.
+// A page that is continued is still that one.
+void LetAbsentFriendRecover(SessionData& session) {
     TorvexMultiplayer::Get()->hpWhenLeft.clear();
-    const bool isNewPage = !IsContinuing();                     // a stored one only goes on
+    const bool isNewPage = !IsContinuing();
     if (isNewPage) session.hasPageTurnedSinceFriendLeft = true; // SessionData::Join revives him by this
+}
+
+// Two heroes begin a page with the same health, and a friend's device hears of it.
+void EvenOutHealth(const Hero& hero) {
+    World::MatchHPWithOtherPlayer(hero);
+    if (TorvexMultiplayer::IsHost()) PlayerStateMessage::Send(hero);
+}
+
+// The last book is won. No run is left to go on with, so the profile alone is stored.
+void CompleteGame() {
+    Collectible::Deliver();
+    GameplayTools::CompleteGameIfWon();
+    GameData::FindInstance()->StoreKeepingRun();
+}
+
+// Keeps combos from running out while the heroes look round on the new page.
+void HoldCombosInFirstRoom() {
+    ComboSystem::ReleaseAll(); // ends the reasons of the former page
+    ComboSystem::Hold(ComboHold::FirstRoom);
+    ComboSystem::RefreshCombos();
 }
 
 // The statistics have a counter for each page that can begin.
@@ -384,14 +413,9 @@ bool World::IsPageOver() const {
 // others the next book is chosen, which NextComic begins.
 void World::EndComic() {
     SessionData& session = *SessionData::FindInstance();
-    if (session.IsWon()) {
-        Collectible::Deliver();
-        GameplayTools::CompleteGameIfWon();
-        GameData::FindInstance()->StoreKeepingRun(); // the profile alone: no run is left to go on with
-        return;
-    }
-    session.comicToBegin = NextBook(); // stored with the run, which goes on with that book
-    StoreRunBeforeLeaving();
+    if (session.IsWon()) return CompleteGame();
+    session.comicToBegin = NextBook();
+    StoreRunBeforeLeaving(); // and that with it: a run that is continued goes on with that book
 }
 
 // Begins the comic book that EndComic has chosen, with its first page.
@@ -400,14 +424,13 @@ void World::NextComic() {
     for (const Hero& hero : session.alivePlayers) Inventory::OnGoToNextWorldFinishStreamBonus(hero);
     worldIndex = session.comicToBegin;
     worldSubIndex = 0;
-    session.comicToBegin = -1;       // the heroes are no longer on their way to a book
+    session.comicToBegin = -1;       // none: the heroes are in that book now
     session.wasDevilInWorld = false; // each book may have him once
     GameMaster::gm->musicManager->delaySoundtrackChange = false;
-    GoToNextWorld(); // makes the page of worldIndex and worldSubIndex, and loads its first room
+    GoToNextWorld(); // makes the page that worldIndex and worldSubIndex name
 
-    // The other rooms may follow at once, because no page that turns has to be shown first.
-    canStartLoading = true;
-    needToLoadLevels = true;
+    // The other rooms follow at once. They wait only for a page that turns, and none does.
+    canStartLoading = needToLoadLevels = true;
 }
 
 // Called when the heroes take the page's exit. If they have won rewards, they open these first, and the page turns
@@ -437,12 +460,12 @@ void World::TurnPageAtOnce(const LevelEntrance& exit) {
 }
 
 // Called when the heroes leave a page. Completes their challenges that are about the whole page, such as to get through
-// it unhurt, if they are won. The summary that players see after a page judges that as it is filled in. So it is filled
-// in here, still hidden, and once more when it is shown.
+// it unhurt, if they are won. For that all enemies must be dead, and only the page's summary knows how many there were.
+// So it judges that whenever its rows are filled.
 void World::CheckGeneralPageChallenge() {
     PageStatsBox& summary = *UIRoot::Get()->GetComponentInChildren<PageStatsBox>(kInactiveToo);
     summary.FillFromRun(/*statsWithPortals=*/GameData::FindInstance()->heroStats);
-    summary.areStatsSetUp = false;
+    summary.areStatsSetUp = false; // nobody has seen these rows, and they are filled anew when it opens
 }
 
 // Called each frame after the heroes have left a page on which they won rewards. Opens one after the other, and then
@@ -477,16 +500,16 @@ void World::InitGoToNextWorld() {
     const bool isNextPageFromHost = TorvexMultiplayer::IsClient();
     if (isNextPageFromHost) TorvexMultiplayer::Get()->isAwaitingForWorldData = true;
 
-    const bool wasLastPage = worldSubIndex > kMainBossPage;
-    if (wasLastPage && worldIndex < kEpilogue) return EndBook(*this);
-    if (wasLastPage) worldSubIndex = 0; // the epilogue starts over
-    ShowWayToNextPage(*this);
-    SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesMet] = 0; // that screen has shown it
+    const bool isBookOver = worldIndex < kEpilogue && worldSubIndex > kMainBossPage;
+    if (isBookOver)
+        ShowEndOfBook(*this);
+    else
+        ShowWayToNextPage(*this);
 }
 
 // Called each frame. Closes the screens between two pages when all heroes are dead, because the run can't end while one
 // of them holds the game still. The last hero may have been killed in the very moment in which he left the page.
-void World::LetLostRunEnd() {
+void World::CloseScreensOfLostRun() {
     const bool isOwnRun = !TorvexMultiplayer::IsClient(); // a client's run is its host's
     if (!isOwnRun || !SessionData::FindInstance()->IsNobodyLeft()) return;
     const Ref<SceneObject> bossPage = UIRoot::Get()->MainBossUI()->Object();
@@ -498,20 +521,19 @@ void World::LetLostRunEnd() {
     }
 }
 
-// Called each frame while goingToNextWorld says that a page turns over the room. Once it covers the room, the next page
-// is made unseen, and from then on isWaitingForKeyInput says that it waits to be shown. Despite that name no key is
-// awaited: TurnPage calls OpenNextPage in the next frame. After a lesson that happens at once.
+// Called each frame while a page turns over the room. Once it covers the room, the next page is made unseen, and waits
+// to be shown. isWaitingForKeyInput says that it waits, although no key is awaited.
 void World::MakeNextPageWhenCovered() {
     const bool isRoomCovered = PageTurn()->GetComponent<Animator>()->StateTime() >= 1;
     if (!isRoomCovered || MustChooseSkillFirst()) return;
     const bool isHostsPageMissing = Cutscene::WaitForHostsPage(); // tells the player of a client what it waits for
     if (isHostsPageMissing) return;
 
-    const bool opensAtOnce = isTutorial || autoSkipCutscene; // asked before MakeNextPage, which changes isTutorial
+    const bool opensAtOnce = isTutorial || autoSkipCutscene; // after a lesson; MakeNextPage changes isTutorial
     goingToNextWorld = false;
     MakeNextPage();
     isWaitingForKeyInput = true;
-    if (opensAtOnce) OpenNextPage();
+    if (opensAtOnce) OpenNextPage(); // else TurnPage does that in the next frame
 }
 
 // Makes the next page, and takes the heroes into its first room, which gets the look that suits it.
@@ -539,9 +561,10 @@ Routine World::EnableDisableAfterAnimation() {
 
 // Leaves the former page, and begins the one that worldIndex and worldSubIndex name. "World" means a page here.
 void World::GoToNextWorld() {
-    SettleNextPage(*this);
-    // A client's page comes from its host, as the text of a stored run. So BeginPage is to read it like one.
-    if (TorvexMultiplayer::IsClient()) GameData::FindInstance()->continuingLastGame = true;
+    ChooseNextBook(*this);
+    ChooseFirstRoom(*this);
+    const bool isPageFromHost = TorvexMultiplayer::IsClient(); // it comes as a stored run, and is read like one
+    if (isPageFromHost) GameData::FindInstance()->continuingLastGame = true;
     levelTimer = levelTimerRealtime = 0;
     loadedWorldArea = 0;
     OnGoToNextWorld(); // clears the former page away
@@ -580,17 +603,19 @@ void World::BeginNewPage() {
     if (hub.isOnlineMultiplayer) hub.clientNeedsNextPageWorldData = true;
 }
 
-// Called between two pages, when worldSubIndex counts the next one already. The former page is counted and cleared
-// away, and then the heroes and the statistics are made ready for the next one.
+// Called between two pages, when worldSubIndex counts the next one already. Clears the former page away, and makes the
+// heroes and the statistics ready for the next one.
 void World::OnGoToNextWorld() {
-    Collectible::Deliver(); // a friend hears of the last drops when he has left the room already
     World& world = *FindInstance();
+    const SessionData& session = *SessionData::FindInstance();
+    Collectible::Deliver(); // a friend hears of the last drops when he has left the room already
     FinishFormerPage(world, /*nextPage=*/world.worldSubIndex);
-    ComboSystem::ReleaseAll();               // what kept combos from running out on the former page is over,
-    ComboSystem::Hold(ComboHold::FirstRoom); // but they don't run out while the heroes look round on the new one
-    ComboSystem::RefreshCombos();
-    for (const Hero& hero : SessionData::FindInstance()->activePlayers) RefreshForNewPage(hero);
-    BeginCounting(world.worldSubIndex);
+    HoldCombosInFirstRoom();
+    for (const Hero& hero : session.activePlayers) RefreshForNewPage(hero);
+    CountCarriedPotions(session);
+    const bool hasPageBefore = world.worldSubIndex != 0; // 0 also for a stored run, whose page isn't read yet
+    if (hasPageBefore) HeroStats::IncrementStat(StatsNames::PagesCompleted, 1);
+    BeginCounting();
     Guard(&world, "clearing the pool", [] { ObjectPool::Get()->DisableOnLevelExit(); });
     TorvexMultiplayer::Get()->UpdateLobbyStatus();
 }
@@ -606,19 +631,22 @@ void World::CreateNewWorld() {
     if (worldMap) worldMap->Generate(*this);
 }
 
-// The second half of going to the next page, which has been generated or read by now: begins to load its rooms. The
-// cutscene shows the page's map meanwhile.
+// The second half of going to the next page, which has been generated or read by now: begins to load its rooms.
 void World::FinishGoingToNextWorld() {
     LoadFirstRoom();
     if (const auto drops = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance)
         drops->CreateObjectPools();
-    if (worldMap) worldMap->FollowCompass(); // a compass reveals the map, so that comes before its picture
-    const bool isMainBossPage = worldSubIndex >= kMainBossPage; // whose one room is on no map
-    if (!isMainBossPage) DrawNewPage();
-
+    ShowPageOnMap();
     CountPageStart(worldIndex, worldSubIndex);
     GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
     TorvexMultiplayer::Get()->UpdateLobbyStatus();
+}
+
+// The cutscene that turns the page shows the new one's map while its rooms are loaded.
+void World::ShowPageOnMap() const {
+    if (worldMap) worldMap->FollowCompass(); // reveals what a compass shows, so it comes before the picture
+    const bool isMainBossPage = worldSubIndex >= kMainBossPage; // whose one room is on no map
+    if (!isMainBossPage) DrawNewPage();
 }
 
 // Begins to load the page's first room, which replaces all scenes, also those that its rooms share. LoadNextRoom loads
@@ -680,16 +708,14 @@ void World::DestroyEnviroParticles() {
 }
 
 // Called with each new page, whether anybody is dead or not, so that both heroes begin it alike. The dead come back,
-// and two heroes get the better health of both. If a friend has left, it is forgotten how.
+// and two heroes get the better health of both.
 void World::ResurrectCoOpDeadPlayerIfNeeded() {
     SessionData& session = *SessionData::FindInstance();
-    ForgetHowFriendLeft(session);
+    LetAbsentFriendRecover(session);
     const std::vector<Hero> heroes = session.activePlayers; // a copy, because Revive writes the list anew
     for (const Hero& hero : heroes) {
         if (hero->isDead) session.Revive(hero);
-        if (!session.IsCoOp()) continue;
-        MatchHPWithOtherPlayer(hero);
-        if (TorvexMultiplayer::IsHost()) PlayerStateMessage::Send(hero);
+        if (session.IsCoOp()) EvenOutHealth(hero);
     }
 }
 
