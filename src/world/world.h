@@ -161,8 +161,9 @@ public:
     void LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance); // through an opening; off the page's edge, turns it
     void GoTo(const Room& next, const std::function<void()>& onceRunIsStored = {},
               const std::function<void()>& onArrival = {});
-    void StoreRunBeforeLeaving();   // gives the heroes what is theirs, and stores the run
-    void LoadLevel(Room nextLevel); // the second half alone: its scene must be loaded, and OnEnterLevel follows
+    void StoreRunBeforeLeaving();      // gives the heroes what is theirs, and stores the run
+    void ChangeRoom(const Room& next); // the second half alone, which calls the next two; its scene must be loaded
+    void LoadLevel(Room nextLevel);
     void OnEnterLevel();
     void ReturnObjectsDisabledOnExitToPool(bool active, const Room& level);
     void UpdateWasLevelFragmentVisited();
@@ -235,6 +236,8 @@ private:
     void RemoveFromPage(const Room& lost);
     bool IsOnGrid(const Room& room) const { return GetLevelFromGridPosition(room->gridPosition) == room; }
 
+    void LeaveThrough(LevelEntrance& entrance, int opening);
+
     // Into a room outside the grid, and back.
     void EnterSecretRoom();
     void LeaveSecretRoom();
@@ -242,6 +245,7 @@ private:
     void LeaveNarratorsRoom();
     void GoBack(const Room& room, Vec2 place);
 
+    void PlaceAtWayIn();
     void ArriveThroughOpening();
 
     Room roomOfHeroes_; // kept here while a loading room is currentLevel

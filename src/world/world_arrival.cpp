@@ -72,18 +72,22 @@ Vec2 PlaceInOpening(const PlatformerCharacter2D& hero, Vec2 opening) {
     return CanComeUpAt(aside) ? aside : opening;
 }
 
-// Throws the hero up from below the floor, so that he passes through it and lands on it, as after a jump.
+// Throws the hero up as if he had jumped. One-way floors let him through, and he lands on them.
+void ThrowIntoRoom(PlatformerCharacter2D& hero) {
+    constexpr Vec2 kThrow{0, kThrowSpeed};
+    hero.thisRigidbody->velocity = kThrow;
+    hero.velocityWhenPaused = kThrow; // who travels by map comes in a pause
+    hero.jumpCountNow = 1;
+    hero.stopAtOneWayPlatform = true;  // this says that he comes from below such a floor,
+    hero.stopAtOneWayPlatformTime = 0; // and since when
+}
+
+// Lets the hero come up through the floor above the opening.
 void ComeUpThroughFloor(PlatformerCharacter2D& hero, Vec2 opening) {
     Vec2 place = PlaceInOpening(hero, opening);
     if (const RayHit floor = OneWayFloorAbove(place)) place = floor.point - Vec2(0, kThrowDepth); // below that floor
     PlaceHero(hero, place);
-
-    constexpr Vec2 kThrow{0, kThrowSpeed};
-    hero.thisRigidbody->velocity = kThrow;
-    hero.velocityWhenPaused = kThrow;  // who travels by map comes in a pause
-    hero.jumpCountNow = 1;             // as if he had jumped
-    hero.stopAtOneWayPlatform = true;  // says that he comes from below a floor,
-    hero.stopAtOneWayPlatformTime = 0; // and since when
+    ThrowIntoRoom(hero);
 }
 
 // Lets the hero come in through that opening. Its direction says on which side of the room it lies: through the floor
@@ -105,9 +109,9 @@ void ComeThrough(const LevelEntrance& entrance, PlatformerCharacter2D& hero) {
 // it if it is in the floor, and no ground lies between him and its height.
 bool FallsThrough(const LevelEntrance& closest, Vec2 place) {
     if (closest.direction != Direction::Down) return false;
-    const float height = closest.DepthOf(place) + kAboveFeet; // above the opening
+    const float heightAboveOpening = closest.DepthOf(place) + kAboveFeet;
     const auto hasGround = [&](float side) {
-        return bool(Physics::Ray(place + Vec2(side, kAboveFeet), {0, -1}, height, kGround));
+        return bool(Physics::Ray(place + Vec2(side, kAboveFeet), {0, -1}, heightAboveOpening, kGround));
     };
     return !hasGround(-kHeroHalfWidth) && !hasGround(kHeroHalfWidth);
 }
@@ -119,15 +123,21 @@ bool IsTrapBelow(Vec2 place, float depth) {
     });
 }
 
+// Returns how far a hero falls until the first ground holds him, which may be under one side of his feet alone.
+float DepthOfFall(std::span<const Vec2> acrossFeet) {
+    float depth = kDeepestFall;
+    for (const Vec2& from : acrossFeet)
+        if (const RayHit ground = Physics::Ray(from, {0, -1}, kDeepestFall, kGround))
+            depth = std::min(depth, ground.distance);
+    return depth;
+}
+
 // Returns whether a hero who is put here falls into acid or onto spikes. He may have stood on a lift when the run was
 // stored, and that is back where its way begins.
 bool FallsIntoTrap(Vec2 place) {
     const Vec2 feet = place + Vec2(0, kAboveFeet);
     const Vec2 acrossFeet[] = {feet - Vec2(kHeroHalfWidth, 0), feet, feet + Vec2(kHeroHalfWidth, 0)};
-    float fall = kDeepestFall; // until something holds him
-    for (const Vec2& from : acrossFeet)
-        if (const RayHit ground = Physics::Ray(from, {0, -1}, kDeepestFall, kGround))
-            fall = std::min(fall, ground.distance);
+    const float fall = DepthOfFall(acrossFeet);
     const bool isInAir = fall > 2 * kAboveFeet; // who stands on the ground has it one such step below `feet`
     return isInAir && std::ranges::any_of(acrossFeet, [&](Vec2 from) { return IsTrapBelow(from, fall); });
 }
@@ -157,7 +167,7 @@ void BringToSafety(PlatformerCharacter2D& hero, const Level& room) {
 }
 
 // Puts the heroes of a stored run where they were, or through the closest opening if they would fall to their harm
-// there. For a moment nothing hurts them. Who has no stored place stays where he is.
+// there. For a moment nothing hurts them. Who has no stored place stays where he has come in.
 void PlaceAsStored(Level& room) {
     for (const Hero& hero : Heroes()) {
         if (!HasStoredPlace(*hero)) continue;
@@ -200,42 +210,50 @@ bool IsNearArrival(const Component& thing, Vec3 arrival) {
     return Vec2(thing.Position() - arrival).Length() < kSafeDistance;
 }
 
-// The heroes' own shots go wherever they are, others only near the way in. What a trap has shot belongs to the room.
-bool IsToBeRemoved(const Ammo& shot, Vec3 arrival) {
-    if (shot.sourcePlayer) return true;
-    return IsNearArrival(shot, arrival) && !DamageInfo::IsTrap(shot.damageInfo.source);
-}
-
-// Makes an enemy from that template where the former one began, to take over its part in the room. It is an elite if
-// that was one, but a client hears of that from its host.
-void MakeSuccessor(const DamageableObjectEnemy& former, const Ref<SceneObject>& enemyTemplate) {
-    const auto successor =
-        Instantiate(enemyTemplate, former.initialPosition)->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
-    successor->isElite = former.isElite && !TorvexMultiplayer::IsClient();
-    successor->isIsEliteDefined = true; // so nobody rolls it anew
-    successor->StandInFor(former);
-    successor->objectID = former.objectID; // a friend's device, which may have kept the old one, knows it by this
+// Returns whether that is a shot that might hit the heroes as they arrive. Their own shots go wherever they are, others
+// only near the way in. What a trap has shot belongs to the room.
+bool IsDanger(const Ref<SceneObject>& parked, Vec3 arrival) {
+    const Ref<Ammo> shot = parked ? parked->GetComponent<Ammo>() : nullptr;
+    if (!shot) return false;
+    if (shot->sourcePlayer) return true;
+    return IsNearArrival(*shot, arrival) && !DamageInfo::IsTrap(shot->damageInfo.source);
 }
 
 void DestroyWithHealthBar(const DamageableObjectEnemy& enemy) {
     if (enemy.healthBar) DestroyNow(Ref<SceneObject>(enemy.healthBar->Object()));
     DestroyNow(Ref<SceneObject>(enemy.Object()));
 }
+
+// Makes an enemy from that template where the former one began, to take over its part in the room, and removes the
+// former one. The new one is an elite if that was one, but a client hears of that from its host.
+void ReplaceByNewOne(const DamageableObjectEnemy& former, const Ref<SceneObject>& enemyTemplate) {
+    const auto successor =
+        Instantiate(enemyTemplate, former.initialPosition)->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
+    successor->isElite = former.isElite && !TorvexMultiplayer::IsClient();
+    successor->isIsEliteDefined = true;    // so nobody rolls it anew
+    successor->StandInFor(former);         // so it isn't counted a second time
+    successor->objectID = former.objectID; // a friend's device, which may have kept the old one, knows it by this
+    DestroyWithHealthBar(former);
 }
 
-// Places all heroes in the room that they have just come into: at its spawn point if the page begins there, else in an
-// opening. But when a stored run is continued, they go to where they were, as far as that was stored.
+}
+
+// Places all heroes in the room that they have just come into. Those of a stored run that is being continued go on to
+// where they were.
 void World::PlacePlayer() {
     if (isTutorial) return; // each lesson says where they stand
+    PlaceAtWayIn();
+    if (IsContinuing()) PlaceAsStored(*currentLevel);
+}
+
+// Places the heroes at the spawn point in the first room of a page, and in an opening in all others. But heroes with a
+// stored place don't come through an opening: that would heal the enemies who were left there.
+void World::PlaceAtWayIn() {
     const bool isPageBeginning = !placeAtClosestEntrance;
     placeAtClosestEntrance = true; // in all further rooms of the page
-
+    if (isPageBeginning) return PlaceWherePageBegins(*this);
     const bool haveStoredPlaces = IsContinuing() && HasStoredPlace(*Heroes()[0]);
-    if (isPageBeginning)
-        PlaceWherePageBegins(*this);
-    else if (!haveStoredPlaces)
-        ArriveThroughOpening();
-    if (IsContinuing()) PlaceAsStored(*currentLevel);
+    if (!haveStoredPlaces) ArriveThroughOpening();
 }
 
 // Lets the heroes come in where the opening that they took next door leads. Before they can be hurt there, shots are
@@ -270,22 +288,18 @@ void World::PlacePlayerAtSpawnPoint() {
     }
 }
 
-// Takes away the shots that would hit the heroes as they come in. They were in the air when the heroes left, and have
-// waited since in the room's list. The others stay in it, and fly on soon. Whoever comes in by the same opening again
-// and again isn't spared any more.
+// Takes away the shots that would hit the heroes as they come in at `position`. They were in the air when the heroes
+// left, and have waited since in the room's list. The others stay in it, and fly on soon. Whoever comes in by the same
+// opening again and again isn't spared any more.
 void World::RemoveDanger(Vec3 position, const Ref<LevelEntrance>& entrance) {
     const bool isFirstVisit = currentLevel->numTimesWasLeft < 1;
     if (isFirstVisit || !IsStillSparedAt(*entrance)) return;
     std::vector<Level::DisabledOnExitGameObjectFromPool> harmless;
-    for (const Level::DisabledOnExitGameObjectFromPool& parked : currentLevel->gameObjectsFromPoolList) {
-        const Ref<SceneObject>& object = parked.gameObjectFromPool;
-        const Ref<Ammo> shot = object ? object->GetComponent<Ammo>() : nullptr;
-        const bool isDangerous = shot && IsToBeRemoved(*shot, position);
-        if (isDangerous)
+    for (const Level::DisabledOnExitGameObjectFromPool& parked : currentLevel->gameObjectsFromPoolList)
+        if (IsDanger(parked.gameObjectFromPool, position))
             parked.ReturnToPool(/*isActive=*/false); // until the pool hands it out again
         else
             harmless.push_back(parked);
-    }
     currentLevel->gameObjectsFromPoolList = harmless;
 }
 
@@ -310,7 +324,6 @@ bool World::RestoreMovingEnemyInOriginalState(const Ref<DamageableObjectEnemy>& 
     const bool movesAbout = enemy->GetComponent<FlyingObject>() || HasTrait(kind, Trait::Crawler);
     const Ref<SceneObject> templateOfKind = movesAbout ? Level::GetReplacementForIndex(kind) : nullptr;
     if (!templateOfKind) return false;
-    MakeSuccessor(*enemy, templateOfKind);
-    DestroyWithHealthBar(*enemy);
+    ReplaceByNewOne(*enemy, templateOfKind);
     return true;
 }

@@ -84,13 +84,19 @@ bool IsWorthStoring(const Enemy& enemy) {
     return !isPartOfOther;
 }
 
+// Returns where the enemy is to be when the run is continued. One without a template of his own is a part of something
+// that begins anew, so he is back where he began.
+Vec3 PlaceToStore(const DamageableObjectEnemy& enemy) {
+    const bool isPartOfMore = !enemy.GetComponent<PrefabInfo>();
+    return isPartOfMore ? enemy.initialPosition : enemy.Position();
+}
+
 // Text of an enemy: kind*fields*(place)*(angles)
 std::string TextOf(const DamageableObjectEnemy& enemy) {
-    const bool isPartOfMore = !enemy.GetComponent<PrefabInfo>(); // no template of its own: the whole begins anew
-    const Vec3 place = isPartOfMore ? enemy.initialPosition : enemy.Position();
     const Vec3 angles{0, 0, enemy.Object().WorldRotation().Degrees()};
     return std::to_string(int(enemy.damageInfo.source)) + '*' + ToJson(enemy) + '*' +
-           CommonTools::ToStringCultureInvariant(place) + '*' + CommonTools::ToStringCultureInvariant(angles);
+           CommonTools::ToStringCultureInvariant(PlaceToStore(enemy)) + '*' +
+           CommonTools::ToStringCultureInvariant(angles);
 }
 
 // Throws when TextOf can't have written this.
@@ -111,7 +117,7 @@ const LevelDescription& FindInCatalogue(const std::string& name) {
 }
 
 // Returns whether a stored room still has the size and the openings that it had when it was stored. The catalogue says
-// how it is drawn now.
+// how it is drawn now; if the room isn't in it any more, this throws.
 bool IsDrawnAsBefore(const Level& room) {
     const LevelDescription& stored = room.description;
     const LevelDescription& known = FindInCatalogue(stored.name);
@@ -255,19 +261,22 @@ void ReconnectContract(const Room& roomOfTarget) {
     }
 }
 
+// Works out whether the room's package is still to come, was used up, or never was.
+void PreparePackage(Level& room) {
+    const bool mayHavePackage = room.hasPackage || room.HasBoss() || room.isSecretLevel || room.isStoryLevel;
+    room.removePackages = !mayHavePackage; // when its scene is set up, the places for one go
+    const bool wasOnMap = room.packagePlacedOnMap;
+    room.hadPackage = wasOnMap && !room.hasPackage; // the map goes on showing one that was used up
+}
+
 // Fills in what a record lacks of a room, because it follows from the rest.
 void PrepareForPlay(const Room& room, int book) {
     if (book != kEpilogue) room->isSketchActive = false; // whatever was to end the pencil has happened
     const std::string& name = room->description.name;
     room->isGoldLevel = std::ranges::count(kGoldRoomByBook, name) > 0;
     if (room->isSecretLevel) room->secretLevelIndex = SecretNumberIn(name);
-    const bool mayHavePackage = room->hasPackage || room->HasBoss() || room->isSecretLevel || room->isStoryLevel;
-    room->removePackages = !mayHavePackage; // when its scene is set up, the places for one go
-
-    // A package that the map has shown and that isn't there any more was used up.
-    room->hadPackage = room->packagePlacedOnMap && !room->hasPackage;
-    ForgetMapMarkers(*room); // only now, because packagePlacedOnMap is one of them
-
+    PreparePackage(*room);      // asks whether the map has shown one,
+    ForgetMapMarkers(*room);    // which is forgotten here
     room->doorsOnLevel.clear(); // its doors enter themselves again
     if (room->hasNinjaTarget) ReconnectContract(room);
 }
@@ -344,7 +353,7 @@ std::vector<Level::LyingConsumable> WhatLiesIn(const Level& room) {
     return found;
 }
 
-// Writes the room as if it had no stains, which are written elsewhere.
+// Writes the room as if it had no stains, which InsertStains adds.
 std::string TextWithoutStains(Level& room) {
     std::vector<BloodStain> setAside;
     setAside.swap(room.BloodStainsStructs);
@@ -353,17 +362,34 @@ std::string TextWithoutStains(Level& room) {
     return text;
 }
 
-// Writes the room's enemies, and the doors from which they come, into its record. When the run is continued, the room
-// gets these instead of new ones, and none if all are dead: restoredEnemies tells its set-up so.
-void RecordEnemies(Level& room) {
-    room.w02DoorsStringsList.clear();
+// Puts the text of a room's stains in the place of the empty list that TextWithoutStains has left for them.
+void InsertStains(std::string& roomText, const std::string& stains) {
+    constexpr std::string_view kField = "\"BloodStainsStructs\":", kEmptyList = "[]";
+    const size_t list = roomText.find(kField) + kField.size();
+    roomText.replace(list, kEmptyList.size(), stains);
+}
+
+std::vector<std::string> TextsOfDoors(const Level& room) {
+    std::vector<std::string> texts;
     for (const Ref<W02Door>& door : room.doorsOnLevel)
-        if (door) room.w02DoorsStringsList.push_back(ToJson(*door));
-    room.enemiesStringsList.clear();
+        if (door) texts.push_back(ToJson(*door));
+    return texts;
+}
+
+std::vector<std::string> TextsOfEnemies(const Level& room) {
+    std::vector<std::string> texts;
     for (const Enemy& enemy : EnemiesAndProps(room))
-        if (IsWorthStoring(enemy)) room.enemiesStringsList.push_back(TextOf(*enemy));
+        if (IsWorthStoring(enemy)) texts.push_back(TextOf(*enemy));
+    return texts;
+}
+
+// Writes the room's enemies, and the doors from which they come, into its record.
+void RecordEnemies(Level& room) {
+    room.w02DoorsStringsList = TextsOfDoors(room);
+    room.enemiesStringsList = TextsOfEnemies(room);
     room.allEnemiesOnLvlDead = room.enemiesStringsList.empty();
-    room.restoredEnemies = true;
+    room.restoredEnemies =
+        true; // a run that is continued restores these, even if there are none, and makes no new ones
 }
 
 // Brings up to date what the room's record says of its scene.
@@ -384,15 +410,14 @@ void RecordContents(Level& room) {
         room.enemiesStringsList.clear();
 }
 
-// Returns whether the room holds something that its record lacks. Nothing changes in a sleeping room, so once
-// RecordContents has written its record, that stays complete.
+// Returns whether the room holds something that its record lacks. In the heroes' room things change all the time, in a
+// sleeping one nothing does: there it is enough that RecordContents has written the record once.
 bool IsRecordOutOfDate(const Level& room, bool isAwake) {
     const bool isSetUp = room.wasSetup && room.loadedScene;
-    if (!isSetUp) return false; // it has nothing newer than what it was stored with
-    if (isAwake) return true;
-    const bool isRecorded = !room.numVisitedEntrances.empty(); // RecordContents lists all openings
-    const bool areEnemiesRecorded = room.restoredEnemies;      // set by RecordEnemies, which offline may be left out
-    return !isRecorded || (IsPlayedOnline() && !areEnemiesRecorded);
+    if (!isSetUp) return false;                               // it has nothing newer than what it was stored with
+    const bool hasRecord = !room.numVisitedEntrances.empty(); // RecordContents lists all openings
+    const bool lacksEnemies = IsPlayedOnline() && !room.restoredEnemies; // which RecordEnemies sets
+    return isAwake || !hasRecord || lacksEnemies;
 }
 
 // Takes the heroes of a stored run back into the room in which they were. If that can't be loaded, they begin where the
@@ -403,9 +428,14 @@ void ReturnToStoredRoom(World& world) {
     if (isLost) return world.PlacePlayerAtSpawnPoint();
     const bool areThereAlready = world.worldSubIndex == kMainBossPage; // which has only one room
     if (areThereAlready) return;
-    world.LoadLevel(roomOfHeroes);
-    world.OnEnterLevel();
+    world.ChangeRoom(roomOfHeroes);
     world.PlacePlayer();
+}
+
+// The heroes had won when the game was closed, but the player hasn't seen the end of the story.
+void ShowOutroIfDue() {
+    const bool isOutroDue = SessionData::FindInstance()->isLastBossBeaten;
+    if (isOutroDue) UIRoot::Get()->outroCutscene->SetActive(true);
 }
 }
 
@@ -417,14 +447,11 @@ void Level::UpdateRecord() {
 }
 
 // Returns the room's part of a stored run. Blood stains are most of it, and to write them again for each room of the
-// page would take too long. So the room is written without stains, and their text, which is as old as the last visit,
-// is put in the place of the empty list.
+// page would take too long. So their text is kept, which is as old as the last visit, and only the rest is written.
 std::string Level::CreateJson() {
     UpdateRecord(); // also that text
     std::string text = TextWithoutStains(*this);
-    constexpr std::string_view kKey = "\"BloodStainsStructs\":", kEmptyList = "[]"; // ToJson writes empty lists, too
-    const size_t emptyList = text.find(kKey) + kKey.size();
-    text.replace(emptyList, kEmptyList.size(), bloodStainsText);
+    InsertStains(text, bloodStainsText);
     return text;
 }
 
@@ -524,7 +551,7 @@ void World::BeginEmptyPage() {
 }
 
 // Gives a package back what a stored run keeps of it, such as its offers. Called as that run is continued, when the
-// package of the room in this cell has just been made. The next stored run is to keep it again, so the room notes it.
+// package of the room in this cell has just been made. The room notes it as opened, so that it is stored again.
 void World::GetOverridePackagesFromJson(float x, float y, const Ref<InteractableItem>& interactableItem) const {
     if (!interactableItem) return LogError("GetOverridePackagesFromJson() interactableItem argument null");
     const std::string column = std::to_string(int(x)), row = std::to_string(int(y));
@@ -538,15 +565,12 @@ void World::GetOverridePackagesFromJson(float x, float y, const Ref<Interactable
     }
 }
 
-// Takes the heroes of a stored run back into the room in which they were. Called when all rooms of its page are loaded.
-// With that the run is no longer being continued, but played like any other.
+// Called when all rooms of a stored run's page are loaded. Takes the heroes back into the room in which they were. From
+// then on the run isn't continued any more, but played like any other.
 void World::OnLoadChangeScene() {
     if (!HasGrid()) return;
     ReturnToStoredRoom(*this);                            // as long as IsContinuing(), they go to their stored places
     GameData::FindInstance()->continuingLastGame = false; // what IsContinuing() returns from now on
     if (worldMap) worldMap->UpdateObjectMarkers();
-
-    // The heroes had won when the game was closed, but the player hasn't seen the end of the story.
-    const bool isOutroDue = SessionData::FindInstance()->isLastBossBeaten;
-    if (isOutroDue) UIRoot::Get()->outroCutscene->SetActive(true);
+    ShowOutroIfDue();
 }

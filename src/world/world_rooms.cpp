@@ -58,6 +58,12 @@ void NoteEnemies(const std::vector<Ref<DamageableObjectEnemy>>& enemies, Level& 
     for (const Ref<DamageableObjectEnemy>& enemy : enemies) AddOnce(room.enemiesOnLevel, enemy);
 }
 
+// A turret that a hero has thrown, and that is still in the air, is in his hand again.
+void CatchTurrets() {
+    for (const Hero& hero : ActiveHeroes())
+        if (const Ref<AutoTurretPower> turret = hero->GetComponent<AutoTurretPower>()) turret->CatchPack();
+}
+
 // Lists the enemies whom the heroes leave behind. The stored run has to know them, and a room that sleeps can't be
 // searched.
 void NoteWhoStaysBehind(Level& room, int worldIndex) {
@@ -96,16 +102,17 @@ bool IsOpenYet(const Level& next, const World& world) {
     return next.loadedScene && !waitsForAllRooms;
 }
 
-// Takes the heroes into the next room, where they come out at the opening that matches this one. A host tells its
-// client, which takes them there, too. `opening` is the number of `entrance` in the heroes' room.
+// Takes the heroes into the next room, where they come out at the opening that matches this one. `opening` is the
+// number that this one has in the heroes' room.
 void GoThrough(const LevelEntrance& entrance, int opening, const World::Room& next, World& world) {
     const World::Room former = world.currentLevel;
-    const auto onceRunIsStored = [&] {
-        Vec2& placeOfArrival = world.enteredEntranceWorldPosition; // which the stored run has from the former room
-        former->FindMatchingEntrance(opening, *next, placeOfArrival);
+    const auto chooseArrival = [&] { // only once the run is stored, which goes on in the former room
+        Vec2& placeOfArrival = world.enteredEntranceWorldPosition;
+        former->FindMatchingEntrance(opening, *next, placeOfArrival); // writes it there
+        // A host's client goes there, too.
         if (TorvexMultiplayer::IsHost()) TorvexMultiplayer::Get()->ForceSendEntranceEnteredInASeparatePacket(entrance);
     };
-    world.GoTo(next, onceRunIsStored);
+    world.GoTo(next, /*onceRunIsStored=*/chooseArrival);
 }
 
 // Shows in the opening that the room behind it is still being loaded. The opening takes that away again when the room
@@ -116,29 +123,35 @@ void ShowLoadingAt(LevelEntrance& entrance, const World::Room& next) {
     ComboSystem::RefreshCombos();
 }
 
+// A client keeps no drops: it hears of them from the host, also when both come back.
+bool AreDropsKept() {
+    return Collectible::NeverFade() && TorvexMultiplayer::IsHost();
+}
+
 bool IsUncollectedDrop(const SceneObject& object) {
     const Ref<Collectible> drop = object.GetComponent<Collectible>();
     return drop && !drop->isCollected;
 }
 
-// Keeps the shots in the room until the heroes are back, and also the drops if these never fade. They move from the
-// pool's lists to one of the room, or the pool would hand them out to somebody else. ReturnToPool moves them back.
-// Those in use are known by being switched on, so this comes before the pool switches all of them off.
+// Moves what stays in the room from the pool to the room's list, or the pool would hand it out to somebody else.
+void ParkObjects(ObjectPool::PoolObject& pool, int slot, bool areDropsKept, Level& room) {
+    const bool areShots = pool.enableBack; // which fly on when the heroes are back
+    for (const Ref<SceneObject>& object : pool.container->Children()) {
+        const bool isInUse = object->IsActiveSelf();
+        const bool staysInRoom = isInUse && (areShots || (areDropsKept && IsUncollectedDrop(*object)));
+        if (!staysInRoom) continue;
+        std::erase(pool.objects, object);
+        room.gameObjectsFromPoolList.emplace_back(object, slot);
+    }
+}
+
+// Keeps the shots in the room until the heroes are back, and also the drops if these never fade. ReturnToPool gives
+// them back to the pool. Objects in use are known by being switched on, so this comes before the pool switches all off.
 void ParkPooledObjects(Level& room) {
-    // A client keeps no drops: it hears of them from the host, also when both come back.
-    const bool areDropsKept = Collectible::NeverFade() && TorvexMultiplayer::IsHost();
+    const bool areDropsKept = AreDropsKept();
     for (const auto& [slot, pool] : ObjectPool::Get()->defaultPoolGroup) {
         const bool isBoundToRoom = pool && pool->disableOnLevelExit;
-        if (!isBoundToRoom) continue;
-        const bool areShots = pool->enableBack; // which fly on when the heroes are back
-        for (const Ref<SceneObject>& object : pool->container->Children()) {
-            const bool isInUse = object->IsActiveSelf();
-            if (!isInUse) continue;
-            const bool staysInRoom = areShots || (areDropsKept && IsUncollectedDrop(*object));
-            if (!staysInRoom) continue;
-            std::erase(pool->objects, object);
-            room.gameObjectsFromPoolList.emplace_back(object, slot);
-        }
+        if (isBoundToRoom) ParkObjects(*pool, slot, areDropsKept, room);
     }
 }
 
@@ -173,14 +186,20 @@ void AnnounceRoom(const Scene& scene) {
     FindFirstIn<CommonElementsLoader>(scene)->Restart();
 }
 
-// Called between two rooms. Pads stop shaking, and time stands still for the next room's first frame. If the game was
-// slow, a graphic element is switched off, and one on again if it was fast. That may be the backdrop, but only here,
-// where nobody sees it.
-void AdjustBetweenRooms() {
-    GameMaster::gm->ClearVibrations();
+// Switches a graphic element off if the game was slow, and one on again if it was fast. That may be the backdrop, but
+// only between two rooms, where nobody sees it change.
+void AdjustQuality() {
     QualityAdjuster::CheckAutoAdjustment(/*withBackgrounds=*/true);
     QualityAdjuster::RefreshBackground();
-    GameMaster::gm->timeManager->EnterLevel(); // slows time down for that frame
+}
+
+// Ends the heroes' stay in a room, which sleeps from now on, as it is.
+void LeaveRoom(Level& room) {
+    KeepState(room); // while those in it are awake
+    GameMaster::gm->ClearVibrations();
+    AdjustQuality();
+    GameMaster::gm->timeManager->EnterLevel(); // time nearly stands still in the next room's first frame
+    PutToSleep(room);
 }
 
 // Puts camera and backdrop where the new room needs them, because they would glide over from the former one.
@@ -221,7 +240,7 @@ void ApplyHostsDecisions(const World& world) {
     const Level& room = *world.currentLevel;
     const bool areForThisRoom = room.gridPosition == world.toForceGameplaySettingLevelGridPosition;
     if (!areForThisRoom) return;
-    for (const int decided : room.toForceGameplaySettingType)
+    for (const int decided : room.toForceGameplaySettingType) // forceSketch: the author's room turns to pencil now
         ChangeLevelSettingMessage::ForceLevelSettings(Setting(decided), /*forceSketch=*/true);
 }
 
@@ -278,17 +297,19 @@ void RememberSecret(const Level& secret, int worldIndex) {
 }
 }
 
-// Called when the heroes walk into an opening. Leads them into the room behind it or, at the page's edge, off the page.
-// All rooms of the page have been loaded before, as a rule. If that one hasn't yet, the heroes stay and see that.
+// Called when the heroes walk into an opening, which leads them on if there is something behind it.
 void World::LoadNextLevel(const Ref<LevelEntrance>& enteredEntrance) {
     for (const Hero& hero : SessionData::FindInstance()->alivePlayers) hero->ResetMovement();
     if (!CanGoOn(*this)) return;
-
-    LevelEntrance& entrance = *enteredEntrance;
-    NoteLeavingThrough(entrance, *currentLevel); // before the run is stored on the way, with this in it
-    const int opening = currentLevel->EntranceAt(entrance.Position());
+    NoteLeavingThrough(*enteredEntrance, *currentLevel); // before the run is stored on the way, with this in it
+    const int opening = currentLevel->EntranceAt(enteredEntrance->Position());
     const bool leadsSomewhere = opening >= 0;
-    if (!leadsSomewhere) return;
+    if (leadsSomewhere) LeaveThrough(*enteredEntrance, opening);
+}
+
+// Leads the heroes into the room behind the opening or, at the page's edge, off the page. All rooms of the page have
+// been loaded before, as a rule. If that one hasn't yet, the heroes stay and see that.
+void World::LeaveThrough(LevelEntrance& entrance, int opening) {
     const Room next = GetLevelFromGridPosition(currentLevel->GetEntranceTargetGridPosition(opening));
     const bool isPageExit = !next; // all other openings without a room behind them are walled up
     if (isPageExit)
@@ -315,8 +336,7 @@ void World::GoTo(const Room& next, const std::function<void()>& onceRunIsStored,
     const bool comesBackToPage = !IsOnGrid(currentLevel);
     StoreRunBeforeLeaving();
     if (onceRunIsStored) onceRunIsStored();
-    LoadLevel(next);
-    OnEnterLevel();
+    ChangeRoom(next);
     if (onArrival) onArrival();
     constexpr int kUnseenFrames = 2; // time hardly passes yet, and what awaits the heroes opens in the second one
     Renderer::KeepPicture(kUnseenFrames);
@@ -325,35 +345,33 @@ void World::GoTo(const Room& next, const std::function<void()>& onceRunIsStored,
     DeliverAndStoreRun();
 }
 
-// Called just before the heroes leave their room, whatever the way. Stores the run, which can be continued in this room
-// from then on. First the heroes get what is theirs there, and the room notes who stays. No run can go on in a room
-// outside the grid, so there it isn't stored.
+// Called just before the heroes leave their room, whatever the way. The run is stored, and can be continued in this
+// room from then on. So first the heroes get what is theirs in it, and the room notes who stays behind.
 void World::StoreRunBeforeLeaving() {
-    for (const Hero& hero : ActiveHeroes())
-        if (const Ref<AutoTurretPower> turret = hero->GetComponent<AutoTurretPower>()) turret->CatchPack();
+    CatchTurrets();
     if (currentLevel->loadedScene)
         Guard(this, "noting who stays behind", [&] { NoteWhoStaysBehind(*currentLevel, worldIndex); });
-    const bool canRunGoOnHere = IsOnGrid(currentLevel);
+    const bool canRunGoOnHere = IsOnGrid(currentLevel); // and not in a secret or a narrator's room
     if (canRunGoOnHere)
         DeliverAndStoreRun();
     else
         Collectible::Deliver();
 }
 
-// Puts the heroes' room to sleep, wakes the next one, and places the heroes in it. Nothing is loaded here, despite the
-// name: all rooms of a page are loaded before, and sleep until the heroes come. Callers go on with OnEnterLevel, which
-// lets the shots in the room fly on. By then those that would hit the heroes are gone.
+// Takes the heroes into that room, which has been loaded before.
+void World::ChangeRoom(const Room& next) {
+    LoadLevel(next);
+    OnEnterLevel(); // lets the shots there fly on, of which LoadLevel has removed those that would hit the heroes
+}
+
+// The first half of ChangeRoom: puts the heroes' room to sleep, wakes the next one, and places the heroes in it. The
+// name means another room: its scene is loaded already, and has slept until now.
 void World::LoadLevel(Room nextLevel) {
     const bool isAnotherRoom = nextLevel != currentLevel; // a continued run may go on in the page's first room
     if (isAnotherRoom) ComboSystem::ReleaseAll();
+    LeaveRoom(*currentLevel);
 
-    // The former room.
-    KeepState(*currentLevel);
-    AdjustBetweenRooms();
-    PutToSleep(*currentLevel);
-
-    // The next one. It has to be the current one before it wakes, because its things ask for that.
-    MakeCurrent(nextLevel);
+    MakeCurrent(nextLevel); // before it wakes, because its things ask for the current room
     CheckIsSketchbook();
     SessionData::FindInstance()->heroStats[StatsNames::EnemiesInRoom] = 0; // they are counted as the room goes on
     WakeUp(*nextLevel->loadedScene, *this);
@@ -361,12 +379,12 @@ void World::LoadLevel(Room nextLevel) {
     ShowNewRoomAtOnce();
 }
 
-// Called when the heroes have just come into a room, whatever the way. Ends what they have brought along from the
-// former one, and lets this one begin or go on.
+// The second half of ChangeRoom. Ends what the heroes have brought along from the former room, and lets this one begin
+// or go on. A new page's first room isn't furnished yet: it begins once it is, in this frame.
 void World::OnEnterLevel() {
     EndWhatBeganInFormerRoom(*this);
     const bool isFurnished = currentLevel && currentLevel->wasSetup;
-    if (isFurnished) ResumeRoom(*this); // a new page's first room isn't yet: it begins once it is, in this frame
+    if (isFurnished) ResumeRoom(*this);
     for (const Hero& hero : ActiveHeroes())
         if (hero->isLocalPlayer) PlayerStateMessage::Send(hero);
 }
@@ -466,7 +484,7 @@ void World::EnterNarratorsRoom(const Room& room) {
 void World::LeaveNarratorsRoom() {
     if (!CanEnter(beforeStoryLevel)) return;
     GameplayTools::InGameUI(true);
-    GameMaster::gm->musicManager->isMrScrivo = false; // the narrator has ended
+    GameMaster::gm->musicManager->isMrScrivo = false; // it is true while any narrator speaks, so his music ends
     const bool isEpiloguesStory = worldIndex == kEpilogue && currentLevel == storyLevel;
     if (isEpiloguesStory) ResurrectCoOpDeadPlayerIfNeeded(); // before GoBack places all heroes
     GoBack(beforeStoryLevel, playerPositionBeforeStory);
@@ -482,8 +500,7 @@ void World::ToggleBenchmarkLevel(int index) {
         needToLoadLevels = true; // LoadNextRoom begins with that
         return;
     }
-    LoadLevel(room);
-    OnEnterLevel();
+    ChangeRoom(room);
     PlacePlayerAtSpawnPoint();
     DeveloperTools::isPlayerImmortal = true;
 }
