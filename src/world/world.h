@@ -210,6 +210,7 @@ private:
     void LeavePage(const LevelEntrance& exit);
     void TurnPageAtOnce(const LevelEntrance& exit);
     void OpenRewardsThenTurnPage();
+    void TurnPageAfterRewards();
     void CloseScreensOfLostRun();
     void MakeNextPageWhenCovered();
     void MakeNextPage();

@@ -148,11 +148,9 @@ void HangLightShafts(const World& world, const LevelDescription& room) {
     const Ref<ParticleSystem>& shaft = book->lightShafts[size_t(world.worldSubIndex)];
     const Ref<SceneObject> group = Instantiate(PrefabReference::GetInstance()->lightShaftsGroupPrefab);
     const Vec2 lowerLeft = room.center - room.size / 2, upperRight = room.center + room.size / 2;
-    float x = lowerLeft.x;
-    while (x < upperRight.x - kShaftMargin) {
+    for (float x = lowerLeft.x; x < upperRight.x - kShaftMargin; x += kShaftGap) {
         x += float(Random(0, kShaftGap));
         Instantiate(shaft, Vec3(x, upperRight.y, kShaftDepth), Rotation(0), group);
-        x += kShaftGap;
     }
 }
 
@@ -209,6 +207,28 @@ void PutBackConsumables(const Level& room) {
         copy->GetComponent<Consumable>()->canBeCollected = true;
         copy->SetActive(true);
     }
+}
+
+// The catalogue doesn't have the room, so it is described as it is drawn.
+LevelDescription Describe(const Scene& scene) {
+    LevelDescription description{.name = scene.name, .size = LevelDescription::LevelSegmentSize};
+    for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(scene, Inactive::Include)) {
+        description.entrancesPositions.push_back(entrance->Position());
+        description.entrancesDirections.push_back(entrance->direction);
+    }
+    return description;
+}
+
+// Makes a room with all its openings walled up. A developer finds it as he has drawn it: no enemies are chosen for it,
+// and no traps left out.
+Room MakeClosedRoom(const Scene& scene) {
+    const LevelDescription description = Describe(scene);
+    const Room room = std::make_shared<Level>(description, description.size / 2, Vec2());
+    room->areEntrancesDisabled.assign(description.entrancesPositions.size(), true);
+    room->isLeftTopLevel = true; // the page begins there
+    room->forceNoEnemies = true;
+    room->removeTrapsPercentage = 0;
+    return room;
 }
 
 // Builds the room's walls, and decides who and what is in it. Each step needs what the ones before have left.
@@ -406,20 +426,9 @@ void World::BeginInActiveScene() {
     currentLevel->isEditorStartingLevel = true; // both have made the developer's room the current one
 }
 
-// Makes a page of one room, with all its openings walled up. A developer finds the room as he has drawn it: no enemies
-// are chosen for it, and no traps left out.
+// Makes a page that has only the room of that scene.
 void World::MakePageOfOneRoom(const Scene& scene) {
-    LevelDescription description{.name = scene.name, .size = LevelDescription::LevelSegmentSize};
-    for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(scene, Inactive::Include)) {
-        description.entrancesPositions.push_back(entrance->Position());
-        description.entrancesDirections.push_back(entrance->direction);
-    }
-    const Room room = std::make_shared<Level>(description, description.size / 2, Vec2());
-    room->areEntrancesDisabled.assign(description.entrancesPositions.size(), true);
-    room->isLeftTopLevel = true;
-    room->forceNoEnemies = true;
-    room->removeTrapsPercentage = 0;
-
+    const Room room = MakeClosedRoom(scene);
     currentLevel = initialLvl = room;
     placeAtClosestEntrance = false;         // the heroes begin at the spawn point
     levelsGrid = {worldWidth, worldHeight}; // the other cells stay empty
@@ -543,20 +552,16 @@ void World::BeginPlayWhenReady() {
 // full just before the last room is there.
 float World::GetLoadingProgress() const {
     if (!HasGrid()) return 0;
-    constexpr int kHeadStart = 4; // cells
-    int done = kHeadStart;
-    int total = kHeadStart - 1; // so one cell may still be missing when the bar is full
-    for (const Room& room : {secretLevel, storyLevel, mrScrivoLevel}) {
-        if (!room) continue;
-        total += kSpecialRoomWork;
-        if (room->loadedScene) done += kSpecialRoomWork;
-    }
-    for (const Room& room : levelsGrid.array2DAsList) {
-        if (!room) continue;
-        ++total;
-        if (room->loadedScene) ++done;
-    }
-    return std::min(1.f, float(done) / float(total));
+    int loaded = 0, all = 0; // cells
+    const auto count = [&](const Room& room, int cells) {
+        if (!room) return;
+        all += cells;
+        if (room->loadedScene) loaded += cells;
+    };
+    for (const Room& special : {secretLevel, storyLevel, mrScrivoLevel}) count(special, kSpecialRoomWork);
+    for (const Room& room : levelsGrid.array2DAsList) count(room, 1); // a large room stands in several cells
+    constexpr int kHeadStart = 4;
+    return std::min(1.f, float(kHeadStart + loaded) / float(kHeadStart + all - 1));
 }
 
 // Furnishes a room, once on its page. Its things ask for the current room, so it has to be that one meanwhile.

@@ -114,8 +114,10 @@ bool IsUnopened(const Outcome& outcome) {
     return outcome.challengeReward && !outcome.worldHasOpenedReward;
 }
 
-// Opens what a challenge has won. That may remove the outcome from its list, so nothing is done with it afterwards.
+// Opens what a challenge has won. That may remove the outcome from its list, so nothing is done with it afterwards. On
+// a client the host's message opens it, so that it has the same contents.
 void OpenRewardOf(Outcome& outcome) {
+    if (TorvexMultiplayer::IsClient()) return;
     outcome.worldHasOpenedReward = true;
     const Ref<InteractableItem> item = outcome.challengeReward;
     if (const Ref<ChallengeReward> reward = item->GetComponent<ChallengeReward>())
@@ -315,20 +317,21 @@ void ChooseFirstRoom(World& world) {
         WorldGenerator::initialLevel = GameMaster::gm->ChooseInitialLevel();
 }
 
-// Returns whether this player has just come to his host's game. The clock of his run hasn't moved yet, then.
-bool IsClientNew(const SessionData& session) {
+// Returns whether a client goes on with the hero that it has. One that has just joined has none yet: the clock of its
+// run still stands at the start.
+bool HasClientItsHero(const SessionData& session) {
     constexpr float kClockAtStart = 1; // seconds
-    return TorvexMultiplayer::IsClient() && session.sessionTime <= kClockAtStart;
+    return TorvexMultiplayer::IsClient() && session.sessionTime > kClockAtStart;
 }
 
 // Gives the heroes the items and powers of the stored run. A client reads every page from its host like a stored one.
 // From the second one on it has its own hero already, whose powers stay as full as they are.
 void TakeUpStoredHeroes(const GameData& data) {
     const SessionData& session = *SessionData::FindInstance();
-    const bool isTurningPage = TorvexMultiplayer::IsClient() && !IsClientNew(session);
+    const bool hasClientItsHero = HasClientItsHero(session);
     for (const Hero& hero : session.activePlayers) {
         const std::string& record = hero->playerIndex == 0 ? data.jsonSavedPlayer1 : data.jsonSavedPlayer2;
-        const bool keepsCharges = isTurningPage && hero->isLocalPlayer; // his own device knows them best
+        const bool keepsCharges = hasClientItsHero && hero->isLocalPlayer; // his own device knows them best
         if (!record.empty()) hero->GetPlatformerCharacterFromSave(record, keepsCharges); // makes him the stored one
     }
 }
@@ -474,12 +477,14 @@ void World::OpenRewardsThenTurnPage() {
     std::vector<Outcome>& outcomes = SessionData::FindInstance()->activeChallengeRewards;
     if (IsRewardOnShow(outcomes) || SessionData::FindInstance()->IsNobodyLeft()) return;
     const auto next = std::ranges::find_if(outcomes, IsUnopened);
-    if (next != outcomes.end()) {
-        // On a client the host's message opens it, so that it has the same contents.
-        if (TorvexMultiplayer::IsHost()) OpenRewardOf(*next);
-        return;
-    }
-    waitingForRewardsCollection = false; // so this isn't called again
+    if (next != outcomes.end())
+        OpenRewardOf(*next);
+    else
+        TurnPageAfterRewards();
+}
+
+void World::TurnPageAfterRewards() {
+    waitingForRewardsCollection = false; // ends the calls of OpenRewardsThenTurnPage
     StoreRunBeforeLeaving();             // once more, now with what the rewards have brought
     IncrementWorldSubIndex();
     InitGoToNextWorld();

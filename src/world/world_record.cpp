@@ -392,16 +392,25 @@ void RecordEnemies(Level& room) {
         true; // a run that is continued restores these, even if there are none, and makes no new ones
 }
 
+// Returns how often each opening was used. The scene always has them in the same order.
+std::vector<int> UsesOfOpenings(const Level& room) {
+    std::vector<int> uses;
+    for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*room.loadedScene, Inactive::Include))
+        uses.push_back(entrance->numWasUsed);
+    return uses;
+}
+
+std::vector<std::string> TextsOfVariants(const Level& room) {
+    std::vector<std::string> texts;
+    for (const auto& [chooser, variant] : room.chosenVariants) texts.push_back(chooser + '*' + std::to_string(variant));
+    return texts;
+}
+
 // Brings up to date what the room's record says of its scene.
 void RecordContents(Level& room) {
-    room.numVisitedEntrances.clear();
-    for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(*room.loadedScene, Inactive::Include))
-        room.numVisitedEntrances.push_back(entrance->numWasUsed);
-    room.chosenVariantsStringsList.clear();
-    for (const auto& [chooser, variant] : room.chosenVariants)
-        room.chosenVariantsStringsList.push_back(chooser + '*' + std::to_string(variant));
+    room.numVisitedEntrances = UsesOfOpenings(room);
+    room.chosenVariantsStringsList = TextsOfVariants(room);
     room.consumablesOnLevel = WhatLiesIn(room);
-
     // A room that nobody has seen gets new enemies when it is set up again. But two devices must have the same.
     const bool areEnemiesStored = room.wasVisited || IsPlayedOnline();
     if (areEnemiesStored)

@@ -123,11 +123,6 @@ void ShowLoadingAt(LevelEntrance& entrance, const World::Room& next) {
     ComboSystem::RefreshCombos();
 }
 
-// A client keeps no drops: it hears of them from the host, also when both come back.
-bool AreDropsKept() {
-    return Collectible::NeverFade() && TorvexMultiplayer::IsHost();
-}
-
 bool IsUncollectedDrop(const SceneObject& object) {
     const Ref<Collectible> drop = object.GetComponent<Collectible>();
     return drop && !drop->isCollected;
@@ -148,7 +143,8 @@ void ParkObjects(ObjectPool::PoolObject& pool, int slot, bool areDropsKept, Leve
 // Keeps the shots in the room until the heroes are back, and also the drops if these never fade. ReturnToPool gives
 // them back to the pool. Objects in use are known by being switched on, so this comes before the pool switches all off.
 void ParkPooledObjects(Level& room) {
-    const bool areDropsKept = AreDropsKept();
+    // A client keeps no drops: it hears of them from the host, also when both come back.
+    const bool areDropsKept = Collectible::NeverFade() && TorvexMultiplayer::IsHost();
     for (const auto& [slot, pool] : ObjectPool::Get()->defaultPoolGroup) {
         const bool isBoundToRoom = pool && pool->disableOnLevelExit;
         if (isBoundToRoom) ParkObjects(*pool, slot, areDropsKept, room);
