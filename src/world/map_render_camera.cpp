@@ -19,14 +19,10 @@ void RemovePart(const SceneObject& map, std::string_view name) {
     if (const Ref<SceneObject> part = map.FindChild(name)) DestroyNow(part);
 }
 
-// Beginners get a hint on the map. Whether it is still needed is decided whenever a player opens the map.
-void HideHint(const WorldMap& map) {
-    if (const Ref<SceneObject> hint = map.Object().Root()->FindChild("Tutorial")) hint->SetActive(false);
-}
-
-// Opens the map in the look that it has now. RenderMap closes it in the same frame, so no player sees this.
+// Opens the map in the look that it has now, but without the hint for beginners. RenderMap closes it in the same frame,
+// so no player sees this.
 void OpenForPicture(WorldMap& map) {
-    HideHint(map);
+    if (const Ref<SceneObject> hint = map.Object().Root()->FindChild("Tutorial")) hint->SetActive(false);
     map.WorldMapScaling();
     map.inGameMap->SetActive(true);
     map.OnShow();              // shows the rooms and markers that are known,

@@ -72,9 +72,9 @@ bool IsRoomInPencil(const World& world) {
     return room.isSecretLevel || room.isSketchActive || room.isStoryLevel || world.worldIndex >= kEpilogue;
 }
 
-// Called when the heroes see pencil instead of ink, or ink again. What a drawing in pencil leaves out is asked to hide
-// itself in it: in the room, among projectiles and effects, and before the camera. Back in ink, the room shows again
-// what was hidden, as it has a list of that.
+// Called when the heroes see pencil instead of ink, or ink again. What a drawing in pencil leaves out hides itself in
+// it: in the room, among projectiles and effects, and before the camera. The room lists what is hidden, and shows it
+// again in ink.
 void UpdateInkOnlyObjects() {
     std::vector<Ref<SketchbookDisableObject>> shown = FindAllIn<SketchbookDisableObject>(Scenes::Active());
     if (const Ref<ObjectPool> pool = ObjectPool::Get()) pool->Object().CollectBelow(shown, /*inactiveToo=*/false);
@@ -124,7 +124,8 @@ void World::Destroyed() {
 void World::Update() {
     if (!GameMaster::HasSetMainController()) return; // the heroes aren't there yet
     if (worldMap) LetMapListen(*worldMap);
-    LoadPage();
+    LoadNextRoom();
+    if (isDoneLoading) BeginPlayWhenReady(); // since the last room is there
     AdvanceTimers();
     TurnPage();
     WakeCameras();

@@ -199,7 +199,6 @@ public:
 
 private:
     // Steps of a frame.
-    void LoadPage();
     void LoadNextRoom();
     void BeginPlayWhenReady();
     void AdvanceTimers();

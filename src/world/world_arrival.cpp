@@ -235,7 +235,6 @@ void ReplaceByNewOne(const DamageableObjectEnemy& former, const Ref<SceneObject>
     successor->objectID = former.objectID; // a friend's device, which may have kept the old one, knows it by this
     DestroyWithHealthBar(former);
 }
-
 }
 
 // Places all heroes in the room that they have just come into. Those of a stored run that is being continued go on to

@@ -533,12 +533,6 @@ void World::RemoveFromPage(const Room& lost) {
     ClosePassagesOnMap(lost, *worldMap);
 }
 
-// Called each frame. Loads the page's rooms, and lets play begin once all are there.
-void World::LoadPage() {
-    LoadNextRoom();
-    if (isDoneLoading) BeginPlayWhenReady();
-}
-
 // Called each frame while all rooms of the page are there. Lets play begin. The heroes of a stored run first go back to
 // the room in which they were.
 void World::BeginPlayWhenReady() {

@@ -170,7 +170,7 @@ void ReportCompletedPage() {
 // and for the first two pages of a book: the others end with a boss.
 bool IsFormerPageCompleted(int nextPage) {
     const bool wasOneOfFirstTwo = nextPage == 1 || nextPage == 2;
-    // FinishLessonPage has set this step, and it stays until the page after the lessons begins.
+    // FinishLessonPage sets this step after the first lessons, and after the one about the map it is still the same.
     const bool wasLesson = GameData::FindInstance()->currentTutorialStep == int(Lesson::Map);
     return wasOneOfFirstTwo || wasLesson;
 }
@@ -308,7 +308,7 @@ void ChooseNextBook(World& world) {
     if (world.worldIndex == kEpilogue) GameData::FindInstance()->ReachStory(GameData::StoryVariant::EpilogueEntered);
 }
 
-// Chooses the room in which the next page begins. For a new player these are the lessons.
+// Chooses the room in which the next page begins. A new player has the lessons first, and the book waits for that.
 void ChooseFirstRoom(World& world) {
     EndLessonsIfOver(world.worldSubIndex);
     if (AreLessonsNext())
@@ -433,7 +433,8 @@ void World::NextComic() {
     GoToNextWorld(); // makes the page that worldIndex and worldSubIndex name
 
     // The other rooms follow at once. They wait only for a page that turns, and none does.
-    canStartLoading = needToLoadLevels = true;
+    canStartLoading = true;
+    needToLoadLevels = true;
 }
 
 // Called when the heroes take the page's exit. If they have won rewards, they open these first, and the page turns

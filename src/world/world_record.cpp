@@ -388,8 +388,7 @@ void RecordEnemies(Level& room) {
     room.w02DoorsStringsList = TextsOfDoors(room);
     room.enemiesStringsList = TextsOfEnemies(room);
     room.allEnemiesOnLvlDead = room.enemiesStringsList.empty();
-    room.restoredEnemies =
-        true; // a run that is continued restores these, even if there are none, and makes no new ones
+    room.restoredEnemies = true; // tells a run that is continued to make no new ones, even if all are dead
 }
 
 // Returns how often each opening was used. The scene always has them in the same order.
@@ -441,7 +440,7 @@ void ReturnToStoredRoom(World& world) {
     world.PlacePlayer();
 }
 
-// The heroes had won when the game was closed, but the player hasn't seen the end of the story.
+// Shows the end of the story to a player who closed the game after his heroes had won, and before he saw it.
 void ShowOutroIfDue() {
     const bool isOutroDue = SessionData::FindInstance()->isLastBossBeaten;
     if (isOutroDue) UIRoot::Get()->outroCutscene->SetActive(true);
