@@ -303,6 +303,7 @@ bool AreLessonsNext() {
 // Settles which book comes next, because all that happens between two pages asks for it. That is the present one,
 // unless the lessons, which are in the first book, have delayed another one.
 void ChooseNextBook(World& world) {
+    // The first book, which is 0, needs no return: the lessons are in it.
     const bool isAnotherDelayed = world.initialWorldIndex > 0 && world.initialWorldIndex != world.worldIndex;
     if (isAnotherDelayed) ReturnToChosenBook(world);
     if (world.worldIndex == kEpilogue) GameData::FindInstance()->ReachStory(GameData::StoryVariant::EpilogueEntered);

@@ -259,7 +259,6 @@ void EndWhatBeganInFormerRoom(World& world) {
     PutMapAway(world.worldMap);
     EndWhatHeroesWereDoing();
     HideEnemyCount();
-    ObjectPool::Get()->DisableOnLevelExit(); // also the shots that wait here: ResumeRoom switches these on again
 }
 
 // Lets the room go on that the heroes have come into, as they left it, or begin.
@@ -379,6 +378,7 @@ void World::LoadLevel(Room nextLevel) {
 // or go on. A new page's first room isn't furnished yet: it begins once it is, in this frame.
 void World::OnEnterLevel() {
     EndWhatBeganInFormerRoom(*this);
+    ObjectPool::Get()->DisableOnLevelExit(); // also the shots that wait in this room: ResumeRoom lets these fly on
     const bool isFurnished = currentLevel && currentLevel->wasSetup;
     if (isFurnished) ResumeRoom(*this);
     for (const Hero& hero : ActiveHeroes())
@@ -427,13 +427,12 @@ void World::EnterSecretRoom() {
     const Hero opener = door ? door->player : nullptr;
     playerPositionBeforeSecret = OrFirstHero(opener)->Position();
 
-    const auto countVisitOnceRunIsStored = [&] {
+    const auto countVisit = [&] {
         beforeSecretLevel->secretVisited = true;
         RememberSecret(*secretLevel, worldIndex);
     };
-    const auto placeOnArrival = [&] { PlacePlayerAtSpawnPoint(); };
-    GoTo(secretLevel, countVisitOnceRunIsStored, placeOnArrival);
-    ComboSystem::Hold(ComboHold::OutsideRoom); // no combo runs out in there; LoadLevel ends that on the way back
+    GoTo(secretLevel, /*onceRunIsStored=*/countVisit, /*onArrival=*/[&] { PlacePlayerAtSpawnPoint(); });
+    ComboSystem::Hold(ComboHold::OutsideRoom); // no combo runs out in there; GoTo ends that on the way back
 }
 
 // Takes the heroes back to where they went in. A shield that nobody sees protects them as they arrive.
