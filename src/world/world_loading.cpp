@@ -51,8 +51,8 @@ bool IsMissing(const Room& room) {
     return room && !room->loadedScene;
 }
 
-// Returns the room to load next; none when all are there. The rooms outside the grid come first, then the grid column
-// by column, from the top.
+// Returns the room to load next; none when all are there. The special rooms outside the grid come first, then the grid
+// column by column, from the top, and last the rooms in which developers measure the speed.
 Room FirstMissingRoom(const World& world) {
     for (const Room& room : {world.storyLevel, world.secretLevel, world.mrScrivoLevel})
         if (IsMissing(room)) return room;

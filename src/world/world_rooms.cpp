@@ -153,14 +153,14 @@ void ParkPooledObjects(Level& room) {
 
 // Notes how the room is, while those in it are still awake.
 void KeepState(Level& room) {
-    room.UpdateRecord();
-    room.StoreSceneState();
-    room.bossRecentlyKilled = false;
+    room.UpdateRecord();             // for a stored run
+    room.StoreSceneState();          // for the heroes' return
+    room.bossRecentlyKilled = false; // nobody sweeps a dead boss's shots up any more
 }
 
 // Switches the whole room off until the heroes come back.
 void PutToSleep(Level& room) {
-    // A blast that kills somebody who falls asleep himself would leave him half dead.
+    // A charge in an enemy would explode as he is switched off, and who dies in that moment comes back half dead.
     for (const Ref<ExplodeReactionChain>& charge : FindAllIn<ExplodeReactionChain>(*room.loadedScene)) charge->Defuse();
     ParkPooledObjects(room);
     room.loadedScene->SetRootsActive(false);
