@@ -131,7 +131,7 @@ void GameMaster::KillPlayer(const Hero& player) {
     BringDown(*player);
 
     SessionData& session = *SessionData::FindInstance();
-    session.Fall(player); // from here on he counts as dead
+    session.CountAsDead(player);
     UpdatePlayerHealthBarValue(player);
     ExplodeIfEquipped(player);
     timeManager->specialModeModifier = 1; // in the time-shift mode time may nearly have stood still

@@ -14,6 +14,7 @@ void CleanGame();
 // How a run ends for good, or until it is continued. Every way but Death's portal passes EndRun.
 enum class RunEnd { Over, GivenUp, SavedForLater };
 void EndRun(RunEnd how);
+void StoreRecordsOfRun();
 void SettleInkAndRecords(); // also when the program ends before the run does
 void GiveUpStoredRun();     // on the title: what it has earned stays, as with any other end
 // What a last will keeps: written when a run is over, read when the next begins.

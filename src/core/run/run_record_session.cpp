@@ -282,7 +282,7 @@ void SessionData::OverrideValuesFromSave(const std::string& jsonSessionData) {
 }
 
 // The run was stored while a friend played. Whoever continues it is alone.
-void SessionData::NoteFriendLeft(std::string& jsonSessionData) {
+void SessionData::MarkAsPlayedAlone(std::string& jsonSessionData) {
     if (jsonSessionData.empty()) return;
     StoredSession stored = StoredSession::Read(jsonSessionData);
     stored.isForTwo = false;
