@@ -169,7 +169,8 @@ bool SessionData::IsNobodyLeft() const {
 // Makes the heroes as they are in the stored run, but not where they stood: callers put them somewhere.
 void SessionData::RestoreHeroes() {
     const GameData& data = *GameData::FindInstance();
-    const std::vector<Hero> heroes = activePlayers; // a copy: who was stored without health dies, which changes the list
+    const std::vector<Hero> heroes =
+        activePlayers; // a copy: who was stored without health dies, which changes the list
     for (const Hero& hero : heroes)
         RestoreHero(*hero, hero->playerIndex == 0 ? data.jsonSavedPlayer1 : data.jsonSavedPlayer2);
 }

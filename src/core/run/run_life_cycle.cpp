@@ -99,7 +99,8 @@ void LoseCombo(ComboSystem& combo) {
 void MakeAsNew(PlatformerCharacter2D& hero) {
     hero.savedPlayerPosition = {};
     hero.inventory->readInventoryJson.clear();
-    hero.playerData.Health = hero.playerData.MaxHealth; // while a stored run is loaded, the next line kills who has none
+    hero.playerData.Health =
+        hero.playerData.MaxHealth; // while a stored run is loaded, the next line kills who has none
     hero.ResetPlayer(kAsNew);
 }
 
@@ -143,8 +144,8 @@ void BringHomeRunOfEpilogue() {
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) hero->comboSystem->ResetCombo();
 }
 
-// The heroes leave their room for another book. The run that is stored at that moment says where they are going, so that
-// whoever continues it begins in that book.
+// The heroes leave their room for another book. The run that is stored at that moment says where they are going, so
+// that whoever continues it begins in that book.
 void LeaveRoomForBook(int book) {
     SessionData& session = *SessionData::FindInstance();
     session.comicToBegin = book; // is stored with the run
@@ -157,12 +158,6 @@ void BeginLessonsAgainIfAskedFor() {
     if (!data.isTutorialAskedFor) return;
     data.isTutorialAskedFor = false;
     TutorialUI::SetProgress(TutorialUI::LinearTutorialStep::Initial);
-}
-
-// A new run begins, so nobody can go on with the stored one any more.
-void RemoveStoredRun() {
-    GameData::CleanJsons();                  // from memory
-    GameplayTools::StoreProfileWithoutRun(); // from the save file
 }
 
 // Takes effects off the picture, and the camera back from where a boss may have wanted it.
@@ -250,7 +245,7 @@ void BeginSession() {
 
 void BeginNewRun(int book) {
     BeginLessonsAgainIfAskedFor();
-    RemoveStoredRun();
+    GameplayTools::RemoveStoredRun();
     BeginSession();
     EnterBookOfNewRun(book);
 }
@@ -289,7 +284,7 @@ void BeginRunOutOfEpilogue(int book) {
     if (IsContinuing()) // on a client, whose host stores the run
         GameData::FindInstance()->StoreKeepingRun();
     else
-        RemoveStoredRun();
+        GameplayTools::RemoveStoredRun();
     BeginSession();
     EnterBook(book);
 }
@@ -537,6 +532,12 @@ void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave)
     }
     if (shouldSave) StoreProfileWithoutRun();
     Scenes::Load("MainMenu");
+}
+
+// Nobody can go on with the stored run any more.
+void GameplayTools::RemoveStoredRun() {
+    GameData::CleanJsons();   // from memory
+    StoreProfileWithoutRun(); // from the save file
 }
 
 // The run is over. If it was in the save file, it isn't any more, and challenges that were under way are given up.

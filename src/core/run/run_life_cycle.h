@@ -30,6 +30,7 @@ void QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave);
 // Sets the difficulty values for the chosen mode.
 void SetGlobalValues();
 void SetLocalPlayerID();
+void RemoveStoredRun();            // nobody can continue it any more; also stores the profile
 void StoreProfileWithoutRun();     // a run that is still stored goes from the save file
 void CheckEpilogueDeaths();        // counts a death, where deaths are part of the story
 void SetupMPClientCustomization(); // gives the local player's looks to the second hero, on a client

@@ -135,7 +135,7 @@ public:
     void SaveChallengeRewardValues();
     static void CheckRecord(std::string_view jsonSessionData, std::string_view challengesList);
     void OverrideValuesFromSave(const std::string& jsonSessionData);
-    void NoteResultsOf(const std::string& jsonSessionData);   // of a run that nobody goes on with
+    void NoteResultsOf(const std::string& jsonSessionData);      // of a run that nobody goes on with
     static void MarkAsPlayedAlone(std::string& jsonSessionData); // a run that was stored while a friend played
     void FillChallengeListFromJson(std::string_view json);
 
