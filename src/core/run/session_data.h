@@ -161,6 +161,6 @@ private:
     void ResetChancesOfItems();
     void RemoveRewards();
     void FreeFromLastRun(PlatformerCharacter2D& hero);
-    void ResetRecordsOfRun();
+    void ForgetRunInProfile();
     void TakeUpStoredRun();
 };
