@@ -179,8 +179,7 @@ void EndWorldPanel::OpenNextComic() {
     Cutscene::HidePrompts();
     TurnAround(puppets);
     SetShown(loadingTipPanel, true);
-    // Before the epilogue they stand where they do before any other book.
-    PuppetView::PlaceBeforeBook(Object(), puppets, /*isEpilogue=*/false);
+    PuppetView::PlaceBeforeBook(Object(), puppets, /*isEpilogue=*/false); // here it gives them as much room as any book
 }
 
 // In each frame from the opening of the next book to the beginning of play in it. While the drawings move, there is
@@ -197,11 +196,8 @@ void EndWorldPanel::WaitAtFirstPage() {
 // In each frame in which the first page lies open. The rooms behind it are loaded, and then the player can go on.
 void EndWorldPanel::LoadNextBook() {
     const bool hasLoadingBegun = nextWorldInitialized;
-    if (hasLoadingBegun) {
-        FollowLoading();
-        return;
-    }
-    const bool isWaitingForHost = Cutscene::WaitForHostsPage(); // a client gets the book from there, and reads that
+    if (hasLoadingBegun) return FollowLoading();
+    const bool isWaitingForHost = Cutscene::WaitForHostsPage(); // a client may have to, and its player reads that
     if (!isWaitingForHost) BeginLoading();
 }
 
@@ -215,17 +211,17 @@ void EndWorldPanel::BeginLoading() {
     continueClicked = false; // nobody can go on yet
 }
 
-// In each frame from the one on after loading has begun. The bar is there until the rooms are, and as long as it is
-// shown, nobody can go on.
+// In each frame after loading has begun. The bar vanishes once the rooms are there, and from the next frame on the
+// player can go on.
 void EndWorldPanel::FollowLoading() {
     const World& world = *World::FindInstance();
     const bool isPageLost = !world.HasGrid(); // then the world opens the title
-    const bool isBarShown = loadingProgressImageBG->Object().IsActiveSelf();
+    const bool isBarStillShown = loadingProgressImageBG->Object().IsActiveSelf();
     if (isPageLost)
         Object().SetActive(false);
     else if (!world.isDoneLoading)
         ShowProgress(world.GetLoadingProgress());
-    else if (isBarShown)
+    else if (isBarStillShown)
         EndLoading();
     else if (!isGoingToNextWorld)
         GoToNextWorldWhenAsked();

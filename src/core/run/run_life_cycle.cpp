@@ -99,8 +99,7 @@ void LoseCombo(ComboSystem& combo) {
 void MakeAsNew(PlatformerCharacter2D& hero) {
     hero.savedPlayerPosition = {};
     hero.inventory->readInventoryJson.clear();
-    hero.playerData.Health =
-        hero.playerData.MaxHealth; // while a stored run is loaded, the next line kills who has none
+    hero.playerData.Health = hero.playerData.MaxHealth; // or the next line might let him die once more
     hero.ResetPlayer(kAsNew);
 }
 
@@ -399,6 +398,17 @@ template <class Choices> void CopyToRemoteValues(const Choices& from, Choices& t
     for (size_t i = 0; i < from.size(); ++i) to[i].remoteValue = from[i].value;
 }
 
+// Online the second hero's look is read from his remote values. So the choice goes there.
+void ChooseSameLook(const PlatformerCharacter2D& first, PlatformerCharacter2D& second) {
+    CopyToRemoteValues(first.playerCustomizables, second.playerCustomizables);
+    CopyToRemoteValues(first.playerCustomColors, second.playerCustomColors);
+    second.remoteChosenGender = first.chosenGender;
+    if (first.isCustomHeadActive)
+        second.remoteLook = {first.yourOwnHead, first.customHeadSkinColor, first.headScale};
+    else
+        second.remoteLook = {.headScale = first.headScale}; // with an ordinary head
+}
+
 // How easy the easy mode is, as this player wishes.
 void ApplyOwnEasySettings(GameMaster& master) {
     master.enemiesGlobalDamage = master.easyDamageReduction; // which is the part of the damage that is left
@@ -572,21 +582,13 @@ void GameplayTools::CheckEpilogueDeaths() {
     if (isCounted) HeroStats::IncrementStat(StatsNames::DeathsInEpilogue, 1);
 }
 
-// On a client the player has the second hero, who wears what the player has chosen at home for the first one. Online
-// the second hero's looks are read from his remote values, so they go there.
+// On a client the player has the second hero, who wears what the player has chosen at home for the first one.
 void GameplayTools::SetupMPClientCustomization() {
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
-    const PlatformerCharacter2D& own = *heroes.at(0);
     PlatformerCharacter2D& second = *heroes.at(1);
-    CopyToRemoteValues(own.playerCustomizables, second.playerCustomizables);
-    CopyToRemoteValues(own.playerCustomColors, second.playerCustomColors);
-    second.remoteChosenGender = own.chosenGender;
-    if (own.isCustomHeadActive)
-        second.remoteLook = {own.yourOwnHead, own.customHeadSkinColor, own.headScale};
-    else
-        second.remoteLook = {.headScale = own.headScale}; // with an ordinary head
-    second.ReinitializeAfterGenderChange();               // builds a hero's or a heroine's figure
-    second.ApplyCustomization();
+    ChooseSameLook(*heroes.at(0), second);
+    second.ReinitializeAfterGenderChange(); // builds a hero's or a heroine's figure
+    second.ApplyCustomization();            // dresses it
 }
 
 // Rolls the room in which a book begins, and returns its name, in which the books count from 1. Lessons always begin in

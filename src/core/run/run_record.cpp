@@ -319,8 +319,9 @@ StoredRun StoredRun::Read() {
     run.isOnline = session.value("isOnlineSession", false);
     // Older versions stored the second hero only while he played, and said no more of him.
     run.isForTwo = session.value("isForTwo", !run.isOnline && !data.jsonSavedPlayer2.empty());
-    run.comic = session.value("comicToBegin", -1);
-    if (run.comic < 0) run.comic = ParseRecord(World::HeadOf(data.jsonSavedWorld)).value("worldIndex", 0);
+    const int nextBook = session.value("comicToBegin", SessionData::kNoBook);
+    const bool isBetweenBooks = nextBook >= 0;
+    run.comic = isBetweenBooks ? nextBook : ParseRecord(World::HeadOf(data.jsonSavedWorld)).value("worldIndex", 0);
     return run;
 }
 

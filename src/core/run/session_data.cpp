@@ -50,8 +50,8 @@ void SecureVictory() {
 
 // Does what the screens would have done if the player had stayed.
 void DoWhatScreensWouldDo() {
-    const bool endsHere = !IsRunStored();               // else it goes on another time, with its ink
-    if (endsHere) GameplayTools::SettleInkAndRecords(); // as its last page does
+    const bool doesRunEndHere = !IsRunStored(); // else it goes on another time, with its ink
+    if (doesRunEndHere) GameplayTools::SettleInkAndRecords();
     // Somebody may be choosing his looks, and wear what he has only tried on.
     if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
 }
@@ -221,7 +221,8 @@ void SessionData::Update() {
 }
 
 // Called when somebody closes the window. First the profile gets all that he has won, then it is stored, and only then
-// the heroes lose their challenges. An error is only logged, so that the profile is stored in any case.
+// the heroes lose their challenges, which a stored run keeps. An error is only logged, so that the profile is stored in
+// any case.
 void SessionData::Quitting() {
     Guard(this, "the end of the run", SecureVictory);
     if (UIRoot::Get()) Guard(this, "the end of the screens", DoWhatScreensWouldDo);
