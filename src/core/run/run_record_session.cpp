@@ -82,7 +82,7 @@ struct StoredSession : RunValues {
     // Throws when nobody could play with these values.
     void Check() const {
         heroStats.ExpectWhole();
-        const bool isBookKnown = comicToBegin >= -1 && comicToBegin <= kEpilogue;
+        const bool isBookKnown = comicToBegin >= kNoBook && comicToBegin <= kEpilogue;
         if (!isBookKnown) throw GameError("a stored run goes on in an unknown book");
         for (const StoredOutcome& outcome : activeChallengeRewards) {
             ChallengeNamed(outcome.challenge.name); // which must exist
