@@ -79,14 +79,14 @@ void SessionData::SetMaxHPInHeroStats() {
     heroStats[StatsNames::MaxHealth] = player->playerData.MaxHealth;
 }
 
-// Called when the hero can have more health than before, or less. Callers who don't know by how much pass 0, and it is
-// computed from all that gives health. His own health only changes with it if they do know.
+// Called when the hero can have more health than before, or less. Callers who know by how much say so, and his own
+// health changes with it. The others pass 0, and only the maximum is computed anew, from all that gives health.
 void SessionData::ModifyHP(const Hero& hero, int additionalHp) {
-    constexpr int kNotKnown = 0;
-    if (additionalHp == kNotKnown)
-        ComputeMaximum(*hero);
-    else
+    const bool isChangeKnown = additionalHp != 0;
+    if (isChangeKnown)
         ChangeMaximum(hero->playerData, additionalHp);
+    else
+        ComputeMaximum(*hero);
     ShowInHealthBar(hero);
     const bool isGameReady = Hud() && hero->comboSystem;
     if (isGameReady) TellOtherDevice(hero);

@@ -69,8 +69,8 @@ void RemoveWhatModeExcludes(Inventory& inventory) {
         if (!item->GetComponent<ItemInfo>()->SuitsGameMode()) inventory.Remove(item->Object());
 }
 
-// Both heroes have been made ready for the run before they got these items. So each gets now what his items would have
-// given him then: all his health, and more teleports, which the first hero counts for both.
+// A hero is made ready for the run before he gets the items of his will. So what they would have given him then is made
+// up for here: all the health that he can have now, and more teleports, which the first hero counts for both.
 void GiveWhatItemsBring(PlatformerCharacter2D& hero) {
     hero.playerData.Health = hero.playerData.MaxHealth;
     int& teleportsLeft = SessionData::FindInstance()->player->teleportUsagesCounter;

@@ -32,8 +32,8 @@ using Hero = Ref<PlatformerCharacter2D>;
 constexpr float kBeside = 2, kDeepest = 60;         // units: where a friend appears, and how far he may fall
 constexpr bool kIsSetAside = false, kIsBack = true; // for SetCoopPlayerTemporarilyActive
 
-// A hero appears beside his partner, where he doesn't land in a trap. Returns how far to the right that is, which is
-// negative on the left. If neither side is safe, he appears where his partner is, which is 0.
+// Returns how far to the right of his partner a hero can appear without landing in a trap; on the left that is
+// negative. If neither side is safe, it is 0, and he appears where his partner is.
 float FindSafeOffset(const PlatformerCharacter2D& partner) {
     const bool comesThroughFloor = partner.stopAtOneWayPlatform;
     if (comesThroughFloor) return 0; // the opening has room for one
@@ -169,8 +169,7 @@ bool SessionData::IsNobodyLeft() const {
 // Makes the heroes as they are in the stored run, but not where they stood: callers put them somewhere.
 void SessionData::RestoreHeroes() {
     const GameData& data = *GameData::FindInstance();
-    const std::vector<Hero> heroes =
-        activePlayers; // a copy: who was stored without health dies, which changes the list
+    const std::vector<Hero> heroes = activePlayers; // a copy: who was stored without health dies, and that changes it
     for (const Hero& hero : heroes)
         RestoreHero(*hero, hero->playerIndex == 0 ? data.jsonSavedPlayer1 : data.jsonSavedPlayer2);
 }
@@ -211,7 +210,7 @@ void SessionData::PrepareWhoJoins(const Hero& hero) {
     const bool wasHereBefore = !howHeLeft.empty();
     if (wasHereBefore)
         RestoreHero(*hero, howHeLeft);
-    else if (IsRunUnderWay()) // else he gets the things when it begins
+    else if (IsRunUnderWay()) // on the title he gets these things when the run begins
         GameplayTools::GiveThingsOfLastWill(*hero);
     if (hero->isDead && MayLiveAgain(*hero)) Revive(hero);
 }
@@ -294,8 +293,8 @@ void SessionData::BringBackWhoIsSetAside() {
         if (PresenceOf(*hero) == Presence::SetAside) SetCoopPlayerTemporarilyActive(hero->playerIndex, kIsBack);
 }
 
-// A hero has died. He still takes part, and the next page brings him back. Whoever waited for him goes on meanwhile,
-// and gets his rewards.
+// A hero has died. He still takes part, and the next page brings him back. His friend, who may have waited for him,
+// plays on and gets his rewards.
 void SessionData::CountAsDead(const Hero& hero) {
     hero->isDead = true; // first, because all that follows asks for it
     hero->timeIsDead = 0;
