@@ -68,7 +68,7 @@ TEST(DeviceHandoverTest, EachDeviceGoesToWhoNeedsIt) {
              home.PlugIn('A');
              home.PlayWith('A');
              home.Join({}); // with the keys
-             home.session->Fall(home.session->players[1]);
+             home.session->CountAsDead(home.session->players[1]);
              home.PullOut('A');
              EXPECT_EQ(home.InHands(), "k|");
              home.PlugIn('B');
@@ -103,7 +103,7 @@ TEST(DeviceHandoverTest, EachDeviceGoesToWhoNeedsIt) {
         {"who has lost his pad goes on with that of a fallen friend, who can then take up the keys",
          [](TwoAtHome& home) {
              home.PlayWithTwoPads();
-             home.session->Fall(home.session->players[1]);
+             home.session->CountAsDead(home.session->players[1]);
              home.PullOut('A');
              home.PlayWith('B');
              EXPECT_EQ(home.InHands(), "kB|");
@@ -114,7 +114,7 @@ TEST(DeviceHandoverTest, EachDeviceGoesToWhoNeedsIt) {
         {"the same, when he has been lent the keys",
          [](TwoAtHome& home) {
              home.PlayWithTwoPads();
-             home.session->Fall(home.session->players[0]);
+             home.session->CountAsDead(home.session->players[0]);
              home.PullOut('B');
              EXPECT_EQ(home.InHands(), "A|k");
              home.PlayWith('A');

@@ -335,7 +335,7 @@ TEST_F(StoredRunTest, OneOfTwoGoesOnAloneAlsoIfHeHadFallenAndHisFriendComesBackW
         run.players[1]->teleportUsagesCounter = 7;
         run.goldenInk = 55;
         run.players[0]->playerData.Health = 0;
-        run.Fall(run.players[0]);
+        run.CountAsDead(run.players[0]);
         Profile().Store(true, true);
         EXPECT_EQ(StoredRun::Look().isForTwo, !isOnline);
 

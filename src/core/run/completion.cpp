@@ -31,12 +31,13 @@ void MeetCondition(GameData& data, Feat feat) {
     data.achievements[Index(feat)].conditionMet = true;
 }
 
-// Completing a mode for the first time may open a harder one. So the hint that leads to it is shown again.
+// Completing a mode for the first time may open a harder one. So the hint that leads to it is shown again, as if the
+// player had never followed it.
 void NoteCompletedMode(GameData& data) {
-    const bool isHardestSoFar = int(data.gameMode) > data.highestDifficultyCompleted;
-    if (!isHardestSoFar) return;
+    const int difficulty = int(data.gameMode); // the modes of the story are listed from easy to hard
+    if (difficulty <= data.highestDifficultyCompleted) return;
+    data.highestDifficultyCompleted = difficulty;
     TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited, /*wasFollowed=*/false);
-    data.highestDifficultyCompleted = int(data.gameMode);
 }
 
 // Whoever completes a mode has also earned what the easier ones bring.
@@ -45,13 +46,12 @@ void MeetAchievementsOfStory(GameData& data) {
     MeetCondition(data, Feat::GameCompleted);
     if (mode >= Mode::Normal) MeetCondition(data, Feat::GameCompletedNormal);
     if (mode >= Mode::Hard) MeetCondition(data, Feat::GameCompletedHard);
-    if (mode == Mode::Harder) MeetCondition(data, Feat::GameCompletedHarder);
+    if (mode >= Mode::Harder) MeetCondition(data, Feat::GameCompletedHarder);
 
-    const bool keptOneCombo = data.achievements[Index(Feat::GameCompletedOneCombo)].canReceive; // until it breaks
-    if (keptOneCombo && mode >= Mode::Normal) MeetCondition(data, Feat::GameCompletedOneCombo);
+    const bool hasComboNeverBroken = data.achievements[Index(Feat::GameCompletedOneCombo)].canReceive;
+    if (hasComboNeverBroken && mode >= Mode::Normal) MeetCondition(data, Feat::GameCompletedOneCombo);
 }
 
-// The modes up to Harder tell the whole story, each one harder than the one before.
 void RecordStoryCompleted(GameData& data) {
     GameMaster::ReportSession("GameCompleted");
     DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::gamecompleted);
@@ -70,22 +70,26 @@ bool AreAllModesCompleted(const GameData& data) {
     return data.highestDifficultyCompleted > int(Mode::Hard) && comics[Index(Mode::TimeShift)] == kAllBooksCompleted &&
            comics[Index(Mode::RhythmBased)] == kAllBooksCompleted;
 }
+
+void RecordVictory(GameData& data) {
+    const bool isWholeStory = data.gameMode <= Mode::Harder; // the modes after that are for a single comic
+    if (isWholeStory)
+        RecordStoryCompleted(data);
+    else
+        RecordComicCompleted(data);
+    if (AreAllModesCompleted(data)) MeetCondition(data, Feat::GameCompletedAllModes);
+    data.UpdateAchievements(); // which awards those whose conditions are met now
+}
 }
 
 // The heroes have won: the profile remembers it, and the run is over. So their last wills keep things for the next one,
 // and nobody can continue this one. On a client that is up to its host.
 void GameplayTools::CompleteGame() {
     SessionData::FindInstance()->isCompleted = true;
-    GameData& data = *GameData::FindInstance();
-    if (data.gameMode <= Mode::Harder)
-        RecordStoryCompleted(data);
-    else
-        RecordComicCompleted(data);
-    if (AreAllModesCompleted(data)) MeetCondition(data, Feat::GameCompletedAllModes);
-    data.UpdateAchievements(); // which awards those whose conditions are met now
+    RecordVictory(*GameData::FindInstance());
     if (TorvexMultiplayer::IsClient()) return;
     WriteLastWills();
-    GameData::CleanJsons(); // the stored run
+    GameData::CleanJsons(); // forgets the stored run
 }
 
 // For players who are torn away between the last victory and the last page.

@@ -48,11 +48,11 @@ void OpenTitle() {
     menu.GoToMainMenu(/*disableCoop=*/true); // one on the same device
 }
 
-// The run is over, and the title opens below the panel, which is still to be seen.
+// The run is over, and the title opens.
 void LeaveRunForTitle() {
-    GameData::FindInstance()->GetSessionStats(); // stores the run's records, which CleanGame forgets
+    GameplayTools::StoreRecordsOfRun(); // first, because CleanGame forgets what the run has counted
     GameplayTools::CleanGame();
-    SessionData::FindInstance()->player->ResetPlayer(kAsNew);
+    SessionData::FindInstance()->player->ResetPlayer(kAsNew); // the second hero leaves as the title opens
     OpenTitle();
 }
 
@@ -71,7 +71,7 @@ void TurnAround(const std::vector<Ref<SceneObject>>& puppets) {
 }
 }
 
-// Called when there is no further book. The run ends, and the title opens, with a panel of thanks on top and no HUD.
+// Called when there is no further book. The run ends, and the title opens with a panel of thanks on top, and no HUD.
 void EndWorldPanel::ShowThankYouForPLaying() {
     LeaveRunForTitle();
     if (const Ref<Component> thanks = UIRoot::Get()->FindPanel("ThankYouForPlayingPanel"))
@@ -79,28 +79,37 @@ void EndWorldPanel::ShowThankYouForPLaying() {
     GameplayTools::InGameUI(false);
 }
 
-// The main boss is beaten whom `bossNumber` names. The panel begins with the end of his book.
+// A book is won. While play is held, the panel opens at the end of that book, and prepares all that it shows later.
 void EndWorldPanel::Enabled() {
     GameMaster::gm->Pause(Object());
     HideHud();
+    BeginAtEnding();
+    ShowStories();
+    ShowFigures();
+    nextComic->Refresh(); // the cover of the next book
+    HideLoading();
+}
+
+void EndWorldPanel::BeginAtEnding() {
     activePage = Page::Ending;
     submit = false;
     continueClicked = false;
     nextWorldInitialized = false;
+    isGoingToNextWorld = false;
     animator->SetEnabled(true);
     animator->SetTrigger("Show");
     Cutscene::OfferToContinue(*this, [this] { Submit(); });
+}
 
-    ShowStories();
-    ShowFigures();
-    nextComic->Refresh(); // its cover
+// What belongs to the loading of the next book is shown when that begins.
+void EndWorldPanel::HideLoading() const {
     ShowLoadingBar(false);
     loadingProgressImage->fillAmount = 0;
     SetShown(loadingTipPanel, false);
     SetShown(vinete, false); // darkens the edges of the picture
 }
 
-// Shows the heroes, and the boss whom they have beaten.
+// Shows the heroes, and the main boss whom they have beaten. He has left his number in `bossNumber`.
 void EndWorldPanel::ShowFigures() {
     puppets = Cutscene::ShowHeroes(Object(), kHeroesToSide);
     PuppetView::Place(Object(), kHeroesSize, kHeroesPlace);
@@ -128,17 +137,18 @@ void EndWorldPanel::Update() {
     case Page::Ending: WaitAtEnding(); break;
     case Page::NextComic: WaitAtCover(); break;
     case Page::Loading: WaitAtFirstPage(); break;
-    case Page::Closing: FadeOut(); break;
+    case Page::Closing: WaitUntilFadedOut(); break;
     }
 }
 
-// In each frame in which the end of the finished book is shown.
+// In each frame in which the end of the finished book is shown. Once the player goes on, the cover of the next one
+// comes.
 void EndWorldPanel::WaitAtEnding() {
     if (!IsAskedToGoOn(submit)) return;
-    submit = false;
+    submit = false; // a click goes on by one page only
     activePage = Page::NextComic;
     animator->SetTrigger("Next_01");
-    GameplayTools::InGameUI(false);
+    GameplayTools::InGameUI(false); // the HUD stays hidden
 }
 
 // In each frame in which the cover of the next book is shown, until somebody presses a key. Whoever plays a single
@@ -169,8 +179,7 @@ void EndWorldPanel::OpenNextComic() {
     Cutscene::HidePrompts();
     TurnAround(puppets);
     SetShown(loadingTipPanel, true);
-    // Before the epilogue they stand where they do before any other book.
-    PuppetView::PlaceBeforeBook(Object(), puppets, /*isEpilogue=*/false);
+    PuppetView::PlaceBeforeBook(Object(), puppets, /*isEpilogue=*/false); // here it gives them as much room as any book
 }
 
 // In each frame from the opening of the next book to the beginning of play in it. While the drawings move, there is
@@ -178,54 +187,54 @@ void EndWorldPanel::OpenNextComic() {
 void EndWorldPanel::WaitAtFirstPage() {
     const bool isPageOpen = animator->IsIn("NextComic02") && !animator->InTransition() && animator->StateTime() >= 1;
     const bool isPageVanishing = animator->IsIn("End") || animator->IsIn("Hidden");
-    const bool hasLoadingBegun = nextWorldInitialized;
-    if (isPageOpen && !hasLoadingBegun)
-        StartNextWorldOnceReady();
-    else if (isPageOpen)
-        FollowLoading();
+    if (isPageOpen)
+        LoadNextBook();
     else if (isPageVanishing && animator->StateTime() > kNextBookPlaysAt)
         ReturnToPlay();
 }
 
-// A client has to wait until its host has sent the next book.
-void EndWorldPanel::StartNextWorldOnceReady() {
-    const bool isWaitingForHost = Cutscene::WaitForHostsPage(); // which also tells the player
-    if (!isWaitingForHost) StartNextWorld();
+// In each frame in which the first page lies open. The rooms behind it are loaded, and then the player can go on.
+void EndWorldPanel::LoadNextBook() {
+    const bool hasLoadingBegun = nextWorldInitialized;
+    if (hasLoadingBegun) return FollowLoading();
+    const bool isWaitingForHost = Cutscene::WaitForHostsPage(); // a client may have to, and its player reads that
+    if (!isWaitingForHost) BeginLoading();
 }
 
-// Begins to load the rooms of the next book. Meanwhile the panel and its drawings stand still, and nobody can go on
-// yet.
-void EndWorldPanel::StartNextWorld() {
+// Begins to load the rooms of the next book. Meanwhile the panel and its drawings stand still.
+void EndWorldPanel::BeginLoading() {
     ShowLoadingBar(true);
     World::FindInstance()->NextComic();
     nextWorldInitialized = true;
     animator->SetEnabled(false);
     MoveDrawings(false);
-    isGoingToNextWorld = false;
-    continueClicked = false;
+    continueClicked = false; // nobody can go on yet
 }
 
-// Called in each frame once the rooms are being loaded. The bar shows how far they are, and vanishes when they are
-// there. From the next frame on the player can go on. If the page was lost meanwhile, the panel gives way to the title.
+// In each frame after loading has begun. The bar vanishes once the rooms are there, and from the next frame on the
+// player can go on.
 void EndWorldPanel::FollowLoading() {
     const World& world = *World::FindInstance();
-    const bool isPageLost = !world.HasGrid();
-    if (isPageLost) {
+    const bool isPageLost = !world.HasGrid(); // then the world opens the title
+    const bool isBarStillShown = loadingProgressImageBG->Object().IsActiveSelf();
+    if (isPageLost)
         Object().SetActive(false);
-        return;
-    }
-    if (!world.isDoneLoading) {
-        loadingProgressImage->fillAmount = world.GetLoadingProgress();
-        continueClicked = false; // a click counts once there is something to go on to
-        return;
-    }
-    const bool hasLoadingJustEnded = loadingProgressImageBG->Object().IsActiveSelf(); // the bar is still there
-    if (hasLoadingJustEnded) {
-        ShowLoadingBar(false);
-        MoveDrawings(true);
-    } else if (!isGoingToNextWorld) {
+    else if (!world.isDoneLoading)
+        ShowProgress(world.GetLoadingProgress());
+    else if (isBarStillShown)
+        EndLoading();
+    else if (!isGoingToNextWorld)
         GoToNextWorldWhenAsked();
-    }
+}
+
+void EndWorldPanel::ShowProgress(float loadedPart) {
+    loadingProgressImage->fillAmount = loadedPart;
+    continueClicked = false; // a click counts once there is something to go on to
+}
+
+void EndWorldPanel::EndLoading() const {
+    ShowLoadingBar(false);
+    MoveDrawings(true);
 }
 
 // In each frame in which the next book is loaded and waits for the players. Once somebody presses a key or clicks on
@@ -245,18 +254,20 @@ void EndWorldPanel::ReturnToPlay() {
     activePage = Page::Closing;
 }
 
-// In each frame in which the panel fades out: over the room, or over the title if the run ends with this book. That is
-// opened in the first of these frames.
-void EndWorldPanel::FadeOut() {
-    if (isGoingToMainMenu) {
-        isGoingToMainMenu = false;
-        LeaveRunForTitle();
-        GameplayTools::StoreProfileWithoutRun();
-    }
+// In each frame in which the panel fades out. The room of the next book comes to light behind it, or the title, if the
+// run ends here.
+void EndWorldPanel::WaitUntilFadedOut() {
+    if (isGoingToMainMenu) EndRunBehindPanel();
     const bool hasFadedOut = animator->IsIn("Hidden");
     if (!hasFadedOut) return;
-    GameplayTools::InGameUI(true);
+    GameplayTools::InGameUI(true); // the HUD is back
     Object().SetActive(false);
+}
+
+void EndWorldPanel::EndRunBehindPanel() {
+    isGoingToMainMenu = false; // so that it ends once
+    LeaveRunForTitle();
+    GameplayTools::StoreProfileWithoutRun();
 }
 
 void EndWorldPanel::Disabled() {

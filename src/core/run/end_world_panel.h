@@ -38,6 +38,8 @@ public:
 private:
     enum class Page { Ending, NextComic, Loading, Closing };
 
+    void BeginAtEnding();
+    void HideLoading() const;
     void ShowStories() const;
     void ShowFigures();
     void WaitAtEnding();
@@ -45,12 +47,15 @@ private:
     void GoToLastPage();
     void OpenNextComic();
     void WaitAtFirstPage();
-    void StartNextWorldOnceReady();
-    void StartNextWorld();
+    void LoadNextBook();
+    void BeginLoading();
     void FollowLoading();
+    void ShowProgress(float loadedPart);
+    void EndLoading() const;
     void GoToNextWorldWhenAsked();
     void ReturnToPlay();
-    void FadeOut();
+    void WaitUntilFadedOut();
+    void EndRunBehindPanel();
     bool IsAskedToGoOn(bool wasClicked) const;
     void ShowLoadingBar(bool isShown) const;
     void MoveDrawings(bool isMoving) const;

@@ -88,7 +88,7 @@ void EndMoves(PlatformerCharacter2D& player) {
 // Whatever the hero was doing ends, and he flies off.
 void BringDown(PlatformerCharacter2D& player) {
     EndSuperPower(player);
-    GameMaster::gm->StopPlayingPlayerShootingSound();
+    GameMaster::gm->StopPlayingPlayerShootingSound(); // also his friend's
     if (player.isStomping) player.StopStompPlayer(/*doShake=*/false, /*doShockwave=*/false);
     ThrowAway(player);
     if (player.thisCollider) player.thisCollider->SetEnabled(false); // nothing stops him, and nothing hits him
@@ -107,19 +107,35 @@ void RumbleFor(const PlatformerCharacter2D& player) {
         player.vibrationsManager->Vibrate(kRumble, kRumbleTime, /*delay=*/0, /*isFading=*/true);
 }
 
-// Brings what the lost run changes into the profile, and stores that without the run. This happens before the player
-// reads that he has lost, because he may close the game first. The author is the last boss, and a defeat by him is part
-// of the story, which a client leaves to its host.
-void RecordLostRun(const PlatformerCharacter2D& lastToFall) {
-    GameData& data = *GameData::FindInstance();
-    const bool hasLostToAuthor = HasTrait(lastToFall.killer.source, Trait::FinalBoss);
-    if (hasLostToAuthor && TorvexMultiplayer::IsHost())
-        data.ReachStory(GameData::StoryVariant::EpilogueMainBossFightLost);
-    ++data.heroStats[StatsNames::Deaths];
-    GameplayTools::CheckEpilogueDeaths(); // counts it also as one in the epilogue, if the story has got that far
+// A defeat by the author, who is the last boss, is part of the story. A client leaves that to its host.
+void TellStoryOfDefeat(DamageSource killer) {
+    const bool isAuthor = HasTrait(killer, Trait::FinalBoss);
+    if (isAuthor && TorvexMultiplayer::IsHost())
+        GameData::FindInstance()->ReachStory(GameData::StoryVariant::EpilogueMainBossFightLost);
+}
+
+// Brings into the profile what the lost run changes there, and stores it without the run.
+void RecordLostRun(const PlatformerCharacter2D& lastToDie) {
+    TellStoryOfDefeat(lastToDie.killer.source); // first, because deaths in the epilogue count from there on
+    ++GameData::FindInstance()->heroStats[StatsNames::Deaths];
+    GameplayTools::CheckEpilogueDeaths(); // counts it there, too
     GameplayTools::WriteLastWills();      // what the heroes keep for their next run
-    GameData::CleanJsons();               // nobody can continue this one
-    GameplayTools::StoreProfileWithoutRun();
+    GameplayTools::RemoveStoredRun();     // last, because it stores the profile
+}
+
+// The screen shows later which records are new.
+void PrepareGameOverPanel(const Hero& lastToDie) {
+    const Ref<GameOverPanel> panel = UIRoot::Get() ? UIRoot::Get()->GameOverPanel() : nullptr;
+    if (!panel) return;
+    panel->player = lastToDie;
+    panel->NoteRecords();
+}
+
+void OpenGameOverScreenInSlowMotion() {
+    GameMaster& master = *GameMaster::gm;
+    master.musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
+    master.timeManager->SetDamageTime(kSlowness, kSlowTime);
+    master.StartRoutine(master.ShowGameOverScreen());
 }
 }
 
@@ -131,7 +147,7 @@ void GameMaster::KillPlayer(const Hero& player) {
     BringDown(*player);
 
     SessionData& session = *SessionData::FindInstance();
-    session.Fall(player); // from here on he counts as dead
+    session.CountAsDead(player);
     UpdatePlayerHealthBarValue(player);
     ExplodeIfEquipped(player);
     timeManager->specialModeModifier = 1; // in the time-shift mode time may nearly have stood still
@@ -142,18 +158,13 @@ void GameMaster::KillPlayer(const Hero& player) {
     RumbleFor(*player);
 }
 
-// The run is lost, and `player` is the hero who died last. The world slows down, and a moment later the screen opens.
-// What the run has brought is stored at once, because somebody may end the program before that.
+// The run is lost, and `player` is the hero who died last. The screen opens a moment later, but the profile is stored
+// at once, because somebody may end the program before that.
 void GameMaster::GoToGameOverScreen(const Hero& player) {
     Collectible::Deliver(); // first, because what still flies to the heroes counts, too
     for (const Hero& hero : SessionData::FindInstance()->players) DestroyFirearmsInBackpack(hero); // no will keeps guns
-    if (Ref<GameOverPanel> panel = UIRoot::Get() ? UIRoot::Get()->GameOverPanel() : nullptr) {
-        panel->player = player;
-        panel->NoteRecords(); // the screen shows later which ones are new
-    }
-    gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::None;
-    gm->timeManager->SetDamageTime(kSlowness, kSlowTime);
-    gm->StartRoutine(gm->ShowGameOverScreen());
+    PrepareGameOverPanel(player);
+    OpenGameOverScreenInSlowMotion();
     RecordLostRun(*player);
     DeveloperTools::AnalyticsCustomEvent(DeveloperTools::AnalyticsEventType::gameover);
 }
@@ -182,7 +193,7 @@ void GameMaster::DestroyFirearmsInBackpack(const Hero& player) {
 // Silences the guns of all heroes who take part. Some roar for as long as they fire.
 void GameMaster::StopPlayingPlayerShootingSound() {
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
-        const auto& guns = hero->playerWeaponController->firearms;
+        const auto& guns = hero->playerWeaponController->firearms; // those in his hands: one, or a pair
         const Ref<SceneObject> shot = guns.empty() ? nullptr : guns[0]->currentlyPlayedSoundGameObject;
         const Ref<SoundEventEmitter> sound = shot ? shot->GetComponent<SoundEventEmitter>() : nullptr;
         if (sound) sound->Stop();

@@ -45,6 +45,14 @@ void TellOtherDevice(const Hero& hero) {
     if (hero->isLocalPlayer) PlayerStateMessage::Send(hero);
 }
 
+// Whoever plays offline is his own host. A client reports its own hero's health, and waits for the answer.
+void LetHostDecideOnDeath(PlatformerCharacter2D& hero) {
+    if (TorvexMultiplayer::IsHost())
+        hero.CheckIfIsDead(DamageInfo()); // by no enemy
+    else if (hero.isLocalPlayer)
+        PlayerHealthMessage::Send(hero);
+}
+
 // A green number with a plus rises from the hero.
 void ShowHealedAmount(const Hero& hero, int amount) {
     constexpr Color kGreen{0, 1, 0, 1};
@@ -71,14 +79,14 @@ void SessionData::SetMaxHPInHeroStats() {
     heroStats[StatsNames::MaxHealth] = player->playerData.MaxHealth;
 }
 
-// Changes how much health the hero can have: by `additionalHp`, and his health with it. Callers who don't know by how
-// much pass 0. Then that maximum is computed anew from all that gives health, and his health stays as it is.
+// Called when the hero can have more health than before, or less. Callers who know by how much say so, and his own
+// health changes with it. The others pass 0, and only the maximum is computed anew, from all that gives health.
 void SessionData::ModifyHP(const Hero& hero, int additionalHp) {
     const bool isChangeKnown = additionalHp != 0;
-    if (!isChangeKnown)
-        ComputeMaximum(*hero);
-    else
+    if (isChangeKnown)
         ChangeMaximum(hero->playerData, additionalHp);
+    else
+        ComputeMaximum(*hero);
     ShowInHealthBar(hero);
     const bool isGameReady = Hud() && hero->comboSystem;
     if (isGameReady) TellOtherDevice(hero);
@@ -104,27 +112,22 @@ void SessionData::ReduceMaxHp(const Hero& hero, int reducedHP) {
     TellOtherDevice(hero);
 }
 
-// Heals a hero, at most until nothing is missing.
+// Heals a hero, at most until nothing is missing. The number that rises from him is always the whole `hp`.
 void SessionData::AddHP(const Hero& hero, int hp, bool showHealAmount) {
     if (hero->isDead) return;
     PlayerStats& health = hero->playerData;
-    // Whoever has just taken off what gave health has more than the maximum, and keeps it.
-    const int healed = std::min(health.Health + hp, health.MaxHealth);
-    health.Health = std::max(health.Health, healed);
+    const int healedTo = std::min(health.Health + hp, health.MaxHealth);
+    health.Health = std::max(health.Health, healedTo); // who has taken off what gave health has more, and keeps it
     ShowInHealthBar(hero);
     TellOtherDevice(hero);
     if (showHealAmount) ShowHealedAmount(hero, hp);
 }
 
-// Takes health from a hero, who may die of it. Whether he does is decided by the host, or offline on this device. So a
-// client reports its own hero's health, and waits for the answer.
+// Takes health from a hero, who may die of it.
 void SessionData::ReduceHP(const Hero& hero, int hp) {
     if (hero->isDead) return;
     hero->LoseHealth(hp);
-    if (TorvexMultiplayer::IsHost())
-        hero->CheckIfIsDead(DamageInfo()); // by no enemy
-    else if (hero->isLocalPlayer)
-        PlayerHealthMessage::Send(*hero);
+    LetHostDecideOnDeath(*hero);
     TellOtherDevice(hero);
     if (const Ref<CreateDebrisOnDestroy> debris = hero->GetComponent<CreateDebrisOnDestroy>()) debris->OnDamage();
 }

@@ -10,15 +10,21 @@
 #include "npcs/item_info.h"
 
 namespace {
-constexpr std::array kHeld{ItemType::Firearm, ItemType::Grenade, ItemType::Consumable, ItemType::SuperPower,
-                           ItemType::Melee};
+constexpr std::array kNotWorn{ItemType::Firearm, ItemType::Grenade, ItemType::Consumable, ItemType::SuperPower,
+                              ItemType::Melee};
 constexpr std::array kWills{Modifier::SafeItems, Modifier::SafeInventory};
 
 constexpr char kBetweenItems = '|';
+constexpr size_t kFirstHero = 0, kFriend = 1; // each has a will
 
 bool IsWill(const ItemInfo::ParsedItem& item) {
     return std::ranges::any_of(item.properties,
                                [](const auto& effect) { return std::ranges::count(kWills, effect.modifier) > 0; });
+}
+
+bool IsWorn(const ItemInfo::ParsedItem& item) {
+    const bool isAnyItem = item.prefabInfoID != 0; // the text may also name none
+    return isAnyItem && std::ranges::count(kNotWorn, item.itemType) == 0;
 }
 
 // Returns which of a hero's items his will keeps: what he wears, without the will itself, which serves once. Without a
@@ -29,8 +35,7 @@ std::optional<std::string> ItemsKeptByWill(const std::string& items) {
     for (const std::string& entry : CommonTools::Split(items, kBetweenItems)) {
         if (entry.empty()) continue;
         const ItemInfo::ParsedItem item(entry);
-        const bool isWorn = item.prefabInfoID != 0 && std::ranges::count(kHeld, item.itemType) == 0;
-        if (!isWorn) continue;
+        if (!IsWorn(item)) continue;
         if (IsWill(item))
             hasWill = true;
         else
@@ -63,6 +68,14 @@ void RemoveWhatModeExcludes(Inventory& inventory) {
     for (const Ref<InventoryItem>& item : items)
         if (!item->GetComponent<ItemInfo>()->SuitsGameMode()) inventory.Remove(item->Object());
 }
+
+// A hero is made ready for the run before he gets the items of his will. So what they would have given him then is made
+// up for here: all the health that he can have now, and more teleports, which the first hero counts for both.
+void GiveWhatItemsBring(PlatformerCharacter2D& hero) {
+    hero.playerData.Health = hero.playerData.MaxHealth;
+    int& teleportsLeft = SessionData::FindInstance()->player->teleportUsagesCounter;
+    teleportsLeft += int((*hero.inventory)[Modifier::Teleport]);
+}
 }
 
 // A run is over. Also a friend who has left it may have a will.
@@ -71,19 +84,20 @@ void GameplayTools::WriteLastWills() {
     const SessionData& session = *SessionData::FindInstance();
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers)
         WriteWill(size_t(hero->playerIndex), hero->inventory->ActualItemsToJson());
-    if (!session.friendsRecord.empty()) WriteWill(1, PlatformerCharacter2D::StoredItems(session.friendsRecord));
+    const bool isFriendAway = !session.friendsRecord.empty();
+    if (isFriendAway) WriteWill(kFriend, PlatformerCharacter2D::StoredItems(session.friendsRecord));
 }
 
 // The same for the heroes of a stored run that nobody goes on with.
 void GameplayTools::WriteStoredLastWills() {
     const GameData& data = *GameData::FindInstance();
-    if (!data.jsonSavedPlayer1.empty()) WriteWill(0, PlatformerCharacter2D::StoredItems(data.jsonSavedPlayer1));
-    if (!data.jsonSavedPlayer2.empty()) WriteWill(1, PlatformerCharacter2D::StoredItems(data.jsonSavedPlayer2));
+    if (!data.jsonSavedPlayer1.empty())
+        WriteWill(kFirstHero, PlatformerCharacter2D::StoredItems(data.jsonSavedPlayer1));
+    if (!data.jsonSavedPlayer2.empty()) WriteWill(kFriend, PlatformerCharacter2D::StoredItems(data.jsonSavedPlayer2));
 }
 
-// Gives a hero who begins a run the items that his last will has kept. They serve him from the first page on, so he
-// also gets all the health and the teleports that they bring. The will itself stays until the run is stored: see
-// UseUpLastWill.
+// Gives a hero who begins a run the items that his last will has kept. The will itself stays until the run is stored:
+// see UseUpLastWill.
 void GameplayTools::GiveThingsOfLastWill(PlatformerCharacter2D& hero) {
     const GameData& data = *GameData::FindInstance();
     const bool isNewRunHere = !TorvexMultiplayer::IsClient() && !data.continuingLastGame;
@@ -91,10 +105,7 @@ void GameplayTools::GiveThingsOfLastWill(PlatformerCharacter2D& hero) {
     if (!isNewRunHere || items.empty()) return;
     Inventory::GetInventoryValuesFromJsonString(items, hero);
     RemoveWhatModeExcludes(*hero.inventory);
-
-    hero.playerData.Health = hero.playerData.MaxHealth;
-    int& teleportsLeft = SessionData::FindInstance()->player->teleportUsagesCounter; // the first hero counts for both
-    teleportsLeft += int((*hero.inventory)[Modifier::Teleport]);
+    GiveWhatItemsBring(hero);
 }
 
 // The run is stored in which the hero has the things, so his will no longer holds them. What this mode excludes waits

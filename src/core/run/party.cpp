@@ -32,21 +32,22 @@ using Hero = Ref<PlatformerCharacter2D>;
 constexpr float kBeside = 2, kDeepest = 60;         // units: where a friend appears, and how far he may fall
 constexpr bool kIsSetAside = false, kIsBack = true; // for SetCoopPlayerTemporarilyActive
 
-// Returns how far to the right of his partner a hero can appear without landing in a trap; 0 if neither side is safe.
-float FindSafeDistance(const PlatformerCharacter2D& partner) {
+// Returns how far to the right of his partner a hero can appear without landing in a trap; on the left that is
+// negative. If neither side is safe, it is 0, and he appears where his partner is.
+float FindSafeOffset(const PlatformerCharacter2D& partner) {
     const bool comesThroughFloor = partner.stopAtOneWayPlatform;
     if (comesThroughFloor) return 0; // the opening has room for one
     constexpr Vec2 kDown{0, -1};
-    for (const float distance : {kBeside, -kBeside}) {
-        const RayHit floor = Physics::Ray(partner.Position() + Vec3(distance, 1), kDown, kDeepest, kGround);
-        if (floor && !IsBesideTrap(floor.point)) return distance;
+    for (const float offset : {kBeside, -kBeside}) {
+        const RayHit floor = Physics::Ray(partner.Position() + Vec3(offset, 1), kDown, kDeepest, kGround);
+        if (floor && !IsBesideTrap(floor.point)) return offset;
     }
     return 0;
 }
 
 // Puts a hero beside his partner. If that one is in the middle of a jump, both go on with it.
 void AppearBeside(const PlatformerCharacter2D& partner, PlatformerCharacter2D& hero) {
-    PlaceHero(hero, partner.Position(), FindSafeDistance(partner));
+    PlaceHero(hero, partner.Position(), FindSafeOffset(partner));
     hero.thisRigidbody->velocity = partner.thisRigidbody->velocity;
     hero.velocityWhenPaused = partner.velocityWhenPaused;
     hero.stopAtOneWayPlatform = partner.stopAtOneWayPlatform;
@@ -58,24 +59,21 @@ void SetShownWithCrosshair(PlatformerCharacter2D& hero, bool isShown) {
     if (hero.crosshair) hero.crosshair->Object().SetActive(isShown);
 }
 
-// A hero who is read from his record gets his items only in the next frame. Returns their text, so that he can have
-// them at once, and not a second time.
-std::string TakeWaitingItems(Inventory& inventory) {
-    const std::string items = inventory.readInventoryJson;
-    inventory.readInventoryJson.clear();
-    return items;
+// Makes a hero as he was written down. Usually he would get his items in the next frame, but the run may be sent to a
+// friend in this one. So the text that waits for that frame is used at once.
+void ReadHeroWithItems(PlatformerCharacter2D& hero, const std::string& record) {
+    hero.GetPlatformerCharacterFromSave(record);
+    const std::string items = hero.inventory->readInventoryJson;
+    hero.inventory->readInventoryJson.clear();
+    hero.ResetPlayer(kAsHeWas); // before he gets his items, because it takes away what he has
+    Inventory::GetInventoryValuesFromJsonString(items, hero);
 }
 
-// Restores a hero exactly as he was written down, but not where he stood. He is complete in this frame, because the run
-// may be sent to a friend in it. An error is only logged: the hero then plays with what he has got so far.
+// Makes a hero as he was written down, but not where he stood: callers put him where he belongs. An error is only
+// logged, and the hero plays with what he has got so far.
 void RestoreHero(PlatformerCharacter2D& hero, const std::string& record) {
-    Guard(&hero, "restoring a hero", [&] {
-        hero.GetPlatformerCharacterFromSave(record);
-        const std::string items = TakeWaitingItems(*hero.inventory);
-        hero.ResetPlayer(kAsHeWas); // takes away what he has until now, so he gets his items after that
-        Inventory::GetInventoryValuesFromJsonString(items, hero);
-    });
-    hero.savedPlayerPosition = {}; // callers put him where he belongs
+    Guard(&hero, "restoring a hero", [&] { ReadHeroWithItems(hero, record); });
+    hero.savedPlayerPosition = {};
 }
 
 void StartInRoom(PlatformerCharacter2D& hero) {
@@ -109,6 +107,14 @@ void Hide(PlatformerCharacter2D& hero) {
     SetShownWithCrosshair(hero, false);
 }
 
+// The hero stands there again, and can be hit.
+void StandUp(PlatformerCharacter2D& hero) {
+    hero.isDead = false;
+    hero.thisCollider->SetEnabled(true);
+    hero.Object().SetActive(true);
+    hero.anim->Rebind(); // he may still have been falling
+}
+
 // Takes away the blood of a dead hero, and what he was saying.
 void EndDeathScene(PlatformerCharacter2D& hero) {
     hero.fxPlayerDead->Stop();
@@ -117,16 +123,9 @@ void EndDeathScene(PlatformerCharacter2D& hero) {
     Destroy(hero.comicCloud);
 }
 
-// The second hero joins the run. If he left it before, he is again as he was then, which may be dead. Else he is new.
-void PrepareWhoJoins(SessionData& session, PlatformerCharacter2D& hero) {
-    hero.Initialize();
-    hero.ResetPlayer(kAsNew);
-    const std::string howHeLeft = std::move(session.friendsRecord);
-    session.friendsRecord.clear();
-    if (!howHeLeft.empty())
-        RestoreHero(hero, howHeLeft);
-    else if (World::FindInstance()->HasGrid()) // a run is under way; on the title he waits for it to begin
-        GameplayTools::GiveThingsOfLastWill(hero);
+bool IsRunUnderWay() {
+    const Ref<World> world = World::FindInstance();
+    return world && world->HasGrid(); // the title has none
 }
 
 // The General's challenges are for one hero, who plays alone until they are over.
@@ -135,26 +134,28 @@ bool HasChallengeForOne(const PlatformerCharacter2D& hero) {
 }
 }
 
-// Called after each change of `presence_` or of who is dead. The rest of the game reads from two lists who takes part
-// (`activePlayers`, also who is dead or set aside), and who of them is in play (`alivePlayers`).
+// The rest of the game reads from two lists who takes part (`activePlayers`, also who is dead or set aside), and who of
+// them is in play (`alivePlayers`). So every function here that changes `presence_` or who is dead calls this.
 void SessionData::UpdateLists() {
     std::vector<Hero> takePart, inPlay;
-    for (size_t i = 0; i < players.size(); ++i) {
-        const Hero& hero = players[i];
-        const Presence presence = presence_.at(i);
-        if (presence == Presence::Away) continue;
-        takePart.push_back(hero);
-        const bool isInPlay = presence == Presence::Playing && !hero->isDead;
-        if (isInPlay) inPlay.push_back(hero);
+    for (const Hero& hero : players) {
+        if (TakesPart(hero)) takePart.push_back(hero);
+        if (PresenceOf(*hero) == Presence::Playing && !hero->isDead) inPlay.push_back(hero);
     }
-    // Much of the game needs somebody in that list. So when nobody is in play, it keeps who was there last.
-    if (inPlay.empty()) {
-        const Hero last = alivePlayers.empty() ? nullptr : alivePlayers[0];
-        inPlay.push_back(TakesPart(last) ? last : takePart.at(0));
-    }
+    if (inPlay.empty()) inPlay = {StandInFor(takePart)}; // much of the game needs somebody in that list
     activePlayers = takePart;
     alivePlayers = inPlay;
     isCoOpPlayerTemporarilyDisabled = std::ranges::count(presence_, Presence::SetAside) > 0;
+}
+
+// Nobody is in play. Returns who was last, or if he has left, one of those who take part.
+Hero SessionData::StandInFor(const std::vector<Hero>& takePart) const {
+    const Hero last = alivePlayers.empty() ? nullptr : alivePlayers[0];
+    return TakesPart(last) ? last : takePart.at(0);
+}
+
+SessionData::Presence& SessionData::PresenceOf(const PlatformerCharacter2D& hero) {
+    return presence_.at(size_t(hero.playerIndex));
 }
 
 bool SessionData::TakesPart(const Hero& hero) const {
@@ -165,10 +166,10 @@ bool SessionData::IsNobodyLeft() const {
     return std::ranges::all_of(activePlayers, [](const Hero& hero) { return hero->isDead; });
 }
 
-// Restores the heroes of the stored run at once, but not where they stood: callers put them somewhere.
-void SessionData::TakeUpHeroes() {
+// Makes the heroes as they are in the stored run, but not where they stood: callers put them somewhere.
+void SessionData::RestoreHeroes() {
     const GameData& data = *GameData::FindInstance();
-    const std::vector<Hero> heroes = activePlayers; // who was stored without health dies here, and changes that list
+    const std::vector<Hero> heroes = activePlayers; // a copy: who was stored without health dies, and that changes it
     for (const Hero& hero : heroes)
         RestoreHero(*hero, hero->playerIndex == 0 ? data.jsonSavedPlayer1 : data.jsonSavedPlayer2);
 }
@@ -176,7 +177,7 @@ void SessionData::TakeUpHeroes() {
 // A run begins: nobody is dead or set aside.
 void SessionData::BeginTogether() {
     for (const Hero& hero : activePlayers) {
-        presence_.at(size_t(hero->playerIndex)) = Presence::Playing;
+        PresenceOf(*hero) = Presence::Playing;
         hero->isDead = false;
         hero->Object().SetActive(true);
     }
@@ -184,7 +185,7 @@ void SessionData::BeginTogether() {
 }
 
 // The second hero comes into the run. First he takes part, then he gets his things, and then he enters the room, which
-// needs both. At last he goes on with his challenges, or waits until his partner has ended one.
+// needs both. Only who is there can be set aside, so that comes last.
 void SessionData::Join() {
     const Hero hero = players.at(1), partner = players.at(0);
     presence_[1] = Presence::Playing;
@@ -192,16 +193,26 @@ void SessionData::Join() {
     hero->isDead = false;
     UpdateLists();
 
-    PrepareWhoJoins(*this, *hero);
-    const bool hadFallenBeforeHeLeft = hero->isDead; // who left dead is dead again now
-    if (hadFallenBeforeHeLeft && MayLiveAgain(*hero)) Revive(hero);
+    PrepareWhoJoins(hero);
     hero->speedChallengeActive = partner->speedChallengeActive; // a race is lost when one of them isn't in it
-
     EnterRoomBeside(*partner, *hero);
     ChallengeLife::Return(*hero);             // he goes on with those that he had
     OverrideDefaultBodyLookWithCoopColored(); // while two play, each has colours of his own
-    // He waits until his partner has done what nobody may help him with.
     if (HasChallengeForOne(*partner)) SetCoopPlayerTemporarilyActive(hero->playerIndex, kIsSetAside);
+}
+
+// If the hero was in the run before, he is again as he left it, which may be dead. Else he is new.
+void SessionData::PrepareWhoJoins(const Hero& hero) {
+    hero->Initialize();
+    hero->ResetPlayer(kAsNew);
+    const std::string howHeLeft = std::move(friendsRecord);
+    friendsRecord.clear();
+    const bool wasHereBefore = !howHeLeft.empty();
+    if (wasHereBefore)
+        RestoreHero(*hero, howHeLeft);
+    else if (IsRunUnderWay()) // on the title he gets these things when the run begins
+        GameplayTools::GiveThingsOfLastWill(*hero);
+    if (hero->isDead && MayLiveAgain(*hero)) Revive(hero);
 }
 
 // Who left dead comes back dead, unless a page has turned since then, or somebody else plays him now. A friend who left
@@ -212,7 +223,7 @@ bool SessionData::MayLiveAgain(const PlatformerCharacter2D& hero) const {
 }
 
 // The second hero leaves the run. He is written down while he still has everything. Then he takes no part any more, and
-// only then his things go to the friend who plays on. That one may be dead, so that nobody is left.
+// only then his things go to the friend who plays on. If that one is dead, nobody is left.
 void SessionData::Leave() {
     if (!IsCoOp()) return;
     const Hero hero = players.at(1), partner = players.at(0);
@@ -224,15 +235,15 @@ void SessionData::Leave() {
     BringBackWhoIsSetAside(); // the first hero, if he was waiting for this one
     UpdateLists();
 
-    GiveThingsAway(hero, partner);
+    TakeEverythingFrom(hero, partner);
     Hide(*hero);
     OverrideDefaultBodyLookWithCoopColored(); // his friend has the usual colours again
-    // If nobody is left, this opens the game-over screen, or revives the first hero when the run was won already.
-    if (!wasRunLostBefore) TorvexMultiplayer::Get()->HandleOnlyAlivePlayerDisconnect();
+    const bool isRunLostByThis = IsNobodyLeft() && !wasRunLostBefore;
+    if (isRunLostByThis) TorvexMultiplayer::Get()->HandleOnlyAlivePlayerDisconnect(); // ends it, unless it was won
 }
 
-// Whoever leaves passes on what his friend needs of his things, and loses the rest.
-void SessionData::GiveThingsAway(const Hero& hero, const Hero& partner) {
+// A hero who leaves loses his things and challenges. What his partner needs of them goes to that one.
+void SessionData::TakeEverythingFrom(const Hero& hero, const Hero& partner) {
     ChallengeLife::Leave(*hero);
     PassRewards(hero, partner);
     if (hero->playerHitOnBossLevel) partner->playerHitOnBossLevel = true; // a victory isn't flawless without him either
@@ -247,63 +258,64 @@ void SessionData::NoteHowFriendLeaves(PlatformerCharacter2D& hero) {
     if (!isAmongLessons) friendsRecord = hero.ToJson(); // his counts there are a lesson's
     friendWhoLeft = hero.playerInfo.userName;
     hasPageTurnedSinceFriendLeft = false;
-    const bool isRunUnderWay = world && world->HasGrid(); // else he leaves from the title
-    if (isRunUnderWay) NoteFriendLeft(GameData::FindInstance()->jsonSavedSession);
+    if (IsRunUnderWay()) MarkAsPlayedAlone(GameData::FindInstance()->jsonSavedSession);
 }
 
 // With `active` false a hero is set aside: he waits out of sight while his friend plays alone. With true he comes back.
-// The other device may ask for either at any time. So nothing happens when he is dead or away, when he is so already,
-// or when nobody would be left to play.
+// The other device may ask for either at any time, so nothing happens when that can't be.
 void SessionData::SetCoopPlayerTemporarilyActive(int playerIndex, bool active) {
     const bool isKnown = playerIndex >= 0 && playerIndex < ssize(players);
     if (!isKnown) return;
     const Hero hero = players[size_t(playerIndex)];
-    Presence& presence = presence_.at(size_t(playerIndex));
-    const Presence wanted = active ? Presence::Playing : Presence::SetAside;
-    const bool canChange = TakesPart(hero) && !hero->isDead && presence != wanted;
-    const bool wouldNobodyPlay = !active && alivePlayers.size() <= 1;
-    if (!canChange || wouldNobodyPlay) return;
+    const bool isPossible = active ? CanComeBack(*hero) : CanBeSetAside(*hero);
+    if (!isPossible) return;
 
-    presence = wanted;
+    PresenceOf(*hero) = active ? Presence::Playing : Presence::SetAside;
     UpdateLists();
     SetShownWithCrosshair(*hero, active);
     EndBlow(*hero);
-    if (active) hero->fxPlayerDead->Stop();
     const bool isPlayedByFriendOnline = !hero->isLocalPlayer;
     if (isPlayedByFriendOnline)
         SetMultiplayerClientCoopPlayerTemporarilyActive(playerIndex, active); // tells his device
 }
 
-void SessionData::BringBackWhoIsSetAside() {
-    for (const Hero& hero : players)
-        if (presence_.at(size_t(hero->playerIndex)) == Presence::SetAside)
-            SetCoopPlayerTemporarilyActive(hero->playerIndex, kIsBack);
+bool SessionData::CanComeBack(const PlatformerCharacter2D& hero) {
+    return PresenceOf(hero) == Presence::SetAside && !hero.isDead;
 }
 
-// A hero dies. He still takes part, and the next page brings him back. First he counts as dead, because the lists of
-// who is in play follow from that.
-void SessionData::Fall(const Hero& hero) {
-    hero->isDead = true;
-    hero->playerData.Health = std::min(0, hero->playerData.Health); // Death kills whoever loses his challenge
+bool SessionData::CanBeSetAside(const PlatformerCharacter2D& hero) {
+    const bool isSomebodyLeftToPlay = alivePlayers.size() > 1;
+    return PresenceOf(hero) == Presence::Playing && !hero.isDead && isSomebodyLeftToPlay;
+}
+
+void SessionData::BringBackWhoIsSetAside() {
+    for (const Hero& hero : players)
+        if (PresenceOf(*hero) == Presence::SetAside) SetCoopPlayerTemporarilyActive(hero->playerIndex, kIsBack);
+}
+
+// A hero has died. He still takes part, and the next page brings him back. His friend, who may have waited for him,
+// plays on and gets his rewards.
+void SessionData::CountAsDead(const Hero& hero) {
+    hero->isDead = true; // first, because all that follows asks for it
     hero->timeIsDead = 0;
-    BringBackWhoIsSetAside(); // his friend, who has been waiting for him
+    const bool hasHealth = hero->playerData.Health > 0; // Death kills whoever loses his challenge, hurt or not
+    if (hasHealth) hero->playerData.Health = 0;
+    BringBackWhoIsSetAside();
     UpdateLists();
     if (!IsNobodyLeft()) PassRewards(hero, alivePlayers[0]);
 }
 
 // A dead hero lives again, with as much health as his friend has. Callers then put him where he belongs.
 void SessionData::Revive(const Hero& hero) {
-    hero->isDead = false;
-    hero->thisCollider->SetEnabled(true);
-    hero->Object().SetActive(true);
-    hero->anim->Rebind(); // he may still have been falling
-    UpdateLists();
+    StandUp(*hero);
+    UpdateLists(); // he counts as alive
 
     const Hero& partner = players.at(size_t(1 - hero->playerIndex));
     const int health = std::min(partner->playerData.Health, hero->playerData.MaxHealth);
     hero->ResurrectPlayer(health, /*fullHp=*/false, /*withBlessings=*/false); // also keeps him safe for a moment
     hero->isInControl = true;
-    PlaceHero(*hero, /*place=*/{}); // nowhere yet: this only ends what he was doing when he died
+    constexpr Vec2 kNowhereYet;
+    PlaceHero(*hero, kNowhereYet); // ends what he was doing when he died
     EndDeathScene(*hero);
 }
 

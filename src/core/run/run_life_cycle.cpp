@@ -63,8 +63,8 @@ void LoseSkills(GameData& data) {
     }
 }
 
-// Gives the hero the things that were kept for him from the run before. These are what he wears, and unless
-// `saveInventoryOnly` is set, also his weapons in place of those that he would start with.
+// Gives the hero what `saveItem` has kept for him from the run before: the items that he wore, and his weapons, which
+// replace those that he would start with. If `saveInventoryOnly` is set, only the items were kept.
 void GiveSavedItems(PlatformerCharacter2D& hero) {
     const std::vector<Ref<InventoryItem>> items = std::move(hero.savedInventoryItems);
     hero.savedInventoryItems.clear();
@@ -95,14 +95,19 @@ void LoseCombo(ComboSystem& combo) {
     combo.ResetCombo();
 }
 
+// The hero is alive and as new, without the things and the place that a stored run may have had for him.
+void MakeAsNew(PlatformerCharacter2D& hero) {
+    hero.savedPlayerPosition = {};
+    hero.inventory->readInventoryJson.clear();
+    hero.playerData.Health = hero.playerData.MaxHealth; // or the next line might let him die once more
+    hero.ResetPlayer(kAsNew);
+}
+
 // Nothing of the run that is over clings to the hero, who waits for the next one. EquipForRun then gives him the health
 // and the things with which he begins that.
 void CleanHero(PlatformerCharacter2D& hero) {
     ResetFigure(hero);
-    hero.savedPlayerPosition = {};
-    hero.playerData.Health = hero.playerData.MaxHealth;
-    hero.inventory->readInventoryJson.clear();
-    hero.ResetPlayer(kAsNew); // which finds out how much health he has by his skills alone
+    MakeAsNew(hero);
     hero.ResetMovement();
     hero.externalHitVelocity = {}; // a blow pushes for a moment, which may be the next run's first
     LoseCombo(*hero.comboSystem);
@@ -118,33 +123,33 @@ void SecureInkOfRewards() {
             reward->BringInkHome();
 }
 
-// The run ends, and what the heroes have won in it must not be lost. Whoever leaves an online session calls this twice,
-// which changes nothing: rewards are paid once, and a will replaces the same one.
-void SecureWinnings(GameplayTools::RunEnd how) {
+// Called before a run ends, so that nothing is lost that the heroes have won in it. Whoever leaves an online session
+// calls this twice, which changes nothing: rewards are paid once, and a will replaces the same one.
+void BringHomeWinnings(GameplayTools::RunEnd how) {
     Collectible::Deliver(); // first, because the rest counts what the heroes have
-    const bool endsForGood = how != GameplayTools::RunEnd::SavedForLater;
-    if (endsForGood) {
+    const bool canBeContinued = how == GameplayTools::RunEnd::SavedForLater; // with its rewards and items
+    if (!canBeContinued) {
         SecureInkOfRewards();
         GameplayTools::WriteLastWills();
     }
     GameplayTools::CompleteGameIfWon(); // who has won may leave before the last page, which would do this
 }
 
-// Death's portal ends the run like game over does. The profile gets what the run has brought; the rest is forgotten as
-// the next session begins.
-void EndRunOfEpilogue() {
-    SecureWinnings(GameplayTools::RunEnd::Over);
-    GameData::FindInstance()->GetSessionStats(); // stores the run's records
+// The heroes leave their run by Death's portal. The profile gets what the run has brought; the rest is forgotten as the
+// next session begins.
+void BringHomeRunOfEpilogue() {
+    BringHomeWinnings(GameplayTools::RunEnd::Over);
+    GameplayTools::StoreRecordsOfRun();
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) hero->comboSystem->ResetCombo();
 }
 
-// The run is stored as the heroes leave the room, and the book that they go to is stored with it: whoever continues the
-// run begins at once in that book.
-void LeaveRoomForBook(int worldIndex) {
+// The heroes leave their room for another book. The run that is stored at that moment says where they are going, so
+// that whoever continues it begins in that book.
+void LeaveRoomForBook(int book) {
     SessionData& session = *SessionData::FindInstance();
-    session.comicToBegin = worldIndex;
-    World::FindInstance()->StoreRunBeforeLeaving(); // which stores the run
-    session.comicToBegin = -1;                      // from here on they are in the book
+    session.comicToBegin = book; // is stored with the run
+    World::FindInstance()->StoreRunBeforeLeaving();
+    session.comicToBegin = SessionData::kNoBook; // they are on their way no longer
 }
 
 void BeginLessonsAgainIfAskedFor() {
@@ -154,37 +159,36 @@ void BeginLessonsAgainIfAskedFor() {
     TutorialUI::SetProgress(TutorialUI::LinearTutorialStep::Initial);
 }
 
-// Stores the profile before another run begins. The save file keeps a stored run only if that is the one that begins.
-void StoreProfileBeforeRun() {
-    if (IsContinuing()) {
-        GameData::FindInstance()->StoreKeepingRun();
-    } else {
-        GameData::CleanJsons();
-        GameplayTools::StoreProfileWithoutRun();
-    }
+// Takes effects off the picture, and the camera back from where a boss may have wanted it.
+void ResetCameras() {
+    const GameMaster& master = *GameMaster::gm;
+    if (master.guiCamera) master.guiCamera->ResetCameraEffects();
+    if (master.mainCamera) master.mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0);
 }
 
 // The heroes were on their way into the next book when their run was stored. They stand at the end of the former book
 // again, and take that way once more.
 void GoOnBetweenBooks() {
+    ResetCameras();
     GameData& data = *GameData::FindInstance();
     World& world = *World::FindInstance();
-    data.continuingLastGame = false; // the next book is a new one: nothing of it has been stored
+    data.continuingLastGame = false; // or NextComic would look for a stored page, and the next book has none yet
     const std::string_view worldWithoutRooms = World::HeadOf(data.jsonSavedWorld); // these are left behind
     FromJson(world, worldWithoutRooms);
-    SessionData::FindInstance()->TakeUpHeroes();
+    SessionData::FindInstance()->RestoreHeroes();
     world.NextComic();
 }
 
 // Begins a book on its first page. If a stored run goes on, the page that it had reached is read instead.
-void OpenBook(int worldIndex) {
+void OpenBook(int book) {
+    ResetCameras();
     // The Devil is met once in a book. Only a stored run knows whether he has been there.
     if (!IsContinuing()) SessionData::FindInstance()->wasDevilInWorld = false;
     World& world = *World::FindInstance();
     world.initialWorldIndex = 0; // the book after the lessons: whoever left them may have been on the way into one
-    world.worldIndex = worldIndex;
-    world.worldSubIndex = 0;
-    world.GoToNextWorld(); // to the page that these two name
+    world.worldIndex = book;
+    world.worldSubIndex = 0; // its first page
+    world.GoToNextWorld();   // opens the page that these two name
 }
 
 // Gives a hero what he starts a run with, then what his last will has kept, and at last what `saveItem` has kept.
@@ -196,50 +200,7 @@ void EquipForRun(PlatformerCharacter2D& hero) {
     if (hasSavedItems) GiveSavedItems(hero);
 }
 
-// Takes effects off the picture, and the camera back from where a boss may have wanted it.
-void ResetCameras() {
-    const GameMaster& master = *GameMaster::gm;
-    if (master.guiCamera) master.guiCamera->ResetCameraEffects();
-    if (master.mainCamera) master.mainCamera->SetCameraDistance(CameraController::baseCameraDistance, 0, 0);
-}
-
-// The epilogue is drawn in pencil, with sprites of its own and without dynamic lights.
-void AdaptPictureToBook() {
-    World::FindInstance()->CheckIsSketchbook();
-    GameOptions::UpdateDynamicLightsQualityValue();
-}
-
-// Leaves the state in which the heroes have played until now, before anything of the next page is there.
-void PrepareForNextPage() {
-    if (TorvexMultiplayer::IsHost()) GameplayTools::SetLocalPlayerID(); // a client doesn't play the first hero
-    World::FindInstance()->isDoneLoading = false;                       // the next page is still to be loaded
-    GameMaster& master = *GameMaster::gm;
-    master.inGameUi = UIRoot::Get()->InGameUI(); // it shows the page that turns
-    master.timeManager->ResetTime();             // a run may have ended in slow motion
-}
-
-void ResetMusic() {
-    MusicManager& music = *GameMaster::gm->musicManager;
-    music.delaySoundtrackChange = false;
-    music.isMrScrivo = false;
-    AmbientPlayer::NextAmbient(); // a stored run brings its own
-}
-
-// A client has no page of its own. It reads its host's like that of a stored run.
-void ExpectHostsPage() {
-    if (TorvexMultiplayer::IsClient()) GameData::FindInstance()->continuingLastGame = true;
-}
-
-// Forgets the former run, and takes over the values of the stored one if that goes on. If it can't be played, it is
-// refused here, and `IsContinuing` says so from then on.
-void BeginSession() {
-    ResetMusic();
-    GameplayTools::SetGlobalValues();
-    SessionData::FindInstance()->newSession(); // after music and rules, because a stored run brings its own
-    ResetCameras();
-}
-
-// Begins the book, where each hero gets what he starts a run with.
+// Begins the book, where each hero gets what he starts a run with. If a stored run goes on, he gets his things from it.
 void EnterBook(int book) {
     OpenBook(book);
     for (const Hero& hero : SessionData::FindInstance()->activePlayers) EquipForRun(*hero);
@@ -251,77 +212,110 @@ void EnterBookOfNewRun(int book) {
     EnterBook(book);
 }
 
-// A run can also have been stored on the way from one book into the next.
-void EnterBookOfStoredRun(int book) {
-    const bool isBetweenBooks = SessionData::FindInstance()->comicToBegin >= 0;
-    if (isBetweenBooks)
+// The epilogue is drawn in pencil, with sprites of its own and without dynamic lights.
+void AdaptPictureToBook() {
+    World::FindInstance()->CheckIsSketchbook();
+    GameOptions::UpdateDynamicLightsQualityValue();
+}
+
+// The game is about to load a page, and no longer plays the one before.
+void PrepareToLoadPage() {
+    if (TorvexMultiplayer::IsHost()) GameplayTools::SetLocalPlayerID(); // a client doesn't play the first hero
+    World::FindInstance()->isDoneLoading = false;
+    GameMaster& master = *GameMaster::gm;
+    master.inGameUi = UIRoot::Get()->InGameUI(); // it shows the page that turns
+    master.timeManager->ResetTime();             // a run may have ended in slow motion
+}
+
+void ResetMusicAndRules() {
+    MusicManager& music = *GameMaster::gm->musicManager;
+    music.delaySoundtrackChange = false;
+    music.isMrScrivo = false;
+    AmbientPlayer::NextAmbient();
+    GameplayTools::SetGlobalValues();
+}
+
+// Forgets the former run, and takes over the values of the stored one if that goes on. If it can't be played, it is
+// refused here, and `IsContinuing` says so from then on.
+void BeginSession() {
+    ResetMusicAndRules(); // first, because a stored run brings its own
+    SessionData::FindInstance()->newSession();
+}
+
+void BeginNewRun(int book) {
+    BeginLessonsAgainIfAskedFor();
+    GameplayTools::RemoveStoredRun();
+    BeginSession();
+    EnterBookOfNewRun(book);
+}
+
+// The stored run goes on where it was: in a book, or on the way from one into the next. If it can't be played, a new
+// one begins.
+void ContinueRun(int book) {
+    GameData::FindInstance()->StoreKeepingRun();
+    BeginSession();
+    const bool wasRefused = !IsContinuing(); // by BeginSession
+    const bool isBetweenBooks = SessionData::FindInstance()->comicToBegin != SessionData::kNoBook;
+    if (wasRefused)
+        EnterBookOfNewRun(book);
+    else if (isBetweenBooks)
         GoOnBetweenBooks();
     else
         EnterBook(book);
 }
 
-// A player wants to play: a new run begins in this book, or the stored one goes on where it was. First all that is left
-// of the former run goes, and then the heroes enter the book.
+// A player wants to play: the stored run goes on if he has chosen that, else a new one begins in this book.
 void BeginRun(int book) {
-    ExpectHostsPage();
     SessionData::FindInstance()->BeginTogether();
-    PrepareForNextPage();
-    if (!IsContinuing()) BeginLessonsAgainIfAskedFor();
-    StoreProfileBeforeRun();
-    BeginSession();
-
-    const bool wasStoredRunAccepted = IsContinuing(); // else BeginSession has refused it, or there was none
-    if (wasStoredRunAccepted)
-        EnterBookOfStoredRun(book);
+    PrepareToLoadPage();
+    if (IsContinuing())
+        ContinueRun(book);
     else
-        EnterBookOfNewRun(book);
-    AdaptPictureToBook();
+        BeginNewRun(book);
 }
 
 // The heroes go through Death's portal, out of the epilogue into this book. A new run begins there, but it takes no
 // skills from them.
 void BeginRunOutOfEpilogue(int book) {
-    ExpectHostsPage();
     SessionData::FindInstance()->BeginTogether();
-    PrepareForNextPage();
-    EndRunOfEpilogue();
-    StoreProfileBeforeRun();
+    PrepareToLoadPage();
+    BringHomeRunOfEpilogue();
+    if (IsContinuing()) // on a client, whose host stores the run
+        GameData::FindInstance()->StoreKeepingRun();
+    else
+        GameplayTools::RemoveStoredRun();
     BeginSession();
     EnterBook(book);
-    AdaptPictureToBook();
 }
 
 // The heroes go back into the epilogue, out of which they came by Death's portal. Their run goes on there, with all
-// that they have.
+// that they have. So no session begins.
 void TakeRunToEpilogue(int epilogue) {
-    ExpectHostsPage();
     SessionData::FindInstance()->BringBackWhoIsSetAside(); // the page that turns brings back who is dead
-    PrepareForNextPage();
+    PrepareToLoadPage();
     if (TorvexMultiplayer::IsClient())
         GameData::FindInstance()->StoreKeepingRun(); // the run itself is stored by its host
     else
         LeaveRoomForBook(epilogue);
-
-    // As in BeginSession, but the session keeps its values.
-    ResetMusic();
-    GameplayTools::SetGlobalValues();
-    ResetCameras();
+    ResetMusicAndRules();
     OpenBook(epilogue);
-    AdaptPictureToBook();
 }
 
-// Shows the first page of a book, and has its rooms loaded behind that picture. It is the cutscene in which a page
-// turns into the next. There is no former page here, so the cutscene starts where the new one lies open.
-void OpenFirstPage() {
+// Shows the first page of a book. It is the cutscene in which a page turns into the next, but there is no former page
+// here. So the cutscene starts where the new one lies open.
+void ShowFirstPage() {
     const Ref<InGameUI> hud = GameMaster::gm->inGameUi;
     const Ref<SceneObject>& cutscene = hud->openNextPageCutscene;
     cutscene->GetComponent<NextPageCutscene>()->skipPrevPage = true;
     hud->NextPageCutscene(); // starts it
     const Ref<Animator> animator = cutscene->GetComponentInChildren<Animator>(kInactiveToo);
     animator->CrossFade("NextPage_NextPage_Idle", /*seconds=*/0); // where the new page lies open
+}
 
+// From the next frame on the world loads the rooms. Once they are there, play begins by itself.
+void LoadRoomsBehindFirstPage() {
     World& world = *World::FindInstance();
-    world.autoSkipCutscene = true; // play begins by itself once the rooms are there
+    world.autoSkipCutscene = true;
     world.needToLoadLevels = true;
 }
 
@@ -369,7 +363,7 @@ void BeginBrokenOffLessonsAnew() {
     if (step == int(Step::Map)) step = int(Step::Initial);
 }
 
-// Clears the statistics that count for one page. Whoever continues a stored run gets them back from there.
+// Clears the statistics that count for one page. Whoever continues the stored run gets them back from there.
 void ForgetCountsOfPage() {
     for (const StatsNames count : kOfPage) HeroStats::CleanStatValue(count);
 }
@@ -386,13 +380,33 @@ void ShowTitle() {
 // The end of an online session takes away the heroes' things and the mode of the run. So what they have won in it is
 // secured before.
 void LeaveOnlineSession(GameplayTools::RunEnd how) {
-    SecureWinnings(how);
+    BringHomeWinnings(how);
     TorvexMultiplayer::Get()->EndCurrentSession();
+}
+
+// Everything that belonged to the run goes, and the heroes stand there as new.
+void LeaveRun(GameplayTools::RunEnd how) {
+    if (how == GameplayTools::RunEnd::SavedForLater) ForgetCountsOfPage();
+    GameMaster::ReportSession("PlayerQuit");
+    if (IsPlayedOnline()) LeaveOnlineSession(how);
+    GameplayTools::EndRun(how);
+    TorvexMultiplayer::GetLocalPlayer()->ResetPlayer(kAsNew);
 }
 
 // Both lists are looks, or both are colours.
 template <class Choices> void CopyToRemoteValues(const Choices& from, Choices& to) {
     for (size_t i = 0; i < from.size(); ++i) to[i].remoteValue = from[i].value;
+}
+
+// Online the second hero's look is read from his remote values. So the choice goes there.
+void ChooseSameLook(const PlatformerCharacter2D& first, PlatformerCharacter2D& second) {
+    CopyToRemoteValues(first.playerCustomizables, second.playerCustomizables);
+    CopyToRemoteValues(first.playerCustomColors, second.playerCustomColors);
+    second.remoteChosenGender = first.chosenGender;
+    if (first.isCustomHeadActive)
+        second.remoteLook = {first.yourOwnHead, first.customHeadSkinColor, first.headScale};
+    else
+        second.remoteLook = {.headScale = first.headScale}; // with an ordinary head
 }
 
 // How easy the easy mode is, as this player wishes.
@@ -417,33 +431,39 @@ int NumberOfLessonsRoom(int book) {
     return book == kFactory ? 4 : 2;
 }
 
-// A book begins in any of five rooms. Small builds have only one of them in the first book.
+// Returns the number of the room in which a book begins, from 1 to 5. Small builds have only the first of them in the
+// first book.
 int RollFirstRoom(int book) {
-    constexpr size_t kSmallBuild = 100; // scenes
-    const bool hasAllRooms = book > kJungle || Scenes::BuildList().size() > kSmallBuild;
-    return hasAllRooms ? Random(1, 6) : 1; // 6 itself is never rolled
+    constexpr int kFirstRooms = 5;
+    constexpr size_t kMostScenesOfSmallBuild = 100;
+    const bool isSmallBuild = Scenes::BuildList().size() <= kMostScenesOfSmallBuild;
+    if (book == kJungle && isSmallBuild) return 1;
+    return Random(1, kFirstRooms + 1); // which excludes its end
 }
 }
 
 // Takes the heroes into a book. With `cleanSession` a player has asked to play, and a run begins there. Without it the
 // heroes go there themselves: out of the epilogue by Death's portal, or back into it with the run that they are in.
 void GameplayTools::RestartGame(int worldIndex, bool cleanSession) {
-    const bool areInEpilogue = World::FindInstance()->worldIndex == kEpilogue;
+    // A client has no page of its own. It reads its host's like that of a stored run.
+    if (TorvexMultiplayer::IsClient()) GameData::FindInstance()->continuingLastGame = true;
     if (cleanSession)
         BeginRun(worldIndex);
-    else if (areInEpilogue)
+    else if (IsInEpilogue())
         BeginRunOutOfEpilogue(worldIndex);
     else
         TakeRunToEpilogue(worldIndex);
+    AdaptPictureToBook();
 }
 
-// Does the same as RestartGame, and shows the first page while the rooms are loaded. Whoever plays again can ask for
-// the epilogue; any other run begins in the book in which the last one began, whatever `worldIndex` says.
+// Does the same as RestartGame, and shows the first page while the rooms are loaded. Whoever plays again begins in the
+// same book as last time, unless `worldIndex` names the epilogue.
 void GameplayTools::RestartGameCutScene(int worldIndex, bool cleanSession) {
-    const bool beginsWhereLastRunDid = cleanSession && worldIndex != kEpilogue;
-    const int book = beginsWhereLastRunDid ? World::FindInstance()->startingWorldIndex : worldIndex;
-    RestartGame(book, cleanSession);
-    OpenFirstPage();
+    const bool isPlayedAgain = cleanSession;
+    if (isPlayedAgain && worldIndex != kEpilogue) worldIndex = World::FindInstance()->startingWorldIndex;
+    RestartGame(worldIndex, cleanSession);
+    ShowFirstPage();
+    LoadRoomsBehindFirstPage();
 }
 
 // Clears away all that belongs to the run that is over. Play stops first, because it uses what goes after that. The
@@ -454,30 +474,35 @@ void GameplayTools::CleanGame() {
     ResetBossScreens();
     SessionData& session = *SessionData::FindInstance();
     session.newSession();   // forgets what the run has counted, and takes the heroes' things
-    Tutorial::LiftLimits(); // or they would count in a friend's game, too
+    Tutorial::LiftLimits(); // a lesson's limits would also hold in a friend's game
     for (const Hero& hero : session.activePlayers) CleanHero(*hero);
     DestroyAllWith<TextCloud>();
     DestroyAllWith<TargetEnemies>();
     ResetAchievementsOfRun(*GameData::FindInstance());
 }
 
+// The profile and the leaderboards get what the run has reached.
+void GameplayTools::StoreRecordsOfRun() {
+    GameData::FindInstance()->GetSessionStats();
+}
+
 // The run's ink becomes hero levels, and its records go into the profile. The run's last page only shows that.
 void GameplayTools::SettleInkAndRecords() {
-    GameData& data = *GameData::FindInstance();
-    data.InstantlyCalculateAllSkillPoints(); // buys the levels
-    data.GetSessionStats();                  // stores the records
+    GameData::FindInstance()->InstantlyCalculateAllSkillPoints(); // buys the levels
+    StoreRecordsOfRun();
 }
 
 // Every way in which a run ends passes here, but for Death's portal. First the profile gets what the run has brought,
 // because CleanGame then forgets the run.
 void GameplayTools::EndRun(RunEnd how) {
-    SecureWinnings(how);
-    if (how != RunEnd::SavedForLater) {
+    BringHomeWinnings(how);
+    const bool canBeContinued = how == RunEnd::SavedForLater;
+    if (!canBeContinued) {
         SettleInkAndRecords();
-        if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // the stored run goes: nobody can continue it
+        if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // the stored run goes
     }
-    // Whoever leaves the epilogue counts as dead there. If the run was lost, that death was counted as it happened.
-    if (how != RunEnd::Over) CheckEpilogueDeaths();
+    const bool haveHeroesLeft = how != RunEnd::Over;
+    if (haveHeroesLeft) CheckEpilogueDeaths(); // leaving the epilogue counts as a death there
     BeginBrokenOffLessonsAnew();
 
     GameMaster::gm->musicManager->Reset();
@@ -485,7 +510,8 @@ void GameplayTools::EndRun(RunEnd how) {
     if (GameMaster::gm->guiCamera) GameMaster::gm->guiCamera->ResetCameraEffects(); // no blood on the next screen
 }
 
-// A new run takes the place of the stored one. What that one has earned stays, as if it had ended.
+// A new run takes the place of the stored one. What that one has earned stays, as if it had ended. If its texts can't
+// be read, that is only logged, and the run goes all the same.
 void GameplayTools::GiveUpStoredRun() {
     GameData& data = *GameData::FindInstance();
     Guard(&data, "the end of the stored run", [&] {
@@ -504,25 +530,24 @@ int GameplayTools::FindBookToBegin() {
     return isInEpilogue ? kEpilogue : World::FindInstance()->startingWorldIndex;
 }
 
-// Leaves a run in the middle, for the title. With `shouldSave` the run is given up, and the profile is saved with what
-// it has brought. Without, the run was stored before, so that it can be continued, and nothing has to be saved here.
-// `destroyEverything` also begins the program anew, with all that it keeps from scene to scene.
+// Leaves a run in the middle, for the title. Callers who have stored the run, so that it can be continued, pass false
+// for `shouldSave`. Else it is given up, and the profile is saved with what it has brought. `destroyEverything` begins
+// the program anew instead, with the profile that is in the save file.
 void GameplayTools::QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave) {
-    const bool isGivenUp = shouldSave;
-    const RunEnd how = isGivenUp ? RunEnd::GivenUp : RunEnd::SavedForLater;
-    if (!isGivenUp) ForgetCountsOfPage();
-    GameMaster::ReportSession("PlayerQuit");
-    if (IsPlayedOnline()) LeaveOnlineSession(how);
-    EndRun(how);
-    TorvexMultiplayer::GetLocalPlayer()->ResetPlayer(kAsNew);
-
+    LeaveRun(shouldSave ? RunEnd::GivenUp : RunEnd::SavedForLater);
     ShowTitle(); // its screens; its scene follows at the end of this frame
     if (destroyEverything) {
         GameData::DestroyEverythingAndLoadMainMenu();
         return;
     }
-    if (isGivenUp) StoreProfileWithoutRun();
+    if (shouldSave) StoreProfileWithoutRun();
     Scenes::Load("MainMenu");
+}
+
+// Nobody can go on with the stored run any more.
+void GameplayTools::RemoveStoredRun() {
+    GameData::CleanJsons();   // from memory
+    StoreProfileWithoutRun(); // from the save file
 }
 
 // The run is over. If it was in the save file, it isn't any more, and challenges that were under way are given up.
@@ -549,35 +574,25 @@ void GameplayTools::SetLocalPlayerID() {
     SessionData::FindInstance()->players.at(0)->playerInfo.playerId = 1;
 }
 
-// Called when a run is lost or left, and counts a death if that happens in the epilogue, where those who die often get
-// more help. Deaths count there from the one on by which the author has beaten the heroes for the first time.
+// Counts one more death in the epilogue, where those who die often get more help. So it is called once when a run is
+// lost or left, anywhere. Deaths count from the one on by which the author has beaten the heroes for the first time.
 void GameplayTools::CheckEpilogueDeaths() {
     const bool isInEpilogue = World::FindInstance() && IsInEpilogue();
-    if (!isInEpilogue) return;
-    const GameData::StoryVariant story = GameData::FindInstance()->GetCurrentStoryVariantIdx();
-    const bool hasAuthorBeatenThem = story >= GameData::StoryVariant::EpilogueMainBossFightLost; // then, or since
-    if (hasAuthorBeatenThem) HeroStats::IncrementStat(StatsNames::DeathsInEpilogue, 1);
+    const bool isCounted = isInEpilogue && HasLostToAuthor(GameData::FindInstance()->GetCurrentStoryVariantIdx());
+    if (isCounted) HeroStats::IncrementStat(StatsNames::DeathsInEpilogue, 1);
 }
 
-// On a client the player has the second hero, who wears what the player has chosen at home for the first one. Online
-// the second hero's looks are read from his remote values.
+// On a client the player has the second hero, who wears what the player has chosen at home for the first one.
 void GameplayTools::SetupMPClientCustomization() {
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
-    const PlatformerCharacter2D& own = *heroes.at(0);
     PlatformerCharacter2D& second = *heroes.at(1);
-    CopyToRemoteValues(own.playerCustomizables, second.playerCustomizables);
-    CopyToRemoteValues(own.playerCustomColors, second.playerCustomColors);
-    second.remoteChosenGender = own.chosenGender;
-    if (own.isCustomHeadActive)
-        second.remoteLook = {own.yourOwnHead, own.customHeadSkinColor, own.headScale};
-    else
-        second.remoteLook = {.headScale = own.headScale}; // with an ordinary head
-    second.ReinitializeAfterGenderChange();               // builds a hero's or a heroine's figure
-    second.ApplyCustomization();
+    ChooseSameLook(*heroes.at(0), second);
+    second.ReinitializeAfterGenderChange(); // builds a hero's or a heroine's figure
+    second.ApplyCustomization();            // dresses it
 }
 
-// Returns the name of the room in which a book begins. Outside of lessons it is any of those that can be the first. In
-// names the books count from 1.
+// Rolls the room in which a book begins, and returns its name, in which the books count from 1. Lessons always begin in
+// the same one.
 std::string GameMaster::ChooseInitialLevel() {
     const World& world = *World::FindInstance();
     if (world.worldIndex >= kEpilogue) return "W04_Room_12_00_01"; // it has no other
@@ -585,10 +600,11 @@ std::string GameMaster::ChooseInitialLevel() {
     return Join("W0", world.worldIndex + 1, "_Room_11_00_0", number);
 }
 
-// Opens the first page of a game that starts without a menu.
+// Opens the first page of a game that starts without a menu. The page is laid out around the room in which it begins,
+// so that one is chosen first.
 void GameMaster::LoadInitialLevel() {
     World& world = *World::FindInstance();
-    WorldGenerator::initialLevel = ChooseInitialLevel(); // the generator lays the page out around this room
+    WorldGenerator::initialLevel = ChooseInitialLevel();
     world.CreateNewWorld();
     world.FinishGoingToNextWorld(); // begins to load the page's rooms
 }

@@ -14,6 +14,7 @@ void CleanGame();
 // How a run ends for good, or until it is continued. Every way but Death's portal passes EndRun.
 enum class RunEnd { Over, GivenUp, SavedForLater };
 void EndRun(RunEnd how);
+void StoreRecordsOfRun();
 void SettleInkAndRecords(); // also when the program ends before the run does
 void GiveUpStoredRun();     // on the title: what it has earned stays, as with any other end
 // What a last will keeps: written when a run is over, read when the next begins.
@@ -29,6 +30,7 @@ void QuitGameAndGotoMenu(bool destroyEverything, bool shouldSave);
 // Sets the difficulty values for the chosen mode.
 void SetGlobalValues();
 void SetLocalPlayerID();
+void RemoveStoredRun();            // nobody can continue it any more; also stores the profile
 void StoreProfileWithoutRun();     // a run that is still stored goes from the save file
 void CheckEpilogueDeaths();        // counts a death, where deaths are part of the story
 void SetupMPClientCustomization(); // gives the local player's looks to the second hero, on a client

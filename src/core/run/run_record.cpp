@@ -108,20 +108,20 @@ void TakeLevelsOfSkills(GameData::ParameterList& skills, const GameData::Paramet
     for (size_t i = 0; i < skills.size(); ++i) skills[i].value = std::max(0, stored[i].value);
 }
 
-// The client plays with the level, the skills and the ink of its host. They go into a slot that is only for this, so
-// that its own stay as they are.
+// The client plays with the level, the skills and the ink of its host. The profile has a set of these for each mode,
+// and one that is only for this, so that its own stay as they are.
 void TakeHostsSkills(GameData& data, const ProfileOfRun& host) {
     constexpr GameData::GameMode kClient = GameData::GameMode::OnlineMultiplayerClient;
     GameData::ParameterList& skills = data.playerParametersByMode(kClient);
-    skills = data.playerParametersByMode(host.gameMode); // says what each level is worth in that mode
+    skills = data.playerParametersByMode(host.gameMode); // for what each level is worth in that mode
     TakeLevelsOfSkills(skills, host.currentlySelectedModePlayerParameters);
     *data.playerHeroLevelByMode[Index(kClient)] = host.playerHeroLevelByMode[Index(host.gameMode)];
     *data.inkByMode[Index(kClient)] = host.inkByMode[Index(host.gameMode)];
 }
 
-// The challenges that are under way in the host's run can be won here, too.
+// Of the challenges that belong to a run, only those that are under way in the host's can be won here.
 void TakeHostsChallenges(GameData& data, const ProfileOfRun& host) {
-    for (size_t i = 0; i < data.challenges.size(); ++i) {
+    for (size_t i = 0; i < data.challenges.size(); ++i) { // both lists have the same order
         GameData::Challenge& challenge = data.challenges[i];
         if (!challenge.isSessionBased) continue;
         challenge.isUnlocked = false;
@@ -143,12 +143,12 @@ void FollowHost(GameData& data, const ProfileOfRun& host) {
 
 // The run goes on with the blueprints that it had. Only one that was handed in or built since it was stored stays so.
 void RestoreBlueprints(GameData& data, const ProfileOfRun& stored) {
-    using enum GameData::BlueprintStatus;
-    for (size_t i = 0; i < data.blueprintsStatusList.size(); ++i) { // Read has put them into the same order
+    using Status = GameData::BlueprintStatus;
+    for (size_t i = 0; i < data.blueprintsStatusList.size(); ++i) { // both lists have the same order
         Blueprint& blueprint = data.blueprintsStatusList[i];
-        const GameData::BlueprintStatus statusNow = blueprint.blueprintStatus;
+        const Status statusNow = blueprint.blueprintStatus;
         blueprint = stored.blueprintsStatusList[i];
-        const bool isHandedInOrBuilt = statusNow == blueprintDelivered || statusNow == isUnlocked;
+        const bool isHandedInOrBuilt = statusNow == Status::blueprintDelivered || statusNow == Status::isUnlocked;
         if (isHandedInOrBuilt) blueprint.Advance(statusNow); // unless the stored one is further along
     }
 }
@@ -167,13 +167,13 @@ void RestoreStatistics(GameData& data, const ProfileOfRun& stored) {
     }
 }
 
-// The challenge was won since the run was stored, and stays won. If it is under way again in that run, the heroes can
-// still win its reward there. So it is only marked, and counts as completed when the run ends, however it goes on. For
-// a lent weapon there is no such reward.
+// The challenge was won since the run was stored, and stays won. If the heroes are in the middle of it in that run,
+// they can win its reward there. It has to be open for that, so the win is kept aside until the run ends.
 void KeepWon(GameData::Challenge& challenge, const GameData& data) {
-    const bool isUnderWayAgain = challenge.CanBeCompleted() && !data.IsOfLentWeapon(challenge);
-    if (isUnderWayAgain)
-        challenge.isCompletedLocally = true;
+    const bool hasReward = !data.IsOfLentWeapon(challenge);
+    const bool canWinReward = challenge.CanBeCompleted() && hasReward;
+    if (canWinReward)
+        challenge.isCompletedLocally = true; // won, but open again
     else
         challenge.isCompleted = true;
 }
@@ -198,11 +198,11 @@ void RestoreAchievements(GameData& data, const ProfileOfRun& stored) {
     }
 }
 
-// In this mode the hero's level and skills are those of the run.
+// In the hard mode the heroes learn everything anew in each run. So their level and skills are those of the run.
 void RestoreHardHero(GameData& data, const ProfileOfRun& stored) {
-    data.playerHeroLevel() = stored.playerHeroLevelByMode[Index(data.gameMode)];
+    data.playerHeroLevel() = stored.playerHeroLevelByMode[Index(GameData::GameMode::Hard)];
     TakeLevelsOfSkills(data.playerParameters(), stored.forSavePlayerHardParameters);
-    data.ShareWeapons(); // one may have been won since
+    data.ShareWeapons(); // all modes have the same, and one may have been won since
 }
 
 // The profile goes back to when the run was stored, except for what was won since then.
@@ -213,8 +213,7 @@ void RestoreProfile(GameData& data, const ProfileOfRun& stored) {
     data.lastStoryVariantIdx = stored.lastStoryVariantIdx;
     RestoreAchievements(data, stored);
     if (data.gameMode == GameData::GameMode::Hard) RestoreHardHero(data, stored);
-    // Modes that share their ink go on sharing it.
-    for (size_t i = 0; i < data.inkByMode.size(); ++i) *data.inkByMode[i] = stored.inkByMode[i];
+    for (size_t i = 0; i < data.inkByMode.size(); ++i) *data.inkByMode[i] = stored.inkByMode[i]; // some modes share it
 }
 
 // All texts are replaced or none: an old page with a new hero would be a run that nobody played. So each is written
@@ -263,21 +262,22 @@ Json ReadRecord(std::string_view text, std::string_view initial) {
 }
 
 // Puts the run into the save file as it is now, so that it can be continued. The heroes play on, whatever the name
-// says. If there is no run to write down, or that fails, the one that was stored last goes there again, and isn't lost.
+// says.
 void GameData::StoreSaveAndQuit(StorageData& storageData, bool skipPlayer2) {
     const Ref<World> world = World::FindInstance();
     const bool isRunUnderWay = sessionData && sessionData->player && world && world->HasGrid();
     if (isRunUnderWay) Guard(this, "storing the run", [&] { WriteRunTexts(*this, skipPlayer2); });
-    StoreSaveAndQuitJsons(storageData);
+    StoreSaveAndQuitJsons(storageData); // if nothing could be written, these are still the texts from last time
 }
 
+// Puts the run into the save file as it was written down last.
 void GameData::StoreSaveAndQuitJsons(StorageData& storageData) const {
     if (TorvexMultiplayer::HasJoined()) return; // the run is the host's
     for (auto [key, text] : kRunTexts) storageData.StoreZippedValue(key, this->*text);
 }
 
-// Reads the texts of the stored run from the save file, when the profile is loaded. They are packed there. In a file
-// where one of them isn't, all are taken as they stand.
+// Called when the profile is loaded, and reads the texts of the stored run from the save file. Usually they are packed
+// there. If one of them isn't, all are taken as they stand.
 void GameData::LoadSaveAndQuit(StorageData& storageData) {
     try {
         for (auto [key, text] : kRunTexts) this->*text = StorageModule::Unzip(storageData.GetStringValue(key, ""));
@@ -319,8 +319,9 @@ StoredRun StoredRun::Read() {
     run.isOnline = session.value("isOnlineSession", false);
     // Older versions stored the second hero only while he played, and said no more of him.
     run.isForTwo = session.value("isForTwo", !run.isOnline && !data.jsonSavedPlayer2.empty());
-    run.comic = session.value("comicToBegin", -1);
-    if (run.comic < 0) run.comic = ParseRecord(World::HeadOf(data.jsonSavedWorld)).value("worldIndex", 0);
+    const int nextBook = session.value("comicToBegin", SessionData::kNoBook);
+    const bool isBetweenBooks = nextBook >= 0;
+    run.comic = isBetweenBooks ? nextBook : ParseRecord(World::HeadOf(data.jsonSavedWorld)).value("worldIndex", 0);
     return run;
 }
 
@@ -361,13 +362,13 @@ std::string GameData::ToJson(GameData& gameData) {
     return ::ToJson(ProfileOfRun::Of(gameData));
 }
 
-// Takes over the profile's part of a run that goes on: of one that was stored here, or of the host's.
+// Takes over the profile's part of a run that goes on: of one that was stored here, or on a client of its host's.
 void GameData::OverrideValuesFromSave(const std::string& jsonGameData) {
     const ProfileOfRun stored = ProfileOfRun::Read(*this, jsonGameData);
     if (TorvexMultiplayer::IsClient()) {
         FollowHost(*this, stored);
-        return;
+    } else {
+        RestoreProfile(*this, stored);
+        InitalizeStoryFragments(); // the story has gone back, too
     }
-    RestoreProfile(*this, stored);
-    InitalizeStoryFragments();
 }

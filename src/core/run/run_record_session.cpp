@@ -37,6 +37,16 @@ struct StoredOutcome {
     FIELDS(challenge, challengeFailed, worldHasOpenedReward, gold, ink, legendary, challengedPlayerIdx)
 };
 
+StoredOutcome RecordOf(const SessionData::CompletedChallenge& outcome) {
+    return {.challenge = *outcome.challenge,
+            .challengeFailed = outcome.challengeFailed,
+            .worldHasOpenedReward = outcome.worldHasOpenedReward,
+            .gold = outcome.gold,
+            .ink = outcome.ink,
+            .legendary = outcome.legendary,
+            .challengedPlayerIdx = outcome.challengedPlayerIdx};
+}
+
 // The values after the rewards are only written: a continued run rolls its items as a new one does.
 struct StoredSession : RunValues {
     bool isOnlineSession = false, isForTwo = false; // the second is meant on one device
@@ -46,6 +56,19 @@ struct StoredSession : RunValues {
     int ambientIndex = AmbientPlayer::ambientIndex;
     FIELDS_WITH(RunValues, isOnlineSession, isForTwo, activeChallengeRewards, lastItemsSeenInPackagesNames,
                 ItemTypeGenerationChances, ItemRarityGenerationChances, ambientIndex)
+
+    static StoredSession Of(const SessionData& run) {
+        StoredSession stored;
+        static_cast<RunValues&>(stored) = run; // all that it counts
+        stored.isOnlineSession = run.isOnlineSession;
+        stored.isForTwo = run.isLocalCoOp();
+        for (const SessionData::CompletedChallenge& outcome : run.activeChallengeRewards)
+            stored.activeChallengeRewards.push_back(RecordOf(outcome));
+        stored.lastItemsSeenInPackagesNames = run.lastItemsSeenInPackagesNames;
+        stored.ItemTypeGenerationChances = run.ItemTypeGenerationChances;
+        stored.ItemRarityGenerationChances = run.ItemRarityGenerationChances;
+        return stored;
+    }
 
     static StoredSession Read(std::string_view text) {
         StoredSession session;
@@ -59,7 +82,7 @@ struct StoredSession : RunValues {
     // Throws when nobody could play with these values.
     void Check() const {
         heroStats.ExpectWhole();
-        const bool isBookKnown = comicToBegin >= -1 && comicToBegin <= kEpilogue;
+        const bool isBookKnown = comicToBegin >= kNoBook && comicToBegin <= kEpilogue;
         if (!isBookKnown) throw GameError("a stored run goes on in an unknown book");
         for (const StoredOutcome& outcome : activeChallengeRewards) {
             ChallengeNamed(outcome.challenge.name); // which must exist
@@ -119,8 +142,9 @@ void CapStatistics(HeroStats& stats) {
         for (int& count : *list) count = std::clamp(count, -kMost, kMost);
 }
 
-// What a run has done becomes records and achievements of all who play it, so a client's count begins as it joins.
-void BeginCountingFeats(RunValues& run) {
+// What a run has done becomes records and achievements of all who play it. So for a client only that counts which is
+// done after it has joined.
+void ForgetFeatsBeforeJoining(RunValues& run) {
     using enum StatsNames;
     for (const StatsNames feat :
          {EnemiesKilled, InkCollected, InkDropped, MaxCombo, DamageDealt, MeleeKills, FlawlessVictories, AirKills})
@@ -129,19 +153,18 @@ void BeginCountingFeats(RunValues& run) {
     run.sessionTime = 1; // second: never 0, because the damage a second is divided by it
 }
 
-// For as long as this exists, the session has the values of another run. Whatever reads the session is then about that.
-class ValuesOfOtherRun {
-public:
-    ValuesOfOtherRun(RunValues& session, RunValues& other) : session_(session), other_(other) {
-        std::swap(session_, other_);
+// Calls `action` while the session has the values of another run. Its own ones are back afterwards, also after an
+// error.
+void ActAsInOtherRun(RunValues& session, RunValues& other, const std::function<void()>& action) {
+    std::swap(session, other);
+    try {
+        action();
+    } catch (...) {
+        std::swap(session, other);
+        throw;
     }
-    ~ValuesOfOtherRun() { std::swap(session_, other_); }
-    ValuesOfOtherRun(const ValuesOfOtherRun&) = delete;
-    ValuesOfOtherRun& operator=(const ValuesOfOtherRun&) = delete;
-
-private:
-    RunValues &session_, &other_;
-};
+    std::swap(session, other);
+}
 
 // The hero carries a box, or a reward to choose.
 void RestoreReward(const Ref<PlatformerCharacter2D>& winner, const StoredOutcome& stored,
@@ -181,16 +204,6 @@ void RestoreOutcome(SessionData& session, const StoredOutcome& stored) {
     }
 }
 
-StoredOutcome RecordOf(const SessionData::CompletedChallenge& outcome) {
-    return {.challenge = *outcome.challenge,
-            .challengeFailed = outcome.challengeFailed,
-            .worldHasOpenedReward = outcome.worldHasOpenedReward,
-            .gold = outcome.gold,
-            .ink = outcome.ink,
-            .legendary = outcome.legendary,
-            .challengedPlayerIdx = outcome.challengedPlayerIdx};
-}
-
 // The hero goes on with a challenge from where he was.
 void GiveChallengeBack(const SessionData& session, const StoredChallenge& stored) {
     const bool isOfFirstHero = stored.fields.value("challengedPlayerIdx", 0) == 0;
@@ -216,19 +229,10 @@ void SessionData::SaveChallengeRewardValues() {
     }
 }
 
-// Returns the session's part of a stored run: first all that the run counts, and then what only the session knows.
+// Returns the session's part of a stored run.
 std::string SessionData::ToJson(SessionData& run) {
-    run.SaveChallengeRewardValues(); // into `activeChallengeRewards`, which are stored below
-    StoredSession stored;
-    static_cast<RunValues&>(stored) = run;
-    stored.isOnlineSession = run.isOnlineSession;
-    stored.isForTwo = run.isLocalCoOp();
-    for (const CompletedChallenge& outcome : run.activeChallengeRewards)
-        stored.activeChallengeRewards.push_back(RecordOf(outcome));
-    stored.lastItemsSeenInPackagesNames = run.lastItemsSeenInPackagesNames;
-    stored.ItemTypeGenerationChances = run.ItemTypeGenerationChances;
-    stored.ItemRarityGenerationChances = run.ItemRarityGenerationChances;
-
+    run.SaveChallengeRewardValues(); // first, because they are stored, too
+    StoredSession stored = StoredSession::Of(run);
     // Whoever continues the run may be alone. Then the friend who plays now has left it at this moment.
     if (run.IsCoOp()) {
         stored.friendWhoLeft = run.players.at(1)->playerInfo.userName;
@@ -258,31 +262,31 @@ void SessionData::CheckRecord(std::string_view jsonSessionData, std::string_view
 }
 
 // Nobody goes on with this stored run. The profile gets what it has earned, as if it had ended by itself. The functions
-// that do this read from the session what was earned. So until the end of this one, the session has that run's values.
+// that do this ask the session what was earned, so it has that run's values meanwhile.
 void SessionData::NoteResultsOf(const std::string& jsonSessionData) {
     StoredSession stored = StoredSession::Read(jsonSessionData);
-    const ValuesOfOtherRun untilReturn(*this, stored);
-    for (const StoredOutcome& outcome : stored.activeChallengeRewards)
-        if (outcome.ink > 0) player->ConsumeInk(outcome.ink, /*isGolden=*/false); // won, but not taken yet
-    GameData::FindInstance()->GetSessionStats();                                  // stores the records
-    GameplayTools::CompleteGameIfWon(); // the program may have been killed before it told how the story ends
+    ActAsInOtherRun(*this, stored, [&] {
+        for (const StoredOutcome& outcome : stored.activeChallengeRewards)
+            if (outcome.ink > 0) player->ConsumeInk(outcome.ink, /*isGolden=*/false); // won, but not taken yet
+        GameplayTools::StoreRecordsOfRun();
+        GameplayTools::CompleteGameIfWon(); // the program may have been killed before it told how the story ends
+    });
 }
 
-// Takes over the session's part of a run that goes on: first the rewards that wait for the heroes, and then all that
-// the run has counted, because the rewards also count something as they appear.
+// Takes over the session's part of a run that goes on: the rewards that wait for the heroes, all that the run has
+// counted, and its music.
 void SessionData::OverrideValuesFromSave(const std::string& jsonSessionData) {
     const StoredSession stored = StoredSession::Read(jsonSessionData);
     for (const StoredOutcome& outcome : stored.activeChallengeRewards) RestoreOutcome(*this, outcome);
-    static_cast<RunValues&>(*this) = stored;
+    static_cast<RunValues&>(*this) = stored; // after the rewards, which also count something as they appear
     CapStatistics(heroStats);
-    if (TorvexMultiplayer::IsClient()) BeginCountingFeats(*this);
-
+    if (TorvexMultiplayer::IsClient()) ForgetFeatsBeforeJoining(*this);
     AmbientPlayer::ambientIndex = stored.ambientIndex;
     if (Hud()) Hud()->ResetHighestComboShown();
 }
 
 // The run was stored while a friend played. Whoever continues it is alone.
-void SessionData::NoteFriendLeft(std::string& jsonSessionData) {
+void SessionData::MarkAsPlayedAlone(std::string& jsonSessionData) {
     if (jsonSessionData.empty()) return;
     StoredSession stored = StoredSession::Read(jsonSessionData);
     stored.isForTwo = false;
@@ -290,15 +294,15 @@ void SessionData::NoteFriendLeft(std::string& jsonSessionData) {
     jsonSessionData = ::ToJson(stored);
 }
 
-// Gives the heroes the challenges back that were under way when the run was stored, which the text lists. Those of a
-// friend who is away end at once: whoever is left pays for nobody else's bargain.
+// Gives the heroes the challenges back that were under way when the run was stored, which the text lists. A friend who
+// is away gets his, too, and then leaves them like anybody who goes in the middle of a run.
 void SessionData::FillChallengeListFromJson(std::string_view json) {
     for (const std::string& text : DeveloperTools::JsonGetListValues(json)) {
         const StoredChallenge stored(text);
         const bool wasWonSince = stored.challenge->isCompleted;
         if (!wasWonSince) GiveChallengeBack(*this, stored);
     }
-    ChallengeLife::TakeUpLentWeapons(); // which older versions have stored without a challenge
+    ChallengeLife::TakeUpLentWeapons(); // gives out those challenges that an older version hasn't stored
     for (const Ref<PlatformerCharacter2D>& hero : players)
         if (!TakesPart(hero)) ChallengeLife::Leave(*hero);
 }

@@ -48,10 +48,10 @@ void SecureVictory() {
     GameplayTools::CompleteGameIfWon();
 }
 
-// Does what the open screens would have done later.
-void FinishScreens() {
-    // The run ends here, before its last page, unless it is stored: then it goes on another time, with its ink.
-    if (!IsRunStored()) GameplayTools::SettleInkAndRecords();
+// Does what the screens would have done if the player had stayed.
+void DoWhatScreensWouldDo() {
+    const bool doesRunEndHere = !IsRunStored(); // else it goes on another time, with its ink
+    if (doesRunEndHere) GameplayTools::SettleInkAndRecords();
     // Somebody may be choosing his looks, and wear what he has only tried on.
     if (const Ref<CustomizeHeroUI> looks = CustomizeHeroUI::Find()) looks->TakeOffBorrowedLook();
 }
@@ -82,16 +82,14 @@ void SessionData::Destroyed() {
     if (instance == this) instance = nullptr;
 }
 
-// Forgets the former run, and gives the session the values with which a new one begins. If a stored run goes on, its
-// values replace these. One that can't be played is refused: the player reads that, and begins anew.
+// Forgets the former run, and gives the session the values with which a new one begins. If the player continues a
+// stored run, its values replace these.
 void SessionData::newSession() {
     ForgetFormerRun();
-    Ref<GameData> data = GameData::FindInstance();
-    sessionStartInk = data->ink();
-    if (data->continuingLastGame) {
-        const bool isAccepted = data->AcceptStoredRun();
-        if (isAccepted) TakeUpStoredRun();
-    }
+    GameData& data = *GameData::FindInstance();
+    sessionStartInk = data.ink();
+    const bool goesStoredRunOn = IsContinuing() && data.AcceptStoredRun(); // which refuses one that can't be played
+    if (goesStoredRunOn) TakeUpStoredRun();
     isOnlineSession = IsPlayedOnline();
 }
 
@@ -101,7 +99,7 @@ void SessionData::ForgetFormerRun() {
     ComboSystem::ReleaseAll();
     RemoveRewards();
     for (const Ref<PlatformerCharacter2D>& hero : activePlayers) FreeFromLastRun(*hero);
-    ResetRecordsOfRun();
+    ForgetRunInProfile();
     if (Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get()) hub->hpWhenLeft.clear();
     if (Ref<InGameUI> hud = Hud()) hud->ForceHideChallangeCompleteGui();
     if (Ref<World> world = World::FindInstance()) world->chaosMonsterWorld = -1; // it may hide in any book again
@@ -150,7 +148,7 @@ void SessionData::FreeFromLastRun(PlatformerCharacter2D& hero) {
 
 // The profile also holds what belongs to the run alone: its challenges end, and blueprints that a hero still carried
 // are lost.
-void SessionData::ResetRecordsOfRun() {
+void SessionData::ForgetRunInProfile() {
     Ref<GameData> data = GameData::FindInstance();
     data->EndChallengesOfRun();
     for (const Ref<PlatformerCharacter2D>& hero : players) // one who is away may have a lent weapon
@@ -168,8 +166,8 @@ void SessionData::TakeUpStoredRun() {
     try {
         data->OverrideValuesFromSave(data->jsonSavedGameData);
         OverrideValuesFromSave(data->jsonSavedSession);
-        FillChallengeListFromJson(data->jsonSavedChallengesList);
-        if (!IsCoOp()) friendsRecord = data->jsonSavedPlayer2; // for whoever joins
+        FillChallengeListFromJson(data->jsonSavedChallengesList); // last: it asks both what was won and counted
+        if (!IsCoOp()) friendsRecord = data->jsonSavedPlayer2;    // for whoever joins
     } catch (const std::exception& error) {
         LogError("The stored run could not be taken up: ", error.what());
         data->continuingLastGame = false;
@@ -223,10 +221,11 @@ void SessionData::Update() {
 }
 
 // Called when somebody closes the window. First the profile gets all that he has won, then it is stored, and only then
-// the heroes lose their challenges. An error is only logged, so that the profile is stored in any case.
+// the heroes lose their challenges, which a stored run keeps. An error is only logged, so that the profile is stored in
+// any case.
 void SessionData::Quitting() {
     Guard(this, "the end of the run", SecureVictory);
-    if (UIRoot::Get()) Guard(this, "the end of the screens", FinishScreens);
+    if (UIRoot::Get()) Guard(this, "the end of the screens", DoWhatScreensWouldDo);
     if (TorvexMultiplayer::IsClient()) TorvexMultiplayer::Get()->EndCurrentSession(); // which gives the profile back
     GameData::FindInstance()->StoreKeepingRun(); // closing the window must not cost more than killing the program
 

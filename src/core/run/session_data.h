@@ -8,6 +8,7 @@ class Inventory;
 // What a run counts and remembers. All of it is stored as it stands, and every new run begins with these values, so
 // that another one only needs its line here and its name in FIELDS.
 struct RunValues {
+    static constexpr int kNoBook = -1;
     HeroStats heroStats;
     std::vector<DamageSource> generatedBosses;
     std::vector<ItemType> collectedItemTypes;  // it offers only one resurrection
@@ -18,7 +19,7 @@ struct RunValues {
     bool wasDevilInWorld = false, wasMonkPaidLastTime = false; // who is met next depends on it
     bool hasPageTurnedSinceFriendLeft = false;                 // who left dead lives again with the next page
     std::string friendWhoLeft;                                 // his name; empty when he played on this device
-    int comicToBegin = -1;                                     // the book that the heroes are on their way to; else -1
+    int comicToBegin = kNoBook;                                // the book that the heroes are on their way to
     bool isLastBossBeaten = false, isCompleted = false;
     std::array<int, 3> onBoards{};  // what the leaderboards have of it: kills, combo, ink
     std::array<bool, 4> isRecord{}; // kills, combo, damage a second, ink; not stored
@@ -115,11 +116,11 @@ public:
     // Who takes part, in party.cpp.
     bool TakesPart(const Ref<PlatformerCharacter2D>& hero) const;
     bool IsNobodyLeft() const; // all who take part are dead
-    void TakeUpHeroes();       // those of the stored run, complete, and free to be put anywhere
+    void RestoreHeroes();      // those of the stored run, complete, and free to be put anywhere
     void BeginTogether();      // a run begins for all who take part
     void Join();               // the second hero comes, as he left if he did
     void Leave();              // the second hero goes
-    void Fall(const Ref<PlatformerCharacter2D>& hero);
+    void CountAsDead(const Ref<PlatformerCharacter2D>& hero);
     void Revive(const Ref<PlatformerCharacter2D>& hero);
     void SetCoopPlayerTemporarilyActive(int playerIndex, bool active); // false sets the hero aside
     void BringBackWhoIsSetAside();
@@ -134,18 +135,24 @@ public:
     void SaveChallengeRewardValues();
     static void CheckRecord(std::string_view jsonSessionData, std::string_view challengesList);
     void OverrideValuesFromSave(const std::string& jsonSessionData);
-    void NoteResultsOf(const std::string& jsonSessionData);   // of a run that nobody goes on with
-    static void NoteFriendLeft(std::string& jsonSessionData); // in a run that was stored while he played
+    void NoteResultsOf(const std::string& jsonSessionData);      // of a run that nobody goes on with
+    static void MarkAsPlayedAlone(std::string& jsonSessionData); // a run that was stored while a friend played
     void FillChallengeListFromJson(std::string_view json);
 
 private:
     enum class Presence { Away, Playing, SetAside };
     std::array<Presence, 2> presence_{Presence::Playing, Presence::Away}; // of the two heroes
 
+    Presence& PresenceOf(const PlatformerCharacter2D& hero);
+    bool CanComeBack(const PlatformerCharacter2D& hero);
+    bool CanBeSetAside(const PlatformerCharacter2D& hero);
+
     void UpdateLists(); // activePlayers and alivePlayers, after any change of who takes part
-    void NoteHowFriendLeaves(PlatformerCharacter2D& hero);
-    void GiveThingsAway(const Ref<PlatformerCharacter2D>& hero, const Ref<PlatformerCharacter2D>& partner);
+    Ref<PlatformerCharacter2D> StandInFor(const std::vector<Ref<PlatformerCharacter2D>>& takePart) const;
+    void PrepareWhoJoins(const Ref<PlatformerCharacter2D>& hero);
     bool MayLiveAgain(const PlatformerCharacter2D& hero) const;
+    void NoteHowFriendLeaves(PlatformerCharacter2D& hero);
+    void TakeEverythingFrom(const Ref<PlatformerCharacter2D>& hero, const Ref<PlatformerCharacter2D>& partner);
     void PassRewards(const Ref<PlatformerCharacter2D>& from, const Ref<PlatformerCharacter2D>& to);
 
     // Steps of newSession.
@@ -154,6 +161,6 @@ private:
     void ResetChancesOfItems();
     void RemoveRewards();
     void FreeFromLastRun(PlatformerCharacter2D& hero);
-    void ResetRecordsOfRun();
+    void ForgetRunInProfile();
     void TakeUpStoredRun();
 };
