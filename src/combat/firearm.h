@@ -196,12 +196,16 @@ protected:
 
 private:
     // The steps of a frame.
+    void CountDownToShot();
     float Haste() const;
+    float HasteByHero() const;
     void RampUpRate(bool isFiring);
     void Fire();
+    void FireAllDue();
     void FireOnce();
     bool HasEmptiedClip() const;
     void ContinueSeries();
+    void PauseWithinSeries();
     void EndSeries();
     void Rest();
     void RestoreFan();
@@ -216,6 +220,7 @@ private:
     Vec2 RollVelocity(Vec2 aim) const;
     float Arc() const;
     void PlaceBullets();
+    void ArmProjectiles();
     void ShootAhead(Vec2 aim);
     void ShootAllAround();
     void ShootSideBySide(Vec2 aim);
@@ -239,10 +244,11 @@ private:
     void Rumble() const;
 
     // The steps of reloading.
-    void DecideReloadTime();
+    float RollReloadTime() const;
+    void SetReloadTime(float seconds);
     float ReloadSpeed() const;
     float ReloadProgress() const;
-    void ShowReloading(float speed) const;
+    void ShowReloading(float speed);
     void FinishReload();
 
     void FindDamageSource(const Ref<PlatformerCharacter2D>& heroAbove);

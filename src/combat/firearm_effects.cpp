@@ -49,6 +49,16 @@ int ReloadPose(float aim) {
     return aim > kUp ? -1 : 0;
 }
 
+// Some figures have a quick clip for short reloads, which is half as long as the whole one.
+void PlayReload(Animator& figure, int pose, bool isQuick, float paceOfWholeClip) {
+    const bool playsQuickClip = isQuick && figure.HasParameter("ReloadType");
+    figure.SetInt("ReloadHigh", pose);
+    figure.SetInt("ReloadType", isQuick ? kQuickClip : kWholeClip);
+    figure.SetFloat("ReloadSpeedModifier", playsQuickClip ? paceOfWholeClip / 2 : paceOfWholeClip);
+    figure.SetBool("Reloading", true);
+    figure.SetTrigger("Reload");
+}
+
 // Throws an empty shell out of the gun, upward and a little to the side.
 void ThrowOut(Body& shell, const SceneObject& shellPoint) {
     const float force = float(Random(2000, 3000)) * TimeManager::LegacyForceMultiplier;
@@ -156,20 +166,14 @@ void Firearm::Rumble() const {
 
 // Plays the reload on the hero and the gun, so fast that it ends with the reload. The hero bends with the direction of
 // his aim. `actualReloadTime`, which is what the reload takes at the usual speed, must be above 0.
-void Firearm::ShowReloading(float speed) const {
+void Firearm::ShowReloading(float speed) {
+    isReloadShown_ = true;
     const float aim = Object().WorldRotation().Signed() * (player->facingRight ? 1.f : -1.f);
     const bool isQuick = actualReloadTime <= kQuickReload;
-    const float paceOfWholeClip = speed * kReloadClip / actualReloadTime;
+    const float paceOfWholeClip = speed * kReloadClip / actualReloadTime; // at which that ends with the reload
     for (const Ref<Animator>& figure :
          {player->anim, player->upperBodyAnimator, player->doubleWeaponRightHandAnimator, firearmAnimator}) {
-        if (!figure) continue;
-        const bool playsQuickClip =
-            isQuick && figure->HasParameter("ReloadType"); // it is half as long as the whole one
-        figure->SetInt("ReloadHigh", ReloadPose(aim));
-        figure->SetInt("ReloadType", isQuick ? kQuickClip : kWholeClip);
-        figure->SetFloat("ReloadSpeedModifier", playsQuickClip ? paceOfWholeClip / 2 : paceOfWholeClip);
-        figure->SetBool("Reloading", true);
-        figure->SetTrigger("Reload");
+        if (figure) PlayReload(*figure, ReloadPose(aim), isQuick, paceOfWholeClip);
     }
 }
 

@@ -20,38 +20,50 @@ constexpr float kLob = 0.66f;                           // of its speed goes alo
 constexpr float kTumble = 540;                          // degrees a second, of what is lobbed
 constexpr float kWallBehind = 0.8f, kClearOfIt = 0.08f; // units, and the seconds that a shot needs
 constexpr int kAfterEffectChance = 10;                  // percent a level
+
+// Lets a shot hit a thing at `place`, though it begins farther ahead, at the muzzle. If it pierces the thing, it flies
+// on from the muzzle.
+void HitBeforeMuzzle(const Ref<Ammo>& shot, const Ref<Collider>& thing, Vec2 place) {
+    const Vec3 muzzle = shot->Position();
+    shot->SetPosition(place); // where the hit is seen
+    shot->TriggerEntered(thing);
+    if (!shot->isBeingDestroyed) shot->SetPosition(muzzle);
+}
 }
 
-// Fires one shot: makes its projectiles, which are then in `projectilesList`, and all else that a shot brings. Who
-// fired them and how hard they hit is written on them before they can hit anything.
+// Fires one shot: besides its projectiles, which are then in `projectilesList`, also all else that a shot brings.
 void Firearm::CreateBullets() {
     projectilesList.clear();
     const bool hasProjectiles = Loaded() && firePoint;
     if (hasProjectiles) PlaceBullets();
-    SetProjectilesDamageInfo(); // before Arm, because the items of who fired them count for it
+    SetProjectilesDamageInfo();
+    ArmProjectiles(); // after that, because the items of who fired them count
+    if (!fireThroughWalls && !projectilesList.empty()) FixShootingIntoWall(); // they may hit at once
+    FinishShot();
+}
+
+// Gives the projectiles of a shot their damage and their looks.
+void Firearm::ArmProjectiles() {
     for (const Ref<Body>& projectile : projectilesList) {
         Arm(*projectile->GetComponent<Ammo>());
         SetAmmoElite(*projectile);
-        if (const Ref<SinusoidVelocityModifier> wave = projectile->GetComponent<SinusoidVelocityModifier>())
-            wave->Initialize();
+        const Ref<SinusoidVelocityModifier> wave = projectile->GetComponent<SinusoidVelocityModifier>();
+        if (wave) wave->Initialize();
     }
     if (isPlayerWeapon || IsHelper(weaponType)) ColorProjectiles(projectilesList);
-    if (!fireThroughWalls && !projectilesList.empty()) FixShootingIntoWall();
-    FinishShot();
 }
 
 // Makes the projectiles of one shot, each with its place and velocity. Most guns shoot ahead, along the aim. But some
 // enemies throw: a thrower above their gun has found out which velocity hits a hero.
 void Firearm::PlaceBullets() {
-    const Vec2 aim = shootingDirection.Unit();
     const bool shootsAllAround = !isAiming;
+    if (shootsAllAround) return ShootAllAround();
+    const Vec2 aim = shootingDirection.Unit();
+    if (mulitpleFirePoints) return ShootSideBySide(aim);
+
     const Ref<RandomDirectionShooter> thrower =
         isRandomDirectionShooter ? GetComponentInParent<RandomDirectionShooter>(kInactiveToo) : nullptr;
-    if (shootsAllAround)
-        ShootAllAround();
-    else if (mulitpleFirePoints)
-        ShootSideBySide(aim);
-    else if (!thrower)
+    if (!thrower)
         ShootAhead(aim);
     else if (isSpawningPhysicalObject)
         ShootSpinning(aim); // such things he throws straight, one at a time
@@ -129,7 +141,8 @@ Firearm::AngleRange Firearm::CalculateMultipleBulletsAngleRange(Vec2 direction) 
     return {direction.Angle() - half, direction.Angle() + half};
 }
 
-// Fires several projectiles at once, evenly spread over `range`. Only a gun that doesn't aim also tosses them up.
+// Fires several projectiles at once, evenly spread over `range`. What can fall is also tossed up, unless the gun aims:
+// then its velocity is right already. The old list is handed over because its memory serves again.
 void Firearm::CreateFan(AngleRange range, SpeedRange speeds) {
     const int count = randomNumberOfBullets ? Random(numberOfBullets, maxNumberOfBullets + 1) : numberOfBullets;
     projectilesList = GameplayTools::CreateProjectiles(
@@ -225,7 +238,7 @@ int Firearm::DamageForCombo() const {
 // on walls. So this hits whatever is between the gun and its muzzle, and a wall in which the muzzle is.
 void Firearm::FixShootingIntoWall() const {
     const bool isInFarHand = isPlayerWeapon && handHolding == kSecondOfPair;
-    if (isInFarHand) SpareWallBehind();
+    if (isInFarHand) SpareWallBehind(); // while the shot is still there: it may end with the first hit
     const Vec2 muzzle = firePoint->Position();
     HitAlongBarrel(muzzle);
     std::array<Ref<Collider>, 1> wallAtMuzzle; // one is enough
@@ -257,18 +270,12 @@ void Firearm::SpareWallBehind() const {
     shot->StartRoutine(shot->EnableColliderAfter(kClearOfIt));
 }
 
-// Lets all projectiles of this shot hit a thing at `place`, which is nearer than the muzzle where they begin: each is
-// put there for its hit. One that pierces the thing flies on from the muzzle.
+// Lets all projectiles of this shot hit a thing that is nearer than the muzzle.
 void Firearm::HitAt(const Ref<Collider>& thing, Vec2 place) const {
     for (const Ref<Body>& projectile : projectilesList) {
         const bool isThingGone = !thing; // destroyed by one of the others
         if (isThingGone) return;
         const Ref<Ammo> shot = projectile->GetComponent<Ammo>();
-        if (shot->isBeingDestroyed) continue;
-        const Vec3 muzzle = shot->Position();
-        shot->SetPosition(place);
-        shot->TriggerEntered(thing);
-        const bool fliesOn = !shot->isBeingDestroyed;
-        if (fliesOn) shot->SetPosition(muzzle);
+        if (!shot->isBeingDestroyed) HitBeforeMuzzle(shot, thing, place);
     }
 }

@@ -74,7 +74,7 @@ void PlayerWeaponController::StrikeOnBeat() {
     if (!isWanted) return;
     FollowAimWhenTurning();
     if (isAttackingMelee) return;
-    rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
+    UseUpBeat();
     TurnAndStrike();
 }
 
@@ -125,9 +125,10 @@ void PlayerWeaponController::MeleeAttack() {
     if (isAttackingMelee) return;
     isAttackingMelee = true;
     isWindingUp = true;
+    const bool followsSoon = timeSinceLastMeleeAttack < maxTimeOfDifferentMeleeAnim;
+    timeSinceLastMeleeAttack = 0;
     meleeTraceScale = {Random(0.9f, 1.1f), Random(0.9f, 1.1f)}; // no two strikes look alike
-    SwingArm();
-    timeSinceLastMeleeAttack = 0; // only now: SwingArm goes by the time since the last strike
+    SwingArm(followsSoon);
     PutSecondGunAway();
     if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true); // his face is the same as when he fires
     if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(kInactiveToo))
@@ -139,21 +140,23 @@ void PlayerWeaponController::MeleeAttack() {
 }
 
 // Plays the strike on the hero's figure. One that soon follows another swings back, if that one has swung forth.
-void PlayerWeaponController::SwingArm() const {
+void PlayerWeaponController::SwingArm(bool followsSoon) const {
     constexpr int kForth = 1, kBack = 2; // by the animators' MeleeAnim, which still says how the last strike went
-    const bool followsSoon = timeSinceLastMeleeAttack < maxTimeOfDifferentMeleeAnim;
     const bool swingsBack = followsSoon && owner->anim->GetInt("MeleeAnim") == kForth;
-    const int swing = swingsBack ? kBack : kForth;
-    const int grip = firearms.empty() ? int(Firearm::kOneHand) : firearms[0]->handHolding;
-    const int handsInUse = std::min(grip, int(Firearm::kTwoHands)); // a pair of guns needs both hands, too
-    owner->upperBodyAnimator->SetInt("HandHoldingWeapon", handsInUse);
+    owner->upperBodyAnimator->SetInt("HandHoldingWeapon", HandsInUse());
     for (const Ref<Animator>& part : {owner->anim, owner->upperBodyAnimator, owner->doubleWeaponRightHandAnimator}) {
         if (!part) continue;
         // The speed is set for each strike, because a figure forgets it whenever its hero is switched off.
         part->SetFloat("MeleeSpeedModifier", owner->meleeWeapon ? owner->meleeWeapon->animationSpeedModifier : 1);
-        part->SetInt("MeleeAnim", swing);
+        part->SetInt("MeleeAnim", swingsBack ? kBack : kForth);
         part->SetTrigger("Melee");
     }
+}
+
+// Returns how many hands the hero's guns need: 1 or 2. The other hand is free for a strike.
+int PlayerWeaponController::HandsInUse() const {
+    const bool needBothHands = !firearms.empty() && firearms[0]->handHolding != Firearm::kOneHand;
+    return needBothHands ? 2 : 1;
 }
 
 // With a gun in each hand, one of them has to make room for the strike.
@@ -173,17 +176,18 @@ void PlayerWeaponController::TakeSecondGunAgain() {
 // strike: somebody else may have broken one off, which then must not hit any more.
 void PlayerWeaponController::FinishMeleeAttack() {
     if (!meleeWeaponCollider) return;
-    if (isAttackingMelee && isWindingUp) {
-        // When he has wound up, his strike hits for a whole frame at least, however long that is.
-        isWindingUp = timeSinceLastMeleeAttack < kHitsFrom;
-        meleeWeaponCollider->SetEnabled(!isWindingUp);
-        return;
-    }
+    if (isAttackingMelee && isWindingUp) return WindUp();
     if (timeSinceLastMeleeAttack >= kIsOver) isAttackingMelee = false;
     const bool canStillHit = isAttackingMelee && timeSinceLastMeleeAttack < kHitsUntil;
     if (!canStillHit) meleeWeaponCollider->SetEnabled(false);
     const bool hasToReturnToPair = !isAttackingMelee && blockWhenDoubleHandedWeapon;
     if (hasToReturnToPair) ReturnToPair();
+}
+
+// When the hero has wound up, his strike begins to hit. It does so for a whole frame at least, however long that is.
+void PlayerWeaponController::WindUp() {
+    isWindingUp = timeSinceLastMeleeAttack < kHitsFrom;
+    meleeWeaponCollider->SetEnabled(!isWindingUp);
 }
 
 // Called after a strike until the hero can fire his pair of guns again. The second one is back in its hand at once, but

@@ -42,6 +42,13 @@ void SetAccelerating(Firearm& gun, bool isAccelerating) {
         glow->Clear();
     }
 }
+
+// Lets one gun of a pair fire in the middle between two shots of the other one. Else both would fire within a frame.
+// `timeToFire` is how long a gun still needs until it is ready.
+void KeepBetweenShotsOf(const Firearm& other, Firearm& gun) {
+    const float halfATurn = 0.5f / gun.fireRate;
+    gun.timeToFire = std::max(gun.timeToFire, other.timeToFire - halfATurn);
+}
 }
 
 void PlayerWeaponController::zeroSpread() {
@@ -63,27 +70,31 @@ void PlayerWeaponController::ShowClip() {
     crosshair->UpdateAmmoBar(isEndless ? 1 : gun.actualClipSize, std::max(1, size), gun.isReloading);
 }
 
-// Lets the hero strike, fire and reload as his player wants.
 void PlayerWeaponController::Update() {
     if (!owner) Initialize();
     crosshair = owner->crosshair;
     LookAhead();
     timeSinceLastMeleeAttack += Time::Delta();
     FinishMeleeAttack(); // if it is over, the next one may begin
-    bool wantsToFire = false;
     if (owner->isInControl) {
-        StrikeIfWanted(); // first, because a strike may put away one gun of a pair
-        wantsToFire = ReadWishToFire();
-    }
-    bool isFighting = wantsToFire; // he raises his arms for that, even without a gun
-    const bool canUseGun = owner->isInControl && !firearms.empty();
-    if (canUseGun) {
-        UseGun(*firearms[0], wantsToFire);
-        isFighting = isShooting || isClickWaiting || firearms[0]->isReloading || IsAimingWithStick();
+        FightAsWanted();
     } else {
         RestHands();
+        CountTimeOfPeace(/*isFighting=*/false);
     }
-    CountTimeOfPeace(isFighting);
+}
+
+// Lets the hero strike, fire and reload as his player wants.
+void PlayerWeaponController::FightAsWanted() {
+    StrikeIfWanted(); // first, because a strike may put away one gun of a pair
+    const bool wantsToFire = ReadWishToFire();
+    if (firearms.empty()) {
+        RestHands();
+        CountTimeOfPeace(wantsToFire); // he raises his arms for that, even without a gun
+        return;
+    }
+    UseGun(*firearms[0], wantsToFire);
+    CountTimeOfPeace(isShooting || isClickWaiting || firearms[0]->isReloading || IsAimingWithStick());
 }
 
 // Returns whether the player wants to fire. A click that only raised the hero's arms still counts in the next frame,
@@ -106,24 +117,31 @@ void PlayerWeaponController::RestHands() {
 void PlayerWeaponController::UseGun(Firearm& gun, bool wantsToFire) {
     // A reload or a wait may end here, and then he can fire in the same frame.
     ContinueReload(gun);
-    LiftBlocks(wantsToFire);
+    CountDownWaits();
+    const bool hasLetGo = !wantsToFire;
+    if (hasLetGo) LiftBlocks();
 
-    FireIfReady(gun, wantsToFire);
+    FireOrRest(gun, wantsToFire);
 
     ReloadIfWanted(gun);
     UpdateSpread(); // by whether he has fired
     RememberTrigger(wantsToFire);
 }
 
-// Fires, unless something keeps the hero from it. In peace his arms are down: then the click only raises them, and
-// ReadWishToFire repeats it in the next frame.
-void PlayerWeaponController::FireIfReady(Firearm& gun, bool isWanted) {
+// Fires, unless the player doesn't want that or something keeps the hero from it.
+void PlayerWeaponController::FireOrRest(Firearm& gun, bool wantsToFire) {
     const Ref<Animator>& face = owner->headAnimator;
     if (face && !isAttackingMelee) face->SetBool("Shooting", false); // until RequestShots asks for a shot
-    const bool fires = isWanted && MayFire(gun);
-    if (!fires) {
-        HoldFire(gun);
-    } else if (wasInCombatRecently()) {
+    const bool fires = wantsToFire && MayFire(gun);
+    if (fires)
+        FireOrRaiseArms(gun);
+    else
+        RestOrShootCharge(gun);
+}
+
+// In peace the hero's arms are down. Then a click only raises them, and ReadWishToFire repeats it in the next frame.
+void PlayerWeaponController::FireOrRaiseArms(Firearm& gun) {
+    if (wasInCombatRecently()) {
         PullTrigger(gun);
     } else {
         isClickWaiting = true;
@@ -131,22 +149,22 @@ void PlayerWeaponController::FireIfReady(Firearm& gun, bool isWanted) {
     }
 }
 
-// Ends what keeps the hero from firing. After a missed beat, or a journey by the map, he has to wait for some seconds,
-// which pass here. When his player lets go of the trigger, the wait after a journey is over at once, and so is
-// `blockshooting`: with some guns he must let go after each shot.
-void PlayerWeaponController::LiftBlocks(bool wantsToFire) {
+// After a missed beat, or a journey by the map, the hero can't fire for some seconds.
+void PlayerWeaponController::CountDownWaits() {
     rhythmMissedBeatPenalty -= Time::Delta();
     if (teleportBlockshooting > 0) teleportBlockshooting -= Time::Delta();
-    const bool hasLetGo = !wantsToFire;
-    if (!hasLetGo) return;
-    teleportBlockshooting = -1; // seconds: it is over
-    blockshooting = false;
 }
 
-// Notes at the end of a frame what IsNewShot compares the next one with: whether the player himself held the trigger,
-// and whether the hero fired, if only because he aimed at an enemy.
+// Called while the player doesn't pull the trigger. With some guns he has to let go of it after each shot, and after a
+// journey by the map that ends the wait: only the click that chose where to go mustn't fire.
+void PlayerWeaponController::LiftBlocks() {
+    blockshooting = false;
+    teleportBlockshooting = -1; // seconds: it is over
+}
+
+// Notes at the end of a frame what IsNewShot compares the next one with.
 void PlayerWeaponController::RememberTrigger(bool wantsToFire) {
-    wasTriggerHeld = HoldsTrigger();
+    wasTriggerHeldByPlayer = HoldsTrigger();
     wasShootInput = wantsToFire && !isClickWaiting; // a waiting click hasn't fired yet, and is still new then
     const bool hasStoppedAiming = !crosshair || crosshair->rawAimInput.Length() < kStickAtRest;
     if (hasStoppedAiming) blockAutoFireUntilReleased = false;
@@ -293,35 +311,41 @@ void PlayerWeaponController::ShootOnBeat(Firearm& gun) {
     Shoot();
     gun.actualClipSize = kRhythmClip;
     isShooting = true;
-    rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat; // which is used up
-    blockAutoFireUntilReleased = true;
+    UseUpBeat();
+    blockAutoFireUntilReleased = true; // by whoever fires only because he aims at an enemy
 }
 
-// Asked while the hero is to fire. Returns false if he only goes on with what he did in the last frame. A shot is new
-// when his player has just pressed the trigger. A hero who fires by himself has to begin anew for it, and after a shot
-// his player must have stopped aiming before.
+// Called for each shot or strike on the beat. Until the next beat IsOnFreshBeat allows no other.
+void PlayerWeaponController::UseUpBeat() {
+    rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
+}
+
+// Returns false if the hero only goes on firing from the last frame, which RememberTrigger has noted. A press is always
+// new. A hero who fires by himself, because he aims at an enemy, has to stop aiming after each shot.
 bool PlayerWeaponController::IsNewShot() const {
-    const bool hasJustPressed = HoldsTrigger() && !wasTriggerHeld;
+    const bool hasJustPressed = HoldsTrigger() && !wasTriggerHeldByPlayer;
     const bool beginsByHimself = !wasShootInput && !blockAutoFireUntilReleased;
     return hasJustPressed || beginsByHimself;
 }
 
-// Called in each frame in which the trigger is pulled. Some guns have to spin up before they fire, and charge guns have
-// to charge before each shot. `actualAccelerationTime` is how long that still takes, in seconds. All others are ready.
+// Called in each frame in which the trigger is pulled. Some guns have to spin up or charge before they fire:
+// `actualAccelerationTime` is how many seconds that still takes.
 void PlayerWeaponController::SpinUpAndShoot(Firearm& gun) {
+    isShooting = true; // also while it only spins up or charges
     gun.actualAccelerationTime -= Time::Delta();
     const bool isReady = gun.actualAccelerationTime <= 0;
     SetAccelerating(gun, !isReady);
-    if (isReady && gun.weaponType == WeaponType::ChargeGun) {
-        ShootCharge(gun, Charge::Full);
-    } else if (isReady) {
-        gun.actualAccelerationTime = 0; // it goes on spinning
-        gun.alternativeShoot = false;
-        Shoot();
-    }
-    isShooting = true; // also while it only spins up or charges
+    if (isReady) ShootWhenReady(gun);
     const bool needsPressForEachShot = !gun.rapidfire;
     if (needsPressForEachShot) WaitForNextPress();
+}
+
+// A gun that spins goes on spinning after a shot. A charge gun has to charge anew.
+void PlayerWeaponController::ShootWhenReady(Firearm& gun) {
+    if (gun.weaponType == WeaponType::ChargeGun) return ShootCharge(gun, Charge::Full);
+    gun.actualAccelerationTime = 0;
+    gun.alternativeShoot = false;
+    Shoot();
 }
 
 // Asks for a shot with what the gun has charged, and lets it charge anew. A full charge may have a projectile of its
@@ -339,14 +363,14 @@ void PlayerWeaponController::WaitForNextPress() {
     for (const Ref<Firearm>& gun : firearms) gun->actualSpread += gun->SpreadUp;
 }
 
-// Called in each frame in which the hero has a gun and doesn't fire. If his player has just let go of a trigger that
-// was charging the gun, the charge goes out as a plain shot.
-void PlayerWeaponController::HoldFire(Firearm& gun) {
-    const bool hasJustLetGo = isShooting; // it was set in the last frame
-    const bool wasCharging = gun.weaponType == WeaponType::ChargeGun && gun.isAccelerating;
+// Called in each frame in which the hero has a gun and doesn't fire. A charge gun fires when his player lets go of the
+// trigger too early: what it has charged by then goes out as a plain shot.
+void PlayerWeaponController::RestOrShootCharge(Firearm& gun) {
+    const bool wasFiring = isShooting; // in the last frame, until RestGuns ends that
+    const bool wasCharging = wasFiring && gun.weaponType == WeaponType::ChargeGun && gun.isAccelerating;
     RestGuns();
-    if (!hasJustLetGo || !wasCharging) return;
-    ShootCharge(gun, Charge::Partial); // after RestGuns, which takes back all requests for shots
+    if (!wasCharging) return;
+    ShootCharge(gun, Charge::Partial);
     SetAccelerating(gun, false);
 }
 
@@ -402,27 +426,17 @@ void PlayerWeaponController::RequestShots() {
         AimAndRequestShot(0); // it is the only one
 }
 
-// Asks that gun of a pair for a shot whose turn it is. LateUpdate notes which one has fired last.
+// Asks that gun of a pair for a shot whose turn it is. It stays its turn until LateUpdate notes that it has fired.
 void PlayerWeaponController::ShootInTurn() {
     const size_t next = lastFirearmShoot == kFirstGun ? kSecondGun : kFirstGun;
-    KeepPairInRhythm(*firearms.at(next), *firearms.at(lastFirearmShoot));
+    Firearm& gun = *firearms.at(next);
+    const Firearm& other = *firearms.at(lastFirearmShoot);
+    const bool isRevolver = gun.weaponType == WeaponType::Revolver;
+    const bool firesWhileHeld = gun.rapidfire && gun.fireRate > 0;
+    if (isRevolver && next == kFirstGun)
+        firearms[kSecondGun]->timeToFire = kRevolverLag; // it fires right after this one
+    if (!isRevolver && firesWhileHeld) KeepBetweenShotsOf(other, gun);
     AimAndRequestShot(next);
-}
-
-// Sets how soon one gun of a pair fires after the other: `timeToFire` is how long a gun still needs until it is ready.
-// Called before `next` is asked for a shot. `last` is the other gun.
-void PlayerWeaponController::KeepPairInRhythm(Firearm& next, Firearm& last) const {
-    const bool areRevolvers = next.weaponType == WeaponType::Revolver;
-    const bool fireOnWhileHeld = next.rapidfire && next.fireRate > 0;
-    if (areRevolvers) {
-        // Both fire nearly together: when the first one's turn has come, the second one soon follows.
-        const bool isFirstsTurn = &next == firearms[kFirstGun].Get();
-        if (isFirstsTurn) last.timeToFire = kRevolverLag;
-    } else if (fireOnWhileHeld) {
-        // Each fires in the middle between two shots of the other one. Else both would fire within a frame.
-        const float halfATurn = 0.5f / next.fireRate;
-        next.timeToFire = std::max(next.timeToFire, last.timeToFire - halfATurn);
-    }
 }
 
 // Asks a gun for a shot, which it fires in its own Update. The shot goes to the gun's spread point. That is moved aside
@@ -486,21 +500,24 @@ void PlayerWeaponController::UpdateSpread() {
 // Shots push the hero back. His movement does that in its next step, if it is asked to here. It is asked for a fixed
 // time after each shot instead of once, so that he is pushed as far at any frame rate.
 void PlayerWeaponController::AskForKnockback() const {
-    const float lasts = kPushTime + Time::Delta() / 2; // rounded to whole frames
+    const float halfAFrame = Time::Delta() / 2; // rounds that time to whole frames
     for (const Ref<Firearm>& gun : firearms)
-        if (gun->timeSinceShot < lasts) owner->doWeaponKnockback = true;
+        if (gun->timeSinceShot < kPushTime + halfAFrame) owner->doWeaponKnockback = true;
 }
 
-// Called after the guns' own Update, in which they have fired if they were asked to and ready.
 void PlayerWeaponController::LateUpdate() {
     if (isAttackingMelee) MeleeTraceAndColliderRotation(); // the strike follows the hero's aim
     AskForKnockback();
+    NoteWhichGunFired();
+}
+
+// Guns fire in their own Update, if they were asked to and are ready. So this is known only after that.
+void PlayerWeaponController::NoteWhichGunFired() {
     for (size_t i = 0; i < firearms.size(); ++i) {
-        const Firearm& gun = *firearms[i];
-        const bool hasJustFired = gun.didFireLastFrame; // despite its name, in this frame
+        const bool hasJustFired = firearms[i]->didFireLastFrame; // despite its name, in this frame
         if (!hasJustFired) continue;
         lastFirearmShoot = i; // so the other gun of a pair is next
-        if (gun.firearmAnimator) gun.firearmAnimator->SetTrigger("Shoot");
+        if (firearms[i]->firearmAnimator) firearms[i]->firearmAnimator->SetTrigger("Shoot");
     }
 }
 

@@ -108,17 +108,21 @@ void PlayerWeaponController::AssignNewWeapon(Ref<Firearm> newWeapon, int slot) {
     chosenSlot = slot;
     newWeapon->slot = slot;
     newWeapon->worldPickUpIndex = World::FindInstance() ? World::FindInstance()->worldIndex : 0;
-    hasChargingWeapon = IsCharging(*newWeapon);
-
     EmptyHands();
-    TakePose(newWeapon->handHolding);
-    GiveSounds(*newWeapon);
-    Mount(newWeapon);
-    MountSight(newWeapon);
-    if (newWeapon->handHolding == Firearm::kPair) AddTwin(newWeapon); // a copy with all that the gun has got by now
-    AimFrom(firePoints[0]);
+    TakeInHands(newWeapon);
     if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(kInactiveToo))
         hints->showingChangeWeaponTipTimer = 0; // each gun may be mentioned anew
+}
+
+// The hero's hands must be empty. For a pair he gets a copy of the gun in his other hand.
+void PlayerWeaponController::TakeInHands(const Ref<Firearm>& gun) {
+    hasChargingWeapon = IsCharging(*gun);
+    TakePose(gun->handHolding);
+    GiveSounds(*gun);
+    Mount(gun);
+    MountSight(gun);
+    if (gun->handHolding == Firearm::kPair) AddTwin(gun); // with all that the gun has got by now
+    AimFrom(firePoints[0]);
 }
 
 // Arms and crosshair aim from the muzzle of the gun in hand.
