@@ -89,6 +89,11 @@ void CountKillInStats() {
     ++SessionData::FindInstance()->heroStats[StatsNames::EnemiesKilled];
 }
 
+void NoteLongestOfPage(int combo) {
+    const bool isLongest = combo >= SessionData::FindInstance()->heroStats[StatsNames::OnPageMaxCombo];
+    if (isLongest) HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, combo, /*overrideStatValue=*/true);
+}
+
 // It is a feat to finish the game with a single combo. Only the first one of a whole run can be that; when it breaks,
 // LoseFeatOfOneCombo takes the chance away.
 void OfferFeatOfOneCombo() {
@@ -197,15 +202,13 @@ float ComboSystem::Pace() const {
     return inRoom * (World::FindInstance()->isTutorial ? kPaceInTutorial : 1);
 }
 
-// Called when the time for the next kill is up. With a skill a combo shield saves the combo. It is also called in every
-// frame without a combo, and then there are no shields: they went with the last one.
+// Called in each frame in which no time for a next kill is left, also without a combo. With a skill a shield saves the
+// combo.
 void ComboSystem::RunOut() {
     const bool canBuyTime = SkillLevel(Skill::ComboShieldTime) > 0 && player->comboShieldCounter > 0;
-    if (canBuyTime) {
-        BuyTimeWithShield();
-        return;
-    }
-    if (actualCombo > 0) {
+    if (canBuyTime) return BuyTimeWithShield();
+    const bool hasCombo = actualCombo > 0;
+    if (hasCombo) {
         HeroStats::IncrementStat(StatsNames::ComboBreakTimeout, 1);
         LoseKillsInARow();
     }
@@ -238,33 +241,35 @@ void ComboSystem::SpendShield() const {
     RefreshShieldIcons(player->playerIndex);
 }
 
-// With an item the hero has more time for his next kill while potions work. The first potion begins that: each one that
-// works then gives some seconds. Later ones add nothing, until none works any more and it can begin anew.
+// With an item the hero has more time for his next kill while potions work. How much is decided when the first one
+// begins to work, and stays so until none works any more.
 void ComboSystem::UpdateTimeByPotions() {
     const int workingPotions = SessionData::FindInstance()->heroStats[StatsNames::ActualPotionsActiveOnPlayers];
+    const float secondsEach = ItemValue(player, Modifier::PotionsExtendedComboTime);
     if (workingPotions < 1) {
         isPotionComboTime = false;
         potionExtendedTime = 0;
-        return;
+    } else if (!isPotionComboTime && secondsEach > 0) {
+        isPotionComboTime = true;
+        potionExtendedTime = workingPotions * int(secondsEach);
     }
-    const float secondsEach = ItemValue(player, Modifier::PotionsExtendedComboTime);
-    const bool hasBegun = isPotionComboTime;
-    if (hasBegun || secondsEach <= 0) return;
-    isPotionComboTime = true;
-    potionExtendedTime = workingPotions * int(secondsEach);
 }
 
-// Called for each hit of the hero that has killed. In secret rooms, and for a hero who has fallen, such a kill doesn't
-// add to his combo, but counts for all else. `isOfPage` says whether the page's summary counts that enemy.
+// Called for each kill of the hero, despite its name. `isOfPage` says whether the page's summary counts that enemy.
 void ComboSystem::AddHit(const DamageInfo& killingHit, bool isOfPage) {
-    if (actualCombo == 0) player->ResetRecentlyConsumedInk(); // pays him the ink of the last combo
-    const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isInSecretRoom = room && room == World::FindInstance()->secretLevel;
-    const bool hasFallen = !IsInPlay(player); // his fire may still kill, but his combo would never run out
-    if (!hasFallen && !isInSecretRoom) GrowCombo(killingHit);
+    const bool beginsCombo = actualCombo == 0;
+    if (beginsCombo) player->ResetRecentlyConsumedInk(); // pays him the ink of the last one
+    if (CanGrowCombo()) GrowCombo(killingHit);
     AddtoStats(killingHit, isOfPage);
     const bool getsMoreInkByKills = ItemValue(player, Modifier::KilledEnemiesBonusInk) > 0;
     if (getsMoreInkByKills) ++enemyDeathCounter; // his kills since he wears that item
+}
+
+// No combo grows in a secret room. The fire of a hero who has fallen may still kill, but his combo would never run out.
+bool ComboSystem::CanGrowCombo() const {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isInSecretRoom = room && room == World::FindInstance()->secretLevel;
+    return IsInPlay(player) && !isInSecretRoom;
 }
 
 // All that one more kill does for the combo.
@@ -337,12 +342,15 @@ void ComboSystem::AddtoStats(const DamageInfo& killingHit, bool isOfPage) {
     HeroStats::IncrementStat(StatsNames::DeathChallengeKills, player, 1);
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isInSecretRoom = room && room->isSecretLevel;
-    if (!isInSecretRoom) {
-        HeroStats::IncrementStat(StatsNames::GeneralChallengeKills, player, 1);
-        const bool isInChallenge = comboChallengeActive; // no longer, if this kill has just won it
-        if (isOfPage && !isInChallenge) ++SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesKilled];
-    }
+    if (!isInSecretRoom) CountKillOutsideSecretRoom(isOfPage);
     NoteLongest();
+}
+
+// The page's summary leaves out the kills of a combo challenge, but not the one that has just won it.
+void ComboSystem::CountKillOutsideSecretRoom(bool isOfPage) const {
+    HeroStats::IncrementStat(StatsNames::GeneralChallengeKills, player, 1);
+    const bool isChallengeGoingOn = comboChallengeActive;
+    if (isOfPage && !isChallengeGoingOn) ++SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesKilled];
 }
 
 // Counts a kill for the General's combo challenge, and wins that with enough kills. Until the first one the combo can't
@@ -353,32 +361,27 @@ void ComboSystem::CountForComboChallenge() {
     if (actualCombo >= requiredComboValue) ComboChallengeSucceed();
 }
 
-// Notes the combo if it is the longest one so far: since a challenge began, of the page, and of the run. Each of these
-// has seen other combos, and so has a record of its own.
+// Notes the combo if it is the longest one so far: since a challenge began, of the page, and of the run.
 void ComboSystem::NoteLongest() {
     ChallengeLife::Count(StatsNames::OnPageMaxCombo, actualCombo, /*onlyHighestCounts=*/true, player);
-
-    HeroStats& statsOfRun = SessionData::FindInstance()->heroStats;
-    const bool isLongestOfPage = actualCombo >= statsOfRun[StatsNames::OnPageMaxCombo];
-    if (isLongestOfPage) HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, actualCombo, /*overrideStatValue=*/true);
-
-    statsOfRun.CalculateMaxCombo(actualCombo); // keeps the longer one
+    NoteLongestOfPage(actualCombo);
+    SessionData::FindInstance()->heroStats.CalculateMaxCombo(actualCombo);
 }
 
-// Ends the combo, and takes away all that came with it. It is also called in every frame without a combo, when nothing
-// of that is left.
+// Ends the combo, and takes away all that came with it. Called also in every frame without a combo, when nothing of
+// that is left.
 void ComboSystem::ResetCombo() {
     const bool hadCombo = actualCombo > 0;
-    // Both ask how long the combo was, so it ends only after them.
-    if (player->isLocalPlayer) LoseFeatOfOneCombo();
-    if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex);
+    if (player->isLocalPlayer) LoseFeatOfOneCombo(hadCombo);
+    if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex); // sums it up, so it can't end before
 
     actualCombo = 0;
     actualTime = 0;
     isMultiKillCombo = false;
     LoseShieldsAndSuperGrenade();
-    player->ResetRecentlyConsumedInk();               // pays him the ink of this combo
-    if (comboChallengeActive) ComboChallengeFailed(); // last: the hero goes on with his combo from before the challenge
+    player->ResetRecentlyConsumedInk(); // pays him the ink of this combo
+    // After a lost challenge the hero goes on with his combo from before, so nothing may reset that any more.
+    if (comboChallengeActive) ComboChallengeFailed();
     if (hadCombo) TellPeer();
 }
 
@@ -389,9 +392,9 @@ void ComboSystem::LoseShieldsAndSuperGrenade() {
 }
 
 // It is a feat to finish the game with a single combo. Whoever has no combo yet doesn't take it from his friend.
-void ComboSystem::LoseFeatOfOneCombo() const {
-    const bool hasFriendsComboBegun = actualCombo == 0 && SessionData::FindInstance()->hasStartedOneCombo;
-    if (!hasFriendsComboBegun) Achievement(Feat::GameCompletedOneCombo).canReceive = false;
+void ComboSystem::LoseFeatOfOneCombo(bool hadCombo) const {
+    const bool isOnlyFriendsAtStake = !hadCombo && SessionData::FindInstance()->hasStartedOneCombo;
+    if (!isOnlyFriendsAtStake) Achievement(Feat::GameCompletedOneCombo).canReceive = false;
 }
 
 // Gives the hero more time for his next kill, at most the full window.
@@ -424,14 +427,13 @@ void ComboSystem::RefreshShieldIcons(int playerIndex) {
 
 // The General wants a combo of `requiredValue` kills. The hero begins it at 0, and has his own one back at the end.
 void ComboSystem::ComboChallengeStart(int requiredValue) {
-    if (const Ref<InGameUI> hud = Hud())
-        hud->HideComboGui(player->playerIndex); // sums up his own one, so it comes first
+    if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex); // sums up his own one, so it is first
     beforeChallengeCombo = actualCombo;
     actualCombo = 0;
     requiredComboValue = requiredValue;
     comboChallengeActive = true;
-    RefreshCombos();
-    Hold(ComboHold::Challenge); // no time passes until the first kill
+    RefreshCombos();            // he has the full time for his first kill,
+    Hold(ComboHold::Challenge); // and it doesn't begin to pass before that
     TellPeer();
 }
 
@@ -461,10 +463,11 @@ void ComboSystem::FromJsonOverrideValues(const ComboSystem& tempComboSystem) {
     isMultiKillCombo = tempComboSystem.isMultiKillCombo;
     enemyDeathCounter = tempComboSystem.enemyDeathCounter;
     comboChallengeActive = false; // no challenge is in the record
-    // A page that has just been loaded holds all combos, as if the heroes had yet to leave its first room.
+    isPotionComboTime = false;    // the next frame counts the potions that still work
+    // A page that has just been loaded holds all combos until a room is left. It keeps that only if they were held,
+    // too.
     const bool wereCombosHeld = tempComboSystem.isPaused;
     if (!wereCombosHeld) Release(ComboHold::FirstRoom);
-    isPotionComboTime = false; // the next frame counts the potions that still work
     const Ref<InGameUI> hud = Hud();
     if (hud && actualCombo > 0) hud->ShowComboGui(player->playerIndex);
 }

@@ -87,18 +87,20 @@ private:
     void RunOut();
     void BuyTimeWithShield();
     void LoseKillsInARow() const;
-    void LoseFeatOfOneCombo() const;
+    void LoseFeatOfOneCombo(bool hadCombo) const;
     void LoseShieldsAndSuperGrenade();
     void UpdateTimeByPotions();
     void TellPeerNowAndThen();
 
     // Steps of a kill.
+    bool CanGrowCombo() const;
     void GrowCombo(const DamageInfo& killingHit);
     void GainShield();
     void PayRewards();
     void OpenWindow(const DamageInfo& killingHit);
     void AddtoStats(const DamageInfo& killingHit, bool isOfPage);
     void CountForComboChallenge();
+    void CountKillOutsideSecretRoom(bool isOfPage) const;
 
     void EndChallenge(int combo);
     void TellPeer() const;

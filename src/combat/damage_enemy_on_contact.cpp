@@ -39,6 +39,11 @@ void Rumble(const PlatformerCharacter2D& hero, float intensity, float duration) 
     if (hero.isLocalPlayer && hero.vibrationsManager) hero.vibrationsManager->Vibrate(intensity, duration);
 }
 
+void PlaySoundOf(Ammo::Surface surface, SceneObject& place) {
+    if (surface == Ammo::Surface::Rock) PrefabReference::GetInstance()->soundImpactStone->Play(place);
+    if (surface == Ammo::Surface::Grass) PrefabReference::GetInstance()->soundImpactDirt->Play(place);
+}
+
 // Each enemy keeps one light, which flares up again with every strike.
 void FlareUp(DamageableObjectEnemy& enemy, Color color) {
     if (!enemy.gunGlow)
@@ -75,20 +80,25 @@ void DamageEnemyOnContact::Disabled() {
     enemiesInRange.clear();
 }
 
-// Called when a weapon in a hero's hand, or his acid, touches something. Either hits each enemy only once: despite its
-// name `enemiesInRange` lists whom it has hit. Only the weapon also strikes walls, and these protect from it.
+// Called when a weapon in a hero's hand, or his acid, touches something.
 void DamageEnemyOnContact::TriggerEntered(const Ref<Collider>& other) {
     if (isInHand_) StrikeWall(*other);
     if (other->Object().tag != "Enemy") return;
     const Ref<DamageableObjectEnemy> enemy = other->GetComponentInParent<DamageableObjectEnemy>();
-    const bool canBeHit = enemy && !enemy->isDead && std::ranges::count(enemiesInRange, enemy) == 0;
-    const bool isBehindWall = isInHand_ && !Reaches(other->Center());
-    if (!canBeHit || isBehindWall) return;
+    if (!enemy || !CanHit(enemy, other->Center())) return;
     enemiesInRange.push_back(enemy);
     if (isInHand_)
         StrikeEnemy(*enemy, *other);
     else
         enemy->Hit(meleeDamage, {}, damageInfo, Position(), player, kNoKnockback); // the hero feels nothing of his acid
+}
+
+// Each enemy is hit only once. Walls protect from a strike, but not from acid.
+bool DamageEnemyOnContact::CanHit(const Ref<DamageableObjectEnemy>& enemy, Vec2 place) const {
+    const bool wasHitBefore = std::ranges::count(enemiesInRange, enemy) > 0; // which that lists, despite its name
+    if (enemy->isDead || wasHitBefore) return false;
+    const bool isAcid = !isInHand_;
+    return isAcid || Reaches(place);
 }
 
 // A strike chips a wall only if it has met nothing before.
@@ -204,18 +214,15 @@ void DamageEnemyOnContact::CountKill(const Collider& touched) {
     GameplayTools::CountKillOfAttack(killedEnemies, drops, damageInfo, player);
 }
 
-// Lets the wall at which the strike points be heard, and lose chips. It sounds like what it is made of; some walls have
-// a marker before them that says so.
+// Lets the wall at which the strike points be heard, and lose chips.
 void DamageEnemyOnContact::CreateDebris(int debrisCount) const {
     const Vec2 way = Object().World().xAxis.Unit();
     const Vec2 from = Vec2(Position()) - way; // a unit behind the strike, which touches the wall already
     const RayHit wall = Physics::Ray(from, way, kWallReach, kWalls);
     if (!wall) return;
+    // It sounds like what it is made of. Some walls have a marker before them that says so.
     const RayHit marker = Physics::Ray(from, way, kWallReach, LayerMask{"TerrainType"});
-    const Collider& knowsSurface = marker ? *marker.collider : *wall.collider;
-    const Ammo::Surface surface = Ammo::SurfaceOf(knowsSurface, wall.normal);
-    if (surface == Ammo::Surface::Rock) PrefabReference::GetInstance()->soundImpactStone->Play(Object());
-    if (surface == Ammo::Surface::Grass) PrefabReference::GetInstance()->soundImpactDirt->Play(Object());
+    PlaySoundOf(Ammo::SurfaceOf(marker ? *marker.collider : *wall.collider, wall.normal), Object());
     if (const Ref<SceneObject> chip = Ammo::WallDebrisOfWorld()) Ammo::ThrowDebris(chip, debrisCount, wall.point, {});
 }
 COMPONENT(DamageEnemyOnContact)

@@ -59,7 +59,7 @@ void DamageableObjectBase::Start() {
     SyncedObject::Start();
 
     DecideRankAndHealth(); // first: much of what follows is different for a boss or an elite
-    if (isBoss && !GetComponent<PositionHistory>()) RecordPositions();
+    if (isBoss) RecordPositions();
     if (!healthBar) CreateHealthBar();
     NoteFlashingSprites();
     StartAnimators();
@@ -68,11 +68,9 @@ void DamageableObjectBase::Start() {
     const bool isInvisible = bool(GetComponentInChildren<InvisibleObject>());
     if (!isInvisible) CreateLightSource();
     CountAsMet();
-
     PreparePools();
     PrepareStatusEffects(); // it may come burning or frozen, which shows effects from these pools
-    const bool replacesStoredOne = overwrittenValues;
-    if (replacesStoredOne) ExpectStoredCompanions();
+    if (overwrittenValues) ExpectStoredCompanions();
 }
 
 void DamageableObjectBase::FindComponents() {
@@ -82,21 +80,21 @@ void DamageableObjectBase::FindComponents() {
     impact_ = CommonTools::AddEventEmitter(Object(), soundImpact);
 }
 
-// Some enemies bring companions. Those of a stored run are stored as well, and mustn't come twice.
+// Some enemies bring companions. For an enemy of a stored run these are stored as well, and mustn't come twice.
 void DamageableObjectBase::ExpectStoredCompanions() const {
     const Ref<DependentObjectSpawnerOnStart> companions = GetComponent<DependentObjectSpawnerOnStart>();
     if (companions) companions->loadedFromSave = true;
 }
 
 // Decides whether it is a boss or an elite, and with how much health it begins. Some bosses make copies of themselves,
-// which have a boss's health but don't count as one. An enemy of a stored run has the health that it had there.
+// which have a boss's health but don't count as one.
 void DamageableObjectBase::DecideRankAndHealth() {
-    const bool isNew = !isHealthScaled;
-    const bool belongsToBoss = isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo);
-    if (isNew) ScaleHealth(belongsToBoss);
-    const bool isCopy = isSpawn && HasTrait(damageInfo.source, Trait::HasCopies);
-    isBoss = belongsToBoss && !isCopy;
-    DecideElite(); // no boss is one, and an elite has many times the health of the others
+    const bool hasHealthOfBoss = isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo);
+    const bool isCopyOfBoss = isSpawn && HasTrait(damageInfo.source, Trait::HasCopies);
+    isBoss = hasHealthOfBoss && !isCopyOfBoss;
+    const bool isNew = !isHealthScaled; // an enemy of a stored run has the health that it had there
+    if (isNew) ScaleHealth(hasHealthOfBoss);
+    DecideElite(); // multiplies the health of an elite, and no boss is one
     if (isNew) initialHealth = Health;
     isHealthScaled = true;
 }
@@ -107,14 +105,15 @@ void DamageableObjectBase::ScaleHealth(bool isOfBoss) {
     if (isOfBoss) ApplyVotesOfAudience();
 }
 
-// Enemies of one kind begin at different moments of their animation, or they would move in step.
 void DamageableObjectBase::StartAnimators() {
+    // Enemies of one kind begin at different moments of their animation, or they would move in step.
     if (randomizeInitialAnimationTime && animator && animator->IsLive()) {
         const AnimatorName currentState; // an empty name means this one
         animator->Play(currentState, 0, Random(0.f, 1.f));
     }
+    // When the heroes leave the room and come back, all go on from where they were.
     for (const Ref<Animator>& part : GetComponentsInChildren<Animator>())
-        if (part->IsEnabled()) part->keepState = true; // for when the heroes come back
+        if (part->IsEnabled()) part->keepState = true;
 }
 
 // The audience of a stream may give bosses more or less health. The hero carries its votes like items.
@@ -130,23 +129,24 @@ void DamageableObjectBase::ApplyVotesOfAudience() {
 
 // From them help with aiming tells where a boss is heading.
 void DamageableObjectBase::RecordPositions() {
+    if (GetComponent<PositionHistory>()) return;
     const Ref<PositionHistory> history = Object().AddComponent<PositionHistory>();
     history->historyCount = 10;
     history->step = 0.05f; // seconds
 }
 
-// Notes which sprites flash with a hit, each with its own material, because it gets another one during a flash. Despite
-// its name `spriteRendererNoHitList` may list those that flash: if `isHitList` is set. Else all others flash.
+// Notes which sprites flash with a hit, each with its own material, because it gets another one during a flash.
 void DamageableObjectBase::NoteFlashingSprites() {
-    std::vector<Ref<SpriteRenderer>> flashing;
-    if (isHitList) {
-        flashing = spriteRendererNoHitList;
-    } else {
-        for (const Ref<AddBloodOnDamage>& wound : GetComponentsInChildren<AddBloodOnDamage>()) // wounds never flash
-            spriteRendererNoHitList.push_back(wound->GetComponent<SpriteRenderer>());
-        flashing = SpritesBesides(*this, spriteRendererNoHitList);
-    }
+    if (!isHitList) ExceptWoundsFromFlash();
+    // Despite its name the list holds the only ones that flash if `isHitList` is set.
+    const std::vector<Ref<SpriteRenderer>> flashing =
+        isHitList ? spriteRendererNoHitList : SpritesBesides(*this, spriteRendererNoHitList);
     for (const Ref<SpriteRenderer>& sprite : flashing) flashing_.push_back({sprite, sprite->material});
+}
+
+void DamageableObjectBase::ExceptWoundsFromFlash() {
+    for (const Ref<AddBloodOnDamage>& wound : GetComponentsInChildren<AddBloodOnDamage>())
+        spriteRendererNoHitList.push_back(wound->GetComponent<SpriteRenderer>());
 }
 
 // In a dark room the object gets just enough light to be seen by. Crates and gold have to be found.
@@ -162,16 +162,19 @@ void DamageableObjectBase::CreateLightSource() {
 
 // Counts it among the enemies met on this page, once. At its end the page tells how many of these were killed.
 void DamageableObjectBase::CountAsMet() {
-    const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isInSecretRoom = room && room->isSecretLevel;
-    const bool isPartOfAnother = bool(parentDamageableObjectEnemy);
-    const bool isEnemyOfPage =
-        !isSpawn && !isPartOfAnother && !isInSecretRoom && !DamageInfo::IsPassiveObject(damageInfo.source);
     const bool isPageCounting = SessionData::FindInstance() && !IsComboChallengeRunning();
-    if (counted || !isEnemyOfPage || !isPageCounting) return;
+    if (counted || !isPageCounting || !IsEnemyOfPage()) return;
+    counted = true;
     HeroStats::IncrementStat(StatsNames::OnPageEnemiesMet, 1);
     if (GetComponentInChildren<InvisibleObject>()) HeroStats::IncrementStat(StatsNames::OnPageInvisibleEnemiesAlive, 1);
-    counted = true;
+}
+
+// Returns false for things, for parts of an enemy, for whom another one has summoned, and in secret rooms.
+bool DamageableObjectBase::IsEnemyOfPage() const {
+    if (isSpawn || parentDamageableObjectEnemy || DamageInfo::IsPassiveObject(damageInfo.source)) return false;
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isInSecretRoom = room && room->isSecretLevel;
+    return !isInSecretRoom;
 }
 
 // Makes the effects of hits and of its death ahead, so that none is made during a fight.

@@ -175,6 +175,8 @@ private:
     void RecordPositions();
     void DecideElite();
     void NoteFlashingSprites();
+    void ExceptWoundsFromFlash();
+    bool IsEnemyOfPage() const;
     void ChooseBloodlessDeath();
     void StartAnimators();
     void TakeBossBar();

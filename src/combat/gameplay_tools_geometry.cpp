@@ -105,15 +105,14 @@ bool GameplayTools::CheckPlayerInRange(const Ref<SceneObject>& transform, int ra
     return distance < reach;
 }
 
-// Returns true when `position` is outside the room, or too near to its openings. Things that are to keep away from
-// these ask with a positive `minimumDistance`. Shots ask with a negative one: they may come near, and fly that far out.
+// Returns true when a place is outside the room, or nearer than `minimumDistance` to one of its openings. A negative
+// distance is for shots: they may come near, and fly that far out.
 bool GameplayTools::CheckIfPositionIsOutsideOfEnterance(Vec2 position, float minimumDistance) {
     const std::shared_ptr<Level> current = CurrentRoom();
     if (!current) return true; // the page was put away, and a shot is still in the air
     const LevelDescription& room = current->description;
-    const bool isShot = minimumDistance < 0;
-    if (isShot) return IsBeyondOpening(room, position, -minimumDistance);
-    return IsBeyondOpening(room, position, 0) || IsNearOpening(room, position, minimumDistance);
+    const float allowedOutside = std::max(0.f, -minimumDistance);
+    return IsBeyondOpening(room, position, allowedOutside) || IsNearOpening(room, position, minimumDistance);
 }
 
 // Points a bolt of lightning at its target and stretches it to there.

@@ -36,15 +36,15 @@ constexpr BonusItems kForBullets{Modifier::MultiKillBonusInk, Modifier::MultiKil
 constexpr BonusItems kForGrenades{Modifier::GranadeMultiKillBonusInk, Modifier::GranadeMultiKillBonusHealer};
 
 // Returns how far a shot swings that flies in waves: to the side on which it is in its fan of `count` shots, at least
-// 2, and the outermost ones the farthest. The one in the middle would fly straight, and gets a small wave to either
-// side.
+// 2, and the outermost ones the farthest.
 float WaveOfShot(float outermost, int index, int count) {
+    const bool isInTheMiddle = 2 * index == count - 1;
+    if (isInTheMiddle) { // it would fly straight, and gets a small wave to either side
+        const float toEitherSide = Random(0, 2) ? outermost : -outermost;
+        return toEitherSide * kWaveInTheMiddle / float(count);
+    }
     const float partOfFan = float(index) / float(count - 1); // 0 for the first, and 1 for the last
-    const float wave = partOfFan * 2 * outermost - outermost;
-    const bool isInTheMiddle = wave == 0;
-    if (!isInTheMiddle) return wave;
-    const float toEitherSide = Random(0, 2) ? outermost : -outermost;
-    return toEitherSide * kWaveInTheMiddle / float(count);
+    return partOfFan * 2 * outermost - outermost;
 }
 
 // A thrown piece gets a push to the side to which it flies anyway; one that goes straight up or down, to either.
