@@ -58,8 +58,7 @@ bool IsRoomEmpty() {
            });
 }
 
-// Some items give their hero more health for every so many kills: the item's value is how many. The kills of both
-// heroes count together, while any hero wears the item.
+// Some items give health for every so many kills, as many as their value. Both heroes' kills count together.
 void RewardKillWithHealth() {
     SessionData& session = *SessionData::FindInstance();
     for (const auto& [item, killCounter] : kHealthForKills) {
@@ -94,8 +93,7 @@ void NoteLongestOfPage(int combo) {
     if (isLongest) HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, combo, /*overrideStatValue=*/true);
 }
 
-// It is a feat to finish the game with a single combo. Only the first one of a whole run can be that; when it breaks,
-// LoseFeatOfOneCombo takes the chance away.
+// It is a feat to finish the game with a single combo, which can only be the first one of a whole run.
 void OfferFeatOfOneCombo() {
     SessionData& session = *SessionData::FindInstance();
     const bool isWholeRun = World::FindInstance()->startingWorldIndex < 1;
@@ -129,8 +127,7 @@ bool IsHealingDue(int combo) {
 }
 }
 
-// With the first ten kills the multiplier rises to 1.25. It is 1.3 from the twentieth on, and grows by a tenth with
-// each ten after that.
+// Rises to 1.25 with the first ten kills, is 1.3 from the twentieth on, and grows by 0.1 with each ten after that.
 float ComboSystem::InkMultiplierOf(int combo) {
     constexpr float kWithTenKills = 1.25f;
     if (combo < 10) {
@@ -159,8 +156,7 @@ void ComboSystem::Start() {
     comboTime = baseComboTime;
 }
 
-// Lets the combo's time pass: `actualTime` is what is left for the next kill. A hit refills it to `comboTime`, and to
-// more with what FullWindow adds.
+// Lets the combo's time pass: `actualTime` is what is left for the next kill, and each hit refills it.
 void ComboSystem::Update() {
     if (CommonElementsLoader::isMainMenu) return;
     comboTime = WindowWithBonuses();
@@ -202,8 +198,7 @@ float ComboSystem::Pace() const {
     return inRoom * (World::FindInstance()->isTutorial ? kPaceInTutorial : 1);
 }
 
-// Called in each frame in which no time for a next kill is left, also without a combo. With a skill a shield saves the
-// combo.
+// Called in each frame in which no time for a next kill is left, also without a combo.
 void ComboSystem::RunOut() {
     const bool canBuyTime = SkillLevel(Skill::ComboShieldTime) > 0 && player->comboShieldCounter > 0;
     if (canBuyTime) return BuyTimeWithShield();
@@ -215,8 +210,7 @@ void ComboSystem::RunOut() {
     ResetCombo();
 }
 
-// Takes one of the hero's shields, and gives him a part of the usual time for his next kill. From then on hits refill
-// only that usual time, even if his last kill had earned him a longer one.
+// A shield buys some time. After that hits refill only the usual time, even if the last kill had earned more.
 void ComboSystem::BuyTimeWithShield() {
     const int level = SkillLevel(Skill::ComboShieldTime);
     Addtime(comboTime * kBoughtPart * float(level + 1));
@@ -224,16 +218,14 @@ void ComboSystem::BuyTimeWithShield() {
     isExtendedComboTime = false;
 }
 
-// The General may have challenged the hero to make so many kills in a row. When his combo runs out he loses that
-// challenge, but not before he has made the first of these kills.
+// A combo that runs out loses the General's challenge to kill so many in a row, but not before its first kill.
 void ComboSystem::LoseKillsInARow() const {
     const GameData::Challenge& killsInARow = GameData::FindInstance()->challenges[Index(Challenge::GeneralCombo)];
     const bool hasBegun = ChallengeLife::CountOf(killsInARow) > 0;
     if (hasBegun) ChallengeLife::Break(*player, {Challenge::GeneralCombo});
 }
 
-// Takes one of the hero's combo shields. With an item it bursts: a shield like that of the super power grows around
-// him.
+// Takes one of the hero's combo shields. With an item it bursts into a shield like that of the super power.
 void ComboSystem::SpendShield() const {
     --player->comboShieldCounter;
     const bool bursts = player->superPowerShield && ItemValue(player, Modifier::ExplodingComboShield) > 0;
@@ -241,8 +233,7 @@ void ComboSystem::SpendShield() const {
     RefreshShieldIcons(player->playerIndex);
 }
 
-// With an item the hero has more time for his next kill while potions work. How much is decided when the first one
-// begins to work, and stays so until none works any more.
+// With an item potions give more time for the next kill. How much is decided when the first one begins to work.
 void ComboSystem::UpdateTimeByPotions() {
     const int workingPotions = SessionData::FindInstance()->heroStats[StatsNames::ActualPotionsActiveOnPlayers];
     const float secondsEach = ItemValue(player, Modifier::PotionsExtendedComboTime);
@@ -312,8 +303,7 @@ void ComboSystem::GrowHealth(int combo) const {
     if (IsEvery(combo, killsNeeded)) SessionData::FindInstance()->ExtendMaxHp(player, 1);
 }
 
-// Gives the hero the full time for his next kill. With skills and items that is longer after a stomp or a grenade: then
-// `isExtendedComboTime` lets `extendedTime` count instead of `comboTime`. A skill that he lacks has the factor 1.
+// Gives the hero the full time for his next kill. With skills and items that is longer after a stomp or a grenade.
 void ComboSystem::OpenWindow(const DamageInfo& killingHit) {
     isExtendedComboTime = false;
     if (killingHit.type == DamageType::Stomp) {
@@ -324,14 +314,13 @@ void ComboSystem::OpenWindow(const DamageInfo& killingHit) {
         isExtendedComboTime = SkillLevel(Skill::GrenadesComboTime) > 0;
         extendedTime = comboTime * SkillFactor(Skill::GrenadesComboTime);
     }
-    actualTime = FullWindow();
+    actualTime = FullWindow(); // which goes by these two
 }
 
-// Counts a kill for all that goes by kills besides the combo: statistics, items that give health, contracts and
-// challenges. During a combo challenge it counts for that, instead of as one more enemy killed.
+// Counts a kill for all besides the combo: statistics, items that give health, contracts and challenges.
 void ComboSystem::AddtoStats(const DamageInfo& killingHit, bool isOfPage) {
     if (comboChallengeActive)
-        CountForComboChallenge();
+        CountForComboChallenge(); // instead of as one more enemy killed
     else
         CountKillInStats();
     RewardKillWithHealth();
@@ -353,8 +342,7 @@ void ComboSystem::CountKillOutsideSecretRoom(bool isOfPage) const {
     if (isOfPage && !isChallengeGoingOn) ++SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesKilled];
 }
 
-// Counts a kill for the General's combo challenge, and wins that with enough kills. Until the first one the combo can't
-// run out.
+// Counts a kill for the General's combo challenge. Until the first one the combo can't run out.
 void ComboSystem::CountForComboChallenge() {
     Release(ComboHold::Challenge);
     HeroStats::IncrementStat(StatsNames::ComboChallengeComboValue, 1);
@@ -368,8 +356,7 @@ void ComboSystem::NoteLongest() {
     SessionData::FindInstance()->heroStats.CalculateMaxCombo(actualCombo);
 }
 
-// Ends the combo, and takes away all that came with it. Called also in every frame without a combo, when nothing of
-// that is left.
+// Ends the combo, with all that came with it. Called also in every frame without one, when nothing of it is left.
 void ComboSystem::ResetCombo() {
     const bool hadCombo = actualCombo > 0;
     if (player->isLocalPlayer) LoseFeatOfOneCombo(hadCombo);
@@ -409,12 +396,11 @@ void ComboSystem::MultikillExtendedComboTime(float time) {
     multiKillTimeLeft = kMultiKillLasts;
 }
 
-// Called for any hit on an enemy. It counts for both heroes: each gets the full time for his next kill, and is spared
-// by an item that takes health from whoever hits nobody for a while.
+// Called for any hit on an enemy. Whoever has hit, each hero gets the full time for his next kill.
 void ComboSystem::RefreshCombos() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
         hero->comboSystem->actualTime = hero->comboSystem->FullWindow();
-        hero->loseHealthFromModifierTimer = 0;
+        hero->loseHealthFromModifierTimer = 0; // an item takes health from whoever hits nobody for a while
     }
 }
 
@@ -445,8 +431,7 @@ void ComboSystem::ComboChallengeFailed() {
     EndChallenge(beforeChallengeCombo);
 }
 
-// Ends the General's combo challenge, won or lost. The hero goes on with a combo of `combo` kills, and with the full
-// time for the next one.
+// Ends the General's combo challenge, won or lost. The hero goes on with a combo of `combo` kills.
 void ComboSystem::EndChallenge(int combo) {
     comboChallengeActive = false;
     actualCombo = combo;

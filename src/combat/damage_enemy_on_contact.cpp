@@ -35,6 +35,11 @@ DamageInfo BlowOf(DamageType type) {
     return {.source = DamageSource::Player, .type = type, .weaponType = WeaponType::Melee};
 }
 
+// With an item a strike has an element now and then, and with a potion always.
+bool RollsElement(const Inventory& items, Modifier item, Modifier potion, float healthLeft) {
+    return RollsAffliction(items, item, healthLeft) || items[potion] > 0;
+}
+
 void Rumble(const PlatformerCharacter2D& hero, float intensity, float duration) {
     if (hero.isLocalPlayer && hero.vibrationsManager) hero.vibrationsManager->Vibrate(intensity, duration);
 }
@@ -123,8 +128,7 @@ void DamageEnemyOnContact::StrikeEnemy(DamageableObjectEnemy& enemy, const Colli
     CountKill(touched);
 }
 
-// Walls protect from a strike, but not whom the hero nearly touches, nor whom he can get at past a corner: it is enough
-// that one of three ways is free, of which two lie beside the straight one.
+// Walls protect from a strike, but not whom the hero nearly touches, nor whom he can get at past a corner.
 bool DamageEnemyOnContact::Reaches(Vec2 target) const {
     const Vec2 hero = player->playerCenter->Position();
     if ((target - hero).Length() < kAlwaysReached) return true;
@@ -185,30 +189,25 @@ int DamageEnemyOnContact::GetFinalDamage() const {
     return Round(double(tenths * damage) / 10);
 }
 
-// Some items let a strike freeze, ignite or poison now and then, and weak enemies always. Potions always do. Each of
-// the three ends the others, so the last one stays.
+// Items and potions let a strike freeze, ignite or poison. Each of these ends the others, so the last one stays.
 void DamageEnemyOnContact::ApplyElements(DamageableObjectEnemy& enemy) const {
     const Inventory& items = *player->inventory;
     const float healthLeft = enemy.getHealthPercentage(); // from 0 to 1
-    const bool freezes = Afflicts(items, Modifier::FreezingMelee, healthLeft) || items[Modifier::FreezingPotion] > 0;
-    if (freezes) {
+    if (RollsElement(items, Modifier::FreezingMelee, Modifier::FreezingPotion, healthLeft)) {
         enemy.SetIsFrozen(true);
         enemy.RecalculateElementalTimers(player); // his items make whatever frost or fire there is last longer
     }
-    const bool ignites = Afflicts(items, Modifier::IgniteMelee, healthLeft) || items[Modifier::IgnitePotion] > 0;
-    if (ignites) {
+    if (RollsElement(items, Modifier::IgniteMelee, Modifier::IgnitePotion, healthLeft)) {
         enemy.Ignite(BlowOf(DamageType::Burning));
         enemy.RecalculateElementalTimers(player);
     }
-    const bool poisons = Afflicts(items, Modifier::PoisonMelee, healthLeft) || items[Modifier::PoisonPotion] > 0;
-    if (poisons) {
+    if (RollsElement(items, Modifier::PoisonMelee, Modifier::PoisonPotion, healthLeft)) {
         enemy.Poison(BlowOf(DamageType::Poison));
         enemy.RecalculateElementalTimers(player);
     }
 }
 
-// Adds one to the enemies whom this strike has killed. From the second one on it is a multi-kill, for which the victim
-// may drop more.
+// From the second kill of a strike on it is a multi-kill, for which the victim may drop more.
 void DamageEnemyOnContact::CountKill(const Collider& touched) {
     const auto drops = touched.GetComponentInParent<SpawnCollectiblesOnDestroy>();
     GameplayTools::CountKillOfAttack(killedEnemies, drops, damageInfo, player);

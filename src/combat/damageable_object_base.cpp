@@ -86,8 +86,7 @@ void DamageableObjectBase::ExpectStoredCompanions() const {
     if (companions) companions->loadedFromSave = true;
 }
 
-// Decides whether it is a boss or an elite, and with how much health it begins. Some bosses make copies of themselves,
-// which have a boss's health but don't count as one.
+// Some bosses make copies of themselves, which have a boss's health but don't count as one.
 void DamageableObjectBase::DecideRankAndHealth() {
     const bool hasHealthOfBoss = isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo);
     const bool isCopyOfBoss = isSpawn && HasTrait(damageInfo.source, Trait::HasCopies);
@@ -202,9 +201,7 @@ void DamageableObjectBase::ChooseBloodlessDeath() {
     if (usual) fxNonGoreOnDeath = usual->GetComponent<ParticleSystem>();
 }
 
-// When a stored run goes on, a new enemy takes the place of the `other` that was stored. Before its Start this gives it
-// whatever may have changed in the fight so far; a new field of that kind has to be added here. All else it has from
-// its template, as the other had.
+// When a stored run goes on, a new enemy replaces the `other`. Whatever a fight may change has to be copied here.
 void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
     objectID = other.objectID;
     initialPosition = other.initialPosition;
@@ -250,8 +247,7 @@ void DamageableObjectBase::Update() {
     if (isDead && destroyOnDeadAnimationEnd) DestroyAfterDeathScene();
 }
 
-// Called in each frame in which the animation of its death plays. Removes the object when that is over, or when all
-// heroes have fallen: their run is about to end then, and what this object leaves must lie there by then.
+// Removes it after the scene, or when all heroes have fallen: what it leaves must lie there before their run ends.
 void DamageableObjectBase::DestroyAfterDeathScene() {
     const bool isOver = !animator || animator->HasPassed("Dead");
     if (!isOver && !SessionData::FindInstance()->IsNobodyLeft()) return;

@@ -71,11 +71,9 @@ int LayerOfFigure(const DamageableObjectEnemy& enemy) {
     return enemy.isBoss ? 0 : enemy.Object().layer;
 }
 
-// A chain of lightning has reached an enemy, and may jump on from him with new `lightning`: the more enemies the chain
-// has been to before, the less likely. `hit` lists these. All later hits of the chain are copies of it, and share that
-// list.
+// A chain of lightning has reached an enemy. The more it has been to before, the less likely it jumps on.
 void PrepareNextJump(DamageableObjectEnemy& enemy, DamageNearbyEnemies& lightning, DamageInfo& hit) {
-    auto& reached = hit.enemiesHitByThisAlready;
+    auto& reached = hit.enemiesHitByThisAlready; // a list that all hits of the chain share
     if (!reached) reached = std::make_shared<std::vector<Ref<DamageableObjectEnemy>>>();
     const int enemiesBefore = int(reached->size());
     lightning.nextJumpProbablity -= kLessLikely * enemiesBefore; // its template's until here
@@ -149,15 +147,14 @@ void DamageableObjectEnemy::ReplaceSpritesDefault() {
     FollowLightQuality(*whole, lightingValueSet, litMaterial); // notes the new quality in `lightingValueSet`
 }
 
-// Pushes the enemy, lets lightning start from him if the hero has an item for that, and takes his health. A hit without
-// damage only rolls a barrel away.
+// Pushes the enemy, lets lightning start from him if the hero has an item for that, and takes his health.
 void DamageableObjectEnemy::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3 place,
                                 const Ref<PlatformerCharacter2D>& source, float pushForceModifier) {
     const bool canShowHit = hasStarted_ || notDisplayHealth; // it gets its health bar when it starts
     if (!canShowHit) return;
     const Ref<PlatformerCharacter2D> hero = OrFirstHero(source);
     if (const Ref<ExplosiveBarrel> barrel = GetComponent<ExplosiveBarrel>()) PushBarrel(*barrel, velocity, place, hero);
-    if (damage < 1) return;
+    if (damage < 1) return; // it only rolls a barrel away
     if (!isImmovable) {
         if (const Ref<FlyingObject> flyer = GetComponent<FlyingObject>())
             PushFlyer(*flyer, damage, velocity, info);
@@ -168,8 +165,7 @@ void DamageableObjectEnemy::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3
     DamageableObjectBase::Hit(damage, velocity, info, place, hero, pushForceModifier);
 }
 
-// Kills the enemy, with all that this brings. Without a `hero` the kill counts for the first one. The last boss fights
-// on without health, but his killer is rewarded all the same.
+// Kills the enemy. The last boss fights on without health, but his killer is rewarded all the same.
 void DamageableObjectEnemy::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>& hero) {
     if (isDead) return;
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(hero);

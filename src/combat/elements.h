@@ -25,4 +25,4 @@ inline bool HasElementPotion(const Inventory& items) {
 
 // Rolls whether a ray or melee hit applies the element of `item`. It always does when the enemy's health, in percent,
 // is below the item's value; otherwise the chance is a tenth of that value.
-bool Afflicts(const Inventory& items, Modifier item, float healthLeft);
+bool RollsAffliction(const Inventory& items, Modifier item, float healthLeft);

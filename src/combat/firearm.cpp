@@ -108,8 +108,7 @@ void Firearm::Start() {
     FadeGlow();
 }
 
-// Finds out who holds the gun, and what goes with that: whose sprites light up with its shots, and in whose name these
-// hurt. A turret's gun has its hero in `player` already.
+// Finds out who holds the gun, and what goes with that. A turret's gun has its hero in `player` already.
 void Firearm::FindHolder() {
     const Ref<PlatformerCharacter2D> heroAbove = GetComponentInParent<PlatformerCharacter2D>(kInactiveToo);
     fireLights.clear();
@@ -119,8 +118,7 @@ void Firearm::FindHolder() {
     FindDamageSource(heroAbove);
 }
 
-// Decides in whose name the gun's shots hurt: that of the enemy or the hero above it, or else of the boss in whose room
-// it stands. FindHolder has set `player` by then.
+// Decides in whose name the gun's shots hurt. One that nobody holds belongs to the boss in whose room it stands.
 void Firearm::FindDamageSource(const Ref<PlatformerCharacter2D>& heroAbove) {
     const Ref<DamageableObjectEnemy> enemyAbove = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo);
     const std::shared_ptr<Level> room = CurrentRoom();
@@ -133,14 +131,14 @@ void Firearm::FindDamageSource(const Ref<PlatformerCharacter2D>& heroAbove) {
         damageSource = room->chosenBoss;
 }
 
-// Makes projectiles and effects ahead, so that none is made during a fight. When the heroes leave a room its shots
-// vanish. Those of enemies and charged ones fly on when they come back.
+// Makes projectiles and effects ahead, so that none is made during a fight.
 void Firearm::PreparePools() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
     if (ammo) {
-        const bool fliesOnInRoom = !isPlayerWeapon;
-        ammoListIdx = pool->CreatePrefabsPoolIfNeeded(ammo->Object(), kBullets, /*disableOnExit=*/true, fliesOnInRoom);
+        const bool areEnemys = !isPlayerWeapon; // his shots fly on when the heroes come back into the room
+        ammoListIdx = pool->CreatePrefabsPoolIfNeeded(ammo->Object(), kBullets, /*disableOnExit=*/true,
+                                                      /*enableBackOnLevelEnter=*/areEnemys);
         Effects::Prepare(ammo->fxAmmoHit, kSparks);
         Effects::Prepare(ammo->Trap);
     }
@@ -176,10 +174,12 @@ void Firearm::Update() {
 
     const bool hasToFire = shoot && shootCountdown < 0 && !Time::IsPaused();
     if (timeDependentRate) RampUpRate(hasToFire);
-    if (hasToFire)
-        Fire();
-    else
+    if (!hasToFire)
         Rest();
+    else if (fireRate > 0)
+        FireAllDue();
+    else
+        FireAtRequest();
 
     GunFireLightFade();
     ColorElementalSprites();
@@ -187,8 +187,7 @@ void Firearm::Update() {
     timeSinceShot += Time::Delta(); // after FadeGlow, so that a shot is seen at its brightest
 }
 
-// `shootCountdown` is how long a request for a shot still has to wait, and `timeToFire` how long the gun itself still
-// needs after its last shot.
+// A request for a shot may have to wait (`shootCountdown`), and so may the gun after its last shot (`timeToFire`).
 void Firearm::CountDownToShot() {
     const float delta = Time::Delta();
     shootCountdown -= delta;
@@ -204,15 +203,13 @@ void Firearm::RampUpRate(bool isFiring) {
     rateGain_ = isFiring ? rateGain_ + change : std::max(0.f, rateGain_ - change);
 }
 
-// Returns how fast the gun fires compared with its own rate; 1 is usual. In harder modes all guns are faster that
-// aren't in a hero's hands: those of enemies, and of his turrets and drones.
+// Returns how fast the gun fires compared with its own rate. Harder modes speed up all but those in a hero's hands.
 float Firearm::Haste() const {
     const float danger = isPlayerWeapon ? 1 : GameMaster::EnemiesGlobalDangerFactor;
     return player ? danger * HasteByHero() : danger;
 }
 
-// Returns how much faster a hero makes the gun. His items help all his guns, but his slow motion and his combo only
-// those in his hands.
+// A hero's items help all his guns, but his slow motion and his combo only those in his hands.
 float Firearm::HasteByHero() const {
     const Inventory& items = *player->inventory;
     const bool isInHand = isPlayerWeapon;
@@ -222,14 +219,8 @@ float Firearm::HasteByHero() const {
     return overchargingModifier * player->bulletTimeModifier + 0.01f * itemPercent;
 }
 
-// Called in each frame in which the gun is to fire.
-void Firearm::Fire() {
-    const bool hasOwnRate = fireRate > 0;
-    if (hasOwnRate) {
-        FireAllDue();
-        return;
-    }
-    // Such a gun fires whenever it is asked to. Only an enemy's series has pauses.
+// A gun without a rate of its own fires whenever it is asked to. Only an enemy's series has pauses.
+void Firearm::FireAtRequest() {
     const bool isPausingInSeries = burst && !isPlayerWeapon && timeToFire > 0;
     if (!isPausingInSeries) FireOnce();
 }
@@ -280,8 +271,7 @@ void Firearm::ContinueSeries() {
     }
 }
 
-// A hero's gun soon fires the next shot of a series, whatever its own rate is. An enemy's waits as long as between two
-// series.
+// A hero's gun soon fires the next shot of a series. An enemy's waits as long as between two series.
 void Firearm::PauseWithinSeries() {
     timeToFire = isPlayerWeapon ? kBetweenSeriesShots : timeBetweenBursts;
     shootCountdown = kBetweenSeriesShots; // at least so long, however fast powers and items make the gun
@@ -358,11 +348,10 @@ float Firearm::ReloadSpeed() const {
     return skill * (combo * overchargingModifier * haste + items);
 }
 
-// Reloads for one frame, and returns how much of the reload is done, from 0 to 1. With `animate` the hero is seen to
-// reload. Enemies never do, and fire on with an empty clip.
+// Reloads for one frame, and returns how much is done, from 0 to 1. With `animate` the hero is seen to reload.
 float Firearm::Reload(bool animate) {
     const bool isEnemys = !player;
-    if (isEnemys) return kReloaded;
+    if (isEnemys) return kReloaded; // he fires on with an empty clip
     if (!hasReloadTime_) SetReloadTime(RollReloadTime());
     const float speed = ReloadSpeed();
     if (animate && !isReloadShown_ && actualReloadTime > 0) ShowReloading(speed);
@@ -372,8 +361,7 @@ float Firearm::Reload(bool animate) {
     return kReloaded;
 }
 
-// A hit may give back shots. Then less is missing than when the reload began, and more time may be left than that
-// takes.
+// Hits may give back shots meanwhile. Then more time may be left than the missing ones take, and this returns 0.
 float Firearm::ReloadProgress() const {
     const float wholeTime = ReloadTimeFor(gunClipSize - actualClipSize);
     return std::max(0.f, 1 - actualReloadTime / wholeTime);
@@ -417,8 +405,7 @@ int Firearm::GetFinalClipSize(const Ref<PlatformerCharacter2D>& hero) const {
     return gunClipSize + Round(itemPercent * 0.01f * float(gunClipSize));
 }
 
-// Returns how fast the hero reloads, as panels rate it: by what he has learnt and wears, not by his combo and powers. A
-// chance to reload at once counts as if it made all his reloads so much faster.
+// Returns how fast the hero reloads, as panels rate it: by what he has learnt and wears, not by combo and powers.
 float Firearm::ReloadSpeedOnPaper(const PlatformerCharacter2D& hero) const {
     const Inventory& items = *hero.inventory;
     const float itemPercent = items[Modifier::InstantReload] + items[Modifier::ReloadSpeed];
@@ -435,15 +422,14 @@ float Firearm::ShotsPerSecond(float pause) const {
     return seconds > 0 ? float(gunClipSize) / seconds : 0;
 }
 
-// Returns what panels show: the damage of the gun itself, without its hero's bonuses. `pause` is the time between two
-// clips, in seconds.
+// Returns what panels show: the gun's own damage, without bonuses, with `pause` seconds between two clips.
 int Firearm::DamagePerSecond(float pause) const {
     const Ref<FollowUpDamage> followUp = GetComponent<FollowUpDamage>(); // of blasts, poison and the like
     const float damageOfShot = float(damage * numberOfBullets) * (1 + (followUp ? followUp->share : 0));
     float damageOfGun = damageOfShot * ShotsPerSecond(pause);
     if (FiresOnBeat()) damageOfGun *= kFirePerBeat / kSecondsPerBeat; // one shot a beat
-    const bool isPair = handHolding == kPair;
-    return isPair ? 2 * int(damageOfGun) : int(damageOfGun);
+    const int guns = handHolding == kPair ? 2 : 1;
+    return int(damageOfGun) * guns;
 }
 
 // Returns the seconds between two clips, as panels count them.
@@ -459,8 +445,7 @@ bool Firearm::FiresOnBeat() const {
     return isPlayerWeapon && GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
 }
 
-// In the rhythm mode every gun fires once a beat. So that each keeps its strength, a shot is then worth what the gun
-// does elsewhere while the carbine fires one.
+// In the rhythm mode every gun fires only once a beat. Each shot is then worth a moment of its usual fire.
 float Firearm::WorthOfShot(const Ref<PlatformerCharacter2D>& hero) const {
     if (!hero || !FiresOnBeat()) return 1;
     return kFirePerBeat * ShotsPerSecond(PauseOnPaper(*hero));
@@ -470,8 +455,7 @@ int Firearm::DamageOfShot(const Ref<PlatformerCharacter2D>& hero) const {
     return Round(WorthOfShot(hero) * float(damage));
 }
 
-// Returns how much damage the gun does at range, as panels rate it. That is what guns of its kind usually do, unless
-// its template says something else in `efficiency`. There 10 means medium, because 0 means that nothing is said.
+// Returns how strong the gun is at range. Templates say 10 for medium, because 0 leaves it to the kind of gun.
 int Firearm::GetEfficiency() const {
     if (efficiency == 10) return kMediumAtRange;
     if (efficiency != 0) return efficiency;

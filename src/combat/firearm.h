@@ -200,7 +200,7 @@ private:
     float Haste() const;
     float HasteByHero() const;
     void RampUpRate(bool isFiring);
-    void Fire();
+    void FireAtRequest();
     void FireAllDue();
     void FireOnce();
     bool HasEmptiedClip() const;

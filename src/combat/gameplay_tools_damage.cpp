@@ -26,7 +26,7 @@ bool AreNeutralsLively() {
 // While any potion works, potions alone decide: a hit then has their element and no other.
 bool RollElement(const Inventory& items, Modifier bullets, Modifier potion, float healthPercent) {
     if (HasElementPotion(items)) return items[potion] > 0;
-    return Afflicts(items, bullets, healthPercent);
+    return RollsAffliction(items, bullets, healthPercent);
 }
 
 int DamageOfShot(const Firearm& gun, const Ref<PlatformerCharacter2D>& hero) {
@@ -48,8 +48,7 @@ int BreakThroughShield(DamageableObjectEnemy& target, int damage) {
     return std::max(1, Round(float(damage) * kThroughShield));
 }
 
-// Rolls whether the hit also burns, freezes or poisons the enemy. Each of these ends the one before, so the last one
-// stays. Flame-throwers and their like have an element of their own and add no other.
+// Rolls whether the hit also burns, freezes or poisons. Each of these ends the others, so the last one stays.
 void ApplyElements(DamageableObjectEnemy& target, const Ref<PlatformerCharacter2D>& hero, const DamageInfo& info) {
     const bool canCarryElements = DamageInfo::IsElementalAvaiableOnWeaponType(info.weaponType);
     const bool ignites = GameplayTools::CheckIfIgnite(*hero, target.getHealthPercentage());
@@ -80,8 +79,7 @@ bool GameplayTools::CheckIfPoison(const PlatformerCharacter2D& hero, float healt
     return RollElement(*hero.inventory, Modifier::PoisonBullet, Modifier::PoisonPotion, healthPercent);
 }
 
-// Hits several enemies with one shot or bolt, which is critical for all of them or for none; `damageInfo` says so
-// afterwards. The gun's damage counts unless there is a `customDamage`. Whoever has no hit point is hit in his middle.
+// Hits several enemies at once, critically all or none. Without a `customDamage` the gun's damage counts.
 void GameplayTools::DamageEnemies(const Ref<PlatformerCharacter2D>& player, DamageInfo& damageInfo,
                                   const Ref<SceneObject>& source, const Ref<Firearm>& firearm,
                                   const std::vector<Ref<DamageableObjectEnemy>>& targets,

@@ -43,11 +43,10 @@ void SetAccelerating(Firearm& gun, bool isAccelerating) {
     }
 }
 
-// Lets one gun of a pair fire in the middle between two shots of the other one. Else both would fire within a frame.
-// `timeToFire` is how long a gun still needs until it is ready.
+// A gun of a pair fires in the middle between two shots of the other one. Else both would fire within a frame.
 void KeepBetweenShotsOf(const Firearm& other, Firearm& gun) {
-    const float halfATurn = 0.5f / gun.fireRate;
-    gun.timeToFire = std::max(gun.timeToFire, other.timeToFire - halfATurn);
+    const float halfwayToNextShot = 0.5f / gun.fireRate;
+    gun.timeToFire = std::max(gun.timeToFire, other.timeToFire - halfwayToNextShot);
 }
 }
 
@@ -97,16 +96,14 @@ void PlayerWeaponController::FightAsWanted() {
     CountTimeOfPeace(isShooting || isClickWaiting || firearms[0]->isReloading || IsAimingWithStick());
 }
 
-// Returns whether the player wants to fire. A click that only raised the hero's arms still counts in the next frame,
-// when he can fire. It has been recorded for the friend's device already.
+// A click that only raised the hero's arms still counts in the next frame, when he can fire.
 bool PlayerWeaponController::ReadWishToFire() {
     if (!isClickWaiting) return ReadAndRecordTrigger();
     isClickWaiting = false;
     return true;
 }
 
-// Called in each frame in which the hero has no gun, or his player doesn't control him. What his gun had charged is
-// lost.
+// Called in each frame in which the hero has no gun or isn't controlled. What his gun had charged is lost.
 void PlayerWeaponController::RestHands() {
     RestGuns();
     ShowClip();
@@ -155,10 +152,9 @@ void PlayerWeaponController::CountDownWaits() {
     if (teleportBlockshooting > 0) teleportBlockshooting -= Time::Delta();
 }
 
-// Called while the player doesn't pull the trigger. With some guns he has to let go of it after each shot, and after a
-// journey by the map that ends the wait: only the click that chose where to go mustn't fire.
+// Called while the trigger isn't pulled. After a journey by the map only the click that chose the place mustn't fire.
 void PlayerWeaponController::LiftBlocks() {
-    blockshooting = false;
+    blockshooting = false;      // with some guns he has to let go after each shot
     teleportBlockshooting = -1; // seconds: it is over
 }
 
@@ -174,8 +170,7 @@ bool PlayerWeaponController::IsAimingWithStick() const {
     return owner->usesPad && crosshair && crosshair->rawAimInput != Vec2();
 }
 
-// Lets the hero aim a throw, for which he raises his arm, and returns its direction: from his hand to the crosshair.
-// Online that is written to his input record and sent, and his friend's device reads it from there.
+// Returns the direction from the hero's hand to the crosshair. Online his friend's device reads it from the record.
 Vec2 PlayerWeaponController::AimThrow() {
     timeSinceWasInCombat = 0; // keeps his arm up: a lowered one would tell the friend another direction
     Platformer2DUserControl::PlayerInput& record = owner->userControl->playerInput;
@@ -206,8 +201,7 @@ void PlayerWeaponController::LookAhead() {
 // Reloads for one frame, if the gun is being reloaded, and shows how far that is. Else shows how full the clip is.
 void PlayerWeaponController::ContinueReload(Firearm& gun) {
     if (crosshair) crosshair->reloadingGraphic(gun.isReloading); // for this whole frame, even if it ends now
-    float progress = 1;
-    if (gun.isReloading) progress = gun.Reload(/*animate=*/true);
+    const float progress = gun.isReloading ? gun.Reload(/*animate=*/true) : 1;
     const bool isStillReloading = gun.isReloading; // Reload ends that when it is through
     if (isStillReloading) {
         ShowReload(progress);
@@ -217,8 +211,7 @@ void PlayerWeaponController::ContinueReload(Firearm& gun) {
     }
 }
 
-// The crosshair shows how far the reload is. For a player with a pad there is also a bar over his hero's head, which
-// shrinks.
+// The crosshair shows how far the reload is, and for a player with a pad also a bar over his hero's head.
 void PlayerWeaponController::ShowReload(float progress) const {
     ShowReloadBars(owner->usesPad && owner->isLocalPlayer);
     if (reloadBar_02) reloadBar_02->SetLocalScale({(1 - progress) * kBarScale, kBarScale, kBarScale});
@@ -234,8 +227,7 @@ void PlayerWeaponController::Disabled() {
     ShowReloadBars(false);
 }
 
-// Returns whether the player fires. Online, a local hero's trigger is also noted in his input record, which is cleared
-// when it has been sent to the friend's device. A remote hero's trigger is read from his record.
+// A remote hero's trigger is read from his input record. A local hero's is noted there, to be sent.
 bool PlayerWeaponController::ReadAndRecordTrigger() {
     const Ref<Platformer2DUserControl> control = owner->userControl;
     if (!owner->isLocalPlayer) return control && control->playerInput.shoot;
@@ -250,8 +242,7 @@ bool PlayerWeaponController::FiresByItself() const {
     return crosshair->UsesTouch() || GameOptions::FindInstance()->autoFireEnabled;
 }
 
-// Returns whether the player himself holds the trigger. A touch screen has none: there a thumb that comes down is the
-// press, wherever it points.
+// A touch screen has no trigger: there a thumb that comes down is the press, wherever it points.
 bool PlayerWeaponController::HoldsTrigger() const {
     if (!owner->isLocalPlayer) return false;
     if (owner->controller->IsHeld("Fire1")) return true;
@@ -276,8 +267,7 @@ void PlayerWeaponController::RaiseArms() {
     TurnArms(kStepsOfLoweredArms);
 }
 
-// Arms follow the aim in their LateUpdate. A shot can't wait for that, so this turns them at once. Each step also
-// raises the muzzle, which changes the aim a little: arms that were down need several until they point right.
+// A shot can't wait for the arms' own LateUpdate. Each step raises the muzzle a little, so lowered arms need several.
 void PlayerWeaponController::TurnArms(int steps) const {
     if (crosshair) crosshair->LateUpdate();
     Scratch<Ref<ArmRotation>> arms;
@@ -303,8 +293,7 @@ bool PlayerWeaponController::IsOnFreshBeat() const {
     return isFresh && isOnBeat && rhythmMissedBeatPenalty < 0;
 }
 
-// In the rhythm mode each shot needs a press of its own, on the beat. Nothing else holds the gun back: it is always
-// ready, and its clip never runs empty.
+// In the rhythm mode each shot needs a press of its own, on the beat. Nothing else holds the gun back.
 void PlayerWeaponController::ShootOnBeat(Firearm& gun) {
     if (!IsNewShot() || !IsOnFreshBeat()) return;
     for (const Ref<Firearm>& one : firearms) one->timeToFire = 0; // it is ready at once
@@ -320,16 +309,14 @@ void PlayerWeaponController::UseUpBeat() {
     rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
 }
 
-// Returns false if the hero only goes on firing from the last frame, which RememberTrigger has noted. A press is always
-// new. A hero who fires by himself, because he aims at an enemy, has to stop aiming after each shot.
+// A press is always a new shot. A hero who fires by himself, because he aims at an enemy, has to stop aiming first.
 bool PlayerWeaponController::IsNewShot() const {
     const bool hasJustPressed = HoldsTrigger() && !wasTriggerHeldByPlayer;
     const bool beginsByHimself = !wasShootInput && !blockAutoFireUntilReleased;
     return hasJustPressed || beginsByHimself;
 }
 
-// Called in each frame in which the trigger is pulled. Some guns have to spin up or charge before they fire:
-// `actualAccelerationTime` is how many seconds that still takes.
+// Some guns spin up or charge before they fire: `actualAccelerationTime` is how many seconds that still takes.
 void PlayerWeaponController::SpinUpAndShoot(Firearm& gun) {
     isShooting = true; // also while it only spins up or charges
     gun.actualAccelerationTime -= Time::Delta();
@@ -348,23 +335,20 @@ void PlayerWeaponController::ShootWhenReady(Firearm& gun) {
     Shoot();
 }
 
-// Asks for a shot with what the gun has charged, and lets it charge anew. A full charge may have a projectile of its
-// own: `alternativeShoot` tells the gun so, for when it fires in its own Update.
+// Asks for a shot, and charges anew. `alternativeShoot` lets the gun fire the projectile that it has for full charges.
 void PlayerWeaponController::ShootCharge(Firearm& gun, Charge charge) {
     gun.alternativeShoot = charge == Charge::Full && gun.alternativeChargedAmmo;
     Shoot();
     gun.actualAccelerationTime = gun.accelerationTime;
 }
 
-// Called when the trigger of a gun is pulled that fires only once for each press. LiftBlocks lets the hero fire again
-// as soon as his player lets go of the trigger. Each press costs the gun some steadiness.
+// With such a gun the player has to let go of the trigger after each shot. Each press costs some steadiness.
 void PlayerWeaponController::WaitForNextPress() {
     blockshooting = true;
     for (const Ref<Firearm>& gun : firearms) gun->actualSpread += gun->SpreadUp;
 }
 
-// Called in each frame in which the hero has a gun and doesn't fire. A charge gun fires when his player lets go of the
-// trigger too early: what it has charged by then goes out as a plain shot.
+// A charge gun whose trigger is let go of too early fires what it has charged by then, as a plain shot.
 void PlayerWeaponController::RestOrShootCharge(Firearm& gun) {
     const bool wasFiring = isShooting; // in the last frame, until RestGuns ends that
     const bool wasCharging = wasFiring && gun.weaponType == WeaponType::ChargeGun && gun.isAccelerating;
@@ -374,8 +358,7 @@ void PlayerWeaponController::RestOrShootCharge(Firearm& gun) {
     SetAccelerating(gun, false);
 }
 
-// Called in each frame in which the hero doesn't fire. Takes back his requests for shots, and lets what spins slow down
-// for one frame.
+// Called in each frame in which the hero doesn't fire. Takes back his requests, and lets what spins slow down.
 void PlayerWeaponController::RestGuns() {
     isShooting = false;
     if (firearms.empty()) return;
@@ -401,8 +384,7 @@ void PlayerWeaponController::SlowDown(Firearm& gun) {
     SetAccelerating(gun, false);
 }
 
-// Asks the guns in hand for a shot, which they fire in their own Update as soon as they are ready. An empty gun only
-// clicks, and one that is being reloaded does nothing.
+// Asks the guns in hand for a shot, which they fire in their own Update. An empty one only clicks.
 void PlayerWeaponController::Shoot() {
     const Firearm& gun = *firearms.at(0);
     const bool isEmpty = gun.gunClipSize > 0 && gun.actualClipSize < 1;
@@ -439,8 +421,7 @@ void PlayerWeaponController::ShootInTurn() {
     AimAndRequestShot(next);
 }
 
-// Asks a gun for a shot, which it fires in its own Update. The shot goes to the gun's spread point. That is moved aside
-// by chance, the farther the less steady the gun is.
+// A gun shoots at its spread point. The less steady it is, the farther chance moves that aside.
 void PlayerWeaponController::AimAndRequestShot(size_t index) {
     Firearm& gun = *firearms[index];
     const Vec3 straightAhead = firePoints_02.at(index)->Position();
@@ -476,8 +457,7 @@ void PlayerWeaponController::ReloadIfWanted(Firearm& gun) {
     if (isWanted && !isClipFull) gun.StartReloading();
 }
 
-// Online, a local hero's key is also noted in his input record, which is sent to the friend's device. A remote hero's
-// key is read from his record.
+// A remote hero's key is read from his input record. A local hero's is noted there, to be sent.
 bool PlayerWeaponController::ReadAndRecordReload() {
     bool& record = owner->userControl->playerInput.reload;
     if (!owner->isLocalPlayer) return record;
@@ -497,8 +477,7 @@ void PlayerWeaponController::UpdateSpread() {
     if (crosshair) crosshair->setSpread(inHand.actualSpread);
 }
 
-// Shots push the hero back. His movement does that in its next step, if it is asked to here. It is asked for a fixed
-// time after each shot instead of once, so that he is pushed as far at any frame rate.
+// His movement pushes the hero back. It is asked for a fixed time after a shot, so he gets as far at any frame rate.
 void PlayerWeaponController::AskForKnockback() const {
     const float halfAFrame = Time::Delta() / 2; // rounds that time to whole frames
     for (const Ref<Firearm>& gun : firearms)

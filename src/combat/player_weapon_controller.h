@@ -97,6 +97,7 @@ private:
     void GiveSounds(Firearm& gun) const;
     void AddTwin(const Ref<Firearm>& gun);
     void AimFrom(const Ref<SceneObject>& muzzle) const;
+    void TakeFromBackpack();
     void PutGunsAway();
 
     // The steps of a frame.
