@@ -338,7 +338,7 @@ void ComboSystem::AddtoStats(const DamageInfo& killingHit, bool isOfPage) {
 // The page's summary leaves out the kills of a combo challenge, but not the one that has just won it.
 void ComboSystem::CountKillOutsideSecretRoom(bool isOfPage) const {
     HeroStats::IncrementStat(StatsNames::GeneralChallengeKills, player, 1);
-    const bool isChallengeGoingOn = comboChallengeActive;
+    const bool isChallengeGoingOn = comboChallengeActive; // which CountForComboChallenge may have ended by now
     if (isOfPage && !isChallengeGoingOn) ++SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesKilled];
 }
 
@@ -447,11 +447,9 @@ void ComboSystem::FromJsonOverrideValues(const ComboSystem& tempComboSystem) {
     isExtendedComboTime = tempComboSystem.isExtendedComboTime;
     isMultiKillCombo = tempComboSystem.isMultiKillCombo;
     enemyDeathCounter = tempComboSystem.enemyDeathCounter;
-    comboChallengeActive = false; // no challenge is in the record
-    isPotionComboTime = false;    // the next frame counts the potions that still work
-    // A page that has just been loaded holds all combos until a room is left. It keeps that only if they were held,
-    // too.
-    const bool wereCombosHeld = tempComboSystem.isPaused;
+    comboChallengeActive = false;                         // no challenge is in the record
+    isPotionComboTime = false;                            // the next frame counts the potions that still work
+    const bool wereCombosHeld = tempComboSystem.isPaused; // else the page that was just loaded mustn't hold them, too
     if (!wereCombosHeld) Release(ComboHold::FirstRoom);
     const Ref<InGameUI> hud = Hud();
     if (hud && actualCombo > 0) hud->ShowComboGui(player->playerIndex);

@@ -62,7 +62,7 @@ void DamageableObjectBase::Start() {
     if (isBoss) RecordPositions();
     if (!healthBar) CreateHealthBar();
     NoteFlashingSprites();
-    StartAnimators();
+    SetUpAnimators();
     FindComponents();
     velocityFrom_ = Position();
     const bool isInvisible = bool(GetComponentInChildren<InvisibleObject>());
@@ -104,7 +104,7 @@ void DamageableObjectBase::ScaleHealth(bool isOfBoss) {
     if (isOfBoss) ApplyVotesOfAudience();
 }
 
-void DamageableObjectBase::StartAnimators() {
+void DamageableObjectBase::SetUpAnimators() {
     // Enemies of one kind begin at different moments of their animation, or they would move in step.
     if (randomizeInitialAnimationTime && animator && animator->IsLive()) {
         const AnimatorName currentState; // an empty name means this one
@@ -210,7 +210,16 @@ void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
     Health = other.Health;
     initialHealth = other.initialHealth;
     isHealthScaled = other.isHealthScaled;
+    isInsideTeleport = other.isInsideTeleport;
+    isInsideDoors = other.isInsideDoors;
+    numberOfShieldDrone = other.numberOfShieldDrone;
+    dependantSpawnerAlreadySpawned = other.dependantSpawnerAlreadySpawned;
+    CopyStatusEffects(other);
+    StandInFor(other);
+    overwrittenValues = true; // so that Start neither heals it nor brings its companions a second time
+}
 
+void DamageableObjectBase::CopyStatusEffects(const DamageableObjectBase& other) {
     isStunned = other.isStunned;
     actualStunTimer = other.actualStunTimer;
     isFrozen = other.isFrozen;
@@ -221,13 +230,6 @@ void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
     isBurning = other.isBurning;
     burningTimer = other.burningTimer;
     burningDamage = other.burningDamage;
-
-    isInsideTeleport = other.isInsideTeleport;
-    isInsideDoors = other.isInsideDoors;
-    numberOfShieldDrone = other.numberOfShieldDrone;
-    dependantSpawnerAlreadySpawned = other.dependantSpawnerAlreadySpawned;
-    StandInFor(other);        // so that the page doesn't count it a second time
-    overwrittenValues = true; // so that Start neither heals it nor brings its companions a second time
 }
 
 // Lets the page's statistics and a contract take this enemy for the other one, so that it isn't counted again.

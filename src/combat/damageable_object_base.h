@@ -166,6 +166,8 @@ private:
         Asset<Material> material; // the renderer's own material, kept during a flash
     };
 
+    void CopyStatusEffects(const DamageableObjectBase& other);
+
     // The steps of Start.
     void DecideRankAndHealth();
     void ScaleHealth(bool isOfBoss);
@@ -178,7 +180,7 @@ private:
     void ExceptWoundsFromFlash();
     bool IsEnemyOfPage() const;
     void ChooseBloodlessDeath();
-    void StartAnimators();
+    void SetUpAnimators();
     void TakeBossBar();
     void PrepareStatusEffects();
 

@@ -248,14 +248,16 @@ void Firearm::FireOnce() {
     else
         shoot = false; // the request has been met
 
-    if (isPlayerWeapon) {
-        PlayerImpactEffect();
-        ApplyShake();
-        Rumble();
-    }
+    if (isPlayerWeapon) LetHeroFeelShot();
     CreateBullets(); // which also takes the shot from the clip
     ShowFlash();
     if (HasEmptiedClip()) EndSeries();
+}
+
+void Firearm::LetHeroFeelShot() {
+    PlayerImpactEffect();
+    ApplyShake();
+    Rumble();
 }
 
 // Called before each shot of a series, which one request has begun.

@@ -203,6 +203,7 @@ private:
     void FireAtRequest();
     void FireAllDue();
     void FireOnce();
+    void LetHeroFeelShot();
     bool HasEmptiedClip() const;
     void ContinueSeries();
     void PauseWithinSeries();

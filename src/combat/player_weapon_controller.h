@@ -91,6 +91,7 @@ private:
     void EmptyHands();
     void TakeInHands(const Ref<Firearm>& gun);
     void TakePose(int handHolding) const;
+    void ShowArmsFor(int handHolding) const;
     void Mount(const Ref<Firearm>& gun);
     void HangInHand(const Firearm& gun) const;
     void MountSight(const Ref<Firearm>& gun) const;

@@ -139,8 +139,17 @@ void PlayerWeaponController::EmptyHands() {
     lastFirearmShoot = 0;
 }
 
-// The hero's figure has other arms for a gun in one hand, in both hands, and for a pair.
+// Lets the hero's figure hold and aim such a gun.
 void PlayerWeaponController::TakePose(int handHolding) const {
+    ShowArmsFor(handHolding);
+    EndReloadPose(); // of the gun before, with all arms that are there now
+    const char* pose = kGrips[std::clamp<int>(handHolding, Firearm::kOneHand, Firearm::kPair) - Firearm::kOneHand].pose;
+    for (const Ref<AnimatedRotation>& arms : GetComponentsInChildren<AnimatedRotation>(kInactiveToo))
+        arms->rotationStateName = pose;
+}
+
+// The hero's figure has other arms for a gun in one hand, in both hands, and for a pair.
+void PlayerWeaponController::ShowArmsFor(int handHolding) const {
     const bool holdsInOneHand = handHolding == Firearm::kOneHand;
     const bool holdsPair = handHolding == Firearm::kPair;
     const Ref<SceneObject>& armsForPair = owner->doubleWeaponUpperBodyGroup;
@@ -148,14 +157,8 @@ void PlayerWeaponController::TakePose(int handHolding) const {
     SetShown(owner->doubleHandWeaponUpperBodyGroup, handHolding == Firearm::kTwoHands);
     SetShown(armsForPair, holdsPair);
     owner->doubleWeaponRightHandAnimator = holdsPair && armsForPair ? armsForPair->GetComponent<Animator>() : nullptr;
-
-    const bool hasHandForBlade = holdsInOneHand; // else he carries it on his back
-    for (const Ref<SceneObject>& blade : owner->meleeWeaponsOnBack) SetShown(blade, !hasHandForBlade);
-
-    EndReloadPose(); // of the gun before, also for the right hand of a pair, which has been found above
-    const char* pose = kGrips[std::clamp<int>(handHolding, Firearm::kOneHand, Firearm::kPair) - 1].pose;
-    for (const Ref<AnimatedRotation>& arms : GetComponentsInChildren<AnimatedRotation>(kInactiveToo))
-        arms->rotationStateName = pose;
+    // Only a free hand can hold his blade. Else he carries it on his back.
+    for (const Ref<SceneObject>& blade : owner->meleeWeaponsOnBack) SetShown(blade, !holdsInOneHand);
 }
 
 // Hangs a gun into its hand, and lists it. In the lists of its points it has the same index.
