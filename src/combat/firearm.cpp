@@ -136,9 +136,9 @@ void Firearm::PreparePools() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
     if (ammo) {
-        const bool areEnemys = !isPlayerWeapon; // his shots fly on when the heroes come back into the room
+        // An enemy's shots fly on when the heroes come back into the room.
         ammoListIdx = pool->CreatePrefabsPoolIfNeeded(ammo->Object(), kBullets, /*disableOnExit=*/true,
-                                                      /*enableBackOnLevelEnter=*/areEnemys);
+                                                      /*enableBackOnLevelEnter=*/!isPlayerWeapon);
         Effects::Prepare(ammo->fxAmmoHit, kSparks);
         Effects::Prepare(ammo->Trap);
     }
@@ -195,7 +195,7 @@ void Firearm::CountDownToShot() {
     timeToFire = std::max(0.f, timeToFire) - delta * Haste(); // below 0 by what this frame is too late, and no more
 }
 
-// The longer such a gun fires, the more shots a second it fires. While it rests it loses that again.
+// Some guns fire more shots a second, the longer they fire. While they rest they lose that again.
 void Firearm::RampUpRate(bool isFiring) {
     fireRate = std::min(finalFireRate, startFireRate + rateGain_);
     if (fireRate > 0) timeToFire = std::min(timeToFire, 1 / fireRate); // the next shot needn't wait for the old rate

@@ -50,6 +50,7 @@ int BreakThroughShield(DamageableObjectEnemy& target, int damage) {
 
 // Rolls whether the hit also burns, freezes or poisons. Each of these ends the others, so the last one stays.
 void ApplyElements(DamageableObjectEnemy& target, const Ref<PlatformerCharacter2D>& hero, const DamageInfo& info) {
+    // Flame-throwers and their like have an element of their own, and add no other.
     const bool canCarryElements = DamageInfo::IsElementalAvaiableOnWeaponType(info.weaponType);
     const bool ignites = GameplayTools::CheckIfIgnite(*hero, target.getHealthPercentage());
     if (ignites && canCarryElements) {

@@ -190,7 +190,7 @@ void PlayerWeaponController::ReturnToPair() {
     if (timeSinceLastMeleeAttack >= kPairFiresAgain) blockWhenDoubleHandedWeapon = false;
 }
 
-// Lets a hit be felt: when it has been seen, the game stands still for `time` real seconds, and nobody falls on.
+// Lets a hit be felt: once it is seen, the game stands still for `time` real seconds, and the hero stops falling.
 Routine PlayerWeaponController::MiniPause(float time) {
     co_await Seconds(kSinksIn);
     Vec2& velocity = owner->thisRigidbody->velocity;
@@ -293,10 +293,11 @@ void PlayerWeaponController::PointStrikeByAim() {
     AimStrike({std::abs(aim.x) * Facing(), aim.y});
 }
 
-// Points the strike as steeply as `way`. When the hero turns round it keeps its side, 1 or -1 in `initialMeleeScale`.
+// Points the strike as steeply as `way`, and to the side to which the hero looks now.
 void PlayerWeaponController::AimStrike(Vec2 way) {
-    initialMeleeScale = Facing();
-    const Vec2 asIfToTheRight{way.x * initialMeleeScale, way.y};
+    const float side = Facing();
+    initialMeleeScale = side; // the strike keeps that when he turns round
+    const Vec2 asIfToTheRight{way.x * side, way.y};
     strikeDegreesUp = asIfToTheRight.Angle();
     const int swing = strikeDegreesUp > kUpward ? kUpwardSwing : kLevelSwing;
     for (const Ref<Animator>& part : {owner->anim, owner->upperBodyAnimator}) part->SetInt("MeleeType", swing);
@@ -306,6 +307,7 @@ void PlayerWeaponController::AimStrike(Vec2 way) {
 void PlayerWeaponController::MeleeTraceAndColliderRotation() {
     const bool hasTarget = positionOfLastMeleeTarget != kNoMeleeTarget;
     if (!hasTarget) PointStrikeByAim();
-    PointPartOfStrike(*meleeTrace, strikeDegreesUp, initialMeleeScale, meleeTraceScale);
-    PointPartOfStrike(meleeWeaponCollider->Object(), strikeDegreesUp, initialMeleeScale, /*size=*/{1, 1});
+    const float side = initialMeleeScale; // despite its name
+    PointPartOfStrike(*meleeTrace, strikeDegreesUp, side, meleeTraceScale);
+    PointPartOfStrike(meleeWeaponCollider->Object(), strikeDegreesUp, side, /*size=*/{1, 1});
 }

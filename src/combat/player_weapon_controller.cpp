@@ -316,7 +316,7 @@ bool PlayerWeaponController::IsNewShot() const {
     return hasJustPressed || beginsByHimself;
 }
 
-// Some guns spin up or charge before they fire: `actualAccelerationTime` is how many seconds that still takes.
+// Called while the trigger is pulled. Some guns first spin up or charge, which takes `actualAccelerationTime` more.
 void PlayerWeaponController::SpinUpAndShoot(Firearm& gun) {
     isShooting = true; // also while it only spins up or charges
     gun.actualAccelerationTime -= Time::Delta();
@@ -342,13 +342,13 @@ void PlayerWeaponController::ShootCharge(Firearm& gun, Charge charge) {
     gun.actualAccelerationTime = gun.accelerationTime;
 }
 
-// With such a gun the player has to let go of the trigger after each shot. Each press costs some steadiness.
+// Some guns fire only once a press: the player has to let go of the trigger first. Each press costs some steadiness.
 void PlayerWeaponController::WaitForNextPress() {
     blockshooting = true;
     for (const Ref<Firearm>& gun : firearms) gun->actualSpread += gun->SpreadUp;
 }
 
-// A charge gun whose trigger is let go of too early fires what it has charged by then, as a plain shot.
+// Called while the hero doesn't fire. A charge gun that was let go of too early fires its charge as a plain shot.
 void PlayerWeaponController::RestOrShootCharge(Firearm& gun) {
     const bool wasFiring = isShooting; // in the last frame, until RestGuns ends that
     const bool wasCharging = wasFiring && gun.weaponType == WeaponType::ChargeGun && gun.isAccelerating;
