@@ -163,8 +163,7 @@ void ComboSystem::Update() {
     CountDownMultiKill();
     isPaused = AreHeld(); // until a boss's reward is taken, say, nobody's combo runs out
     if (!isPaused) CountDown();
-    const bool isTimeUp = actualTime <= 0;
-    if (isTimeUp) RunOut();
+    if (actualTime <= 0) RunOut();
     UpdateTimeByPotions();
     TellPeerNowAndThen();
 }
@@ -202,8 +201,7 @@ float ComboSystem::Pace() const {
 void ComboSystem::RunOut() {
     const bool canBuyTime = SkillLevel(Skill::ComboShieldTime) > 0 && player->comboShieldCounter > 0;
     if (canBuyTime) return BuyTimeWithShield();
-    const bool hasCombo = actualCombo > 0;
-    if (hasCombo) {
+    if (actualCombo > 0) {
         HeroStats::IncrementStat(StatsNames::ComboBreakTimeout, 1);
         LoseKillsInARow();
     }
@@ -248,8 +246,7 @@ void ComboSystem::UpdateTimeByPotions() {
 
 // Called for each kill of the hero, despite its name. `isOfPage` says whether the page's summary counts that enemy.
 void ComboSystem::AddHit(const DamageInfo& killingHit, bool isOfPage) {
-    const bool beginsCombo = actualCombo == 0;
-    if (beginsCombo) player->ResetRecentlyConsumedInk(); // pays him the ink of the last one
+    if (actualCombo == 0) player->ResetRecentlyConsumedInk(); // pays him the ink of the last one
     if (CanGrowCombo()) GrowCombo(killingHit);
     AddtoStats(killingHit, isOfPage);
     const bool getsMoreInkByKills = ItemValue(player, Modifier::KilledEnemiesBonusInk) > 0;

@@ -352,8 +352,7 @@ float Firearm::ReloadSpeed() const {
 
 // Reloads for one frame, and returns how much is done, from 0 to 1. With `animate` the hero is seen to reload.
 float Firearm::Reload(bool animate) {
-    const bool isEnemys = !player;
-    if (isEnemys) return kReloaded; // he fires on with an empty clip
+    if (!player) return kReloaded; // an enemy fires on with an empty clip
     if (!hasReloadTime_) SetReloadTime(RollReloadTime());
     const float speed = ReloadSpeed();
     if (animate && !isReloadShown_ && actualReloadTime > 0) ShowReloading(speed);
@@ -395,8 +394,7 @@ void Firearm::FinishReload() {
 
 // Fills a hero's clip at once. Like Reload it returns how much of that is done, which is all.
 float Firearm::InstantReloadStart() {
-    const bool isEnemys = !player;
-    if (isEnemys) return kReloaded;
+    if (!player) return kReloaded; // an enemy's gun never reloads
     SetReloadTime(kAtOnce);
     return Reload(/*animate=*/false); // so the reload ends as soon as it has begun
 }

@@ -136,8 +136,7 @@ public:
     float ReloadTimeFor(int shots) const; // a revolver is filled shot by shot
     virtual int GetDPS(const Ref<PlatformerCharacter2D>& hero) const;
     int GetDamage() const { return damage; }
-    // In the rhythm mode every gun fires once a beat and never reloads: each shot is worth what the gun does elsewhere
-    // while the carbine fires one. WorthOfShot returns the factor for its damage.
+    // In the rhythm mode every gun fires once a beat. WorthOfShot returns the factor for the damage of such a shot.
     bool FiresOnBeat() const;
     float WorthOfShot(const Ref<PlatformerCharacter2D>& hero) const;
     int DamageOfShot(const Ref<PlatformerCharacter2D>& hero) const; // with that factor, without his items

@@ -54,8 +54,7 @@ void Firearm::ArmProjectiles() {
 
 // Makes a shot's projectiles. Most guns shoot along the aim, but for some enemies a thrower finds the velocity.
 void Firearm::PlaceBullets() {
-    const bool shootsAllAround = !isAiming;
-    if (shootsAllAround) return ShootAllAround();
+    if (!isAiming) return ShootAllAround();
     const Vec2 aim = shootingDirection.Unit();
     if (mulitpleFirePoints) return ShootSideBySide(aim);
 
@@ -265,8 +264,7 @@ void Firearm::SpareWallBehind() const {
 // Lets all projectiles of this shot hit a thing that is nearer than the muzzle.
 void Firearm::HitAt(const Ref<Collider>& thing, Vec2 place) const {
     for (const Ref<Body>& projectile : projectilesList) {
-        const bool isThingGone = !thing; // destroyed by one of the others
-        if (isThingGone) return;
+        if (!thing) return; // one of the others has destroyed it
         const Ref<Ammo> shot = projectile->GetComponent<Ammo>();
         if (!shot->isBeingDestroyed) HitBeforeMuzzle(shot, thing, place);
     }

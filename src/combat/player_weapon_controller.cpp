@@ -115,8 +115,7 @@ void PlayerWeaponController::UseGun(Firearm& gun, bool wantsToFire) {
     // A reload or a wait may end here, and then he can fire in the same frame.
     ContinueReload(gun);
     CountDownWaits();
-    const bool hasLetGo = !wantsToFire;
-    if (hasLetGo) LiftBlocks();
+    if (!wantsToFire) LiftBlocks();
 
     FireOrRest(gun, wantsToFire);
 
@@ -129,8 +128,7 @@ void PlayerWeaponController::UseGun(Firearm& gun, bool wantsToFire) {
 void PlayerWeaponController::FireOrRest(Firearm& gun, bool wantsToFire) {
     const Ref<Animator>& face = owner->headAnimator;
     if (face && !isAttackingMelee) face->SetBool("Shooting", false); // until RequestShots asks for a shot
-    const bool fires = wantsToFire && MayFire(gun);
-    if (fires)
+    if (wantsToFire && MayFire(gun))
         FireOrRaiseArms(gun);
     else
         RestOrShootCharge(gun);
