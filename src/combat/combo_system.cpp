@@ -234,13 +234,13 @@ void ComboSystem::SpendShield() const {
 // With an item potions give more time for the next kill. How much is decided when the first one begins to work.
 void ComboSystem::UpdateTimeByPotions() {
     const int workingPotions = SessionData::FindInstance()->heroStats[StatsNames::ActualPotionsActiveOnPlayers];
-    const float secondsEach = ItemValue(player, Modifier::PotionsExtendedComboTime);
     if (workingPotions < 1) {
         isPotionComboTime = false;
         potionExtendedTime = 0;
-    } else if (!isPotionComboTime && secondsEach > 0) {
-        isPotionComboTime = true;
-        potionExtendedTime = workingPotions * int(secondsEach);
+    } else if (!isPotionComboTime) {
+        const float secondsEach = ItemValue(player, Modifier::PotionsExtendedComboTime);
+        isPotionComboTime = secondsEach > 0;
+        if (isPotionComboTime) potionExtendedTime = workingPotions * int(secondsEach);
     }
 }
 

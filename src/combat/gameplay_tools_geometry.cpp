@@ -109,7 +109,8 @@ bool GameplayTools::CheckIfPositionIsOutsideOfEnterance(Vec2 position, float min
     if (!current) return true; // the page was put away, and a shot is still in the air
     const LevelDescription& room = current->description;
     const float allowedOutside = std::max(0.f, -minimumDistance);
-    return IsBeyondOpening(room, position, allowedOutside) || IsNearOpening(room, position, minimumDistance);
+    const bool isTooNear = minimumDistance > 0 && IsNearOpening(room, position, minimumDistance);
+    return isTooNear || IsBeyondOpening(room, position, allowedOutside);
 }
 
 // Points a bolt of lightning at its target and stretches it to there.
