@@ -79,7 +79,7 @@ void PlayerWeaponController::Initialize() {
     if (owner->genderRootTransform) grenadeThrowPoint = owner->genderRootTransform->FindChild("Grenade_ThrowPoint");
     const bool hasGrenades = changeableGrenades.size() > kBeltGrenade;
     if (!startGrenadeSprite && hasGrenades) startGrenadeSprite = changeableGrenades[kBeltGrenade]->sprite;
-    EmptyBackpack();
+    EmptyBackpack();            // he begins with one gun
     teleportBlockshooting = -1; // seconds: he may fire at once
 }
 
