@@ -58,8 +58,7 @@ bool IsRoomEmpty() {
            });
 }
 
-// Some items give their hero more health for every so many kills: the item's value is how many. The kills of both
-// heroes count together, while any hero wears the item.
+// Some items give health for every so many kills, as many as their value. Both heroes' kills count together.
 void RewardKillWithHealth() {
     SessionData& session = *SessionData::FindInstance();
     for (const auto& [item, killCounter] : kHealthForKills) {
@@ -89,8 +88,12 @@ void CountKillInStats() {
     ++SessionData::FindInstance()->heroStats[StatsNames::EnemiesKilled];
 }
 
-// It is a feat to finish the game with a single combo. Only the first one of a whole run can be that; when it breaks,
-// LoseFeatOfOneCombo takes the chance away.
+void NoteLongestOfPage(int combo) {
+    const bool isLongest = combo >= SessionData::FindInstance()->heroStats[StatsNames::OnPageMaxCombo];
+    if (isLongest) HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, combo, /*overrideStatValue=*/true);
+}
+
+// It is a feat to finish the game with a single combo, which can only be the first one of a whole run.
 void OfferFeatOfOneCombo() {
     SessionData& session = *SessionData::FindInstance();
     const bool isWholeRun = World::FindInstance()->startingWorldIndex < 1;
@@ -124,8 +127,7 @@ bool IsHealingDue(int combo) {
 }
 }
 
-// With the first ten kills the multiplier rises to 1.25. It is 1.3 from the twentieth on, and grows by a tenth with
-// each ten after that.
+// Rises to 1.25 with the first ten kills, is 1.3 from the twentieth on, and grows by 0.1 with each ten after that.
 float ComboSystem::InkMultiplierOf(int combo) {
     constexpr float kWithTenKills = 1.25f;
     if (combo < 10) {
@@ -154,16 +156,14 @@ void ComboSystem::Start() {
     comboTime = baseComboTime;
 }
 
-// Lets the combo's time pass: `actualTime` is what is left for the next kill. A hit refills it to `comboTime`, and to
-// more with what FullWindow adds.
+// Lets the combo's time pass: `actualTime` is what is left for the next kill, and each hit refills it.
 void ComboSystem::Update() {
     if (CommonElementsLoader::isMainMenu) return;
     comboTime = WindowWithBonuses();
     CountDownMultiKill();
     isPaused = AreHeld(); // until a boss's reward is taken, say, nobody's combo runs out
     if (!isPaused) CountDown();
-    const bool isTimeUp = actualTime <= 0;
-    if (isTimeUp) RunOut();
+    if (actualTime <= 0) RunOut();
     UpdateTimeByPotions();
     TellPeerNowAndThen();
 }
@@ -197,14 +197,10 @@ float ComboSystem::Pace() const {
     return inRoom * (World::FindInstance()->isTutorial ? kPaceInTutorial : 1);
 }
 
-// Called when the time for the next kill is up. With a skill a combo shield saves the combo. It is also called in every
-// frame without a combo, and then there are no shields: they went with the last one.
+// Called in each frame in which no time for a next kill is left, also without a combo.
 void ComboSystem::RunOut() {
     const bool canBuyTime = SkillLevel(Skill::ComboShieldTime) > 0 && player->comboShieldCounter > 0;
-    if (canBuyTime) {
-        BuyTimeWithShield();
-        return;
-    }
+    if (canBuyTime) return BuyTimeWithShield();
     if (actualCombo > 0) {
         HeroStats::IncrementStat(StatsNames::ComboBreakTimeout, 1);
         LoseKillsInARow();
@@ -212,8 +208,7 @@ void ComboSystem::RunOut() {
     ResetCombo();
 }
 
-// Takes one of the hero's shields, and gives him a part of the usual time for his next kill. From then on hits refill
-// only that usual time, even if his last kill had earned him a longer one.
+// A shield buys some time. After that hits refill only the usual time, even if the last kill had earned more.
 void ComboSystem::BuyTimeWithShield() {
     const int level = SkillLevel(Skill::ComboShieldTime);
     Addtime(comboTime * kBoughtPart * float(level + 1));
@@ -221,16 +216,14 @@ void ComboSystem::BuyTimeWithShield() {
     isExtendedComboTime = false;
 }
 
-// The General may have challenged the hero to make so many kills in a row. When his combo runs out he loses that
-// challenge, but not before he has made the first of these kills.
+// A combo that runs out loses the General's challenge to kill so many in a row, but not before its first kill.
 void ComboSystem::LoseKillsInARow() const {
     const GameData::Challenge& killsInARow = GameData::FindInstance()->challenges[Index(Challenge::GeneralCombo)];
     const bool hasBegun = ChallengeLife::CountOf(killsInARow) > 0;
     if (hasBegun) ChallengeLife::Break(*player, {Challenge::GeneralCombo});
 }
 
-// Takes one of the hero's combo shields. With an item it bursts: a shield like that of the super power grows around
-// him.
+// Takes one of the hero's combo shields. With an item it bursts into a shield like that of the super power.
 void ComboSystem::SpendShield() const {
     --player->comboShieldCounter;
     const bool bursts = player->superPowerShield && ItemValue(player, Modifier::ExplodingComboShield) > 0;
@@ -238,33 +231,33 @@ void ComboSystem::SpendShield() const {
     RefreshShieldIcons(player->playerIndex);
 }
 
-// With an item the hero has more time for his next kill while potions work. The first potion begins that: each one that
-// works then gives some seconds. Later ones add nothing, until none works any more and it can begin anew.
+// With an item potions give more time for the next kill. How much is decided when the first one begins to work.
 void ComboSystem::UpdateTimeByPotions() {
     const int workingPotions = SessionData::FindInstance()->heroStats[StatsNames::ActualPotionsActiveOnPlayers];
     if (workingPotions < 1) {
         isPotionComboTime = false;
         potionExtendedTime = 0;
-        return;
+    } else if (!isPotionComboTime) {
+        const float secondsEach = ItemValue(player, Modifier::PotionsExtendedComboTime);
+        isPotionComboTime = secondsEach > 0;
+        if (isPotionComboTime) potionExtendedTime = workingPotions * int(secondsEach);
     }
-    const float secondsEach = ItemValue(player, Modifier::PotionsExtendedComboTime);
-    const bool hasBegun = isPotionComboTime;
-    if (hasBegun || secondsEach <= 0) return;
-    isPotionComboTime = true;
-    potionExtendedTime = workingPotions * int(secondsEach);
 }
 
-// Called for each hit of the hero that has killed. In secret rooms, and for a hero who has fallen, such a kill doesn't
-// add to his combo, but counts for all else. `isOfPage` says whether the page's summary counts that enemy.
+// Called for each kill of the hero, despite its name. `isOfPage` says whether the page's summary counts that enemy.
 void ComboSystem::AddHit(const DamageInfo& killingHit, bool isOfPage) {
-    if (actualCombo == 0) player->ResetRecentlyConsumedInk(); // pays him the ink of the last combo
-    const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isInSecretRoom = room && room == World::FindInstance()->secretLevel;
-    const bool hasFallen = !IsInPlay(player); // his fire may still kill, but his combo would never run out
-    if (!hasFallen && !isInSecretRoom) GrowCombo(killingHit);
+    if (actualCombo == 0) player->ResetRecentlyConsumedInk(); // pays him the ink of the last one
+    if (CanGrowCombo()) GrowCombo(killingHit);
     AddtoStats(killingHit, isOfPage);
     const bool getsMoreInkByKills = ItemValue(player, Modifier::KilledEnemiesBonusInk) > 0;
     if (getsMoreInkByKills) ++enemyDeathCounter; // his kills since he wears that item
+}
+
+// No combo grows in a secret room. The fire of a hero who has fallen may still kill, but his combo would never run out.
+bool ComboSystem::CanGrowCombo() const {
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isInSecretRoom = room && room == World::FindInstance()->secretLevel;
+    return IsInPlay(player) && !isInSecretRoom;
 }
 
 // All that one more kill does for the combo.
@@ -307,8 +300,7 @@ void ComboSystem::GrowHealth(int combo) const {
     if (IsEvery(combo, killsNeeded)) SessionData::FindInstance()->ExtendMaxHp(player, 1);
 }
 
-// Gives the hero the full time for his next kill. With skills and items that is longer after a stomp or a grenade: then
-// `isExtendedComboTime` lets `extendedTime` count instead of `comboTime`. A skill that he lacks has the factor 1.
+// Gives the hero the full time for his next kill. With skills and items that is longer after a stomp or a grenade.
 void ComboSystem::OpenWindow(const DamageInfo& killingHit) {
     isExtendedComboTime = false;
     if (killingHit.type == DamageType::Stomp) {
@@ -319,14 +311,13 @@ void ComboSystem::OpenWindow(const DamageInfo& killingHit) {
         isExtendedComboTime = SkillLevel(Skill::GrenadesComboTime) > 0;
         extendedTime = comboTime * SkillFactor(Skill::GrenadesComboTime);
     }
-    actualTime = FullWindow();
+    actualTime = FullWindow(); // which goes by these two
 }
 
-// Counts a kill for all that goes by kills besides the combo: statistics, items that give health, contracts and
-// challenges. During a combo challenge it counts for that, instead of as one more enemy killed.
+// Counts a kill for all besides the combo: statistics, items that give health, contracts and challenges.
 void ComboSystem::AddtoStats(const DamageInfo& killingHit, bool isOfPage) {
     if (comboChallengeActive)
-        CountForComboChallenge();
+        CountForComboChallenge(); // instead of as one more enemy killed
     else
         CountKillInStats();
     RewardKillWithHealth();
@@ -337,48 +328,44 @@ void ComboSystem::AddtoStats(const DamageInfo& killingHit, bool isOfPage) {
     HeroStats::IncrementStat(StatsNames::DeathChallengeKills, player, 1);
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isInSecretRoom = room && room->isSecretLevel;
-    if (!isInSecretRoom) {
-        HeroStats::IncrementStat(StatsNames::GeneralChallengeKills, player, 1);
-        const bool isInChallenge = comboChallengeActive; // no longer, if this kill has just won it
-        if (isOfPage && !isInChallenge) ++SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesKilled];
-    }
+    if (!isInSecretRoom) CountKillOutsideSecretRoom(isOfPage);
     NoteLongest();
 }
 
-// Counts a kill for the General's combo challenge, and wins that with enough kills. Until the first one the combo can't
-// run out.
+// The page's summary leaves out the kills of a combo challenge, but not the one that has just won it.
+void ComboSystem::CountKillOutsideSecretRoom(bool isOfPage) const {
+    HeroStats::IncrementStat(StatsNames::GeneralChallengeKills, player, 1);
+    const bool isChallengeGoingOn = comboChallengeActive; // which CountForComboChallenge may have ended by now
+    if (isOfPage && !isChallengeGoingOn) ++SessionData::FindInstance()->heroStats[StatsNames::OnPageEnemiesKilled];
+}
+
+// Counts a kill for the General's combo challenge. Until the first one the combo can't run out.
 void ComboSystem::CountForComboChallenge() {
     Release(ComboHold::Challenge);
     HeroStats::IncrementStat(StatsNames::ComboChallengeComboValue, 1);
     if (actualCombo >= requiredComboValue) ComboChallengeSucceed();
 }
 
-// Notes the combo if it is the longest one so far: since a challenge began, of the page, and of the run. Each of these
-// has seen other combos, and so has a record of its own.
+// Notes the combo if it is the longest one so far: since a challenge began, of the page, and of the run.
 void ComboSystem::NoteLongest() {
     ChallengeLife::Count(StatsNames::OnPageMaxCombo, actualCombo, /*onlyHighestCounts=*/true, player);
-
-    HeroStats& statsOfRun = SessionData::FindInstance()->heroStats;
-    const bool isLongestOfPage = actualCombo >= statsOfRun[StatsNames::OnPageMaxCombo];
-    if (isLongestOfPage) HeroStats::IncrementStat(StatsNames::OnPageMaxCombo, actualCombo, /*overrideStatValue=*/true);
-
-    statsOfRun.CalculateMaxCombo(actualCombo); // keeps the longer one
+    NoteLongestOfPage(actualCombo);
+    SessionData::FindInstance()->heroStats.CalculateMaxCombo(actualCombo);
 }
 
-// Ends the combo, and takes away all that came with it. It is also called in every frame without a combo, when nothing
-// of that is left.
+// Ends the combo, with all that came with it. Called also in every frame without one, when nothing of it is left.
 void ComboSystem::ResetCombo() {
     const bool hadCombo = actualCombo > 0;
-    // Both ask how long the combo was, so it ends only after them.
-    if (player->isLocalPlayer) LoseFeatOfOneCombo();
-    if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex);
+    if (player->isLocalPlayer) LoseFeatOfOneCombo(hadCombo);
+    if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex); // sums it up, so it can't end before
 
     actualCombo = 0;
     actualTime = 0;
     isMultiKillCombo = false;
     LoseShieldsAndSuperGrenade();
-    player->ResetRecentlyConsumedInk();               // pays him the ink of this combo
-    if (comboChallengeActive) ComboChallengeFailed(); // last: the hero goes on with his combo from before the challenge
+    player->ResetRecentlyConsumedInk(); // pays him the ink of this combo
+    // After a lost challenge the hero goes on with his combo from before, so nothing may reset that any more.
+    if (comboChallengeActive) ComboChallengeFailed();
     if (hadCombo) TellPeer();
 }
 
@@ -389,9 +376,9 @@ void ComboSystem::LoseShieldsAndSuperGrenade() {
 }
 
 // It is a feat to finish the game with a single combo. Whoever has no combo yet doesn't take it from his friend.
-void ComboSystem::LoseFeatOfOneCombo() const {
-    const bool hasFriendsComboBegun = actualCombo == 0 && SessionData::FindInstance()->hasStartedOneCombo;
-    if (!hasFriendsComboBegun) Achievement(Feat::GameCompletedOneCombo).canReceive = false;
+void ComboSystem::LoseFeatOfOneCombo(bool hadCombo) const {
+    const bool isOnlyFriendsAtStake = !hadCombo && SessionData::FindInstance()->hasStartedOneCombo;
+    if (!isOnlyFriendsAtStake) Achievement(Feat::GameCompletedOneCombo).canReceive = false;
 }
 
 // Gives the hero more time for his next kill, at most the full window.
@@ -406,12 +393,11 @@ void ComboSystem::MultikillExtendedComboTime(float time) {
     multiKillTimeLeft = kMultiKillLasts;
 }
 
-// Called for any hit on an enemy. It counts for both heroes: each gets the full time for his next kill, and is spared
-// by an item that takes health from whoever hits nobody for a while.
+// Called for any hit on an enemy. Whoever has hit, each hero gets the full time for his next kill.
 void ComboSystem::RefreshCombos() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers) {
         hero->comboSystem->actualTime = hero->comboSystem->FullWindow();
-        hero->loseHealthFromModifierTimer = 0;
+        hero->loseHealthFromModifierTimer = 0; // an item takes health from whoever hits nobody for a while
     }
 }
 
@@ -424,14 +410,13 @@ void ComboSystem::RefreshShieldIcons(int playerIndex) {
 
 // The General wants a combo of `requiredValue` kills. The hero begins it at 0, and has his own one back at the end.
 void ComboSystem::ComboChallengeStart(int requiredValue) {
-    if (const Ref<InGameUI> hud = Hud())
-        hud->HideComboGui(player->playerIndex); // sums up his own one, so it comes first
+    if (const Ref<InGameUI> hud = Hud()) hud->HideComboGui(player->playerIndex); // sums up his own one, so it is first
     beforeChallengeCombo = actualCombo;
     actualCombo = 0;
     requiredComboValue = requiredValue;
     comboChallengeActive = true;
-    RefreshCombos();
-    Hold(ComboHold::Challenge); // no time passes until the first kill
+    RefreshCombos();            // he has the full time for his first kill,
+    Hold(ComboHold::Challenge); // and it doesn't begin to pass before that
     TellPeer();
 }
 
@@ -443,8 +428,7 @@ void ComboSystem::ComboChallengeFailed() {
     EndChallenge(beforeChallengeCombo);
 }
 
-// Ends the General's combo challenge, won or lost. The hero goes on with a combo of `combo` kills, and with the full
-// time for the next one.
+// Ends the General's combo challenge, won or lost. The hero goes on with a combo of `combo` kills.
 void ComboSystem::EndChallenge(int combo) {
     comboChallengeActive = false;
     actualCombo = combo;
@@ -460,11 +444,10 @@ void ComboSystem::FromJsonOverrideValues(const ComboSystem& tempComboSystem) {
     isExtendedComboTime = tempComboSystem.isExtendedComboTime;
     isMultiKillCombo = tempComboSystem.isMultiKillCombo;
     enemyDeathCounter = tempComboSystem.enemyDeathCounter;
-    comboChallengeActive = false; // no challenge is in the record
-    // A page that has just been loaded holds all combos, as if the heroes had yet to leave its first room.
-    const bool wereCombosHeld = tempComboSystem.isPaused;
+    comboChallengeActive = false;                         // no challenge is in the record
+    isPotionComboTime = false;                            // the next frame counts the potions that still work
+    const bool wereCombosHeld = tempComboSystem.isPaused; // else the page that was just loaded mustn't hold them, too
     if (!wereCombosHeld) Release(ComboHold::FirstRoom);
-    isPotionComboTime = false; // the next frame counts the potions that still work
     const Ref<InGameUI> hud = Hud();
     if (hud && actualCombo > 0) hud->ShowComboGui(player->playerIndex);
 }

@@ -59,8 +59,7 @@ public:
 
     // These act on the combos of all heroes.
     static void RefreshCombos(); // refills the timers
-    // No combo runs out while anybody holds them. Each reason is released by whoever has held for it, and at the latest
-    // when the heroes leave the room.
+    // No combo runs out while anybody holds them. All reasons end at the latest when the heroes leave the room.
     static void Hold(ComboHold reason) { held |= 1u << int(reason); }
     static void Release(ComboHold reason) { held &= ~(1u << int(reason)); }
     static void ReleaseAll() { held = 0; }
@@ -87,18 +86,20 @@ private:
     void RunOut();
     void BuyTimeWithShield();
     void LoseKillsInARow() const;
-    void LoseFeatOfOneCombo() const;
+    void LoseFeatOfOneCombo(bool hadCombo) const;
     void LoseShieldsAndSuperGrenade();
     void UpdateTimeByPotions();
     void TellPeerNowAndThen();
 
     // Steps of a kill.
+    bool CanGrowCombo() const;
     void GrowCombo(const DamageInfo& killingHit);
     void GainShield();
     void PayRewards();
     void OpenWindow(const DamageInfo& killingHit);
     void AddtoStats(const DamageInfo& killingHit, bool isOfPage);
     void CountForComboChallenge();
+    void CountKillOutsideSecretRoom(bool isOfPage) const;
 
     void EndChallenge(int combo);
     void TellPeer() const;

@@ -35,8 +35,18 @@ DamageInfo BlowOf(DamageType type) {
     return {.source = DamageSource::Player, .type = type, .weaponType = WeaponType::Melee};
 }
 
+// With an item a strike has an element now and then, and with a potion always.
+bool RollsElement(const Inventory& items, Modifier item, Modifier potion, float healthLeft) {
+    return RollsAffliction(items, item, healthLeft) || items[potion] > 0;
+}
+
 void Rumble(const PlatformerCharacter2D& hero, float intensity, float duration) {
     if (hero.isLocalPlayer && hero.vibrationsManager) hero.vibrationsManager->Vibrate(intensity, duration);
+}
+
+void PlaySoundOf(Ammo::Surface surface, SceneObject& place) {
+    if (surface == Ammo::Surface::Rock) PrefabReference::GetInstance()->soundImpactStone->Play(place);
+    if (surface == Ammo::Surface::Grass) PrefabReference::GetInstance()->soundImpactDirt->Play(place);
 }
 
 // Each enemy keeps one light, which flares up again with every strike.
@@ -75,20 +85,25 @@ void DamageEnemyOnContact::Disabled() {
     enemiesInRange.clear();
 }
 
-// Called when a weapon in a hero's hand, or his acid, touches something. Either hits each enemy only once: despite its
-// name `enemiesInRange` lists whom it has hit. Only the weapon also strikes walls, and these protect from it.
+// Called when a weapon in a hero's hand, or his acid, touches something.
 void DamageEnemyOnContact::TriggerEntered(const Ref<Collider>& other) {
     if (isInHand_) StrikeWall(*other);
     if (other->Object().tag != "Enemy") return;
     const Ref<DamageableObjectEnemy> enemy = other->GetComponentInParent<DamageableObjectEnemy>();
-    const bool canBeHit = enemy && !enemy->isDead && std::ranges::count(enemiesInRange, enemy) == 0;
-    const bool isBehindWall = isInHand_ && !Reaches(other->Center());
-    if (!canBeHit || isBehindWall) return;
+    if (!enemy || !CanHit(enemy, other->Center())) return;
     enemiesInRange.push_back(enemy);
     if (isInHand_)
         StrikeEnemy(*enemy, *other);
     else
         enemy->Hit(meleeDamage, {}, damageInfo, Position(), player, kNoKnockback); // the hero feels nothing of his acid
+}
+
+// Each enemy is hit only once. Walls protect from a strike, but not from acid.
+bool DamageEnemyOnContact::CanHit(const Ref<DamageableObjectEnemy>& enemy, Vec2 place) const {
+    const bool wasHitBefore = std::ranges::count(enemiesInRange, enemy) > 0; // which that lists, despite its name
+    if (enemy->isDead || wasHitBefore) return false;
+    const bool isAcid = !isInHand_;
+    return isAcid || Reaches(place);
 }
 
 // A strike chips a wall only if it has met nothing before.
@@ -113,8 +128,7 @@ void DamageEnemyOnContact::StrikeEnemy(DamageableObjectEnemy& enemy, const Colli
     CountKill(touched);
 }
 
-// Walls protect from a strike, but not whom the hero nearly touches, nor whom he can get at past a corner: it is enough
-// that one of three ways is free, of which two lie beside the straight one.
+// Walls protect from a strike, but not whom the hero nearly touches, nor whom he can get at past a corner.
 bool DamageEnemyOnContact::Reaches(Vec2 target) const {
     const Vec2 hero = player->playerCenter->Position();
     if ((target - hero).Length() < kAlwaysReached) return true;
@@ -175,47 +189,39 @@ int DamageEnemyOnContact::GetFinalDamage() const {
     return Round(double(tenths * damage) / 10);
 }
 
-// Some items let a strike freeze, ignite or poison now and then, and weak enemies always. Potions always do. Each of
-// the three ends the others, so the last one stays.
+// Items and potions let a strike freeze, ignite or poison. Each of these ends the others, so the last one stays.
 void DamageEnemyOnContact::ApplyElements(DamageableObjectEnemy& enemy) const {
     const Inventory& items = *player->inventory;
     const float healthLeft = enemy.getHealthPercentage(); // from 0 to 1
-    const bool freezes = Afflicts(items, Modifier::FreezingMelee, healthLeft) || items[Modifier::FreezingPotion] > 0;
-    if (freezes) {
+    if (RollsElement(items, Modifier::FreezingMelee, Modifier::FreezingPotion, healthLeft)) {
         enemy.SetIsFrozen(true);
         enemy.RecalculateElementalTimers(player); // his items make whatever frost or fire there is last longer
     }
-    const bool ignites = Afflicts(items, Modifier::IgniteMelee, healthLeft) || items[Modifier::IgnitePotion] > 0;
-    if (ignites) {
+    if (RollsElement(items, Modifier::IgniteMelee, Modifier::IgnitePotion, healthLeft)) {
         enemy.Ignite(BlowOf(DamageType::Burning));
         enemy.RecalculateElementalTimers(player);
     }
-    const bool poisons = Afflicts(items, Modifier::PoisonMelee, healthLeft) || items[Modifier::PoisonPotion] > 0;
-    if (poisons) {
+    if (RollsElement(items, Modifier::PoisonMelee, Modifier::PoisonPotion, healthLeft)) {
         enemy.Poison(BlowOf(DamageType::Poison));
         enemy.RecalculateElementalTimers(player);
     }
 }
 
-// Adds one to the enemies whom this strike has killed. From the second one on it is a multi-kill, for which the victim
-// may drop more.
+// From the second kill of a strike on it is a multi-kill, for which the victim may drop more.
 void DamageEnemyOnContact::CountKill(const Collider& touched) {
     const auto drops = touched.GetComponentInParent<SpawnCollectiblesOnDestroy>();
     GameplayTools::CountKillOfAttack(killedEnemies, drops, damageInfo, player);
 }
 
-// Lets the wall at which the strike points be heard, and lose chips. It sounds like what it is made of; some walls have
-// a marker before them that says so.
+// Lets the wall at which the strike points be heard, and lose chips.
 void DamageEnemyOnContact::CreateDebris(int debrisCount) const {
     const Vec2 way = Object().World().xAxis.Unit();
     const Vec2 from = Vec2(Position()) - way; // a unit behind the strike, which touches the wall already
     const RayHit wall = Physics::Ray(from, way, kWallReach, kWalls);
     if (!wall) return;
+    // It sounds like what it is made of. Some walls have a marker before them that says so.
     const RayHit marker = Physics::Ray(from, way, kWallReach, LayerMask{"TerrainType"});
-    const Collider& knowsSurface = marker ? *marker.collider : *wall.collider;
-    const Ammo::Surface surface = Ammo::SurfaceOf(knowsSurface, wall.normal);
-    if (surface == Ammo::Surface::Rock) PrefabReference::GetInstance()->soundImpactStone->Play(Object());
-    if (surface == Ammo::Surface::Grass) PrefabReference::GetInstance()->soundImpactDirt->Play(Object());
+    PlaySoundOf(Ammo::SurfaceOf(marker ? *marker.collider : *wall.collider, wall.normal), Object());
     if (const Ref<SceneObject> chip = Ammo::WallDebrisOfWorld()) Ammo::ThrowDebris(chip, debrisCount, wall.point, {});
 }
 COMPONENT(DamageEnemyOnContact)

@@ -59,20 +59,18 @@ void DamageableObjectBase::Start() {
     SyncedObject::Start();
 
     DecideRankAndHealth(); // first: much of what follows is different for a boss or an elite
-    if (isBoss && !GetComponent<PositionHistory>()) RecordPositions();
+    if (isBoss) RecordPositions();
     if (!healthBar) CreateHealthBar();
     NoteFlashingSprites();
-    StartAnimators();
+    SetUpAnimators();
     FindComponents();
     velocityFrom_ = Position();
     const bool isInvisible = bool(GetComponentInChildren<InvisibleObject>());
     if (!isInvisible) CreateLightSource();
     CountAsMet();
-
     PreparePools();
     PrepareStatusEffects(); // it may come burning or frozen, which shows effects from these pools
-    const bool replacesStoredOne = overwrittenValues;
-    if (replacesStoredOne) ExpectStoredCompanions();
+    if (overwrittenValues) ExpectStoredCompanions();
 }
 
 void DamageableObjectBase::FindComponents() {
@@ -82,21 +80,20 @@ void DamageableObjectBase::FindComponents() {
     impact_ = CommonTools::AddEventEmitter(Object(), soundImpact);
 }
 
-// Some enemies bring companions. Those of a stored run are stored as well, and mustn't come twice.
+// Some enemies bring companions. For an enemy of a stored run these are stored as well, and mustn't come twice.
 void DamageableObjectBase::ExpectStoredCompanions() const {
     const Ref<DependentObjectSpawnerOnStart> companions = GetComponent<DependentObjectSpawnerOnStart>();
     if (companions) companions->loadedFromSave = true;
 }
 
-// Decides whether it is a boss or an elite, and with how much health it begins. Some bosses make copies of themselves,
-// which have a boss's health but don't count as one. An enemy of a stored run has the health that it had there.
+// Some bosses make copies of themselves, which have a boss's health but don't count as one.
 void DamageableObjectBase::DecideRankAndHealth() {
-    const bool isNew = !isHealthScaled;
-    const bool belongsToBoss = isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo);
-    if (isNew) ScaleHealth(belongsToBoss);
-    const bool isCopy = isSpawn && HasTrait(damageInfo.source, Trait::HasCopies);
-    isBoss = belongsToBoss && !isCopy;
-    DecideElite(); // no boss is one, and an elite has many times the health of the others
+    const bool hasHealthOfBoss = isBoss || GetComponentInParent<BossStateMachine>(kInactiveToo);
+    const bool isCopyOfBoss = isSpawn && HasTrait(damageInfo.source, Trait::HasCopies);
+    isBoss = hasHealthOfBoss && !isCopyOfBoss;
+    const bool isNew = !isHealthScaled; // an enemy of a stored run has the health that it had there
+    if (isNew) ScaleHealth(hasHealthOfBoss);
+    DecideElite(); // multiplies the health of an elite, and no boss is one
     if (isNew) initialHealth = Health;
     isHealthScaled = true;
 }
@@ -107,14 +104,15 @@ void DamageableObjectBase::ScaleHealth(bool isOfBoss) {
     if (isOfBoss) ApplyVotesOfAudience();
 }
 
-// Enemies of one kind begin at different moments of their animation, or they would move in step.
-void DamageableObjectBase::StartAnimators() {
+void DamageableObjectBase::SetUpAnimators() {
+    // Enemies of one kind begin at different moments of their animation, or they would move in step.
     if (randomizeInitialAnimationTime && animator && animator->IsLive()) {
         const AnimatorName currentState; // an empty name means this one
         animator->Play(currentState, 0, Random(0.f, 1.f));
     }
+    // When the heroes leave the room and come back, all go on from where they were.
     for (const Ref<Animator>& part : GetComponentsInChildren<Animator>())
-        if (part->IsEnabled()) part->keepState = true; // for when the heroes come back
+        if (part->IsEnabled()) part->keepState = true;
 }
 
 // The audience of a stream may give bosses more or less health. The hero carries its votes like items.
@@ -130,23 +128,24 @@ void DamageableObjectBase::ApplyVotesOfAudience() {
 
 // From them help with aiming tells where a boss is heading.
 void DamageableObjectBase::RecordPositions() {
+    if (GetComponent<PositionHistory>()) return;
     const Ref<PositionHistory> history = Object().AddComponent<PositionHistory>();
     history->historyCount = 10;
     history->step = 0.05f; // seconds
 }
 
-// Notes which sprites flash with a hit, each with its own material, because it gets another one during a flash. Despite
-// its name `spriteRendererNoHitList` may list those that flash: if `isHitList` is set. Else all others flash.
+// Notes which sprites flash with a hit, each with its own material, because it gets another one during a flash.
 void DamageableObjectBase::NoteFlashingSprites() {
-    std::vector<Ref<SpriteRenderer>> flashing;
-    if (isHitList) {
-        flashing = spriteRendererNoHitList;
-    } else {
-        for (const Ref<AddBloodOnDamage>& wound : GetComponentsInChildren<AddBloodOnDamage>()) // wounds never flash
-            spriteRendererNoHitList.push_back(wound->GetComponent<SpriteRenderer>());
-        flashing = SpritesBesides(*this, spriteRendererNoHitList);
-    }
+    if (!isHitList) ExceptWoundsFromFlash();
+    // Despite its name the list holds the only ones that flash if `isHitList` is set.
+    const std::vector<Ref<SpriteRenderer>> flashing =
+        isHitList ? spriteRendererNoHitList : SpritesBesides(*this, spriteRendererNoHitList);
     for (const Ref<SpriteRenderer>& sprite : flashing) flashing_.push_back({sprite, sprite->material});
+}
+
+void DamageableObjectBase::ExceptWoundsFromFlash() {
+    for (const Ref<AddBloodOnDamage>& wound : GetComponentsInChildren<AddBloodOnDamage>())
+        spriteRendererNoHitList.push_back(wound->GetComponent<SpriteRenderer>());
 }
 
 // In a dark room the object gets just enough light to be seen by. Crates and gold have to be found.
@@ -162,16 +161,19 @@ void DamageableObjectBase::CreateLightSource() {
 
 // Counts it among the enemies met on this page, once. At its end the page tells how many of these were killed.
 void DamageableObjectBase::CountAsMet() {
-    const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isInSecretRoom = room && room->isSecretLevel;
-    const bool isPartOfAnother = bool(parentDamageableObjectEnemy);
-    const bool isEnemyOfPage =
-        !isSpawn && !isPartOfAnother && !isInSecretRoom && !DamageInfo::IsPassiveObject(damageInfo.source);
     const bool isPageCounting = SessionData::FindInstance() && !IsComboChallengeRunning();
-    if (counted || !isEnemyOfPage || !isPageCounting) return;
+    if (counted || !isPageCounting || !IsEnemyOfPage()) return;
+    counted = true;
     HeroStats::IncrementStat(StatsNames::OnPageEnemiesMet, 1);
     if (GetComponentInChildren<InvisibleObject>()) HeroStats::IncrementStat(StatsNames::OnPageInvisibleEnemiesAlive, 1);
-    counted = true;
+}
+
+// Returns false for things, for parts of an enemy, for whom another one has summoned, and in secret rooms.
+bool DamageableObjectBase::IsEnemyOfPage() const {
+    if (isSpawn || parentDamageableObjectEnemy || DamageInfo::IsPassiveObject(damageInfo.source)) return false;
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isInSecretRoom = room && room->isSecretLevel;
+    return !isInSecretRoom;
 }
 
 // Makes the effects of hits and of its death ahead, so that none is made during a fight.
@@ -199,9 +201,7 @@ void DamageableObjectBase::ChooseBloodlessDeath() {
     if (usual) fxNonGoreOnDeath = usual->GetComponent<ParticleSystem>();
 }
 
-// When a stored run goes on, a new enemy takes the place of the `other` that was stored. Before its Start this gives it
-// whatever may have changed in the fight so far; a new field of that kind has to be added here. All else it has from
-// its template, as the other had.
+// When a stored run goes on, a new enemy replaces the `other`. Whatever a fight may change has to be copied here.
 void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
     objectID = other.objectID;
     initialPosition = other.initialPosition;
@@ -210,7 +210,16 @@ void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
     Health = other.Health;
     initialHealth = other.initialHealth;
     isHealthScaled = other.isHealthScaled;
+    isInsideTeleport = other.isInsideTeleport;
+    isInsideDoors = other.isInsideDoors;
+    numberOfShieldDrone = other.numberOfShieldDrone;
+    dependantSpawnerAlreadySpawned = other.dependantSpawnerAlreadySpawned;
+    CopyStatusEffects(other);
+    StandInFor(other);
+    overwrittenValues = true; // so that Start neither heals it nor brings its companions a second time
+}
 
+void DamageableObjectBase::CopyStatusEffects(const DamageableObjectBase& other) {
     isStunned = other.isStunned;
     actualStunTimer = other.actualStunTimer;
     isFrozen = other.isFrozen;
@@ -221,13 +230,6 @@ void DamageableObjectBase::CopyValues(const DamageableObjectBase& other) {
     isBurning = other.isBurning;
     burningTimer = other.burningTimer;
     burningDamage = other.burningDamage;
-
-    isInsideTeleport = other.isInsideTeleport;
-    isInsideDoors = other.isInsideDoors;
-    numberOfShieldDrone = other.numberOfShieldDrone;
-    dependantSpawnerAlreadySpawned = other.dependantSpawnerAlreadySpawned;
-    StandInFor(other);        // so that the page doesn't count it a second time
-    overwrittenValues = true; // so that Start neither heals it nor brings its companions a second time
 }
 
 // Lets the page's statistics and a contract take this enemy for the other one, so that it isn't counted again.
@@ -247,8 +249,7 @@ void DamageableObjectBase::Update() {
     if (isDead && destroyOnDeadAnimationEnd) DestroyAfterDeathScene();
 }
 
-// Called in each frame in which the animation of its death plays. Removes the object when that is over, or when all
-// heroes have fallen: their run is about to end then, and what this object leaves must lie there by then.
+// Removes it after the scene, or when all heroes have fallen: what it leaves must lie there before their run ends.
 void DamageableObjectBase::DestroyAfterDeathScene() {
     const bool isOver = !animator || animator->HasPassed("Dead");
     if (!isOver && !SessionData::FindInstance()->IsNobodyLeft()) return;

@@ -166,6 +166,8 @@ private:
         Asset<Material> material; // the renderer's own material, kept during a flash
     };
 
+    void CopyStatusEffects(const DamageableObjectBase& other);
+
     // The steps of Start.
     void DecideRankAndHealth();
     void ScaleHealth(bool isOfBoss);
@@ -175,8 +177,10 @@ private:
     void RecordPositions();
     void DecideElite();
     void NoteFlashingSprites();
+    void ExceptWoundsFromFlash();
+    bool IsEnemyOfPage() const;
     void ChooseBloodlessDeath();
-    void StartAnimators();
+    void SetUpAnimators();
     void TakeBossBar();
     void PrepareStatusEffects();
 

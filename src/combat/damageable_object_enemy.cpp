@@ -47,6 +47,10 @@ void PushBarrel(const ExplosiveBarrel& barrel, Vec2 velocity, Vec2 place, const 
     if (const Ref<Explosion> blast = barrel.GetComponent<Explosion>()) blast->sourcePlatformerCharacter2D = hero;
 }
 
+void ShakePictureOf(const PlatformerCharacter2D& killer) {
+    if (killer.isLocalPlayer && killer.cameraShake) killer.cameraShake->DoShake(kShake, kShakeTime);
+}
+
 // Only half of all kills show a sound word; more would be clutter.
 void ShowSoundWord(const DamageableObjectEnemy& enemy) {
     if (!enemy.OnomaGenerator || Random(0, 2) == 0) return;
@@ -67,13 +71,12 @@ int LayerOfFigure(const DamageableObjectEnemy& enemy) {
     return enemy.isBoss ? 0 : enemy.Object().layer;
 }
 
-// A chain of lightning has reached an enemy, and may jump on from him: the more enemies it has been to before, the less
-// likely. `hit` lists these. The hits that follow are copies of it, and share that list.
+// A chain of lightning has reached an enemy. The more it has been to before, the less likely it jumps on.
 void PrepareNextJump(DamageableObjectEnemy& enemy, DamageNearbyEnemies& lightning, DamageInfo& hit) {
-    auto& reached = hit.enemiesHitByThisAlready;
+    auto& reached = hit.enemiesHitByThisAlready; // a list that all hits of the chain share
     if (!reached) reached = std::make_shared<std::vector<Ref<DamageableObjectEnemy>>>();
     const int enemiesBefore = int(reached->size());
-    lightning.nextJumpProbablity -= kLessLikely * enemiesBefore;
+    lightning.nextJumpProbablity -= kLessLikely * enemiesBefore; // its template's until here
     const bool isNew = std::ranges::count(*reached, Ref(enemy)) == 0;
     if (isNew) reached->push_back(enemy);
 }
@@ -136,24 +139,22 @@ void DamageableObjectEnemy::Update() {
 }
 
 // Called in each frame. Gives the enemy's sprites other materials when the player has changed the quality of lights.
-// `lightingValueSet` is the quality for which they have theirs. During a flash they have those of the flash, and wait.
 void DamageableObjectEnemy::ReplaceSpritesDefault() {
     const bool isUpToDate = lightingValueSet == GameOptions::dynamicLightsQualityValue;
-    if (isUpToDate || isFlashMaterialSet) return;
+    if (isUpToDate || isFlashMaterialSet) return; // a flash has materials of its own, and has to end first
     const Ref<SceneObject> whole = objectDestroyedOnDestruction ? objectDestroyedOnDestruction : Ref(Object());
     const Asset<Material>& litMaterial = PrefabReference::GetInstance()->SpritesDefaultWithLightingEnemiesCopy;
-    FollowLightQuality(*whole, lightingValueSet, litMaterial); // also notes the new quality
+    FollowLightQuality(*whole, lightingValueSet, litMaterial); // notes the new quality in `lightingValueSet`
 }
 
-// Pushes the enemy, lets lightning start from him if the hero has an item for that, and takes his health. A hit without
-// damage only rolls a barrel away.
+// Pushes the enemy, lets lightning start from him if the hero has an item for that, and takes his health.
 void DamageableObjectEnemy::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3 place,
                                 const Ref<PlatformerCharacter2D>& source, float pushForceModifier) {
     const bool canShowHit = hasStarted_ || notDisplayHealth; // it gets its health bar when it starts
     if (!canShowHit) return;
     const Ref<PlatformerCharacter2D> hero = OrFirstHero(source);
     if (const Ref<ExplosiveBarrel> barrel = GetComponent<ExplosiveBarrel>()) PushBarrel(*barrel, velocity, place, hero);
-    if (damage < 1) return;
+    if (damage < 1) return; // it only rolls a barrel away
     if (!isImmovable) {
         if (const Ref<FlyingObject> flyer = GetComponent<FlyingObject>())
             PushFlyer(*flyer, damage, velocity, info);
@@ -164,15 +165,15 @@ void DamageableObjectEnemy::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3
     DamageableObjectBase::Hit(damage, velocity, info, place, hero, pushForceModifier);
 }
 
-// Kills the enemy, with all that this brings. `lastDamageInfo` says what has killed it. Without a `hero` the kill
-// counts for the first one. The last boss fights on without health, but his killer is rewarded all the same.
+// Kills the enemy. The last boss fights on without health, but his killer is rewarded all the same.
 void DamageableObjectEnemy::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>& hero) {
     if (isDead) return;
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(hero);
-    EnemyKilledMessage::Send(*this, velocity, *killer, lastDamageInfo);
+    const DamageInfo& killingHit = lastDamageInfo; // noted by whoever hurt it last
+    EnemyKilledMessage::Send(*this, velocity, *killer, killingHit);
     KillRewards::CountHow(*this, *killer); // before the kill, while it still burns or is frozen
     DamageableObjectBase::Kill(velocity, killer);
-    if (!isSpawn && killer->isLocalPlayer && killer->cameraShake) killer->cameraShake->DoShake(kShake, kShakeTime);
+    if (!isSpawn) ShakePictureOf(*killer);
     KillRewards::SetOffItems(*this, *killer);
     ShowSoundWord(*this);
     const bool isRewarded = !isSpawn || HasTrait(damageInfo.source, Trait::RewardsAsSpawn);

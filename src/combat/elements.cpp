@@ -11,9 +11,8 @@ ElementColor ShownElement(const Inventory& items, const ElementItems& family) {
     return shown;
 }
 
-// Rolls whether a hit burns, freezes or poisons. It does so with a tenth of the item's percentage, and always when the
-// enemy has less than that percentage of his health left.
-bool Afflicts(const Inventory& items, Modifier item, float healthLeft) {
+// Rolls whether a hit burns, freezes or poisons. Weak enemies always are, others with a tenth of the percentage.
+bool RollsAffliction(const Inventory& items, Modifier item, float healthLeft) {
     const float percent = items[item];
     if (percent <= 0) return false;
     const bool isWeak = healthLeft < (percent + items[Modifier::ElementalBonus]) / 100;

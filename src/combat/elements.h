@@ -23,6 +23,5 @@ inline bool HasElementPotion(const Inventory& items) {
     return ShownElement(items, kElementPotions) != kNoElement;
 }
 
-// Rolls whether a ray or melee hit applies the element of `item`. It always does when the enemy's health, in percent,
-// is below the item's value; otherwise the chance is a tenth of that value.
-bool Afflicts(const Inventory& items, Modifier item, float healthLeft);
+// `item` gives the chance to burn, freeze or poison. `healthLeft` is the enemy's, from 0 to 1.
+bool RollsAffliction(const Inventory& items, Modifier item, float healthLeft);

@@ -30,11 +30,13 @@ public:
 COMPONENT(FollowUpDamage)
 
 namespace {
-constexpr float kBetweenSeriesShots = 0.1f;              // seconds
-constexpr float kFanRestored = 10;                       // a resting fan loses what so many shots a second have added
-constexpr float kBeat = 0.5f, kWorthOfBeat = 0.29f;      // seconds; the carbine fires once in the second
+constexpr float kBetweenSeriesShots = 0.1f; // seconds
+constexpr float kFanRestored = 10;          // a resting fan loses what so many shots a second have added
+constexpr float kSecondsPerBeat = 0.5f;
+constexpr float kFirePerBeat = 0.29f;                    // seconds of fire that a shot on the beat is worth
 constexpr int kBullets = 20, kShells = 30, kSparks = 10; // made ahead
 constexpr float kAtOnce = -1;                            // seconds: a reload that is over as soon as it begins
+constexpr float kReloaded = 1;                           // the progress at the end of a reload
 
 using enum ItemGroup;
 constexpr ItemGroup kGoodAtRange[] = {Firearm_Pistols,   Firearm_Snipers,     Firearm_Bazookas,   Firearm_Revolvers,
@@ -44,6 +46,13 @@ constexpr ItemGroup kPoorAtRange[] = {Firearm_Shotguns,  Firearm_Miniguns,  Fire
                                       Firearm_SawGuns,   Firearm_ShardGuns, Firearm_PlasmaGuns,    Firearm_HyperGuns,
                                       Firearm_SwarmGuns, Firearm_WaveGuns,  Firearm_ChargeGuns,    Firearm_SoulGuns,
                                       Firearm_ToxicGuns};
+constexpr int kStrongAtRange = 1, kMediumAtRange = 0, kWeakAtRange = -1; // as panels rate guns
+
+int StrengthAtRangeOf(ItemGroup kind) {
+    if (std::ranges::count(kGoodAtRange, kind)) return kStrongAtRange;
+    if (std::ranges::count(kPoorAtRange, kind)) return kWeakAtRange;
+    return kMediumAtRange;
+}
 
 // Returns the sprites that light up when the hero fires.
 std::vector<Ref<SpriteRenderer>> FireLightsOf(const PlatformerCharacter2D& hero) {
@@ -99,8 +108,7 @@ void Firearm::Start() {
     FadeGlow();
 }
 
-// Finds out who holds the gun, and what goes with that: whose sprites light up with its shots, and in whose name these
-// hurt. A turret's gun has its hero in `player` already.
+// Finds out who holds the gun, and what goes with that. A turret's gun has its hero in `player` already.
 void Firearm::FindHolder() {
     const Ref<PlatformerCharacter2D> heroAbove = GetComponentInParent<PlatformerCharacter2D>(kInactiveToo);
     fireLights.clear();
@@ -110,32 +118,32 @@ void Firearm::FindHolder() {
     FindDamageSource(heroAbove);
 }
 
-// Decides in whose name the gun's shots hurt: that of the enemy or the hero above it. A turret's gun only knows its
-// hero, and keeps the source that it was given. A gun without anybody belongs to the boss in whose room it stands.
+// Decides in whose name the gun's shots hurt. One that nobody holds belongs to the boss in whose room it stands.
 void Firearm::FindDamageSource(const Ref<PlatformerCharacter2D>& heroAbove) {
     const Ref<DamageableObjectEnemy> enemyAbove = GetComponentInParent<DamageableObjectEnemy>(kInactiveToo);
     const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isTurrets = player && !heroAbove; // then it was given its source together with its hero
     if (enemyAbove)
         damageSource = enemyAbove->damageInfo.source;
     else if (heroAbove)
         damageSource = DamageSource::Player;
-    else if (!player && room && room->HasBoss())
+    else if (!isTurrets && room && room->HasBoss())
         damageSource = room->chosenBoss;
 }
 
-// Makes projectiles and effects ahead, so that none is made during a fight. When the heroes leave a room its shots
-// vanish, and when they come back those of enemies fly on.
+// Makes projectiles and effects ahead, so that none is made during a fight.
 void Firearm::PreparePools() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;
     if (ammo) {
-        const bool fliesOnInRoom = !isPlayerWeapon;
-        ammoListIdx = pool->CreatePrefabsPoolIfNeeded(ammo->Object(), kBullets, /*disableOnExit=*/true, fliesOnInRoom);
+        // An enemy's shots fly on when the heroes come back into the room.
+        ammoListIdx = pool->CreatePrefabsPoolIfNeeded(ammo->Object(), kBullets, /*disableOnExit=*/true,
+                                                      /*enableBackOnLevelEnter=*/!isPlayerWeapon);
         Effects::Prepare(ammo->fxAmmoHit, kSparks);
         Effects::Prepare(ammo->Trap);
     }
     if (alternativeChargedAmmo)
-        pool->CreatePrefabsPoolIfNeeded(alternativeChargedAmmo->Object(), 1, /*disableOnExit=*/true,
+        pool->CreatePrefabsPoolIfNeeded(alternativeChargedAmmo->Object(), /*prefabsCount=*/1, /*disableOnExit=*/true,
                                         /*enableBackOnLevelEnter=*/true);
     if (hasAmmoShell) Effects::Prepare(ammoShell, kShells);
 }
@@ -159,64 +167,67 @@ void Firearm::InitShoot() {
     if (firearmAnimator) firearmAnimator->SetTrigger("InitShoot");
 }
 
-// Fires when a shot was asked for and the gun is ready. `shootCountdown` is how long the request still has to wait, and
-// `timeToFire` how long the gun itself still needs after its last shot.
+// Fires if a shot was asked for and the gun is ready for it.
 void Firearm::Update() {
-    const float delta = Time::Delta();
-    shootCountdown -= delta;
-    shootSoundTimer -= delta;
-    timeToFire = std::max(0.f, timeToFire) - delta * Haste(); // below 0 by what this frame is too late, and no more
+    CountDownToShot();
     didFireLastFrame = false;
 
-    const bool hasToFire = shoot && shootCountdown < 0 && delta > 0;
+    const bool hasToFire = shoot && shootCountdown < 0 && !Time::IsPaused();
     if (timeDependentRate) RampUpRate(hasToFire);
-    if (hasToFire)
-        Fire(); // if `timeToFire` is over
-    else
+    if (!hasToFire)
         Rest();
+    else if (fireRate > 0)
+        FireAllDue();
+    else
+        FireAtRequest();
 
     GunFireLightFade();
     ColorElementalSprites();
     FadeGlow();
-    timeSinceShot += delta;
+    timeSinceShot += Time::Delta(); // after FadeGlow, so that a shot is seen at its brightest
 }
 
-// The longer such a gun fires, the more shots a second it fires. While it rests it loses that again.
+// A request for a shot may have to wait (`shootCountdown`), and so may the gun after its last shot (`timeToFire`).
+void Firearm::CountDownToShot() {
+    const float delta = Time::Delta();
+    shootCountdown -= delta;
+    shootSoundTimer -= delta;
+    timeToFire = std::max(0.f, timeToFire) - delta * Haste(); // below 0 by what this frame is too late, and no more
+}
+
+// Some guns fire more shots a second, the longer they fire. While they rest they lose that again.
 void Firearm::RampUpRate(bool isFiring) {
     fireRate = std::min(finalFireRate, startFireRate + rateGain_);
-    if (fireRate > 0) timeToFire = std::min(timeToFire, 1 / fireRate);
+    if (fireRate > 0) timeToFire = std::min(timeToFire, 1 / fireRate); // the next shot needn't wait for the old rate
     const float change = Time::Delta() * fireRateTimeMultiplier;
     rateGain_ = isFiring ? rateGain_ + change : std::max(0.f, rateGain_ - change);
 }
 
-// Returns how fast the gun fires compared with its own rate; 1 is usual. Enemies fire faster in harder modes, and so do
-// a hero's turrets and drones. His items help all his guns, but his slow motion and his combo only those in his hands.
+// Returns how fast the gun fires compared with its own rate. Harder modes speed up all but those in a hero's hands.
 float Firearm::Haste() const {
     const float danger = isPlayerWeapon ? 1 : GameMaster::EnemiesGlobalDangerFactor;
-    const bool isEnemys = !player;
-    if (isEnemys) return danger;
-    const Inventory& items = *player->inventory;
-    float powers = overchargingModifier;
-    float itemPercent = items[Modifier::FireRate];
-    const bool isInHand = isPlayerWeapon; // which a turret's gun isn't
-    if (isInHand) {
-        powers *= player->bulletTimeModifier;
-        const float combo = player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
-        itemPercent += combo * items[Modifier::ComboBonusFireRate];
-    }
-    return danger * (powers + 0.01f * itemPercent);
+    return player ? danger * HasteByHero() : danger;
 }
 
-// Called in each frame in which the gun is to fire. Fires all shots that have fallen due since the last one. A gun
-// without a `fireRate` fires whenever it is asked to; only an enemy's series has pauses.
-void Firearm::Fire() {
-    const bool isAskedForEachShot = fireRate <= 0;
-    if (isAskedForEachShot) {
-        const bool isPausingInSeries = burst && !isPlayerWeapon && timeToFire > 0;
-        if (!isPausingInSeries) FireOnce();
-        return;
-    }
-    while (timeToFire <= 0) { // after a long frame several are due
+// A hero's items help all his guns, but his slow motion and his combo only those in his hands.
+float Firearm::HasteByHero() const {
+    const Inventory& items = *player->inventory;
+    const bool isInHand = isPlayerWeapon;
+    if (!isInHand) return overchargingModifier + 0.01f * items[Modifier::FireRate];
+    const float combo = player->comboSystem ? float(player->comboSystem->actualCombo) : 0;
+    const float itemPercent = items[Modifier::FireRate] + combo * items[Modifier::ComboBonusFireRate];
+    return overchargingModifier * player->bulletTimeModifier + 0.01f * itemPercent;
+}
+
+// A gun without a rate of its own fires whenever it is asked to. Only an enemy's series has pauses.
+void Firearm::FireAtRequest() {
+    const bool isPausingInSeries = burst && !isPlayerWeapon && timeToFire > 0;
+    if (!isPausingInSeries) FireOnce();
+}
+
+// Fires by the gun's own rate. After a long frame several shots are due at once.
+void Firearm::FireAllDue() {
+    while (timeToFire <= 0) {
         timeToFire += 1 / fireRate;
         FireOnce();
         const bool hasToCharge = weaponType == WeaponType::ChargeGun;
@@ -231,35 +242,41 @@ bool Firearm::HasEmptiedClip() const {
 
 // Fires one shot, which may be the next of a series.
 void Firearm::FireOnce() {
-    didFireLastFrame = true;
+    didFireLastFrame = true; // despite its name: in this frame
     if (burst)
         ContinueSeries();
     else
         shoot = false; // the request has been met
 
-    if (isPlayerWeapon) {
-        PlayerImpactEffect();
-        ApplyShake();
-        Rumble();
-    }
-    CreateBullets();
+    if (isPlayerWeapon) LetHeroFeelShot();
+    CreateBullets(); // which also takes the shot from the clip
     ShowFlash();
     if (HasEmptiedClip()) EndSeries();
 }
 
-// Called before each shot of a series, which one request has begun. Counts that shot, and decides how long the gun
-// pauses after it. A hero's series is quick. An enemy pauses as long between its shots as after the last one.
+void Firearm::LetHeroFeelShot() {
+    PlayerImpactEffect();
+    ApplyShake();
+    Rumble();
+}
+
+// Called before each shot of a series, which one request has begun.
 void Firearm::ContinueSeries() {
     if (isPlayerWeapon) player->playerWeaponController->FollowAim(*this); // which has moved since the request
     const bool isLastShot = bulletInSerie >= maxBulletsInSeries;
     if (isLastShot) {
         EndSeries();
-        timeToFire += timeBetweenBursts; // besides what a shot takes by the `fireRate`, which Fire has added
+        timeToFire += timeBetweenBursts;
     } else {
         ++bulletInSerie;
-        timeToFire = isPlayerWeapon ? kBetweenSeriesShots : timeBetweenBursts; // instead of that
-        shootCountdown = kBetweenSeriesShots; // at least, however fast powers and items make the gun
+        PauseWithinSeries();
     }
+}
+
+// A hero's gun soon fires the next shot of a series. An enemy's waits as long as between two series.
+void Firearm::PauseWithinSeries() {
+    timeToFire = isPlayerWeapon ? kBetweenSeriesShots : timeBetweenBursts;
+    shootCountdown = kBetweenSeriesShots; // at least so long, however fast powers and items make the gun
 }
 
 // The gun waits for another request, which begins a new series.
@@ -288,8 +305,8 @@ void Firearm::RefillClip() {
     autoFill_ += Time::Delta() * float(ammoValueAutoFillPerSecond);
     const int wholeShots = int(autoFill_);
     autoFill_ -= float(wholeShots);
-    const int refilled = std::min(actualClipSize + wholeShots, gunClipSize);
-    actualClipSize = std::max(actualClipSize, refilled); // an item may have made the clip larger
+    const bool isFull = actualClipSize >= gunClipSize; // or fuller, because items can make the clip larger
+    if (!isFull) actualClipSize = std::min(actualClipSize + wholeShots, gunClipSize);
 }
 
 // What each shot brings besides projectiles: sound, light, shells, a wider fan, and one shot less in the clip.
@@ -333,37 +350,34 @@ float Firearm::ReloadSpeed() const {
     return skill * (combo * overchargingModifier * haste + items);
 }
 
-// Reloads for one frame, and returns how much of the reload is done, from 0 to 1. `actualReloadTime` is how long it
-// still takes. With `animate` the hero is seen to reload. Enemies never do, and fire on with an empty clip.
+// Reloads for one frame, and returns how much is done, from 0 to 1. With `animate` the hero is seen to reload.
 float Firearm::Reload(bool animate) {
-    constexpr float kDone = 1;
-    const bool isEnemys = !player;
-    if (isEnemys) return kDone;
-    if (!hasReloadTime_) DecideReloadTime();
+    if (!player) return kReloaded; // an enemy fires on with an empty clip
+    if (!hasReloadTime_) SetReloadTime(RollReloadTime());
     const float speed = ReloadSpeed();
-    const bool hasToShowReload = animate && !isReloadShown_ && actualReloadTime > 0;
-    if (hasToShowReload) {
-        isReloadShown_ = true;
-        ShowReloading(speed);
-    }
+    if (animate && !isReloadShown_ && actualReloadTime > 0) ShowReloading(speed);
     actualReloadTime -= speed * Time::Delta();
     if (actualReloadTime > 0) return ReloadProgress();
     FinishReload();
-    return kDone;
+    return kReloaded;
 }
 
-// A hit may give back shots. Then less is missing than when the reload began, and more time may be left than that
-// takes.
+// Hits may give back shots meanwhile. Then more time may be left than the missing ones take, and this returns 0.
 float Firearm::ReloadProgress() const {
     const float wholeTime = ReloadTimeFor(gunClipSize - actualClipSize);
     return std::max(0.f, 1 - actualReloadTime / wholeTime);
 }
 
-// Called in the first frame of a reload. With an item it may be over at once.
-void Firearm::DecideReloadTime() {
-    hasReloadTime_ = true;
+// Returns how long a reload takes. With an item it may be over at once.
+float Firearm::RollReloadTime() const {
     const bool isInstant = Rolls(ItemValue(player, Modifier::InstantReload));
-    actualReloadTime = isInstant ? kAtOnce : ReloadTimeFor(gunClipSize - actualClipSize);
+    return isInstant ? kAtOnce : ReloadTimeFor(gunClipSize - actualClipSize);
+}
+
+// Begins a reload that takes so many seconds at the usual speed.
+void Firearm::SetReloadTime(float seconds) {
+    hasReloadTime_ = true;
+    actualReloadTime = seconds;
 }
 
 // Fills the clip, and takes the hero's hands off it.
@@ -378,13 +392,11 @@ void Firearm::FinishReload() {
     actualClipSize = std::max(actualClipSize, GetFinalClipSize(player)); // hits may have given back more
 }
 
-// Fills a hero's clip at once, despite its name: with no time left, Reload ends the reload that it begins. Returns how
-// much of it is done, which is all.
+// Fills a hero's clip at once. Like Reload it returns how much of that is done, which is all.
 float Firearm::InstantReloadStart() {
-    if (!player) return 1;
-    hasReloadTime_ = true;
-    actualReloadTime = kAtOnce;
-    return Reload(/*animate=*/false);
+    if (!player) return kReloaded; // an enemy's gun never reloads
+    SetReloadTime(kAtOnce);
+    return Reload(/*animate=*/false); // so the reload ends as soon as it has begun
 }
 
 // Items make clips larger, and a clip of one shot by twice as much.
@@ -393,8 +405,7 @@ int Firearm::GetFinalClipSize(const Ref<PlatformerCharacter2D>& hero) const {
     return gunClipSize + Round(itemPercent * 0.01f * float(gunClipSize));
 }
 
-// Returns how fast the hero reloads, as panels rate it: by what he has learnt and wears, not by his combo and powers. A
-// chance to reload at once counts as if it made all his reloads so much faster.
+// Returns how fast the hero reloads, as panels rate it: by what he has learnt and wears, not by combo and powers.
 float Firearm::ReloadSpeedOnPaper(const PlatformerCharacter2D& hero) const {
     const Inventory& items = *hero.inventory;
     const float itemPercent = items[Modifier::InstantReload] + items[Modifier::ReloadSpeed];
@@ -411,14 +422,14 @@ float Firearm::ShotsPerSecond(float pause) const {
     return seconds > 0 ? float(gunClipSize) / seconds : 0;
 }
 
-// Returns what panels show: the damage of the gun itself, without its hero's bonuses. `pause` is the time between two
-// clips, in seconds.
+// Returns what panels show: the gun's own damage, without bonuses, with `pause` seconds between two clips.
 int Firearm::DamagePerSecond(float pause) const {
     const Ref<FollowUpDamage> followUp = GetComponent<FollowUpDamage>(); // of blasts, poison and the like
     const float damageOfShot = float(damage * numberOfBullets) * (1 + (followUp ? followUp->share : 0));
-    const float rhythm = FiresOnBeat() ? kWorthOfBeat / kBeat : 1; // one shot a beat, each with WorthOfShot
+    float damageOfGun = damageOfShot * ShotsPerSecond(pause);
+    if (FiresOnBeat()) damageOfGun *= kFirePerBeat / kSecondsPerBeat; // one shot a beat
     const int guns = handHolding == kPair ? 2 : 1;
-    return int(damageOfShot * ShotsPerSecond(pause) * rhythm) * guns;
+    return int(damageOfGun) * guns;
 }
 
 // Returns the seconds between two clips, as panels count them.
@@ -434,28 +445,21 @@ bool Firearm::FiresOnBeat() const {
     return isPlayerWeapon && GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
 }
 
-// In the rhythm mode every gun fires once a beat. So that each keeps its strength, a shot is then worth what the gun
-// does elsewhere while the carbine fires one.
+// In the rhythm mode every gun fires only once a beat. Each shot is then worth a moment of its usual fire.
 float Firearm::WorthOfShot(const Ref<PlatformerCharacter2D>& hero) const {
     if (!hero || !FiresOnBeat()) return 1;
-    return kWorthOfBeat * ShotsPerSecond(PauseOnPaper(*hero));
+    return kFirePerBeat * ShotsPerSecond(PauseOnPaper(*hero));
 }
 
 int Firearm::DamageOfShot(const Ref<PlatformerCharacter2D>& hero) const {
     return Round(WorthOfShot(hero) * float(damage));
 }
 
-// Returns how much damage the gun does at range, as panels rate it. Its template says so in `efficiency`, or else it is
-// what guns of its kind usually have. A template says 10 for medium, because 0 there means that it says nothing.
+// Returns how strong the gun is at range. Templates say 10 for medium, because 0 leaves it to the kind of gun.
 int Firearm::GetEfficiency() const {
-    constexpr int kLow = -1, kMedium = 0, kHigh = 1;
-    constexpr int kUnsetInTemplate = 0, kMediumInTemplate = 10;
-    if (efficiency == kMediumInTemplate) return kMedium;
-    if (efficiency != kUnsetInTemplate) return efficiency; // low or high
+    if (efficiency == 10) return kMediumAtRange;
+    if (efficiency != 0) return efficiency;
     const Ref<ItemInfo> info = GetComponent<ItemInfo>();
-    if (!info) return kMedium;
-    if (std::ranges::count(kGoodAtRange, info->itemGroup)) return kHigh;
-    if (std::ranges::count(kPoorAtRange, info->itemGroup)) return kLow;
-    return kMedium;
+    return info ? StrengthAtRangeOf(info->itemGroup) : kMediumAtRange;
 }
 COMPONENT(Firearm)

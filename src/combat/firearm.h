@@ -136,8 +136,7 @@ public:
     float ReloadTimeFor(int shots) const; // a revolver is filled shot by shot
     virtual int GetDPS(const Ref<PlatformerCharacter2D>& hero) const;
     int GetDamage() const { return damage; }
-    // In the rhythm mode every gun fires once a beat and never reloads: each shot is worth what the gun does elsewhere
-    // while the carbine fires one. WorthOfShot returns the factor for its damage.
+    // In the rhythm mode every gun fires once a beat. WorthOfShot returns the factor for the damage of such a shot.
     bool FiresOnBeat() const;
     float WorthOfShot(const Ref<PlatformerCharacter2D>& hero) const;
     int DamageOfShot(const Ref<PlatformerCharacter2D>& hero) const; // with that factor, without his items
@@ -196,12 +195,17 @@ protected:
 
 private:
     // The steps of a frame.
+    void CountDownToShot();
     float Haste() const;
+    float HasteByHero() const;
     void RampUpRate(bool isFiring);
-    void Fire();
+    void FireAtRequest();
+    void FireAllDue();
     void FireOnce();
+    void LetHeroFeelShot();
     bool HasEmptiedClip() const;
     void ContinueSeries();
+    void PauseWithinSeries();
     void EndSeries();
     void Rest();
     void RestoreFan();
@@ -216,6 +220,7 @@ private:
     Vec2 RollVelocity(Vec2 aim) const;
     float Arc() const;
     void PlaceBullets();
+    void ArmProjectiles();
     void ShootAhead(Vec2 aim);
     void ShootAllAround();
     void ShootSideBySide(Vec2 aim);
@@ -239,10 +244,11 @@ private:
     void Rumble() const;
 
     // The steps of reloading.
-    void DecideReloadTime();
+    float RollReloadTime() const;
+    void SetReloadTime(float seconds);
     float ReloadSpeed() const;
     float ReloadProgress() const;
-    void ShowReloading(float speed) const;
+    void ShowReloading(float speed);
     void FinishReload();
 
     void FindDamageSource(const Ref<PlatformerCharacter2D>& heroAbove);

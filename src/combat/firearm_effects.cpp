@@ -41,12 +41,34 @@ void Tint(const Ref<SceneObject>& part, Color color) {
         picture->color = color;
 }
 
-// Returns the pose in which a hero reloads who aims so many degrees above the level. The animators' ReloadHigh counts
-// downward: 0 is level, -1 up, 1 down, and 2 steeply down.
+// Returns the animators' ReloadHigh for an aim in degrees above the level: -1 is up, 0 level, 1 down, 2 steeply.
 int ReloadPose(float aim) {
     if (aim < kSteeplyDown) return 2;
     if (aim < kDown) return 1;
     return aim > kUp ? -1 : 0;
+}
+
+// Some figures have a quick clip for short reloads, which is half as long as the whole one.
+void PlayReload(Animator& figure, int pose, bool isQuick, float paceOfWholeClip) {
+    const bool playsQuickClip = isQuick && figure.HasParameter("ReloadType");
+    figure.SetInt("ReloadHigh", pose);
+    figure.SetInt("ReloadType", isQuick ? kQuickClip : kWholeClip);
+    figure.SetFloat("ReloadSpeedModifier", playsQuickClip ? paceOfWholeClip / 2 : paceOfWholeClip);
+    figure.SetBool("Reloading", true);
+    figure.SetTrigger("Reload");
+}
+
+bool IsBossMusicPlaying() {
+    const Ref<MusicManager> music = GameMaster::gm ? GameMaster::gm->musicManager : nullptr;
+    return music && music->bossFightStatus != MusicManager::BossFightStatus::None;
+}
+
+Ref<SceneObject> MakeEliteMark(const Ammo& shot) {
+    const Ref<PrefabReference> registry = PrefabReference::GetInstance();
+    if (!registry || !registry->eliteEnemyAmmoAddon) return nullptr;
+    const Ref<SceneObject> mark = Instantiate(registry->eliteEnemyAmmoAddon, Ref<SceneObject>(shot.Object()));
+    mark->SetLocalPosition({});
+    return mark;
 }
 
 // Throws an empty shell out of the gun, upward and a little to the side.
@@ -82,12 +104,9 @@ void Firearm::GunFireSound() {
         for (const Ref<Body>& projectile : projectilesList) shootSound->Play(projectile->Object());
         return;
     }
-    // A hero's shots are quieter during a boss's music.
-    const Ref<MusicManager> music = GameMaster::gm ? GameMaster::gm->musicManager : nullptr;
-    const bool isBossFight = music && music->bossFightStatus != MusicManager::BossFightStatus::None;
     const Ref<SceneObject> played = shootSound->Play(Object());
-    if (played && isPlayerWeapon && isBossFight)
-        played->GetComponent<SoundEventEmitter>()->gameSoundVolume *= kUnderBossMusic;
+    const bool isQuieter = isPlayerWeapon && IsBossMusicPlaying();
+    if (played && isQuieter) played->GetComponent<SoundEventEmitter>()->gameSoundVolume *= kUnderBossMusic;
 }
 
 // For a gun that sounds on while it fires.
@@ -144,8 +163,7 @@ void Firearm::ApplyShake() const {
     if (const Ref<InGameUI> hud = Hud(); hud && guiShake > 0) hud->GuiShake(guiShake);
 }
 
-// Makes the pad rumble, if the player has set that to High: the fewer shots a second a gun fires, the harder. One with
-// up to three shots in its clip reloads so often that the size of the clip counts instead.
+// The fewer shots a second a gun fires, the harder the pad rumbles. With a small clip its size counts instead.
 void Firearm::Rumble() const {
     if (!player->isLocalPlayer || !player->vibrationsManager) return;
     if (GameOptions::FindInstance()->vibrationsLevel != GameOptions::VibrationsLevel::High) return;
@@ -154,22 +172,15 @@ void Firearm::Rumble() const {
     player->vibrationsManager->Vibrate(kRumble / std::clamp(softness, 1.f, 4.f));
 }
 
-// Plays the reload on the hero and the gun, so fast that it ends with the reload. The hero bends with the direction of
-// his aim. `actualReloadTime`, which is what the reload takes at the usual speed, must be above 0.
-void Firearm::ShowReloading(float speed) const {
+// Plays the reload on hero and gun, so fast that it ends with the reload. `actualReloadTime` must be above 0.
+void Firearm::ShowReloading(float speed) {
+    isReloadShown_ = true;
     const float aim = Object().WorldRotation().Signed() * (player->facingRight ? 1.f : -1.f);
     const bool isQuick = actualReloadTime <= kQuickReload;
-    const float paceOfWholeClip = speed * kReloadClip / actualReloadTime;
+    const float paceOfWholeClip = speed * kReloadClip / actualReloadTime; // at which that ends with the reload
     for (const Ref<Animator>& figure :
          {player->anim, player->upperBodyAnimator, player->doubleWeaponRightHandAnimator, firearmAnimator}) {
-        if (!figure) continue;
-        const bool playsQuickClip =
-            isQuick && figure->HasParameter("ReloadType"); // it is half as long as the whole one
-        figure->SetInt("ReloadHigh", ReloadPose(aim));
-        figure->SetInt("ReloadType", isQuick ? kQuickClip : kWholeClip);
-        figure->SetFloat("ReloadSpeedModifier", playsQuickClip ? paceOfWholeClip / 2 : paceOfWholeClip);
-        figure->SetBool("Reloading", true);
-        figure->SetTrigger("Reload");
+        if (figure) PlayReload(*figure, ReloadPose(aim), isQuick, paceOfWholeClip);
     }
 }
 
@@ -208,13 +219,8 @@ void Firearm::ColorProjectiles(const std::vector<Ref<Body>>& projectiles) const 
 void Firearm::SetAmmoElite(Body& projectile) const {
     const Ref<Ammo> shot = projectile.GetComponent<Ammo>();
     if (!shot) return;
-    Ref<SceneObject>& mark = shot->eliteAmmoParticle;
-    const Ref<PrefabReference> registry = PrefabReference::GetInstance();
-    const bool needsNewMark = isElite && !mark;
-    if (needsNewMark && registry && registry->eliteEnemyAmmoAddon) {
-        mark = Instantiate(registry->eliteEnemyAmmoAddon, Ref<SceneObject>(shot->Object()));
-        mark->SetLocalPosition({});
-    }
+    if (isElite && !shot->eliteAmmoParticle) shot->eliteAmmoParticle = MakeEliteMark(*shot);
+    const Ref<SceneObject> mark = shot->eliteAmmoParticle;
     if (!mark) return;
     mark->SetActive(isElite);
     const Ref<ParticleSystem> particles = mark->GetComponent<ParticleSystem>();

@@ -20,38 +20,47 @@ constexpr float kLob = 0.66f;                           // of its speed goes alo
 constexpr float kTumble = 540;                          // degrees a second, of what is lobbed
 constexpr float kWallBehind = 0.8f, kClearOfIt = 0.08f; // units, and the seconds that a shot needs
 constexpr int kAfterEffectChance = 10;                  // percent a level
+
+// Lets a shot hit what is nearer than the muzzle. If it pierces that, it flies on from the muzzle.
+void HitBeforeMuzzle(const Ref<Ammo>& shot, const Ref<Collider>& thing, Vec2 place) {
+    const Vec3 muzzle = shot->Position();
+    shot->SetPosition(place); // where the hit is seen
+    shot->TriggerEntered(thing);
+    if (!shot->isBeingDestroyed) shot->SetPosition(muzzle);
+}
 }
 
-// Fires one shot: makes its projectiles, which are then in `projectilesList`, and all else that a shot brings. Who
-// fired them and how hard they hit is written on them before they can hit anything.
+// Fires one shot: besides its projectiles, which are then in `projectilesList`, also all else that a shot brings.
 void Firearm::CreateBullets() {
     projectilesList.clear();
     const bool hasProjectiles = Loaded() && firePoint;
     if (hasProjectiles) PlaceBullets();
-    SetProjectilesDamageInfo(); // before Arm, because the items of who fired them count for it
-    for (const Ref<Body>& projectile : projectilesList) {
-        Arm(*projectile->GetComponent<Ammo>());
-        SetAmmoElite(*projectile);
-        if (const Ref<SinusoidVelocityModifier> wave = projectile->GetComponent<SinusoidVelocityModifier>())
-            wave->Initialize();
-    }
-    if (isPlayerWeapon || IsHelper(weaponType)) ColorProjectiles(projectilesList);
-    if (!fireThroughWalls && !projectilesList.empty()) FixShootingIntoWall();
+    SetProjectilesDamageInfo();
+    ArmProjectiles(); // after that, because the items of who fired them count
+    if (!fireThroughWalls && !projectilesList.empty()) FixShootingIntoWall(); // they may hit at once
     FinishShot();
 }
 
-// Makes the projectiles of one shot, each with its place and velocity. Most guns shoot ahead, along the aim. But some
-// enemies throw: a thrower above their gun has found out which velocity hits a hero.
+// Gives the projectiles of a shot their damage and their looks.
+void Firearm::ArmProjectiles() {
+    for (const Ref<Body>& projectile : projectilesList) {
+        Arm(*projectile->GetComponent<Ammo>());
+        SetAmmoElite(*projectile);
+        const Ref<SinusoidVelocityModifier> wave = projectile->GetComponent<SinusoidVelocityModifier>();
+        if (wave) wave->Initialize();
+    }
+    if (isPlayerWeapon || IsHelper(weaponType)) ColorProjectiles(projectilesList);
+}
+
+// Makes a shot's projectiles. Most guns shoot along the aim, but for some enemies a thrower finds the velocity.
 void Firearm::PlaceBullets() {
+    if (!isAiming) return ShootAllAround();
     const Vec2 aim = shootingDirection.Unit();
-    const bool shootsAllAround = !isAiming;
+    if (mulitpleFirePoints) return ShootSideBySide(aim);
+
     const Ref<RandomDirectionShooter> thrower =
         isRandomDirectionShooter ? GetComponentInParent<RandomDirectionShooter>(kInactiveToo) : nullptr;
-    if (shootsAllAround)
-        ShootAllAround();
-    else if (mulitpleFirePoints)
-        ShootSideBySide(aim);
-    else if (!thrower)
+    if (!thrower)
         ShootAhead(aim);
     else if (isSpawningPhysicalObject)
         ShootSpinning(aim); // such things he throws straight, one at a time
@@ -102,8 +111,7 @@ void Firearm::ShootSpinning(Vec2 aim) {
     thing.angularVelocity += std::max(0.f, physicalObjectRotation);
 }
 
-// Throws one projectile with the `velocity` that hits a hero, or several around that. These differ in speed as much as
-// the gun's shots do.
+// Throws one projectile with the `velocity` that hits a hero, or several, whose speeds differ as the gun's do.
 void Firearm::Throw(Vec2 velocity) {
     if (numberOfBullets == 1) {
         CreateBulletInstance(Rotation(shootingDirection.Unit().Angle()), velocity, firePoint->Position());
@@ -120,8 +128,7 @@ float Firearm::Arc() const {
     return angle > 0 ? std::max(0.f, angle + widening_) : angle;
 }
 
-// Returns the directions of the outermost shots of a fan. They are rolled anew for each one: how far it opens depends
-// on chance, and on how steady the hero's gun is.
+// Returns the directions of a fan's outermost shots. It opens by chance, and by how unsteady the hero's gun is.
 Firearm::AngleRange Firearm::CalculateMultipleBulletsAngleRange(Vec2 direction) const {
     const float byChance = fullAngle ? 0 : Random(0.f, angleSpread);
     const float byUnsteadiness = isPlayerWeapon ? actualSpread * actualSpread : 0; // firing without a pause brings that
@@ -129,7 +136,7 @@ Firearm::AngleRange Firearm::CalculateMultipleBulletsAngleRange(Vec2 direction) 
     return {direction.Angle() - half, direction.Angle() + half};
 }
 
-// Fires several projectiles at once, evenly spread over `range`. Only a gun that doesn't aim also tosses them up.
+// Fires several projectiles, evenly spread over `range`. Unless the gun aims, those that can fall are also tossed up.
 void Firearm::CreateFan(AngleRange range, SpeedRange speeds) {
     const int count = randomNumberOfBullets ? Random(numberOfBullets, maxNumberOfBullets + 1) : numberOfBullets;
     projectilesList = GameplayTools::CreateProjectiles(
@@ -144,8 +151,7 @@ Vec2 Firearm::CalculateSingleBulletVelocity(Vec2 direction, float speed) const {
     return direction * speed;
 }
 
-// Takes a projectile from the pool, sends it off, and adds it to those of this shot. In harder modes that of an enemy
-// takes the same way in less time, which needs more gravity, too.
+// Takes a projectile from the pool and sends it off. In harder modes an enemy's flies the same way in less time.
 Body& Firearm::CreateBulletInstance(Rotation rotation, Vec2 velocity, Vec2 position) {
     const Ref<SceneObject> shot =
         GameplayTools::InstantiateOrRestoreAmmoObject(Loaded()->Object(), position, rotation, ammoListIdx);
@@ -221,11 +227,10 @@ int Firearm::DamageForCombo() const {
     return Round(0.01f * ItemValue(player, Modifier::ComboBonusDmg) * float(damage) * combo);
 }
 
-// A shot begins at the muzzle, and would miss what is nearer. But heroes and enemies run through each other, and lean
-// on walls. So this hits whatever is between the gun and its muzzle, and a wall in which the muzzle is.
+// Shots begin at the muzzle. But enemies and heroes run into each other and lean on walls, so this hits what is nearer.
 void Firearm::FixShootingIntoWall() const {
     const bool isInFarHand = isPlayerWeapon && handHolding == kSecondOfPair;
-    if (isInFarHand) SpareWallBehind();
+    if (isInFarHand) SpareWallBehind(); // while the shot is still there: it may end with the first hit
     const Vec2 muzzle = firePoint->Position();
     HitAlongBarrel(muzzle);
     std::array<Ref<Collider>, 1> wallAtMuzzle; // one is enough
@@ -244,8 +249,7 @@ void Firearm::HitAlongBarrel(Vec2 muzzle) const {
     for (const RayHit& hit : std::span(hits).first(size_t(count))) HitAt(hit.collider, hit.point);
 }
 
-// With a wall at the hero's back, a shot from his far hand would graze it. Such a shot can't hit anything until it is
-// clear of the wall.
+// With a wall at the hero's back, a shot from his far hand would graze it. So it hits nothing until it is clear.
 void Firearm::SpareWallBehind() const {
     const Vec2 hand = Object().Parent()->Position();
     const Vec2 back{player->facingRight ? -1.f : 1.f, 0};
@@ -257,18 +261,11 @@ void Firearm::SpareWallBehind() const {
     shot->StartRoutine(shot->EnableColliderAfter(kClearOfIt));
 }
 
-// Lets all projectiles of this shot hit a thing at `place`, which is nearer than the muzzle where they begin: each is
-// put there for its hit. One that pierces the thing flies on from the muzzle.
+// Lets all projectiles of this shot hit a thing that is nearer than the muzzle.
 void Firearm::HitAt(const Ref<Collider>& thing, Vec2 place) const {
     for (const Ref<Body>& projectile : projectilesList) {
-        const bool isThingGone = !thing; // destroyed by one of the others
-        if (isThingGone) return;
+        if (!thing) return; // one of the others has destroyed it
         const Ref<Ammo> shot = projectile->GetComponent<Ammo>();
-        if (shot->isBeingDestroyed) continue;
-        const Vec3 muzzle = shot->Position();
-        shot->SetPosition(place);
-        shot->TriggerEntered(thing);
-        const bool fliesOn = !shot->isBeingDestroyed;
-        if (fliesOn) shot->SetPosition(muzzle);
+        if (!shot->isBeingDestroyed) HitBeforeMuzzle(shot, thing, place);
     }
 }

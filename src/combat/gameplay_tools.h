@@ -54,20 +54,17 @@ bool CheckPlayerInRange(const Ref<SceneObject>& transform, int range, const Ref<
 // negative distance it must be at least that far beyond.
 bool CheckIfPositionIsOutsideOfEnterance(Vec2 position, float minimumDistance);
 
-// Points a beam's y axis at the target and stretches it to the first obstacle, or to `transformForCollisionCheck` if
-// given.
+// Points a beam's y axis at the target. It ends at the first obstacle, or at `transformForCollisionCheck` if given.
 void RotateAndScaleToTarget(const Ref<SceneObject>& transform, Vec2 targetPosition, float range, LayerMask layer,
                             const Ref<SceneObject>& transformForCollisionCheck = {});
 
-// Hits all given enemies, with one critical roll for all. A `customDamage` below 1 means the firearm's damage.
-// `hitPointPositions` is optional.
+// Hits all given enemies. `damageInfo` then says whether critically. The firearm's damage counts without a custom one.
 void DamageEnemies(const Ref<PlatformerCharacter2D>& player, DamageInfo& damageInfo,
                    const Ref<SceneObject>& damageSourceTransform, const Ref<Firearm>& originFirearm,
                    const std::vector<Ref<DamageableObjectEnemy>>& targetDamageableObjects,
                    const std::vector<Vec3>& hitPointPositions = {}, int customDamage = 0);
 
-// These roll whether a hit also burns, freezes or poisons. An active potion overrides the roll and applies its element
-// to every hit.
+// These roll whether a hit also burns, freezes or poisons. While a potion works, its element comes with every hit.
 bool CheckIfIgnite(const PlatformerCharacter2D& hero, float healthPercent);
 bool CheckIfFreeze(const PlatformerCharacter2D& hero, float healthPercent);
 bool CheckIfPoison(const PlatformerCharacter2D& hero, float healthPercent);

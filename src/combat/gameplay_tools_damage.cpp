@@ -26,7 +26,7 @@ bool AreNeutralsLively() {
 // While any potion works, potions alone decide: a hit then has their element and no other.
 bool RollElement(const Inventory& items, Modifier bullets, Modifier potion, float healthPercent) {
     if (HasElementPotion(items)) return items[potion] > 0;
-    return Afflicts(items, bullets, healthPercent);
+    return RollsAffliction(items, bullets, healthPercent);
 }
 
 int DamageOfShot(const Firearm& gun, const Ref<PlatformerCharacter2D>& hero) {
@@ -48,9 +48,9 @@ int BreakThroughShield(DamageableObjectEnemy& target, int damage) {
     return std::max(1, Round(float(damage) * kThroughShield));
 }
 
-// Rolls whether the hit also burns, freezes or poisons the enemy. Each of these ends the one before, so the last one
-// stays. Flame-throwers and their like have an element of their own and add no other.
+// Rolls whether the hit also burns, freezes or poisons. Each of these ends the others, so the last one stays.
 void ApplyElements(DamageableObjectEnemy& target, const Ref<PlatformerCharacter2D>& hero, const DamageInfo& info) {
+    // Flame-throwers and their like have an element of their own, and add no other.
     const bool canCarryElements = DamageInfo::IsElementalAvaiableOnWeaponType(info.weaponType);
     const bool ignites = GameplayTools::CheckIfIgnite(*hero, target.getHealthPercentage());
     if (ignites && canCarryElements) {
@@ -68,6 +68,27 @@ void ApplyElements(DamageableObjectEnemy& target, const Ref<PlatformerCharacter2
         target.RecalculateElementalTimers(hero);
     }
 }
+
+// A shot or bolt that hits several enemies.
+struct SharedShot {
+    const Ref<PlatformerCharacter2D>& hero;
+    const Ref<SceneObject>& source;
+    const DamageInfo& info;
+    int damage;
+    float push;
+};
+
+// Whoever has no `hitPoint` is hit in his middle.
+void HitOneOfSeveral(DamageableObjectEnemy& target, const SharedShot& shot, const Vec3* hitPoint) {
+    const float distance = (target.Position() - shot.source->Position()).Length();
+    const int damage = DamageAtDistance(shot.damage, distance, shot.info.weaponType, *shot.hero->inventory);
+    const int damageThroughShield = BreakThroughShield(target, damage);
+    const Vec3 aimedAt = hitPoint ? *hitPoint : target.Position();
+    const Vec3 seenAt = hitPoint ? *hitPoint : target.EffectPoint();
+    const Vec3 way = (aimedAt - shot.source->Position()).Unit();
+    target.Hit(damageThroughShield, way, shot.info, seenAt, shot.hero, shot.push);
+    ApplyElements(target, shot.hero, shot.info);
+}
 }
 
 bool GameplayTools::CheckIfIgnite(const PlatformerCharacter2D& hero, float healthPercent) {
@@ -80,8 +101,7 @@ bool GameplayTools::CheckIfPoison(const PlatformerCharacter2D& hero, float healt
     return RollElement(*hero.inventory, Modifier::PoisonBullet, Modifier::PoisonPotion, healthPercent);
 }
 
-// Hits several enemies with one shot or bolt, which is critical for all of them or for none; `damageInfo` says so
-// afterwards. The gun's damage counts unless there is a `customDamage`. Whoever has no hit point is hit in his middle.
+// Hits several enemies at once, critically all or none. Without a `customDamage` the gun's damage counts.
 void GameplayTools::DamageEnemies(const Ref<PlatformerCharacter2D>& player, DamageInfo& damageInfo,
                                   const Ref<SceneObject>& source, const Ref<Firearm>& firearm,
                                   const std::vector<Ref<DamageableObjectEnemy>>& targets,
@@ -90,23 +110,15 @@ void GameplayTools::DamageEnemies(const Ref<PlatformerCharacter2D>& player, Dama
     const int criticalPercent = firearm ? firearm->overchargingCritcal + firearm->AfterEffectChance() : 0;
     damageInfo.isCritical = RollsCritical(hero, criticalPercent);
     const bool hasCustomDamage = customDamage >= 1;
-    const int fullDamage = hasCustomDamage ? customDamage : DamageOfShot(*firearm, hero);
+    const int damage = hasCustomDamage ? customDamage : DamageOfShot(*firearm, hero);
     const float push = firearm ? firearm->enemyPushKnockbackModifier : 1;
+    const SharedShot shot{hero, source, damageInfo, damage, push};
 
     int killedEnemies = 0;
     for (size_t i = 0; i < targets.size(); ++i) {
         if (!targets[i] || targets[i]->isDead) continue;
         DamageableObjectEnemy& target = *targets[i];
-        const float distance = (target.Position() - source->Position()).Length();
-        int damage = DamageAtDistance(fullDamage, distance, damageInfo.weaponType, *hero->inventory);
-        damage = BreakThroughShield(target, damage);
-
-        const bool hasHitPoint = i < hitPoints.size();
-        const Vec3 aimedAt = hasHitPoint ? hitPoints[i] : target.Position();
-        const Vec3 seenAt = hasHitPoint ? hitPoints[i] : target.EffectPoint();
-        const Vec3 way = (aimedAt - source->Position()).Unit();
-        target.Hit(damage, way, damageInfo, seenAt, hero, push);
-        ApplyElements(target, hero, damageInfo);
+        HitOneOfSeveral(target, shot, i < hitPoints.size() ? &hitPoints[i] : nullptr);
         if (target.isDead && !target.isSpawn)
             CountKillOfAttack(killedEnemies, target.GetComponent<SpawnCollectiblesOnDestroy>(), damageInfo, hero);
     }

@@ -18,8 +18,7 @@ bool IsOpening(const LevelDescription& room, size_t entrance) {
     return outward != Direction::NumDirections && outward != Direction::None;
 }
 
-// Looks for a wall in so many `directions`, evenly spaced, of which the first is to the right. Returns on which side
-// the first one is that is found, or None.
+// Looks in so many `directions`, the first to the right. Returns the side of the first wall that is found, or None.
 Direction SideOfNearWall(Vec2 position, float distance, int directions) {
     for (int i = 0; i < directions; ++i) {
         const Vec2 way = Rotation(float(i) * 360 / float(directions)) * Vec2{distance, 0};
@@ -73,8 +72,7 @@ RayHit GameplayTools::PredictCollisionOnDirection(Vec2 initialPosition, Vec2 vel
                         /*endsNearHero=*/false);
 }
 
-// Despite its name it returns true when NO wall is within `distance`, in so many `directions`: two are right and left.
-// `outflagDirection` receives the side of the wall, or None.
+// Despite its name it returns true when NO wall is near. Else `outflagDirection` is the side of the wall.
 bool GameplayTools::CheckWallCollision(Vec2 position, float distance, Direction& outflagDirection, int directions) {
     outflagDirection = SideOfNearWall(position, distance, directions);
     const bool hasNoWall = outflagDirection == Direction::None;
@@ -105,15 +103,14 @@ bool GameplayTools::CheckPlayerInRange(const Ref<SceneObject>& transform, int ra
     return distance < reach;
 }
 
-// Returns true when `position` is outside the room, or too near to its openings. Things that are to keep away from
-// these ask with a positive `minimumDistance`. Shots ask with a negative one: they may come near, and fly that far out.
+// Returns true outside the room, or near an opening. Shots ask with a negative distance: they may fly that far out.
 bool GameplayTools::CheckIfPositionIsOutsideOfEnterance(Vec2 position, float minimumDistance) {
     const std::shared_ptr<Level> current = CurrentRoom();
     if (!current) return true; // the page was put away, and a shot is still in the air
     const LevelDescription& room = current->description;
-    const bool isShot = minimumDistance < 0;
-    if (isShot) return IsBeyondOpening(room, position, -minimumDistance);
-    return IsBeyondOpening(room, position, 0) || IsNearOpening(room, position, minimumDistance);
+    const float allowedOutside = std::max(0.f, -minimumDistance);
+    const bool isTooNear = minimumDistance > 0 && IsNearOpening(room, position, minimumDistance);
+    return isTooNear || IsBeyondOpening(room, position, allowedOutside);
 }
 
 // Points a bolt of lightning at its target and stretches it to there.

@@ -35,16 +35,15 @@ struct BonusItems {
 constexpr BonusItems kForBullets{Modifier::MultiKillBonusInk, Modifier::MultiKillHealer};
 constexpr BonusItems kForGrenades{Modifier::GranadeMultiKillBonusInk, Modifier::GranadeMultiKillBonusHealer};
 
-// Returns how far a shot swings that flies in waves: to the side on which it is in its fan of `count` shots, at least
-// 2, and the outermost ones the farthest. The one in the middle would fly straight, and gets a small wave to either
-// side.
+// Of `count` shots in a fan, at least 2, each swings to its own side, and the outermost ones the farthest.
 float WaveOfShot(float outermost, int index, int count) {
+    const bool isInTheMiddle = 2 * index == count - 1;
+    if (isInTheMiddle) { // it would fly straight, and gets a small wave to either side
+        const float toEitherSide = Random(0, 2) ? outermost : -outermost;
+        return toEitherSide * kWaveInTheMiddle / float(count);
+    }
     const float partOfFan = float(index) / float(count - 1); // 0 for the first, and 1 for the last
-    const float wave = partOfFan * 2 * outermost - outermost;
-    const bool isInTheMiddle = wave == 0;
-    if (!isInTheMiddle) return wave;
-    const float toEitherSide = Random(0, 2) ? outermost : -outermost;
-    return toEitherSide * kWaveInTheMiddle / float(count);
+    return partOfFan * 2 * outermost - outermost;
 }
 
 // A thrown piece gets a push to the side to which it flies anyway; one that goes straight up or down, to either.
@@ -61,8 +60,7 @@ Vec2 RollToss(Vec2 velocity) {
     return {sideways * SideOf(velocity.Unit()), up};
 }
 
-// Sends a shot off. In harder modes all shots take the same way in less time, which needs the square of that in
-// gravity. One that is tossed also gets a push upward.
+// In harder modes shots take the same way in less time, which needs the square of that in gravity.
 void Launch(Body& body, Vec2 velocity, bool isTossed) {
     const float danger = GameMaster::EnemiesGlobalDangerFactor;
     velocity *= danger;
@@ -102,8 +100,7 @@ struct FanAngles {
     float first, gap;
 };
 
-// The first and the last shot fly along the ends of the fan. Over a full circle all are evenly spaced instead, and an
-// odd number of them begins half a gap later.
+// The first and the last shot fly along the ends of the fan. Over a full circle all are evenly spaced instead.
 FanAngles AnglesOfFan(float start, float end, int count) {
     const float arc = end - start;
     const bool isCircle = Round(arc) >= 360;
@@ -116,8 +113,7 @@ FanAngles AnglesOfFan(float start, float end, int count) {
     return {start, arc / float(gaps)};
 }
 
-// Drops what the hero's items give for one enemy of a multi-kill. `isEarned` says that it was made with the weapon that
-// they are for.
+// Drops what the hero's items give for one enemy of a multi-kill, if that was made with a weapon that they are for.
 void DropBonus(SpawnCollectiblesOnDestroy& spawner, const Inventory& items, const BonusItems& bonus, bool isEarned) {
     if (items[bonus.ink] > 0 && isEarned) DropInk(spawner);
     const bool isLucky = Rolls(items[bonus.health]);
@@ -125,8 +121,7 @@ void DropBonus(SpawnCollectiblesOnDestroy& spawner, const Inventory& items, cons
 }
 }
 
-// Shoots a fan of projectiles, and returns them in `bodies`, a used list whose memory serves again. Those that fly in
-// waves swing to the side on which they are in the fan.
+// Shoots a fan of projectiles, and returns them in `bodies`, a used list whose memory serves again.
 std::vector<Ref<Body>> GameplayTools::CreateProjectiles(const Ref<SceneObject>& createdProjectile, Vec2 position,
                                                         int numProjectiles, float rangeStart, float rangeEnd,
                                                         float minSpeed, float maxSpeed, float angleRandomization,

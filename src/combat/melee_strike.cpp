@@ -46,9 +46,7 @@ Ref<SoundEventEmitter> SwingSound(const PlatformerCharacter2D& hero, MeleeWeapon
     return {};
 }
 
-// Points the trail or the hit box of a strike `degreesUp` from the level, to the `side` where the strike began: 1 is
-// right, and -1 left. Both parts hang on the hero's figure, which is mirrored when he turns round. If he has done so
-// since then, they are mirrored back.
+// The trail and the hit box hang on the hero. If he has turned round, they are mirrored back to the strike's `side`.
 void PointPartOfStrike(SceneObject& part, float degreesUp, float side, Vec2 size) {
     const float sideOfHero = part.Parent()->WorldScale().x;
     const bool hasHeroTurnedRound = sideOfHero * side < 0;
@@ -74,7 +72,7 @@ void PlayerWeaponController::StrikeOnBeat() {
     if (!isWanted) return;
     FollowAimWhenTurning();
     if (isAttackingMelee) return;
-    rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
+    UseUpBeat();
     TurnAndStrike();
 }
 
@@ -90,8 +88,7 @@ void PlayerWeaponController::StrikeOnPress() {
         TurnAndStrike();
 }
 
-// A hero in combat turns to where he aims, and any other one to where he runs. A remote hero always follows the aim
-// that his device sends.
+// A hero in combat turns to where he aims, any other one to where he runs. A remote hero's device sends his aim.
 void PlayerWeaponController::FollowAimWhenTurning() {
     if (!owner->isLocalPlayer || IsPlayerAiming()) timeSinceWasInCombat = 0;
 }
@@ -102,8 +99,7 @@ void PlayerWeaponController::TurnAndStrike() {
     MeleeAttack();
 }
 
-// Returns whether the player has just pressed the button. Online, a local hero's press is also noted in his input
-// record, which is cleared when it has been sent to the friend's device. A remote hero's press is read from his record.
+// A remote hero's press is read from his input record. A local hero's is noted there, to be sent.
 bool PlayerWeaponController::ReadAndRecordMelee() {
     bool& record = owner->userControl->playerInput.melee;
     if (!owner->isLocalPlayer) return record;
@@ -112,8 +108,7 @@ bool PlayerWeaponController::ReadAndRecordMelee() {
     return isPressed;
 }
 
-// Returns whether the player himself points somewhere. A crosshair doesn't tell: help with aiming may still hold it on
-// an enemy behind a hero who runs away.
+// A crosshair doesn't tell that: help with aiming may hold it on an enemy behind a hero who runs away.
 bool PlayerWeaponController::IsPlayerAiming() const {
     if (owner->usesPad) return IsAimingWithStick();
     const bool isMouseAtRest = GameMaster::gm->controllerManager->IsMouseLeft();
@@ -125,9 +120,10 @@ void PlayerWeaponController::MeleeAttack() {
     if (isAttackingMelee) return;
     isAttackingMelee = true;
     isWindingUp = true;
+    const bool followsSoon = timeSinceLastMeleeAttack < maxTimeOfDifferentMeleeAnim;
+    timeSinceLastMeleeAttack = 0;
     meleeTraceScale = {Random(0.9f, 1.1f), Random(0.9f, 1.1f)}; // no two strikes look alike
-    SwingArm();
-    timeSinceLastMeleeAttack = 0; // only now: SwingArm goes by the time since the last strike
+    SwingArm(followsSoon);
     PutSecondGunAway();
     if (owner->headAnimator) owner->headAnimator->SetBool("Shooting", true); // his face is the same as when he fires
     if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(kInactiveToo))
@@ -139,21 +135,23 @@ void PlayerWeaponController::MeleeAttack() {
 }
 
 // Plays the strike on the hero's figure. One that soon follows another swings back, if that one has swung forth.
-void PlayerWeaponController::SwingArm() const {
+void PlayerWeaponController::SwingArm(bool followsSoon) const {
     constexpr int kForth = 1, kBack = 2; // by the animators' MeleeAnim, which still says how the last strike went
-    const bool followsSoon = timeSinceLastMeleeAttack < maxTimeOfDifferentMeleeAnim;
     const bool swingsBack = followsSoon && owner->anim->GetInt("MeleeAnim") == kForth;
-    const int swing = swingsBack ? kBack : kForth;
-    const int grip = firearms.empty() ? int(Firearm::kOneHand) : firearms[0]->handHolding;
-    const int handsInUse = std::min(grip, int(Firearm::kTwoHands)); // a pair of guns needs both hands, too
-    owner->upperBodyAnimator->SetInt("HandHoldingWeapon", handsInUse);
+    owner->upperBodyAnimator->SetInt("HandHoldingWeapon", HandsInUse());
     for (const Ref<Animator>& part : {owner->anim, owner->upperBodyAnimator, owner->doubleWeaponRightHandAnimator}) {
         if (!part) continue;
         // The speed is set for each strike, because a figure forgets it whenever its hero is switched off.
         part->SetFloat("MeleeSpeedModifier", owner->meleeWeapon ? owner->meleeWeapon->animationSpeedModifier : 1);
-        part->SetInt("MeleeAnim", swing);
+        part->SetInt("MeleeAnim", swingsBack ? kBack : kForth);
         part->SetTrigger("Melee");
     }
+}
+
+// Returns how many hands the hero's guns need: 1 or 2. The other hand is free for a strike.
+int PlayerWeaponController::HandsInUse() const {
+    const bool needBothHands = !firearms.empty() && firearms[0]->handHolding != Firearm::kOneHand;
+    return needBothHands ? 2 : 1;
 }
 
 // With a gun in each hand, one of them has to make room for the strike.
@@ -169,16 +167,10 @@ void PlayerWeaponController::TakeSecondGunAgain() {
     owner->anim->CrossFade("Idle", kBackAtAim, kStrikeLayer);
 }
 
-// Leads a strike to its end: the hero winds up, hits for a moment, and swings on. Called in every frame, also without a
-// strike: somebody else may have broken one off, which then must not hit any more.
+// Called in every frame: a strike winds up, hits for a moment, and swings on. One that was broken off must not hit.
 void PlayerWeaponController::FinishMeleeAttack() {
     if (!meleeWeaponCollider) return;
-    if (isAttackingMelee && isWindingUp) {
-        // When he has wound up, his strike hits for a whole frame at least, however long that is.
-        isWindingUp = timeSinceLastMeleeAttack < kHitsFrom;
-        meleeWeaponCollider->SetEnabled(!isWindingUp);
-        return;
-    }
+    if (isAttackingMelee && isWindingUp) return WindUp();
     if (timeSinceLastMeleeAttack >= kIsOver) isAttackingMelee = false;
     const bool canStillHit = isAttackingMelee && timeSinceLastMeleeAttack < kHitsUntil;
     if (!canStillHit) meleeWeaponCollider->SetEnabled(false);
@@ -186,15 +178,19 @@ void PlayerWeaponController::FinishMeleeAttack() {
     if (hasToReturnToPair) ReturnToPair();
 }
 
-// Called after a strike until the hero can fire his pair of guns again. The second one is back in its hand at once, but
-// the pair fires only a little later.
+// When the hero has wound up, his strike begins to hit. It does so for a whole frame at least, however long that is.
+void PlayerWeaponController::WindUp() {
+    isWindingUp = timeSinceLastMeleeAttack < kHitsFrom;
+    meleeWeaponCollider->SetEnabled(!isWindingUp);
+}
+
+// The second gun of a pair is back in its hand right after a strike, but the pair fires only a little later.
 void PlayerWeaponController::ReturnToPair() {
     TakeSecondGunAgain();
     if (timeSinceLastMeleeAttack >= kPairFiresAgain) blockWhenDoubleHandedWeapon = false;
 }
 
-// Lets a hit be felt: once it has been seen, the whole game stands still for `time` real seconds. A hero who was
-// falling hangs in the air then.
+// Lets a hit be felt: once it is seen, the game stands still for `time` real seconds, and the hero stops falling.
 Routine PlayerWeaponController::MiniPause(float time) {
     co_await Seconds(kSinksIn);
     Vec2& velocity = owner->thisRigidbody->velocity;
@@ -202,8 +198,7 @@ Routine PlayerWeaponController::MiniPause(float time) {
     owner->timeManager->MiniPause(kStandstill, time);
 }
 
-// Helps with aiming: finds the nearest enemy within sight, and points the strike at him. The hero also turns to him,
-// unless the player says where he looks. Without an enemy the strike follows the player's aim.
+// Points the strike at the nearest enemy in sight. The hero also turns to him, unless the player says where he looks.
 void PlayerWeaponController::FindClosestEnemyForMeleeAttack() {
     closestEnemyForMeleeAttack = nullptr;
     positionOfLastMeleeTarget = kNoMeleeTarget;
@@ -272,8 +267,7 @@ bool PlayerWeaponController::IsEnemyInFrontOfPlayer(const Enemy& enemy) const {
     return ahead > -kAbove;
 }
 
-// Returns the nearest of the targets that no wall hides. If all are hidden, it returns the nearest of all enemies
-// around, hidden or not. The targets say who counts as in front.
+// Returns the nearest target that no wall hides. If all are hidden, the nearest of all enemies around has to do.
 Enemy PlayerWeaponController::ChooseClosestEnemyInFront(const Enemies& allAround, const Enemies& targets) const {
     Enemies inTheOpen = targets;
     std::erase_if(inTheOpen, [&](const Enemy& enemy) {
@@ -299,21 +293,21 @@ void PlayerWeaponController::PointStrikeByAim() {
     AimStrike({std::abs(aim.x) * Facing(), aim.y});
 }
 
-// Points the strike to the side to which the hero looks, and as steeply upward or downward as `way`. The strike keeps
-// that side, 1 or -1, in `initialMeleeScale`, also when he turns round.
+// Points the strike as steeply as `way`, and to the side to which the hero looks now.
 void PlayerWeaponController::AimStrike(Vec2 way) {
-    initialMeleeScale = Facing();
-    const Vec2 asIfToTheRight{way.x * initialMeleeScale, way.y};
+    const float side = Facing();
+    initialMeleeScale = side; // the strike keeps that when he turns round
+    const Vec2 asIfToTheRight{way.x * side, way.y};
     strikeDegreesUp = asIfToTheRight.Angle();
     const int swing = strikeDegreesUp > kUpward ? kUpwardSwing : kLevelSwing;
     for (const Ref<Animator>& part : {owner->anim, owner->upperBodyAnimator}) part->SetInt("MeleeType", swing);
 }
 
-// Turns the strike's trail and its hit box, in each frame of the strike, to where it is aimed. One that was aimed at an
-// enemy keeps its way. Any other follows the player's aim.
+// Turns the strike's trail and hit box to where it is aimed: at its target, or else where the player aims now.
 void PlayerWeaponController::MeleeTraceAndColliderRotation() {
     const bool hasTarget = positionOfLastMeleeTarget != kNoMeleeTarget;
     if (!hasTarget) PointStrikeByAim();
-    PointPartOfStrike(*meleeTrace, strikeDegreesUp, initialMeleeScale, meleeTraceScale);
-    PointPartOfStrike(meleeWeaponCollider->Object(), strikeDegreesUp, initialMeleeScale, /*size=*/{1, 1});
+    const float side = initialMeleeScale; // despite its name
+    PointPartOfStrike(*meleeTrace, strikeDegreesUp, side, meleeTraceScale);
+    PointPartOfStrike(meleeWeaponCollider->Object(), strikeDegreesUp, side, /*size=*/{1, 1});
 }

@@ -22,6 +22,16 @@ void WipeBlood(const DamageEnemyOnContact& hitBox) {
         if (drying && drying->IsActiveAndEnabled()) drying->CrossFade("Idle", 0);
     }
 }
+
+void SetUpHitBox(DamageEnemyOnContact& hitBox, const MeleeWeapon& weapon) {
+    hitBox.meleeDamage = weapon.meleeAttackDamage;
+    hitBox.particlesColor = weapon.meleeTrace01Color;
+    hitBox.particlesLightColor = weapon.meleeHitGlowColor;
+    hitBox.onHitMiniPauseTime = weapon.hitMiniPauseTime;
+    hitBox.onKillMiniPauseTime = weapon.killMiniPauseTime;
+    hitBox.meleeGibsPossible = weapon.meleeGibsPossible;
+    WipeBlood(hitBox);
+}
 }
 
 // Makes it the hero's weapon: from now on his strikes hurt and look as it says.
@@ -29,19 +39,12 @@ void MeleeWeapon::Assign(const Ref<PlatformerCharacter2D>& player) {
     if (const Ref<SpriteRenderer> onFloor = GetComponent<SpriteRenderer>()) onFloor->SetEnabled(false);
     player->meleeWeapon = *this;
     const PlayerWeaponController& hands = *player->playerWeaponController;
-
-    DamageEnemyOnContact& hitBox = *hands.meleeWeaponCollider;
-    hitBox.meleeDamage = meleeAttackDamage;
-    hitBox.particlesColor = meleeTrace01Color;
-    hitBox.particlesLightColor = meleeHitGlowColor;
-    hitBox.onHitMiniPauseTime = hitMiniPauseTime;
-    hitBox.onKillMiniPauseTime = killMiniPauseTime;
-    hitBox.meleeGibsPossible = meleeGibsPossible;
+    SetUpHitBox(*hands.meleeWeaponCollider, *this);
 
     const Ref<SceneObject> outerTrace = hands.meleeTrace->Child(0);
+    const Ref<SceneObject> innerTrace = outerTrace->Child(0);
     PaintTrace(*outerTrace, meleeTrace01Sprite, meleeTrace01Color, meleeTrace01Material);
-    PaintTrace(*outerTrace->Child(0), meleeTrace02Sprite, meleeTrace02Color, meleeTrace02Material);
-    WipeBlood(hitBox);
+    PaintTrace(*innerTrace, meleeTrace02Sprite, meleeTrace02Color, meleeTrace02Material);
     for (const Ref<SpriteRenderer>& edge : player->GetSpritesToSwapByName("Sword_01_Magic", ItemType::Melee))
         edge->materialColor = meleeMagicColor;
 }

@@ -42,6 +42,12 @@ void SetAccelerating(Firearm& gun, bool isAccelerating) {
         glow->Clear();
     }
 }
+
+// A gun of a pair fires in the middle between two shots of the other one. Else both would fire within a frame.
+void KeepBetweenShotsOf(const Firearm& other, Firearm& gun) {
+    const float halfwayToNextShot = 0.5f / gun.fireRate;
+    gun.timeToFire = std::max(gun.timeToFire, other.timeToFire - halfwayToNextShot);
+}
 }
 
 void PlayerWeaponController::zeroSpread() {
@@ -63,39 +69,41 @@ void PlayerWeaponController::ShowClip() {
     crosshair->UpdateAmmoBar(isEndless ? 1 : gun.actualClipSize, std::max(1, size), gun.isReloading);
 }
 
-// Lets the hero strike, fire and reload as his player wants.
 void PlayerWeaponController::Update() {
     if (!owner) Initialize();
     crosshair = owner->crosshair;
     LookAhead();
     timeSinceLastMeleeAttack += Time::Delta();
     FinishMeleeAttack(); // if it is over, the next one may begin
-    bool wantsToFire = false;
     if (owner->isInControl) {
-        StrikeIfWanted(); // first, because a strike may put away one gun of a pair
-        wantsToFire = ReadWishToFire();
-    }
-    bool isFighting = wantsToFire; // he raises his arms for that, even without a gun
-    const bool canUseGun = owner->isInControl && !firearms.empty();
-    if (canUseGun) {
-        UseGun(*firearms[0], wantsToFire);
-        isFighting = isShooting || isClickWaiting || firearms[0]->isReloading || IsAimingWithStick();
+        FightAsWanted();
     } else {
         RestHands();
+        CountTimeOfPeace(/*isFighting=*/false);
     }
-    CountTimeOfPeace(isFighting);
 }
 
-// Returns whether the player wants to fire. A click that only raised the hero's arms still counts in the next frame,
-// when he can fire. It has been recorded for the friend's device already.
+// Lets the hero strike, fire and reload as his player wants.
+void PlayerWeaponController::FightAsWanted() {
+    StrikeIfWanted(); // first, because a strike may put away one gun of a pair
+    const bool wantsToFire = ReadWishToFire();
+    if (firearms.empty()) {
+        RestHands();
+        CountTimeOfPeace(wantsToFire); // he raises his arms for that, even without a gun
+        return;
+    }
+    UseGun(*firearms[0], wantsToFire);
+    CountTimeOfPeace(isShooting || isClickWaiting || firearms[0]->isReloading || IsAimingWithStick());
+}
+
+// A click that only raised the hero's arms still counts in the next frame, when he can fire.
 bool PlayerWeaponController::ReadWishToFire() {
     if (!isClickWaiting) return ReadAndRecordTrigger();
     isClickWaiting = false;
     return true;
 }
 
-// Called in each frame in which the hero has no gun, or his player doesn't control him. What his gun had charged is
-// lost.
+// Called in each frame in which the hero has no gun or isn't controlled. What his gun had charged is lost.
 void PlayerWeaponController::RestHands() {
     RestGuns();
     ShowClip();
@@ -106,24 +114,29 @@ void PlayerWeaponController::RestHands() {
 void PlayerWeaponController::UseGun(Firearm& gun, bool wantsToFire) {
     // A reload or a wait may end here, and then he can fire in the same frame.
     ContinueReload(gun);
-    LiftBlocks(wantsToFire);
+    CountDownWaits();
+    if (!wantsToFire) LiftBlocks();
 
-    FireIfReady(gun, wantsToFire);
+    FireOrRest(gun, wantsToFire);
 
     ReloadIfWanted(gun);
     UpdateSpread(); // by whether he has fired
     RememberTrigger(wantsToFire);
 }
 
-// Fires, unless something keeps the hero from it. In peace his arms are down: then the click only raises them, and
-// ReadWishToFire repeats it in the next frame.
-void PlayerWeaponController::FireIfReady(Firearm& gun, bool isWanted) {
+// Fires, unless the player doesn't want that or something keeps the hero from it.
+void PlayerWeaponController::FireOrRest(Firearm& gun, bool wantsToFire) {
     const Ref<Animator>& face = owner->headAnimator;
     if (face && !isAttackingMelee) face->SetBool("Shooting", false); // until RequestShots asks for a shot
-    const bool fires = isWanted && MayFire(gun);
-    if (!fires) {
-        HoldFire(gun);
-    } else if (wasInCombatRecently()) {
+    if (wantsToFire && MayFire(gun))
+        FireOrRaiseArms(gun);
+    else
+        RestOrShootCharge(gun);
+}
+
+// In peace the hero's arms are down. Then a click only raises them, and ReadWishToFire repeats it in the next frame.
+void PlayerWeaponController::FireOrRaiseArms(Firearm& gun) {
+    if (wasInCombatRecently()) {
         PullTrigger(gun);
     } else {
         isClickWaiting = true;
@@ -131,22 +144,21 @@ void PlayerWeaponController::FireIfReady(Firearm& gun, bool isWanted) {
     }
 }
 
-// Ends what keeps the hero from firing. After a missed beat, or a journey by the map, he has to wait for some seconds,
-// which pass here. When his player lets go of the trigger, the wait after a journey is over at once, and so is
-// `blockshooting`: with some guns he must let go after each shot.
-void PlayerWeaponController::LiftBlocks(bool wantsToFire) {
+// After a missed beat, or a journey by the map, the hero can't fire for some seconds.
+void PlayerWeaponController::CountDownWaits() {
     rhythmMissedBeatPenalty -= Time::Delta();
     if (teleportBlockshooting > 0) teleportBlockshooting -= Time::Delta();
-    const bool hasLetGo = !wantsToFire;
-    if (!hasLetGo) return;
-    teleportBlockshooting = -1; // seconds: it is over
-    blockshooting = false;
 }
 
-// Notes at the end of a frame what IsNewShot compares the next one with: whether the player himself held the trigger,
-// and whether the hero fired, if only because he aimed at an enemy.
+// Called while the trigger isn't pulled. After a journey by the map only the click that chose the place mustn't fire.
+void PlayerWeaponController::LiftBlocks() {
+    blockshooting = false;      // with some guns he has to let go after each shot
+    teleportBlockshooting = -1; // seconds: it is over
+}
+
+// Notes at the end of a frame what IsNewShot compares the next one with.
 void PlayerWeaponController::RememberTrigger(bool wantsToFire) {
-    wasTriggerHeld = HoldsTrigger();
+    wasTriggerHeldByPlayer = HoldsTrigger();
     wasShootInput = wantsToFire && !isClickWaiting; // a waiting click hasn't fired yet, and is still new then
     const bool hasStoppedAiming = !crosshair || crosshair->rawAimInput.Length() < kStickAtRest;
     if (hasStoppedAiming) blockAutoFireUntilReleased = false;
@@ -156,8 +168,7 @@ bool PlayerWeaponController::IsAimingWithStick() const {
     return owner->usesPad && crosshair && crosshair->rawAimInput != Vec2();
 }
 
-// Lets the hero aim a throw, for which he raises his arm, and returns its direction: from his hand to the crosshair.
-// Online that is written to his input record and sent, and his friend's device reads it from there.
+// Returns the direction from the hero's hand to the crosshair. Online his friend's device reads it from the record.
 Vec2 PlayerWeaponController::AimThrow() {
     timeSinceWasInCombat = 0; // keeps his arm up: a lowered one would tell the friend another direction
     Platformer2DUserControl::PlayerInput& record = owner->userControl->playerInput;
@@ -188,8 +199,7 @@ void PlayerWeaponController::LookAhead() {
 // Reloads for one frame, if the gun is being reloaded, and shows how far that is. Else shows how full the clip is.
 void PlayerWeaponController::ContinueReload(Firearm& gun) {
     if (crosshair) crosshair->reloadingGraphic(gun.isReloading); // for this whole frame, even if it ends now
-    float progress = 1;
-    if (gun.isReloading) progress = gun.Reload(/*animate=*/true);
+    const float progress = gun.isReloading ? gun.Reload(/*animate=*/true) : 1;
     const bool isStillReloading = gun.isReloading; // Reload ends that when it is through
     if (isStillReloading) {
         ShowReload(progress);
@@ -199,8 +209,7 @@ void PlayerWeaponController::ContinueReload(Firearm& gun) {
     }
 }
 
-// The crosshair shows how far the reload is. For a player with a pad there is also a bar over his hero's head, which
-// shrinks.
+// The crosshair shows how far the reload is, and for a player with a pad also a bar over his hero's head.
 void PlayerWeaponController::ShowReload(float progress) const {
     ShowReloadBars(owner->usesPad && owner->isLocalPlayer);
     if (reloadBar_02) reloadBar_02->SetLocalScale({(1 - progress) * kBarScale, kBarScale, kBarScale});
@@ -216,8 +225,7 @@ void PlayerWeaponController::Disabled() {
     ShowReloadBars(false);
 }
 
-// Returns whether the player fires. Online, a local hero's trigger is also noted in his input record, which is cleared
-// when it has been sent to the friend's device. A remote hero's trigger is read from his record.
+// A remote hero's trigger is read from his input record. A local hero's is noted there, to be sent.
 bool PlayerWeaponController::ReadAndRecordTrigger() {
     const Ref<Platformer2DUserControl> control = owner->userControl;
     if (!owner->isLocalPlayer) return control && control->playerInput.shoot;
@@ -232,8 +240,7 @@ bool PlayerWeaponController::FiresByItself() const {
     return crosshair->UsesTouch() || GameOptions::FindInstance()->autoFireEnabled;
 }
 
-// Returns whether the player himself holds the trigger. A touch screen has none: there a thumb that comes down is the
-// press, wherever it points.
+// A touch screen has no trigger: there a thumb that comes down is the press, wherever it points.
 bool PlayerWeaponController::HoldsTrigger() const {
     if (!owner->isLocalPlayer) return false;
     if (owner->controller->IsHeld("Fire1")) return true;
@@ -258,8 +265,7 @@ void PlayerWeaponController::RaiseArms() {
     TurnArms(kStepsOfLoweredArms);
 }
 
-// Arms follow the aim in their LateUpdate. A shot can't wait for that, so this turns them at once. Each step also
-// raises the muzzle, which changes the aim a little: arms that were down need several until they point right.
+// A shot can't wait for the arms' own LateUpdate. Each step raises the muzzle a little, so lowered arms need several.
 void PlayerWeaponController::TurnArms(int steps) const {
     if (crosshair) crosshair->LateUpdate();
     Scratch<Ref<ArmRotation>> arms;
@@ -285,73 +291,72 @@ bool PlayerWeaponController::IsOnFreshBeat() const {
     return isFresh && isOnBeat && rhythmMissedBeatPenalty < 0;
 }
 
-// In the rhythm mode each shot needs a press of its own, on the beat. Nothing else holds the gun back: it is always
-// ready, and its clip never runs empty.
+// In the rhythm mode each shot needs a press of its own, on the beat. Nothing else holds the gun back.
 void PlayerWeaponController::ShootOnBeat(Firearm& gun) {
     if (!IsNewShot() || !IsOnFreshBeat()) return;
     for (const Ref<Firearm>& one : firearms) one->timeToFire = 0; // it is ready at once
     Shoot();
     gun.actualClipSize = kRhythmClip;
     isShooting = true;
-    rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat; // which is used up
-    blockAutoFireUntilReleased = true;
+    UseUpBeat();
+    blockAutoFireUntilReleased = true; // by whoever fires only because he aims at an enemy
 }
 
-// Asked while the hero is to fire. Returns false if he only goes on with what he did in the last frame. A shot is new
-// when his player has just pressed the trigger. A hero who fires by himself has to begin anew for it, and after a shot
-// his player must have stopped aiming before.
+// Called for each shot or strike on the beat. Until the next beat IsOnFreshBeat allows no other.
+void PlayerWeaponController::UseUpBeat() {
+    rhythmBasedBeatFired = GameMaster::gm->rhythmBasedTime->currentBeat;
+}
+
+// A press is always a new shot. A hero who fires by himself, because he aims at an enemy, has to stop aiming first.
 bool PlayerWeaponController::IsNewShot() const {
-    const bool hasJustPressed = HoldsTrigger() && !wasTriggerHeld;
+    const bool hasJustPressed = HoldsTrigger() && !wasTriggerHeldByPlayer;
     const bool beginsByHimself = !wasShootInput && !blockAutoFireUntilReleased;
     return hasJustPressed || beginsByHimself;
 }
 
-// Called in each frame in which the trigger is pulled. Some guns have to spin up before they fire, and charge guns have
-// to charge before each shot. `actualAccelerationTime` is how long that still takes, in seconds. All others are ready.
+// Called while the trigger is pulled. Some guns first spin up or charge, which takes `actualAccelerationTime` more.
 void PlayerWeaponController::SpinUpAndShoot(Firearm& gun) {
+    isShooting = true; // also while it only spins up or charges
     gun.actualAccelerationTime -= Time::Delta();
     const bool isReady = gun.actualAccelerationTime <= 0;
     SetAccelerating(gun, !isReady);
-    if (isReady && gun.weaponType == WeaponType::ChargeGun) {
-        ShootCharge(gun, Charge::Full);
-    } else if (isReady) {
-        gun.actualAccelerationTime = 0; // it goes on spinning
-        gun.alternativeShoot = false;
-        Shoot();
-    }
-    isShooting = true; // also while it only spins up or charges
+    if (isReady) ShootWhenReady(gun);
     const bool needsPressForEachShot = !gun.rapidfire;
     if (needsPressForEachShot) WaitForNextPress();
 }
 
-// Asks for a shot with what the gun has charged, and lets it charge anew. A full charge may have a projectile of its
-// own: `alternativeShoot` tells the gun so, for when it fires in its own Update.
+// A gun that spins goes on spinning after a shot. A charge gun has to charge anew.
+void PlayerWeaponController::ShootWhenReady(Firearm& gun) {
+    if (gun.weaponType == WeaponType::ChargeGun) return ShootCharge(gun, Charge::Full);
+    gun.actualAccelerationTime = 0;
+    gun.alternativeShoot = false;
+    Shoot();
+}
+
+// Asks for a shot, and charges anew. `alternativeShoot` lets the gun fire the projectile that it has for full charges.
 void PlayerWeaponController::ShootCharge(Firearm& gun, Charge charge) {
     gun.alternativeShoot = charge == Charge::Full && gun.alternativeChargedAmmo;
     Shoot();
     gun.actualAccelerationTime = gun.accelerationTime;
 }
 
-// Called when the trigger of a gun is pulled that fires only once for each press. LiftBlocks lets the hero fire again
-// as soon as his player lets go of the trigger. Each press costs the gun some steadiness.
+// Some guns fire only once a press: the player has to let go of the trigger first. Each press costs some steadiness.
 void PlayerWeaponController::WaitForNextPress() {
     blockshooting = true;
     for (const Ref<Firearm>& gun : firearms) gun->actualSpread += gun->SpreadUp;
 }
 
-// Called in each frame in which the hero has a gun and doesn't fire. If his player has just let go of a trigger that
-// was charging the gun, the charge goes out as a plain shot.
-void PlayerWeaponController::HoldFire(Firearm& gun) {
-    const bool hasJustLetGo = isShooting; // it was set in the last frame
-    const bool wasCharging = gun.weaponType == WeaponType::ChargeGun && gun.isAccelerating;
+// Called while the hero doesn't fire. A charge gun that was let go of too early fires its charge as a plain shot.
+void PlayerWeaponController::RestOrShootCharge(Firearm& gun) {
+    const bool wasFiring = isShooting; // in the last frame, until RestGuns ends that
+    const bool wasCharging = wasFiring && gun.weaponType == WeaponType::ChargeGun && gun.isAccelerating;
     RestGuns();
-    if (!hasJustLetGo || !wasCharging) return;
-    ShootCharge(gun, Charge::Partial); // after RestGuns, which takes back all requests for shots
+    if (!wasCharging) return;
+    ShootCharge(gun, Charge::Partial);
     SetAccelerating(gun, false);
 }
 
-// Called in each frame in which the hero doesn't fire. Takes back his requests for shots, and lets what spins slow down
-// for one frame.
+// Called in each frame in which the hero doesn't fire. Takes back his requests, and lets what spins slow down.
 void PlayerWeaponController::RestGuns() {
     isShooting = false;
     if (firearms.empty()) return;
@@ -377,8 +382,7 @@ void PlayerWeaponController::SlowDown(Firearm& gun) {
     SetAccelerating(gun, false);
 }
 
-// Asks the guns in hand for a shot, which they fire in their own Update as soon as they are ready. An empty gun only
-// clicks, and one that is being reloaded does nothing.
+// Asks the guns in hand for a shot, which they fire in their own Update. An empty one only clicks.
 void PlayerWeaponController::Shoot() {
     const Firearm& gun = *firearms.at(0);
     const bool isEmpty = gun.gunClipSize > 0 && gun.actualClipSize < 1;
@@ -402,31 +406,20 @@ void PlayerWeaponController::RequestShots() {
         AimAndRequestShot(0); // it is the only one
 }
 
-// Asks that gun of a pair for a shot whose turn it is. LateUpdate notes which one has fired last.
+// Asks that gun of a pair for a shot whose turn it is. It stays its turn until LateUpdate notes that it has fired.
 void PlayerWeaponController::ShootInTurn() {
     const size_t next = lastFirearmShoot == kFirstGun ? kSecondGun : kFirstGun;
-    KeepPairInRhythm(*firearms.at(next), *firearms.at(lastFirearmShoot));
+    Firearm& gun = *firearms.at(next);
+    const Firearm& other = *firearms.at(lastFirearmShoot);
+    const bool isRevolver = gun.weaponType == WeaponType::Revolver;
+    const bool firesWhileHeld = gun.rapidfire && gun.fireRate > 0;
+    if (isRevolver && next == kFirstGun)
+        firearms[kSecondGun]->timeToFire = kRevolverLag; // it fires right after this one
+    if (!isRevolver && firesWhileHeld) KeepBetweenShotsOf(other, gun);
     AimAndRequestShot(next);
 }
 
-// Sets how soon one gun of a pair fires after the other: `timeToFire` is how long a gun still needs until it is ready.
-// Called before `next` is asked for a shot. `last` is the other gun.
-void PlayerWeaponController::KeepPairInRhythm(Firearm& next, Firearm& last) const {
-    const bool areRevolvers = next.weaponType == WeaponType::Revolver;
-    const bool fireOnWhileHeld = next.rapidfire && next.fireRate > 0;
-    if (areRevolvers) {
-        // Both fire nearly together: when the first one's turn has come, the second one soon follows.
-        const bool isFirstsTurn = &next == firearms[kFirstGun].Get();
-        if (isFirstsTurn) last.timeToFire = kRevolverLag;
-    } else if (fireOnWhileHeld) {
-        // Each fires in the middle between two shots of the other one. Else both would fire within a frame.
-        const float halfATurn = 0.5f / next.fireRate;
-        next.timeToFire = std::max(next.timeToFire, last.timeToFire - halfATurn);
-    }
-}
-
-// Asks a gun for a shot, which it fires in its own Update. The shot goes to the gun's spread point. That is moved aside
-// by chance, the farther the less steady the gun is.
+// A gun shoots at its spread point. The less steady it is, the farther chance moves that aside.
 void PlayerWeaponController::AimAndRequestShot(size_t index) {
     Firearm& gun = *firearms[index];
     const Vec3 straightAhead = firePoints_02.at(index)->Position();
@@ -462,8 +455,7 @@ void PlayerWeaponController::ReloadIfWanted(Firearm& gun) {
     if (isWanted && !isClipFull) gun.StartReloading();
 }
 
-// Online, a local hero's key is also noted in his input record, which is sent to the friend's device. A remote hero's
-// key is read from his record.
+// A remote hero's key is read from his input record. A local hero's is noted there, to be sent.
 bool PlayerWeaponController::ReadAndRecordReload() {
     bool& record = owner->userControl->playerInput.reload;
     if (!owner->isLocalPlayer) return record;
@@ -483,24 +475,26 @@ void PlayerWeaponController::UpdateSpread() {
     if (crosshair) crosshair->setSpread(inHand.actualSpread);
 }
 
-// Shots push the hero back. His movement does that in its next step, if it is asked to here. It is asked for a fixed
-// time after each shot instead of once, so that he is pushed as far at any frame rate.
+// His movement pushes the hero back. It is asked for a fixed time after a shot, so he gets as far at any frame rate.
 void PlayerWeaponController::AskForKnockback() const {
-    const float lasts = kPushTime + Time::Delta() / 2; // rounded to whole frames
+    const float halfAFrame = Time::Delta() / 2; // rounds that time to whole frames
     for (const Ref<Firearm>& gun : firearms)
-        if (gun->timeSinceShot < lasts) owner->doWeaponKnockback = true;
+        if (gun->timeSinceShot < kPushTime + halfAFrame) owner->doWeaponKnockback = true;
 }
 
-// Called after the guns' own Update, in which they have fired if they were asked to and ready.
 void PlayerWeaponController::LateUpdate() {
     if (isAttackingMelee) MeleeTraceAndColliderRotation(); // the strike follows the hero's aim
     AskForKnockback();
+    NoteWhichGunFired();
+}
+
+// Guns fire in their own Update, if they were asked to and are ready. So this is known only after that.
+void PlayerWeaponController::NoteWhichGunFired() {
     for (size_t i = 0; i < firearms.size(); ++i) {
-        const Firearm& gun = *firearms[i];
-        const bool hasJustFired = gun.didFireLastFrame; // despite its name, in this frame
+        const bool hasJustFired = firearms[i]->didFireLastFrame; // despite its name, in this frame
         if (!hasJustFired) continue;
         lastFirearmShoot = i; // so the other gun of a pair is next
-        if (gun.firearmAnimator) gun.firearmAnimator->SetTrigger("Shoot");
+        if (firearms[i]->firearmAnimator) firearms[i]->firearmAnimator->SetTrigger("Shoot");
     }
 }
 

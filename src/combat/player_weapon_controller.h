@@ -89,25 +89,31 @@ private:
     // The steps of taking a gun, and of putting it away.
     void EmptyBackpack();
     void EmptyHands();
+    void TakeInHands(const Ref<Firearm>& gun);
     void TakePose(int handHolding) const;
+    void ShowArmsFor(int handHolding) const;
     void Mount(const Ref<Firearm>& gun);
     void HangInHand(const Firearm& gun) const;
     void MountSight(const Ref<Firearm>& gun) const;
     void GiveSounds(Firearm& gun) const;
     void AddTwin(const Ref<Firearm>& gun);
     void AimFrom(const Ref<SceneObject>& muzzle) const;
+    void TakeFromBackpack();
     void PutGunsAway();
 
     // The steps of a frame.
     void LookAhead();
+    void FightAsWanted();
     bool ReadWishToFire();
     bool ReadAndRecordTrigger();
     bool FiresByItself() const;
     bool HoldsTrigger() const;
     void UseGun(Firearm& gun, bool wantsToFire);
     void RestHands();
-    void FireIfReady(Firearm& gun, bool isWanted);
-    void LiftBlocks(bool wantsToFire);
+    void CountDownWaits();
+    void LiftBlocks();
+    void FireOrRest(Firearm& gun, bool wantsToFire);
+    void FireOrRaiseArms(Firearm& gun);
     void RememberTrigger(bool wantsToFire);
     bool IsAimingWithStick() const;
     void ContinueReload(Firearm& gun);
@@ -117,16 +123,17 @@ private:
     void TurnArms(int steps) const;
     void PullTrigger(Firearm& gun);
     void ShootOnBeat(Firearm& gun);
+    void UseUpBeat();
     bool IsNewShot() const;
     void SpinUpAndShoot(Firearm& gun);
+    void ShootWhenReady(Firearm& gun);
     enum class Charge { Partial, Full };
     void ShootCharge(Firearm& gun, Charge charge);
     void WaitForNextPress();
     void RequestShots();
     void ShootInTurn();
-    void KeepPairInRhythm(Firearm& next, Firearm& last) const;
     void AimAndRequestShot(size_t index);
-    void HoldFire(Firearm& gun);
+    void RestOrShootCharge(Firearm& gun);
     void RestGuns();
     void StopRoar(Firearm& gun) const;
     void SlowDown(Firearm& gun);
@@ -134,6 +141,7 @@ private:
     bool ReadAndRecordReload();
     void UpdateSpread();
     void AskForKnockback() const;
+    void NoteWhichGunFired();
     void CountTimeOfPeace(bool isFighting);
     void ShowClip();
     void ShowReloadBars(bool areShown) const;
@@ -148,7 +156,8 @@ private:
     bool ReadAndRecordMelee();
     bool IsPlayerAiming() const; // with the mouse or a stick
     bool IsPadAtRest() const;
-    void SwingArm() const;
+    void SwingArm(bool followsSoon) const;
+    int HandsInUse() const;
     void PutSecondGunAway();
     void TakeSecondGunAgain();
     Enemies EnemiesInSight() const;
@@ -164,6 +173,7 @@ private:
     void MeleeTraceAndColliderRotation();
     void PointStrikeByAim();
     void FinishMeleeAttack();
+    void WindUp();
     void ReturnToPair();
 
     Vec2 meleeTraceScale{1, 1};
@@ -172,8 +182,8 @@ private:
 
     Ref<PlatformerCharacter2D> owner;
     Asset<Sprite> startGrenadeSprite;
-    size_t lastFirearmShoot = 0;                        // which gun of a pair fired last
-    bool wasShootInput = false, wasTriggerHeld = false; // in the last frame
+    size_t lastFirearmShoot = 0;                                // which gun of a pair fired last
+    bool wasShootInput = false, wasTriggerHeldByPlayer = false; // in the last frame
     bool blockAutoFireUntilReleased = false;
     bool isClickWaiting = false; // it has only raised the arms, and fires in the next frame
 };

@@ -60,8 +60,7 @@ Ref<Firearm> GunInHand(const PlatformerCharacter2D& hero) {
     return hands && !hands->firearms.empty() ? hands->firearms[0] : nullptr;
 }
 
-// Returns the gun in the slot that the player has chosen, which an offered gun would replace. If that slot is empty, it
-// is the gun in hand.
+// Returns the gun that an offered one would replace: that in the chosen slot, or else the one in hand.
 Ref<Firearm> GunInChosenSlot(const PlatformerCharacter2D& hero) {
     const PlayerWeaponController& hands = *hero.playerWeaponController;
     const std::vector<Ref<Firearm>> guns = hands.GetFirearms();
@@ -73,15 +72,14 @@ Ref<DamageEnemyOnContact> BladeOf(const PlatformerCharacter2D& hero) {
     return hero.playerWeaponController ? hero.playerWeaponController->meleeWeaponCollider : nullptr;
 }
 
-// Called when the hero gets the gear with which he begins, or when his hands are needed before that. Finds the parts of
-// his figure. He begins without a gun in his backpack.
+// Called when the hero gets his first gear, or when his hands are needed before. Finds the parts of his figure.
 void PlayerWeaponController::Initialize() {
     owner = GetComponent<PlatformerCharacter2D>();
     crosshair = owner->crosshair;
     if (owner->genderRootTransform) grenadeThrowPoint = owner->genderRootTransform->FindChild("Grenade_ThrowPoint");
     const bool hasGrenades = changeableGrenades.size() > kBeltGrenade;
     if (!startGrenadeSprite && hasGrenades) startGrenadeSprite = changeableGrenades[kBeltGrenade]->sprite;
-    EmptyBackpack();
+    EmptyBackpack();            // he begins with one gun
     teleportBlockshooting = -1; // seconds: he may fire at once
 }
 
@@ -100,25 +98,28 @@ void PlayerWeaponController::LevelStart() {
     for (const Ref<Firearm>& gun : GetFirearms()) gun->InstantReloadStart();
 }
 
-// Puts a gun into the hero's hands. The one that was there is only forgotten: whoever calls this puts it away or
-// destroys it.
+// Puts a gun into the hero's hands. Whoever calls this puts the one that was there away, or destroys it.
 void PlayerWeaponController::AssignNewWeapon(Ref<Firearm> newWeapon, int slot) {
     if (!newWeapon) return LogError("newWeapon is null");
     if (!owner) Initialize();
     chosenSlot = slot;
     newWeapon->slot = slot;
     newWeapon->worldPickUpIndex = World::FindInstance() ? World::FindInstance()->worldIndex : 0;
-    hasChargingWeapon = IsCharging(*newWeapon);
-
     EmptyHands();
-    TakePose(newWeapon->handHolding);
-    GiveSounds(*newWeapon);
-    Mount(newWeapon);
-    MountSight(newWeapon);
-    if (newWeapon->handHolding == Firearm::kPair) AddTwin(newWeapon); // a copy with all that the gun has got by now
-    AimFrom(firePoints[0]);
+    TakeInHands(newWeapon);
     if (const Ref<PlayerActionPopup> hints = GetComponentInChildren<PlayerActionPopup>(kInactiveToo))
         hints->showingChangeWeaponTipTimer = 0; // each gun may be mentioned anew
+}
+
+// The hero's hands must be empty. For a pair he gets a copy of the gun in his other hand.
+void PlayerWeaponController::TakeInHands(const Ref<Firearm>& gun) {
+    hasChargingWeapon = IsCharging(*gun);
+    TakePose(gun->handHolding);
+    GiveSounds(*gun);
+    Mount(gun);
+    MountSight(gun);
+    if (gun->handHolding == Firearm::kPair) AddTwin(gun); // with all that the gun has got by now
+    AimFrom(firePoints[0]);
 }
 
 // Arms and crosshair aim from the muzzle of the gun in hand.
@@ -138,9 +139,17 @@ void PlayerWeaponController::EmptyHands() {
     lastFirearmShoot = 0;
 }
 
-// Shows the hero as he holds such a gun. His figure has other arms for a gun in one hand, in both hands, and for a pair
-// of guns.
+// Lets the hero's figure hold and aim such a gun.
 void PlayerWeaponController::TakePose(int handHolding) const {
+    ShowArmsFor(handHolding);
+    EndReloadPose(); // of the gun before, with all arms that are there now
+    const char* pose = kGrips[std::clamp<int>(handHolding, Firearm::kOneHand, Firearm::kPair) - Firearm::kOneHand].pose;
+    for (const Ref<AnimatedRotation>& arms : GetComponentsInChildren<AnimatedRotation>(kInactiveToo))
+        arms->rotationStateName = pose;
+}
+
+// The hero's figure has other arms for a gun in one hand, in both hands, and for a pair.
+void PlayerWeaponController::ShowArmsFor(int handHolding) const {
     const bool holdsInOneHand = handHolding == Firearm::kOneHand;
     const bool holdsPair = handHolding == Firearm::kPair;
     const Ref<SceneObject>& armsForPair = owner->doubleWeaponUpperBodyGroup;
@@ -148,18 +157,11 @@ void PlayerWeaponController::TakePose(int handHolding) const {
     SetShown(owner->doubleHandWeaponUpperBodyGroup, handHolding == Firearm::kTwoHands);
     SetShown(armsForPair, holdsPair);
     owner->doubleWeaponRightHandAnimator = holdsPair && armsForPair ? armsForPair->GetComponent<Animator>() : nullptr;
-
-    const bool hasHandForBlade = holdsInOneHand; // else he carries it on his back
-    for (const Ref<SceneObject>& blade : owner->meleeWeaponsOnBack) SetShown(blade, !hasHandForBlade);
-
-    EndReloadPose(); // of the gun before, also for the right hand of a pair, which has been found above
-    const char* pose = kGrips[std::clamp<int>(handHolding, Firearm::kOneHand, Firearm::kPair) - 1].pose;
-    for (const Ref<AnimatedRotation>& arms : GetComponentsInChildren<AnimatedRotation>(kInactiveToo))
-        arms->rotationStateName = pose;
+    // Only a free hand can hold his blade. Else he carries it on his back.
+    for (const Ref<SceneObject>& blade : owner->meleeWeaponsOnBack) SetShown(blade, !holdsInOneHand);
 }
 
-// Hangs a gun into the hand that belongs to it, and lists it with the points by which it is aimed. A gun and its points
-// have the same index in their lists.
+// Hangs a gun into its hand, and lists it. In the lists of its points it has the same index.
 void PlayerWeaponController::Mount(const Ref<Firearm>& gun) {
     gun->player = owner;
     HangInHand(*gun);
@@ -175,8 +177,7 @@ void PlayerWeaponController::Mount(const Ref<Firearm>& gun) {
     if (!gun->GunGlow) gun->GunGlow = Instantiate(PrefabReference::GetInstance()->PlayerGunLight2D, firePoints.back());
 }
 
-// Hangs a gun where it belongs, which depends on the hero's figure and on the hands that hold it. The hero remembers
-// the place in `chosenFirearmParentTransform`.
+// Where a gun hangs depends on the hero's figure and on the hands that hold it.
 void PlayerWeaponController::HangInHand(const Firearm& gun) const {
     const size_t grip = size_t(gun.handHolding - Firearm::kOneHand); // from 0, as in the hero's lists
     const size_t figure = size_t(owner->GetMPAdjustedChosenGender());
@@ -188,8 +189,7 @@ void PlayerWeaponController::HangInHand(const Firearm& gun) const {
     SetWeaponRotation(object, gun.handHolding);
 }
 
-// Turns a gun as it lies in the hand. `handHolding` is one of Firearm::Holding, for which there is a grip each. With
-// any other number the gun stays as it is.
+// Turns a gun as it lies in the hand. `handHolding` is one of Firearm::Holding; with any other number nothing happens.
 void PlayerWeaponController::SetWeaponRotation(const Ref<SceneObject>& weaponTransform, int handHolding) {
     const bool hasGrip = handHolding >= Firearm::kOneHand && handHolding <= Firearm::kSecondOfPair;
     if (!hasGrip) return;
@@ -230,19 +230,22 @@ void PlayerWeaponController::AddTwin(const Ref<Firearm>& gun) {
     Mount(twin);
 }
 
-// Takes the gun from the backpack in hand, if there is one, and puts the other one away. A pair is in the backpack as
-// one gun and its copy, and the copy is made anew in hand.
 void PlayerWeaponController::SwapWeapon() {
-    const Ref<Firearm> next = firearmsInBackpack.empty() ? nullptr : firearmsInBackpack[0];
-    if (next) {
-        DestroyTwins(firearmsInBackpack); // first, because the next step forgets what was in there
-        PutGunsAway();                    // into the backpack, in place of `next`
-        AssignNewWeapon(next, next->slot);
-        for (const Ref<Firearm>& gun : firearms) gun->Object().SetActive(true);
-    }
+    const bool hasGunInBackpack = !firearmsInBackpack.empty() && firearmsInBackpack[0];
+    if (hasGunInBackpack) TakeFromBackpack();
     GetComponent<Inventory>()->RecalculateModifiers();
 }
 
+// Swaps the gun in hand for the one in the backpack. That may be a pair, whose copy is made anew in hand.
+void PlayerWeaponController::TakeFromBackpack() {
+    const Ref<Firearm> next = firearmsInBackpack[0];
+    DestroyTwins(firearmsInBackpack);
+    PutGunsAway();
+    AssignNewWeapon(next, next->slot);
+    for (const Ref<Firearm>& gun : firearms) gun->Object().SetActive(true);
+}
+
+// Puts what the hero has in his hands into the backpack. What was in there is forgotten.
 void PlayerWeaponController::PutGunsAway() {
     firearmsInBackpack = firearms;
     firearms.clear();
