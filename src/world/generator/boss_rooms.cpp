@@ -6,13 +6,14 @@
 #include "engine/log.h"
 #include "engine/random.h"
 #include "world/generator/boss_lists.h"
+#include "world/generator/packages_of_page.h"
 #include "world/generator/room_names.h"
 #include "world/world.h"
 #include "world/world_generator.h"
 
 namespace {
 constexpr int kTriesForAMiniBoss = 999, kTriesForAnEpilogueBoss = 10000;
-constexpr size_t kMiniBossesOfExpo = 4; // a trade-show build has only the first ones of the first book
+constexpr size_t kMiniBossesOfExpo = 4;
 constexpr int kFirstBossColumnOfExpo = 3;
 constexpr float kRingReach = 0.7f;           // of the page's size: so far out that most bosses end up at its edges
 constexpr float kRingJitter = 20 * kDegrees; // radians
@@ -76,6 +77,14 @@ DamageSource ChooseMiniBoss(std::vector<DamageSource> candidates) {
     return RandomOf(candidates);
 }
 
+// Lists the mini-bosses that may come in this book. A trade-show build has only the first ones of the jungle.
+std::vector<DamageSource> MiniBossesOfBuild(int worldIndex) {
+    std::vector<DamageSource> bosses = MiniBossesOfBook(worldIndex);
+    const bool isExpo = GameData::FindInstance()->BuildVersion()->isExpoBuild;
+    if (isExpo && worldIndex == kJungle) bosses.resize(kMiniBossesOfExpo);
+    return bosses;
+}
+
 bool CanHost(const LevelDescription& room, DamageSource boss) {
     return std::ranges::find(room.bosses, boss) != room.bosses.end();
 }
@@ -100,7 +109,7 @@ Vec2 CellOnRing(Vec2 pageSize, float angle, Vec2 roomSize) {
 // Makes this the room of that boss.
 void GiveBoss(Level& room, DamageSource boss) {
     room.chosenBoss = boss;
-    ++GameData::FindInstance()->heroStats[StatsNames::OnPagePlacedPortals]; // every boss leaves a package
+    ++PackagesOfPage(); // every boss leaves one
 }
 }
 
@@ -130,31 +139,33 @@ std::vector<DamageSource> AllBosses() {
 }
 
 // Makes the last page of a book ("World" means a page here): a single room, in which one of the book's three main
-// bosses waits. Both bosses and arenas are numbered from 1 to 3.
+// bosses waits.
 void WorldGenerator::GenerateMainBossWorld() {
-    const int number = ChooseNumberOfMainBoss(world);
-    initialLevel = MainBossRoomName(world.worldIndex, number);
-
     world.isTutorial = false;
+    const int number = ChooseNumberOfMainBoss(world); // 1 to 3, as their arenas are numbered, too
+    initialLevel = MainBossRoomName(world.worldIndex, number);
     const int heightOfArenas = world.worldIndex == kJungle ? 1 : 2; // all are two cells wide
     CreateGrid(2, heightOfArenas);
-    const Room arena = CreateLevel(FindDescription(initialLevel), {0, 0});
-    arena->isMainBossLevel = true;
-    const int book = world.worldIndex + 1; // here they count from 1
-    arena->mainBoss = DamageInfo::GetMainBossDamageSource(book, number);
-    arena->chosenBoss = arena->mainBoss; // who still has to be beaten: this one is cleared when he is dead
+    const Room arena = CreateArenaOfMainBoss(number);
     AddLevelToWorld(arena);
     BeginIn(arena);
     world.initialLvl = arena;
     world.secretLevel = world.storyLevel = world.mrScrivoLevel = nullptr; // such a page has none of them
 }
 
+// Makes the room that initialLevel names, with the main boss who has that number in his book.
+WorldGenerator::Room WorldGenerator::CreateArenaOfMainBoss(int number) {
+    const Room arena = CreateLevel(FindDescription(initialLevel), {0, 0});
+    arena->isMainBossLevel = true;
+    const int book = world.worldIndex + 1; // here they count from 1
+    arena->mainBoss = DamageInfo::GetMainBossDamageSource(book, number);
+    arena->chosenBoss = arena->mainBoss; // who still has to be beaten: this one is cleared when he is dead
+    return arena;
+}
+
 // Places as many of the book's mini-bosses as fit on the page, `wanted` at most.
 void WorldGenerator::GenerateBosses(int wanted) {
-    std::vector<DamageSource> candidates = MiniBossesOfBook(world.worldIndex);
-    const bool isExpo = GameData::FindInstance()->BuildVersion()->isExpoBuild;
-    if (isExpo && world.worldIndex == kJungle) candidates.resize(kMiniBossesOfExpo); // the first ones of the list
-
+    std::vector<DamageSource> candidates = MiniBossesOfBuild(world.worldIndex);
     int placed = 0;
     while (placed < wanted && !candidates.empty()) {
         // Nobody is taken off the list when he is placed: GenerateBoss notes him as one whom this run has had, and such
