@@ -77,7 +77,8 @@ void AddEnemiesInDoors(const Scene& scene, EnemyList& enemies) {
 }
 
 // Returns whom the room may swap: enemies, and places that are made for one.
-std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene, int worldIndex) {
+std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene) {
+    const int worldIndex = World::FindInstance()->worldIndex;
     EnemyList enemies = FindAllIn<DamageableObjectEnemy>(scene);
     if (worldIndex == kFactory) AddEnemiesInDoors(scene, enemies);
 
@@ -87,6 +88,8 @@ std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene, int worldInde
         if (mayLeave) candidates.push_back(enemy);
     }
     for (const Ref<ReplaceableEnemy>& place : FindAllIn<ReplaceableEnemy>(scene)) candidates.push_back(place);
+    const bool hasBarrels = worldIndex == kFactory || worldIndex == kHive;
+    if (hasBarrels) Level::DeleteDoubleBarrels(candidates);
     return candidates;
 }
 
@@ -207,18 +210,18 @@ Ref<SceneObject> MakeSuccessor(Level& room, const SwapCandidate& candidate, cons
     return made;
 }
 
-// Makes an enemy of the kind that is noted in the candidate's place, and adds it to the note. The candidate stays if
-// the room would become too dangerous.
-void SwapEnemy(Level& room, const SwapCandidate& candidate, Level::ReplacedEnemy& note) {
-    const DamageSource kind = note.replacementIndex;
+// Makes an enemy of that kind in the candidate's place, and returns it. Returns none if the candidate stays, as it does
+// when the room would become too dangerous. `candidateID` is the number by which the room knows the candidate.
+Ref<SceneObject> SwapEnemy(Level& room, const SwapCandidate& candidate, DamageSource kind, int candidateID) {
     const Ref<SceneObject> original = TemplateOfSuccessor(candidate, kind);
-    if (!original) return; // the candidate stays
+    if (!original) return nullptr;
     const int threat = ThreatAfterSwap(room, candidate, kind, *original);
-    if (threat > room.maxThreatLevel) return;
+    if (threat > room.maxThreatLevel) return nullptr;
     room.threatLevel = threat;
-    note.replacement = MakeSuccessor(room, candidate, original, kind);
-    const int firstFreeNumber = note.objectID + 1; // the content builder leaves a gap after each object's number
-    KeepStateOf(room, *note.replacement, firstFreeNumber);
+    const Ref<SceneObject> made = MakeSuccessor(room, candidate, original, kind);
+    const int firstFreeNumber = candidateID + 1; // the content builder leaves a gap after each object's number
+    KeepStateOf(room, *made, firstFreeNumber);
+    return made;
 }
 
 // The room's first set-up rolls what a candidate is to become, and notes it, so that a later one can repeat it. Even
@@ -230,27 +233,24 @@ void RollSwap(Level& room, const SwapCandidate& candidate) {
     const std::optional<DamageSource> rolled = RollKind(candidate);
     note.objectID = identity->SceneUniqueObjectID;
     note.replacementIndex = rolled.value_or(candidate.Kind());
-    if (rolled && MayTakePlaceOfOthers(*rolled, candidate.isInDoor)) SwapEnemy(room, candidate, note);
+    const bool isSwapped = rolled && MayTakePlaceOfOthers(*rolled, candidate.isInDoor);
+    if (isSwapped) note.replacement = SwapEnemy(room, candidate, *rolled, note.objectID);
 }
 
-// A later set-up swaps a candidate for the kind that the first one has noted, without any further question.
+// A later set-up swaps a candidate for the kind that the first one has noted.
 void RepeatSwap(Level& room, const SwapCandidate& candidate) {
     const Ref<PersistentObject> identity = candidate.Find<PersistentObject>();
     if (!identity) return;
-    const auto note =
-        std::ranges::find(room.replacedEnemies, identity->SceneUniqueObjectID, &Level::ReplacedEnemy::objectID);
-    if (note != room.replacedEnemies.end()) SwapEnemy(room, candidate, *note);
+    const int id = identity->SceneUniqueObjectID;
+    const auto note = std::ranges::find(room.replacedEnemies, id, &Level::ReplacedEnemy::objectID);
+    if (note != room.replacedEnemies.end()) note->replacement = SwapEnemy(room, candidate, note->replacementIndex, id);
 }
 
 // Gives the room other enemies than it was drawn with. The first set-up rolls them, and notes each choice in the room.
 // A later one finds these notes, and repeats the choices.
 void SwapEnemies(Level& room) {
     const bool isFirstSetup = room.replacedEnemies.empty(); // RollSwap leaves a note there for each candidate
-    const int worldIndex = World::FindInstance()->worldIndex;
-    std::vector<Ref<Component>> candidates = FindSwapCandidates(*room.loadedScene, worldIndex);
-    const bool hasBarrels = worldIndex == kFactory || worldIndex == kHive;
-    if (hasBarrels) Level::DeleteDoubleBarrels(candidates);
-    for (const Ref<Component>& found : candidates) {
+    for (const Ref<Component>& found : FindSwapCandidates(*room.loadedScene)) {
         const bool isGone = !found; // destroyed with somebody who has been swapped, of whom it was a part
         if (isGone) continue;
         const SwapCandidate candidate(*found);
@@ -320,6 +320,12 @@ bool MayAliensHaveGear(const Level& room) {
     return isHive && !room.isSketchActive && room.hasNPC != NPCType::MrScrivo && !room.isSketchTrapLevel;
 }
 
+void GiveAliensGear(Level& room) {
+    const EnemyList enemies = FindAllIn<DamageableObjectEnemy>(*room.loadedScene);
+    room.GenerateW03Teleports(enemies);
+    room.GenerateW03Shields(enemies);
+}
+
 // Adds to the number of enemies in the room that the HUD shows.
 void AddToEnemiesInRoom(int count) {
     HeroStats& stats = SessionData::FindInstance()->heroStats;
@@ -336,11 +342,7 @@ void Level::ReplaceEnemies() {
     KeepOneShieldDrone(*loadedScene);
     SwapEnemies(*this);
     const bool withAlienGear = MayAliensHaveGear(*this);
-    if (withAlienGear) { // before the remaining places are filled: who comes there gets none
-        const EnemyList enemies = FindAllIn<DamageableObjectEnemy>(*loadedScene);
-        GenerateW03Teleports(enemies);
-        GenerateW03Shields(enemies);
-    }
+    if (withAlienGear) GiveAliensGear(*this); // those who come to the remaining places get none
     FillPlacesOfEnemies(*this);
     // After all others, most of whom make way for the enemies of a stored run. A boss stays: no record could make him.
     if (restoredEnemies) RestoreStoredEnemies(*this, withAlienGear);
