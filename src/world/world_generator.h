@@ -72,7 +72,7 @@ private:
     bool AlignsWithNeighbor(Level& level, int gridX, int gridY);
     Room RoomBehind(const Level& level, int entrance) const; // none behind a closed one
     std::vector<Room> Spread(const Room& from, const std::function<bool(const Level&)>& mayEnter = {});
-    bool WasReached(const Level& room) const;
+    bool HasLastSearchReached(const Level& room) const;
     bool TestReachability();
     Room FindCutOffRoom();
     bool TryOpenLevel();

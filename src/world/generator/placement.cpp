@@ -206,8 +206,8 @@ WorldGenerator::Room WorldGenerator::RoomBehind(const Level& level, int entrance
     return world.GetLevelFromGridPosition(level.GetEntranceTargetGridPosition(entrance));
 }
 
-// Asks about the last search.
-bool WorldGenerator::WasReached(const Level& room) const {
+// Spread is the search.
+bool WorldGenerator::HasLastSearchReached(const Level& room) const {
     return room.isReachable == reachabilitySearchID;
 }
 
@@ -223,7 +223,7 @@ std::vector<WorldGenerator::Room> WorldGenerator::Spread(const Room& from,
         const Room room = reached[next];
         for (int i = 0; i < int(room->areEntrancesDisabled.size()); ++i) {
             const Room behind = RoomBehind(*room, i);
-            if (!behind || WasReached(*behind)) continue;
+            if (!behind || HasLastSearchReached(*behind)) continue;
             if (mayEnter && !mayEnter(*behind)) continue;
             behind->isReachable = reachabilitySearchID;
             behind->reachabilityPath = room.get();
@@ -253,9 +253,9 @@ bool WorldGenerator::TestReachability() {
 
 // Searches the whole page from its first room on. Returns a room to which no way leads; none if all can be reached.
 WorldGenerator::Room WorldGenerator::FindCutOffRoom() {
-    Spread(world.currentLevel); // WasReached tells of each room whether this search got there
+    Spread(world.currentLevel); // HasLastSearchReached tells of each room whether this search got there
     for (const Room& room : world.levelsGrid.array2DAsList)
-        if (!WasReached(*room)) return room;
+        if (!HasLastSearchReached(*room)) return room;
     return nullptr;
 }
 
@@ -278,7 +278,7 @@ bool WorldGenerator::TryOpenLevel() {
 bool WorldGenerator::OpenWayInto(Level& cutOff) const {
     for (int i = 0; i < int(cutOff.areEntrancesDisabled.size()); ++i) {
         const Room next = world.GetLevelFromWorldPosition(cutOff.GetEntranceTargetWorldPosition(i));
-        if (!next || !WasReached(*next)) continue;
+        if (!next || !HasLastSearchReached(*next)) continue;
         const bool hasOpened = OpenPair(cutOff, i, *next);
         if (hasOpened) return true;
     }
@@ -290,10 +290,10 @@ bool WorldGenerator::OpenWayInto(Level& cutOff) const {
 std::vector<Level*> WorldGenerator::ListCutOffNeighbours() const {
     std::vector<Level*> found;
     for (const Room& room : world.levelsGrid.array2DAsList) {
-        if (WasReached(*room)) continue;
+        if (HasLastSearchReached(*room)) continue;
         for (int i = 0; i < int(room->areEntrancesDisabled.size()); ++i) {
             const Room next = world.GetLevelFromGridPosition(room->GetEntranceTargetGridPosition(i));
-            if (next && WasReached(*next)) found.push_back(room.get());
+            if (next && HasLastSearchReached(*next)) found.push_back(room.get());
         }
     }
     return found;

@@ -18,41 +18,41 @@ constexpr int kSecretChance = 66, kGoldChance = 8, kGeneralChance = 80, kChaosCh
 constexpr int kTriesForARoom = 1000;
 constexpr int kPageBeforeMainBoss = kMainBossPage - 1;
 constexpr float kChallengeColumn = 2; // where the General and the chaos monster wait
-constexpr int kMostSecretRedraws = 501;
+constexpr int kMostSecretDraws = 502;
 
 float MoreChaosOf(const Ref<PlatformerCharacter2D>& hero) {
     return (*hero->inventory)[Modifier::StreamBonusChallengeMoreChaos];
 }
 
 // Returns the chance in percent that the monster comes. Heroes who have asked for more chaos raise it.
-int ChaosChance() {
+int ChanceOfChaosMonster() {
     int chance = kChaosChance;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         chance += std::max(0, int(MoreChaosOf(hero)));
     return chance;
 }
 
-// The General's challenges that the profile has not completed. He keeps the speed course for last.
-std::vector<GameData::ChallengeType> OpenChallengesOfGeneral() {
+// Lists the General's challenges that the player hasn't completed. He keeps the speed course for last.
+std::vector<GameData::ChallengeType> ChallengesLeftForGeneral() {
     using enum GameData::ChallengeType;
-    std::vector<GameData::ChallengeType> open;
+    std::vector<GameData::ChallengeType> left;
     for (const auto& offer : PrefabReference::GetInstance()->packageGeneral->relatedChallenges)
-        if (!offer.Record().isCompleted) open.push_back(offer.challenge);
-    if (open.size() > 1) std::erase(open, SpeedChallenge2);
-    return open;
+        if (!offer.Record().isCompleted) left.push_back(offer.challenge);
+    if (left.size() > 1) std::erase(left, SpeedChallenge2);
+    return left;
 }
 
-// Draws a secret room that is neither the book's last one nor the third of one kind in a row.
+// Draws a secret room that is neither the book's last one nor the third of one kind in a row. After too many draws it
+// takes what comes.
 int DrawSecretNumber(int worldIndex) {
     const GameData& profile = *GameData::FindInstance();
-    int number = Random(1, kSecretsOfABook + 1);
-    for (int redraws = 0; redraws < kMostSecretRedraws; ++redraws) {
+    for (int draws = 1;; ++draws) {
+        const int number = Random(1, kSecretsOfABook + 1);
         const bool wasLast = number == profile.secretLevelsLastVisitedInWorldsIndex.at(worldIndex);
         const bool wouldBeThirdOfKind = profile.CheckLastSecretTypes(GameData::GetSecretType(number));
-        if (!wasLast && !wouldBeThirdOfKind) break;
-        number = Random(1, kSecretsOfABook + 1);
+        const bool suits = !wasLast && !wouldBeThirdOfKind;
+        if (suits || draws == kMostSecretDraws) return number;
     }
-    return number;
 }
 
 template <class T> void EraseAt(std::vector<T>& list, int index) {
@@ -135,7 +135,7 @@ bool LeadsToMainBoss(const World& page) {
 // Rolls whether the monster that pretends to be a package comes to this page. A book has it once at most, and players
 // who have never died are spared.
 bool RollsChaosMonster(const World& page) {
-    const bool isRolled = Rolls(ChaosChance());
+    const bool isRolled = Rolls(ChanceOfChaosMonster());
     const bool hasNeverDied = GameData::FindInstance()->heroStats.GetDeaths() < 1;
     const bool wasInThisBook = page.chaosMonsterWorld == page.worldIndex;
     return isRolled && !hasNeverDied && !wasInThisBook;
@@ -202,7 +202,7 @@ void WorldGenerator::PlaceStoryFragments() {
 
 // The General may come to the first book with one of the challenges that the player hasn't completed.
 void WorldGenerator::PlaceGeneralByChance() {
-    const std::vector<GameData::ChallengeType> challenges = OpenChallengesOfGeneral();
+    const std::vector<GameData::ChallengeType> challenges = ChallengesLeftForGeneral();
     const bool mayCome = world.worldIndex == kJungle && !challenges.empty() && !currentWorldLevels.empty();
     if (!mayCome) return;
     const bool wantsToCome = Rolls(kGeneralChance) && GameData::FindInstance()->IsPersistentUpgradesMode();
@@ -299,12 +299,12 @@ WorldGenerator::Room WorldGenerator::CreateAtExit(const LevelDescription& descri
     return CreateLevel(description, {float(world.worldWidth) - size.x, size.y - 1});
 }
 
-// Places the General's room for that challenge. Only two of his challenges have one.
+// Places the General's room for that challenge. Only two of his challenges have one; with another one he doesn't come.
 void WorldGenerator::GenerateGeneralLevel(GameData::ChallengeType challenge) {
     using enum GameData::ChallengeType;
-    std::string_view name;
-    if (challenge == ComboChallenge) name = kComboArena;
-    if (challenge == SpeedChallenge2) name = kSpeedCourse;
+    const bool hasRoom = challenge == ComboChallenge || challenge == SpeedChallenge2;
+    if (!hasRoom) return;
+    const std::string_view name = challenge == ComboChallenge ? kComboArena : kSpeedCourse;
     const Descriptions found = PoolWhere([&](auto& room) { return room.name == name; });
     if (found.empty()) return;
     const Room room = PlaceChallengeRoom(*found[0], NPCType::General);

@@ -53,10 +53,10 @@ bool HasLook(const TerrainRenderer& picture, const char* part) {
 }
 
 // Paints a background in the page's colour. On a main boss's page it keeps the colour of the page before.
-void PaintBackground(Color& background, const PageColors& colors, Color inEpilogue) {
+void PaintBackground(Color& background, const PageColors& colors, Color colorOfEpilogue) {
     const World& world = *World::FindInstance();
     if (world.worldIndex >= kEpilogue)
-        background = inEpilogue;
+        background = colorOfEpilogue;
     else if (world.worldSubIndex < kMainBossPage)
         background = colors[world.worldIndex][world.worldSubIndex];
 }

@@ -170,14 +170,14 @@ std::vector<float> AimOf(const SwapCandidate& candidate) {
 
 // Returns the whole object that has to go when the candidate does. Of a turret, the candidate is only the gun, which
 // sits deep inside.
-Ref<SceneObject> WholeOf(const SwapCandidate& candidate) {
+Ref<SceneObject> ObjectToRemove(const SwapCandidate& candidate) {
     const bool isOnlyGun = DamageInfo::IsWallTurret(candidate.Kind()) && !candidate.place;
     if (!isOnlyGun) return candidate.object;
     return candidate.object->GetComponentInParent<PrefabInfo>(kInactiveToo)->Object();
 }
 
 // An enemy that was made inside a door waits there.
-void TellDoorAround(const Ref<SceneObject>& made) {
+void PutIntoDoorAround(const Ref<SceneObject>& made) {
     const Ref<W02Door> door = made->GetComponentInParent<W02Door>(kInactiveToo);
     if (!door) return;
     door->enemyInside = made;
@@ -199,11 +199,11 @@ Ref<SceneObject> MakeSuccessor(Level& room, const SwapCandidate& candidate, cons
                                DamageSource kind) {
     // Asked first, while the candidate is still there.
     const std::vector<float> aim = AimOf(candidate);
-    const Ref<SceneObject> leaving = WholeOf(candidate);
+    const Ref<SceneObject> leaving = ObjectToRemove(candidate);
     const bool wasActive = leaving->IsActive();
 
     const Ref<SceneObject> made = MakeInPlaceOf(leaving, original, room);
-    TellDoorAround(made);
+    PutIntoDoorAround(made);
     const auto turret = made->GetComponentInChildren<WallTurretShootingMachine>(kInactiveToo);
     if (turret && !aim.empty()) turret->SetReplacementParameters(aim, kind);
     made->SetActive(wasActive);

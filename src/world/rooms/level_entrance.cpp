@@ -37,7 +37,7 @@ constexpr float kArriving = 0.1f, kLooksRound = 1.5f; // seconds in the room
 constexpr float kTogether = 1.1f;                     // two heroes so near each other leave as one
 constexpr float kPutBack = 2;                         // inside the opening
 constexpr float kFloorAbove = 3;                      // units from there
-constexpr float kFarthestEnemy = -1.3f;               // depth, as DepthOf has it: there he can still be seen
+constexpr float kLeastDepthOfEnemy = -1.3f;           // as DepthOf has it: there he can still be seen
 
 // A jump at an opening in the ceiling, from so near and so fast, is made to reach it.
 constexpr Vec2 kJumpHelpReach{4, 7};
@@ -182,8 +182,8 @@ void LevelEntrance::KeepEnemiesInside() const {
         const bool mayStayOut = !enemy || enemy->isDead || enemy->isBoss;
         if (mayStayOut) continue;
         const Vec3 place = enemy->Position();
-        const bool isOut = IsBehind(place) && DepthOf(place) < kFarthestEnemy;
-        if (isOut) enemy->SetPosition(Vec3(AtDepth(place, kFarthestEnemy), place.z));
+        const bool isTooFarOut = IsBehind(place) && DepthOf(place) < kLeastDepthOfEnemy;
+        if (isTooFarOut) enemy->SetPosition(Vec3(AtDepth(place, kLeastDepthOfEnemy), place.z));
     }
 }
 
