@@ -119,6 +119,7 @@ private:
     Room CreateArenaOfMainBoss(int number);
     void GenerateBosses(int wanted);
     bool GenerateBoss(DamageSource chosenBoss);
+    Room PlaceOneOf(const Descriptions& arenas);
     void GenerateEpilogueBosses();
 
     World& world;

@@ -187,18 +187,23 @@ bool WorldGenerator::GenerateBoss(DamageSource chosenBoss) {
         LogWarning("Unable to generate boss ", NameOf(chosenBoss));
         return false;
     }
-    const int firstColumn = GameData::FindInstance()->BuildVersion()->isExpoBuild ? kFirstBossColumnOfExpo : 0;
-    const Room room = PlaceWhereItFits(kTriesForAMiniBoss, [&] {
-        const LevelDescription& arena = *RandomOf(arenas);
-        return CreateLevel(arena, RandomGridPosition(firstColumn));
-    });
-    if (!room) {
+    const Room arena = PlaceOneOf(arenas);
+    if (!arena) {
         LogWarning("Unable to generate boss 2 ", NameOf(chosenBoss));
         return false;
     }
-    GiveBoss(*room, chosenBoss);
+    GiveBoss(*arena, chosenBoss);
     SessionData::FindInstance()->generatedBosses.push_back(chosenBoss);
     return true;
+}
+
+// Puts any of these arenas on the page, in a random cell. Returns none if no attempt fits.
+WorldGenerator::Room WorldGenerator::PlaceOneOf(const Descriptions& arenas) {
+    const int firstColumn = GameData::FindInstance()->BuildVersion()->isExpoBuild ? kFirstBossColumnOfExpo : 0;
+    return PlaceWhereItFits(kTriesForAMiniBoss, [&] {
+        const LevelDescription& arena = *RandomOf(arenas);
+        return CreateLevel(arena, RandomGridPosition(firstColumn));
+    });
 }
 
 // Places the rooms of the epilogue's three bosses on a ring around the start room, about a third of a turn apart. Each

@@ -169,11 +169,11 @@ private:
     std::set<NPCType> placed; // None stands for plain packages
 };
 
-// Returns whether the run begins with this page. A portal may begin it in another book than startingWorldIndex says:
-// then the page is known as the first one by the run's clock, which is still at 0.
+// Returns whether the run begins with this page. Usually that is in the book of startingWorldIndex. But a portal may
+// begin a run in another one, which only shows in that nobody has played yet.
 bool IsFirstPageOfRun(const World& world) {
-    const float secondsPlayed = SessionData::FindInstance()->sessionRuntime;
-    const bool isFirstBook = world.worldIndex == world.startingWorldIndex || secondsPlayed == 0;
+    const bool hasNobodyPlayed = SessionData::FindInstance()->sessionRuntime == 0; // seconds
+    const bool isFirstBook = world.worldIndex == world.startingWorldIndex || hasNobodyPlayed;
     return isFirstBook && world.worldSubIndex == 0;
 }
 

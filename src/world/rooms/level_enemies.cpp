@@ -290,6 +290,13 @@ bool IsShieldDrone(const Ref<DamageableObjectEnemy>& enemy) {
     return enemy->damageInfo.source == DamageSource::W03ShieldDrone;
 }
 
+// Returns how many of the aliens get shields: always fewer than there are, and than a room of that size may have. One
+// of four cells may have twice as many as a single one.
+int RollShields(int aliens, Vec2 roomSize) {
+    const int limitForSize = Round(2 * std::sqrt(roomSize.x * roomSize.y));
+    return Random(0, std::min(aliens, limitForSize));
+}
+
 // Enemies that others have summoned don't count, nor do mere things.
 bool HasToBeBeaten(const DamageableObjectEnemy& enemy) {
     const DamageSource kind = enemy.damageInfo.source;
@@ -380,10 +387,7 @@ void Level::GenerateW03Shields(const EnemyList& enemiesAfterReplacements) {
     if (restoredEnemies || hasShieldDrone) return;
     EnemyList aliens;
     std::ranges::copy_if(enemiesAfterReplacements, std::back_inserter(aliens), IsAlien);
-    const float cells = gridSize.x * gridSize.y;
-    const int limitForSize = Round(2 * std::sqrt(cells)); // a room of four cells has twice that of a single one
-    const int limit = std::min(int(aliens.size()), limitForSize);
-    const int shields = Random(0, limit); // always fewer than the limit
+    const int shields = RollShields(int(aliens.size()), gridSize);
     for (int i = 0; i < shields; ++i) {
         const Ref<DamageableObjectEnemy> chosen = RandomOf(aliens);
         std::erase(aliens, chosen);
@@ -391,19 +395,18 @@ void Level::GenerateW03Shields(const EnemyList& enemiesAfterReplacements) {
     }
 }
 
-// Gives an alien the drones that keep his shield up, for as long as one of them lives. Called once for each alien who
-// gets some. How many they are may be left to chance.
+// Every alien has a shield, but it only works for as long as drones keep it up. This gives him some: that many or, with
+// kDronesByChance, a random number. Called once for each alien who gets some.
 void Level::CreateShieldOnEnemy(const Ref<DamageableObjectEnemy>& enemy, int numberOfDrones) {
-    // Every alien has a shield. One who waits in a teleport is inactive.
     const auto shield = enemy->GetComponentInChildren<DependentOnObjectsEnemyShield>(kInactiveToo);
     if (!shield) return;
     const int most = shield->maxObjectsToSpawnCount;
     const bool isLeftToChance = numberOfDrones == kDronesByChance;
     const int drones = isLeftToChance ? Random(1, most + 1) : std::min(numberOfDrones, most);
     shield->basedOnRange = false; // its own drones keep it up, and no generator that stands in the room
-    shield->spawnObjects = true;
-    shield->maxObjectsToSpawnCount = drones; // it makes exactly so many
-    enemy->numberOfShieldDrone = drones;     // for a stored run
+    shield->spawnObjects = true;  // they come when it starts
+    shield->maxObjectsToSpawnCount = drones;
+    enemy->numberOfShieldDrone = drones; // for a stored run
 }
 
 // Lists those whom the heroes have to beat here. Called when the room is set up, and once whenever the heroes come in.

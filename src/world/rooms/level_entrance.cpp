@@ -113,6 +113,16 @@ bool LeadsToNextPage(const LevelEntrance& entrance, const Level& room) {
     return entrance.direction == Direction::Right && room.getBorders().x == kRightEdge;
 }
 
+// Asks whether a hero who jumps would hit rock before he is at that height.
+bool IsRockInWay(const PlatformerCharacter2D& hero, float height) {
+    constexpr size_t kLeftFoot = 1, kRightFoot = 2;
+    for (size_t foot : {kLeftFoot, kRightFoot}) {
+        const RayHit above = Physics::Ray(hero.groundCheckPoints.at(foot)->Position(), {0, 1}, kJumpHelpSight, kWalls);
+        if (above && above.point.y < height) return true;
+    }
+    return false;
+}
+
 // The floor in an opening carries only who is above it. Returns the place on top of one that is near, or `place`.
 Vec2 OntoFloorAbove(Vec2 place) {
     const RayHit floor = Physics::Ray(place, {0, 1}, kFloorAbove, LayerMask::Of(kOneWayLayer));
@@ -472,13 +482,7 @@ void LevelEntrance::HelpJump(PlatformerCharacter2D& hero) const {
     const bool isWithinReach = std::abs(toOpening.x) < kJumpHelpReach.x && toOpening.y < kJumpHelpReach.y;
     float& rising = hero.thisRigidbody->velocity.y;
     const bool isJumping = hero.jumpInput && rising > kJumpHelpFrom;
-    if (!isWithinReach || !isJumping) return;
-    constexpr size_t kLeftFoot = 1, kRightFoot = 2;
-    for (size_t foot : {kLeftFoot, kRightFoot}) {
-        const RayHit above = Physics::Ray(hero.groundCheckPoints.at(foot)->Position(), {0, 1}, kJumpHelpSight, kWalls);
-        const bool isRockInWay = above && above.point.y < Position().y;
-        if (isRockInWay) return;
-    }
+    if (!isWithinReach || !isJumping || IsRockInWay(hero, Position().y)) return;
     rising = std::max(rising, kJumpHelpSpeed);
 }
 

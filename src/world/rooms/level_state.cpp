@@ -186,11 +186,6 @@ Ref<InteractableItem> PutPersonAtHisPoint(const Scene& scene, const Ref<Interact
     return point ? Instantiate(original, point->Position()) : nullptr;
 }
 
-// Finds the General, with whom his rooms are drawn; none in other rooms.
-Ref<InteractableItem> FindGeneral(const Scene& scene) {
-    return FindFirstIn<PackageGeneral>(scene, Inactive::Include);
-}
-
 // Makes a person from his template: in place of the room's ordinary package or, in the first room of a page, at a point
 // that is drawn for that. Returns none if the room has neither.
 Ref<InteractableItem> MakePerson(const Level& room, const Ref<Package>& ordinary,
@@ -206,7 +201,7 @@ Ref<InteractableItem> MakePerson(const Level& room, const Ref<Package>& ordinary
 void BringPerson(const Level& room, const Ref<Package>& ordinary) {
     const Ref<InteractableItem> original = Level::GetReplacedPackage(room.hasNPC);
     Ref<InteractableItem> person = original ? MakePerson(room, ordinary, original) : nullptr;
-    if (!person) person = FindGeneral(*room.loadedScene);
+    if (!person) person = FindFirstIn<PackageGeneral>(*room.loadedScene, Inactive::Include);
     const bool goesOnAsStored = person && IsContinuing();
     if (goesOnAsStored)
         World::FindInstance()->GetOverridePackagesFromJson(room.gridPosition.x, room.gridPosition.y, person);
@@ -297,6 +292,17 @@ Ref<SyncedObject> NearestTo(Vec2 place, const std::vector<Ref<SyncedObject>>& ob
     });
 }
 
+// Gives the number that the host has announced to the nearest object of that kind. Returns false if there is none.
+bool AssignID(Level& room, const Level::ObjectIDPendingAssignment& announced,
+              std::vector<Ref<SyncedObject>>& withoutID) {
+    room.tempCandidateSyncedObjects = MadeFrom(announced.prefabID, withoutID); // nobody else reads this list
+    const Ref<SyncedObject> object = NearestTo(announced.objectPosition, room.tempCandidateSyncedObjects);
+    if (!object) return false;
+    TorvexMultiplayer::UpdateSyncedObject(*object, announced.objectID);
+    std::erase(withoutID, object); // no other announcement can mean it
+    return true;
+}
+
 // Asks whether an object of the scene is of no more use when the heroes leave. That is so for effects, and for all that
 // is switched off, which means that it is used up. Only what the player's options may switch on again is kept.
 bool IsLeftover(const SceneObject& root) {
@@ -374,22 +380,16 @@ void Level::StoreSceneState() {
 }
 
 // Gives a client's objects the numbers by which the host knows them. The host announces each one with the object's kind
-// and place, and the nearest object of that kind gets it. If none is there yet, the number waits until the next call.
+// and place. If no such object is there yet, the number waits until the next call.
 void Level::TryToAssignPendingObjectIDs() {
     if (objectIDsPendingAssignment.empty()) return;
     std::vector<Ref<SyncedObject>> withoutID = FindObjectsWithoutID();
     std::vector<ObjectIDPendingAssignment> stillPending;
     for (const ObjectIDPendingAssignment& announced : objectIDsPendingAssignment) {
-        const bool isAssigned = syncedObjectsByID.contains(announced.objectID); // the object came with its number
-        if (isAssigned) continue;
-        tempCandidateSyncedObjects = MadeFrom(announced.prefabID, withoutID); // nobody else reads this list
-        const Ref<SyncedObject> object = NearestTo(announced.objectPosition, tempCandidateSyncedObjects);
-        if (!object) {
-            stillPending.push_back(announced);
-            continue;
-        }
-        TorvexMultiplayer::UpdateSyncedObject(*object, announced.objectID);
-        std::erase(withoutID, object); // no other announcement can mean it
+        const bool hasComeWithObject = syncedObjectsByID.contains(announced.objectID);
+        if (hasComeWithObject) continue;
+        const bool isAssigned = AssignID(*this, announced, withoutID);
+        if (!isAssigned) stillPending.push_back(announced);
     }
     objectIDsPendingAssignment = stillPending;
 }
