@@ -18,14 +18,14 @@ constexpr int kFirstBossColumnOfExpo = 3;
 constexpr float kRingReach = 0.7f;           // of the page's size: so far out that most bosses end up at its edges
 constexpr float kRingJitter = 20 * kDegrees; // radians
 
-bool WasBeaten(DamageSource boss) {
-    return GameData::FindInstance()->heroStats.winCount.at(Index(boss)) > 0;
+bool IsUnbeaten(DamageSource boss) {
+    return GameData::FindInstance()->heroStats.winCount.at(Index(boss)) <= 0;
 }
 bool HasKilledHero(DamageSource boss) {
     return GameData::FindInstance()->heroStats.lossCount.at(Index(boss)) > 0;
 }
 bool AwaitsRevenge(DamageSource boss) {
-    return HasKilledHero(boss) && !WasBeaten(boss);
+    return HasKilledHero(boss) && IsUnbeaten(boss);
 }
 bool ProfileSeeksRevenge(GameData::BossRandomizationMode onTheseBosses) {
     const GameData::BossRandomizationMode mode = GameData::FindInstance()->bossRandomizationMode;
@@ -33,7 +33,13 @@ bool ProfileSeeksRevenge(GameData::BossRandomizationMode onTheseBosses) {
 }
 
 bool WasNeverMet(DamageSource boss) {
-    return !HasKilledHero(boss) && !WasBeaten(boss);
+    return !HasKilledHero(boss) && IsUnbeaten(boss);
+}
+
+// Returns only those bosses of whom the question is true.
+std::vector<DamageSource> ThoseWho(bool (*question)(DamageSource), std::vector<DamageSource> bosses) {
+    std::erase_if(bosses, std::not_fn(question));
+    return bosses;
 }
 
 std::vector<DamageSource> MainBossesOfBook(int worldIndex) {
@@ -45,17 +51,12 @@ std::vector<DamageSource> MainBossesOfBook(int worldIndex) {
 
 // Prefers a boss that the player never met (or, if the profile says so, lost to), then any unbeaten one.
 DamageSource ChooseMainBoss(int worldIndex) {
-    const bool seeksRevenge = ProfileSeeksRevenge(GameData::BossRandomizationMode::AlwaysUndefeatedMainbosses);
     const std::vector<DamageSource> all = MainBossesOfBook(worldIndex);
-
-    std::vector<DamageSource> candidates = all;
-    std::erase_if(candidates, std::not_fn(seeksRevenge ? AwaitsRevenge : WasNeverMet));
-    if (candidates.empty()) {
-        candidates = all;
-        std::erase_if(candidates, WasBeaten);
-    }
-    if (candidates.empty()) candidates = all;
-    return RandomOf(candidates);
+    const bool seeksRevenge = ProfileSeeksRevenge(GameData::BossRandomizationMode::AlwaysUndefeatedMainbosses);
+    const std::vector<DamageSource> preferred = ThoseWho(seeksRevenge ? AwaitsRevenge : WasNeverMet, all);
+    if (!preferred.empty()) return RandomOf(preferred);
+    const std::vector<DamageSource> unbeaten = ThoseWho(IsUnbeaten, all);
+    return RandomOf(unbeaten.empty() ? all : unbeaten);
 }
 
 // A developer may have chosen a boss of another book. Then the one with the same number comes.
@@ -72,9 +73,8 @@ DamageSource ChooseMiniBoss(std::vector<DamageSource> candidates) {
         if (candidates.size() > 1) std::erase(candidates, hadBefore);
 
     const bool seeksRevenge = ProfileSeeksRevenge(GameData::BossRandomizationMode::AlwaysUndefeatedMinibosses);
-    if (seeksRevenge && std::ranges::any_of(candidates, AwaitsRevenge))
-        std::erase_if(candidates, std::not_fn(AwaitsRevenge));
-    return RandomOf(candidates);
+    const std::vector<DamageSource> toAvenge = ThoseWho(AwaitsRevenge, candidates);
+    return RandomOf(seeksRevenge && !toAvenge.empty() ? toAvenge : candidates);
 }
 
 // Lists the mini-bosses that may come in this book. A trade-show build has only the first ones of the jungle.

@@ -76,7 +76,7 @@ void AddEnemiesInDoors(const Scene& scene, EnemyList& enemies) {
     }
 }
 
-// Returns whom the room may swap: enemies, and places that are made for one.
+// Returns whom the room may swap: enemies, and places that are made for one. Of several barrels only one stays.
 std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene) {
     const int worldIndex = World::FindInstance()->worldIndex;
     EnemyList enemies = FindAllIn<DamageableObjectEnemy>(scene);

@@ -339,8 +339,7 @@ void Level::StartLoading() {
 // Furnishes a room once its scene is loaded: a layout with enemies, whoever is met there, things to smash and spikes. A
 // room of a stored run gets what it had.
 void Level::RestoreSceneState() {
-    const bool isWherePageBegins = isLeftTopLevel;
-    if (isWherePageBegins) AlignLogoWithBorder(*this, *World::FindInstance());
+    if (isLeftTopLevel) AlignLogoWithBorder(*this, *World::FindInstance()); // only a page's first room has a logo
     LayoutSearch layouts(*this);
     const Ref<Package> package = ShowLayout(*this, layouts);
     BringPerson(*this, package); // he takes the package's place

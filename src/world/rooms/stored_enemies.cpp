@@ -177,7 +177,7 @@ void GiveGearBack(Level& room, const Ref<DamageableObjectEnemy>& alien) {
 
 // The room has some monsters in pencil already. If this stored enemy is one of them, it goes on as the record says, and
 // leaves the list of those without a record. Returns false if it isn't there.
-bool GoesOnInRoom(const DamageableObjectEnemy& stored, EnemyList& monstersWithoutRecord) {
+bool TryToKeepMonster(const DamageableObjectEnemy& stored, EnemyList& monstersWithoutRecord) {
     if (!IsMonsterInPencil(stored)) return false;
     const EnemyList inRoom = TakeMonstersAt(stored.initialPosition, monstersWithoutRecord);
     for (const Ref<DamageableObjectEnemy>& monster : inRoom) monster->StandInFor(stored);
@@ -196,8 +196,8 @@ void RestoreEnemy(Level& room, std::string& text, const MovingEnemies& moving, E
     }
     DamageableObjectEnemy stored;
     FromJson(stored, std::string_view(record.Values()));
-    const bool isInRoom = GoesOnInRoom(stored, monstersWithoutRecord);
-    if (isInRoom) return;
+    const bool isKept = TryToKeepMonster(stored, monstersWithoutRecord);
+    if (isKept) return;
 
     const Ref<SceneObject> made = Instantiate(original, record.Position(), record.Turn());
     PutBackOnPath(*made, stored, moving);
