@@ -188,8 +188,8 @@ bool WorldGenerator::TryBesideNeighbours(Level& level) {
     return true;
 }
 
-// One attempt to fit the room to the one that stands in this cell, if there is any. Both must agree, and whichever
-// refuses first counts a failure for its entrance that met a wall. After a thousand it walls that entrance up.
+// One attempt to fit the room to the one that stands in this cell, if there is any. Both must agree. An entrance that
+// would meet a wall counts this failure, and is walled up after a thousand.
 bool WorldGenerator::AlignsWithNeighbor(Level& level, int gridX, int gridY) {
     if (!world.levelsGrid.Has(gridX, gridY)) return true;
     const Room& neighbour = world.levelsGrid.At(gridX, gridY);
@@ -206,7 +206,7 @@ WorldGenerator::Room WorldGenerator::RoomBehind(const Level& level, int entrance
     return world.GetLevelFromGridPosition(level.GetEntranceTargetGridPosition(entrance));
 }
 
-// Spread is the search.
+// Asks about the last call of Spread, which leaves its number in each room that it reaches.
 bool WorldGenerator::HasLastSearchReached(const Level& room) const {
     return room.isReachable == reachabilitySearchID;
 }
@@ -253,7 +253,7 @@ bool WorldGenerator::TestReachability() {
 
 // Searches the whole page from its first room on. Returns a room to which no way leads; none if all can be reached.
 WorldGenerator::Room WorldGenerator::FindCutOffRoom() {
-    Spread(world.currentLevel); // HasLastSearchReached tells of each room whether this search got there
+    Spread(world.currentLevel);
     for (const Room& room : world.levelsGrid.array2DAsList)
         if (!HasLastSearchReached(*room)) return room;
     return nullptr;
