@@ -121,6 +121,7 @@ private:
     bool GenerateBoss(DamageSource chosenBoss);
     Room PlaceOneOf(const Descriptions& arenas);
     void GenerateEpilogueBosses();
+    void PlaceOnRing(DamageSource boss, float angle);
 
     World& world;
     Descriptions currentWorldLevels;  // the pool: the ordinary rooms of this book

@@ -206,23 +206,24 @@ WorldGenerator::Room WorldGenerator::PlaceOneOf(const Descriptions& arenas) {
     });
 }
 
-// Places the rooms of the epilogue's three bosses on a ring around the start room, about a third of a turn apart. Each
-// is tried in its cell with other openings, until it fits.
+// Places the rooms of the epilogue's three bosses around the start room, about a third of a turn apart.
 void WorldGenerator::GenerateEpilogueBosses() {
-    const Vec2 pageSize{float(world.worldWidth), float(world.worldHeight)};
     float angle = Random(0.f, 2 * kPi);
     for (const DamageSource boss :
          {DamageSource::W04DemonBoss, DamageSource::W04VampireBoss, DamageSource::W04VikingBoss}) {
-        const LevelDescription& arena = FindEpilogueArena(world.levelDescriptions, boss);
-        const Vec2 cell = CellOnRing(pageSize, angle + Random(0.f, kRingJitter), arena.RoundedSize());
-        const Room room = PlaceWhereItFits(kTriesForAnEpilogueBoss, [&] { return CreateLevel(arena, cell); });
-        if (room) {
-            GiveBoss(*room, boss);
-        } else if (!world.isCheatedLevel) {
-            // Without the room the run couldn't be won. Only a fight that a developer tries out can do without: it
-            // starts in a corner, and may be in this room's way.
-            throw GameError(Join(arena.name, " doesn't fit on the page"));
-        }
+        PlaceOnRing(boss, angle + Random(0.f, kRingJitter));
         angle += 2 * kPi / 3;
     }
+}
+
+// Places the boss's room on a ring around the start room. It is tried in one cell with other openings, until it fits.
+void WorldGenerator::PlaceOnRing(DamageSource boss, float angle) {
+    const LevelDescription& arena = FindEpilogueArena(world.levelDescriptions, boss);
+    const Vec2 pageSize{float(world.worldWidth), float(world.worldHeight)};
+    const Vec2 cell = CellOnRing(pageSize, angle, arena.RoundedSize());
+    const Room room = PlaceWhereItFits(kTriesForAnEpilogueBoss, [&] { return CreateLevel(arena, cell); });
+    if (room) return GiveBoss(*room, boss);
+    // Without the room the run couldn't be won. Only a fight that a developer tries out can do without: it starts in a
+    // corner, and may be in this room's way.
+    if (!world.isCheatedLevel) throw GameError(Join(arena.name, " doesn't fit on the page"));
 }

@@ -145,9 +145,8 @@ Ref<SceneObject> TemplateOfSuccessor(const SwapCandidate& candidate, DamageSourc
     const Ref<SceneObject> original = Level::GetReplacementForIndex(kind); // some kinds have none
     const bool isMerePlace = bool(candidate.place); // for which somebody has to be made in any case
     if (isMerePlace) return original ? original : candidate.place->replacedEnemyPrefab;
-    const bool isOfThatKind = kind == candidate.Kind();
-    const bool isMadeAnew = !isOfThatKind || candidate.isInDoor; // as all who wait in doors are
-    return isMadeAnew ? original : nullptr;
+    const bool staysAsItIs = kind == candidate.Kind() && !candidate.isInDoor; // who waits in a door is made anew
+    return staysAsItIs ? nullptr : original;
 }
 
 // Returns how dangerous the room's enemies are together after the swap. A successor of the same kind adds nothing.

@@ -415,10 +415,9 @@ void LevelEntrance::NoteOldPush(const PlatformerCharacter2D& hero, bool isPushin
 // Notes what a hero wants who doesn't push out of the room. One who only stands in the opening has nothing against
 // leaving, and goes along with his friend.
 void LevelEntrance::NoteStaying(const PlatformerCharacter2D& hero, Wishes& wishes) const {
-    if (hero.IsSilent()) return; // nobody waits for a friend whose line is broken
-    const float out = DirectionToVector(direction).x;
-    const bool isInWall = out != 0; // and not in a ceiling or a floor, where nobody can turn back
-    const bool turnsBack = isInWall && hero.movementInput * out < 0;
+    if (hero.IsSilent()) return;                      // nobody waits for a friend whose line is broken
+    const float out = DirectionToVector(direction).x; // 0 in a ceiling or a floor, where nobody can turn back
+    const bool turnsBack = hero.movementInput * out < 0;
     const bool isInOpening = IsBehind(hero.Position());
     if (turnsBack)
         wishes.someoneTurnsBack = true;
