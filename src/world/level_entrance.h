@@ -75,7 +75,7 @@ private:
     const std::vector<Ref<SceneObject>>& DressingOfOpenWay() const { return DisableIfInactive; }
 
     bool StaysOpen(const Level& room) const;
-    void Open(Level& room);
+    void OpenEntrance(Level& room);
     bool IsPlaceOfSecret(const Level& room) const;
     void HangBats() const;
     void DressWall();
@@ -87,6 +87,7 @@ private:
     void WatchHeroes();
     Wishes HoldHeroes();
     void NoteOldPush(const PlatformerCharacter2D& hero, bool isPushing);
+    void NoteLeaving(PlatformerCharacter2D& hero, Wishes& wishes) const;
     void NoteStaying(const PlatformerCharacter2D& hero, Wishes& wishes) const;
     bool HasGoneThrough(const PlatformerCharacter2D& hero) const;
     bool IsPushingOut(const PlatformerCharacter2D& hero) const;
@@ -98,6 +99,7 @@ private:
     void AnnounceLeaving();
     void TakeBackAnnouncement();
     Vec2 AtDepth(Vec2 place, float depth) const;
+    bool IsWaitingForRoom() const { return bool(loadedLevel); } // from EnterEntrance on, if it isn't loaded yet
     void StopWaiting();
 
     std::weak_ptr<Level> behind_; // the room that it leads to

@@ -40,6 +40,7 @@ public:
 
 private:
     void Close();
+    void CatchHeroes(const std::vector<Ref<SceneObject>>& blockades);
     bool CatchesHeroes(const Level& room) const;
     Ref<SceneObject> Block(LevelEntrance& entrance);
     void LinkToEnemy(BlockadeWall& wall) const;
@@ -47,6 +48,7 @@ private:
     void NoteIfClosest(LevelEntrance& entrance, const Ref<SceneObject>& blockade);
     void PutInside(PlatformerCharacter2D& hero, Direction side, Vec3 blockadePosition) const;
     void OpenWhenClear();
+    void OpenRoom();
 };
 
 // Covers a sudden change of the room with a white flash.

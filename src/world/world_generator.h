@@ -37,6 +37,7 @@ private:
     void CreateEmptyPage();
     void GenerateTutorial();
     void GenerateCheatBossWorld(const std::string& levelName, DamageSource bossSource);
+    Room CreateAtTopLeft(std::string_view name);
     void CollectPool();
     void PlaceFirstRoom();
     void PlaceStartRoom();
@@ -46,6 +47,7 @@ private:
     void DestroyLayout();
     void FinishPage();
     void MarkExit() const;
+    void RenewRoomsOffGrid();
     void FurnishRooms();
     void CreateGrid(int width, int height);
     const LevelDescription& FindDescription(std::string_view name) const;
@@ -61,6 +63,7 @@ private:
     void Fill();
     float ChanceInFill(const LevelDescription& description) const;
     bool GenerateLevel(int iX, int iY, int maxAttempts);
+    bool TryRoomOfPool(int numberInPool, Vec2 cell, Room& room);
     Room PlaceWhereItFits(int tries, const std::function<Room()>& makeCandidate);
     bool AreCellsFree(Vec2 gridPosition, Vec2 gridSize) const;
     bool RespectsPageEdges(const Level& level) const;
@@ -69,12 +72,14 @@ private:
     bool AlignsWithNeighbor(Level& level, int gridX, int gridY);
     Room RoomBehind(const Level& level, int entrance) const; // none behind a closed one
     std::vector<Room> Spread(const Room& from, const std::function<bool(const Level&)>& mayEnter = {});
-    bool WasReached(const Level& room) const;
+    bool HasLastSearchReached(const Level& room) const;
     bool TestReachability();
+    Room FindCutOffRoom();
     bool TryOpenLevel();
     bool OpenWayInto(Level& cutOff) const;
     std::vector<Level*> ListCutOffNeighbours() const;
     void RemoveEpilogueLevels();
+    void MarkRoomsThatStay();
     void KeepSideBranches();
     Room DrawEndOfBranch(bool isAtRightEdge) const;
     void CloseEntrancesToRemoved(Level& room) const;
@@ -84,7 +89,7 @@ private:
     void PlaceSpecialRooms();
     void PlaceStoryAndTreasure();
     void PlaceStoryFragments();
-    void PlaceGeneralAndMonster();
+    void PlaceFights();
     void PlaceGeneralByChance();
     void GenerateMrScrivoLevel(const GameData::StoryFragmentPlacement& storyRoom);
     void AllowOnlyGoRightOnInitialLevel();
@@ -92,6 +97,7 @@ private:
     Room CreateAtOuterWall(const LevelDescription& description);
     void GenerateGoldLevel();
     void GenerateExitLevel();
+    Room CreateAtExit(const LevelDescription& description);
     void GenerateGeneralLevel(GameData::ChallengeType challenge);
     void GenerateChaosPackageMonsterLevel();
     Room PlaceChallengeRoom(const LevelDescription& description, NPCType host);
@@ -102,7 +108,7 @@ private:
     void GenerateBenchmarkLevel();
     void PlaceSketchTrapLevel();
     void PlaceDarkLevels();
-    Room FindRoomToDarken(int firstColumn) const;
+    Room DrawRoomToDarken(int firstColumn) const;
 
     // Packages and NPCs: generator/packages.cpp
     void GeneratePackages();
@@ -110,9 +116,12 @@ private:
 
     // Bosses: generator/boss_rooms.cpp
     void GenerateMainBossWorld();
+    Room CreateArenaOfMainBoss(int number);
     void GenerateBosses(int wanted);
     bool GenerateBoss(DamageSource chosenBoss);
+    Room PlaceOneOf(const Descriptions& arenas);
     void GenerateEpilogueBosses();
+    void PlaceOnRing(DamageSource boss, float angle);
 
     World& world;
     Descriptions currentWorldLevels;  // the pool: the ordinary rooms of this book

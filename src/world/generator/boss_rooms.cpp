@@ -6,25 +6,26 @@
 #include "engine/log.h"
 #include "engine/random.h"
 #include "world/generator/boss_lists.h"
+#include "world/generator/packages_of_page.h"
 #include "world/generator/room_names.h"
 #include "world/world.h"
 #include "world/world_generator.h"
 
 namespace {
 constexpr int kTriesForAMiniBoss = 999, kTriesForAnEpilogueBoss = 10000;
-constexpr size_t kMiniBossesOfExpo = 4; // a trade-show build has only the first ones of the first book
+constexpr size_t kMiniBossesOfExpo = 4;
 constexpr int kFirstBossColumnOfExpo = 3;
 constexpr float kRingReach = 0.7f;           // of the page's size: so far out that most bosses end up at its edges
 constexpr float kRingJitter = 20 * kDegrees; // radians
 
-bool WasBeaten(DamageSource boss) {
-    return GameData::FindInstance()->heroStats.winCount.at(Index(boss)) > 0;
+bool IsUnbeaten(DamageSource boss) {
+    return GameData::FindInstance()->heroStats.winCount.at(Index(boss)) <= 0;
 }
 bool HasKilledHero(DamageSource boss) {
     return GameData::FindInstance()->heroStats.lossCount.at(Index(boss)) > 0;
 }
 bool AwaitsRevenge(DamageSource boss) {
-    return HasKilledHero(boss) && !WasBeaten(boss);
+    return HasKilledHero(boss) && IsUnbeaten(boss);
 }
 bool ProfileSeeksRevenge(GameData::BossRandomizationMode onTheseBosses) {
     const GameData::BossRandomizationMode mode = GameData::FindInstance()->bossRandomizationMode;
@@ -32,7 +33,13 @@ bool ProfileSeeksRevenge(GameData::BossRandomizationMode onTheseBosses) {
 }
 
 bool WasNeverMet(DamageSource boss) {
-    return !HasKilledHero(boss) && !WasBeaten(boss);
+    return !HasKilledHero(boss) && IsUnbeaten(boss);
+}
+
+// Returns only those bosses of whom the question is true.
+std::vector<DamageSource> ThoseWho(bool (*question)(DamageSource), std::vector<DamageSource> bosses) {
+    std::erase_if(bosses, std::not_fn(question));
+    return bosses;
 }
 
 std::vector<DamageSource> MainBossesOfBook(int worldIndex) {
@@ -44,17 +51,12 @@ std::vector<DamageSource> MainBossesOfBook(int worldIndex) {
 
 // Prefers a boss that the player never met (or, if the profile says so, lost to), then any unbeaten one.
 DamageSource ChooseMainBoss(int worldIndex) {
-    const bool seeksRevenge = ProfileSeeksRevenge(GameData::BossRandomizationMode::AlwaysUndefeatedMainbosses);
     const std::vector<DamageSource> all = MainBossesOfBook(worldIndex);
-
-    std::vector<DamageSource> candidates = all;
-    std::erase_if(candidates, std::not_fn(seeksRevenge ? AwaitsRevenge : WasNeverMet));
-    if (candidates.empty()) {
-        candidates = all;
-        std::erase_if(candidates, WasBeaten);
-    }
-    if (candidates.empty()) candidates = all;
-    return RandomOf(candidates);
+    const bool seeksRevenge = ProfileSeeksRevenge(GameData::BossRandomizationMode::AlwaysUndefeatedMainbosses);
+    const std::vector<DamageSource> preferred = ThoseWho(seeksRevenge ? AwaitsRevenge : WasNeverMet, all);
+    if (!preferred.empty()) return RandomOf(preferred);
+    const std::vector<DamageSource> unbeaten = ThoseWho(IsUnbeaten, all);
+    return RandomOf(unbeaten.empty() ? all : unbeaten);
 }
 
 // A developer may have chosen a boss of another book. Then the one with the same number comes.
@@ -71,9 +73,16 @@ DamageSource ChooseMiniBoss(std::vector<DamageSource> candidates) {
         if (candidates.size() > 1) std::erase(candidates, hadBefore);
 
     const bool seeksRevenge = ProfileSeeksRevenge(GameData::BossRandomizationMode::AlwaysUndefeatedMinibosses);
-    if (seeksRevenge && std::ranges::any_of(candidates, AwaitsRevenge))
-        std::erase_if(candidates, std::not_fn(AwaitsRevenge));
-    return RandomOf(candidates);
+    const std::vector<DamageSource> toAvenge = ThoseWho(AwaitsRevenge, candidates);
+    return RandomOf(seeksRevenge && !toAvenge.empty() ? toAvenge : candidates);
+}
+
+// Lists the mini-bosses that may come in this book. A trade-show build has only the first ones of the jungle.
+std::vector<DamageSource> MiniBossesOfBuild(int worldIndex) {
+    std::vector<DamageSource> bosses = MiniBossesOfBook(worldIndex);
+    const bool isExpo = GameData::FindInstance()->BuildVersion()->isExpoBuild;
+    if (isExpo && worldIndex == kJungle) bosses.resize(kMiniBossesOfExpo);
+    return bosses;
 }
 
 bool CanHost(const LevelDescription& room, DamageSource boss) {
@@ -100,7 +109,7 @@ Vec2 CellOnRing(Vec2 pageSize, float angle, Vec2 roomSize) {
 // Makes this the room of that boss.
 void GiveBoss(Level& room, DamageSource boss) {
     room.chosenBoss = boss;
-    ++GameData::FindInstance()->heroStats[StatsNames::OnPagePlacedPortals]; // every boss leaves a package
+    ++PackagesOfPage(); // every boss leaves one
 }
 }
 
@@ -130,31 +139,33 @@ std::vector<DamageSource> AllBosses() {
 }
 
 // Makes the last page of a book ("World" means a page here): a single room, in which one of the book's three main
-// bosses waits. Both bosses and arenas are numbered from 1 to 3.
+// bosses waits.
 void WorldGenerator::GenerateMainBossWorld() {
-    const int number = ChooseNumberOfMainBoss(world);
-    initialLevel = MainBossRoomName(world.worldIndex, number);
-
     world.isTutorial = false;
+    const int number = ChooseNumberOfMainBoss(world); // 1 to 3, as their arenas are numbered, too
+    initialLevel = MainBossRoomName(world.worldIndex, number);
     const int heightOfArenas = world.worldIndex == kJungle ? 1 : 2; // all are two cells wide
     CreateGrid(2, heightOfArenas);
-    const Room arena = CreateLevel(FindDescription(initialLevel), {0, 0});
-    arena->isMainBossLevel = true;
-    const int book = world.worldIndex + 1; // here they count from 1
-    arena->mainBoss = DamageInfo::GetMainBossDamageSource(book, number);
-    arena->chosenBoss = arena->mainBoss; // who still has to be beaten: this one is cleared when he is dead
+    const Room arena = CreateArenaOfMainBoss(number);
     AddLevelToWorld(arena);
     BeginIn(arena);
     world.initialLvl = arena;
     world.secretLevel = world.storyLevel = world.mrScrivoLevel = nullptr; // such a page has none of them
 }
 
+// Makes the room that initialLevel names, with the main boss who has that number in his book.
+WorldGenerator::Room WorldGenerator::CreateArenaOfMainBoss(int number) {
+    const Room arena = CreateLevel(FindDescription(initialLevel), {0, 0});
+    arena->isMainBossLevel = true;
+    const int book = world.worldIndex + 1; // here they count from 1
+    arena->mainBoss = DamageInfo::GetMainBossDamageSource(book, number);
+    arena->chosenBoss = arena->mainBoss; // who still has to be beaten: this one is cleared when he is dead
+    return arena;
+}
+
 // Places as many of the book's mini-bosses as fit on the page, `wanted` at most.
 void WorldGenerator::GenerateBosses(int wanted) {
-    std::vector<DamageSource> candidates = MiniBossesOfBook(world.worldIndex);
-    const bool isExpo = GameData::FindInstance()->BuildVersion()->isExpoBuild;
-    if (isExpo && world.worldIndex == kJungle) candidates.resize(kMiniBossesOfExpo); // the first ones of the list
-
+    std::vector<DamageSource> candidates = MiniBossesOfBuild(world.worldIndex);
     int placed = 0;
     while (placed < wanted && !candidates.empty()) {
         // Nobody is taken off the list when he is placed: GenerateBoss notes him as one whom this run has had, and such
@@ -176,37 +187,43 @@ bool WorldGenerator::GenerateBoss(DamageSource chosenBoss) {
         LogWarning("Unable to generate boss ", NameOf(chosenBoss));
         return false;
     }
-    const int firstColumn = GameData::FindInstance()->BuildVersion()->isExpoBuild ? kFirstBossColumnOfExpo : 0;
-    const Room room = PlaceWhereItFits(kTriesForAMiniBoss, [&] {
-        const LevelDescription& arena = *RandomOf(arenas);
-        return CreateLevel(arena, RandomGridPosition(firstColumn));
-    });
-    if (!room) {
+    const Room arena = PlaceOneOf(arenas);
+    if (!arena) {
         LogWarning("Unable to generate boss 2 ", NameOf(chosenBoss));
         return false;
     }
-    GiveBoss(*room, chosenBoss);
+    GiveBoss(*arena, chosenBoss);
     SessionData::FindInstance()->generatedBosses.push_back(chosenBoss);
     return true;
 }
 
-// Places the rooms of the epilogue's three bosses on a ring around the start room, about a third of a turn apart. Each
-// is tried in its cell with other openings, until it fits.
+// Puts any of these arenas on the page, in a random cell. Returns none if no attempt fits.
+WorldGenerator::Room WorldGenerator::PlaceOneOf(const Descriptions& arenas) {
+    const int firstColumn = GameData::FindInstance()->BuildVersion()->isExpoBuild ? kFirstBossColumnOfExpo : 0;
+    return PlaceWhereItFits(kTriesForAMiniBoss, [&] {
+        const LevelDescription& arena = *RandomOf(arenas);
+        return CreateLevel(arena, RandomGridPosition(firstColumn));
+    });
+}
+
+// Places the rooms of the epilogue's three bosses around the start room, about a third of a turn apart.
 void WorldGenerator::GenerateEpilogueBosses() {
-    const Vec2 pageSize{float(world.worldWidth), float(world.worldHeight)};
     float angle = Random(0.f, 2 * kPi);
     for (const DamageSource boss :
          {DamageSource::W04DemonBoss, DamageSource::W04VampireBoss, DamageSource::W04VikingBoss}) {
-        const LevelDescription& arena = FindEpilogueArena(world.levelDescriptions, boss);
-        const Vec2 cell = CellOnRing(pageSize, angle + Random(0.f, kRingJitter), arena.RoundedSize());
-        const Room room = PlaceWhereItFits(kTriesForAnEpilogueBoss, [&] { return CreateLevel(arena, cell); });
-        if (room) {
-            GiveBoss(*room, boss);
-        } else if (!world.isCheatedLevel) {
-            // Without the room the run couldn't be won. Only a fight that a developer tries out can do without: it
-            // starts in a corner, and may be in this room's way.
-            throw GameError(Join(arena.name, " doesn't fit on the page"));
-        }
+        PlaceOnRing(boss, angle + Random(0.f, kRingJitter));
         angle += 2 * kPi / 3;
     }
+}
+
+// Places the boss's room on a ring around the start room. It is tried in one cell with other openings, until it fits.
+void WorldGenerator::PlaceOnRing(DamageSource boss, float angle) {
+    const LevelDescription& arena = FindEpilogueArena(world.levelDescriptions, boss);
+    const Vec2 pageSize{float(world.worldWidth), float(world.worldHeight)};
+    const Vec2 cell = CellOnRing(pageSize, angle, arena.RoundedSize());
+    const Room room = PlaceWhereItFits(kTriesForAnEpilogueBoss, [&] { return CreateLevel(arena, cell); });
+    if (room) return GiveBoss(*room, boss);
+    // Without the room the run couldn't be won. Only a fight that a developer tries out can do without: it starts in a
+    // corner, and may be in this room's way.
+    if (!world.isCheatedLevel) throw GameError(Join(arena.name, " doesn't fit on the page"));
 }

@@ -2,6 +2,7 @@
 #include "common/odds.h"
 #include "core/run/session_data.h"
 #include "progression/tutorial_ui.h"
+#include "world/generator/packages_of_page.h"
 #include "world/world.h"
 #include "world/world_generator.h"
 
@@ -89,7 +90,7 @@ private:
             return NPCType::None;
         }
         --npcsLeft;
-        --profile.heroStats[StatsNames::OnPagePlacedPortals]; // whoever comes brings no box
+        --PackagesOfPage(); // whoever comes brings no box
         if (chosen == NPCType::Devil) run.wasDevilInWorld = true;
         return chosen;
     }
@@ -168,11 +169,11 @@ private:
     std::set<NPCType> placed; // None stands for plain packages
 };
 
-// Returns whether the run begins with this page. A portal may begin it in another book than startingWorldIndex says:
-// then the page is known as the first one by the run's clock, which is still at 0.
+// Returns whether the run begins with this page. Usually that is in the book of startingWorldIndex. But a portal may
+// begin a run in another one, which only shows in that nobody has played yet.
 bool IsFirstPageOfRun(const World& world) {
-    const float secondsPlayed = SessionData::FindInstance()->sessionRuntime;
-    const bool isFirstBook = world.worldIndex == world.startingWorldIndex || secondsPlayed == 0;
+    const bool hasNobodyPlayed = SessionData::FindInstance()->sessionRuntime == 0; // seconds
+    const bool isFirstBook = world.worldIndex == world.startingWorldIndex || hasNobodyPlayed;
     return isFirstBook && world.worldSubIndex == 0;
 }
 
@@ -196,32 +197,32 @@ NPCType ChooseChallenger(const World& world) {
         .value_or(NPCType::None);
 }
 
-// Adds a new page's packages to the statistics, which call them portals. Those that its bosses will leave are there
-// already.
-void CountPackages(int placed) {
-    HeroStats& stats = GameData::FindInstance()->heroStats;
-    stats[StatsNames::OnPagePlacedPortals] += placed;
-    stats[StatsNames::OnPagePortalsOpened] = 0;
+// Returns who waits in the page's start room; None if nobody does. A run may begin with the unlocker of blueprints.
+// Later pages begin with a challenge by chance, but not when somebody was there on the page before.
+NPCType ChooseWhoWaitsAtStart(const World& world) {
+    if (IsFirstPageOfRun(world)) return WhoBeginsRun();
+    const bool wasSomebodyOnLastPage = world.lastPageHasChallenge;
+    const bool isSomebodyToCome = !wasSomebodyOnLastPage && Rolls(kStartRoomNpcChance);
+    return isSomebodyToCome ? ChooseChallenger(world) : NPCType::None;
 }
 }
 
 // Deals out the page's packages to random rooms that have a place for one.
 void WorldGenerator::GeneratePackages() {
     PackageDealer dealer(world); // has rolled how many there are
-    if (!world.worldLoadedFromSave) CountPackages(dealer.packagesLeft);
+    if (!world.worldLoadedFromSave) {
+        PackagesOfPage() += dealer.packagesLeft; // those of the bosses are counted already
+        GameData::FindInstance()->heroStats[StatsNames::OnPagePortalsOpened] = 0;
+    }
     for (int draws = 0; draws < kMostPackageDraws && dealer.packagesLeft > 0; ++draws) {
         const Room room = RandomCell();
         if (room && PackageDealer::HasPlaceForOne(*room)) dealer.DealTo(*room); // which leaves one less
     }
 }
 
-// Decides who waits in the start room. A run may begin with the unlocker of blueprints; later pages with a challenge,
-// but never two pages in a row.
+// Decides who waits in the start room, and notes for the next page whether somebody does. The epilogue begins alone.
 void WorldGenerator::GenerateFirstRoomNpc() {
-    if (!IsComicBook()) return;
     NPCType& npc = world.initialLvl->hasNPC; // nobody so far
-    if (IsFirstPageOfRun(world))
-        npc = WhoBeginsRun();
-    else if (!world.lastPageHasChallenge && Rolls(kStartRoomNpcChance))
-        npc = ChooseChallenger(world);
+    if (IsComicBook()) npc = ChooseWhoWaitsAtStart(world);
+    world.lastPageHasChallenge = npc != NPCType::None;
 }

@@ -2,6 +2,7 @@
 #include "core/run/session_data.h"
 #include "engine/log.h"
 #include "engine/random.h"
+#include "world/generator/packages_of_page.h"
 #include "world/generator/room_names.h"
 #include "world/world.h"
 #include "world/world_generator.h"
@@ -19,18 +20,22 @@ bool HasSpecialRooms() {
     return Scenes::BuildList().size() > kScenesOfSmallBuild;
 }
 
-// Such rooms have a role, and never just fill a page.
-bool IsPlacedByName(std::string_view name) {
-    return name.ends_with('_') || name.starts_with("W00_") ||
-           NameHasAny(name, {"_Room_11_00", "_Room_12_00", "Challenge", "Story"});
+// Asks whether a room may fill the pages of the book whose rooms have that prefix. Those with a role don't: the
+// generator places them by their names.
+bool IsOrdinaryRoomOf(std::string_view bookPrefix, std::string_view name) {
+    const bool hasRole = name.ends_with('_') || name.starts_with("W00_") ||
+                         NameHasAny(name, {"_Room_11_00", "_Room_12_00", "Challenge", "Story"});
+    if (hasRole) return false;
+    const bool isNameOfFile = NameHas(name, ".yaml"); // a mistake in the catalogue
+    if (isNameOfFile) LogError("Level descriptions contains scene ", name);
+    return !isNameOfFile && name.starts_with(bookPrefix);
 }
 
-// Called when a boss's room is taken off the page again. He no longer counts as somebody whom this run has had, so he
-// may still come later.
+// Called when a boss's room is taken off the page again: undoes what GenerateBoss has noted. He no longer counts as
+// somebody whom this run has had, so he may still come later.
 void TakeBackBoss(DamageSource boss) {
-    GameData& profile = *GameData::FindInstance();
-    --profile.heroStats[StatsNames::OnPagePlacedPortals]; // packages: he would have left one, and was counted for it
-    std::vector<DamageSource>& bossesOfRun = profile.sessionData->generatedBosses;
+    --PackagesOfPage(); // the one that he would have left
+    std::vector<DamageSource>& bossesOfRun = SessionData::FindInstance()->generatedBosses;
     const auto listed = std::ranges::find(bossesOfRun, boss);
     if (listed != bossesOfRun.end()) bossesOfRun.erase(listed);
 }
@@ -39,7 +44,7 @@ void TakeBackBoss(DamageSource boss) {
 // Builds a page. Two things must be set before: initialLevel, the name of its first room, which also decides the book;
 // and World::worldSubIndex, which page of the book it is.
 void WorldGenerator::Generate() {
-    GameData::FindInstance()->heroStats[StatsNames::OnPagePlacedPortals] = 0; // the packages of this page
+    PackagesOfPage() = 0;
     TakeBookFromStartRoom(); // first: all that follows depends on the book
     const bool isMainBossPage = initialLevel != kTutorialStart && world.worldSubIndex == kMainBossPage;
     if (isMainBossPage)
@@ -51,15 +56,13 @@ void WorldGenerator::Generate() {
 // Builds a page of many rooms: the first one, and around it others that are drawn from a pool. Each step needs what the
 // one before has made.
 void WorldGenerator::GenerateFilledPage() {
-    const bool isTutorial = initialLevel == kTutorialStart;
+    world.isTutorial = initialLevel == kTutorialStart;
     if (initialLevel.empty()) initialLevel = Scenes::Active().name; // the open room is the first one
-    if (isTutorial)
-        GenerateTutorial();
-    else
-        CreateEmptyPage();
+    CreateEmptyPage();
+    if (world.isTutorial) GenerateTutorial(); // its rooms have fixed places
     CollectPool();
     PlaceFirstRoom();
-    LayOutRooms();
+    LayOutRooms(); // around the first one
     FinishPage();
     world.isCheatedLevel = false; // a developer tries a boss out on one page only
 }
@@ -71,20 +74,19 @@ void WorldGenerator::TakeBookFromStartRoom() const {
         if (initialLevel.starts_with(WorldPrefix(book))) world.worldIndex = book;
 }
 
-// The epilogue is one large page.
+// The tutorial is a row of rooms, and the epilogue one large page.
 void WorldGenerator::CreateEmptyPage() {
-    world.isTutorial = false;
-    if (IsComicBook())
+    if (world.isTutorial)
+        CreateGrid(15, 1);
+    else if (IsComicBook())
         CreateGrid(6, 4);
     else
         CreateGrid(14, 9);
 }
 
-// Lays the rooms of the tutorial out in a row, with all their openings open. The first one is missing: PlaceFirstRoom
+// Puts the rooms of the tutorial onto the page, with all their openings open. The first one is missing: PlaceFirstRoom
 // adds it, as on every page.
 void WorldGenerator::GenerateTutorial() {
-    world.isTutorial = true;
-    CreateGrid(15, 1);
     for (const auto& [name, column] : kTutorialRoomsByColumn) {
         const Room room = CreateLevel(FindDescription(name), {float(column), 0});
         room->OpenAllEntrances();
@@ -95,6 +97,8 @@ void WorldGenerator::GenerateTutorial() {
 
 // Places the room in which the heroes begin. A developer who wants to try a boss out begins in his arena.
 void WorldGenerator::PlaceFirstRoom() {
+    constexpr Vec2 kNowhere{-100, 0};
+    world.enteredEntranceWorldPosition = kNowhere; // the heroes come into it through no opening
     const bool beginsWithBoss = world.isCheatedLevel && !world.isTutorial;
     if (beginsWithBoss)
         GenerateCheatBossWorld(initialLevel, world.cheatedChosenBoss);
@@ -102,28 +106,28 @@ void WorldGenerator::PlaceFirstRoom() {
         PlaceStartRoom();
 }
 
-// Lets the page begin in a boss's arena, at the top left: a developer wants to try that boss out. The rest of the page
-// is filled as usual.
+// Lets the page begin in a boss's arena: a developer wants to try that boss out. The rest of the page is filled as
+// usual.
 void WorldGenerator::GenerateCheatBossWorld(const std::string& levelName, DamageSource bossSource) {
-    const LevelDescription& description = FindDescription(levelName);
-    const Vec2 topLeft{0, float(world.worldHeight) - description.RoundedSize().y};
-    const Room arena = CreateLevel(description, topLeft);
+    const Room arena = CreateAtTopLeft(levelName);
     arena->chosenBoss = bossSource;
     arena->isMainBossLevel = NameHas(levelName, "Main"); // which the arenas of all main bosses have in their names
     BeginIn(arena);
     AddLevelToWorld(arena);
 }
 
+WorldGenerator::Room WorldGenerator::CreateAtTopLeft(std::string_view name) {
+    const LevelDescription& description = FindDescription(name);
+    return CreateLevel(description, {0, float(world.worldHeight) - description.RoundedSize().y});
+}
+
 // Collects the pool from which the page is filled: the ordinary rooms of this book, each with its chance.
 void WorldGenerator::CollectPool() {
     currentWorldLevels.clear();
     chancesInFill.clear();
-    const std::string prefix = WorldPrefix(world.worldIndex); // with which the names of the book's rooms begin
+    const std::string prefix = WorldPrefix(world.worldIndex);
     for (const LevelDescription& description : world.levelDescriptions) {
-        if (IsPlacedByName(description.name)) continue;
-        const bool isNameOfFile = NameHas(description.name, ".yaml"); // a mistake in the catalogue
-        if (isNameOfFile) LogError("Level descriptions contains scene ", description.name);
-        if (isNameOfFile || !description.name.starts_with(prefix)) continue;
+        if (!IsOrdinaryRoomOf(prefix, description.name)) continue;
         currentWorldLevels.push_back(&description);
         chancesInFill.push_back(ChanceInFill(description));
     }
@@ -131,18 +135,14 @@ void WorldGenerator::CollectPool() {
 
 // Puts the room in which the heroes usually begin on the page, and decides who waits there.
 void WorldGenerator::PlaceStartRoom() {
-    const LevelDescription& description = FindDescription(initialLevel);
-    const Vec2 topLeft{0, float(world.worldHeight) - description.RoundedSize().y};
     const Vec2 middle{float(world.worldWidth / 2), float(world.worldHeight / 2)};
-    const Room start = CreateLevel(description, IsComicBook() ? topLeft : middle);
+    const Room start =
+        IsComicBook() ? CreateAtTopLeft(initialLevel) : CreateLevel(FindDescription(initialLevel), middle);
     start->forceNoEnemies = true;
     world.initialLvl = start;
     BeginIn(start);
     AddLevelToWorld(start);
-
-    GenerateFirstRoomNpc(); // into World::initialLvl; but with no challenge if the page before began with one
-    const bool isSomebodyThere = start->hasNPC != NPCType::None;
-    world.lastPageHasChallenge = isSomebodyThere; // for the next page; the unlocker of blueprints counts, too
+    GenerateFirstRoomNpc(); // into World::initialLvl
 }
 
 // The heroes come into this room first. From now on the generator finds it as the current one.
@@ -159,7 +159,7 @@ void WorldGenerator::LayOutRooms() {
     for (attempts = 1;; ++attempts) {
         if (HasSpecialRooms()) PlaceSpecialRooms();
         Fill();
-        const bool isConnected = TestReachability();
+        const bool isConnected = TestReachability(); // which opens more entrances where that is enough
         if (isConnected || attempts == kMostAttempts) return;
         Log("Destroying the world...");
         DestroyLayout(); // all but the start room
@@ -189,15 +189,15 @@ void WorldGenerator::FinishPage() {
         MarkExit();
     else if (!isStoryTriedOut)
         RemoveEpilogueLevels(); // those that lead neither to a boss nor into a side branch
+    RenewRoomsOffGrid();
+    FurnishRooms(); // with packages, traps and darkness
+}
 
-    // The rooms outside the grid. Those of the page before go in any case, also if this one gets none.
+// The rooms outside the grid that the page before had go in any case, also if this one gets none.
+void WorldGenerator::RenewRoomsOffGrid() {
     world.secretLevel = world.storyLevel = world.mrScrivoLevel = nullptr;
     if (HasSpecialRooms() && !world.isTutorial) CreateRoomsOffGrid();
     GenerateBenchmarkLevel(); // for developers alone
-
-    FurnishRooms(); // with packages, traps and darkness
-    constexpr Vec2 kNowhere{-100, 0};
-    world.enteredEntranceWorldPosition = kNowhere; // the heroes have come through no opening yet
 }
 
 // A comic's page is left at the bottom right.

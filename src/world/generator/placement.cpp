@@ -8,7 +8,7 @@
 namespace {
 constexpr int kScatteredTries = 1000, kTriesForACell = 50000;
 constexpr size_t kPoolOfFewRooms = 40; // from a pool of no more than these, rooms of one family may be neighbours
-constexpr int kEpilogueArea = 44;      // cells; the epilogue gets side branches until it has more
+constexpr int kEnoughForEpilogue = 44; // cells; side branches are kept until the page has more
 constexpr int kMostSideBranches = 50;
 constexpr float kEntrancesMeet = 0.1f; // cells between two entrances that face each other
 
@@ -107,23 +107,28 @@ bool WorldGenerator::GenerateLevel(int iX, int iY, int maxAttempts) {
     if (currentWorldLevels.empty()) throw GameError(Join("the catalogue has no rooms for book ", world.worldIndex + 1));
 
     const Vec2 cell{float(iX), float(iY)};
-    std::vector<Room> madeForCell(currentWorldLevels.size()); // one for each of the pool, made when it is first tried
+    std::vector<Room> triedRooms(currentWorldLevels.size()); // one for each of the pool, made when it is first tried
     for (int tries = 0; tries < maxAttempts; ++tries) {
         const int drawn = Random(0, int(currentWorldLevels.size()));
-        const LevelDescription& description = *currentWorldLevels[drawn];
-        // Most tries fail, so the cheap tests come first.
-        if (!RollsChance(chancesInFill[drawn]) || !AreCellsFree(cell, description.RoundedSize())) continue;
-
-        Room& room = madeForCell[drawn];
-        if (room)
-            RollEntrances(*room); // it didn't fit with those that it had
-        else
-            room = CreateLevel(description, cell);
-        if (!CanLevelBePlaced(*room)) continue;
-        AddLevelToWorld(room);
+        const bool fits = TryRoomOfPool(drawn, cell, triedRooms[drawn]);
+        if (!fits) continue;
+        AddLevelToWorld(triedRooms[drawn]);
         return true;
     }
     return false;
+}
+
+// Tries a room of the pool out in this cell. `room` is empty at first, and keeps it for the next try in the same cell,
+// which only differs in its entrances.
+bool WorldGenerator::TryRoomOfPool(int numberInPool, Vec2 cell, Room& room) {
+    const LevelDescription& description = *currentWorldLevels[numberInPool];
+    // Most tries fail, so the cheap tests come first.
+    if (!RollsChance(chancesInFill[numberInPool]) || !AreCellsFree(cell, description.RoundedSize())) return false;
+    if (room)
+        RollEntrances(*room);
+    else
+        room = CreateLevel(description, cell);
+    return CanLevelBePlaced(*room);
 }
 
 // Puts the first candidate that fits on the grid and returns it; none when the tries run out.
@@ -170,9 +175,9 @@ bool WorldGenerator::CanLevelBePlaced(Level& level) {
     return AreCellsFree(level.gridPosition, level.gridSize) && RespectsPageEdges(level) && TryBesideNeighbours(level);
 }
 
-// Tries the room out between those that stand around its place. Returns whether each open entrance leads to an open one
-// there, and back. An entrance that didn't fit counts that, and is walled up after a thousand failures. So a gap that
-// no room could fill becomes one that can be filled.
+// One attempt to fit the room between those that stand around its place. It fails at the first one whose open entrances
+// don't meet those of the room. Failures are counted, and an entrance with a thousand of them is walled up: else there
+// might be gaps that no room can fill.
 bool WorldGenerator::TryBesideNeighbours(Level& level) {
     const CellBox box(level.gridPosition, level.gridSize);
     const int above = box.top, below = box.bottom - 1, rightOfIt = box.right, leftOfIt = box.left - 1;
@@ -183,19 +188,16 @@ bool WorldGenerator::TryBesideNeighbours(Level& level) {
     return true;
 }
 
-// Tries the room out beside the one that stands in this cell, if there is any. Returns whether their entrances meet.
-// Each of the two is asked about its own ones, and counts one that didn't fit, to wall it up after many failures.
+// One attempt to fit the room to the one that stands in this cell, if there is any. Both must agree. An entrance that
+// would meet a wall counts this failure, and is walled up after a thousand.
 bool WorldGenerator::AlignsWithNeighbor(Level& level, int gridX, int gridY) {
     if (!world.levelsGrid.Has(gridX, gridY)) return true;
     const Room& neighbour = world.levelsGrid.At(gridX, gridY);
     if (!neighbour) return true;
     // Rooms of one family look alike, and don't stand side by side if there are enough others.
     const bool checkFamily = currentWorldLevels.size() > kPoolOfFewRooms;
-    // The neighbour comes first, so that it counts in any case: it stays, and the new room is one of many that are
-    // tried.
-    const bool fitsForNeighbour = neighbour->AlignsWith(level, checkFamily);
-    if (!fitsForNeighbour) return false;
-    return level.AlignsWith(*neighbour, checkFamily);
+    // The neighbour is asked first, because its count matters more: it stays, while the new room may be given up.
+    return neighbour->AlignsWith(level, checkFamily) && level.AlignsWith(*neighbour, checkFamily);
 }
 
 // Returns the room to which an entrance leads; none if the entrance is closed.
@@ -204,8 +206,8 @@ WorldGenerator::Room WorldGenerator::RoomBehind(const Level& level, int entrance
     return world.GetLevelFromGridPosition(level.GetEntranceTargetGridPosition(entrance));
 }
 
-// Asks about the last search.
-bool WorldGenerator::WasReached(const Level& room) const {
+// Asks about the last call of Spread, which leaves its number in each room that it reaches.
+bool WorldGenerator::HasLastSearchReached(const Level& room) const {
     return room.isReachable == reachabilitySearchID;
 }
 
@@ -221,7 +223,7 @@ std::vector<WorldGenerator::Room> WorldGenerator::Spread(const Room& from,
         const Room room = reached[next];
         for (int i = 0; i < int(room->areEntrancesDisabled.size()); ++i) {
             const Room behind = RoomBehind(*room, i);
-            if (!behind || WasReached(*behind)) continue;
+            if (!behind || HasLastSearchReached(*behind)) continue;
             if (mayEnter && !mayEnter(*behind)) continue;
             behind->isReachable = reachabilitySearchID;
             behind->reachabilityPath = room.get();
@@ -237,18 +239,24 @@ bool WorldGenerator::TestReachability() {
     const std::vector<Room>& cells = world.levelsGrid.array2DAsList;
     const bool hasGap = std::ranges::find(cells, nullptr) != cells.end();
     if (hasGap) return false;
-    while (true) {
-        Spread(world.currentLevel); // WasReached tells of each room whether this search got there
-        const auto cutOff = std::ranges::find_if(cells, [&](const Room& room) { return !WasReached(*room); });
-        const bool isConnected = cutOff == cells.end();
-        if (isConnected) return true;
-
-        const bool hasOpenedWay = TryOpenLevel(); // into any room that wasn't reached
+    Room cutOff = FindCutOffRoom();
+    while (cutOff) {
+        const bool hasOpenedWay = TryOpenLevel(); // into this room or another one that is cut off
         if (!hasOpenedWay) {
-            LogWarning("Unable to reach level ", (*cutOff)->description.name);
+            LogWarning("Unable to reach level ", cutOff->description.name);
             return false;
         }
+        cutOff = FindCutOffRoom();
     }
+    return true;
+}
+
+// Searches the whole page from its first room on. Returns a room to which no way leads; none if all can be reached.
+WorldGenerator::Room WorldGenerator::FindCutOffRoom() {
+    Spread(world.currentLevel);
+    for (const Room& room : world.levelsGrid.array2DAsList)
+        if (!HasLastSearchReached(*room)) return room;
+    return nullptr;
 }
 
 // Called when the search from the first room didn't reach all others. Opens an entrance between one that it reached and
@@ -270,7 +278,7 @@ bool WorldGenerator::TryOpenLevel() {
 bool WorldGenerator::OpenWayInto(Level& cutOff) const {
     for (int i = 0; i < int(cutOff.areEntrancesDisabled.size()); ++i) {
         const Room next = world.GetLevelFromWorldPosition(cutOff.GetEntranceTargetWorldPosition(i));
-        if (!next || !WasReached(*next)) continue;
+        if (!next || !HasLastSearchReached(*next)) continue;
         const bool hasOpened = OpenPair(cutOff, i, *next);
         if (hasOpened) return true;
     }
@@ -282,42 +290,45 @@ bool WorldGenerator::OpenWayInto(Level& cutOff) const {
 std::vector<Level*> WorldGenerator::ListCutOffNeighbours() const {
     std::vector<Level*> found;
     for (const Room& room : world.levelsGrid.array2DAsList) {
-        if (WasReached(*room)) continue;
+        if (HasLastSearchReached(*room)) continue;
         for (int i = 0; i < int(room->areEntrancesDisabled.size()); ++i) {
             const Room next = world.GetLevelFromGridPosition(room->GetEntranceTargetGridPosition(i));
-            if (next && WasReached(*next)) found.push_back(room.get());
+            if (next && HasLastSearchReached(*next)) found.push_back(room.get());
         }
     }
     return found;
 }
 
-// Thins the epilogue's page out, on which every cell is filled. What stays are the ways from the start to the bosses,
-// and some side branches. First these are marked, and then all rooms without that mark go.
+// Thins the epilogue's page out, on which every cell is filled. Only the ways from the start to the bosses stay, and
+// some side branches.
 void WorldGenerator::RemoveEpilogueLevels() {
+    MarkRoomsThatStay(); // by isImportantInEpilogue
     const std::vector<Room> rooms = world.RoomsOfGrid();
-    Spread(world.currentLevel); // finds the way from the start to each room, which KeepWayTo follows back
-    KeepWayTo(world.currentLevel.get());
-    for (const Room& room : rooms)
-        if (room->HasBoss()) KeepWayTo(room.get());
-    KeepSideBranches();
-
     for (const Room& room : rooms) CloseEntrancesToRemoved(*room); // while the page still tells where they lead
     for (const Room& room : rooms)
         if (!room->isImportantInEpilogue) RemoveLevelFromWorld(room);
 }
 
+// Marks the rooms on the ways from the start to the bosses, and those of some side branches.
+void WorldGenerator::MarkRoomsThatStay() {
+    Spread(world.currentLevel); // finds the way from the start to each room, which KeepWayTo follows back
+    KeepWayTo(world.currentLevel.get());
+    for (const Room& room : world.RoomsOfGrid())
+        if (room->HasBoss()) KeepWayTo(room.get());
+    KeepSideBranches();
+}
+
 // Keeps the ways from the start to random rooms at the bottom and the right edge, in turns, until the page is large
 // enough.
 void WorldGenerator::KeepSideBranches() {
-    int branches = 0;
-    while (CountKeptCells(world) <= kEpilogueArea && branches < kMostSideBranches) {
-        const bool isAtRightEdge = branches % 2 == 1;
+    for (int branch = 0; branch < kMostSideBranches; ++branch) {
+        if (CountKeptCells(world) > kEnoughForEpilogue) return;
+        const bool isAtRightEdge = branch % 2 == 1;
         const Room end = DrawEndOfBranch(isAtRightEdge);
-        ++branches;
         Log("Adding important level, area ", CountKeptCells(world));
         KeepWayTo(end.get());
     }
-    if (branches == kMostSideBranches) LogWarning("Too many dead end iterations"); // the page is only smaller
+    LogWarning("Too many dead end iterations"); // the page is only smaller
 }
 
 // Draws a room at the page's right edge or at its bottom. Bosses' rooms are drawn again, since the ways there are kept

@@ -18,41 +18,41 @@ constexpr int kSecretChance = 66, kGoldChance = 8, kGeneralChance = 80, kChaosCh
 constexpr int kTriesForARoom = 1000;
 constexpr int kPageBeforeMainBoss = kMainBossPage - 1;
 constexpr float kChallengeColumn = 2; // where the General and the chaos monster wait
-constexpr int kMostSecretRedraws = 501;
+constexpr int kMostSecretDraws = 502;
 
 float MoreChaosOf(const Ref<PlatformerCharacter2D>& hero) {
     return (*hero->inventory)[Modifier::StreamBonusChallengeMoreChaos];
 }
 
 // Returns the chance in percent that the monster comes. Heroes who have asked for more chaos raise it.
-int ChaosChance() {
+int ChanceOfChaosMonster() {
     int chance = kChaosChance;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         chance += std::max(0, int(MoreChaosOf(hero)));
     return chance;
 }
 
-// The General's challenges that the profile has not completed. He keeps the speed course for last.
-std::vector<GameData::ChallengeType> OpenChallengesOfGeneral() {
+// Lists the General's challenges that the player hasn't completed. He keeps the speed course for last.
+std::vector<GameData::ChallengeType> ChallengesLeftForGeneral() {
     using enum GameData::ChallengeType;
-    std::vector<GameData::ChallengeType> open;
+    std::vector<GameData::ChallengeType> left;
     for (const auto& offer : PrefabReference::GetInstance()->packageGeneral->relatedChallenges)
-        if (!offer.Record().isCompleted) open.push_back(offer.challenge);
-    if (open.size() > 1) std::erase(open, SpeedChallenge2);
-    return open;
+        if (!offer.Record().isCompleted) left.push_back(offer.challenge);
+    if (left.size() > 1) std::erase(left, SpeedChallenge2);
+    return left;
 }
 
-// Draws a secret room that is neither the book's last one nor the third of one kind in a row.
+// Draws a secret room that is neither the book's last one nor the third of one kind in a row. After too many draws it
+// takes what comes.
 int DrawSecretNumber(int worldIndex) {
     const GameData& profile = *GameData::FindInstance();
-    int number = Random(1, kSecretsOfABook + 1);
-    for (int redraws = 0; redraws < kMostSecretRedraws; ++redraws) {
+    for (int draws = 1;; ++draws) {
+        const int number = Random(1, kSecretsOfABook + 1);
         const bool wasLast = number == profile.secretLevelsLastVisitedInWorldsIndex.at(worldIndex);
         const bool wouldBeThirdOfKind = profile.CheckLastSecretTypes(GameData::GetSecretType(number));
-        if (!wasLast && !wouldBeThirdOfKind) break;
-        number = Random(1, kSecretsOfABook + 1);
+        const bool suits = !wasLast && !wouldBeThirdOfKind;
+        if (suits || draws == kMostSecretDraws) return number;
     }
-    return number;
 }
 
 template <class T> void EraseAt(std::vector<T>& list, int index) {
@@ -65,6 +65,14 @@ bool RollsRightWall(LevelDescription::SecretsAvailable drawnFor) {
     using enum LevelDescription::SecretsAvailable;
     if (drawnFor == SecretsBoth) return Random(0, 2) == 0;
     return drawnFor == SecretsRight;
+}
+
+// Returns the last entrance that the room has on that side; -1 if there is none.
+int LastEntranceAt(Direction side, const Level& room) {
+    const std::vector<Direction>& sides = room.description.entrancesDirections;
+    int entrance = int(sides.size()) - 1;
+    while (entrance >= 0 && sides[entrance] != side) --entrance;
+    return entrance;
 }
 
 // Takes an entrance out of the room: each of these lists has a line for it. The description is the room's own copy.
@@ -119,28 +127,51 @@ bool MayBeDark(const Level& room, int firstColumn) {
     return !isStage && room.gridPosition.x >= float(firstColumn);
 }
 
+// Asks whether the next page is that of the main boss. On a trade show a book has one page before it.
+bool LeadsToMainBoss(const World& page) {
+    return page.worldSubIndex == kPageBeforeMainBoss || GameData::FindInstance()->BuildVersion()->isExpoBuild;
+}
+
+// Rolls whether the monster that pretends to be a package comes to this page. A book has it once at most, and players
+// who have never died are spared.
+bool RollsChaosMonster(const World& page) {
+    const bool isRolled = Rolls(ChanceOfChaosMonster());
+    const bool hasNeverDied = GameData::FindInstance()->heroStats.GetDeaths() < 1;
+    const bool wasInThisBook = page.chaosMonsterWorld == page.worldIndex;
+    return isRolled && !hasNeverDied && !wasInThisBook;
+}
+
+// The General's first speed challenge has no room in which it could be won, and others wait for it. So it counts as won
+// as soon as he wants to come with any challenge.
+void CompleteChallengeWithoutRoom() {
+    HeroStats::CompleteChallenge(int(GameData::ChallengeType::SpeedChallenge), /*challengedPlayer=*/{});
+}
+
+// The first page, the rhythm mode and a friend's device have no sketch traps.
+bool HasSketchTraps(const World& page) {
+    const bool isFirstPage = page.worldSubIndex == 0;
+    const bool isRhythm = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
+    const bool isClient = TorvexMultiplayer::Get()->isOnlineMultiplayer && TorvexMultiplayer::IsClient();
+    return !isFirstPage && !isRhythm && !isClient;
+}
+
 void LogAdded(std::string_view role, const Level& room) {
     Log("Adding ", role, " Level ", room.description.name, " at (", room.gridPosition.x, ", ", room.gridPosition.y,
         ")");
 }
 }
 
-// Places the rooms that have a role on this page. The order decides who gets a cell that two of them want.
+// Places the rooms that have a role on this page. A cell that two of them want goes to the one that comes first here.
 void WorldGenerator::PlaceSpecialRooms() {
     world.hasGeneral = false;
     if (!IsComicBook()) {
         GenerateEpilogueBosses();
         return;
     }
-    const bool isExpo = GameData::FindInstance()->BuildVersion()->isExpoBuild; // in which a book has one page
-    const bool leadsToMainBoss = world.worldSubIndex == kPageBeforeMainBoss || isExpo;
     const bool hasOnlyLessons = world.isTutorial;
     if (!hasOnlyLessons) PlaceStoryAndTreasure();
-    if (leadsToMainBoss) GenerateExitLevel();
-    if (hasOnlyLessons) return;
-    const int pagesBefore = world.worldSubIndex;
-    GenerateBosses(/*wanted=*/pagesBefore); // none on the first page, and one more on each that follows
-    PlaceGeneralAndMonster();
+    if (LeadsToMainBoss(world)) GenerateExitLevel();
+    if (!hasOnlyLessons) PlaceFights();
 }
 
 void WorldGenerator::PlaceStoryAndTreasure() {
@@ -151,14 +182,12 @@ void WorldGenerator::PlaceStoryAndTreasure() {
     if (Rolls(kGoldChance)) GenerateGoldLevel();
 }
 
-// Places the General with a challenge, and the monster that pretends to be a package. Each of them comes by chance, and
-// the monster spares players who have never died.
-void WorldGenerator::PlaceGeneralAndMonster() {
+// Places the rooms of mini-bosses, of the General with a challenge, and of the monster that pretends to be a package.
+void WorldGenerator::PlaceFights() {
+    const int wantedBosses = world.worldSubIndex; // none on a book's first page, and one more on each that follows
+    GenerateBosses(wantedBosses);
     PlaceGeneralByChance();
-    const bool doesMonsterCome = Rolls(ChaosChance());
-    const bool hasNeverDied = GameData::FindInstance()->heroStats.GetDeaths() < 1;
-    const bool wasInThisBook = world.chaosMonsterWorld == world.worldIndex;
-    if (doesMonsterCome && !hasNeverDied && !wasInThisBook) GenerateChaosPackageMonsterLevel();
+    if (RollsChaosMonster(world)) GenerateChaosPackageMonsterLevel();
 }
 
 // Places the pieces of the story that are told on this page, and that the player hasn't seen. The profile has the list,
@@ -173,15 +202,13 @@ void WorldGenerator::PlaceStoryFragments() {
 
 // The General may come to the first book with one of the challenges that the player hasn't completed.
 void WorldGenerator::PlaceGeneralByChance() {
-    const std::vector<GameData::ChallengeType> challenges = OpenChallengesOfGeneral();
+    const std::vector<GameData::ChallengeType> challenges = ChallengesLeftForGeneral();
     const bool mayCome = world.worldIndex == kJungle && !challenges.empty() && !currentWorldLevels.empty();
     if (!mayCome) return;
-    const bool isToCome = Rolls(kGeneralChance) && GameData::FindInstance()->IsPersistentUpgradesMode();
-    if (!isToCome) return;
+    const bool wantsToCome = Rolls(kGeneralChance) && GameData::FindInstance()->IsPersistentUpgradesMode();
+    if (!wantsToCome) return;
     const GameData::ChallengeType chosen = RandomOf(challenges);
-    // His first speed challenge has no room in which it could be won, and others wait for it. So it counts as won from
-    // now on. If it is the chosen one, the General stays away this time.
-    HeroStats::CompleteChallenge(int(GameData::ChallengeType::SpeedChallenge), /*challengedPlayer=*/{});
+    CompleteChallengeWithoutRoom(); // if that is the chosen one, he stays away this time
     GenerateGeneralLevel(chosen);
 }
 
@@ -192,8 +219,10 @@ void WorldGenerator::GenerateMrScrivoLevel(const GameData::StoryFragmentPlacemen
         PoolWhere([&](auto& room) { return room.name == kFragmentRoomByBook[world.worldIndex]; });
     if (found.empty()) return;
 
+    // First, because whether a room fits depends on its neighbours' entrances. It stays so if the story finds no place.
     const bool isBesideStartRoom = storyRoom.placeOnPage == GameData::PlaceOnPage::Beginning;
-    if (isBesideStartRoom) AllowOnlyGoRightOnInitialLevel(); // first, because rooms fit together by their entrances
+    if (isBesideStartRoom) AllowOnlyGoRightOnInitialLevel();
+
     const Vec2 cell = CellOfStory(storyRoom.placeOnPage, world);
     const Room room = PlaceWhereItFits(kTriesForARoom, [&] { return CreateLevel(*found[0], cell); });
     if (!room) return LogWarning("The page has no place for its story fragment");
@@ -202,13 +231,11 @@ void WorldGenerator::GenerateMrScrivoLevel(const GameData::StoryFragmentPlacemen
     room->hasNPC = NPCType::MrScrivo;
 }
 
-// The heroes mustn't miss a story room beside their start room. So this takes the way down out of the start room, which
-// is at the top left of the page: only the way to the right remains.
+// The heroes mustn't miss a story room to the right of their start room. That is at the top left of the page, so the
+// only other way out of it leads down. This removes that way.
 void WorldGenerator::AllowOnlyGoRightOnInitialLevel() {
     Level& start = *world.levelsGrid.At(0, world.worldHeight - 1);
-    const std::vector<Direction>& sides = start.description.entrancesDirections;
-    int wayDown = int(sides.size()) - 1;
-    while (wayDown >= 0 && sides[wayDown] != Direction::Down) --wayDown;
+    const int wayDown = LastEntranceAt(Direction::Down, start);
     const bool hasWayDown = wayDown >= 0;
     if (!hasWayDown) return;
     RemoveEntrance(start, wayDown);
@@ -260,24 +287,24 @@ void WorldGenerator::GenerateExitLevel() {
     if (isCornerTaken) return;
     const Descriptions candidates = PoolWhere([](auto& room) { return room.hasWarningSign > 0; }); // it counts them
     if (candidates.empty()) return LogWarning("Unable to generate exit level");
-
-    const Room room = PlaceWhereItFits(kTriesForARoom, [&] {
-        const LevelDescription& description = *RandomOf(candidates);
-        const Vec2 size = description.RoundedSize();
-        const float row = size.y - 1; // the lowest one; but a room of several rows stands above the corner
-        return CreateLevel(description, {float(world.worldWidth) - size.x, row});
-    });
+    const Room room = PlaceWhereItFits(kTriesForARoom, [&] { return CreateAtExit(*RandomOf(candidates)); });
     if (!room) return LogError("Unable to generate exit level 1000");
     room->isExitLevel = true;
     LogAdded("Exit", *room);
 }
 
-// Places the General's room for that challenge. Only two of his challenges have one.
+// Makes a room in the bottom right corner of the page. One of several rows comes to stand above the corner.
+WorldGenerator::Room WorldGenerator::CreateAtExit(const LevelDescription& description) {
+    const Vec2 size = description.RoundedSize();
+    return CreateLevel(description, {float(world.worldWidth) - size.x, size.y - 1});
+}
+
+// Places the General's room for that challenge. Only two of his challenges have one; with another one he doesn't come.
 void WorldGenerator::GenerateGeneralLevel(GameData::ChallengeType challenge) {
     using enum GameData::ChallengeType;
-    std::string_view name;
-    if (challenge == ComboChallenge) name = kComboArena;
-    if (challenge == SpeedChallenge2) name = kSpeedCourse;
+    const bool hasRoom = challenge == ComboChallenge || challenge == SpeedChallenge2;
+    if (!hasRoom) return;
+    const std::string_view name = challenge == ComboChallenge ? kComboArena : kSpeedCourse;
     const Descriptions found = PoolWhere([&](auto& room) { return room.name == name; });
     if (found.empty()) return;
     const Room room = PlaceChallengeRoom(*found[0], NPCType::General);
@@ -348,12 +375,7 @@ void WorldGenerator::GenerateBenchmarkLevel() {
 // Turns one of the page's small rooms into a trap, in which enemies come in waves; several rooms if the heroes have
 // asked for more chaos. Whoever beats such a trap gets a blueprint if one is due.
 void WorldGenerator::PlaceSketchTrapLevel() {
-    const bool isFirstPage = world.worldSubIndex == 0;
-    const bool isRhythm = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
-    const bool isClient = TorvexMultiplayer::Get()->isOnlineMultiplayer && TorvexMultiplayer::IsClient();
-    const bool hasTraps = !isFirstPage && !isRhythm && !isClient;
-    if (!hasTraps) return;
-
+    if (!HasSketchTraps(world)) return;
     const bool offersBlueprint = IsBlueprintDue(world);
     const Vec2 startCell{0, float(world.worldHeight - 1)};
     int trapsLeft = CountSketchTraps();
@@ -370,9 +392,8 @@ void WorldGenerator::PlaceSketchTrapLevel() {
 // Darkens some connected rooms by chance: one that is drawn, and those nearest to it. A book's first page keeps its
 // first two columns lit.
 void WorldGenerator::PlaceDarkLevels() {
-    const bool isFirstPage = world.worldSubIndex == 0;
-    const int firstColumn = isFirstPage ? 2 : 0;
-    const Room middle = FindRoomToDarken(firstColumn);
+    const int firstColumn = world.worldSubIndex == 0 ? 2 : 0;
+    const Room middle = DrawRoomToDarken(firstColumn);
     const int wanted = RollDarkRooms();
     if (!middle) return;
 
@@ -384,9 +405,9 @@ void WorldGenerator::PlaceDarkLevels() {
     for (int i = 0; i < count; ++i) nearestFirst[i]->isDarkLevel = true;
 }
 
-// Draws a room from which darkness can spread. After a thousand tries the last one drawn must do, which may be none if
-// its cell is empty.
-WorldGenerator::Room WorldGenerator::FindRoomToDarken(int firstColumn) const {
+// Draws rooms until one may be dark. After a thousand draws the last one must do, even if it is unsuitable; it is none
+// if its cell is empty.
+WorldGenerator::Room WorldGenerator::DrawRoomToDarken(int firstColumn) const {
     Room drawn;
     for (int draws = 0; draws < kTriesForARoom; ++draws) {
         drawn = world.GetLevelFromGridPosition(RandomGridPosition(firstColumn));

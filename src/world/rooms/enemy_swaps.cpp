@@ -49,6 +49,14 @@ DamageSource RollStockKind(DamageSource drawn, int worldIndex, int page, bool is
     return kStockKinds[picked].kind;
 }
 
+// Three of ten elite skeletons stay what they are. The others become one of two stronger kinds.
+DamageSource RollEliteSkeleton() {
+    const bool becomesOther = Rolls(70);
+    if (!becomesOther) return SkeletonElite;
+    const bool becomesSecond = Rolls(50);
+    return becomesSecond ? SkeletonElite02 : SkeletonElite03;
+}
+
 // Acid comes from the second page on, rockets from the third.
 DamageSource RollTurret(const TurretKinds& kinds, int page) {
     const bool rollsAcid = Rolls(50);
@@ -65,16 +73,8 @@ DamageSource RollReplacement(DamageSource kind, int worldIndex, int page, bool i
     using namespace enemy_swaps;
     const bool isPlainest = kind == Skeleton01 || kind == W02Soldier01;
     if (isPlainest) return RollStockKind(kind, worldIndex, page, isInDoor);
-    if (kind == SkeletonElite) {
-        const bool becomesOther = Rolls(70);
-        if (!becomesOther) return kind;
-        const bool becomesSecond = Rolls(50);
-        return becomesSecond ? SkeletonElite02 : SkeletonElite03;
-    }
-    if (kind == W02AcidSolider) {
-        const bool becomesGunner = Rolls(50);
-        return becomesGunner ? W02HeavyGunner : kind;
-    }
+    if (kind == SkeletonElite) return RollEliteSkeleton();
+    if (kind == W02AcidSolider) return Rolls(50) ? W02HeavyGunner : W02AcidSolider;
     for (const TurretKinds& kinds : kTurrets)
         if (kind == kinds.plain) return RollTurret(kinds, page);
     return kind;

@@ -13,22 +13,26 @@ bool AreEnemiesInPencil() {
     const Level* room = world.currentLevel.get();
     return room && (room->isSecretLevel || room->hasNPC == NPCType::ChaosPackageMonster);
 }
+
+// Returns none for a kind without a template. Where the heroes' current room is in pencil, so is the enemy, if he was
+// drawn for that.
+Ref<SceneObject> TemplateOfEnemy(DamageSource kind) {
+    const std::string_view inInk = EnemyTemplateOf(kind);
+    if (inInk.empty()) return nullptr;
+    const std::string inPencil = Join(inInk, "_SKETCH");
+    const bool isInPencil = AreEnemiesInPencil() && Templates::Has(inPencil);
+    return PrefabReference::GetPrefab(isInPencil ? inPencil : inInk);
+}
 }
 
-// Returns the template from which an enemy of that kind is made; none if it has no template. Where the heroes' current
-// room is in pencil, so is the enemy, if he was drawn for that. Things that stand in the places of enemies count as
-// kinds of them.
+// Returns the template from which an enemy of that kind is made; none if it has no template. Things that stand in the
+// places of enemies count as kinds of them.
 Ref<SceneObject> Level::GetReplacementForIndex(DamageSource replacementIndex) {
     using enum DamageSource;
     switch (replacementIndex) {
     case W02ExplosiveBarrel: return WorldPrefabReference::GetInstance()->explosiveBarrel;
     case DestroyableItem: return WorldPrefabReference::GetInstance()->destroyablePrefab;
     case DestroyableGold: return WorldPrefabReference::GetInstance()->goldPrefab;
-    default: break;
+    default: return TemplateOfEnemy(replacementIndex);
     }
-    const std::string_view inInk = EnemyTemplateOf(replacementIndex);
-    if (inInk.empty()) return nullptr;
-    const std::string inPencil = Join(inInk, "_SKETCH");
-    const bool isInPencil = AreEnemiesInPencil() && Templates::Has(inPencil);
-    return PrefabReference::GetPrefab(isInPencil ? inPencil : inInk);
 }

@@ -53,17 +53,18 @@ bool HasLook(const TerrainRenderer& picture, const char* part) {
 }
 
 // Paints a background in the page's colour. On a main boss's page it keeps the colour of the page before.
-void PaintBackground(Color& background, const PageColors& colors, Color inEpilogue) {
+void PaintBackground(Color& background, const PageColors& colors, Color colorOfEpilogue) {
     const World& world = *World::FindInstance();
     if (world.worldIndex >= kEpilogue)
-        background = inEpilogue;
+        background = colorOfEpilogue;
     else if (world.worldSubIndex < kMainBossPage)
         background = colors[world.worldIndex][world.worldSubIndex];
 }
 
 // Gives terrain the inside of one material and the edges of another. Where one of them is missing, that part stays as
 // it is.
-void Dress(TerrainPath& path, const Asset<TerrainMaterial>& inside, const Asset<TerrainMaterial>& edges) {
+void ReplaceInsideAndEdges(TerrainPath& path, const Asset<TerrainMaterial>& inside,
+                           const Asset<TerrainMaterial>& edges) {
     const Ref<TerrainRenderer> picture = path.GetComponent<TerrainRenderer>();
     const bool staysAsDrawn = !inside && !edges;
     if (!picture || staysAsDrawn) return;
@@ -86,11 +87,11 @@ bool IsFrontInPencil(const TerrainPath& path) {
 void ColorFront(TerrainPath& path, const LevelColorReplacements& looks) {
     const std::string& name = path.Name();
     if (NameHas(name, kLeaves))
-        Dress(path, looks.foregroundFillMaterial, looks.foregroundEdgeMaterial);
+        ReplaceInsideAndEdges(path, looks.foregroundFillMaterial, looks.foregroundEdgeMaterial);
     else if (NameHas(name, kLianas))
-        Dress(path, nullptr, looks.foregroundEdgeMaterial);
+        ReplaceInsideAndEdges(path, nullptr, looks.foregroundEdgeMaterial);
     else if (NameHas(name, kStaging))
-        Dress(path, nullptr, looks.stagingEdgeMaterial);
+        ReplaceInsideAndEdges(path, nullptr, looks.stagingEdgeMaterial);
 }
 
 // Hides all terrain in the distance, if this is a part of it.
@@ -149,15 +150,34 @@ void HideInPencil(SceneObject& terrain) {
     if (!terrain.GetComponent<DisableMeshRendererInSketch>()) terrain.AddComponent<DisableMeshRendererInSketch>();
 }
 
-// Lets the terrain show a look in pencil for as long as the room is in pencil: its own one, if it was drawn with one,
-// and else this.
-void GivePencilLook(SceneObject& terrain, const Asset<TerrainMaterial>& usualLook) {
+// Lets the terrain turn into pencil together with the room. If it was drawn with a look in pencil, it keeps that one,
+// and else it gets this one.
+void GivePencilLook(SceneObject& terrain, const Asset<TerrainMaterial>& inPencil) {
     Ref<TerrainSketchMaterialReplacement> switcher = terrain.GetComponent<TerrainSketchMaterialReplacement>();
-    if (!switcher) {
-        switcher = terrain.AddComponent<TerrainSketchMaterialReplacement>(); // begins its list with the look in ink
-        switcher->materials.push_back(usualLook);
+    const bool hasOwnLook = bool(switcher);
+    if (!hasOwnLook) {
+        switcher = terrain.AddComponent<TerrainSketchMaterialReplacement>(); // has the look in ink in its list by now
+        switcher->materials.push_back(inPencil);                             // which comes second there
     }
     switcher->RefreshMaterials();
+}
+
+// Prepares terrain for a room that turns into pencil and back: gives it a look for that time, or lets it be hidden.
+void PrepareForPencil(const TerrainPath& path, const TerrainRenderer& picture, const LevelColorReplacements& looks) {
+    if (IsLeftOutInPencil(path))
+        HideInPencil(path.Object());
+    else if (const Asset<TerrainMaterial> inPencil = PencilLookOf(path, picture, looks))
+        GivePencilLook(path.Object(), inPencil);
+}
+
+// Draws terrain in pencil for good, or hides it if a sketch leaves it out.
+void TurnIntoPencil(const TerrainPath& path, TerrainRenderer& picture, const LevelColorReplacements& looks) {
+    const auto colorsByPage = path.GetComponent<ChooseTerrainWorldAppearance>();
+    if (colorsByPage) colorsByPage->SetEnabled(false); // else it would bring the page's colours back
+    if (IsLeftOutInPencil(path))
+        picture.SetEnabled(false);
+    else if (const Asset<TerrainMaterial> inPencil = PencilLookOf(path, picture, looks))
+        picture.terrainMaterial = inPencil;
 }
 
 // Gives all ground and rock the page's colours, except what stands before the heroes in pencil. Terrain in the distance
@@ -202,25 +222,19 @@ COMPONENT(RoomInPencil)
 void ColorRockBehind(TerrainPath& path) {
     const Ref<LevelColorReplacements> looks = World::FindInstance()->levelColorReplacements;
     const bool isBehindRoom = NameHas(path.Name(), "F2d_BlockadesBack_");
-    if (looks && isBehindRoom) Dress(path, looks->backgroundFillMaterial, looks->backgroundEdgeMaterial);
+    if (looks && isBehindRoom)
+        ReplaceInsideAndEdges(path, looks->backgroundFillMaterial, looks->backgroundEdgeMaterial);
 }
 
-// Draws a room in pencil for good. Its ground and rock turn at once. All else follows when it has started, by the
-// component RoomInPencil.
+// Draws a room in pencil for good. Its ground and rock turn at once, and all else when it has started.
 void DrawGroundInPencil(const Scene& scene) {
     const Ref<LevelColorReplacements> looks = PencilLooksOfBook();
     if (!looks) return;
-    if (const Ref<SceneObject> geometry = scene.Root("__LevelGeometry")) geometry->AddComponent<RoomInPencil>();
-    for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(scene)) {
-        const Ref<TerrainRenderer> picture = path->GetComponent<TerrainRenderer>();
-        if (!picture) continue;
-        const auto colorsByPage = path->GetComponent<ChooseTerrainWorldAppearance>();
-        if (colorsByPage) colorsByPage->SetEnabled(false); // else it would bring the page's colours back
-        if (IsLeftOutInPencil(*path))
-            picture->SetEnabled(false);
-        else if (const Asset<TerrainMaterial> pencil = PencilLookOf(*path, *picture, *looks))
-            picture->terrainMaterial = pencil;
-    }
+    for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(scene))
+        if (const Ref<TerrainRenderer> picture = path->GetComponent<TerrainRenderer>())
+            TurnIntoPencil(*path, *picture, *looks);
+    const Ref<SceneObject> geometry = scene.Root("__LevelGeometry");
+    if (geometry) geometry->AddComponent<RoomInPencil>(); // which turns all else
 }
 
 // Gives the room, and what is seen behind it and behind the map, the colours of its page.
@@ -238,19 +252,15 @@ void Level::UpdateWorldMapBackgroundColor() {
     if (map && map->backgroundImage) PaintBackground(map->backgroundImage->color, kBehindMap, Color());
 }
 
-// Prepares ground and rock for a room that turns into pencil and back while it is played: each piece gets a look for
-// that time, or is hidden then. Nothing turns yet. All pieces also get the light that the player's options ask for.
+// Prepares ground and rock for a room that turns into pencil and back while it is played. Nothing turns yet. All pieces
+// also get the light that the player's options ask for.
 void Level::AddSketchLevelColor() {
     const Ref<LevelColorReplacements> looks = PencilLooksOfBook();
     for (const Ref<TerrainPath>& path : FindAllIn<TerrainPath>(*loadedScene)) {
         const Ref<TerrainRenderer> picture = path->GetComponent<TerrainRenderer>();
         if (!picture) continue;
         UpdateLighting(*picture);
-        if (!looks) continue;
-        if (IsLeftOutInPencil(*path))
-            HideInPencil(path->Object());
-        else if (const Asset<TerrainMaterial> pencil = PencilLookOf(*path, *picture, *looks))
-            GivePencilLook(path->Object(), pencil);
+        if (looks) PrepareForPencil(*path, *picture, *looks);
     }
 }
 
@@ -271,7 +281,6 @@ void Level::EnableDarkness() {
 // material that takes light, in place of the default one for sprites.
 void Level::ReplaceSpritesDefault(SpriteRenderer& spriteRenderer) {
     if (!TakesLight(spriteRenderer)) return;
-    constexpr int kOn = 1;
-    const bool areLightsOn = GameOptions::dynamicLightsQualityValue == kOn;
+    const bool areLightsOn = GameOptions::dynamicLightsQualityValue == 1;
     SetLit(spriteRenderer, areLightsOn, PrefabReference::GetInstance()->SpritesDefaultWithLightingCopy);
 }

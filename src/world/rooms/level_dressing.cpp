@@ -61,6 +61,14 @@ template <class Kind> Ref<Component> ShowOneOf(Spots spots) {
     return nullptr;
 }
 
+// Called when no spot for a package could be shown. The attempts have left the room with another layout, in which one
+// of its packages may show after all.
+void TryPackagesAgain(const Scene& scene, Inactive inactive) {
+    Spots packages;
+    AddSpots<Package>(packages, scene, inactive);
+    ShowOneOf<Package>(packages);
+}
+
 bool IsOfKind(const Ref<DamageableObjectBase>& fighter, DamageSource kind) {
     return fighter && fighter->damageInfo.source == kind;
 }
@@ -126,6 +134,18 @@ Ref<Component> FindOrMakeBoss(const Ref<Component>& spot, DamageSource boss) {
     return registered ? ReplaceByRegisteredBoss(*place, registered) : ReplaceByOwnBoss(*place);
 }
 
+// Tries the boss's spots in random order, until he can be shown on one of them. Where that is only a place for him, he
+// is made first, and stays there hidden if the place can't be shown. Returns false if he is shown nowhere.
+bool ShowBossOnSpot(const Scene& scene, DamageSource chosenBoss) {
+    Spots spots = FindBossSpots(scene, chosenBoss);
+    while (!spots.empty()) {
+        const Ref<Component> boss = FindOrMakeBoss(DrawSpot(spots), chosenBoss);
+        MentionDoubles<BossStateMachine>(*boss, "bosses");
+        if (TryToShow(*boss)) return true;
+    }
+    return false;
+}
+
 // The room no longer has a boss. So its openings aren't barred either, which they would be until he is dead.
 void GoWithoutBoss(Level& room) {
     room.chosenBoss = DamageSource::NotSet;
@@ -180,19 +200,15 @@ Ref<InteractableItem> Level::GetReplacedPackage(NPCType npc) {
     return dynamic_cast<InteractableItem*>(original);
 }
 
-// Shows the room's package on one of the spots that were drawn for it. Where only a proxy marks the spot, the package
-// is made there.
+// Shows the room's package on one of the spots that were drawn for it.
 void Level::PlacePackages(Inactive inactive) {
     const Ref<Component> spot = ShowOneOf<PackageProxy>(FindPackageSpots(*loadedScene, inactive));
     if (!spot) {
         LogWarning("No package available in level ", loadedScene->name);
-        // The attempts have left the room with another layout, in which one of its packages may show after all.
-        Spots packages;
-        AddSpots<Package>(packages, *loadedScene, inactive);
-        ShowOneOf<Package>(packages);
+        TryPackagesAgain(*loadedScene, inactive);
         return;
     }
-    PackageProxy* proxy = As<PackageProxy>(spot.Get());
+    PackageProxy* proxy = As<PackageProxy>(spot.Get()); // some spots have one, in whose place the package is made
     if (proxy) proxy->ReplaceWithPackage();
 }
 
@@ -206,19 +222,14 @@ void Level::RemovePackages() {
     LogWarning("No package available in level ", loadedScene->name);
 }
 
-// Shows the chosen boss on one of his spots. Where that is only a place for him, he is made first, and stays there
-// hidden if the spot can't be shown. When no spot can be, he comes in the middle of the room. If that isn't possible
+// Shows the chosen boss on one of his spots or, if none can be shown, in the middle of the room. If that isn't possible
 // either, the room goes without a boss.
 void Level::PlaceBoss() {
     const bool isLastBoss = chosenBoss == DamageSource::W04FinalBoss; // with whom his room was drawn
     const bool isHereAlready = isLastBoss && FindFirstIn<BossStateMachine>(*loadedScene, Inactive::Include);
     if (isHereAlready) return;
-    Spots spots = FindBossSpots(*loadedScene, chosenBoss);
-    while (!spots.empty()) {
-        const Ref<Component> boss = FindOrMakeBoss(DrawSpot(spots), chosenBoss);
-        MentionDoubles<BossStateMachine>(*boss, "bosses");
-        if (TryToShow(*boss)) return;
-    }
+    const bool isShown = ShowBossOnSpot(*loadedScene, chosenBoss);
+    if (isShown) return;
     LogError("No boss available in level ", loadedScene->name);
     if (const Ref<SceneObject> original = RegisteredBoss(chosenBoss))
         CreateBoss(original, description.center, nullptr);

@@ -76,8 +76,9 @@ void AddEnemiesInDoors(const Scene& scene, EnemyList& enemies) {
     }
 }
 
-// Returns whom the room may swap: enemies, and places that are made for one.
-std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene, int worldIndex) {
+// Returns whom the room may swap: enemies, and places that are made for one. Of several barrels only one stays.
+std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene) {
+    const int worldIndex = World::FindInstance()->worldIndex;
     EnemyList enemies = FindAllIn<DamageableObjectEnemy>(scene);
     if (worldIndex == kFactory) AddEnemiesInDoors(scene, enemies);
 
@@ -87,6 +88,8 @@ std::vector<Ref<Component>> FindSwapCandidates(const Scene& scene, int worldInde
         if (mayLeave) candidates.push_back(enemy);
     }
     for (const Ref<ReplaceableEnemy>& place : FindAllIn<ReplaceableEnemy>(scene)) candidates.push_back(place);
+    const bool hasBarrels = worldIndex == kFactory || worldIndex == kHive;
+    if (hasBarrels) Level::DeleteDoubleBarrels(candidates);
     return candidates;
 }
 
@@ -142,9 +145,8 @@ Ref<SceneObject> TemplateOfSuccessor(const SwapCandidate& candidate, DamageSourc
     const Ref<SceneObject> original = Level::GetReplacementForIndex(kind); // some kinds have none
     const bool isMerePlace = bool(candidate.place); // for which somebody has to be made in any case
     if (isMerePlace) return original ? original : candidate.place->replacedEnemyPrefab;
-    const bool isOfThatKind = kind == candidate.Kind();
-    const bool isMadeAnew = !isOfThatKind || candidate.isInDoor; // as all who wait in doors are
-    return isMadeAnew ? original : nullptr;
+    const bool staysAsItIs = kind == candidate.Kind() && !candidate.isInDoor; // who waits in a door is made anew
+    return staysAsItIs ? nullptr : original;
 }
 
 // Returns how dangerous the room's enemies are together after the swap. A successor of the same kind adds nothing.
@@ -167,14 +169,14 @@ std::vector<float> AimOf(const SwapCandidate& candidate) {
 
 // Returns the whole object that has to go when the candidate does. Of a turret, the candidate is only the gun, which
 // sits deep inside.
-Ref<SceneObject> WholeOf(const SwapCandidate& candidate) {
+Ref<SceneObject> ObjectToRemove(const SwapCandidate& candidate) {
     const bool isOnlyGun = DamageInfo::IsWallTurret(candidate.Kind()) && !candidate.place;
     if (!isOnlyGun) return candidate.object;
     return candidate.object->GetComponentInParent<PrefabInfo>(kInactiveToo)->Object();
 }
 
 // An enemy that was made inside a door waits there.
-void TellDoorAround(const Ref<SceneObject>& made) {
+void PutIntoDoorAround(const Ref<SceneObject>& made) {
     const Ref<W02Door> door = made->GetComponentInParent<W02Door>(kInactiveToo);
     if (!door) return;
     door->enemyInside = made;
@@ -196,29 +198,29 @@ Ref<SceneObject> MakeSuccessor(Level& room, const SwapCandidate& candidate, cons
                                DamageSource kind) {
     // Asked first, while the candidate is still there.
     const std::vector<float> aim = AimOf(candidate);
-    const Ref<SceneObject> leaving = WholeOf(candidate);
+    const Ref<SceneObject> leaving = ObjectToRemove(candidate);
     const bool wasActive = leaving->IsActive();
 
     const Ref<SceneObject> made = MakeInPlaceOf(leaving, original, room);
-    TellDoorAround(made);
+    PutIntoDoorAround(made);
     const auto turret = made->GetComponentInChildren<WallTurretShootingMachine>(kInactiveToo);
     if (turret && !aim.empty()) turret->SetReplacementParameters(aim, kind);
     made->SetActive(wasActive);
     return made;
 }
 
-// Makes an enemy of the kind that is noted in the candidate's place, and adds it to the note. The candidate stays if
-// the room would become too dangerous.
-void SwapEnemy(Level& room, const SwapCandidate& candidate, Level::ReplacedEnemy& note) {
-    const DamageSource kind = note.replacementIndex;
+// Makes an enemy of that kind in the candidate's place, and returns it. Returns none if the candidate stays, as it does
+// when the room would become too dangerous. `candidateID` is the number by which the room knows the candidate.
+Ref<SceneObject> SwapEnemy(Level& room, const SwapCandidate& candidate, DamageSource kind, int candidateID) {
     const Ref<SceneObject> original = TemplateOfSuccessor(candidate, kind);
-    if (!original) return; // the candidate stays
+    if (!original) return nullptr;
     const int threat = ThreatAfterSwap(room, candidate, kind, *original);
-    if (threat > room.maxThreatLevel) return;
+    if (threat > room.maxThreatLevel) return nullptr;
     room.threatLevel = threat;
-    note.replacement = MakeSuccessor(room, candidate, original, kind);
-    const int firstFreeNumber = note.objectID + 1; // the content builder leaves a gap after each object's number
-    KeepStateOf(room, *note.replacement, firstFreeNumber);
+    const Ref<SceneObject> made = MakeSuccessor(room, candidate, original, kind);
+    const int firstFreeNumber = candidateID + 1; // the content builder leaves a gap after each object's number
+    KeepStateOf(room, *made, firstFreeNumber);
+    return made;
 }
 
 // The room's first set-up rolls what a candidate is to become, and notes it, so that a later one can repeat it. Even
@@ -230,27 +232,24 @@ void RollSwap(Level& room, const SwapCandidate& candidate) {
     const std::optional<DamageSource> rolled = RollKind(candidate);
     note.objectID = identity->SceneUniqueObjectID;
     note.replacementIndex = rolled.value_or(candidate.Kind());
-    if (rolled && MayTakePlaceOfOthers(*rolled, candidate.isInDoor)) SwapEnemy(room, candidate, note);
+    const bool isSwapped = rolled && MayTakePlaceOfOthers(*rolled, candidate.isInDoor);
+    if (isSwapped) note.replacement = SwapEnemy(room, candidate, *rolled, note.objectID);
 }
 
-// A later set-up swaps a candidate for the kind that the first one has noted, without any further question.
+// A later set-up swaps a candidate for the kind that the first one has noted.
 void RepeatSwap(Level& room, const SwapCandidate& candidate) {
     const Ref<PersistentObject> identity = candidate.Find<PersistentObject>();
     if (!identity) return;
-    const auto note =
-        std::ranges::find(room.replacedEnemies, identity->SceneUniqueObjectID, &Level::ReplacedEnemy::objectID);
-    if (note != room.replacedEnemies.end()) SwapEnemy(room, candidate, *note);
+    const int id = identity->SceneUniqueObjectID;
+    const auto note = std::ranges::find(room.replacedEnemies, id, &Level::ReplacedEnemy::objectID);
+    if (note != room.replacedEnemies.end()) note->replacement = SwapEnemy(room, candidate, note->replacementIndex, id);
 }
 
 // Gives the room other enemies than it was drawn with. The first set-up rolls them, and notes each choice in the room.
 // A later one finds these notes, and repeats the choices.
 void SwapEnemies(Level& room) {
     const bool isFirstSetup = room.replacedEnemies.empty(); // RollSwap leaves a note there for each candidate
-    const int worldIndex = World::FindInstance()->worldIndex;
-    std::vector<Ref<Component>> candidates = FindSwapCandidates(*room.loadedScene, worldIndex);
-    const bool hasBarrels = worldIndex == kFactory || worldIndex == kHive;
-    if (hasBarrels) Level::DeleteDoubleBarrels(candidates);
-    for (const Ref<Component>& found : candidates) {
+    for (const Ref<Component>& found : FindSwapCandidates(*room.loadedScene)) {
         const bool isGone = !found; // destroyed with somebody who has been swapped, of whom it was a part
         if (isGone) continue;
         const SwapCandidate candidate(*found);
@@ -290,6 +289,13 @@ bool IsShieldDrone(const Ref<DamageableObjectEnemy>& enemy) {
     return enemy->damageInfo.source == DamageSource::W03ShieldDrone;
 }
 
+// Returns how many of the aliens get shields: always fewer than there are, and than a room of that size may have. One
+// of four cells may have twice as many as a single one.
+int RollShields(int aliens, Vec2 roomSize) {
+    const int limitForSize = Round(2 * std::sqrt(roomSize.x * roomSize.y));
+    return Random(0, std::min(aliens, limitForSize));
+}
+
 // Enemies that others have summoned don't count, nor do mere things.
 bool HasToBeBeaten(const DamageableObjectEnemy& enemy) {
     const DamageSource kind = enemy.damageInfo.source;
@@ -320,6 +326,12 @@ bool MayAliensHaveGear(const Level& room) {
     return isHive && !room.isSketchActive && room.hasNPC != NPCType::MrScrivo && !room.isSketchTrapLevel;
 }
 
+void GiveAliensGear(Level& room) {
+    const EnemyList enemies = FindAllIn<DamageableObjectEnemy>(*room.loadedScene);
+    room.GenerateW03Teleports(enemies);
+    room.GenerateW03Shields(enemies);
+}
+
 // Adds to the number of enemies in the room that the HUD shows.
 void AddToEnemiesInRoom(int count) {
     HeroStats& stats = SessionData::FindInstance()->heroStats;
@@ -336,11 +348,7 @@ void Level::ReplaceEnemies() {
     KeepOneShieldDrone(*loadedScene);
     SwapEnemies(*this);
     const bool withAlienGear = MayAliensHaveGear(*this);
-    if (withAlienGear) { // before the remaining places are filled: who comes there gets none
-        const EnemyList enemies = FindAllIn<DamageableObjectEnemy>(*loadedScene);
-        GenerateW03Teleports(enemies);
-        GenerateW03Shields(enemies);
-    }
+    if (withAlienGear) GiveAliensGear(*this); // those who come to the remaining places get none
     FillPlacesOfEnemies(*this);
     // After all others, most of whom make way for the enemies of a stored run. A boss stays: no record could make him.
     if (restoredEnemies) RestoreStoredEnemies(*this, withAlienGear);
@@ -378,10 +386,7 @@ void Level::GenerateW03Shields(const EnemyList& enemiesAfterReplacements) {
     if (restoredEnemies || hasShieldDrone) return;
     EnemyList aliens;
     std::ranges::copy_if(enemiesAfterReplacements, std::back_inserter(aliens), IsAlien);
-    const float cells = gridSize.x * gridSize.y;
-    const int limitForSize = Round(2 * std::sqrt(cells)); // a room of four cells has twice that of a single one
-    const int limit = std::min(int(aliens.size()), limitForSize);
-    const int shields = Random(0, limit); // always fewer than the limit
+    const int shields = RollShields(int(aliens.size()), gridSize);
     for (int i = 0; i < shields; ++i) {
         const Ref<DamageableObjectEnemy> chosen = RandomOf(aliens);
         std::erase(aliens, chosen);
@@ -389,19 +394,18 @@ void Level::GenerateW03Shields(const EnemyList& enemiesAfterReplacements) {
     }
 }
 
-// Gives an alien the drones that keep his shield up, for as long as one of them lives. Called once for each alien who
-// gets some. How many they are may be left to chance.
+// Every alien has a shield, but it only works for as long as drones keep it up. This gives him some: that many or, with
+// kDronesByChance, a random number. Called once for each alien who gets some.
 void Level::CreateShieldOnEnemy(const Ref<DamageableObjectEnemy>& enemy, int numberOfDrones) {
-    // Every alien has a shield. One who waits in a teleport is inactive.
     const auto shield = enemy->GetComponentInChildren<DependentOnObjectsEnemyShield>(kInactiveToo);
     if (!shield) return;
     const int most = shield->maxObjectsToSpawnCount;
     const bool isLeftToChance = numberOfDrones == kDronesByChance;
     const int drones = isLeftToChance ? Random(1, most + 1) : std::min(numberOfDrones, most);
     shield->basedOnRange = false; // its own drones keep it up, and no generator that stands in the room
-    shield->spawnObjects = true;
-    shield->maxObjectsToSpawnCount = drones; // it makes exactly so many
-    enemy->numberOfShieldDrone = drones;     // for a stored run
+    shield->spawnObjects = true;  // they come when it starts
+    shield->maxObjectsToSpawnCount = drones;
+    enemy->numberOfShieldDrone = drones; // for a stored run
 }
 
 // Lists those whom the heroes have to beat here. Called when the room is set up, and once whenever the heroes come in.

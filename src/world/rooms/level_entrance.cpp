@@ -29,15 +29,15 @@
 #include "world/world_map.h"
 
 namespace {
-// Limits of a hero who waits to leave, in units and units a second upward.
-constexpr float kHeldBelowCeiling = 1.5f, kSlowestRise = 10, kFastestFall = -10;
+// Limits of a hero who waits to leave, in units and units a second.
+constexpr float kHeldBelowCeiling = 1.5f, kSlowestRise = 10, kFastestFall = 10;
 constexpr float kThroughWallReach = 12; // another opening of the same wall is further away
 constexpr float kLeavingReach = 15;
 constexpr float kArriving = 0.1f, kLooksRound = 1.5f; // seconds in the room
 constexpr float kTogether = 1.1f;                     // two heroes so near each other leave as one
 constexpr float kPutBack = 2;                         // inside the opening
 constexpr float kFloorAbove = 3;                      // units from there
-constexpr float kFarthestEnemy = -1.3f;               // depth, as DepthOf has it: there he can still be seen
+constexpr float kLeastDepthOfEnemy = -1.3f;           // as DepthOf has it: there he can still be seen
 
 // A jump at an opening in the ceiling, from so near and so fast, is made to reach it.
 constexpr Vec2 kJumpHelpReach{4, 7};
@@ -97,6 +97,30 @@ Ref<SceneObject> LightOfPage(const LevelEntrance& entrance) {
     const size_t firstOfPage = world.isSketchbook ? 0 : 4 * size_t(world.worldSubIndex); // one for each side
     const size_t index = firstOfPage + Index(entrance.direction);
     return index < lights.size() ? lights[index] : nullptr;
+}
+
+// Returns the room to which the opening leads; none if nothing lies behind it.
+World::Room FindRoomBehind(const LevelEntrance& entrance, const World& world) {
+    const Level& room = *world.currentLevel;
+    const int index = room.EntranceAt(entrance.Position());
+    const bool isListed = index >= 0;
+    return isListed ? world.GetLevelFromGridPosition(room.GetEntranceTargetGridPosition(index)) : nullptr;
+}
+
+// The exit of a page is in its right edge.
+bool LeadsToNextPage(const LevelEntrance& entrance, const Level& room) {
+    constexpr float kRightEdge = 1;
+    return entrance.direction == Direction::Right && room.getBorders().x == kRightEdge;
+}
+
+// Asks whether a hero who jumps would hit rock before he is at that height.
+bool IsRockInWay(const PlatformerCharacter2D& hero, float height) {
+    constexpr size_t kLeftFoot = 1, kRightFoot = 2;
+    for (size_t foot : {kLeftFoot, kRightFoot}) {
+        const RayHit above = Physics::Ray(hero.groundCheckPoints.at(foot)->Position(), {0, 1}, kJumpHelpSight, kWalls);
+        if (above && above.point.y < height) return true;
+    }
+    return false;
 }
 
 // The floor in an opening carries only who is above it. Returns the place on top of one that is near, or `place`.
@@ -168,8 +192,8 @@ void LevelEntrance::KeepEnemiesInside() const {
         const bool mayStayOut = !enemy || enemy->isDead || enemy->isBoss;
         if (mayStayOut) continue;
         const Vec3 place = enemy->Position();
-        const bool isOut = IsBehind(place) && DepthOf(place) < kFarthestEnemy;
-        if (isOut) enemy->SetPosition(Vec3(AtDepth(place, kFarthestEnemy), place.z));
+        const bool isTooFarOut = IsBehind(place) && DepthOf(place) < kLeastDepthOfEnemy;
+        if (isTooFarOut) enemy->SetPosition(Vec3(AtDepth(place, kLeastDepthOfEnemy), place.z));
     }
 }
 
@@ -178,7 +202,7 @@ void LevelEntrance::KeepEnemiesInside() const {
 void LevelEntrance::CheckIfDisabled() {
     Level& room = *CurrentRoom();
     if (StaysOpen(room))
-        Open(room);
+        OpenEntrance(room);
     else
         CloseEntrance();
     if (testClosed) Log("Forcing closed ", Name());
@@ -200,16 +224,17 @@ bool LevelEntrance::StaysOpen(const Level& room) const {
     }
     if (testClosed) return false;
     if (testOpen) return true;
-    return !room.IsEntranceClosed(index);
+    const bool isClosedByPage = isListed && room.IsEntranceClosed(index);
+    return !isClosedByPage;
 }
 
 // Dresses the opening as an open way. Nobody gets through it yet if the room has a boss, who must be beaten first, or
 // if the lesson about the map is given here.
-void LevelEntrance::Open(Level& room) {
+void LevelEntrance::OpenEntrance(Level& room) {
     RemoveDressing(DressingOfWall());
     ShowAll(DressingOfOpenWay(), true);
     const bool isBarredAtFirst = room.HasBoss() || IsLessonAboutMapDue(room);
-    // The rock is still drawn with these corners, but solid without them until the room is opened.
+    // An invisible wall: the rock is drawn with the opening, but solid without it until the room is opened.
     if (isBarredAtFirst) ListForRemoval(EntranceVerts, room.removedColliderVerts);
 }
 
@@ -274,34 +299,28 @@ void LevelEntrance::StopWaiting() {
     loadedLevel = nullptr;
 }
 
-// Called before the first frame in which the heroes see this opening. Finds the room that lies behind it, and dresses
-// it to suit that.
+// Called before the first frame in which the heroes see this opening. Dresses it to suit the room that lies behind it.
 void LevelEntrance::Start() {
     const World& world = *World::FindInstance();
     const Level& room = *world.currentLevel;
     const bool isBossPage = world.worldSubIndex >= kMainBossPage;
     if (!isBossPage) CreateLights(room);
 
-    const int index = room.EntranceAt(Position());
-    if (index >= 0) behind_ = world.GetLevelFromGridPosition(room.GetEntranceTargetGridPosition(index));
-    const World::Room behind = behind_.lock(); // where MarkBoss looks for a boss, too
+    const World::Room behind = FindRoomBehind(*this, world);
+    behind_ = behind; // where MarkBoss looks for a boss in each frame
     const bool leadsIntoDarkness = behind && behind->isDarkLevel && !room.isDarkLevel;
     if (leadsIntoDarkness) WarnOfDarkness();
-    if (loadingObject) loadingObject->SetLocalPosition(kLoadingPlaces[Index(direction)]); // StopWaiting hides it
+    if (loadingObject) loadingObject->SetLocalPosition(kLoadingPlaces[Index(direction)]); // it is still hidden
 }
 
 // Puts light into the opening, and more into the one through which the heroes leave the page.
 void LevelEntrance::CreateLights(const Level& room) {
-    // Rooms in pencil have other lights. This brings World::isSketchbook up to date, by which LightOfPage chooses.
-    World::FindInstance()->CheckIsSketchbook();
+    World::FindInstance()->CheckIsSketchbook(); // else LightOfPage might still choose a light for the former room
     if (const Ref<SceneObject> original = LightOfPage(*this)) {
         const Ref<SceneObject> light = Instantiate(original, Position(), original->LocalRotation(), Object());
         light->VisitBelow<SpriteRenderer>([](SpriteRenderer& picture) { Level::ReplaceSpritesDefault(picture); });
     }
-    constexpr float kRightEdge = 1;
-    const bool isAtRightEdgeOfPage = room.getBorders().x == kRightEdge;
-    const bool leadsToNextPage = isAtRightEdgeOfPage && direction == Direction::Right;
-    if (leadsToNextPage) LightWayToNextPage();
+    if (LeadsToNextPage(*this, room)) LightWayToNextPage();
 }
 
 void LevelEntrance::LightWayToNextPage() const {
@@ -333,13 +352,11 @@ void LevelEntrance::MarkBoss() {
 
 // Watches the opening in each frame that the heroes spend in the room.
 void LevelEntrance::Update() {
-    const bool hasAwaitedRoomArrived = loadedLevel && loadedLevel->loadedScene;
-    if (hasAwaitedRoomArrived) {
-        StopWaiting();
-        if (TorvexMultiplayer::IsClient()) { // the host is in that room already, and his friend follows
-            EnterEntrance();
-            return;
-        }
+    const bool hasAwaitedRoomArrived = IsWaitingForRoom() && loadedLevel->loadedScene;
+    if (hasAwaitedRoomArrived) StopWaiting();
+    if (hasAwaitedRoomArrived && TorvexMultiplayer::IsClient()) {
+        EnterEntrance(); // the host is in that room already, and his friend follows
+        return;
     }
     if (TorvexMultiplayer::IsHost()) KeepEnemiesInside(); // a client's enemies go where the host's are
     MarkBoss();
@@ -367,16 +384,21 @@ LevelEntrance::Wishes LevelEntrance::HoldHeroes() {
         if (isHeld) HoldBack(*hero);
         const bool isPushing = isHeld && IsPushingOut(*hero);
         NoteOldPush(*hero, isPushing);
-        if (!isPushing) {
+        if (isPushing)
+            NoteLeaving(*hero, wishes);
+        else
             NoteStaying(*hero, wishes);
-            continue;
-        }
-        hero->wantsToLeaveLevel = true;     // for those who ask him in this frame
-        hero->comboSystem->ExtendedTimer(); // his combo doesn't run out while he waits
-        const bool isOldPush = isOldPush_[size_t(hero->playerIndex)];
-        if (!isOldPush) wishes.someoneLeaves = true;
     }
     return wishes;
+}
+
+// Notes that a hero pushes out of the room. With an old push he only waits here: he has brought it along, and may not
+// mean it.
+void LevelEntrance::NoteLeaving(PlatformerCharacter2D& hero, Wishes& wishes) const {
+    hero.wantsToLeaveLevel = true;     // for those who ask him in this frame
+    hero.comboSystem->ExtendedTimer(); // his combo doesn't run out while he waits
+    const bool isOldPush = isOldPush_[size_t(hero.playerIndex)];
+    if (!isOldPush) wishes.someoneLeaves = true;
 }
 
 // After a journey by map a hero may still hold a key from before, which now happens to point out of the room. Such an
@@ -393,10 +415,9 @@ void LevelEntrance::NoteOldPush(const PlatformerCharacter2D& hero, bool isPushin
 // Notes what a hero wants who doesn't push out of the room. One who only stands in the opening has nothing against
 // leaving, and goes along with his friend.
 void LevelEntrance::NoteStaying(const PlatformerCharacter2D& hero, Wishes& wishes) const {
-    if (hero.IsSilent()) return; // nobody waits for a friend whose line is broken
-    const float out = DirectionToVector(direction).x;
-    const bool isInWall = out != 0; // and not in a ceiling or a floor, where nobody can turn back
-    const bool turnsBack = isInWall && hero.movementInput * out < 0;
+    if (hero.IsSilent()) return;                      // nobody waits for a friend whose line is broken
+    const float out = DirectionToVector(direction).x; // 0 in a ceiling or a floor, where nobody can turn back
+    const bool turnsBack = hero.movementInput * out < 0;
     const bool isInOpening = IsBehind(hero.Position());
     if (turnsBack)
         wishes.someoneTurnsBack = true;
@@ -437,12 +458,12 @@ void LevelEntrance::HoldBack(PlatformerCharacter2D& hero) const {
     if (direction == Direction::Up) {
         hero.SetPosition(AtDepth(hero.Position(), kHeldBelowCeiling));
         rising = std::max(rising, kSlowestRise);
-        hero.userControl->enteringLevelBlockStomp = true; // he clears that himself when he is on the ground
         hero.isStomping = false;
+        hero.userControl->enteringLevelBlockStomp = true; // nor does he begin to stomp before he is on the ground
     } else if (direction == Direction::Down) {
         hero.SetPosition(AtDepth(hero.Position(), 0));
-        rising = std::max(rising, kFastestFall); // which is below 0
-        hero.jumpCountNow = 0;                   // as if he stood there: he may only have fallen in
+        rising = std::max(rising, -kFastestFall);
+        hero.jumpCountNow = 0; // as if he stood there: he may only have fallen in
     } else {
         hero.SetPosition(AtDepth(hero.Position(), -extraXOffset)); // nor does a blow or recoil get him further
     }
@@ -460,13 +481,7 @@ void LevelEntrance::HelpJump(PlatformerCharacter2D& hero) const {
     const bool isWithinReach = std::abs(toOpening.x) < kJumpHelpReach.x && toOpening.y < kJumpHelpReach.y;
     float& rising = hero.thisRigidbody->velocity.y;
     const bool isJumping = hero.jumpInput && rising > kJumpHelpFrom;
-    if (!isWithinReach || !isJumping) return;
-    constexpr size_t kLeftFoot = 1, kRightFoot = 2;
-    for (size_t foot : {kLeftFoot, kRightFoot}) {
-        const RayHit above = Physics::Ray(hero.groundCheckPoints.at(foot)->Position(), {0, 1}, kJumpHelpSight, kWalls);
-        const bool isRockInWay = above && above.point.y < Position().y;
-        if (isRockInWay) return;
-    }
+    if (!isWithinReach || !isJumping || IsRockInWay(hero, Position().y)) return;
     rising = std::max(rising, kJumpHelpSpeed);
 }
 
@@ -480,13 +495,12 @@ bool LevelEntrance::DoAllGo(const Wishes& wishes) {
     return (heroes.at(0)->Position() - heroes.at(1)->Position()).Length() < kTogether;
 }
 
-// Called in each frame in which somebody wants to leave. That takes two frames: the first one announces it, so that the
-// rooms that are still missing are asked for, and in the next one the heroes go.
+// Called in each frame in which somebody wants to leave. That takes two frames: once all agree, the first one announces
+// it, so that the rooms that are still missing are asked for. In the next one the heroes go.
 void LevelEntrance::LeaveTogether(const Wishes& wishes) {
-    if (TorvexMultiplayer::IsClient()) return;       // the host says when both go
-    const bool isWaitingForRoom = bool(loadedLevel); // EnterEntrance sets it when the room behind isn't loaded yet
-    if (isWaitingForRoom) return;
-    const bool wasAnnounced = World::FindInstance()->worldMap->willGoToNextLevel; // by AnnounceLeaving
+    const bool isDecidedByHost = TorvexMultiplayer::IsClient();
+    if (isDecidedByHost || IsWaitingForRoom()) return;
+    const bool wasAnnounced = World::FindInstance()->worldMap->willGoToNextLevel;
     if (wasAnnounced) {
         TakeBackAnnouncement();
         EnterEntrance();

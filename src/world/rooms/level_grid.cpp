@@ -76,6 +76,20 @@ int RollTrapRemoval() {
     }
 }
 
+// The generator tried to put two rooms side by side, and this opening led against a wall. After a thousand such
+// failures the opening is walled up: else the generator might never find a room that fits there.
+void CountFailedMatch(Level& room, int entrance) {
+    int& failures = room.numAttemptsToMatchEntrance.at(entrance);
+    ++failures;
+    if (failures > kMostFailedMatches) room.areEntrancesDisabled.at(entrance) = true;
+}
+
+// Asks whether the point lies in a cell of the room, or on its edge.
+bool HasCellAt(Vec2 point, const Level& room) {
+    const Level::Bounds cells{room.gridPosition + room.gridSize / 2, room.gridSize / 2};
+    return cells.Contains(point);
+}
+
 // An opening may lie on the line between two cells, and so lead into two at once. Asks whether the other room has only
 // one of them: then half of the opening would meet a wall.
 bool StraddlesEdgeOf(const Level& other, Vec2 opening, Direction side) {
@@ -83,12 +97,9 @@ bool StraddlesEdgeOf(const Level& other, Vec2 opening, Direction side) {
     const float along = leadsUpOrDown ? opening.x : opening.y;
     const bool leadsIntoTwoCells = along == std::floor(along);
     if (!leadsIntoTwoCells) return false;
-    const Vec2 betweenMiddles = opening + OutOf(side) / 2;
-    const Vec2 toMiddle = leadsUpOrDown ? Vec2(0.5f, 0) : Vec2(0, 0.5f);
-    const Level::Bounds cellsOfOther{other.gridPosition + other.gridSize / 2, other.gridSize / 2};
-    const bool hasOneCell = cellsOfOther.Contains(betweenMiddles - toMiddle);
-    const bool hasNextCell = cellsOfOther.Contains(betweenMiddles + toMiddle);
-    return hasOneCell != hasNextCell;
+    const Vec2 behindOpening = opening + OutOf(side) / 2; // where both cells meet
+    const Vec2 halfCell = leadsUpOrDown ? Vec2(0.5f, 0) : Vec2(0, 0.5f);
+    return HasCellAt(behindOpening - halfCell, other) != HasCellAt(behindOpening + halfCell, other);
 }
 
 // Returns the opening of the other room that this one meets; -1 if it meets a wall there. Only open ones count that
@@ -178,8 +189,6 @@ bool Level::FindMatchingEntrance(int entrance, const Level& otherLevel, Vec2& ma
 
 // One attempt of the generator to put this room beside the other one. Fails if an opening of this room would lead
 // against a wall there, or if both look alike and `checkLevelFamily` forbids that.
-//
-// Each opening counts its failures. After a thousand it is walled up, or the generator might never find rooms that fit.
 bool Level::AlignsWith(const Level& other, bool checkLevelFamily) {
     const bool lookAlike = levelFamily == other.levelFamily;
     if (checkLevelFamily && lookAlike) return false;
@@ -187,9 +196,7 @@ bool Level::AlignsWith(const Level& other, bool checkLevelFamily) {
         if (IsEntranceClosed(i)) continue;
         const bool meetsWall = EntranceLeadsToLevel(i, other) && !FindMatchingEntrance(i, other);
         if (meetsWall) {
-            int& failures = numAttemptsToMatchEntrance.at(i);
-            ++failures;
-            if (failures > kMostFailedMatches) areEntrancesDisabled.at(i) = true;
+            CountFailedMatch(*this, i); // one that fails too often is walled up
             return false;
         }
         const Vec2 opening = entrancesCastOntoGridPositions.at(i);

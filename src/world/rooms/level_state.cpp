@@ -36,8 +36,10 @@ public:
     explicit LayoutSearch(Level& room)
         : room_(room), choosers_(FindAllIn<ChooseVariant>(*room.loadedScene, Inactive::Include)) {}
 
-    // For rooms without a budget: whoever is in the first layout may stay, and counts as no threat.
+    // For rooms that need no enemies: whoever is in the first layout may stay. But nobody worse may come later, neither
+    // as an elite nor in the place of another enemy.
     Ref<Package> TakeFirst() {
+        if (!room_.isEditorStartingLevel) room_.maxThreatLevel = 0;
         const Ref<Package> package = ChooseLayout();
         room_.threatLevel = 0;
         return package;
@@ -184,30 +186,22 @@ Ref<InteractableItem> PutPersonAtHisPoint(const Scene& scene, const Ref<Interact
     return point ? Instantiate(original, point->Position()) : nullptr;
 }
 
-// Finds the General, with whom his rooms are drawn; none in other rooms.
-Ref<InteractableItem> FindGeneral(const Scene& scene) {
-    return FindFirstIn<PackageGeneral>(scene, Inactive::Include);
-}
-
-// Returns the person who is met in the room; none if nobody is. He is made in place of the room's ordinary package or,
-// in the first room of a page, at a point that is drawn for that. Only the General has no template: he is there
-// already.
-Ref<InteractableItem> BringOrFindPerson(const Level& room, const Ref<Package>& ordinary) {
-    const Ref<InteractableItem> original = Level::GetReplacedPackage(room.hasNPC);
-    if (original && ordinary) return ReplacePackage(ordinary, original, room.hasNPC);
-
+// Makes a person from his template: in place of the room's ordinary package or, in the first room of a page, at a point
+// that is drawn for that. Returns none if the room has neither.
+Ref<InteractableItem> MakePerson(const Level& room, const Ref<Package>& ordinary,
+                                 const Ref<InteractableItem>& original) {
+    if (ordinary) return ReplacePackage(ordinary, original, room.hasNPC);
     const World& world = *World::FindInstance();
     const bool isFirstOfPage = &room == world.initialLvl.get() && !world.isTutorial;
-    if (original && isFirstOfPage) {
-        const Ref<InteractableItem> person = PutPersonAtHisPoint(*room.loadedScene, original);
-        if (person) return person;
-    }
-    return FindGeneral(*room.loadedScene);
+    return isFirstOfPage ? PutPersonAtHisPoint(*room.loadedScene, original) : nullptr;
 }
 
-// Brings whoever is met in the room. In a stored run he gets his values from the record, as the heroes left him.
+// Brings whoever is met in the room. Only the General has no template: his rooms are drawn with him. In a stored run
+// the person gets his values from the record, as the heroes left him.
 void BringPerson(const Level& room, const Ref<Package>& ordinary) {
-    const Ref<InteractableItem> person = BringOrFindPerson(room, ordinary);
+    const Ref<InteractableItem> original = Level::GetReplacedPackage(room.hasNPC);
+    Ref<InteractableItem> person = original ? MakePerson(room, ordinary, original) : nullptr;
+    if (!person) person = FindFirstIn<PackageGeneral>(*room.loadedScene, Inactive::Include);
     const bool goesOnAsStored = person && IsContinuing();
     if (goesOnAsStored)
         World::FindInstance()->GetOverridePackagesFromJson(room.gridPosition.x, room.gridPosition.y, person);
@@ -237,15 +231,12 @@ void AlignLogoWithBorder(const Level& room, const World& world) {
 }
 
 // Shows one of the layouts that the room was drawn with, and so decides who fights there: as many enemies as the room
-// may have, if it needs any. Returns the layout's package, whose place is for whoever is met in the room; none where
-// nobody is.
-Ref<Package> ShowLayout(Level& room, LayoutSearch& layouts, bool needsEnemies) {
-    const EnemyBudget budget = RollBudget(room, *World::FindInstance());
-    room.sizeThreatModifier = budget.sizeThreatModifier;
-    if (needsEnemies) return layouts.FindWithin(budget);
-    // Nobody worse than those of the layout may come later: no elite, and no other enemy in the place of one.
-    if (!room.isEditorStartingLevel) room.maxThreatLevel = 0;
-    return layouts.TakeFirst();
+// may have, if it needs any. Returns the package in whose place somebody is met; none where nobody is.
+Ref<Package> ShowLayout(Level& room, LayoutSearch& layouts) {
+    const World& world = *World::FindInstance();
+    const EnemyBudget budget = RollBudget(room, world);
+    room.sizeThreatModifier = budget.sizeThreatModifier; // also for enemies who come in waves
+    return NeedsEnemies(room, world) ? layouts.FindWithin(budget) : layouts.TakeFirst();
 }
 
 std::vector<PersistentObject::Status> StatusesIn(const Scene& scene) {
@@ -301,6 +292,17 @@ Ref<SyncedObject> NearestTo(Vec2 place, const std::vector<Ref<SyncedObject>>& ob
     });
 }
 
+// Gives the number that the host has announced to the nearest object of that kind. Returns false if there is none.
+bool AssignID(Level& room, const Level::ObjectIDPendingAssignment& announced,
+              std::vector<Ref<SyncedObject>>& withoutID) {
+    room.tempCandidateSyncedObjects = MadeFrom(announced.prefabID, withoutID); // nobody else reads this list
+    const Ref<SyncedObject> object = NearestTo(announced.objectPosition, room.tempCandidateSyncedObjects);
+    if (!object) return false;
+    TorvexMultiplayer::UpdateSyncedObject(*object, announced.objectID);
+    std::erase(withoutID, object); // no other announcement can mean it
+    return true;
+}
+
 // Asks whether an object of the scene is of no more use when the heroes leave. That is so for effects, and for all that
 // is switched off, which means that it is used up. Only what the player's options may switch on again is kept.
 bool IsLeftover(const SceneObject& root) {
@@ -337,11 +339,9 @@ void Level::StartLoading() {
 // Furnishes a room once its scene is loaded: a layout with enemies, whoever is met there, things to smash and spikes. A
 // room of a stored run gets what it had.
 void Level::RestoreSceneState() {
-    const World& world = *World::FindInstance();
+    if (isLeftTopLevel) AlignLogoWithBorder(*this, *World::FindInstance()); // only a page's first room has a logo
     LayoutSearch layouts(*this);
-    const bool needsEnemies = NeedsEnemies(*this, world);
-    if (!needsEnemies) AlignLogoWithBorder(*this, world); // the room in which a book begins has a logo, and no enemies
-    const Ref<Package> package = ShowLayout(*this, layouts, needsEnemies);
+    const Ref<Package> package = ShowLayout(*this, layouts);
     BringPerson(*this, package); // he takes the package's place
     if (hasNPC != NPCType::ChaosPackageMonster) CreateDestructibles();
 
@@ -379,22 +379,16 @@ void Level::StoreSceneState() {
 }
 
 // Gives a client's objects the numbers by which the host knows them. The host announces each one with the object's kind
-// and place, and the nearest object of that kind gets it. If none is there yet, the number waits until the next call.
+// and place. If no such object is there yet, the number waits until the next call.
 void Level::TryToAssignPendingObjectIDs() {
     if (objectIDsPendingAssignment.empty()) return;
     std::vector<Ref<SyncedObject>> withoutID = FindObjectsWithoutID();
     std::vector<ObjectIDPendingAssignment> stillPending;
     for (const ObjectIDPendingAssignment& announced : objectIDsPendingAssignment) {
-        const bool isAssigned = syncedObjectsByID.contains(announced.objectID); // the object came with its number
-        if (isAssigned) continue;
-        tempCandidateSyncedObjects = MadeFrom(announced.prefabID, withoutID); // nobody else reads this list
-        const Ref<SyncedObject> object = NearestTo(announced.objectPosition, tempCandidateSyncedObjects);
-        if (!object) {
-            stillPending.push_back(announced);
-            continue;
-        }
-        TorvexMultiplayer::UpdateSyncedObject(*object, announced.objectID);
-        std::erase(withoutID, object); // no other announcement can mean it
+        const bool hasComeWithObject = syncedObjectsByID.contains(announced.objectID);
+        if (hasComeWithObject) continue;
+        const bool isAssigned = AssignID(*this, announced, withoutID);
+        if (!isAssigned) stillPending.push_back(announced);
     }
     objectIDsPendingAssignment = stillPending;
 }

@@ -32,6 +32,7 @@ struct Clearance {
     bool IsAsWideAs(const Clearance& other) const {
         return std::abs(left - other.left) < kSameWidth && std::abs(right - other.right) < kSameWidth;
     }
+    float LeftToMiddle() const { return (left - right) / 2; }
 };
 
 // Measures how far away the walls are. Where none is seen, the distance that was measured `before` still holds.
@@ -43,24 +44,22 @@ Clearance Measure(Vec2 place, Vec2 left, const Clearance& before) {
 
 // An entrance lies in a short corridor, and its blockade stands where that opens into the room. Returns the middle of
 // that place. To find it, this goes inward in small steps, until the next one would leave the corridor: there one of
-// the walls is nearer or further away. If that never happens, this logs it and returns the last place.
+// the walls is nearer or further away.
 Vec2 MouthOfCorridor(const LevelEntrance& entrance) {
     const Vec2 inward = -LevelEntrance::DirectionToVector(entrance.direction), left{-inward.y, inward.x};
     const Vec2 start{float(Round(entrance.Position().x)), float(Round(entrance.Position().y))};
     Vec2 place = start + inward * kCorridorStep;
     Clearance here = Measure(place, left, {});
-    bool isAtMouth = false;
     for (int step = 1; step < kCorridorSteps; ++step) {
         const Vec2 next = place + inward * kCorridorStep;
         const Clearance there = Measure(next, left, here);
-        isAtMouth = !there.IsAsWideAs(here);
-        if (isAtMouth) break;
+        const bool isAtMouth = !there.IsAsWideAs(here);
+        if (isAtMouth) return place + left * here.LeftToMiddle();
         place = next;
         here = there;
     }
-    if (!isAtMouth) LogError("Unable to place DoorBlocker");
-    const float toMiddle = (here.left - here.right) / 2;
-    return place + left * toMiddle;
+    LogError("Unable to place DoorBlocker"); // it comes to stand at the last step
+    return place + left * here.LeftToMiddle();
 }
 
 bool HasEnemies(const Level& room) {
@@ -91,6 +90,14 @@ void HideLessonAboutMap() {
     const Ref<SceneObject> screenOfMap = World::instance->worldMap->Object().Parent();
     const Ref<SceneObject> lesson = screenOfMap ? screenOfMap->FindChild("Tutorial") : nullptr;
     if (lesson) lesson->SetActive(false);
+}
+
+// Puts the blockade where it closes the entrance. Pencil lines in a wall stand in the entrance itself, and all others
+// where its corridor opens into the room.
+void PlaceInCorridor(SceneObject& blockade, const LevelEntrance& entrance, bool isInPencil) {
+    const bool isInWall = entrance.direction == Direction::Left || entrance.direction == Direction::Right;
+    const bool staysAtEntrance = isInPencil && isInWall;
+    if (!staysAtEntrance) blockade.SetPosition(MouthOfCorridor(entrance));
 }
 
 // Two heroes who come from below are lifted away from the entrance there, as far as the rock leaves room.
@@ -133,8 +140,8 @@ void RoomClosing::Update() {
     const bool isStoryRoom = world.currentLevel == world.storyLevel;
     if (isStoryRoom) return;
     const bool isFirstFrame = !hasBlockedEntrance;
+    hasBlockedEntrance = true; // even if the room stays open: closing it is only tried once
     if (isFirstFrame) {
-        hasBlockedEntrance = true; // it is only tried once, and even then the room may stay open
         // A stored run may go on in a room of the epilogue that has no enemies left. That one stays open.
         const bool staysOpen = epilogueBlockade && WasClearedInStoredRun(*world.currentLevel);
         if (!staysOpen) Close();
@@ -147,27 +154,31 @@ bool RoomClosing::CatchesHeroes(const Level& room) const {
     return sketchBlockade && (epilogueBlockade || room.hasNPC == NPCType::MrScrivo || IsTrapRoom(room));
 }
 
-// Puts a blockade into each open entrance, with the heroes inside. Most rooms only take in who stands in an opening.
-// One that catches the heroes puts them behind the blockade that is closest to them.
+// Puts a blockade into each open entrance, with the heroes inside. Most rooms only take in who stands in an opening,
+// but some catch the heroes wherever they are.
 void RoomClosing::Close() {
-    const World& world = *World::FindInstance();
-    Level& room = *world.currentLevel;
-    const bool catches = CatchesHeroes(room);
+    Level& room = *CurrentRoom();
     levelEntrances = FindAllIn<LevelEntrance>(Scenes::Active());
     std::erase_if(levelEntrances, [](const Ref<LevelEntrance>& entrance) { return entrance->isDisabled; }); // a wall
-    closestEntrance = nullptr;
-    for (const Ref<LevelEntrance>& entrance : levelEntrances) {
-        const Ref<SceneObject> blockade = Block(*entrance);
-        if (catches) NoteIfClosest(*entrance, blockade);
-    }
+    std::vector<Ref<SceneObject>> blockades; // one for each entrance
+    for (const Ref<LevelEntrance>& entrance : levelEntrances) blockades.push_back(Block(*entrance));
+
+    const bool catches = CatchesHeroes(room);
     // Nobody travels by map out of a closed room. But whoever catches the heroes decides himself from when on.
     const bool isClosed = !levelEntrances.empty();
     if (isClosed) room.hasBlockedEnterances = !catches;
-
-    // Heroes who come back from the story room stand where they stood before.
-    const bool haveComeBack = world.currentLevel == world.beforeStoryLevel;
-    if (closestEntrance && !haveComeBack) PlacePlayer(*closestEntrance, closestBlockade->Position());
+    if (isClosed && catches) CatchHeroes(blockades);
     EnsurePlayersInside();
+}
+
+// Puts the heroes behind the blockade that is closest to the first of them. Those who come back from the story room
+// stand where they stood before.
+void RoomClosing::CatchHeroes(const std::vector<Ref<SceneObject>>& blockades) {
+    closestEntrance = nullptr;
+    for (size_t i = 0; i < blockades.size(); ++i) NoteIfClosest(*levelEntrances[i], blockades[i]);
+    const World& world = *World::FindInstance();
+    const bool haveComeBack = world.currentLevel == world.beforeStoryLevel;
+    if (!haveComeBack) PlacePlayer(*closestEntrance, closestBlockade->Position());
 }
 
 // Keeps this entrance and its blockade, unless one that is closer to the first hero is known already.
@@ -189,12 +200,8 @@ Ref<SceneObject> RoomClosing::Block(LevelEntrance& entrance) {
     wall->levelEntrance = entrance;
     LinkToEnemy(*wall);
     HandToOwners(wall);
-
-    // Pencil lines in a wall stand in the entrance itself, and all others where its corridor opens into the room.
-    const bool isInWall = entrance.direction == Direction::Left || entrance.direction == Direction::Right;
-    const bool staysAtEntrance = sketchBlockade && isInWall;
-    if (!staysAtEntrance) blockade->SetPosition(MouthOfCorridor(entrance));
-    // Its template isn't solid, because the rays that measure the corridor would meet it.
+    PlaceInCorridor(*blockade, entrance, sketchBlockade);
+    // Only now, because the rays that have measured the corridor would have met it.
     if (const Ref<Collider> solid = blockade->GetComponentInChildren<Collider>()) solid->SetEnabled(true);
     return blockade;
 }
@@ -238,12 +245,15 @@ void RoomClosing::EnsurePlayersInside() const {
     for (const Ref<LevelEntrance>& entrance : levelEntrances) entrance->KeepHeroesInside();
 }
 
-// Opens a room of the epilogue once all of its enemies are dead. A flash covers that its backdrop is no longer dark.
+// Called in each frame in a room of the epilogue: it opens once all of its enemies are dead.
 void RoomClosing::OpenWhenClear() {
-    Level& room = *CurrentRoom();
-    const bool isClear = !HasEnemies(room);
-    room.hasBlockedEnterances = !isClear;
-    if (!isClear) return;
+    const bool isClear = !HasEnemies(*CurrentRoom());
+    CurrentRoom()->hasBlockedEnterances = !isClear;
+    if (isClear) OpenRoom();
+}
+
+// A flash covers that the room's backdrop is no longer dark.
+void RoomClosing::OpenRoom() {
     OpenBlockades();
     AdditionalScrivoBackground::SetAllDark(false);
     FlashWhite(GameMaster::mainCamera->Position());

@@ -175,8 +175,17 @@ void GiveGearBack(Level& room, const Ref<DamageableObjectEnemy>& alien) {
     if (alien->numberOfShieldDrone > 0) room.CreateShieldOnEnemy(alien, alien->numberOfShieldDrone);
 }
 
-// Makes the enemy of that record. A monster in pencil is in the room already, and only leaves the list of those without
-// a record.
+// The room has some monsters in pencil already. If this stored enemy is one of them, it goes on as the record says, and
+// leaves the list of those without a record. Returns false if it isn't there.
+bool TryToKeepMonster(const DamageableObjectEnemy& stored, EnemyList& monstersWithoutRecord) {
+    if (!IsMonsterInPencil(stored)) return false;
+    const EnemyList inRoom = TakeMonstersAt(stored.initialPosition, monstersWithoutRecord);
+    for (const Ref<DamageableObjectEnemy>& monster : inRoom) monster->StandInFor(stored);
+    return !inRoom.empty();
+}
+
+// Makes the enemy of that record, unless the room has him already. The host also writes the enemy's new number into the
+// record, by which a friend's device goes.
 void RestoreEnemy(Level& room, std::string& text, const MovingEnemies& moving, EnemyList& monstersWithoutRecord,
                   bool withAlienGear) {
     EnemyRecord record(text);
@@ -187,16 +196,13 @@ void RestoreEnemy(Level& room, std::string& text, const MovingEnemies& moving, E
     }
     DamageableObjectEnemy stored;
     FromJson(stored, std::string_view(record.Values()));
-    if (IsMonsterInPencil(stored)) {
-        const EnemyList inRoom = TakeMonstersAt(stored.initialPosition, monstersWithoutRecord);
-        for (const Ref<DamageableObjectEnemy>& monster : inRoom) monster->StandInFor(stored);
-        if (!inRoom.empty()) return;
-    }
+    const bool isKept = TryToKeepMonster(stored, monstersWithoutRecord);
+    if (isKept) return;
 
     const Ref<SceneObject> made = Instantiate(original, record.Position(), record.Turn());
     PutBackOnPath(*made, stored, moving);
     const Ref<DamageableObjectEnemy> enemy = made->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
-    if (TorvexMultiplayer::IsHost()) { // a friend's device goes by the record, and needs the enemy's new id
+    if (TorvexMultiplayer::IsHost()) {
         stored.objectID = enemy->objectID;
         record.Values() = ToJson(stored);
         text = record.Text();
