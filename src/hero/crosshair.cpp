@@ -94,11 +94,11 @@ bool Crosshair::UsesPad() const {
     return player && player->usesPad;
 }
 
-// Touch controls have no trigger: a thumb on the right stick shoots.
+// Returns whether the player uses the controls on the screen now.
 bool Crosshair::UsesTouch() const {
     if (!player) return false;
     const Ref<Controller> lastUsed = player->controller->LastActive();
-    return lastUsed && lastUsed->type == ControllerType::Custom;
+    return lastUsed && lastUsed->type == ControllerType::Custom; // as the controls on the screen call themselves
 }
 
 bool Crosshair::IsForMouse() const {
@@ -123,8 +123,8 @@ void Crosshair::Created() {
     if (player) FindFirePoint();
 }
 
-// Finds the four parts that move apart to show the spread. The first type has a set for the corners, the others one for
-// the sides.
+// Finds the four parts that setSpread moves apart. The first type has a set for the corners, the others one for the
+// sides, so this is called again when the type changes.
 void Crosshair::FindParts() {
     const std::string set = crosshairType == CrosshairType::Crosshair_01 ? kCornerSet : kSideSet;
     partA = Object().FindChild(kSpreadParts[0] + set);
@@ -162,10 +162,11 @@ void Crosshair::Update() {
     ShowComboShields();
 }
 
-// Puts the crosshair under the mouse, or ahead of the gun, which turns with the stick.
+// Puts the crosshair under the mouse, or ahead of the gun, which turns with the stick. A friend's hero always counts as
+// one with a stick (`usesPad`), because the mouse is this player's.
 void Crosshair::FollowAim() {
     const bool isFriends = !player->isLocalPlayer;
-    if (isFriends) lastPadInput = player->userControl->playerInput.aimDirection; // he aims on his own device
+    if (isFriends) lastPadInput = player->userControl->playerInput.aimDirection; // instead of what a stick here says
     isUnderPointer_ = !player->usesPad;
     if (isUnderPointer_)
         FollowPointer();
@@ -231,53 +232,67 @@ void Crosshair::ShowComboShields() {
         comboShieldDots[i]->SetActive(int(i) < player->comboShieldCounter);
 }
 
-// Turns the aim as the player holds his stick, helped toward enemies as much as he has chosen, and lets the gun fire by
-// itself. `rawAimInput` is the stick, `padInput` the wanted aim, and `lastPadInput` the present one.
+// Lets the player's stick turn the aim, with help toward enemies if he has chosen that, and the gun fire by itself.
 void Crosshair::AimAndFireByStick() {
     ReadStick();
     UpdateLockTimes();
-    autoFireFire = false;
-    const bool isStickHeld = rawAimInput.Length() > aim_assist::kDeadZone;
+    if (player->usesPad && !IsStickHeld()) MirrorAimWithHero();
     const bool isAssisted = player->usesPad && GameOptions::FindInstance()->aimAssistMode != Mode::Disabled;
-    if (player->usesPad && !isStickHeld) MirrorAimWithHero();
-    if (!isStickHeld && !isAssisted) {
-        LevelAimWithRun();
-        return;
-    }
-    padInput = isAssisted ? AimWithHelp(isStickHeld) : rawAimInput;
-    DecideToFire(isStickHeld); // for the aim that was shown last, before it turns on
-    TurnAim(isStickHeld);
+    if (isAssisted)
+        TurnAndFireToward(AimWithHelp());
+    else if (IsStickHeld())
+        TurnAndFireToward(rawAimInput);
+    else
+        RestAim();
+}
+
+// Returns whether the player aims with the stick. One that is let go of never stands quite in its middle.
+bool Crosshair::IsStickHeld() const {
+    return rawAimInput.Length() > aim_assist::kDeadZone;
+}
+
+void Crosshair::TurnAndFireToward(Vec2 wantedAim) {
+    padInput = wantedAim;
+    DecideToFire(); // by the aim that the player sees, before it turns on
+    TurnAim();
+}
+
+// Nobody aims, so the gun doesn't fire by itself.
+void Crosshair::RestAim() {
+    autoFireFire = false;
+    if (player->usesPad && player->movementInput != 0) LevelAimWithRun();
 }
 
 // Notes how the player holds the stick that aims.
 void Crosshair::ReadStick() {
     rawAimInput = {player->controller->Axis("AimX"), player->controller->Axis("AimY")};
     if (DeveloperTools::automateLoading) rawAimInput = {1, 0}; // as if somebody held it
-    // With full help a stick at rest says nothing: only where the hero runs or looks counts.
-    const bool isAtRest = rawAimInput.Length() <= aim_assist::kDeadZone;
-    if (isAtRest && GameOptions::FindInstance()->aimAssistMode == Mode::Full) rawAimInput = {};
+    // With full help only where the hero runs or looks counts then (WayAhead).
+    if (!IsStickHeld() && GameOptions::FindInstance()->aimAssistMode == Mode::Full) rawAimInput = {};
 }
 
-// When the hero turns round without aiming, the aim goes to his other side, as high as it was. One that TurnAim has
-// just brought to this side stays there.
+// When the hero turns round without aiming, the aim (`lastPadInput`) goes to his other side, as high as it was. One
+// that has just come to this side by itself stays there.
 void Crosshair::MirrorAimWithHero() {
     const bool runsTheOtherWay = player->movementInput * lastPadInput.x < 0;
-    const bool hasJustChangedSides = lastPadInput.x * prevLastPadInput.x <= 0; // since the frame before
+    const bool hasJustChangedSides = lastPadInput.x * prevLastPadInput.x <= 0; // when it was turned last
     if (runsTheOtherWay && !hasJustChangedSides) lastPadInput.x = -lastPadInput.x;
 }
 
-// Counts how long ago the locked enemy was seen, and how long the gun still fires at him by itself. Both begin anew as
-// long as the player jumps: that takes the thumb with which he aims, on a pad as on a touch screen.
+// Counts the seconds since the aim last went to the locked enemy, and since it did so while he lived. The third clock
+// runs down: so long the gun still fires at him by itself.
 void Crosshair::UpdateLockTimes() {
     const float seconds = Time::UnscaledDelta();
     previouslyTargetedEnemyTimer += seconds;
     timePreviousEnemyDead += seconds;
-    const bool isThumbJumping = player->jumpInput && IsLockFresh();
-    if (isThumbJumping) {
-        previouslyTargetedEnemyTimer = 0;
-        touchscreenKeepFiringTime = kKeepFiringTime;
-    }
+    if (player->jumpInput && IsLockFresh()) KeepLockWhileJumping();
     touchscreenKeepFiringTime -= seconds;
+}
+
+// The thumb that jumps is the one that aims. So until it is back, the lock and the time to fire on begin anew.
+void Crosshair::KeepLockWhileJumping() {
+    previouslyTargetedEnemyTimer = 0;
+    touchscreenKeepFiringTime = kKeepFiringTime;
 }
 
 // An enemy who may be aimed at, or the place where the locked one has just died.
@@ -286,7 +301,7 @@ struct Crosshair::Candidate : aim_assist::Shot {
     Vec2 middle;
     bool isFollowed = false; // he may leave the cone
     bool isInCone = false;
-    Vec2 from;         // where the line of the shot begins
+    Vec2 shotBegins;   // where the line of the shot begins
     Vec2 aim;          // the way from there to where the gun must point
     Vec2 meetingPlace; // where he is when the shot arrives
 };
@@ -297,9 +312,9 @@ struct Crosshair::Search {
     Vec2 wanted;    // where the player points
     float cone = 0; // degrees to each side of that
     LayerMask mask = LayerMask{"Enemy"} | kWalls;
-    Vec2 center, arm, muzzle;             // of the hero and his gun
+    Vec2 center, shoulder, muzzle;        // of the hero and his gun
     float shotSpeed = 0, shotGravity = 0; // of what the gun in hand shoots
-    Vec2 Chest() const { return {center.x, arm.y}; }
+    Vec2 Chest() const { return {center.x, shoulder.y}; }
     Vec2 GunToward(Vec2 enemy) const;  // where a shot at him is taken to leave the gun
     Vec2 LineToward(Vec2 enemy) const; // where the line on which he is aimed at begins
     float SecondsOfFlight(Vec2 enemy) const;
@@ -309,23 +324,19 @@ struct Crosshair::Search {
 
     std::optional<Candidate> best;
     float bestScore = std::numeric_limits<float>::max();
-    bool firesAtCover = false; // the enemy at whom the gun fires by itself has gone behind a wall
 };
 
-// Returns the wanted aim: to the enemy whom the player most likely means, or else where he points himself. The aim
-// prefers that enemy from then on.
-Vec2 Crosshair::AimWithHelp(bool isStickHeld) {
+// Returns the aim at the enemy whom the player most likely means, or else where he points himself.
+Vec2 Crosshair::AimWithHelp() {
     const bool saysNothing = rawAimInput == Vec2(); // as ReadStick leaves a stick at rest
-    const Vec2 wanted = saysNothing ? WayAhead() : rawAimInput;
-    if (!firePoint) return wanted;
-    if (!armRotation) armRotation = firePoint->GetComponentInParent<ArmRotation>();
+    const Vec2 pointed = saysNothing ? WayAhead() : rawAimInput;
+    if (!firePoint) return pointed;
     const Level& room = *World::FindInstance()->currentLevel;
-    Search search = BeginSearch(room, wanted, isStickHeld);
-    if (PointsAtSomebodyNear(search)) return wanted;
-    for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesStartedOnlevelList) Consider(search, enemy);
-    if (search.firesAtCover) previouslyFiredUponEnemy = nullptr;
-    if (!search.best) return wanted;
-    NoteTarget(*search.best);
+    Search search = BeginSearch(room, pointed);
+    if (PointsAtSomebodyNear(search)) return pointed;
+    ConsiderEnemies(search, room);
+    if (!search.best) return pointed;
+    NoteTarget(*search.best); // whom the search prefers from now on
     return AimAt(*search.best);
 }
 
@@ -338,16 +349,17 @@ Vec2 Crosshair::WayAhead() const {
 
 // Notes what is the same for all targets: how far off they may be, where the shot begins, and how the gun in hand
 // shoots.
-Crosshair::Search Crosshair::BeginSearch(const Level& room, Vec2 wanted, bool isStickHeld) const {
+Crosshair::Search Crosshair::BeginSearch(const Level& room, Vec2 wanted) {
     const bool isLocked = previouslyTargetedEnemy && IsLockFresh();
     Search search;
     search.mode = GameOptions::FindInstance()->aimAssistMode;
     search.hasBoss = room.HasBoss();
     search.wanted = wanted;
-    search.cone = aim_assist::Cone(search.mode, !isStickHeld, search.hasBoss, isLocked);
+    search.cone = aim_assist::Cone(search.mode, !IsStickHeld(), search.hasBoss, isLocked);
     search.center = player->playerCenter->Position();
     search.muzzle = firePoint->Position();
-    search.arm = armRotation ? Vec2(armRotation->Position()) : search.muzzle;
+    if (!armRotation) armRotation = firePoint->GetComponentInParent<ArmRotation>();
+    search.shoulder = armRotation ? Vec2(armRotation->Position()) : search.muzzle;
     const auto& guns = player->playerWeaponController->firearms;
     if (!guns.empty()) search.MeasureShots(*guns[0]); // the second one of a pair shoots alike
     return search;
@@ -368,12 +380,19 @@ bool Crosshair::PointsAtSomebodyNear(const Search& search) {
     return enemy && !enemy->isDead && !IsLoot(enemy->damageInfo.source);
 }
 
-// Offers this enemy to the search if the player may mean him and the gun could hit him. Of the dead, who may be
-// destroyed (null) by now, only the one counts who was aimed at until a moment ago.
-void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy) const {
-    const bool isGone = !enemy || enemy->isDead;
-    if (isGone && !HasJustLost(enemy)) return;
-    Candidate target = isGone ? DescribeLostTarget(enemy) : DescribeEnemy(enemy);
+// Considers each enemy of the room who lives, and the place where the one whom the player aimed at has just died.
+void Crosshair::ConsiderEnemies(Search& search, const Level& room) {
+    for (const Ref<DamageableObjectEnemy>& enemy : room.enemiesStartedOnlevelList) {
+        const bool isAlive = enemy && !enemy->isDead;
+        if (isAlive)
+            Consider(search, DescribeEnemy(enemy));
+        else if (HasJustLost(enemy))
+            Consider(search, DescribeLostTarget(enemy));
+    }
+}
+
+// Offers the target to the search if the player may mean it, and a shot could hit it.
+void Crosshair::Consider(Search& search, Candidate target) {
     if (!IsMeant(search, target)) return;
     search.PointGunAt(target);
     if (!target.isInCone && !target.isFollowed) return;
@@ -381,7 +400,8 @@ void Crosshair::Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy
     const Outcome outcome = TryShot(search, target);
     if (outcome == Outcome::Blocked) {
         target.cantBeHit = true;
-        if (enemy == previouslyFiredUponEnemy) search.firesAtCover = true;
+        const bool firesAtHim = target.enemy == previouslyFiredUponEnemy;
+        if (firesAtHim) previouslyFiredUponEnemy = nullptr; // else the gun would go on firing at his cover by itself
     }
     if (MayBeAimedAt(target, outcome)) search.Offer(target);
 }
@@ -431,13 +451,13 @@ bool Crosshair::IsMeant(const Search& search, const Candidate& target) const {
     const float degreesOff = aim_assist::AngleBetween(search.wanted, way);
     if (degreesOff > search.cone && !target.isFollowed) return false;
     if (degreesOff > kBreakableCone && target.isBreakable) return false;
-    if (target.isDeadLock) return true; // he may be destroyed, and was no such enemy when he was aimed at
+    if (target.isDeadLock) return true; // the aim was on him already, and he may be destroyed by now
     return !HasTrait(target.enemy->damageInfo.source, Trait::IgnoredByAimAssist);
 }
 
 // Near enemies are aimed at from the shoulder instead of the muzzle, which would swing about them.
 Vec2 Crosshair::Search::GunToward(Vec2 enemy) const {
-    return aim_assist::ChooseByDistance((arm - enemy).Length(), kShoulderToMuzzle, arm, muzzle);
+    return aim_assist::ChooseByDistance((shoulder - enemy).Length(), kShoulderToMuzzle, shoulder, muzzle);
 }
 
 // The nearest enemies are aimed at from the hero's middle, at the height of his shoulder.
@@ -451,28 +471,29 @@ float Crosshair::Search::SecondsOfFlight(Vec2 enemy) const {
     return shotSpeed > 0 ? distance / shotSpeed : 0;
 }
 
-// Finds out how the gun must point to hit the target: ahead of one that moves, and above it when shots fall.
+// Notes how the gun must point to hit the target: ahead of one that moves, and above it when shots fall. Then also how
+// far that is from where the player points.
 void Crosshair::Search::PointGunAt(Candidate& target) const {
     const float seconds = SecondsOfFlight(target.middle);
     const Vec2 moveOfTarget = target.isDeadLock ? Vec2() : VelocityOf(*target.enemy) * seconds;
     const Vec2 fallOfShot{0, 0.5f * shotGravity * seconds * seconds};
     target.meetingPlace = target.middle + moveOfTarget;
-    target.from = LineToward(target.middle);
-    target.distance = (target.middle - target.from).Length();
-    target.aim = target.middle - target.from + moveOfTarget - fallOfShot;
+    target.shotBegins = LineToward(target.middle);
+    const Vec2 wayToTarget = target.middle - target.shotBegins;
+    target.distance = wayToTarget.Length();
+    target.aim = wayToTarget + moveOfTarget - fallOfShot;
     target.angle = aim_assist::AngleBetween(wanted, target.aim);
     target.isInCone = target.angle < cone;
 }
 
-// Returns what a shot straight at the target would do now. In a boss's room all that it meets counts as hit.
+// Returns what a shot straight at the target would do now. An enemy in front of it is as good as the target.
 Crosshair::Outcome Crosshair::TryShot(const Search& search, const Candidate& target) const {
-    const Vec2 way = target.middle - target.from;
-    const RayHit hit = Physics::Ray(target.from, way, way.Length(), search.mask);
-    const bool hitsTarget = CanShootHitObject(hit, search.hasBoss);
-    if (!hitsTarget) return Outcome::Blocked;
+    const Vec2 way = target.middle - target.shotBegins;
+    const RayHit firstInTheWay = Physics::Ray(target.shotBegins, way, way.Length(), search.mask);
+    if (!CanShootHitObject(firstInTheWay, search.hasBoss)) return Outcome::Blocked;
     if (target.isDeadLock) return Outcome::Hurts; // nobody is left who could be safe from it
-    const bool isSafe = IsHidden(*hit.collider) || target.enemy->isInvulnerable;
-    return isSafe ? Outcome::Harmless : Outcome::Hurts;
+    const bool isHarmless = IsHidden(*firstInTheWay.collider) || target.enemy->isInvulnerable;
+    return isHarmless ? Outcome::Harmless : Outcome::Hurts;
 }
 
 // Returns whether the aim may go to the target, although a shot might not hurt him now.
@@ -492,13 +513,18 @@ Vec2 Crosshair::AimAt(const Candidate& target) const {
 // Notes whom the aim goes to, for the frames that follow.
 void Crosshair::NoteTarget(const Candidate& target) {
     if (!target.cantBeHit) LockOnTo(target); // one behind a wall is locked already, and not for much longer
-    if (target.isDeadLock) return;
-    // If he dies before the next frame, the aim rests for a moment where the shot would have met him.
-    previouslyTargetedEnemyPosition = target.meetingPlace;
-    timePreviousEnemyDead = 0; // counted from the last frame in which he lived
+    if (!target.isDeadLock) NoteWhereShotMeets(target);
 }
 
-// The aim prefers this target from now on, and follows him until the player moves the stick.
+// If the target dies before the next frame, the aim rests for a moment where the shot would have met him. So the time
+// since his death counts from the last frame in which he lived.
+void Crosshair::NoteWhereShotMeets(const Candidate& target) {
+    previouslyTargetedEnemyPosition = target.meetingPlace;
+    timePreviousEnemyDead = 0;
+}
+
+// The aim prefers this target from now on. It follows him wherever he goes, until the player holds his stick otherwise
+// than when he last pointed at him (FollowsLock).
 void Crosshair::LockOnTo(const Candidate& target) {
     previouslyTargetedEnemy = target.enemy;
     previouslyTargetedEnemyTimer = 0;
@@ -507,18 +533,24 @@ void Crosshair::LockOnTo(const Candidate& target) {
     if (isPointedAt) stickOnLock_ = rawAimInput;
 }
 
-// Decides whether the gun fires by itself in this frame. It does so when the aim has come to rest where the stick
-// points, while a thumb holds the stick on the screen, and for a moment after either.
-void Crosshair::DecideToFire(bool isStickHeld) {
-    const bool hasAimed = isStickHeld && HasAimSettled();
-    const bool isAskedTo = hasAimed || FiresByThumb();
-    if (isAskedTo) {
-        previouslyFiredUponEnemy = previouslyTargetedEnemy;
-        touchscreenKeepFiringTime = kKeepFiringTime;
-        autoFireCooldown = kFireAgainTime; // in which a worse aim is good enough for the next shot
+// Decides whether the gun fires by itself in this frame (`autoFireFire`): when the player has aimed or holds a thumb on
+// the screen for it, and for a moment after that.
+void Crosshair::DecideToFire() {
+    const bool hasPlayerAimed = IsStickHeld() && HasAimSettled();
+    if (hasPlayerAimed || FiresByThumb()) {
+        autoFireFire = true;
+        NoteShot();
+    } else {
+        autoFireFire = MayKeepFiring();
     }
-    autoFireFire = isAskedTo || MayKeepFiring();
     autoFireCooldown -= Time::UnscaledDelta();
+}
+
+// After a shot the gun may fire on at the same enemy for a while, and for a moment a worse aim is good enough.
+void Crosshair::NoteShot() {
+    previouslyFiredUponEnemy = previouslyTargetedEnemy;
+    touchscreenKeepFiringTime = kKeepFiringTime;
+    autoFireCooldown = kFireAgainTime;
 }
 
 // With full help the gun fires as long as a thumb is on the right stick of the screen, wherever that points.
@@ -546,27 +578,26 @@ bool Crosshair::IsNearWantedAim(Vec2 aim) const {
     return (padInput.Unit() - aim.Unit()).Length() < tolerance;
 }
 
-// Turns the aim that the gun has toward the wanted one (`padInput`), slower when only the help turns it.
-void Crosshair::TurnAim(bool isStickHeld) {
-    const float speed = isStickHeld ? kTurnSpeed : kIdleTurnSpeed;
+// Turns the present aim (`lastPadInput`) toward the wanted one (`padInput`), slower when only the help turns it.
+void Crosshair::TurnAim() {
+    const float speed = IsStickHeld() ? kTurnSpeed : kIdleTurnSpeed;
     const Vec2 turned = aim_assist::Turn(lastPadInput, padInput, speed * Time::Delta(), kAnyLength);
-    prevLastPadInput = lastPadInput; // a shot waits until the aim has been the same for two frames
-    lastPadInput = MustJumpToWantedAim(turned, isStickHeld) ? padInput : turned;
+    prevLastPadInput = lastPadInput; // HasAimSettled compares both
+    lastPadInput = MustJumpToWantedAim(turned) ? padInput : turned;
 }
 
-// Returns whether an aim that has only `turned` toward the wanted one must go there at once instead: when it is still
-// far off, or the beat of the music can't wait for it. The help alone lets it jump only to the hero's other side.
-bool Crosshair::MustJumpToWantedAim(Vec2 turned, bool isStickHeld) const {
+// Returns whether turning takes too long, so that the aim must go to the wanted one (`padInput`) at once: `turned` is
+// how far it would get in this frame. The help alone lets it jump only to the hero's other side.
+bool Crosshair::MustJumpToWantedAim(Vec2 turned) const {
     const bool isOnOtherSide = padInput.x * turned.x < 0;
-    if (!isStickHeld) return isOnOtherSide;
-    const bool isFarOff = (padInput - turned).Length() > kFarOffAim;
+    if (!IsStickHeld()) return isOnOtherSide;
+    const bool isStillFarOff = (padInput - turned).Length() > kFarOffAim;
     const bool mustMeetBeat = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
-    return isFarOff || mustMeetBeat;
+    return isStillFarOff || mustMeetBeat;
 }
 
 // Without help the aim of an idle stick slowly becomes level, ahead of the running hero; at once if it is behind him.
 void Crosshair::LevelAimWithRun() {
-    if (!player->usesPad || player->movementInput == 0) return;
     const Vec2 run{player->movementInput, 0};
     const bool isBehindHim = run.x * lastPadInput.x < 0;
     if (isBehindHim)
@@ -575,14 +606,15 @@ void Crosshair::LevelAimWithRun() {
         lastPadInput = aim_assist::Turn(lastPadInput, run, kRunTurnSpeed * Time::Delta(), kAnyLength);
 }
 
-// Finds where shots leave the gun in hand; of two guns, the first.
+// Finds where shots leave the gun in hand; of two guns, the first. Looking through the hero's parts may find that of a
+// hidden gun, or of the second one. Then the gun itself is asked.
 void Crosshair::FindFirePoint() {
-    firePoint = player->Object().FindChild("FirePoint"); // every gun has one, also a hidden one
-    const bool isOfHiddenGun = !firePoint || !firePoint->IsActive();
+    const Ref<SceneObject> firstFound = player->Object().FindChild("FirePoint");
+    const bool isOfHiddenGun = !firstFound || !firstFound->IsActive();
     const Ref<PlayerWeaponController> weapons = player->playerWeaponController;
-    if (!weapons || weapons->firearms.empty()) return;
-    const bool holdsTwo = weapons->firearms.size() >= 2;
-    if (isOfHiddenGun || holdsTwo) firePoint = weapons->firearms[0]->firePoint;
+    const size_t gunsInHand = weapons ? weapons->firearms.size() : 0;
+    const bool mustAskGun = gunsInHand >= 2 || (gunsInHand == 1 && isOfHiddenGun);
+    firePoint = mustAskGun ? weapons->firearms[0]->firePoint : firstFound;
 }
 
 // Puts the crosshair of a stick ahead of the gun, or at the same distance from the hero while he doesn't fight.
@@ -597,22 +629,23 @@ void Crosshair::UpdatePosition(Vec2 direction) {
         SetPosition(center + direction.Unit() * ((muzzle - center).Length() + kAhead));
 }
 
-// Returns whether the aim may go to somebody when a shot at him meets this. In a boss's room anything will do.
+// Returns whether a shot that meets this object first counts as a hit. In a boss's room all that it meets does.
 bool Crosshair::CanShootHitObject(const RayHit& objectHit, bool isBossLevel) {
     if (!objectHit) return false;
+    if (isBossLevel) return true;
     const std::string_view layer = Layers::NameOf(objectHit.collider->Object().layer);
-    return layer == "Enemy" || layer == "EnemyTrigger" || isBossLevel;
+    return layer == "Enemy" || layer == "EnemyTrigger";
 }
 
 Vec3 Crosshair::GetWorldPositionOnPlane(Vec3 screenPosition, float z) {
     return CameraController::GetWorldPositionOnPlane(screenPosition, z);
 }
 
-// Shows the type and the colours of the crosshair that the player has chosen. The settings call this after a change.
+// Called after the player has chosen another type or colour of the crosshair in the settings.
 void Crosshair::OnValidate2() {
     if (ammoBar) ammoBar->color = ammoBarColor;
     ShowChosenType();
-    FindParts(); // of this type, to show the spread with them
+    FindParts(); // each type has others
 }
 
 // Shows the parts of the chosen type in the chosen colour, and hides those of the others.

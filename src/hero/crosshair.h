@@ -83,23 +83,29 @@ private:
     void ShowComboShields();
     void AimAndFireByStick();
     void ReadStick();
+    bool IsStickHeld() const;
     void MirrorAimWithHero();
     void UpdateLockTimes();
-    Vec2 AimWithHelp(bool isStickHeld);
-    void DecideToFire(bool isStickHeld);
+    void KeepLockWhileJumping();
+    Vec2 AimWithHelp();
+    void TurnAndFireToward(Vec2 wantedAim);
+    void DecideToFire();
     bool FiresByThumb() const;
     bool HasAimSettled() const;
+    void NoteShot();
     bool MayKeepFiring() const;
-    void TurnAim(bool isStickHeld);
-    bool MustJumpToWantedAim(Vec2 turned, bool isStickHeld) const;
+    void TurnAim();
+    bool MustJumpToWantedAim(Vec2 turned) const;
+    void RestAim();
     void LevelAimWithRun();
 
     // The steps of AimWithHelp.
     enum class Outcome { Blocked, Harmless, Hurts }; // of a shot
     Vec2 WayAhead() const;
-    Search BeginSearch(const Level& room, Vec2 wanted, bool isStickHeld) const;
+    Search BeginSearch(const Level& room, Vec2 wanted);
     static bool PointsAtSomebodyNear(const Search& search);
-    void Consider(Search& search, const Ref<DamageableObjectEnemy>& enemy) const;
+    void ConsiderEnemies(Search& search, const Level& room);
+    void Consider(Search& search, Candidate target);
     bool HasJustLost(const Ref<DamageableObjectEnemy>& enemy) const;
     Candidate DescribeEnemy(const Ref<DamageableObjectEnemy>& enemy) const;
     Candidate DescribeLostTarget(const Ref<DamageableObjectEnemy>& enemy) const;
@@ -108,6 +114,7 @@ private:
     bool MayBeAimedAt(const Candidate& target, Outcome outcome) const;
     Vec2 AimAt(const Candidate& target) const;
     void NoteTarget(const Candidate& target);
+    void NoteWhereShotMeets(const Candidate& target);
     void LockOnTo(const Candidate& target);
 
     void FindParts();

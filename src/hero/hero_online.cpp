@@ -62,28 +62,32 @@ void HeroOnline::FollowFriend() {
         return;
     }
     const bool isOutOfTouch = remotePositionUpdatedTime > kGuessTime;
-    if (isOutOfTouch) {
-        Rest();
-        return;
-    }
-    const bool hasNewPosition = remotePositionUpdatedTime == 0; // the message with one sets it to 0
+    if (isOutOfTouch)
+        ReleaseKeys();
+    else
+        KeepUpWithFriend();
+}
+
+// Follows the last position once, in the frame in which it has come. The message sets the time since then to 0.
+void HeroOnline::KeepUpWithFriend() {
+    const bool hasNewPosition = remotePositionUpdatedTime == 0;
     remotePositionUpdatedTime += Time::Delta();
-    timeOffFloor += Time::Delta(); // until a position says that he is on the same floor in both games
+    timeSinceSameFloor += Time::Delta();
     if (hasNewPosition) FollowRemotePosition();
 }
 
-// Lets go of all his keys. Else he would run on, and be put back again and again.
-void HeroOnline::Rest() {
+// Nothing is heard of the friend. With his last keys held, his hero would run on, and be put back again and again.
+void HeroOnline::ReleaseKeys() {
     userControl->playerInput.Clear();
     userControl->playerInput.horizontalMovement = 0;
 }
 
-// Brings the hero to the position that has just come: little by little if it is near, and at once if it is far, or if
+// Brings the hero to the position that has just come: a part of the way if it is near, and at once if it is far, or if
 // he has been on another floor for too long.
 void HeroOnline::FollowRemotePosition() {
     Vec2 way = remotePosition - Position();
-    if (std::abs(way.y) <= kOtherFloor) timeOffFloor = 0;
-    const bool isOnOtherFloor = timeOffFloor > kFloorTime;
+    if (std::abs(way.y) <= kOtherFloor) timeSinceSameFloor = 0;
+    const bool isOnOtherFloor = timeSinceSameFloor > kFloorTime;
     if (way.Length() > kAstray || isOnOtherFloor) {
         JumpToRemotePosition();
         return;
@@ -96,10 +100,9 @@ void HeroOnline::FollowRemotePosition() {
 // that nobody sees the jump.
 void HeroOnline::JumpToRemotePosition() {
     const Vec2 way = remotePosition - Position();
-    timeOffFloor = 0;
-    const bool isBelowFriend = way.y > 0;
-    if (isStomping && isBelowFriend) // he has stomped too far; one who is only behind still lands here
-        StopStompPlayer(kWithoutShake, kWithoutShockwave);
+    timeSinceSameFloor = 0;
+    const bool hasStompedTooFar = isStomping && way.y > 0; // one who is only behind still lands here
+    if (hasStompedTooFar) StopStompPlayer(kWithoutShake, kWithoutShockwave);
     SetPosition(remotePosition);
     const bool mayGlide = way.Length() < kJourney;
     if (mayGlide) MoveFigure(-way);

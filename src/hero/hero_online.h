@@ -29,12 +29,13 @@ protected:
 
 private:
     void FollowFriend();
-    void Rest();
+    void KeepUpWithFriend();
+    void ReleaseKeys();
     void FollowRemotePosition();
     void JumpToRemotePosition();
     void LetFigureCatchUp();
     void MoveFigure(Vec3 way);
 
     Ref<SceneObject> coopMarkerP; // his number; beside it the marker has an arrow and a glow
-    float timeOffFloor = 0;       // seconds for which he has been higher or lower than on the friend's device
+    float timeSinceSameFloor = 0; // seconds since he was last about as high as on the friend's device
 };

@@ -80,13 +80,26 @@ void KeepGearForReset(PlatformerCharacter2D& hero, const StoredHero& stored) {
     hero.inventory->readInventoryJson = stored.items;
     hero.playerWeaponController->fromSaveChosenSlotNumber = stored.hands.chosenSlot;
 }
+
+// Gives the hero all that his record says, except for the charges of his powers.
+void TakeOverRecord(PlatformerCharacter2D& hero, const StoredHero& stored) {
+    hero.savedPlayerPosition = stored.position;
+    PlaceHero(hero, stored.position); // before the rest, because it ends what he was doing
+    CopyCommonValues(stored.counters, hero);
+    RestoreHealthAndCombo(hero, stored);
+    KeepGearForReset(hero, stored);
+}
 }
 
-// Brings the charges that a record holds (onSave...) up to date: how many grenades the hero has, and how full the other
-// power is. While he is being restored they come from a record already, and his powers have yet to take them up.
+// Brings the charges that a record holds (onSave...) up to date with the hero's powers.
 void PlatformerCharacter2D::UpdateStoredCharges() {
-    if (isBeingRestored) return;
-    StartNewPowers(); // only then are they full
+    if (isBeingRestored) return; // then they come from a record, and his powers have yet to take them up
+    StartNewPowers();            // only then are they full
+    NoteCharges();
+}
+
+// Notes how many grenades the hero has, and how full the power of his other slot is.
+void PlatformerCharacter2D::NoteCharges() {
     for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
         if (each->kind == Powers::Granades) {
             onSaveGrenades = each->availableUsages;
@@ -107,7 +120,8 @@ void PlatformerCharacter2D::StartNewPowers() {
     }
 }
 
-// Fills the hero's powers with the charges of a record (onSave...). Those that have yet to start take them up then.
+// Fills the hero's powers with the charges of a record (onSave...). Those that start later in this frame ask
+// `isBeingRestored`, and take them up, too.
 void PlatformerCharacter2D::RestoreCharges() {
     for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
         if (each->kind == Powers::Granades) {
@@ -118,7 +132,7 @@ void PlatformerCharacter2D::RestoreCharges() {
         }
     }
     if (const Ref<Granades> grenades = GetComponent<Granades>()) grenades->EnableSuperGrenade(onSaveSuperGrenade);
-    isBeingRestored = true; // until that frame is over
+    isBeingRestored = true; // until his next LateUpdate
 }
 
 // Whoever has fallen may lie anywhere. If he goes on without his friend, he begins where that one stood.
@@ -165,8 +179,8 @@ std::string PlatformerCharacter2D::StoredItems(std::string_view playerString) {
     return StoredHero(playerString).items;
 }
 
-// Turns this hero into the one of a stored run. His items come with the next ResetPlayer. If he keeps his charges, his
-// powers stay as full as they are.
+// Turns this hero into the one of a stored run. His items come with the next ResetPlayer, and so do new powers: these
+// get the charges of the record, or with `keepsCharges` those that he has now.
 void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view playerString, bool keepsCharges) {
     Log("RequestGameStateMessage GetPlatformerCharacterFromSave  ", Name());
     const StoredHero stored(playerString); // throws before anything has changed
@@ -175,10 +189,5 @@ void PlatformerCharacter2D::GetPlatformerCharacterFromSave(std::string_view play
     else
         CopyCharges(stored.counters, *this);
     RestoreCharges();
-
-    savedPlayerPosition = stored.position;
-    PlaceHero(*this, stored.position); // before the rest, because it ends what he was doing
-    CopyCommonValues(stored.counters, *this);
-    RestoreHealthAndCombo(*this, stored);
-    KeepGearForReset(*this, stored);
+    TakeOverRecord(*this, stored);
 }

@@ -36,6 +36,12 @@ constexpr float kAuraVolume = 0.25f;
 void StopIfThere(const Ref<ParticleSystem>& effect) {
     if (effect) effect->Stop();
 }
+
+void DestroyGuns(std::vector<Ref<Firearm>>& guns) {
+    for (const Ref<Firearm>& gun : guns)
+        if (gun) Destroy(gun->Object());
+    guns.clear();
+}
 }
 
 // Takes what a hero needs even in the menus. The rest follows with Initialize, before the first room.
@@ -82,15 +88,17 @@ void PlatformerCharacter2D::Start() {
     PrepareDust();
 }
 
-// Called whenever a room or the menu begins. Whoever takes part begins anew there: in the menu he rests, out of sight,
-// and has neither old dust nor old protection when he comes back.
+// Called whenever a room or the menu begins. Whoever takes part begins anew there.
 void PlatformerCharacter2D::LevelStart() {
     if (!hasBeenInitialized) Initialize();
-    const bool isInRoom = World::IsInRoom();
-    if (isInRoom && restsInMenu_) WakeFromMenu(); // only this switches him on again
-    const bool isAway = !Object().IsActive();
-    if (isAway) return;
+    if (restsInMenu_ && World::IsInRoom()) WakeFromMenu();
+    const bool takesPart = Object().IsActive();
+    if (takesPart) BeginAnew();
+}
 
+// In a room the hero can be played, and in the menu he rests. Neither old dust nor old protection goes with him.
+void PlatformerCharacter2D::BeginAnew() {
+    const bool isInRoom = World::IsInRoom();
     SetEnabled(isInRoom);
     if (isInRoom)
         BeginRoom();
@@ -128,8 +136,8 @@ void PlatformerCharacter2D::RestInMenu() {
     Object().SetActive(false); // which also sets its animators back
 }
 
-// Puts the hero together: his parts, his figure, and last his gear, which that figure holds. Called again when the
-// player has chosen the other figure, because that has parts and hands of its own. Then the caller dresses it.
+// Puts the hero together. Called again when the player has chosen the other figure, which has parts and hands of its
+// own.
 void PlatformerCharacter2D::Initialize() {
     KeepAcrossScenes(Object()); // who never took part has not been created
     TakeCrosshair();
@@ -138,14 +146,15 @@ void PlatformerCharacter2D::Initialize() {
     StopIfThere(fxPlayerDead);
     StopIfThere(fxPlayerMove);
     ShowChosenFigure();
-    const bool isFirstTime = !hasBeenInitialized;
-    if (isFirstTime) {
-        TakeFigures();
-        CreateCustomizationValuesList();
-        ApplyCustomization(); // the look that the profile says
-    }
-    TakeChosenGear();
+    if (!hasBeenInitialized) TakeLookOfProfile(); // later the caller dresses him
+    TakeChosenGear();                             // into the hands of that figure
     hasBeenInitialized = true;
+}
+
+void PlatformerCharacter2D::TakeLookOfProfile() {
+    TakeFigures();
+    CreateCustomizationValuesList();
+    ApplyCustomization();
 }
 
 void PlatformerCharacter2D::TakeCrosshair() {
@@ -156,15 +165,19 @@ void PlatformerCharacter2D::TakeCrosshair() {
 
 // Gives the hero the power, melee weapon, gun and grenades that his player has chosen. Finds replace them later.
 void PlatformerCharacter2D::TakeChosenGear() {
-    // Everybody may choose the first gun and the first grenade. ResetDefaultWeapon adds those that are bought.
-    if (!defaultFirearm.empty()) unlockedFirearms = {defaultFirearm[0]};
-    if (!defaultGrenades.empty()) unlockedGranades = {defaultGrenades[0]};
+    LockBoughtWeapons();
     if (power == Powers::None) power = Powers::IceBlast; // until the run begins, and ResetSuperPower reads the choice
     SetSuperPowers();
     SetDefaultMeleeWeapon();
     if (playerWeaponController) playerWeaponController->Initialize(); // finds the hands for the gun
-    ResetDefaultWeapon();
-    ResetGrenade(); // once more after SetSuperPowers, because the chosen kind may have been added only now
+    ResetDefaultWeapon();                                             // and unlocks what is bought
+    ResetGrenade();                                                   // which may be one of these
+}
+
+// Leaves only the first gun and the first grenade to choose from, which everybody has.
+void PlatformerCharacter2D::LockBoughtWeapons() {
+    if (!defaultFirearm.empty()) unlockedFirearms = {defaultFirearm[0]};
+    if (!defaultGrenades.empty()) unlockedGranades = {defaultGrenades[0]};
 }
 
 // Finds what the hero consists of, and what he needs of the game around him.
@@ -212,7 +225,7 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
 void PlatformerCharacter2D::GoOnAsStored() {
     TakeStoredItemsLater();
     ReviveIfLeftAlone();
-    CheckIfIsDead({}); // without a hit
+    CheckIfIsDead({}); // which lets him die if he has no health, here without a hit
 }
 
 // Who had fallen beside a friend, and goes on without him, is brought back. As on each new page, he gets as much health
@@ -263,20 +276,17 @@ void PlatformerCharacter2D::ForgetLastRun() {
     lastReceivedObjectPositionMessageFrame = 0; // the next friend's device counts from its own start
 }
 
-// Exchanges all weapons for the ones that the player has chosen to begin with. With `saveItem`, copies of the old ones
-// are kept, to be given back after a restart.
+// Exchanges all weapons for the ones that the player has chosen to begin with.
 void PlatformerCharacter2D::ResetWeapons() {
     PlayerWeaponController& weapons = *playerWeaponController;
     weapons.zeroSpread();
-    weapons.fullAmmo(); // first, so that the copies are full
-    const bool areKeptForNextRun = saveItem && !saveInventoryOnly;
-    if (areKeptForNextRun) KeepWeapons();
-    for (const Ref<Firearm>& gun : weapons.firearmsInBackpack)
-        if (gun) Destroy(gun->Object());
-    weapons.firearmsInBackpack.clear();
+    weapons.fullAmmo();
+    const bool getsThemBackAfterRestart = saveItem && !saveInventoryOnly;
+    if (getsThemBackAfterRestart) KeepWeapons(); // as copies, with full ammo
+    DestroyGuns(weapons.firearmsInBackpack);
     weapons.isAttackingMelee = false;
     weapons.ResetGrenade();
-    WearChosenGear(); // which also destroys the gun in hand
+    WearChosenGear(); // in place of the gun in hand, which is destroyed
 }
 
 // Lets the hero take up the items of a stored run, if it has any, when this frame ends.
@@ -288,11 +298,12 @@ void PlatformerCharacter2D::TakeStoredItemsLater() {
     GameMaster::gm->StartRoutine(Inventory::GetParsedInventoryNextFrame(stored, *this));
 }
 
-// Called when the player has chosen the other figure, which has parts and sprites of its own.
+// Called when the player has chosen the other figure, which has parts and pictures of its own. Notes how that one looks
+// without items, in place of the old one.
 void PlatformerCharacter2D::ReinitializeAfterGenderChange() {
-    playerDefaultsItems.clear(); // so that GetDefaultPlayerItems notes them anew
+    playerDefaultsItems.clear();
     ResetDefaultWeapon();
     Initialize();
-    GetDefaultPlayerItems();
+    GetDefaultPlayerItems(); // fills that list again
 }
 COMPONENT(PlatformerCharacter2D)

@@ -40,7 +40,7 @@ constexpr float kRunsFrom = 0.15f;                   // less is standing still
 constexpr float kMouseRests = 0.025f;                // seconds
 constexpr int kFirstSlot = 1, kSecondSlot = 2;       // of the two guns
 constexpr size_t kChosenPower = 0, kGrenades = 1;    // of a hero's two powers
-constexpr float kLongestHabit = 5;                   // seconds of running, after which another device is the usual one
+constexpr float kLongestLead = 5;                    // seconds of running, after which another device is the usual one
 
 Ref<WorldMap> Map() {
     const Ref<World> world = World::FindInstance();
@@ -112,11 +112,14 @@ void Platformer2DUserControl::AssignTouchRegion() {
 void Platformer2DUserControl::Update() {
     if (!character->hasBeenInitialized) return; // before the first room
     playerInput.wasProcessed = true;            // so the next message of a friend's device replaces this input
-    ReadWeaponSwap();
+    ReadWeaponSwap();                           // also in a window that compares guns
     if (Time::Scale() == 0) isLeftTouchRegionPressed = false; // a pause forgets where the thumb rested
-    if (!character->isInControl) return;
+    if (character->isInControl) ReadMoves();
+}
 
-    ReadCrouch(); // first, because a crouch turns a jump into a drop, and a fall into a stomp
+// Crouching comes first, because it turns a jump into a drop, and a fall into a stomp.
+void Platformer2DUserControl::ReadMoves() {
+    ReadCrouch();
     ReadJump();
     ReadStomp();
     ReadUse();
@@ -178,23 +181,27 @@ void Platformer2DUserControl::SwapGuns() {
     weapons.chosenSlot = weapons.firearms.empty() ? kFirstSlot : weapons.firearms[0]->slot;
 }
 
-// While the window compares a new gun with the hero's own, his button chooses which of these the new one replaces. For
-// that time `chosenSlot` says so, and not which gun is in his hand.
+// While the window compares a new gun with the hero's own, his button chooses where the new one goes: into the empty
+// second slot, or else in the place of the other gun.
 void Platformer2DUserControl::ChooseSlotToReplace(const UIRoot& screens) {
     const Ref<WeaponsComparePanel> panel = screens.itemCompare->GetComponent<ItemsCompareUI>()->weaponPanel;
     const bool isForOtherHero = panel->platformerCharacter2D != character;
     if (character->isLocalPlayer && isForOtherHero) return; // he only looks on
 
-    int& slotToReplace = character->playerWeaponController->chosenSlot;
-    const bool isSecondSlotEmpty = panel->empty && panel->empty->IsActive(); // as the window shows
-    if (isSecondSlotEmpty) {
-        slotToReplace = kSecondSlot;
-    } else {
-        slotToReplace = slotToReplace == kFirstSlot ? kSecondSlot : kFirstSlot;
-        // A friend sees the same window.
-        if (character->isLocalPlayer) WeaponsCompareSlotChangedMessage::Send(slotToReplace);
-    }
+    const bool hasEmptySlot = panel->empty && panel->empty->IsActive(); // which the window shows
+    if (hasEmptySlot)
+        character->playerWeaponController->chosenSlot = kSecondSlot;
+    else
+        ReplaceOtherGun();
     for (const Ref<IRefreshableUI>& widget : screens.GetComponentsInChildren<IRefreshableUI>()) widget->RefreshUI();
+}
+
+// As long as the window is open, `chosenSlot` says which gun the new one replaces, and not which is in the hand. A
+// friend sees the same window, so his device is told.
+void Platformer2DUserControl::ReplaceOtherGun() {
+    int& slotToReplace = character->playerWeaponController->chosenSlot;
+    slotToReplace = slotToReplace == kFirstSlot ? kSecondSlot : kFirstSlot;
+    if (character->isLocalPlayer) WeaponsCompareSlotChangedMessage::Send(slotToReplace);
 }
 
 bool Platformer2DUserControl::IsJumpHeld() const {
@@ -208,14 +215,19 @@ bool Platformer2DUserControl::IsJumpHeld() const {
 void Platformer2DUserControl::ReadJump() {
     const bool isHeld = IsJumpHeld();
     const bool isPressed = IsJumpPressed(isHeld);
-    if (isHeld) playerInput.jumpInput = true; // until it has been sent: a short press must arrive too
+    TellOfHeldJump(isHeld);
     AgeQueuedJump(isHeld);
-    NoteTimeOnOneWayFloor(); // through which he may drop
+    NoteTimeOnOneWayFloor(); // JumpOrDrop needs it
     JumpOrDrop(isPressed);
     if (uiBlockJump) TakeBackJump();
     if (!isHeld) CutRiseShort();
-    jetpack = isHeld;      // the hero only needs to know that the button is held
     wasJumpInput = isHeld; // for the next frame
+}
+
+// The hero (by `jetpack`) and the friend's device learn whether the button is held, whatever comes of it.
+void Platformer2DUserControl::TellOfHeldJump(bool isHeld) {
+    jetpack = isHeld;
+    if (isHeld) playerInput.jumpInput = true; // until it has been sent: a short press must arrive too
 }
 
 // Notes whether the hero shall jump, or drop through the one-way floor on which he crouches. MoveHero tells him.
@@ -271,11 +283,12 @@ bool Platformer2DUserControl::DropsByJumpButton() const {
     return wasCrouch && needsButton;
 }
 
-// The press that has closed a window doesn't make the hero jump. The next one does.
+// A window that closes sets `uiBlockJump`, because the press that has closed it is no jump. This takes that jump back.
+// Once the button was up, the next press is a new one and counts.
 void Platformer2DUserControl::TakeBackJump() {
     jump = false;
-    const bool wasHeldBefore = wasJumpInput; // in the last frame
-    if (!wasHeldBefore) uiBlockJump = false; // so this was that press
+    const bool wasButtonUp = !wasJumpInput; // in the last frame
+    if (wasButtonUp) uiBlockJump = false;
 }
 
 // Whoever lets go of the button while he rises jumps less high. That works once in each jump.
@@ -304,10 +317,10 @@ bool Platformer2DUserControl::CanStomp() const {
 
 // Lets the hero fall at full speed, on an enemy if one stands nearly below.
 void Platformer2DUserControl::FallOnEnemies() {
-    timeOnOneWayCollision = 0;                        // DropsByCrouch counts anew where he lands
     character->StartStomp();                          // straight down
     character->MovePlayerToCloseEnemyWhileStomping(); // turns that fall aside, to the enemy
-    character->StompPlayer();                         // its first frame, which lands him if the floor is near
+    character->StompPlayer();                         // does what each frame of a fall does, and may land him
+    timeOnOneWayCollision = 0;                        // he may crouch there for a while before he drops on
     HeroStats::IncrementStat(StatsNames::StompsUsed, 1);
 }
 
@@ -387,14 +400,15 @@ void Platformer2DUserControl::ProcessInput() {
     previousMousePosition = Input::Pointer();
 }
 
-// Lets the hero run, jump, drop and dash as was read in this frame.
+// Lets the hero run, jump, drop and dash as was read in this frame. A jump ends the last dash, so the next one begins
+// after it.
 void Platformer2DUserControl::MoveHero() {
-    wasDashing = character->isDashing; // for the next frame's direction
     const bool isDashInput = ReadDash();
+    wasDashing = character->isDashing; // until now; ChooseDashDirection asks in the next frame
     character->ProcessInput(horizontalMovement, crouch, jump, jetpack, fall, jumpCancel, isDashInput);
-    StartOrStopDash(isDashInput); // after a jump of the same frame, which ends the last dash
-    jump = false;                 // reading only sets these two
-    jumpCancel = false;           // a cut that came too late must not shorten the next jump
+    StartOrStopDash(isDashInput);
+    jump = false; // both are done, and must not count again in the next frame
+    jumpCancel = false;
 }
 
 // Lets the hero stand still, whatever his player presses. ReadCrouch and ReadDash see to theirs.
@@ -426,17 +440,17 @@ float Platformer2DUserControl::HeightOfCrouch() const {
     return WorldMap::IsSteeredByPad(character) ? kPadCrouch : kKeyCrouch;
 }
 
-// Finds out which device usually moves the hero (`runsWith`), to tell it from that of a friend who joins. Each second
-// with the usual device counts for it (`runsFor`), and each with another one against it.
+// Finds out which device usually moves the hero, to tell it from that of a friend who joins. Each second with it adds
+// to its lead, and each with another one takes from it. Who has used that up is the usual one from then on.
 void Platformer2DUserControl::NoteDevice(const Ref<Controller>& device) {
-    const bool isUsualOne = runsWith == device;
-    runsFor += isUsualOne ? Time::UnscaledDelta() : -Time::UnscaledDelta();
-    const bool hasOtherMovedLonger = runsFor < 0;
-    if (hasOtherMovedLonger) {
-        runsWith = device;
-        runsFor = -runsFor;
+    const float seconds = Time::UnscaledDelta();
+    leadOfUsualDevice += device == usualDevice ? seconds : -seconds;
+    const bool isOvertaken = leadOfUsualDevice < 0;
+    if (isOvertaken) {
+        usualDevice = device;
+        leadOfUsualDevice = -leadOfUsualDevice;
     }
-    runsFor = std::min(runsFor, kLongestHabit); // so that a new habit soon counts
+    leadOfUsualDevice = std::min(leadOfUsualDevice, kLongestLead); // so that a new habit soon counts
 }
 
 // Finds out whether the hero shall run left, right or not at all.
@@ -445,39 +459,46 @@ void Platformer2DUserControl::ReadDirection() {
         horizontalMovement = playerInput.horizontalMovement; // as the friend's device says
         return;
     }
-    const float steered = FollowThumb();
+    const float steered = ReadSide();
     horizontalMovement = crouch ? 0 : steered;
     playerInput.horizontalMovement = horizontalMovement;
     if (horizontalMovement != 0) NoteDevice(character->controller->LastActive());
 }
 
-// Returns to which side the player steers: -1, 0 or 1. That is how far his thumb is from where it rested. A stick rests
-// in its middle. On a touch screen the resting place follows a thumb that goes far, so that the way back is short.
-float Platformer2DUserControl::FollowThumb() {
+// Returns to which side the player steers: -1, 0 or 1.
+float Platformer2DUserControl::ReadSide() {
     const float thumb = character->controller->RawAxis("Horizontal");
-    const float restedAt = isLeftTouchRegionPressed ? touchscreenChangeDirectionPoint : 0;
-    const float restsAt = std::clamp(restedAt, thumb - kThumbRoom, thumb + kThumbRoom);
-    touchscreenChangeDirectionPoint = restsAt;
+    const float restsAt = FollowThumb(thumb);
     if (thumb > restsAt + kDeadZone) return 1;
     if (thumb < restsAt - kDeadZone) return -1;
     return 0;
 }
 
-// A dash goes where the player steers, and turns when he steers back. If he doesn't steer, the next one goes where the
-// hero looks.
+// Returns where the thumb rests: in the middle of a stick, but anywhere on a touch screen. There the place follows a
+// thumb that goes far, so that the way back is short.
+float Platformer2DUserControl::FollowThumb(float thumb) {
+    const float restedAt = isLeftTouchRegionPressed ? touchscreenChangeDirectionPoint : 0;
+    touchscreenChangeDirectionPoint = std::clamp(restedAt, thumb - kThumbRoom, thumb + kThumbRoom);
+    return touchscreenChangeDirectionPoint;
+}
+
+// A dash goes where the player steers. If he doesn't steer, the next one goes where the hero looks.
 void Platformer2DUserControl::ChooseDashDirection() {
-    PlatformerCharacter2D& hero = *character;
     const bool isSteered = horizontalMovement != 0;
-    if (isSteered) {
-        const int side = horizontalMovement > 0 ? 1 : -1;
-        const bool turnsDash = hero.isDashing && hero.dashDirectionNow != side;
-        if (turnsDash) hero.dashAnimator->SetTrigger("ChangeDir");
-        hero.dashDirectionNow = side; // of the dash that goes on
-        hero.dashDirection = side;    // of the next one
-    } else {
-        const bool isDashOver = !hero.isDashing && !wasDashing; // for a whole frame
-        if (isDashOver) hero.dashDirection = hero.facingRight ? 1 : -1;
-    }
+    const bool isDashOver = !character->isDashing && !wasDashing; // for a whole frame
+    if (isSteered)
+        SteerDash(horizontalMovement > 0 ? 1 : -1);
+    else if (isDashOver)
+        character->dashDirection = character->facingRight ? 1 : -1;
+}
+
+// Sends the dash that goes on (`dashDirectionNow`) to that side, and the next one (`dashDirection`), too.
+void Platformer2DUserControl::SteerDash(int side) {
+    PlatformerCharacter2D& hero = *character;
+    const bool turnsDash = hero.isDashing && hero.dashDirectionNow != side;
+    if (turnsDash) hero.dashAnimator->SetTrigger("ChangeDir");
+    hero.dashDirectionNow = side;
+    hero.dashDirection = side;
 }
 
 // A friend's device may send any value between -1 and 1. On the ground any push that counts means full speed, in the

@@ -41,8 +41,8 @@ public:
     bool enteringLevelBlockStomp = false; // set while entering a room from below
     float timeSinceMouseMoved = 0;
     float horizontalMovement = 0;              // -1, 0 or 1
-    Ref<Controller> runsWith;                  // the device that usually moves the hero
-    float runsFor = 0;                         // seconds by which that one is ahead of others
+    Ref<Controller> usualDevice;               // moves the hero
+    float leadOfUsualDevice = 0;               // seconds for which it has moved him longer than others
     float touchscreenChangeDirectionPoint = 0; // follows the thumb, so that reversing is always a short move
     bool isLeftTouchRegionPressed = false;
     PlayerInput playerInput;
@@ -69,15 +69,18 @@ public:
 private:
     // The steps of a frame.
     void ReadWeaponSwap();
+    void ReadMoves();
     bool PressesSwap() const;
     void UseOtherSlot();
     void SwapGuns();
     void ChooseSlotToReplace(const UIRoot& screens);
+    void ReplaceOtherGun();
     void ReadCrouch();
     float HeightOfCrouch() const;
     void ReadJump();
     bool IsJumpHeld() const;
     bool IsJumpPressed(bool isHeld) const;
+    void TellOfHeldJump(bool isHeld);
     void AgeQueuedJump(bool isHeld);
     void NoteTimeOnOneWayFloor();
     bool DropsByCrouch() const;
@@ -98,10 +101,12 @@ private:
 
     // The steps of ProcessInput.
     void ReadDirection();
-    float FollowThumb();
+    float ReadSide();
+    float FollowThumb(float thumb);
     void ForgetMovement();
     void NoteDevice(const Ref<Controller>& device);
     void ChooseDashDirection();
+    void SteerDash(int side);
     void RoundMovement();
     void MoveHero();
     bool ReadDash();

@@ -56,16 +56,20 @@ private:
     void HangFiguresOnPivot();
     void FindParts();
     void TakeCrosshair();
+    void TakeLookOfProfile();
     void TakeChosenGear();
+    void LockBoughtWeapons();
 
     // Steps of LevelStart.
     void WakeFromMenu();
+    void BeginAnew();
     void RestInMenu();
     void BeginRoom();
 
     // His part of a stored run.
     void UpdateStoredCharges();
     void StartNewPowers();
+    void NoteCharges();
     void RestoreCharges();
     Vec3 PlaceToGoOn();
     std::vector<std::string> CreatePlayerJsonList();

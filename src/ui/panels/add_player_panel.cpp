@@ -32,7 +32,7 @@ bool IsRunUnderWay() {
 // device than the one that usually moves the first hero: his player may have taken that up, or a friend has it.
 bool IsOpenerUnclear(const Ref<Controller>& device) {
     if (!IsRunUnderWay()) return false;
-    const Ref<Controller> usualDevice = SessionData::FindInstance()->player->userControl->runsWith;
+    const Ref<Controller> usualDevice = SessionData::FindInstance()->player->userControl->usualDevice;
     if (!usualDevice || device == usualDevice) return false;
     return IsPad(device) || IsPad(usualDevice); // keyboard and mouse are used together by one player
 }
