@@ -85,6 +85,7 @@ private:
     void ReviveIfLeftAlone();
 
     // Steps of Update.
+    void UpdateWhileSeen();
     void UpdateHealth();
     void UpdatePlace();
     void BlockHeldButtons();

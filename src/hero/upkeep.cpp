@@ -30,7 +30,7 @@ constexpr float kSamePlace = 0.3f;     // units
 constexpr float kDownhill = 1.7f;      // units from above the feet, in which ground must follow
 }
 
-// Called in each frame, for all about a hero that isn't done in fixed steps. A while after his death he is hidden.
+// Called in each frame, for all about a hero that isn't done in fixed steps.
 void PlatformerCharacter2D::Update() {
     if (!hasBeenInitialized) return;
     if (isInControl) FlipIfNeeded();
@@ -38,10 +38,14 @@ void PlatformerCharacter2D::Update() {
     RaycastShadow();
     if (isDead) timeIsDead += Time::Delta();
     const bool wasDeathShown = isDead && timeIsDead > kDeathShown;
-    if (wasDeathShown) {
+    if (wasDeathShown)
         Object().SetActive(false);
-        return;
-    }
+    else
+        UpdateWhileSeen();
+}
+
+// Also does this for a hero who has just died, as long as he is still there.
+void PlatformerCharacter2D::UpdateWhileSeen() {
     UpdateMovementOnceAFrame();
     BlockHeldButtons();
     UpdateHealth();

@@ -39,7 +39,8 @@ void ArmRotation::GetCharacter() {
     upperBody = CommonTools::FindInHierarchy(Ref<SceneObject>(character->Object()), "UpperBody");
 }
 
-// Finds the muzzle past which the arm aims, if it isn't known: that of its own gun, or else of the gun in hand.
+// Finds the muzzle past which the arm aims: that of its own gun, or else of the gun in hand. The one that it knows is
+// gone once its gun is.
 void ArmRotation::GetFirePoint() {
     if (firePoint) return;
     if (Ref<Firearm> gun = GetComponentInChildren<Firearm>()) firePoint = gun->firePoint;
@@ -114,13 +115,17 @@ void ArmRotation::Point(Vec2 aim) {
 
 // Tells the arm's animation the angle of the aim. The arm hangs on the upper body, so what the body leans is taken off.
 void ArmRotation::SetAngle(Vec2 aim) {
-    const bool isMirrored = character->anim->Object().WorldScale().x < 0;
-    const float sign = isMirrored ? -1.f : 1.f; // below a mirrored figure all angles count the other way
-    const float lean = upperBody->WorldRotation().Signed() * sign;
-    animatedRotation->targetAngle = Rotation(aim.Angle() * sign - lean);
-    const bool hasBodyMoved = lean != 0 || previousUpperBodyRotation != 0;
-    animatedRotation->forceAnimatorUpdate = hasBodyMoved; // then ShowPose doesn't wait for the animator
+    const float lean = OnFigure(upperBody->WorldRotation().Signed());
+    animatedRotation->targetAngle = Rotation(OnFigure(aim.Angle()) - lean);
+    const bool isOrWasLeaning = lean != 0 || previousUpperBodyRotation != 0;
+    animatedRotation->forceAnimatorUpdate = isOrWasLeaning; // then ShowPose doesn't wait for the animator
     previousUpperBodyRotation = lean;
+}
+
+// Turns an angle of the room into one of the hero's figure. While that is mirrored, all its angles count the other way.
+float ArmRotation::OnFigure(float angleInRoom) const {
+    const bool isMirrored = character->anim->Object().WorldScale().x < 0;
+    return isMirrored ? -angleInRoom : angleInRoom;
 }
 
 // Shows the arm as it aims, with the hands as the gun needs them. Some time after a fight it is lowered: then its

@@ -97,7 +97,8 @@ struct ChangeablePart {
     Ref<SpriteRenderer> picture;
 };
 
-// Lists them always in the same order. So `playerDefaultsItems`, which holds a picture for each, has the same indexes.
+// Lists all parts of the figures that items can change, always in the same order. So `playerDefaultsItems`, which holds
+// a picture for each, has the same indexes.
 std::vector<ChangeablePart> ChangeableParts(const HeroLooks& looks) {
     std::vector<ChangeablePart> parts;
     for (const HeroLooks::SpritesToSwapByType& type : looks.spritesToSwapByTypeList)
@@ -132,8 +133,8 @@ void PutOnBody(const SceneObject& figure, const SceneObject& body) {
     }
 }
 
-// Lists the parts that items of a type change, in the order in which an item goes through them. So on the female figure
-// what it has for "arm_Female" replaces its "arm".
+// Lists the parts that items of a type change. An item may have a picture of its own for the female figure, under the
+// part's name with "_Female". It comes second, because the last picture stays.
 HeroLooks::SpritesToSwapByType PartsChangedBy(Type type, const std::vector<Ref<SpriteRenderer>>& parts, bool isMale) {
     HeroLooks::SpritesToSwapByType changed{type, {}};
     for (const Ref<SpriteRenderer>& part : parts) {
@@ -152,31 +153,30 @@ HeroLooks::SpritesToSwapByType PartsOfWeaponOnBack(const HeroFigure& figure) {
 }
 }
 
-// Both figures stay dressed alike, so that a change of gender doesn't undress anybody.
+// Both figures stay dressed alike, so that a change of gender doesn't undress anybody. The male one comes first, because
+// the special heads are found by the number of the gender, which is 0 for him.
 void HeroLooks::TakeFigures() {
     for (const char* name : {kMaleFigure, kFemaleFigure})
         if (const Ref<HeroFigure> figure = FindOn<HeroFigure>(Object(), name)) TakeFigure(*figure);
 }
 
-// Adds what can change on the figure to the hero's lists: colours, head, and the parts that items of each type replace.
-// Called once for each figure, and for the male one first: his special head is found by the number of his gender, 0.
+// Adds what can change on one of the two figures to the hero's lists.
 void HeroLooks::TakeFigure(const HeroFigure& figure) {
     const bool isMale = figure.Object().name == kMaleFigure;
-    if (isMale) {
-        skinColoredObjectsMale = figure.skin;
-        hairColoredObjectsMale = figure.hair;
-    } else {
-        skinColoredObjects = figure.skin;
-        hairColoredObjects = figure.hair;
-    }
+    (isMale ? skinColoredObjectsMale : skinColoredObjects) = figure.skin;
+    (isMale ? hairColoredObjectsMale : hairColoredObjects) = figure.hair;
     customHeadGraphicTransforms.push_back(figure.customHead);
+    ListPartsForItems(figure, isMale);
+    meleeWeaponsOnBack.push_back(figure.weaponOnBack.at(0)->Object());
+}
+
+void HeroLooks::ListPartsForItems(const HeroFigure& figure, bool isMale) {
     spritesToSwapByTypeList.push_back(PartsChangedBy(Type::Helmet, figure.helmet, isMale));
     spritesToSwapByTypeList.push_back(PartsChangedBy(Type::Body, figure.body, isMale));
     spritesToSwapByTypeList.push_back(PartsChangedBy(Type::Gloves, figure.gloves, isMale));
     spritesToSwapByTypeList.push_back(PartsChangedBy(Type::Shoes, figure.shoes, isMale));
     spritesToSwapByTypeList.push_back(PartsChangedBy(Type::Melee, figure.melee, isMale));
     spritesToSwapByTypeList.push_back(PartsOfWeaponOnBack(figure));
-    meleeWeaponsOnBack.push_back(figure.weaponOnBack.at(0)->Object());
 }
 
 // Gives the hero a copy of the profile's choices. Those of a friend (`remoteValue`) come from his device later.
@@ -238,8 +238,8 @@ void HeroLooks::ScaleHead() {
     if (headAnimator) headAnimator->Object().Parent()->SetLocalScale({scale, scale, 0});
 }
 
-// Shows the head of that number. Number 0 is the usual head, with a face of several parts. All others are pictures on
-// the special head of the figure.
+// Shows the head of that number, with its own blood and animations. Number 0 is the usual head, whose face has several
+// parts. All others are pictures on the special head of the figure.
 void HeroLooks::PutOnHead(int choice) {
     const Ref<SceneObject> heads = genderRootTransform->FindChild("Head");
     if (!heads || heads->ChildCount() < 2) return;
@@ -253,23 +253,22 @@ void HeroLooks::PutOnHead(int choice) {
     headAnimator = worn->GetComponentInChildren<Animator>(kInactiveToo);
 }
 
-// Puts the picture of that number on the special head and returns the head, or none if there is no such picture. While
-// the hero wears a head that a player drew, that picture takes the place of any other.
+// Returns the shown figure's special head with the face of that number, or none if there is no such face. One that a
+// player drew takes the place of any other.
 Ref<SceneObject> HeroLooks::PrepareSpecialHead(int choice) {
-    const auto gender = size_t(GetMPAdjustedChosenGender());
-    if (gender >= customHeadGraphicTransforms.size()) return nullptr;
-    const Ref<SceneObject> head = customHeadGraphicTransforms[gender];
-    const Ref<ChooseAppearance> face = FindOn<ChooseAppearance>(*head, "Base");
+    const Ref<SceneObject> head = SpecialHead();
+    const Ref<ChooseAppearance> face = head ? FindOn<ChooseAppearance>(*head, "Base") : nullptr;
     if (!face) return nullptr;
     DressSpecialHead(*head, choice);
-
     const Asset<Sprite> drawnByPlayer = DrawnHead();
-    if (drawnByPlayer) {
-        face->GetComponent<SpriteRenderer>()->sprite = drawnByPlayer;
-        return head;
-    }
-    const bool hasPicture = size_t(choice) < face->sprites.size() && face->sprites[size_t(choice)];
-    return hasPicture ? head : nullptr;
+    if (drawnByPlayer) face->GetComponent<SpriteRenderer>()->sprite = drawnByPlayer;
+    const bool isKnownFace = size_t(choice) < face->sprites.size() && face->sprites[size_t(choice)];
+    return drawnByPlayer || isKnownFace ? head : nullptr;
+}
+
+Ref<SceneObject> HeroLooks::SpecialHead() const {
+    const auto gender = size_t(GetMPAdjustedChosenGender()); // each figure has one
+    return gender < customHeadGraphicTransforms.size() ? customHeadGraphicTransforms[gender] : nullptr;
 }
 
 // Shows the picture of that number on each part of a special head. A huge head lies in front of what the hero holds up.
@@ -299,15 +298,18 @@ void HeroLooks::SetYourOwnHead(const Asset<Sprite>& head, int id) {
     ApplyCustomization();
 }
 
-// Gives the hero the body of that number, and brings up to date what depends on the body: his skin, his look without
-// items, and the colours that tell him from a friend.
+// Gives the hero the body of that number, with the skin and the colours that go with it.
 void HeroLooks::SwapAllGraphicsSprite(int bodyCustommizationValue) {
     customBody = IsSpecialBody(bodyCustommizationValue);
     TakeSkinOfBody();
     PutBodyOnFigures(bodyCustommizationValue);
     NoteLookWithoutItems(); // the new body wears none
     EndDashDust();
-    // Both heroes may need other colours now: they differ only while both have the usual body.
+    TellHeroesApart();
+}
+
+// Two heroes with the usual body get different colours. So when one has changed his body, both may need others.
+void HeroLooks::TellHeroesApart() {
     const Ref<SessionData> session = SessionData::FindInstance();
     if (session && session->IsCoOp()) session->OverrideDefaultBodyLookWithCoopColored();
 }
@@ -330,18 +332,21 @@ void HeroLooks::PutBodyOnFigures(int choice) {
         if (const Ref<SceneObject> figure = Object().FindChild(name)) PutOnBody(*figure, *body);
 }
 
-// A special body has a skin of its own, unless the player drew the head. The usual body gets back the skin that the
-// player has chosen for it (SavedSkin).
+// All special bodies have the same skin, unless a head that the player drew has brought its own.
 void HeroLooks::TakeSkinOfBody() {
-    if (customBody) {
-        const bool hasDrawnHead = yourOwnIdx != -1;
-        const int skinOfSpecialBodies = CustomizeHeroUI::initialSkinColorsCount - 1; // the last one of the game's own
-        if (!hasDrawnHead) SetSkin(skinOfSpecialBodies);
-        return;
-    }
+    const bool hasDrawnHead = yourOwnIdx != -1;
+    const int skinOfSpecialBodies = CustomizeHeroUI::initialSkinColorsCount - 1; // the last one of the game's own
+    if (!customBody)
+        TakeBackChosenSkin();
+    else if (!hasDrawnHead)
+        SetSkin(skinOfSpecialBodies);
+}
+
+// The usual body has the skin that the player has chosen (`SavedSkin`), also after a special one had another. The
+// profile holds the skin, too, but only that of its own player.
+void HeroLooks::TakeBackChosenSkin() {
     const int chosen = GetPlayerCustomColor(Paint::SavedSkin).GetMPAdjustedValue(playerIndex);
     SetSkin(chosen);
-    // The profile has a list of its own. It keeps nothing of another player's look.
     const bool isOwn = GameData::Choice::IsOwn(playerIndex);
     if (isOwn) GameData::FindInstance()->playerCustomColors.at(Index(Paint::Skin)).value = chosen;
 }
@@ -399,7 +404,7 @@ void HeroLooks::NoteLookWithoutItems() {
         playerDefaultsItems.push_back({part.name, PlayerSpriteReplacer::Usual(part.picture->sprite)});
 }
 
-// Shows the hero as he is without any items.
+// Lets the hero look as he does without any items. He keeps those that he has.
 void HeroLooks::SetItemsToDefaults() {
     GetDefaultPlayerItems(); // notes that look, if it isn't known yet
     if (genderRootTransform)
@@ -432,14 +437,17 @@ std::vector<Ref<SpriteRenderer>> HeroLooks::GetSpritesToSwapByName(std::string_v
     return found;
 }
 
-// Changes the colours that the hero's body has without a vest, so that two heroes can be told apart. An item holds
-// these colours. He puts it on, its pictures are noted as his look without items, and his own vest covers them again.
+// Gives the hero's body colours by which two heroes can be told apart. They are seen while he wears no vest.
 void HeroLooks::OverridePlayerDefaultBodyLookWithCoopColored() {
     if (customBody) return;  // it keeps colours of its own
-    GetDefaultPlayerItems(); // notes all other parts, if they aren't known yet
+    GetDefaultPlayerItems(); // notes his look without items, if it isn't known yet
     const size_t colors = ChooseBodyColors();
-    if (colors >= defaultBodyLookList.size()) return;
-    defaultBodyLookList[colors]->AssignItemByType(Hero(), Type::Body);
+    if (colors < defaultBodyLookList.size()) TakeBodyOf(*defaultBodyLookList[colors]);
+}
+
+// Lets the hero look like this item when he wears none. He puts it on only to note its pictures.
+void HeroLooks::TakeBodyOf(InventoryItem& look) {
+    look.AssignItemByType(Hero(), Type::Body);
     NoteBodyAsDefault();
     PutOnVestAgain();
 }
@@ -505,13 +513,12 @@ void HeroLooks::FindPartsOfFigure(const SceneObject& figure) {
     doubleWeaponUpperBodyGroup = figure.FindChild("DoubleWeapon");
 }
 
-// Exchanges the materials of the figure's pictures, so that light falls on them or not, as the player has set the
-// quality of light. Called in every frame, because he may change that.
+// Called in every frame. When the player has changed the quality of light, the figure's pictures need other materials.
 void HeroLooks::ReplaceSpritesDefault() {
-    int& qualityShown = lightingValueSet;
-    if (qualityShown == GameOptions::dynamicLightsQualityValue) return;
+    const bool isQualityShown = lightingValueSet == GameOptions::dynamicLightsQualityValue;
+    if (isQualityShown) return;
     const Asset<Material>& litMaterial = PrefabReference::GetInstance()->SpritesDefaultWithLightingPlayersCopy;
-    FollowLightQuality(Object(), qualityShown, litMaterial); // which brings qualityShown up to date
+    FollowLightQuality(Object(), lightingValueSet, litMaterial); // and notes the new quality in lightingValueSet
 }
 COMPONENT(HeroFigure)
 COMPONENT(HeroLooks)

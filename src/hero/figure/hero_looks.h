@@ -106,21 +106,26 @@ protected:
 
 private:
     void TakeFigure(const HeroFigure& figure);
+    void ListPartsForItems(const HeroFigure& figure, bool isMale);
     void ReadChosenGender();
     void FindPartsOfFigure(const SceneObject& figure);
     void TakeSparks();
     void PutOnLayers();
     void PutOnHead(int choice);
     Ref<SceneObject> PrepareSpecialHead(int choice);
+    Ref<SceneObject> SpecialHead() const;
     static void DressSpecialHead(const SceneObject& head, int choice);
     Asset<Sprite> DrawnHead() const;
     void PutBodyOnFigures(int choice);
     void TakeSkinOfBody();
+    void TakeBackChosenSkin();
     void SetSkin(int color);
     void EndDashDust();
+    void TellHeroesApart();
     void NoteLookWithoutItems();
     void ShowDefaultPictures();
     size_t ChooseBodyColors() const;
+    void TakeBodyOf(InventoryItem& look);
     void NoteBodyAsDefault();
     void PutOnVestAgain();
     void ApplyColorCustomization(const GameData& gameData);

@@ -22,19 +22,14 @@ Asset<Sprite> PlayerSpriteReplacer::Usual(const Asset<Sprite>& sprite) {
     return Sprite::Find(std::string_view(sprite->name).substr(0, sprite->name.size() - kFine.size()));
 }
 
-// Shows the hero with fine pictures, or with the usual ones again. The fine ones are shown once more in the next frame
-// while they are being loaded, or if the caller asks for it because he changes the hero meanwhile.
+// Shows the hero with fine pictures, or with the usual ones again. While the fine ones are being loaded, he has the
+// usual ones, and this is tried again in the next frame; also if the caller asks for that.
 void PlayerSpriteReplacer::ReplaceSprites(bool highResolution, bool reapplyHighResolutionNextFrame) {
-    needUpdateHighResolutionNextFrame = reapplyHighResolutionNextFrame;
-    if (highResolution) {
-        TakeFinePictures();
-        const bool areLoaded = fine_.Progress() == 1;
-        ShowPictures(areLoaded);
-        if (!areLoaded) needUpdateHighResolutionNextFrame = true;
-    } else {
-        ShowPictures(kUsualPictures);
-        ReturnFinePictures();
-    }
+    if (highResolution) TakeFinePictures();
+    const bool isLoading = highResolution && fine_.Progress() != 1;
+    ShowPictures(highResolution && !isLoading);
+    if (!highResolution) ReturnFinePictures(); // now nothing of this hero shows them
+    needUpdateHighResolutionNextFrame = isLoading || reapplyHighResolutionNextFrame;
 }
 
 void PlayerSpriteReplacer::ShowPictures(bool areFine) {

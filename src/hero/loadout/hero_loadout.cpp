@@ -111,8 +111,7 @@ void HeroLoadout::ResetGrenade() {
 }
 
 // Below the hero waits one grenade, switched off, of which all that he throws are copies. This puts another one there.
-void HeroLoadout::ChangeGrenades(const Ref<SceneObject>& grenades) {
-    const Ref<SceneObject>& pattern = grenades;
+void HeroLoadout::ChangeGrenades(const Ref<SceneObject>& pattern) {
     for (const Ref<Explosion>& old : GetComponentsInChildren<Explosion>(kInactiveToo))
         if (pattern != &old->Object()) Destroy(old->Object());
     pattern->SetActive(false);
@@ -160,16 +159,20 @@ void HeroLoadout::ResetSuperPower() {
 void HeroLoadout::SetSuperPowers() {
     superPowers.clear();
     for (const Ref<SuperPower>& old : GetComponents<SuperPower>()) DestroyNow(Ref<Component>(old));
-    // A power comes with its item. When he puts that on, it calls SetSuperPower, which fills the first slot.
-    EquipPowerItem(Hero(), basicSuperPowersPrefabs.at(Index(power)));
-    power2 = Powers::Granades;
+    AddPower();
     AddGrenades();
+}
+
+// A power comes with its item. When the hero puts that on, it calls SetSuperPower, which fills the first slot.
+void HeroLoadout::AddPower() {
+    EquipPowerItem(Hero(), basicSuperPowersPrefabs.at(Index(power)));
     // The ice blast that a hero begins with freezes for as long as ever, whatever its item says.
     if (const Ref<IceBlast> ice = GetComponent<IceBlast>()) ice->duration = IceBlast::kFreezeTime;
 }
 
 // Puts grenades into the second slot, behind the power.
 void HeroLoadout::AddGrenades() {
+    power2 = Powers::Granades;
     const Ref<SuperPower> grenades = CreateSuperpower(Powers::Granades);
     // Once the hero is complete, their number is needed before the engine starts them in the next frame.
     if (hasBeenInitialized) grenades->Start();

@@ -41,7 +41,7 @@ public:
     std::vector<Ref<SceneObject>> defaultGrenades, unlockedGranades;
     Ref<SoundTrigger> soundGrenadeThrow, soundNewGrenade;
     void ResetGrenade();
-    void ChangeGrenades(const Ref<SceneObject>& grenades);
+    void ChangeGrenades(const Ref<SceneObject>& pattern);
     void StartWithGranades(); // fills the grenades to the maximum
     OPERATIONS(StartWithGranades)
 
@@ -89,6 +89,7 @@ private:
     Ref<SceneObject> ChosenOf(const std::vector<Ref<SceneObject>>& offered, ProfileLooks::PlayerCustomizableType slot);
     static int ScaledToBook(int damage);
     void FindMeleeParts();
+    void AddPower();
     void AddGrenades();
     Ref<SuperPower> CreateSuperpower(Powers kind); // only the component, without its item
 
