@@ -6,6 +6,14 @@ constexpr float kFarthest = 55, kFarthestBoss = 100;           // units
 constexpr float kUnhittable = 50;                              // so many times worse than a clear shot
 constexpr float kAfterRestingPlace = 100'000;                  // more than any other score
 constexpr float kFullAssist = 2000, kFullAssistForLock = 1500; // degrees, beside which the real angle hardly matters
+
+// With full help it hardly counts where the player points, but who is nearest, and whom he was aiming at. So the same
+// large angle is added for all others, and a smaller one for that enemy.
+float AngleThatCounts(aim_assist::Mode mode, const aim_assist::Shot& shot) {
+    if (mode != aim_assist::Mode::Full) return shot.angle;
+    const bool wasAimedAt = shot.isLock || shot.isDeadLock;
+    return shot.angle + (wasAimedAt ? kFullAssistForLock : kFullAssist);
+}
 }
 
 // Returns the search cone, in degrees to each side of the stick's direction. A thumb that has left the stick finds a
@@ -26,13 +34,7 @@ bool aim_assist::IsInReach(float distance, bool hasBoss) {
 // to where the stick points.
 float aim_assist::Score(Mode mode, const Shot& shot) {
     const float distance = shot.cantBeHit ? shot.distance * kUnhittable : shot.distance;
-    float angle = shot.angle;
-    if (mode == Mode::Full) { // so much is added that only the distance counts, and whether he was aimed at before
-        const bool wasAimedAt = shot.isLock || shot.isDeadLock;
-        angle += wasAimedAt ? kFullAssistForLock : kFullAssist;
-    }
-    const float score = distance * angle;
-
+    const float score = distance * AngleThatCounts(mode, shot);
     // The place where an enemy has just died comes before all others, so that the aim rests there for a moment. That of
     // a broken crate doesn't hold it.
     const bool isRestingPlace = shot.isDeadLock && !shot.isBreakable;

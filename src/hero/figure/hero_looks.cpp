@@ -199,21 +199,28 @@ int HeroLooks::GetMPAdjustedChosenGender() const {
     return gender.GetMPAdjustedValue(playerIndex);
 }
 
-// Shows what was chosen for the hero, here or on the other device: body, hair, paint, colours and head.
+// Shows all that was chosen for the hero.
 void HeroLooks::ApplyCustomization() {
     if (!genderRootTransform) return;
-    const auto chosen = [&](Look look) { return GetPlayerCustomizable(look).GetMPAdjustedValue(playerIndex); };
-    const SceneObject& figure = *genderRootTransform;
-    SwapAllGraphicsSprite(chosen(Look::Body)); // before the colours, because a special body has a skin of its own
-    Dress(figure, {"Hair", "Hair_L", "Hair_S"}, chosen(Look::Hair));
-    Dress(figure, {"Beard", "Beard_L", "Beard_S"}, chosen(Look::Beard));
-    Dress(figure, {"HeadAdd", "HeadAdd_Light", "HeadAdd_Back"}, chosen(Look::HeadAdd));
-    Dress(figure, {"Paint"}, chosen(Look::Warpaint));
+    SwapAllGraphicsSprite(ChoiceOf(Look::Body)); // before the colours, because a special body has a skin of its own
+    DressUsualHead(*genderRootTransform);
     ApplyColorCustomization(*GameData::FindInstance());
-    PutOnHead(chosen(Look::Head));
+    PutOnHead(ChoiceOf(Look::Head));
     ScaleHead(); // the one that he wears now
     TakeSparks();
     PutOnLayers();
+}
+
+// Returns the number of what was chosen for this hero, on the device on which he is played.
+int HeroLooks::ChoiceOf(Look look) {
+    return GetPlayerCustomizable(look).GetMPAdjustedValue(playerIndex);
+}
+
+void HeroLooks::DressUsualHead(const SceneObject& figure) {
+    Dress(figure, {"Hair", "Hair_L", "Hair_S"}, ChoiceOf(Look::Hair));
+    Dress(figure, {"Beard", "Beard_L", "Beard_S"}, ChoiceOf(Look::Beard));
+    Dress(figure, {"HeadAdd", "HeadAdd_Light", "HeadAdd_Back"}, ChoiceOf(Look::HeadAdd));
+    Dress(figure, {"Paint"}, ChoiceOf(Look::Warpaint));
 }
 
 // The sparks of a combo shield are parts of the figure, and hidden until there is one.
@@ -229,12 +236,11 @@ void HeroLooks::PutOnLayers() {
     if (light2D) light2D->Object().layer = kLightLayer;
 }
 
-// Gives the head that the hero wears its size. Only a player-made one has a size of its own (`headScale`), which stays
-// known while another head is tried on.
+// Gives the head that the hero wears its size. Only one that a player drew has a size of its own, and `headScale` keeps
+// that while another head is tried on.
 void HeroLooks::ScaleHead() {
-    const bool wearsPlayerMadeHead = yourOwnIdx != -1;
-    const float own = wearsPlayerMadeHead ? headScale : 1;
-    const float scale = GameData::Choice::IsOwn(playerIndex) ? own : remoteLook.headScale;
+    float scale = WearsDrawnHead() ? headScale : 1;
+    if (!GameData::Choice::IsOwn(playerIndex)) scale = remoteLook.headScale;
     if (headAnimator) headAnimator->Object().Parent()->SetLocalScale({scale, scale, 0});
 }
 
@@ -284,7 +290,7 @@ void HeroLooks::DressSpecialHead(const SceneObject& head, int choice) {
 // Returns the picture of the player-made head that the hero wears, if it is one.
 Asset<Sprite> HeroLooks::DrawnHead() const {
     if (!GameData::Choice::IsOwn(playerIndex)) return remoteLook.head;
-    return yourOwnIdx == -1 ? Asset<Sprite>() : yourOwnHead;
+    return WearsDrawnHead() ? yourOwnHead : Asset<Sprite>();
 }
 
 // Puts on a head that the player drew; `id` is its number among his drawings. In the choice of heads they all share the
@@ -334,11 +340,10 @@ void HeroLooks::PutBodyOnFigures(int choice) {
 
 // All special bodies have the same skin, unless a head that the player drew has brought its own.
 void HeroLooks::TakeSkinOfBody() {
-    const bool hasDrawnHead = yourOwnIdx != -1;
     const int skinOfSpecialBodies = CustomizeHeroUI::initialSkinColorsCount - 1; // the last one of the game's own
     if (!customBody)
         TakeBackChosenSkin();
-    else if (!hasDrawnHead)
+    else if (!WearsDrawnHead())
         SetSkin(skinOfSpecialBodies);
 }
 
@@ -374,17 +379,18 @@ void HeroLooks::PaintFigure(const GameData& profile) {
     PaintAll(hairColoredObjectsMale, chosen(Paint::Hair));
 
     const bool hasSkinOfFriend = !GameData::Choice::IsOwn(playerIndex) && remoteLook.skin;
-    PaintSkin(hasSkinOfFriend ? *remoteLook.skin : chosen(Paint::Skin));
+    const Color skin = hasSkinOfFriend ? *remoteLook.skin : chosen(Paint::Skin);
+    PaintSkin(skin);
 
     const SceneObject& figure = *genderRootTransform;
+    PaintPart(figure, "Hand_02", skin); // which a gun may bring along
     PaintPart(figure, "Paint", chosen(Paint::Warpaint));
     PaintPart(figure, "Eyes_Makeup", chosen(Paint::Makeup));
     PaintPart(figure, "Mouth", chosen(Paint::Lipstick));
 }
 
-// Paints all skin of both figures. While no skin is chosen (-1) it stays as it is drawn, except for one hand.
+// Paints all skin of both figures. While no skin is chosen (-1), it stays as it is drawn.
 void HeroLooks::PaintSkin(Color skin) {
-    PaintPart(*genderRootTransform, "Hand_02", skin);
     const bool hasChosenSkin = GetPlayerCustomColor(Paint::Skin).GetMPAdjustedValue(playerIndex) != -1;
     if (!hasChosenSkin) return;
     customHeadSkinColor = skin; // for the friend's device
@@ -411,7 +417,7 @@ void HeroLooks::SetItemsToDefaults() {
         for (const char* part : {"Hair", "HeadAdd"}) SetShown(genderRootTransform->FindChild(part), true);
     SetNeckleceActive(true);
     if (customBody) // which is put on anew, as a whole
-        SwapAllGraphicsSprite(GetPlayerCustomizable(Look::Body).GetMPAdjustedValue(playerIndex));
+        SwapAllGraphicsSprite(ChoiceOf(Look::Body));
     else
         ShowDefaultPictures();
 }
@@ -494,7 +500,7 @@ void HeroLooks::ShowChosenFigure() {
 void HeroLooks::ReadChosenGender() {
     const Ref<GameData> profile = GameData::FindInstance();
     if (hasBeenInitialized)
-        chosenGender = GetPlayerCustomizable(Look::Gender).GetMPAdjustedValue(playerIndex);
+        chosenGender = ChoiceOf(Look::Gender);
     else if (profile)
         chosenGender = profile->playerCustomizables.at(Index(Look::Gender)).value;
 }

@@ -61,7 +61,9 @@ public:
     }
     void StoreCustomiaztionInPlayer(const ProfileLooks::CustomizableList& customizables,
                                     const ProfileLooks::CustomColorList& colors);
+    int ChoiceOf(ProfileLooks::PlayerCustomizableType look);
     void SetYourOwnHead(const Asset<Sprite>& head, int id); // puts on a head that the player drew
+    bool WearsDrawnHead() const { return yourOwnIdx != -1; }
     int GetMPAdjustedChosenGender() const;                  // 0 male, 1 female
     void ApplyCustomization();
     void ScaleHead();
@@ -109,6 +111,7 @@ private:
     void ListPartsForItems(const HeroFigure& figure, bool isMale);
     void ReadChosenGender();
     void FindPartsOfFigure(const SceneObject& figure);
+    void DressUsualHead(const SceneObject& figure);
     void TakeSparks();
     void PutOnLayers();
     void PutOnHead(int choice);

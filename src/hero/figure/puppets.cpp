@@ -90,7 +90,7 @@ void HeroLooks::PrepareForPuppet() {
     GetComponent<PlayerSpriteReplacer>()->ReplaceSprites(PlayerSpriteReplacer::kFinePictures);
     for (const Ref<SceneObject>& spark : torvexSparks) SetShown(spark, false);
     for (const Ref<Firearm>& gun : playerWeaponController->firearms)
-        if (gun) gun->Start();
+        if (gun) gun->Start(); // which colours it
     if (inventory) inventory->RecalculateModifiers();
     if (headAnimator && headAnimator->HasParameter("Stomp")) headAnimator->SetBool("Stomp", false);
 }

@@ -69,7 +69,7 @@ void HeroLoadout::WearChosenGear() {
 Ref<SceneObject> HeroLoadout::ChosenOf(const std::vector<Ref<SceneObject>>& offered,
                                        GameData::PlayerCustomizableType slot) {
     if (const Ref<SceneObject> forRhythm = RhythmItem(slot)) return forRhythm;
-    const size_t choice = size_t(GetPlayerCustomizable(slot).GetMPAdjustedValue(playerIndex));
+    const size_t choice = size_t(ChoiceOf(slot));
     return offered[choice < offered.size() ? choice : 0];
 }
 
@@ -99,7 +99,7 @@ void HeroLoadout::ChangeMeleeWeaponTo(const Ref<SceneObject>& weapon) {
 
 // Gives the hero the kind of grenade that the player has chosen, as strong as this comic book needs it.
 void HeroLoadout::ResetGrenade() {
-    if (unlockedGranades.empty() || playerCustomizables.empty()) return;
+    if (unlockedGranades.empty()) return;
     // The profile here knows the skills of its own player only. A friend's device has looked at his.
     const bool isChosenHere = GameData::PlayerCustomizable::IsOwn(playerIndex);
     const std::vector<Ref<SceneObject>>& offered = isChosenHere ? unlockedGranades : defaultGrenades;
@@ -148,10 +148,7 @@ void HeroLoadout::StartWithGranades() {
 void HeroLoadout::ResetSuperPower() {
     for (const Ref<SuperPower>& running : GetComponents<SuperPower>())
         if (running->isActive) running->EndPower();
-    int chosen = 0;
-    if (!playerCustomizables.empty())
-        chosen = GetPlayerCustomizable(GameData::PlayerCustomizableType::SuperPower).GetMPAdjustedValue(playerIndex);
-    power = PowerOf(chosen);
+    power = PowerOf(ChoiceOf(GameData::PlayerCustomizableType::SuperPower));
     SetSuperPowers(); // which gives him `power`
 }
 

@@ -44,7 +44,8 @@ void HeroLoadout::ConsumeInk(int inkAmount, bool isGolden) {
         ResourcesStateMessage::Send(SessionData::FindInstance()->goldenInk, GameData::FindInstance()->ink());
 }
 
-// Shows beside the hero the ink that waits until his combo is over (`recentlyConsumedInk`). Then he is paid.
+// Shows beside the hero the ink that waits until his combo is over (`recentlyConsumedInk`). Then he is paid. At present
+// none ever waits, because ConsumeInk pays at once.
 void HeroLoadout::UpdateRecentlyConsumedInk() {
     timeSinceLastInkConsumed += Time::Delta();
     const bool isComboOver = comboSystem->actualCombo <= 0 && timeSinceLastInkConsumed >= kInkShown;
