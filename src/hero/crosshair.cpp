@@ -267,7 +267,7 @@ void Crosshair::RestAim() {
 void Crosshair::ReadStick() {
     rawAimInput = {player->controller->Axis("AimX"), player->controller->Axis("AimY")};
     if (DeveloperTools::automateLoading) rawAimInput = {1, 0}; // as if somebody held it
-    // With full help only where the hero runs or looks counts then (WayAhead).
+    // With full help a stick at rest says nothing: where the hero runs or looks counts instead.
     if (!IsStickHeld() && GameOptions::FindInstance()->aimAssistMode == Mode::Full) rawAimInput = {};
 }
 
@@ -275,18 +275,17 @@ void Crosshair::ReadStick() {
 // that has just come to this side by itself stays there.
 void Crosshair::MirrorAimWithHero() {
     const bool runsTheOtherWay = player->movementInput * lastPadInput.x < 0;
-    const bool hasJustChangedSides = lastPadInput.x * prevLastPadInput.x <= 0; // when it was turned last
+    const bool hasJustChangedSides = lastPadInput.x * prevLastPadInput.x <= 0; // when TurnAim turned it last
     if (runsTheOtherWay && !hasJustChangedSides) lastPadInput.x = -lastPadInput.x;
 }
 
-// Counts the seconds since the aim last went to the locked enemy, and since it did so while he lived. The third clock
-// runs down: so long the gun still fires at him by itself.
+// Counts for how long the enemy who was aimed at last stays the preferred one.
 void Crosshair::UpdateLockTimes() {
     const float seconds = Time::UnscaledDelta();
-    previouslyTargetedEnemyTimer += seconds;
-    timePreviousEnemyDead += seconds;
+    previouslyTargetedEnemyTimer += seconds; // since the aim last went to him
+    timePreviousEnemyDead += seconds;        // since it did so while he lived
     if (player->jumpInput && IsLockFresh()) KeepLockWhileJumping();
-    touchscreenKeepFiringTime -= seconds;
+    touchscreenKeepFiringTime -= seconds; // for which the gun still fires at him by itself
 }
 
 // The thumb that jumps is the one that aims. So until it is back, the lock and the time to fire on begin anew.
@@ -471,8 +470,8 @@ float Crosshair::Search::SecondsOfFlight(Vec2 enemy) const {
     return shotSpeed > 0 ? distance / shotSpeed : 0;
 }
 
-// Notes how the gun must point to hit the target: ahead of one that moves, and above it when shots fall. Then also how
-// far that is from where the player points.
+// Notes how the gun must point to hit the target: ahead of one that moves, and above it when shots fall. The player may
+// point elsewhere, so it notes how far off that is, too.
 void Crosshair::Search::PointGunAt(Candidate& target) const {
     const float seconds = SecondsOfFlight(target.middle);
     const Vec2 moveOfTarget = target.isDeadLock ? Vec2() : VelocityOf(*target.enemy) * seconds;
@@ -592,7 +591,7 @@ bool Crosshair::MustJumpToWantedAim(Vec2 turned) const {
     const bool isOnOtherSide = padInput.x * turned.x < 0;
     if (!IsStickHeld()) return isOnOtherSide;
     const bool isStillFarOff = (padInput - turned).Length() > kFarOffAim;
-    const bool mustMeetBeat = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
+    const bool mustMeetBeat = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased; // of the music
     return isStillFarOff || mustMeetBeat;
 }
 

@@ -52,6 +52,7 @@ public:
 
 protected:
     Ref<SceneObject> animParent; // the pivot for turning and scaling the figure
+    Ref<SceneObject> figureFeet; // below it: where the figure stands
     Vec3 centerPointPosition;    // of playerCenter, while the hero doesn't crouch
 
     // A component on a named object below `top`; empty when either is missing.

@@ -69,10 +69,10 @@ void PlatformerCharacter2D::HangFiguresOnPivot() {
     animParent = SceneObject::Make("AnimParent", Object());
     animParent->SetPosition(playerCenter->Position());
     animParent->SetSiblingIndex(0);
-    const Ref<SceneObject> feet = SceneObject::Make("AnimParent2", animParent); // PutFeetOnGround moves it
-    feet->SetLocalPosition(-animParent->LocalPosition());                       // where the hero's own place is
+    figureFeet = SceneObject::Make("AnimParent2", animParent);
+    figureFeet->SetLocalPosition(-animParent->LocalPosition()); // where the hero's own place is
     for (const char* name : {"Graphics", "Graphics_MALE"})
-        if (const Ref<SceneObject> figure = Object().FindChild(name)) figure->SetParent(feet);
+        if (const Ref<SceneObject> figure = Object().FindChild(name)) figure->SetParent(figureFeet);
 }
 
 // Online the host always plays the first hero. So the client's own devices, which are those of player 0, move the

@@ -56,6 +56,11 @@ bool IsMenuOpen() {
     return menu && menu->IsActiveAndEnabled();
 }
 
+// Screens and the story hold the heroes still, whatever their players press. That is noted among the options.
+bool MustStandStill() {
+    return GameOptions::FindInstance()->blockInput;
+}
+
 // Returns how fast this hero makes time run in the time-shift mode. Whoever does something, or is dead, doesn't slow it
 // down. While he is only in the air, or moves his mouse, it runs at half speed.
 float PaceOf(const PlatformerCharacter2D& hero) {
@@ -283,12 +288,12 @@ bool Platformer2DUserControl::DropsByJumpButton() const {
     return wasCrouch && needsButton;
 }
 
-// A window that closes sets `uiBlockJump`, because the press that has closed it is no jump. This takes that jump back.
-// Once the button was up, the next press is a new one and counts.
+// The press that has closed a window is no jump, so the window sets `uiBlockJump`. That stays set while the button is
+// still held from before. Else the press of this frame was the one, and the next counts again.
 void Platformer2DUserControl::TakeBackJump() {
     jump = false;
-    const bool wasButtonUp = !wasJumpInput; // in the last frame
-    if (wasButtonUp) uiBlockJump = false;
+    const bool wasHeldBefore = wasJumpInput; // in the last frame
+    if (!wasHeldBefore) uiBlockJump = false;
 }
 
 // Whoever lets go of the button while he rises jumps less high. That works once in each jump.
@@ -389,8 +394,7 @@ void Platformer2DUserControl::KeepImmortalsAlive() const {
 // Works out where the hero runs and dashes, and lets him do that and all else that was read in this frame.
 void Platformer2DUserControl::ProcessInput() {
     ReadDirection();
-    const bool mustStandStill = GameOptions::FindInstance()->blockInput; // set by screens and the story
-    if (mustStandStill)
+    if (MustStandStill())
         ForgetMovement();
     else
         ChooseDashDirection();
@@ -429,7 +433,7 @@ void Platformer2DUserControl::ReadCrouch() {
     } else {
         crouch = playerInput.crouch;
     }
-    if (GameOptions::FindInstance()->blockInput) crouch = false;
+    if (MustStandStill()) crouch = false;
     const bool beginsToCrouch = crouch && !wasCrouch;
     if (beginsToCrouch && character->soundCrouch) character->soundCrouch->Play();
 }
@@ -519,7 +523,7 @@ bool Platformer2DUserControl::ReadDash() {
         isHeld = character->controller->IsHeld("Dash");
         if (isHeld) playerInput.dashInput = true; // until it has been sent
     }
-    return isHeld && !GameOptions::FindInstance()->blockInput && !character->tutorialBlockDashing;
+    return isHeld && !MustStandStill() && !character->tutorialBlockDashing;
 }
 
 void Platformer2DUserControl::StartOrStopDash(bool isDashInput) {

@@ -128,8 +128,8 @@ float ArmRotation::OnFigure(float angleInRoom) const {
     return isMirrored ? -angleInRoom : angleInRoom;
 }
 
-// Shows the arm as it aims, with the hands as the gun needs them. Some time after a fight it is lowered: then its
-// rotation is switched off.
+// Shows the arm as it aims, with the hands as the gun needs them. Some time after a fight it is lowered. Then its
+// rotation is switched off, which would raise it again in each frame.
 void ArmRotation::ShowArm() {
     Animator& figure = *animatedRotation->animator;
     const auto& guns = playerWeaponController->firearms;

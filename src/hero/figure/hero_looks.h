@@ -136,6 +136,7 @@ private:
     void PaintSkin(Color skin);
     void LeanIntoRun();
     void PutFeetOnGround();
+    float GapBelowBox() const;
     void PrepareForPuppet();
     void PoseLikeHero(const SceneObject& puppet) const;
 

@@ -31,16 +31,17 @@ void HeroLooks::LeanIntoRun() {
     animParent->SetLocalRotation(animParent->LocalRotation().Toward(Rotation(-lean), speed * Time::Delta()));
 }
 
-// On a slope the hero's box stands on a corner. His figure is lowered until its feet stand on the ground.
+// On a slope the hero's box stands on a corner. His figure sinks little by little until its feet are on the ground.
 void HeroLooks::PutFeetOnGround() {
-    float gap = 0; // between the box and the ground below its middle
-    if (isOnGround) {
-        const RayHit ground = Physics::Ray(Position() + Vec3(0, kAnkle), {0, -1}, kAnkle + kSink, whatIsGround);
-        if (ground) gap = std::max(0.f, ground.distance - kAnkle);
-    }
+    const float gap = isOnGround ? GapBelowBox() : 0;
     sunk = Toward(sunk, gap, kSinkSpeed * Time::Delta());
-    const Ref<SceneObject> feet = animParent->FindChild("AnimParent2"); // below the pivot in the hero's middle
-    feet->SetLocalPosition(-centerPointPosition - Vec3(0, sunk));
+    figureFeet->SetLocalPosition(-centerPointPosition - Vec3(0, sunk)); // its pivot is in the hero's middle
+}
+
+// Returns how far the ground is below the middle of the box.
+float HeroLooks::GapBelowBox() const {
+    const RayHit ground = Physics::Ray(Position() + Vec3(0, kAnkle), {0, -1}, kAnkle + kSink, whatIsGround);
+    return ground ? std::max(0.f, ground.distance - kAnkle) : 0;
 }
 
 // Puts the shadow on the ground below the hero. The higher he is, the smaller and fainter it gets. A dead hero
