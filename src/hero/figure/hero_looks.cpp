@@ -153,8 +153,8 @@ HeroLooks::SpritesToSwapByType PartsOfWeaponOnBack(const HeroFigure& figure) {
 }
 }
 
-// Both figures stay dressed alike, so that a change of gender doesn't undress anybody. The male one comes first, because
-// SpecialHead looks up the heads by the number of the gender, which is 0 for him.
+// Both figures stay dressed alike, so that a change of gender doesn't undress anybody. The male one comes first,
+// because SpecialHead looks up the heads by the number of the gender, which is 0 for him.
 void HeroLooks::TakeFigures() {
     for (const char* name : {kMaleFigure, kFemaleFigure})
         if (const Ref<HeroFigure> figure = FindOn<HeroFigure>(Object(), name)) TakeFigure(*figure);

@@ -64,7 +64,7 @@ public:
     int ChoiceOf(ProfileLooks::PlayerCustomizableType look);
     void SetYourOwnHead(const Asset<Sprite>& head, int id); // puts on a head that the player drew
     bool WearsDrawnHead() const { return yourOwnIdx != -1; }
-    int GetMPAdjustedChosenGender() const;                  // 0 male, 1 female
+    int GetMPAdjustedChosenGender() const; // 0 male, 1 female
     void ApplyCustomization();
     void ScaleHead();
     void SwapAllGraphicsSprite(int bodyCustommizationValue);
