@@ -147,13 +147,14 @@ void Crosshair::Update() {
     isUnderPointer_ = false; // until FollowAim puts it there
     if (!player) return;
     ShowCoopGlow();
-    if (!player->IsActiveAndEnabled()) {
+    if (!player->IsActiveAndEnabled())
         SetPosition(kOutOfSight);
-        return;
-    }
-    const bool canAim = player->isInControl && CurrentRoom();
-    if (!canAim) return;
-    ApplyDeveloperModes();
+    else if (player->isInControl && CurrentRoom())
+        UpdateInPlay();
+}
+
+void Crosshair::UpdateInPlay() {
+    ApplyDeveloperModes(); // before the rest, because they may choose a pad and its help
     ShowPartsForDevice();
     const bool hasOtherGun = !firePoint || !firePoint->IsActive();
     if (hasOtherGun) FindFirePoint();

@@ -75,6 +75,7 @@ private:
 
     // The steps of a frame.
     void ShowCoopGlow();
+    void UpdateInPlay();
     void FollowAim();
     void ApplyDeveloperModes();
     void ShowPartsForDevice();

@@ -119,20 +119,21 @@ void HeroOnline::MoveFigure(Vec3 way) {
     for (const Ref<SceneObject>& part : {animParent, coopMarker}) part->SetLocalPosition(part->LocalPosition() + way);
 }
 
-// The marker hangs above the hero: his number, with an arrow and a glow. When he leaves the picture, the number stays
-// at its edge and shows the way to him. The other parts are hidden then, because the arrow would point at nobody.
+// The marker hangs above the hero: his number (`coopMarkerP`), with an arrow and a glow. When he leaves the picture, the
+// number stays at its edge and shows the way to him.
 void HeroOnline::UpdateCoOpMarkerPosition() {
-    const Ref<SceneObject>& marker = coopMarker;
-    const Ref<SceneObject>& number = coopMarkerP; // a part of the marker
-    if (!number) return;
-    const Vec2 aboveHero = marker->Position();
-    const Vec2 inPicture = KeepOnScreen(KeepInPanel(aboveHero));
-    number->SetPosition(inPicture);
-
+    if (!coopMarkerP) return;
+    const Vec2 aboveHero = coopMarker->Position();
+    const Vec2 inPicture = KeepOnScreen(KeepInPanel(aboveHero)); // the same place if it is in there already
+    coopMarkerP->SetPosition(inPicture);
     const bool isHeroInPicture = inPicture == aboveHero;
-    marker->EachChild([&](SceneObject& part) {
-        const bool isNumber = number == &part;
-        if (!isNumber) part.SetActive(isHeroInPicture);
+    ShowArrowAndGlow(isHeroInPicture); // at the edge the arrow would point at nobody
+}
+
+void HeroOnline::ShowArrowAndGlow(bool areShown) {
+    coopMarker->EachChild([&](SceneObject& part) {
+        const bool isNumber = coopMarkerP == &part;
+        if (!isNumber) part.SetActive(areShown);
     });
 }
 COMPONENT(HeroOnline)

@@ -28,6 +28,7 @@ protected:
     void UpdateCoOpMarkerPosition();
 
 private:
+    void ShowArrowAndGlow(bool areShown);
     void FollowFriend();
     void KeepUpWithFriend();
     void ReleaseKeys();

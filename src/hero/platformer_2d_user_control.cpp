@@ -424,18 +424,19 @@ void Platformer2DUserControl::ForgetMovement() {
     fall = false;
 }
 
-// Finds out whether the player crouches, or the friend on his own device.
+// Finds out whether the hero shall crouch, and lets that be heard when it begins.
 void Platformer2DUserControl::ReadCrouch() {
     wasCrouch = crouch;
-    if (character->isLocalPlayer) {
-        crouch = character->controller->RawAxis("Vertical") < HeightOfCrouch();
-        if (crouch) playerInput.crouch = true; // until it has been sent
-    } else {
-        crouch = playerInput.crouch;
-    }
-    if (MustStandStill()) crouch = false;
+    const bool isHeld = IsCrouchHeld();
+    if (isHeld) playerInput.crouch = true; // for the friend's device, until it has been sent
+    crouch = isHeld && !MustStandStill();
     const bool beginsToCrouch = crouch && !wasCrouch;
     if (beginsToCrouch && character->soundCrouch) character->soundCrouch->Play();
+}
+
+bool Platformer2DUserControl::IsCrouchHeld() const {
+    if (!character->isLocalPlayer) return playerInput.crouch;
+    return character->controller->RawAxis("Vertical") < HeightOfCrouch();
 }
 
 // Returns how far down, on the vertical axis, a push means a crouch.
@@ -518,11 +519,8 @@ void Platformer2DUserControl::RoundMovement() {
 
 // Returns whether the button for a dash is held, and counts.
 bool Platformer2DUserControl::ReadDash() {
-    bool isHeld = playerInput.dashInput;
-    if (character->isLocalPlayer) {
-        isHeld = character->controller->IsHeld("Dash");
-        if (isHeld) playerInput.dashInput = true; // until it has been sent
-    }
+    const bool isHeld = character->isLocalPlayer ? character->controller->IsHeld("Dash") : playerInput.dashInput;
+    if (isHeld) playerInput.dashInput = true; // for the friend's device, until it has been sent
     return isHeld && !MustStandStill() && !character->tutorialBlockDashing;
 }
 

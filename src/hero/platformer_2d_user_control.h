@@ -76,6 +76,7 @@ private:
     void ChooseSlotToReplace(const UIRoot& screens);
     void ReplaceOtherGun();
     void ReadCrouch();
+    bool IsCrouchHeld() const;
     float HeightOfCrouch() const;
     void ReadJump();
     bool IsJumpHeld() const;

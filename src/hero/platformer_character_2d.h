@@ -81,6 +81,7 @@ private:
     void ForgetLastRun();
     void ResetWeapons();
     void TakeStoredItemsLater();
+    void BeginAsNew();
     void GoOnAsStored();
     void ReviveIfLeftAlone();
 

@@ -71,6 +71,15 @@ Vec3 SizeOfHead(const HeroLooks& hero) {
     return {size, size, size};
 }
 
+// Holds a puppet's head straight, and opens its eyes, which may be in the middle of a blink.
+void StraightenHead(const SceneObject& puppet, const HeroLooks& hero) {
+    const Ref<SceneObject> head = puppet.FindChild("Head");
+    HeroLooks::ResetGivenTranform(head);
+    head->SetLocalScale(SizeOfHead(hero));
+    for (const char* name : {"Eye_01", "Eye_02", "Eyes"})
+        if (const Ref<SceneObject> eye = head->FindChild(name)) HeroLooks::ResetGivenTranform(eye);
+}
+
 // Lets a puppet hold its gun a little below the horizontal.
 void HoldGunLow(const SceneObject& puppet, const AnimatedRotation& herosArms) {
     constexpr float kLowReady = 0.62f; // part of the sweep from aiming up to aiming down
@@ -131,11 +140,7 @@ Routine HeroLooks::MotionlessPuppet(Ref<SceneObject> puppet, bool facingLeft, fl
         figure->SetEnabled(false);
     puppet->SetLocalScale({facingLeft ? -xyScale : xyScale, xyScale, 1});
     puppet->FindChild("UpperBody")->SetLocalRotation(Rotation(0));
-    const Ref<SceneObject> head = puppet->FindChild("Head");
-    ResetGivenTranform(head);
-    head->SetLocalScale(SizeOfHead(*this));
-    for (const char* name : {"Eye_01", "Eye_02", "Eyes"}) // not in the middle of a blink
-        if (const Ref<SceneObject> eye = head->FindChild(name)) ResetGivenTranform(eye);
+    StraightenHead(*puppet, *this);
 }
 
 // Hides all of a puppet except its head, which is held a little bent and looks left.

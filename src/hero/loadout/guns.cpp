@@ -41,6 +41,12 @@ void EmptyHands(PlayerWeaponController& hands, const Ref<Firearm>& kept) {
     }
 }
 
+// Returns the slot for the gun in hand: the one that the gun in the backpack leaves free.
+int SlotForHand(const PlayerWeaponController& weapons) {
+    constexpr int kFirstSlot = 1, kSecondSlot = 2;
+    return weapons.GetFirearm(kFirstSlot) ? kSecondSlot : kFirstSlot;
+}
+
 void ShowPart(const Firearm& gun, std::string_view partName) {
     const Ref<SceneObject> part = gun.Object().FindChild(partName);
     if (!part) return;
@@ -83,9 +89,7 @@ void HeroLoadout::ChangeWeaponTo(const Ref<SceneObject>& weapon) {
     const Ref<Firearm> gun = weapon->GetComponent<Firearm>();
     EmptyHands(hands, gun);
     gun->isPlayerWeapon = true;
-    constexpr int kFirstSlot = 1, kSecondSlot = 2;
-    const bool isBackpackGunInFirst = bool(hands.GetFirearm(kFirstSlot)); // the only one that he has now
-    hands.AssignNewWeapon(gun, isBackpackGunInFirst ? kSecondSlot : kFirstSlot);
+    hands.AssignNewWeapon(gun, SlotForHand(hands));
     for (const Ref<Firearm>& held : hands.firearms) { // two, if the gun is one of a pair
         ShowPart(*held, "Gun_01");
         ShowPart(*held, "Hand_02");
