@@ -7,6 +7,11 @@ constexpr float kUnhittable = 50;                              // so many times 
 constexpr float kAfterRestingPlace = 100'000;                  // more than any other score
 constexpr float kFullAssist = 2000, kFullAssistForLock = 1500; // degrees, beside which the real angle hardly matters
 
+Vec2 GoStraight(Vec2 from, Vec2 to, float most) {
+    const Vec2 way = to - from;
+    return way.Length() <= most ? to : from + way.Unit() * most;
+}
+
 // With full help it hardly counts where the player points, but who is nearest, and whom he was aiming at. So the same
 // large angle is added for all others, and a smaller one for that enemy.
 float AngleThatCounts(aim_assist::Mode mode, const aim_assist::Shot& shot) {
@@ -41,15 +46,11 @@ float aim_assist::Score(Mode mode, const Shot& shot) {
     return isRestingPlace ? score : score + kAfterRestingPlace;
 }
 
-// Turns `from` toward `to` by at most `radians`, and changes its length by at most `length`. If one of them is zero and
-// has no angle, the way between them is straight.
+// Turns `from` toward `to` by at most `radians`, and changes its length by at most `length`.
 Vec2 aim_assist::Turn(Vec2 from, Vec2 to, float radians, float length) {
     const bool hasNoAngle = from == Vec2() || to == Vec2();
-    if (hasNoAngle) {
-        const Vec2 way = to - from;
-        return way.Length() <= length ? to : from + way.Unit() * length;
-    }
-    const float degrees = radians / kDegrees;
-    const Rotation turned = Rotation(from.Angle()).Toward(Rotation(to.Angle()), degrees);
-    return turned * Vec2(Toward(from.Length(), to.Length(), length), 0);
+    if (hasNoAngle) return GoStraight(from, to, length);
+    const Rotation angle = Rotation(from.Angle()).Toward(Rotation(to.Angle()), radians / kDegrees);
+    const float newLength = Toward(from.Length(), to.Length(), length);
+    return angle * Vec2(newLength, 0);
 }

@@ -119,8 +119,8 @@ void HeroOnline::MoveFigure(Vec3 way) {
     for (const Ref<SceneObject>& part : {animParent, coopMarker}) part->SetLocalPosition(part->LocalPosition() + way);
 }
 
-// The marker hangs above the hero: his number (`coopMarkerP`), with an arrow and a glow. When he leaves the picture, the
-// number stays at its edge and shows the way to him.
+// The marker hangs above the hero: his number (`coopMarkerP`), with an arrow and a glow. When he leaves the picture,
+// the number stays at its edge and shows the way to him.
 void HeroOnline::UpdateCoOpMarkerPosition() {
     if (!coopMarkerP) return;
     const Vec2 aboveHero = coopMarker->Position();

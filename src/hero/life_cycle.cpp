@@ -209,18 +209,15 @@ void PlatformerCharacter2D::ResetPlayer(bool isRestoringExistingPlayer) {
     if (!hasRecord) ResetHealth(); // before his gear, which may add to it
     ResetCondition();
     ResetWeapons();
-    if (hasRecord)
+    if (hasRecord) {
         GoOnAsStored();
-    else
-        BeginAsNew();
+    } else {
+        isDead = false;
+        SetTeleportUsagesCounter();
+    }
     StopIfThere(fxPlayerDead);
     DisableComboAura();
     ShowHealthBar();
-}
-
-void PlatformerCharacter2D::BeginAsNew() {
-    isDead = false;
-    SetTeleportUsagesCounter();
 }
 
 // Lets the hero live on as his record says. He may have been stored without health: then he dies now, unless he was

@@ -72,12 +72,12 @@ float PaceOf(const PlatformerCharacter2D& hero) {
     return movesMouse || !hero.isOnGround ? 0.5f : 0.1f;
 }
 
-// Returns whether the power could be used; it refuses while it has no charge.
-bool TryToStart(const Ref<SuperPower>& power) {
-    const int usagesBefore = power->availableUsages;
-    const bool wasActive = power->isActive;
+// Begins the power, or ends one that is at work. Returns false if it has refused, which it does without a charge.
+bool TryToSwitch(const Ref<SuperPower>& power) {
+    const int chargesBefore = power->availableUsages;
+    const bool wasAtWork = power->isActive;
     power->StartPower();
-    return power->availableUsages != usagesBefore || power->isActive != wasActive;
+    return power->availableUsages != chargesBefore || power->isActive != wasAtWork;
 }
 }
 
@@ -376,7 +376,7 @@ bool Platformer2DUserControl::UseByButton(const Ref<SuperPower>& power, const ch
     if (!power) return false;
     const InputPlayer& player = *character->controller;
     bool isUsed = false;
-    if (player.WasPressed(button)) isUsed = TryToStart(power);
+    if (player.WasPressed(button)) isUsed = TryToSwitch(power);
     const bool endsOnRelease = power->powerType == SuperPower::PowerType::OnRelease;
     if (endsOnRelease && player.WasReleased(button)) power->EndPower();
     return isUsed;

@@ -81,7 +81,6 @@ private:
     void ForgetLastRun();
     void ResetWeapons();
     void TakeStoredItemsLater();
-    void BeginAsNew();
     void GoOnAsStored();
     void ReviveIfLeftAlone();
 

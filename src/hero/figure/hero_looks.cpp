@@ -163,8 +163,13 @@ void HeroLooks::TakeFigures() {
 // Adds what can change on one of the two figures to the hero's lists.
 void HeroLooks::TakeFigure(const HeroFigure& figure) {
     const bool isMale = figure.Object().name == kMaleFigure;
-    (isMale ? skinColoredObjectsMale : skinColoredObjects) = figure.skin;
-    (isMale ? hairColoredObjectsMale : hairColoredObjects) = figure.hair;
+    if (isMale) {
+        skinColoredObjectsMale = figure.skin;
+        hairColoredObjectsMale = figure.hair;
+    } else {
+        skinColoredObjects = figure.skin;
+        hairColoredObjects = figure.hair;
+    }
     customHeadGraphicTransforms.push_back(figure.customHead);
     ListPartsForItems(figure, isMale);
     meleeWeaponsOnBack.push_back(figure.weaponOnBack.at(0)->Object());
@@ -431,7 +436,7 @@ void HeroLooks::ShowDefaultPictures() {
     }
 }
 
-// Returns the parts that an item of that type changes by what it has under that name.
+// Returns all parts of both figures that get a new picture when an item of that type has one under that name.
 std::vector<Ref<SpriteRenderer>> HeroLooks::GetSpritesToSwapByName(std::string_view name,
                                                                    ItemInfo::ItemType itemType) const {
     std::vector<Ref<SpriteRenderer>> found;

@@ -47,6 +47,12 @@ Powers PowerOf(int number) {
     return isKnown ? Powers(number) : Powers::IceBlast;
 }
 
+// From book to book grenades gain more than guns do.
+int DamageOfGrenade() {
+    const float growthOfGuns = GameMaster::gm ? GameMaster::gm->playerWorldScaledDamage() : 1;
+    return int(kGrenadeDamage * growthOfGuns * growthOfGuns);
+}
+
 // Returns a copy that waits, switched off, for the next run.
 Ref<SceneObject> KeepCopy(const Ref<SceneObject>& thing) {
     if (!thing) return {};
@@ -104,9 +110,7 @@ void HeroLoadout::ResetGrenade() {
     const bool isChosenHere = GameData::PlayerCustomizable::IsOwn(playerIndex);
     const std::vector<Ref<SceneObject>>& offered = isChosenHere ? unlockedGranades : defaultGrenades;
     const Ref<SceneObject> grenade = Instantiate(ChosenOf(offered, GameData::PlayerCustomizableType::Grenade));
-    const float growthOfGuns = GameMaster::gm ? GameMaster::gm->playerWorldScaledDamage() : 1;
-    const float damage = kGrenadeDamage * growthOfGuns * growthOfGuns; // from book to book grenades gain more than guns
-    grenade->GetComponent<Explosion>()->SetDamage(int(damage));
+    grenade->GetComponent<Explosion>()->SetDamage(DamageOfGrenade());
     ChangeGrenades(grenade);
 }
 
