@@ -30,7 +30,7 @@ void CopyCommonValues(const auto& from, auto& to) {
     to.additionalStackedMaxHP = from.additionalStackedMaxHP;
 }
 
-// Copies how full the hero's powers are into his record, or back.
+// Copies how full the hero's powers are into his record, or back: first that of his grenades, then of his other power.
 void CopyCharges(const auto& from, auto& to) {
     to.onSaveGrenades = from.onSaveGrenades;
     to.onSaveSuperGrenade = from.onSaveSuperGrenade;
@@ -111,11 +111,11 @@ void PlatformerCharacter2D::NoteCharges() {
     if (const Ref<Granades> grenades = GetComponent<Granades>()) onSaveSuperGrenade = grenades->superGrenadeActive;
 }
 
-// The powers of a friend who has joined in this frame have not started by themselves yet. They will do so once more,
-// with the same result: a power's Start is made for that.
+// The engine starts new powers, as those of a friend who has just joined, only in the next frame. That this has been
+// done by hand then makes no difference.
 void PlatformerCharacter2D::StartNewPowers() {
     for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
-        const bool hasStarted = bool(each->player); // which it finds then
+        const bool hasStarted = bool(each->player); // a power finds its hero when it starts
         if (!hasStarted) each->Start();
     }
 }
@@ -144,7 +144,6 @@ Vec3 PlatformerCharacter2D::PlaceToGoOn() {
 
 // Returns the parts of his record, in the order in which StoredHero reads them.
 std::vector<std::string> PlatformerCharacter2D::CreatePlayerJsonList() {
-    UpdateStoredCharges(); // which CopyCharges takes over
     StoredCounters counters;
     CopyCommonValues(*this, counters);
     CopyCharges(*this, counters);
@@ -158,6 +157,7 @@ std::vector<std::string> PlatformerCharacter2D::CreatePlayerJsonList() {
 
 // Returns his part of a stored run. Each text in it ends in '*'.
 std::string PlatformerCharacter2D::ToJson() {
+    UpdateStoredCharges(); // which are a part of it
     std::string text;
     for (const std::string& part : CreatePlayerJsonList()) {
         text += part;

@@ -232,8 +232,8 @@ void PlatformerCharacter2D::GoOnAsStored() {
 // as his friend had.
 void PlatformerCharacter2D::ReviveIfLeftAlone() {
     const SessionData& session = *SessionData::FindInstance();
-    const bool hasFriendLeft = !session.IsCoOp() && !session.friendsRecord.empty();
-    if (playerData.Health <= 0 && hasFriendLeft)
+    const bool isLeftAlone = !session.IsCoOp() && !session.friendsRecord.empty(); // which a friend leaves behind
+    if (playerData.Health <= 0 && isLeftAlone)
         playerData.Health = std::clamp(StoredHealth(session.friendsRecord), 1, playerData.MaxHealth);
 }
 

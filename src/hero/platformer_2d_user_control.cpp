@@ -281,11 +281,9 @@ bool Platformer2DUserControl::DropsByCrouch() const {
 // The button for a jump lets a crouching hero drop through a one-way floor.
 bool Platformer2DUserControl::DropsByJumpButton() const {
     if (!character->isOnOneWayCollision) return false;
-    if (crouch) return true;
-    // The keys W and Up jump, but they also end a crouch. So one that ends with this press still counts, unless the
-    // player has chosen to drop without the button.
-    const bool needsButton = !GameOptions::FindInstance()->autoJumpDownEnabled;
-    return wasCrouch && needsButton;
+    const bool endsCrouch = wasCrouch && !crouch; // as the keys W and Up do, with which he also jumps
+    const bool dropsWithoutButton = GameOptions::FindInstance()->autoJumpDownEnabled; // so this press is a jump
+    return crouch || (endsCrouch && !dropsWithoutButton);
 }
 
 // The press that has closed a window is no jump, so the window sets `uiBlockJump`. That stays set while the button is

@@ -55,13 +55,13 @@ TEST(AimAssistTest, TheAimTurnsTheShortWay) {
 TEST(AimPoseTest, BothSidesAimAlike) {
     for (bool isExtended : {false, true})
         for (float up : {-80.f, 0.f, 45.f}) {
-            const float right = AnimatedRotation::PoseOf(Rotation(up), false, isExtended);
+            const float right = AnimatedRotation::ProgressAt(Rotation(up), false, isExtended);
             EXPECT_NEAR(right, 0.5f - up / (isExtended ? 240 : 180), 0.001f);
             // Below a mirrored figure angles have the other sign.
-            EXPECT_NEAR(AnimatedRotation::PoseOf(Rotation(-(180 - up)), true, isExtended), right, 0.001f);
+            EXPECT_NEAR(AnimatedRotation::ProgressAt(Rotation(-(180 - up)), true, isExtended), right, 0.001f);
         }
-    EXPECT_EQ(AnimatedRotation::PoseOf(Rotation(130), false, true), 0);
-    EXPECT_EQ(AnimatedRotation::PoseOf(Rotation(-130), false, true), 0.9999f);
+    EXPECT_EQ(AnimatedRotation::ProgressAt(Rotation(130), false, true), 0);
+    EXPECT_EQ(AnimatedRotation::ProgressAt(Rotation(-130), false, true), 0.9999f);
 }
 
 TEST(AimPoseTest, TheArmPointsAtTheMouseAndNeverBackward) {

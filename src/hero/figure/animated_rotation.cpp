@@ -5,7 +5,7 @@
 
 // Returns which moment of the animation shows the arm at this angle: 0 is its beginning, with the arm up, and 1 its
 // end, with the arm down. An extended animation goes a little further up and down.
-float AnimatedRotation::PoseOf(Rotation angle, bool isMirrored, bool isExtended) {
+float AnimatedRotation::ProgressAt(Rotation angle, bool isMirrored, bool isExtended) {
     const float most = isExtended ? 120 : 90; // degrees up and down
     const float fromAhead = isMirrored ? Rotation(angle.Degrees() + 180).Signed() : angle.Signed();
     const float shown = std::clamp(fromAhead, -most, most);
@@ -17,7 +17,7 @@ float AnimatedRotation::PoseOf(Rotation angle, bool isMirrored, bool isExtended)
 void AnimatedRotation::ShowPose() {
     if (Time::Scale() == 0) return;
     const bool isMirrored = Object().WorldScale().x < 0;
-    const float progress = PoseOf(targetAngle, isMirrored, extendedAngle);
+    const float progress = ProgressAt(targetAngle, isMirrored, extendedAngle);
     constexpr float kFadeTime = 0;
     animator->CrossFade(rotationStateName, kFadeTime, animationLayer, progress);
     if (!forceAnimatorUpdate) return;

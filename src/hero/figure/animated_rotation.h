@@ -17,7 +17,7 @@ public:
 
     void ShowPose();
     // Returns the animation's progress for that angle, from 0 to just below 1.
-    static float PoseOf(Rotation angle, bool isMirrored, bool isExtended);
+    static float ProgressAt(Rotation angle, bool isMirrored, bool isExtended);
 
     void Created() override { targetAngle = Rotation(60); }
     void LateUpdate() override { ShowPose(); }

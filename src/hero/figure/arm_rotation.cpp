@@ -39,8 +39,8 @@ void ArmRotation::GetCharacter() {
     upperBody = CommonTools::FindInHierarchy(Ref<SceneObject>(character->Object()), "UpperBody");
 }
 
-// Finds the muzzle past which the arm aims: that of its own gun, or else of the gun in hand. The one that it knows is
-// gone once its gun is.
+// Finds the muzzle past which the arm aims: that of its own gun, or else of the gun in hand. When a gun is destroyed,
+// its muzzle is gone, too, and the next one is looked for.
 void ArmRotation::GetFirePoint() {
     if (firePoint) return;
     if (Ref<Firearm> gun = GetComponentInChildren<Firearm>()) firePoint = gun->firePoint;

@@ -519,6 +519,11 @@ void HeroLooks::FindPartsOfFigure(const SceneObject& figure) {
         headAnimator = heads->Child(0)->GetComponentInChildren<Animator>(kInactiveToo);
     for (const Ref<ArmRotation>& arm : GetComponentsInChildren<ArmRotation>(kInactiveToo)) arm->upperBody = upperBody;
     headRotation = figure.GetComponentInChildren<HeadRotation>(kInactiveToo);
+    FindArms(figure);
+}
+
+// A figure has other arms for a gun in one hand, for one in both hands, and for a pair of guns.
+void HeroLooks::FindArms(const SceneObject& figure) {
     arm1UpperBodyGroup = figure.FindChild("R1");
     doubleHandWeaponUpperBodyGroup = figure.FindChild("DHW");
     doubleWeaponUpperBodyGroup = figure.FindChild("DoubleWeapon");

@@ -111,6 +111,7 @@ private:
     void ListPartsForItems(const HeroFigure& figure, bool isMale);
     void ReadChosenGender();
     void FindPartsOfFigure(const SceneObject& figure);
+    void FindArms(const SceneObject& figure);
     void DressUsualHead(const SceneObject& figure);
     void TakeSparks();
     void PutOnLayers();
@@ -138,7 +139,7 @@ private:
     void PutFeetOnGround();
     float GapBelowBox() const;
     void PrepareForPuppet();
-    void PoseLikeHero(const SceneObject& puppet) const;
+    void LetStandWithGun(const SceneObject& puppet) const;
 
     std::vector<Ref<InventoryItem>> defaultBodyLookList; // for solo play, player 1 and player 2
     std::vector<Ref<ChooseColor>> skinColoredObjects, skinColoredObjectsMale, hairColoredObjects,

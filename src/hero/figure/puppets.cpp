@@ -110,7 +110,7 @@ Ref<SceneObject> HeroLooks::CreatePuppet() {
     const Ref<SceneObject> puppet = Instantiate(genderRootTransform, Position());
     FreeFromLight(*puppet);
     KeepOnlyLooks(*puppet);
-    PoseLikeHero(*puppet);
+    LetStandWithGun(*puppet);
     puppet->name = "PlayerPuppet";
     PutFarAway(*puppet);
     // The hero's fine pictures may still be loading, so the puppet looks for them itself.
@@ -118,8 +118,8 @@ Ref<SceneObject> HeroLooks::CreatePuppet() {
     return puppet;
 }
 
-// Lets a puppet hold the gun that the hero has in hand, and look straight ahead.
-void HeroLooks::PoseLikeHero(const SceneObject& puppet) const {
+// Lets a puppet stand at rest and look straight ahead. It holds the gun that the hero has in hand, but lowered.
+void HeroLooks::LetStandWithGun(const SceneObject& puppet) const {
     const std::vector<Ref<Firearm>>& guns = playerWeaponController->firearms;
     const bool hasGun = !guns.empty() && guns[0];
     constexpr int kEmptyHands = 0; // any gun has a higher number

@@ -23,11 +23,13 @@ void UnlockIfBought(Skill skill, const TemplateList& all, size_t index, Template
     if (!isUnlocked) unlocked.push_back(all[index]);
 }
 
-// The player's choice is a number in the list of all guns. While only one of them is unlocked, that is the first.
-void LimitChoiceOfGun(GameData::PlayerCustomizable& choice, const TemplateList& all, const TemplateList& unlocked) {
+// The player's choice is a number in the list of all guns. He can't have any but the first while that alone is
+// unlocked.
+void ChooseFirstIfOthersAreLocked(GameData::PlayerCustomizable& choice, const TemplateList& all,
+                                  const TemplateList& unlocked) {
     choice.numElements = int(all.size());
-    const bool hasChoice = unlocked.size() > 1;
-    if (!hasChoice) choice.value = 0;
+    const bool areOthersLocked = unlocked.size() <= 1;
+    if (areOthersLocked) choice.value = 0;
 }
 
 // Takes all guns out of the hero's hands, and destroys them unless he goes on with one.
@@ -59,7 +61,8 @@ void HeroLoadout::UnlockWeapons() {
     UnlockIfBought(Skill::UnlockShotgun, defaultFirearm, kShotgun, unlockedFirearms);
     UnlockIfBought(Skill::UnlockSniperRifle, defaultFirearm, kSniperRifle, unlockedFirearms);
     UnlockIfBought(Skill::UnlockBazooka, defaultFirearm, kBazooka, unlockedFirearms);
-    LimitChoiceOfGun(GetPlayerCustomizable(GameData::PlayerCustomizableType::Weapon), defaultFirearm, unlockedFirearms);
+    ChooseFirstIfOthersAreLocked(GetPlayerCustomizable(GameData::PlayerCustomizableType::Weapon), defaultFirearm,
+                                 unlockedFirearms);
 
     if (unlockedGranades.size() > 1) unlockedGranades.resize(1); // the skill may have been sold or lost
     UnlockIfBought(Skill::UnlockIncendiaryGranade, defaultGrenades, kFireGrenade, unlockedGranades);
