@@ -111,8 +111,8 @@ void PlatformerCharacter2D::NoteCharges() {
     if (const Ref<Granades> grenades = GetComponent<Granades>()) onSaveSuperGrenade = grenades->superGrenadeActive;
 }
 
-// The engine starts new powers, as those of a friend who has just joined, only in the next frame. That this has been
-// done by hand then makes no difference.
+// The engine starts new powers, as those of a friend who has just joined, only in the next frame. That they have
+// started here already changes nothing then.
 void PlatformerCharacter2D::StartNewPowers() {
     for (const Ref<SuperPower>& each : GetComponents<SuperPower>()) {
         const bool hasStarted = bool(each->player); // a power finds its hero when it starts
