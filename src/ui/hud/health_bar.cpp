@@ -137,7 +137,8 @@ Vec3 HealthBarPositionByDirection::SetHealthBarPositionAfterFrame(float zAngle, 
     const int quarters = Round(angle / kQuarter);
     const bool isTurning = std::abs(angle - kQuarter * float(quarters)) > kNearlyUpright;
     if (isTurning) return Position();
-    return healthBarCustomPositions.at(kPlaceByQuarters[quarters % 4])->Position();
+    const int side = (quarters % 4 + 4) % 4; // from 0 to 3, also for angles below 0
+    return healthBarCustomPositions.at(kPlaceByQuarters[side])->Position();
 }
 
 COMPONENT(HealthBar)
