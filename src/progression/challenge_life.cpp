@@ -27,15 +27,24 @@ std::vector<Running> TakenBy(const PlatformerCharacter2D& hero, const Record& re
     return taken;
 }
 
-// A hero has the challenge no longer. If nobody else has it, it can't be won any more. Whoever had won it before has
-// still won it: isCompletedLocally has kept that since Unlock.
+// A challenge that counts as won can't be won again. So while it is open once more, isCompletedLocally keeps the win.
+void SetEarlierWinAside(Record& record) {
+    if (record.isCompleted) record.isCompletedLocally = true;
+    record.isCompleted = false;
+}
+
+// The challenge is over, and the win that SetEarlierWinAside has kept counts again.
+void RestoreEarlierWin(Record& record) {
+    if (record.isCompletedLocally) record.isCompleted = true;
+    record.isCompletedLocally = false;
+}
+
+// A hero has the challenge no longer. If nobody else has it, it can't be won any more.
 void LockUnlessTaken(Record& record) {
     const bool isTaken = bool(ChallengeLife::OwnerOf(record));
     if (isTaken) return;
     record.isUnlocked = false;
-    const bool wasWonBefore = record.isCompletedLocally;
-    if (wasWonBefore) record.isCompleted = true;
-    record.isCompletedLocally = false;
+    RestoreEarlierWin(record);
 }
 
 void SetCount(const Record& record, int count) {
@@ -69,19 +78,22 @@ void PayReward(const ChallengeComponent& won, const Ref<PlatformerCharacter2D>& 
         GameplayTools::GenerateChallengeReward(hero, won.legandaryReward, won.goldReward, won.chosenChallenge);
 }
 
-// The challenge is won, and ends for all heroes who have it: they win it together, and each gets the reward. Both
-// devices do the same.
-void ApplyWin(Record& record, const Ref<PlatformerCharacter2D>& winner) {
-    record.isCompleted = record.hadBeenCompletedThisSession = true;
-    // A reward says by itself that the challenge is won. Death gives none, and neither does a lent weapon.
-    const bool hasReward = !Profile().IsOfLentWeapon(record) && record.npcType != NPCType::Death;
-    if (!hasReward) AnnounceOutcome(record, winner, Outcome::Won);
-    UnlockWeapon(record.relatedParameterType);
+// Heroes who have the same challenge win it together. It ends for all of them, and each gets its reward.
+void PayAllWhoHave(const Record& record) {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
         for (const Running& won : TakenBy(*hero, record)) {
             PayReward(*won, hero);
             won->Remove();
         }
+}
+
+// The challenge is won. Both devices do the same.
+void ApplyWin(Record& record, const Ref<PlatformerCharacter2D>& winner) {
+    record.isCompleted = record.hadBeenCompletedThisSession = true;
+    const bool hasNoReward = Profile().IsOfLentWeapon(record) || record.npcType == NPCType::Death;
+    if (hasNoReward) AnnounceOutcome(record, winner, Outcome::Won); // a reward says by itself that it is won
+    UnlockWeapon(record.relatedParameterType);
+    PayAllWhoHave(record);
 }
 
 // Each player pays on his own device and with his own ink: a client with what he has earned in this game.
@@ -143,16 +155,13 @@ int ChallengeLife::CountOf(const Record& record) {
     return 0;
 }
 
-// Lets the challenge be won, once more if it was won before. A record can't be won and open at the same time, so
-// isCompletedLocally keeps the win from before until the challenge ends.
+// Lets the challenge be won, once more if it was won before.
 void ChallengeLife::Unlock(Record& record) {
     record.isUnlocked = true;
-    const bool wasWonBefore = record.isCompleted;
-    if (wasWonBefore) record.isCompletedLocally = true;
-    record.isCompleted = false;
+    SetEarlierWinAside(record);
 }
 
-// Prepares the challenge's record for a hero who takes it, perhaps once more. The caller then adds it to him.
+// Makes the challenge new for a hero who takes it, perhaps once more. The caller then adds it to him.
 void ChallengeLife::Open(Record& record, const Hero& hero) {
     for (const Running& before : TakenBy(hero, record)) before->Remove(); // or it would pay, or kill, twice
     record.hadBeenCompletedThisSession = false;
@@ -234,15 +243,17 @@ bool ChallengeLife::IsLostByHit(const Record& record) {
 void ChallengeLife::Fall(const Hero& hero) {
     for (const Running& running : hero.GetComponents<ChallengeComponent>()) {
         const Record& record = *running->chosenChallenge;
+        const bool isDeaths = record.npcType == NPCType::Death;
         if (Profile().IsOfLentWeapon(record)) continue;
-        if (record.npcType == NPCType::Death)
-            End(*running); // without being lost: that would cost ink and his life, which he has just given
+        if (isDeaths)
+            End(*running); // whoever loses one of Death's pays with ink and his life, and he has just given that
         else
             running->ChallengeFailed();
     }
 }
 
-// A hero has left the game, and takes part no longer. Nothing is lost by that, but he can't go on with his challenges.
+// A hero has left the game. He loses nothing by that, but can't go on with his challenges. He must take part no longer
+// when this is called: challenges of those who do stay open.
 void ChallengeLife::Leave(const Hero& hero) {
     for (const Running& running : hero.GetComponents<ChallengeComponent>()) {
         Record& record = *running->chosenChallenge;

@@ -51,6 +51,8 @@ public:
     void Update() override;
 
 private:
+    bool IsMapLessonOn() const { return isShowingTutorial; }
+
     struct Page {
         std::string languageKey, languageKey2, titleKey;
         Asset<Sprite> image;

@@ -95,6 +95,11 @@ void ShowHint(const Hero& hero, const std::string& text) {
     if (const auto bubble = hero.GetComponentInChildren<PlayerActionPopup>()) bubble->SetPopupText(text);
 }
 
+void ShutWayBack(LevelEntrance& exit) {
+    exit.SetEnabled(false);
+    Instantiate(PrefabReference::GetPrefab("DoorBlocker_Tutorial"), exit.Position() + kGateBehind);
+}
+
 void DeactivateWall(BlockadeWall& wall) {
     if (wall.levelEntrance) wall.levelEntrance->SetEnabled(true);
     wall.DestroyBlockade();
@@ -137,6 +142,14 @@ std::vector<Ref<DamageableObjectEnemy>> LivingEnemiesOfRoom() {
     std::vector<Ref<DamageableObjectEnemy>> found = FindAllIn<DamageableObjectEnemy>(Scenes::Active());
     std::erase_if(found, [](const auto& enemy) { return IsLifeless(enemy->damageInfo.source); });
     return found;
+}
+
+bool IsProgramEnding() {
+    return !UIRoot::Get() || !World::FindInstance() || !SessionData::FindInstance();
+}
+
+bool HasRunDestroyedHeroes() {
+    return std::ranges::count(Pupils(), nullptr) > 0;
 }
 }
 
@@ -202,21 +215,22 @@ void Tutorial::Start() {
     });
 }
 
-// Nobody goes back to the last lesson. Most lessons also keep the way on shut until their task is done.
+// Nobody goes back to the last lesson, which is to the left. Most lessons also keep the way on shut.
 void Tutorial::ShutExits() {
-    for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(Scenes::Active())) {
-        const bool isOpenWayBack = entrance->direction == Direction::Left && entrance->IsEnabled();
-        const bool isWayOn = entrance->direction == Direction::Right;
-        if (isOpenWayBack) {
-            entrance->SetEnabled(false);
-            Instantiate(PrefabReference::GetPrefab("DoorBlocker_Tutorial"), entrance->Position() + kGateBehind);
-        } else if (isWayOn && blockingRightSide(step) && !blockadeWall) {
-            entrance->SetEnabled(false);
-            const Ref<SceneObject> gate = PrefabReference::GetPrefab("DoorBlocker_Tutorial_Right");
-            blockadeWall = Instantiate(gate, entrance->Position() + kGateAhead)->GetComponent<BlockadeWall>();
-            blockadeWall->levelEntrance = entrance;
-        }
+    for (const Ref<LevelEntrance>& exit : FindAllIn<LevelEntrance>(Scenes::Active())) {
+        const bool isOpenWayBack = exit->direction == Direction::Left && exit->IsEnabled();
+        const bool isWayOn = exit->direction == Direction::Right;
+        if (isOpenWayBack) ShutWayBack(*exit);
+        if (isWayOn && blockingRightSide(step) && !blockadeWall) ShutWayOn(exit);
     }
+}
+
+// The gate opens when the lesson's task is done.
+void Tutorial::ShutWayOn(const Ref<LevelEntrance>& exit) {
+    exit->SetEnabled(false);
+    const Ref<SceneObject> gate = PrefabReference::GetPrefab("DoorBlocker_Tutorial_Right");
+    blockadeWall = Instantiate(gate, exit->Position() + kGateAhead)->GetComponent<BlockadeWall>();
+    blockadeWall->levelEntrance = exit;
 }
 
 // The heroes can do what the lesson is about. If that has a place on the HUD, it is pointed out there.
@@ -232,15 +246,18 @@ void Tutorial::GiveAbilities() const {
 // shown when they cross its line.
 void Tutorial::Update() {
     TeachNewPupils();
-    const bool isOnlyStamp = isDoneIndicator; // such a line has no text, and stamps the lesson before it as done
-    if (isOnlyStamp && IsCrossed()) {
-        tutorialUI->doneAnimator->SetBool("Visible", true);
-        return Object().SetActive(false);
-    }
+    const bool isOnlyStamp = isDoneIndicator;
+    if (isOnlyStamp && IsCrossed()) return StampFormerLesson();
     if (!isActive && IsCrossed()) TryToActivate();
     if (isActive) HealWhenHurt();
     FollowControls();
     WatchTask();
+}
+
+// Some lines have no text of their own. Whoever crosses them has done the lesson before, and its window says so.
+void Tutorial::StampFormerLesson() {
+    tutorialUI->doneAnimator->SetBool("Visible", true);
+    Object().SetActive(false);
 }
 
 // Gives the lesson's abilities to all heroes when they have come into its room, and again when a friend joins them
@@ -274,25 +291,33 @@ bool Tutorial::HasCrossed(const Hero& hero) const {
     return beyond.y >= 0 && isUnhurt;
 }
 
-// The heroes have crossed the line. It stays silent if they have been further on already, which is to the right. A
-// checkpoint ends the lessons to its left.
+// The heroes have crossed the line. Whoever comes back from further on isn't taught again.
 void Tutorial::TryToActivate() {
-    const auto isToTheLeft = [this](const Tutorial& other) { return other.Position().x < Position().x; };
-    const bool haveBeenFurther =
-        std::ranges::any_of(zones, [&](const auto& other) { return other->isActive && !isToTheLeft(*other); });
-    if (isCheckpoint)
-        for (const Ref<Tutorial>& other : zones)
-            if (isToTheLeft(*other)) other->isActive = false;
-    if (!haveBeenFurther) Activate();
+    if (isCheckpoint) EndLessonsToTheLeft();
+    if (!HaveHeroesBeenFurther()) Activate();
+}
+
+void Tutorial::EndLessonsToTheLeft() const {
+    for (const Ref<Tutorial>& other : zones)
+        if (other->Position().x < Position().x) other->isActive = false;
+}
+
+// The lessons follow each other from left to right.
+bool Tutorial::HaveHeroesBeenFurther() const {
+    return std::ranges::any_of(
+        zones, [this](const auto& other) { return other->isActive && other->Position().x >= Position().x; });
+}
+
+bool Tutorial::IsInWindow() const {
+    return tutorialUI->previousTextSet == popupText;
 }
 
 // The lesson of this line begins, and the window shows its text.
 void Tutorial::Activate() {
     isActive = true;
-    const bool isTextNew = tutorialUI->previousTextSet != popupText;
-    if (popupText.empty()) {
+    if (OnlyClosesWindow()) {
         tutorialUI->HideWindow();
-    } else if (isTextNew) {
+    } else if (!IsInWindow()) {
         tutorialUI->FillInTextBoxAnim(popupText, popupText2, popupText + "Title", videoStaticImage);
         tutorialUI->previousTextSet = popupText;
         tutorialUI->ShowWindow();
@@ -308,8 +333,7 @@ void Tutorial::UpdatePlayerActionPopupText() const {
 
 // Returns the button on the hero's device, and then the words about it. Either may be missing, or both.
 std::string Tutorial::HintFor(const Hero& hero) const {
-    const bool endsLesson = popupText.empty(); // such a line only closes the window
-    if (endsLesson) return "";
+    if (OnlyClosesWindow()) return "";
     // An option lets heroes drop through a platform by pressing down alone. Without it they must also press jump.
     const bool isAboutDropping = popupText == "Tutorial.Drop";
     const bool needsJumpToo = isAboutDropping && !GameOptions::FindInstance()->autoJumpDownEnabled;
@@ -364,7 +388,7 @@ bool Tutorial::IsTaskDone() const {
     case Step::Dash: return anyPupil([](const auto& hero) { return hero->isDashing && hero->isOnGround; });
     case Step::AirDash: return anyPupil([](const auto& hero) { return hero->isDashing && !hero->isOnGround; });
     case Step::Combo: return std::ranges::all_of(enemies, IsBeaten);
-    default: return blockadeWall && HaveHeroesFoughtAsTaught(); // the other tasks are there to open it
+    default: return blockadeWall && HaveHeroesFoughtAsTaught(); // a lesson that keeps no way shut asks for nothing
     }
 }
 
@@ -409,25 +433,17 @@ void Tutorial::TaskDone() {
     blockadeWall = nullptr;
     if (wall) DeactivateWall(*wall);
     taskDone = true;
-    const bool isInWindow = tutorialUI->previousTextSet == popupText; // or the heroes have run on to another lesson
-    if (!isInWindow) return;
+    if (!IsInWindow()) return; // the heroes have run on to another lesson
     tutorialUI->doneAnimator->SetBool("Visible", true);
     for (const Ref<Hero>& hero : SessionData::FindInstance()->alivePlayers) ShowHint(*hero, "");
 }
 
-// The lesson's room falls asleep or is gone.
+// The lesson's room is switched off. That also happens before the heroes have ever come there, and when the program or
+// the run ends. Otherwise they are leaving it.
 void Tutorial::Disabled() {
-    if (AreHeroesLeaving()) FinishLesson();
-}
-
-// Tells the heroes' own leaving from the other reasons for which a room is switched off.
-bool Tutorial::AreHeroesLeaving() const {
     const bool haveHeroesComeHere = bool(tutorialUI); // Start, which finds it, waits for them
-    if (!haveHeroesComeHere) return false;
-    const bool isProgramEnding = !UIRoot::Get() || !World::FindInstance() || !SessionData::FindInstance();
-    if (isProgramEnding) return false;
-    const bool isRunEnding = std::ranges::count(Pupils(), nullptr) > 0; // it has destroyed its heroes
-    return !isRunEnding;
+    const bool areHeroesLeaving = haveHeroesComeHere && !IsProgramEnding() && !HasRunDestroyedHeroes();
+    if (areHeroesLeaving) FinishLesson();
 }
 
 // The heroes leave the lesson's room, and get what they need for the next one.
@@ -454,11 +470,15 @@ void Tutorial::LeadIntoBook() {
     World::additiveElementsLoaded = false; // so that the book's shared scenes are loaded instead of the tutorial's
 }
 
-// The heroes leave a tutorial that has only one room, so no other lesson follows. But it counts as completed, and the
-// run goes on like any other, only if they have done the room's task.
+// The heroes leave a tutorial that has only one room, so no other lesson follows. But only if they have done the room's
+// task, the tutorial counts as completed.
 void Tutorial::FinishSingleRoom() {
     TutorialUI::SetProgress(Progress::NumSteps);
-    if (!taskDone) return;
+    if (taskDone) CompleteTutorial();
+}
+
+// From now on the run goes on like any other.
+void Tutorial::CompleteTutorial() const {
     GameData& profile = *GameData::FindInstance();
     profile.singleTutorialLevelGenerated = false;
     profile.wasTutorialCompleted = true;

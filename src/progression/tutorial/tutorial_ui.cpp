@@ -124,7 +124,8 @@ void TutorialUI::DisableTutorial() {
 // Keeps the window's texts up to date. When the lessons' rooms are behind the heroes, it also gives the last lesson,
 // which is about the map.
 void TutorialUI::Update() {
-    if (CommonElementsLoader::isMainMenu) return Object().SetActive(false); // the run was given up
+    const bool wasRunGivenUp = CommonElementsLoader::isMainMenu;
+    if (wasRunGivenUp) return Object().SetActive(false);
     // New texts wait until the window has closed, so that nobody sees them change.
     const bool isTextWaiting = !queued.languageKey.empty();
     if (isTextWaiting && thisAnimator->IsLive() && thisAnimator->IsIn("Hidden")) FillInTextBox();
@@ -174,9 +175,8 @@ void TutorialUI::UpdateTexts() {
 
 // The map lesson begins with the book's first page, and ends when a player opens the map. No lesson follows.
 void TutorialUI::UpdateMapLesson() {
-    const bool isMapLessonOn = isShowingTutorial;
     const bool areAllLessonsOver = Progress() == LinearTutorialStep::NumSteps;
-    if (isMapLessonOn) {
+    if (IsMapLessonOn()) {
         const bool isDone = Progress() == LinearTutorialStep::Map && World::FindInstance()->worldMap->IsShown();
         if (isDone) ProccedTutorialAndOpenRoom();
     } else if (areAllLessonsOver) {
@@ -194,7 +194,7 @@ void TutorialUI::BeginMapLessonWhenReady() {
     const bool isMapLessonNext = Progress() == LinearTutorialStep::Map;
     if (!isMapLessonNext || !hasPageTurned) return;
     if (IsInEpilogue())
-        DeactivateStep(); // the gates in its first room are the story's
+        DeactivateStep(); // without a map lesson: the gates in the epilogue's first room are the story's
     else
         BeginMapLesson();
 }
