@@ -94,20 +94,24 @@ int ObjectPool::CreatePrefabsPoolIfNeeded(const Ref<SceneObject>& prefab, int pr
     return slot;
 }
 
+// Returns the template's pool, which is made before its first use and after each clean-up.
+ObjectPool::PoolObject& ObjectPool::ReadyPool(int slot, const Ref<SceneObject>& prefab) {
+    const std::unique_ptr<PoolObject>& pool = defaultPoolGroup[slot];
+    const bool isReady = pool && pool->prefab;
+    if (!isReady) CreatePrefabsPoolIfNeeded(prefab, 1); // which puts it there
+    return *pool;
+}
+
 // Returns an instance that nobody uses. If there is none, it makes one, or returns none without `createNew`.
 // `startIndex` only receives the template's slot: what it holds before doesn't matter.
 Ref<SceneObject> ObjectPool::getFromPool(const Ref<SceneObject>& prefab, int& startIndex, bool createNew) {
     const int slot = GetObjectsListIdx(prefab);
     startIndex = slot;
     if (slot < 0) return {};
-
-    std::unique_ptr<PoolObject>& pool = defaultPoolGroup[slot];
-    const bool isReady = pool && pool->prefab; // not before its first use, nor after a clean-up
-    if (!isReady) CreatePrefabsPoolIfNeeded(prefab, 1);
-
-    const Ref<SceneObject> free = TakeFree(*pool);
+    PoolObject& pool = ReadyPool(slot, prefab);
+    const Ref<SceneObject> free = TakeFree(pool);
     if (free || !createNew) return free;
-    return MakeInstance(*pool, prefab);
+    return MakeInstance(pool, prefab);
 }
 
 Ref<SceneObject> ObjectPool::GetFromPoolRepositioned(const Ref<SceneObject>& prefab, Vec3 position, Rotation rotation,
@@ -132,7 +136,8 @@ Ref<SceneObject> ObjectPool::GetFromPoolRepositioned(const Ref<SceneObject>& pre
 
 // Returns a pooled copy of a part that has no template of its own, such as the smoke of an enemy.
 Ref<SceneObject> ObjectPool::GetRuntimeAddedObject(const Ref<SceneObject>& gameObj) {
-    const bool hasSlot = gameObj->GetComponent<PrefabInfo>() || GiveSlot(gameObj);
+    bool hasSlot = bool(gameObj->GetComponent<PrefabInfo>());
+    if (!hasSlot) hasSlot = GiveSlot(gameObj);
     if (!hasSlot) return {};
     int slot;
     return getFromPool(gameObj, slot);

@@ -21,6 +21,7 @@
 namespace {
 constexpr float kFadeSpeed = 3;      // a second
 constexpr float kReadingTime = 1.2f; // seconds, for each offer
+constexpr std::string_view kGroupOfFirstWeapons = "04_LoadoutSkills"; // in the handbook
 
 // It can turn ink into hero levels also while it is closed.
 GameOverPanel& GameOverPage() {
@@ -32,12 +33,12 @@ int SkillPointsLeft() {
     return GameData::FindInstance()->actualSkillPointCounter() - GameOverPage().levelsToShow;
 }
 
-// The hard mode offers any skill that has a level left, except the weapons with which a run begins. They have a group
-// of their own in the handbook.
+// The hard mode offers skills in any order, except the weapons with which a run begins. Only the strict requirements
+// bind there.
 bool MayBeOffered(const SkillboxButton& box) {
-    const bool isOfLoadout = box.Object().Parent()->name == "04_LoadoutSkills";
+    const bool isFirstWeapon = box.Object().Parent()->name == kGroupOfFirstWeapons;
     const bool isComplete = box.specificParameter().CheckMaxValue();
-    return !isOfLoadout && !isComplete && box.CheckRequirement(/*strictOnly=*/true);
+    return !isFirstWeapon && !isComplete && box.CheckRequirement(/*strictOnly=*/true);
 }
 }
 
@@ -48,7 +49,7 @@ bool SkillSelection::IsOpen() {
 // A page of the run is done, and its ink becomes skill points.
 void SkillSelection::Enabled() {
     SessionData::FindInstance()->player->ResetRecentlyConsumedInk(); // which pays the ink of his last combo
-    GameOverPage().InitializeInkCalculations();
+    GameOverPage().InitializeInkCalculations(); // all ink becomes skill points now, and Update only shows how
     GetComponent<CanvasGroup>()->alpha = 1;
     card->Clear();
     UpdateChosenSkills();
@@ -63,10 +64,12 @@ void SkillSelection::Update() {
     const bool hasOffers = !createdSkillButtons.empty();
     Object().FindChild("SkillGroup")->SetActive(hasOffers);
     const bool isStillPouring = GameOverPage().levelsToShow > 0;
-    if (hasOffers)
+    if (hasOffers) {
+        KeepSomethingSelected();
         OfferToBuy();
-    else if (!isStillPouring)
+    } else if (!isStillPouring) {
         FadeAway();
+    }
 }
 
 void SkillSelection::FadeAway() {
@@ -114,12 +117,19 @@ Ref<SkillboxButton> SkillSelection::CreateOffer(const SkillboxButton& box, const
     return offer;
 }
 
-// One of the offered skills is always selected, and a prompt says which key buys it.
+// After a click beside the offers, the one that the card describes is selected again.
+void SkillSelection::KeepSomethingSelected() const {
+    if (!EventSystem::IsNothingSelected()) return;
+    const Ref<SkillboxButton>& offer = card->described ? card->described : createdSkillButtons.front();
+    offer->Select();
+}
+
+// Shows a prompt that says which key buys the selected skill.
 void SkillSelection::OfferToBuy() {
-    if (EventSystem::IsNothingSelected()) (card->described ? card->described : createdSkillButtons.front())->Select();
     UIButtons& prompts = *Menu().buttons;
     const Ref<SceneObject>& prompt = prompts.RightButtons.at(0);
-    if (prompt->IsActive()) return;
+    const bool isShown = prompt->IsActive();
+    if (isShown) return;
     prompts.Object().SetActive(true);
     prompts.Offer(prompt, Prompt::Confirm.Saying("Upgrade"), *this, [this] {
         if (card->described) card->described->UpgradeParameterAction();

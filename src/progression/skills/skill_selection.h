@@ -28,6 +28,7 @@ private:
     Ref<SkillboxButton> CreateOffer(const SkillboxButton& box, const Ref<SceneObject>& place) const;
     void DestroySkillButtons();
     void UpdateChosenSkills() const;
+    void KeepSomethingSelected() const;
     void OfferToBuy();
     void FadeAway();
 };

@@ -144,7 +144,7 @@ bool SkillboxButton::IsGateOpen() const {
 }
 
 bool SkillboxButton::IsAvailable() const {
-    return IsHardMode() ? isInstantiated : CheckRequirement(false);
+    return IsHardMode() ? IsOfferOfHardMode() : CheckRequirement(/*strictOnly=*/false);
 }
 
 bool SkillboxButton::IsMastered() const {
@@ -181,8 +181,7 @@ void SkillboxButton::Buy() {
 
     UpgradeHeroUI& tree = *UIRoot::Get()->UpgradeHeroUI();
     tree.playerUpgradedHero = true; // so the handbook names a new edition next time
-    const bool isOfferOfHardMode = isInstantiated;
-    if (isOfferOfHardMode)
+    if (IsOfferOfHardMode())
         CloseOffers();
     else
         tree.SetSkillTreeEffects();
@@ -217,16 +216,17 @@ void SkillboxButton::RefreshButton() {
     FlashWhenUnlocked();
 }
 
+void SkillboxButton::ShowThatMastered() const {
+    progessText->text = "MAX";
+    progessText->color = borderImage->color = kMastered;
+}
+
 // The colours of price and border say whether the player can afford the next level. In the hard mode, where he chooses
 // among three offers, boxes show no price.
 void SkillboxButton::ShowPrice() const {
     const bool isForSale = MayBeUpgraded() && !IsHardMode();
     progessText->Object().Parent()->SetActive(isForSale || IsMastered());
-    if (IsMastered()) {
-        progessText->text = "MAX";
-        progessText->color = borderImage->color = kMastered;
-        return;
-    }
+    if (IsMastered()) return ShowThatMastered();
     const int price = specificParameter().GetCurrentUpgradeCost();
     const bool isAffordable = Profile().actualSkillPointCounter() >= price;
     progessText->text = Join(price);
@@ -334,17 +334,20 @@ void SkillboxButton::Enabled() {
     RefreshButton();
 }
 
-// Keeps the lock up to date, and lets the player deal in the skill. A locked one stays selectable once it has a level,
-// so that this can be sold.
+// Lets the player deal in the skill. A locked one stays selectable once it has a level, so that this can be sold.
 void SkillboxButton::Update() {
+    UpdateLock();
+    const bool mayBeDealtIn = UpgradeHeroUI::SellsSkills() && (!IsLocked() || MayBeSold());
+    interactable = IsOfferOfHardMode() || mayBeDealtIn;
+    Selectable::Update(); // reacts to that
+    if (IsInteractable() && AsksToSell()) DowngradeParameter();
+}
+
+// A lock that may open does so before the player's eyes, a moment after he has opened the page.
+void SkillboxButton::UpdateLock() {
     timeActive += Time::UnscaledDelta();
     if (HasYetToSpringOpen() && timeActive > kUnlocksAfter) SpringOpen();
     lockedImage->SetActive(IsLocked());
-    const bool isOfferOfHardMode = isInstantiated;
-    const bool mayBeDealtIn = UpgradeHeroUI::SellsSkills() && (!IsLocked() || MayBeSold());
-    interactable = isOfferOfHardMode || mayBeDealtIn;
-    Selectable::Update();
-    if (IsInteractable() && AsksToSell()) DowngradeParameter();
 }
 
 // The hero has reached the level that the skill needs, but the player has only seen it locked.
@@ -396,6 +399,6 @@ void SkillboxButton::PointerLeft(const Pointer& pointer) {
 }
 
 void SkillboxButton::Clicked(const Pointer&) {
-    if (wasDescribed && !isInstantiated) UpgradeParameterAction();
+    if (wasDescribed && !IsOfferOfHardMode()) UpgradeParameterAction();
 }
 COMPONENT(SkillboxButton)
