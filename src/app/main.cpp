@@ -120,16 +120,18 @@ struct FirstError {
     ~FirstError() { StopListeningToLog(); }
 };
 
-// The game of another player doesn't wait for one that runs as fast as it can. A frame that comes late is made up for.
+// Called before each frame. The game of another player doesn't wait for one that runs as fast as it can, so online this
+// waits until the frame is due. Frames that come late are made up for.
 void KeepPace(const Settings& settings) {
     using Clock = std::chrono::steady_clock;
     constexpr std::chrono::milliseconds kMostLate{200};
     const bool isOnline = settings.host || settings.join;
     if (!isOnline || !settings.IsMeasured()) return; // then nobody waits, or the screen sets the pace
-    static Clock::time_point next = Clock::now();
-    const std::chrono::microseconds frame(1'000'000 / kFramesPerSecond / std::max(1, settings.speed));
-    next = std::max(next + frame, Clock::now() - kMostLate);
-    std::this_thread::sleep_until(next);
+    static Clock::time_point frameIsDue = Clock::now();
+    const std::chrono::microseconds frameTime(1'000'000 / kFramesPerSecond / std::max(1, settings.speed));
+    frameIsDue += frameTime;
+    frameIsDue = std::max(frameIsDue, Clock::now() - kMostLate); // after a longer halt the game doesn't hurry for long
+    std::this_thread::sleep_until(frameIsDue);
 }
 
 // Called when a signal asks the program to end. The game quits after its frame. If it hangs, the system kills it.

@@ -202,15 +202,19 @@ void ChallengeLife::Lose(ChallengeComponent& running) {
     if (isHost) ApplyLoss(running);
 }
 
-// The other device says how a challenge has ended. A client does as the host says. The host only believes its client
-// that its own hero has lost, and then lets him lose on both devices.
+// The host only believes its client that its own hero has lost, and then lets him lose on both devices.
+static void HearFromClient(const PlatformerCharacter2D& hero, const Record& record, bool wasMet) {
+    const bool hasClientsHeroLost = !wasMet && !hero.isLocalPlayer;
+    if (!hasClientsHeroLost) return LogWarning("The client decides about a challenge of the host");
+    for (const Running& lost : TakenBy(hero, record)) lost->ChallengeFailed();
+}
+
+// The other device says how a challenge has ended. The host judges what its client says, and a client does as its host.
 void HeroStatsChallengeMessage::Process() {
     Record& record = Profile().challenges.at(size_t(challengeIdx));
     const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->players.at(size_t(playerIndex));
     if (TorvexMultiplayer::IsHost()) {
-        const bool hasClientsHeroLost = !success && !hero->isLocalPlayer;
-        if (!hasClientsHeroLost) return LogWarning("The client decides about a challenge of the host");
-        for (const Running& lost : TakenBy(*hero, record)) lost->ChallengeFailed();
+        HearFromClient(*hero, record, success);
     } else if (success) {
         ApplyWin(record, hero);
     } else {

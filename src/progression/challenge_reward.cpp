@@ -163,7 +163,7 @@ void ChallengeReward::DropOutsideSecret() {
     if (isOwed && !CurrentRoom()->isSecretLevel) Drop(secretRewardToDropType);
 }
 
-// Whoever carries rewards opens the newest one with the use button, wherever he is. Until he has opened them all, that
+// Whoever carries rewards opens the newest one with the use button, wherever he is. Until he has opened all of them, that
 // button does nothing else.
 void ChallengeReward::OpenWhenAsked() {
     player->blockUseInput = true;
@@ -283,8 +283,8 @@ void ChallengeReward::DropInk() {
     if (TorvexMultiplayer::IsHost()) DropHeart(drops, kHealthBesideInk); // a client's heart comes by a message
 }
 
-// Creates the box that pays the reward. The windows of both hold the game still while they are open, and between the
-// two the box does.
+// Creates the box that pays the reward. It holds the game still, or play would go on for a moment between the windows of
+// the reward and of the box.
 Ref<Package> ChallengeReward::CreatePausingBox() const {
     const NPCType giver = challenge ? challenge->npcType : NPCType::None;
     const Ref<Package> box = GameplayTools::CreateRewardPackage(player, legandaryReward, giver);

@@ -57,7 +57,7 @@ void ComboChallengeWaveSystem::Start() {
 void ComboChallengeWaveSystem::Enabled() {
     challengeActive = true;
     wasComboChallengeActive = false;
-    CurrentRoom()->threatLevel = 0;
+    CurrentRoom()->threatLevel = 0; // the enemies of the last attempt count no longer
     HeroStats::CleanStatValue(StatsNames::InkCollectedDuringChallenge);
     WaveSystemSpawnPoint::TellQueues(waveSystemSpawnPointsList); // the client makes the same enemies
 }

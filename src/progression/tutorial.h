@@ -78,6 +78,7 @@ private:
     bool IsTaskDone() const;
     bool HaveHeroesFoughtAsTaught() const;
     void WatchInk();
+    void ShowWhereInkLies();
     void TaskDone();
     void FinishLesson();
     void LeadIntoBook();

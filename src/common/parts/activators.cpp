@@ -27,8 +27,7 @@ void EnableObjectAfterTime::Update() {
     if (timeToEnable < 0) objectToEnable->SetActive(true);
 }
 
-// When its object comes back, the other one stays off until somebody enables this component again. He may also set
-// another time.
+// The object goes back to its pool. Whoever takes it from there enables this component anew, and may set another time.
 void EnableObjectAfterTime::Disabled() {
     constexpr float kNextTime = 0.7f; // seconds
     if (objectToEnable) objectToEnable->SetActive(false);

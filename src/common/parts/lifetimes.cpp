@@ -60,7 +60,7 @@ void ObjectTimeDestroy::End() {
 // Removes the object after the animation with the given name or, with `currentAnimation`, after whichever comes first.
 void DestroyOnAnimationEnd::Update() {
     const bool isLastAnimation = currentAnimation || targetAnimator->IsIn(lastAnimationStateName);
-    const bool isStillPlaying = targetAnimator->StateTime() < 1;
+    const bool isStillPlaying = targetAnimator->StateTime() < 1; // 1 is the end of the animation
     if (isLastAnimation && !isStillPlaying) SwitchOffOrDestroy(Object(), disableInstead);
 }
 

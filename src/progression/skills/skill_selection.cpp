@@ -88,21 +88,26 @@ void SkillSelection::PourInk() {
     skillPointsText->text = Join(SkillPointsLeft());
 }
 
-// Draws a skill for each place, as long as there are any that can still be bought.
+// Offers new skills for the next point, if there are any that can still be bought.
 void SkillSelection::GenerateSkillButtons() {
+    Object().FindChild("SkillGroup")->SetActive(true);
+    DrawOffers();
+    if (createdSkillButtons.empty()) return;
+    createdSkillButtons.front()->Select();
+    Renderer::SkipFirstPicture(); // the offers are only right once they have been updated
+    GetComponent<ReadingTime>()->Begin(kReadingTime);
+}
+
+// Draws a different skill for each place, as long as there are any.
+void SkillSelection::DrawOffers() {
     std::vector<Ref<SkillboxButton>> candidates = UIRoot::Get()->UpgradeHeroUI()->Boxes();
     std::erase_if(candidates, [](const Ref<SkillboxButton>& box) { return !MayBeOffered(*box); });
-    Object().FindChild("SkillGroup")->SetActive(true);
     for (const Ref<SceneObject>& place : places) {
         if (candidates.empty()) break;
         const auto drawn = candidates.begin() + Random(0, int(candidates.size()));
         createdSkillButtons.push_back(CreateOffer(**drawn, place));
         candidates.erase(drawn);
     }
-    if (createdSkillButtons.empty()) return;
-    createdSkillButtons.front()->Select();
-    Renderer::SkipFirstPicture(); // the offers are only right once they have been updated
-    GetComponent<ReadingTime>()->Begin(kReadingTime);
 }
 
 // An offer is a copy of the skill's box in the handbook, without the line that links it to the next one there.

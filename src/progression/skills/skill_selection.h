@@ -25,6 +25,7 @@ public:
 private:
     void PourInk();
     void GenerateSkillButtons();
+    void DrawOffers();
     Ref<SkillboxButton> CreateOffer(const SkillboxButton& box, const Ref<SceneObject>& place) const;
     void DestroySkillButtons();
     void UpdateChosenSkills() const;

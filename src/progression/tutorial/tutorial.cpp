@@ -4,6 +4,7 @@
 #include "combat/damage/kinds.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/player_weapon_controller.h"
+#include "common/parts/lifetimes.h"
 #include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/settings/game_options.h"
@@ -418,13 +419,15 @@ void Tutorial::WatchInk() {
 
     const bool isCollected = ink > initialInkValue + kInkToBeat;
     const bool hasDriedUp = secondsInkLies > kInkIsGoneAfter;
-    if (isCollected || hasDriedUp) {
-        TaskDone();
-        if (arrow) arrow->SetActive(false);
-    } else {
-        secondsInkLies += Time::Delta();
-        if (arrow) arrow->SetActive(secondsInkLies > kArrowAfter);
-    }
+    if (!isCollected && !hasDriedUp) return ShowWhereInkLies();
+    TaskDone();
+    SetShown(arrow, false);
+}
+
+// The enemies have dropped ink, and after a while an arrow points at it.
+void Tutorial::ShowWhereInkLies() {
+    secondsInkLies += Time::Delta();
+    SetShown(arrow, secondsInkLies > kArrowAfter);
 }
 
 // The heroes have done the lesson's task. The way on opens, and the window is stamped as done.
