@@ -203,7 +203,7 @@ SelfPlayOptions SelfPlayOptionsFrom(const Settings& settings) {
 // Lets the game play itself. A script may go with it, to take pictures.
 void PlayItself(const Settings& settings, PlayScript& script, float frameTime, const FirstError& error) {
     SelfPlayer player(SelfPlayOptionsFrom(settings));
-    const auto goesOn = [&] {
+    const auto playBeforeFrame = [&] { // returns false when the game is over
         KeepPace(settings);
         script.Play(Time::Now());
         player.Play();
@@ -211,7 +211,7 @@ void PlayItself(const Settings& settings, PlayScript& script, float frameTime, c
         const bool isTimeOver = settings.frames && Time::Frame() >= settings.frames;
         return !player.IsOver() && !isTimeOver;
     };
-    Engine::Run(goesOn, frameTime);
+    Engine::Run(playBeforeFrame, frameTime);
     if (!player.IsOver()) Log("Closed", player.Describe());
     if (!player.Failure().empty()) FailToPlayItself(settings, player.Failure());
 }
@@ -262,7 +262,7 @@ int FrameLimit(const Settings& settings) {
 void PlayFrames(const Settings& settings, PlayScript& script, bool window, float frameTime) {
     const int frames = FrameLimit(settings);
     const bool endsWithScript = !frames && settings.IsMeasured() && !window;
-    const auto goesOn = [&] {
+    const auto playBeforeFrame = [&] { // returns false when the game is over
         KeepPace(settings);
         ExpectCoreContent();
         const bool isTimeOver = frames && Time::Frame() >= frames;
@@ -271,7 +271,7 @@ void PlayFrames(const Settings& settings, PlayScript& script, bool window, float
         script.Play(Time::Now());
         return !isTimeOver && !isScriptOver;
     };
-    Engine::Run(goesOn, frameTime);
+    Engine::Run(playBeforeFrame, frameTime);
 }
 
 void SavePictureIfAsked(const Settings& settings) {

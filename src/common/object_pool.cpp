@@ -30,6 +30,13 @@ Ref<SceneObject> TakeFree(ObjectPool::PoolObject& pool) {
     return {};
 }
 
+// Some lie in the container, and others are with their users. Some are returned twice, which does no harm.
+std::vector<Ref<SceneObject>> AllInstancesOf(const ObjectPool::PoolObject& pool) {
+    std::vector<Ref<SceneObject>> instances = pool.container->Children();
+    instances.insert(instances.end(), pool.objects.begin(), pool.objects.end());
+    return instances;
+}
+
 void Restart(ParticleSystem& particles) {
     particles.Play();
     if (Ref<ParticleSystemAutoDestroy> end = particles.GetComponent<ParticleSystemAutoDestroy>()) {
@@ -180,23 +187,21 @@ void ObjectPool::CleanUp() {
     }
 }
 
-// Destroys the pool with all that is in it, a part in each frame. The next pool is there before this one is gone, so
-// nobody may get at this one any more.
+// Destroys the pool with all that is in it, a part in each frame.
 Routine ObjectPool::CleanUpCoroutine() {
-    SetEnabled(false);
+    SetEnabled(false); // so that Get passes it over: the next pool is there before this one is gone
     if (s_instance == this) s_instance = nullptr;
-    int destroyed = 0; // in this frame
+    int destroyedInFrame = 0;
     for (const auto& [slot, pool] : defaultPoolGroup) {
         if (!pool) continue;
-        std::vector<Ref<SceneObject>> rest = pool->container->Children();
-        rest.insert(rest.end(), pool->objects.begin(), pool->objects.end()); // some are with their users
-        for (const Ref<SceneObject>& instance : rest) {
+        const std::vector<Ref<SceneObject>> instances = AllInstancesOf(*pool);
+        for (const Ref<SceneObject>& instance : instances) {
             if (!instance) continue;
             Destroy(instance);
-            ++destroyed;
-            if (destroyed < kDestroyedInAFrame) continue;
+            ++destroyedInFrame;
+            if (destroyedInFrame < kDestroyedInAFrame) continue;
             co_await NextFrame();
-            destroyed = 0;
+            destroyedInFrame = 0;
         }
     }
     Destroy(Object());

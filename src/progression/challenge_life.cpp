@@ -21,7 +21,7 @@ GameData& Profile() {
     return *GameData::FindInstance();
 }
 
-std::vector<Running> TakenBy(const PlatformerCharacter2D& hero, const Record& record) {
+std::vector<Running> FindRunning(const PlatformerCharacter2D& hero, const Record& record) {
     std::vector<Running> taken = hero.GetComponents<ChallengeComponent>();
     std::erase_if(taken, [&](const Running& running) { return running->chosenChallenge != &record; });
     return taken;
@@ -49,7 +49,7 @@ void LockUnlessTaken(Record& record) {
 
 void SetCount(const Record& record, int count) {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-        for (const Running& running : TakenBy(*hero, record)) running->count = count;
+        for (const Running& running : FindRunning(*hero, record)) running->count = count;
 }
 
 void End(ChallengeComponent& running) {
@@ -64,6 +64,7 @@ void AnnounceOutcome(Record& record, const Ref<PlatformerCharacter2D>& hero, Out
                                                                      outcome == Outcome::Lost);
 }
 
+// Whoever wins the challenge of a lent weapon can begin his runs with it from now on.
 void UnlockWeapon(Skill skill) {
     if (!GameData::IsWeapon(skill)) return;
     Profile().defaultPlayerParameters.at(Index(skill)).value = 1;
@@ -81,7 +82,7 @@ void PayReward(const ChallengeComponent& won, const Ref<PlatformerCharacter2D>& 
 // Heroes who have the same challenge win it together. It ends for all of them, and each gets its reward.
 void PayAllWhoHave(const Record& record) {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
-        for (const Running& won : TakenBy(*hero, record)) {
+        for (const Running& won : FindRunning(*hero, record)) {
             PayReward(*won, hero);
             won->Remove();
         }
@@ -120,7 +121,7 @@ void ApplyLoss(ChallengeComponent& lost) {
     const Ref<PlatformerCharacter2D> hero = lost.GetComponent<PlatformerCharacter2D>();
     Record& record = *lost.chosenChallenge;
     const float inkPenalty = lost.inkPenaltyPercent;
-    End(lost);
+    End(lost); // which also destroys it
     AnnounceOutcome(record, hero, Outcome::Lost);
     const bool isDeaths = record.npcType == NPCType::Death;
     if (isDeaths) PayDeath(*hero, inkPenalty);
@@ -128,7 +129,7 @@ void ApplyLoss(ChallengeComponent& lost) {
 
 // Whoever meets a challenge wins it if he has it himself. Otherwise he has won it for its owner.
 Ref<PlatformerCharacter2D> WinnerOf(const Record& record, const Ref<PlatformerCharacter2D>& whoMetIt) {
-    const bool hasItHimself = whoMetIt && !TakenBy(*whoMetIt, record).empty();
+    const bool hasItHimself = whoMetIt && !FindRunning(*whoMetIt, record).empty();
     if (hasItHimself) return whoMetIt;
     const Ref<PlatformerCharacter2D> owner = ChallengeLife::OwnerOf(record);
     return owner ? owner : whoMetIt;
@@ -137,13 +138,13 @@ Ref<PlatformerCharacter2D> WinnerOf(const Record& record, const Ref<PlatformerCh
 // Asks both heroes, also one who is away.
 bool HasAnyHeroTaken(const Record& record) {
     return std::ranges::any_of(SessionData::FindInstance()->players,
-                               [&](const auto& hero) { return !TakenBy(*hero, record).empty(); });
+                               [&](const auto& hero) { return !FindRunning(*hero, record).empty(); });
 }
 }
 
 Ref<PlatformerCharacter2D> ChallengeLife::OwnerOf(const Record& record) {
     const auto& heroes = SessionData::FindInstance()->activePlayers;
-    const auto found = std::ranges::find_if(heroes, [&](const auto& hero) { return !TakenBy(*hero, record).empty(); });
+    const auto found = std::ranges::find_if(heroes, [&](const auto& hero) { return !FindRunning(*hero, record).empty(); });
     return found == heroes.end() ? nullptr : *found;
 }
 
@@ -163,7 +164,7 @@ void ChallengeLife::Unlock(Record& record) {
 
 // Makes the challenge new for a hero who takes it, perhaps once more. The caller then adds it to him.
 void ChallengeLife::Open(Record& record, const Hero& hero) {
-    for (const Running& before : TakenBy(hero, record)) before->Remove(); // or it would pay, or kill, twice
+    for (const Running& before : FindRunning(hero, record)) before->Remove(); // or it would pay, or kill, twice
     record.hadBeenCompletedThisSession = false;
     Unlock(record);
 }
@@ -206,7 +207,7 @@ void ChallengeLife::Lose(ChallengeComponent& running) {
 static void HearFromClient(const PlatformerCharacter2D& hero, const Record& record, bool wasMet) {
     const bool hasClientsHeroLost = !wasMet && !hero.isLocalPlayer;
     if (!hasClientsHeroLost) return LogWarning("The client decides about a challenge of the host");
-    for (const Running& lost : TakenBy(hero, record)) lost->ChallengeFailed();
+    for (const Running& lost : FindRunning(hero, record)) lost->ChallengeFailed();
 }
 
 // The other device says how a challenge has ended. The host judges what its client says, and a client does as its host.
@@ -218,7 +219,7 @@ void HeroStatsChallengeMessage::Process() {
     } else if (success) {
         ApplyWin(record, hero);
     } else {
-        for (const Running& lost : TakenBy(*hero, record)) ApplyLoss(*lost);
+        for (const Running& lost : FindRunning(*hero, record)) ApplyLoss(*lost);
     }
 }
 
@@ -228,7 +229,7 @@ void PlayerStatsMessage::Process() {
 
 void ChallengeLife::Break(const Hero& hero, std::initializer_list<GameData::ChallengeType> types) {
     for (const GameData::ChallengeType type : types)
-        for (const Running& running : TakenBy(hero, Profile().challenges[Index(type)])) running->ChallengeFailed();
+        for (const Running& running : FindRunning(hero, Profile().challenges[Index(type)])) running->ChallengeFailed();
 }
 
 // The hero was hit. Some challenges are lost by that.

@@ -66,7 +66,7 @@ void SpeedChallengeMarker::CloseAttempt() {
 
 // The last marker was reached in time. Only the attempt's first outcome counts.
 void SpeedChallengeMarker::ChallengeComplete() {
-    const bool isFirstOutcome = startingPackage->isUndecided;
+    const bool isFirstOutcome = startingPackage->isUndecided; // which CloseAttempt changes
     CloseAttempt();
     if (!isFirstOutcome) return;
     if (IsChallengerLocal()) SpeedChallengeEndMessage::Send(/*wasMet=*/true, startingPackage->numAttempts);
@@ -76,7 +76,7 @@ void SpeedChallengeMarker::ChallengeComplete() {
 
 // Time is up, or the challenger has left. Only the attempt's first outcome counts.
 void SpeedChallengeMarker::ChallengeFailed() {
-    const bool isFirstOutcome = startingPackage->isUndecided;
+    const bool isFirstOutcome = startingPackage->isUndecided; // which CloseAttempt changes
     CloseAttempt();
     if (isFirstOutcome) ApplyLoss();
 }

@@ -152,13 +152,13 @@ SceneObject& AchievementPopup::Notice() const {
     return *Object().Children().at(0);
 }
 
-// The notice begins invisible. AdvanceClock then lets it appear.
+// Begins a notice, which AdvanceClock then lets appear.
 void AchievementPopup::Show(const std::string& id) {
     Log("Showing achievement ", id);
     Notice().SetLocalPosition(SessionData::FindInstance()->IsCoOp() ? kPlaceInCoop : Vec3());
     const Ref<AchievementInfo> slot = UIRoot::Get()->AchievementsPanel()->GetInfoById(id);
     if (!slot) return;
-    ApplyColors();
+    ApplyColors(); // invisible, because the last notice has faded out
     Object().SetActive(true);
     animator->Play("Gui_AchiewementPopup_Start");
     isVisible = true;

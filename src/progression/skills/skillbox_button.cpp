@@ -51,19 +51,12 @@ void JoltSkillPoints() {
 
 enum class Deal { Buying, Selling };
 
-// ModifyHP also computes anew how much health the hero can have. Here that is all it does.
-void UpdateMaxHealth(const Ref<PlatformerCharacter2D>& hero) {
-    constexpr int kNothingAdded = 0;
-    SessionData::FindInstance()->ModifyHP(hero, kNothingAdded);
-}
-
-// The skill decides how much health the heroes can have. Whoever buys a level also gets its health at once, and needn't
-// heal it.
+// The skill decides how much health the heroes can have. With a new level they also get its health at once.
 void ApplyHealthSkill(Deal deal) {
     const int healthOfLevel = int(Profile().GetPlayerParameter(Skill::HealthPoints).percentIncreasePerUpgrade);
     SessionData& session = *SessionData::FindInstance();
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
-        UpdateMaxHealth(hero);
+        session.ModifyHP(hero, /*additionalHp=*/0); // which only computes anew how much he can have
         if (deal == Deal::Buying) session.AddHP(hero, healthOfLevel);
     }
 }
@@ -258,11 +251,12 @@ void SkillboxButton::FlashWhenUnlocked() {
     PlayOpeningSound();
 }
 
-// A skill has fewer levels in the hard mode.
+// Draws the lines that divide the bar into levels. Their number changes with the mode: in the hard one a skill has fewer.
 void SkillboxButton::RefreshProgressBar() const {
     SceneObject& bar = progressBar->Object();
     const int levels = specificParameter().maxValue;
-    if (ssize(bar.Children()) == levels - 1) return;
+    const bool areLinesRight = ssize(bar.Children()) == levels - 1;
+    if (areLinesRight) return;
     for (const Ref<SceneObject>& line : std::vector(bar.Children())) DestroyNow(line);
     for (int level = 1; level < levels; ++level) {
         UiRect& line = *Instantiate(progresBarLinePrefab, Ref<SceneObject>(bar))->GetComponent<UiRect>();

@@ -98,16 +98,23 @@ void UpgradeHeroUI::ShowPrompts() {
     if (shownPrompts == wanted) return;
     shownPrompts = wanted;
 
+    Menu().buttons->DeactivateRightButtons();
+    if (buys) OfferToBuy();
+    if (sells) OfferToSell();
+}
+
+void UpgradeHeroUI::OfferToBuy() {
     UIButtons& prompts = *Menu().buttons;
-    prompts.DeactivateRightButtons();
-    if (buys)
-        prompts.Offer(prompts.RightButtons.at(0), kBuyPrompt, *this, [this] {
-            if (card->described) card->described->UpgradeParameterAction();
-        });
-    if (sells)
-        prompts.Offer(prompts.RightButtons.at(1), kSellPrompt, *this, [this] {
-            if (card->described) card->described->DowngradeParameter();
-        });
+    prompts.Offer(prompts.RightButtons.at(0), kBuyPrompt, *this, [this] {
+        if (card->described) card->described->UpgradeParameterAction();
+    });
+}
+
+void UpgradeHeroUI::OfferToSell() {
+    UIButtons& prompts = *Menu().buttons;
+    prompts.Offer(prompts.RightButtons.at(1), kSellPrompt, *this, [this] {
+        if (card->described) card->described->DowngradeParameter();
+    });
 }
 
 void UpgradeHeroUI::Disabled() {

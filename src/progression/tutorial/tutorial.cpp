@@ -70,7 +70,7 @@ void EnableCombos(bool enabled) {
         if (hero->comboSystem) hero->comboSystem->comboDisabled = !enabled;
 }
 
-void GiveOneUsage(SuperPower& power) {
+void EnsureOneUsage(SuperPower& power) {
     power.availableUsages = std::max(power.availableUsages, 1);
 }
 
@@ -119,7 +119,7 @@ void AllowSuperPower(const Hero& hero, bool isAllowed) {
     ShowSlot(&InGameUI::superPowerAdd, hero, isAllowed);
     SuperPower& power = *hero.superPowers.at(0);
     if (isAllowed)
-        GiveOneUsage(power);
+        EnsureOneUsage(power);
     else
         power.availableUsages = 0;
 }
@@ -139,7 +139,7 @@ void LimitMoves(PlatformerCharacter2D& hero, const Tutorial::Abilities& allowed)
 }
 
 // Urns and gold can be broken too, but no task waits for that.
-std::vector<Ref<DamageableObjectEnemy>> LivingEnemiesOfRoom() {
+std::vector<Ref<DamageableObjectEnemy>> EnemiesOfRoom() {
     std::vector<Ref<DamageableObjectEnemy>> found = FindAllIn<DamageableObjectEnemy>(Scenes::Active());
     std::erase_if(found, [](const auto& enemy) { return IsLifeless(enemy->damageInfo.source); });
     return found;
@@ -202,7 +202,7 @@ void Tutorial::Created() {
 
 // The heroes have come into the room, and the lesson begins.
 void Tutorial::Start() {
-    if (enemies.empty()) enemies = LivingEnemiesOfRoom();
+    if (enemies.empty()) enemies = EnemiesOfRoom();
     zones = FindAllIn<Tutorial>(Scenes::Active());
     tutorialUI = UIRoot::Get()->TutorialUI();
     tutorialUI->Object().SetActive(true);
@@ -378,7 +378,7 @@ void Tutorial::WatchTask() {
 void Tutorial::KeepTaskPossible() const {
     if (step == Step::Combo) EnableCombos(true); // another lesson in this room may have forbidden them
     if (step == Step::Grenades)                  // whoever misses can throw another one
-        for (const Ref<Hero>& hero : Pupils()) GiveOneUsage(*hero->GetComponent<Granades>());
+        for (const Ref<Hero>& hero : Pupils()) EnsureOneUsage(*hero->GetComponent<Granades>());
 }
 
 // Says whether the heroes have done what the lesson asks for. Some lessons ask for nothing, and about the one with ink
@@ -467,7 +467,7 @@ void Tutorial::FinishLesson() {
 // The heroes go on to the first page of the book, with grenades and super power. There the window explains the map.
 void Tutorial::LeadIntoBook() {
     RefillGrenades();
-    for (const Ref<Hero>& hero : Pupils()) GiveOneUsage(*hero->superPowers.at(0));
+    for (const Ref<Hero>& hero : Pupils()) EnsureOneUsage(*hero->superPowers.at(0));
     tutorialUI->FillInTextBoxAnim("Tutorial.Map", "", "Tutorial.MapTitle", tutorialUI->tutorialMapImage);
     tutorialUI->ShowWindow();
     World::additiveElementsLoaded = false; // so that the book's shared scenes are loaded instead of the tutorial's
