@@ -84,8 +84,9 @@ void RefuseIncompleteOptions(const Settings& settings) {
     const bool isAboutSelfPlay = settings.pages || settings.book || settings.page || settings.mortal ||
                                  settings.hasty || settings.saveAfter || settings.interruptions || settings.isForTwo;
     const bool hasModeToChoose = settings.room.empty() && (settings.HasBoss() || settings.selfPlay);
-    RefuseIf(isAboutSelfPlay && !settings.selfPlay,
-             "--pages, --book, --page, --for-two, --mortal, --hasty, --save-after and --interrupt go with --self-play.");
+    RefuseIf(
+        isAboutSelfPlay && !settings.selfPlay,
+        "--pages, --book, --page, --for-two, --mortal, --hasty, --save-after and --interrupt go with --self-play.");
     RefuseIf(settings.mode && !hasModeToChoose, "--mode goes with --boss, or with a run of --self-play.");
     RefuseIf(settings.speed && !settings.PlaysTogether(), "--speed goes with --self-play online.");
     RefuseIf(settings.kickAfter && !(settings.selfPlay && settings.host), "--kick-after goes with --self-play --host.");

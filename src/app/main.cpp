@@ -329,16 +329,17 @@ void ClaimSaveFolder(const std::string& saves) {
                                      ".\nBeende es zuerst, oder starte dieses mit --saves und einem anderen Ordner.")));
 }
 
+// Starts the engine, plays, and cleans up.
 void RunGame(const Settings& settings, bool window) {
-    std::optional<ScratchFolder> scratch; // goes last, when the engine has written its files
+    std::optional<ScratchFolder> scratch; // made before the engine, so that it goes after it, with its last files
     const std::string saves = ChooseSaveFolder(settings, scratch);
-    ClaimSaveFolder(saves);
+    ClaimSaveFolder(saves); // before the engine reads anything there
     RunningEngine engine({.contentFolder = ProgramFolder() + "content",
                           .saveFolder = saves,
                           .window = window,
                           .seed = uint64_t(settings.seed)});
     for (const int end : {SIGTERM, SIGHUP}) std::signal(end, EndSoon); // the second when its terminal closes
-    WatchDisplay();
+    WatchDisplay();                                                    // which the engine has opened
     ScreenSettings::SizeFirstWindow();
     Play(settings, window);
 }

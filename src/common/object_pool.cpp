@@ -46,16 +46,16 @@ void Restart(ParticleSystem& particles) {
 }
 }
 
+// Returns the pool in use, or none before the managers are loaded. One that is being cleaned up is disabled.
 Ref<ObjectPool> ObjectPool::Get() {
     const bool areManagersLoaded = CommonElementsLoader::wasPersistentElementsLoadingFinished;
     if (s_instance || !areManagersLoaded) return s_instance;
     for (const Ref<ObjectPool>& pool : FindAll<ObjectPool>()) {
-        const bool isBeingCleanedUp = !pool->IsEnabled();
-        if (isBeingCleanedUp) continue;
+        if (!pool->IsEnabled()) continue;
         s_instance = pool;
-        return pool;
+        break;
     }
-    return nullptr;
+    return s_instance;
 }
 
 void ObjectPool::Created() {

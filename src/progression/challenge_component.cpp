@@ -52,7 +52,7 @@ bool ChallengeComponent::HasPageTurned() const {
 
 void ChallengeComponent::ChallengeFailed() {
     if (HasFailed()) return;
-    toBeRemoved = true; // from now on it counts as failed
+    toBeRemoved = true;         // from now on it counts as failed
     ChallengeLife::Lose(*this); // which removes it; a client has to wait for the host's word
 }
 

@@ -144,7 +144,8 @@ bool HasAnyHeroTaken(const Record& record) {
 
 Ref<PlatformerCharacter2D> ChallengeLife::OwnerOf(const Record& record) {
     const auto& heroes = SessionData::FindInstance()->activePlayers;
-    const auto found = std::ranges::find_if(heroes, [&](const auto& hero) { return !FindRunning(*hero, record).empty(); });
+    const auto found =
+        std::ranges::find_if(heroes, [&](const auto& hero) { return !FindRunning(*hero, record).empty(); });
     return found == heroes.end() ? nullptr : *found;
 }
 
@@ -278,8 +279,8 @@ void ChallengeLife::GiveLentGunAway(const Hero& hero) {
         if (Profile().IsWeaponChallenge(running->chosenChallenge)) ApplyLoss(*running);
 }
 
-// Each lent weapon brings a challenge. A run that an older version stored says which weapons are lent, but not to whom.
-// So the first hero gets the challenges that nobody has.
+// Each lent weapon brings a challenge. Runs of an older version say which weapons are lent, but not to whom: then
+// nobody has the challenge, and the first hero gets it.
 void ChallengeLife::TakeUpLentWeapons() {
     const SessionData& session = *SessionData::FindInstance();
     for (Record& record : Profile().challenges) {

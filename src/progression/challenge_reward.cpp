@@ -163,8 +163,8 @@ void ChallengeReward::DropOutsideSecret() {
     if (isOwed && !CurrentRoom()->isSecretLevel) Drop(secretRewardToDropType);
 }
 
-// Whoever carries rewards opens the newest one with the use button, wherever he is. Until he has opened all of them, that
-// button does nothing else.
+// Whoever carries rewards opens the newest one with the use button, wherever he is. Until he has opened all of them,
+// that button does nothing else.
 void ChallengeReward::OpenWhenAsked() {
     player->blockUseInput = true;
     AndroidInput::OfferUseButton(true);
@@ -279,12 +279,12 @@ void ChallengeReward::DropInk() {
     SpawnCollectiblesOnDestroy& drops = BeginDrop();
     drops.isCustomInkDrop = true;
     drops.externalInkAmmount = inkReward;
-    drops.OnDestroyCustom(); // as if an enemy had been destroyed here
+    drops.OnDestroyCustom();                                             // as if an enemy had been destroyed here
     if (TorvexMultiplayer::IsHost()) DropHeart(drops, kHealthBesideInk); // a client's heart comes by a message
 }
 
-// Creates the box that pays the reward. It holds the game still, or play would go on for a moment between the windows of
-// the reward and of the box.
+// Creates the box that pays the reward. It holds the game still, or play would go on for a moment between the windows
+// of the reward and of the box.
 Ref<Package> ChallengeReward::CreatePausingBox() const {
     const NPCType giver = challenge ? challenge->npcType : NPCType::None;
     const Ref<Package> box = GameplayTools::CreateRewardPackage(player, legandaryReward, giver);

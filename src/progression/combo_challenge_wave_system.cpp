@@ -170,7 +170,7 @@ void ComboChallengeWaveSystem::ClearRoom() const {
     room.RemoveAmmo();
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active())) {
         std::erase(room.enemiesOnLevel, enemy);
-        if (!enemy) continue; // he went together with another one
+        if (!enemy) continue;  // he went together with another one
         ForgetMeeting(*enemy); // or the page would wait until he is beaten
         DestroyEnemyNow(*enemy);
     }

@@ -116,10 +116,11 @@ void StoryExit::SendHeroesThrough(bool leadsToStory) {
         GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
 }
 
-// Nothing holds the heroes any longer in the room from which the exit leads to the story.
+// Nothing holds the heroes any longer in the room from which the exit leads to the story. In the epilogue a boss has
+// shut that room, and left his gates to the exit.
 void StoryExit::ReleaseHeroesFrom(const std::shared_ptr<Level>& room) {
     if (IsInEpilogue())
-        OpenRoom(); // the fight with its boss had closed it
+        OpenRoom();
     else if (room)
         room->hasBlockedEnterances = false;
 }

@@ -8,7 +8,8 @@ void ObjectActivator::Created() {
 }
 
 void ObjectActivator::Update() {
-    if (delay <= 0) return;
+    const bool hasActed = delay <= 0; // without a delay Created has done it
+    if (hasActed) return;
     delay -= Time::Delta();
     if (delay <= 0) Activate();
 }

@@ -40,13 +40,10 @@ bool DamageInfo::IsBossSource(DamageSource source) {
     return IsMiniBossSource(source) || GetMainBossNumber(source) > 0 || source == W04FinalBoss;
 }
 bool DamageInfo::IsMiniBossSource(DamageSource source) {
-    return IsIn(source, {FromTo(BossSpider01, BossShamanRed),
-                         FromTo(W02BossHeli01, W02TankBoss02),
-                         FromTo(W03DroneBoss01, W03DroneBoss02),
-                         FromTo(W03UFO, W03JetpackerBoss),
-                         FromTo(W03MutantAlienBoss, W03DuoLaserBoss),
-                         FromTo(W04DemonBoss, W04VikingBoss),
-                         W01BossNest});
+    return IsIn(source,
+                {FromTo(BossSpider01, BossShamanRed), FromTo(W02BossHeli01, W02TankBoss02),
+                 FromTo(W03DroneBoss01, W03DroneBoss02), FromTo(W03UFO, W03JetpackerBoss),
+                 FromTo(W03MutantAlienBoss, W03DuoLaserBoss), FromTo(W04DemonBoss, W04VikingBoss), W01BossNest});
 }
 int DamageInfo::BookOfBoss(DamageSource boss) {
     return IsW04Boss(boss) ? 3 : IsW03Boss(boss) ? 2 : IsW02Boss(boss) ? 1 : 0;
@@ -55,11 +52,8 @@ bool DamageInfo::IsW02Boss(DamageSource source) {
     return IsIn(source, {FromTo(W02BossHeli01, W02BossMain03)});
 }
 bool DamageInfo::IsW03Boss(DamageSource source) {
-    return IsIn(source, {FromTo(W03BossMain01, W03DroneBoss02),
-                         FromTo(W03UFO, W03JetpackerBoss),
-                         FromTo(W03MutantAlienBoss, W03DuoLaserBoss),
-                         W03BossMain02,
-                         W03BossMain03});
+    return IsIn(source, {FromTo(W03BossMain01, W03DroneBoss02), FromTo(W03UFO, W03JetpackerBoss),
+                         FromTo(W03MutantAlienBoss, W03DuoLaserBoss), W03BossMain02, W03BossMain03});
 }
 bool DamageInfo::IsW04Boss(DamageSource source) {
     return IsIn(source, {FromTo(W04DemonBoss, W04VikingBoss), W04FinalBoss});

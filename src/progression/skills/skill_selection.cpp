@@ -19,8 +19,8 @@
 #include "ui/widgets/ui_buttons.h"
 
 namespace {
-constexpr float kFadeSpeed = 3;      // a second
-constexpr float kReadingTime = 1.2f; // seconds, for each offer
+constexpr float kFadeSpeed = 3;                                       // a second
+constexpr float kReadingTime = 1.2f;                                  // seconds, for each offer
 constexpr std::string_view kGroupOfFirstWeapons = "04_LoadoutSkills"; // in the handbook
 
 // It can turn ink into hero levels also while it is closed.

@@ -77,6 +77,7 @@ void BuyLevel(Skill skill) {
     if (!std::ranges::count(upgraded, skill)) upgraded.push_back(skill);
 }
 
+// A skill may need a challenge that is won, and a level of another skill.
 bool IsMet(const SkillboxButton::UnlockRequirement& needed) {
     const bool needsChallenge = needed.requiredChallenge != GameData::ChallengeType::None;
     if (needsChallenge && !Profile().challenges.at(Index(needed.requiredChallenge)).isCompleted) return false;
@@ -251,7 +252,8 @@ void SkillboxButton::FlashWhenUnlocked() {
     PlayOpeningSound();
 }
 
-// Draws the lines that divide the bar into levels. Their number changes with the mode: in the hard one a skill has fewer.
+// Draws the lines that divide the bar into levels. Their number changes with the mode: in the hard one a skill has
+// fewer.
 void SkillboxButton::RefreshProgressBar() const {
     SceneObject& bar = progressBar->Object();
     const int levels = specificParameter().maxValue;

@@ -28,20 +28,21 @@
 namespace {
 constexpr float kLingers = 2; // seconds after the last lesson, in which the window leaves
 
-// Some texts have variants that name the buttons of a device. Others have one for who must press jump, too, to drop
-// through a platform; that one serves all devices. Returns the key of the text that suits.
+// Some texts have variants that name the buttons of a device.
+std::string VariantFor(InputKind device) {
+    if (device == InputKind::Touch) return ".Touch";
+    return device == InputKind::Pad ? ".Pad" : "";
+}
+
+// Returns the key of the lesson's text that suits the device and the player's options.
 std::string KeyForDevice(const std::string& key, InputKind device) {
     const GameOptions& options = *GameOptions::FindInstance();
     const bool needsJumpToDrop = !options.autoJumpDownEnabled; // down alone doesn't drop through a platform
-    const std::string byJump = key + ".ByJump";
+    const std::string byJump = key + ".ByJump", forDevice = key + VariantFor(device);
     if (needsJumpToDrop && Texts::Has(byJump)) return byJump;
-
     // The pad's text about the map names the left stick, which may not show it.
-    const bool isPadTextWrong = key == "Tutorial.Map" && !options.leftStickMapEnabled;
-    std::string forDevice = key;
-    if (device == InputKind::Touch) forDevice = key + ".Touch";
-    if (device == InputKind::Pad && !isPadTextWrong) forDevice = key + ".Pad";
-    return Texts::Has(forDevice) ? forDevice : key;
+    const bool isPadTextWrong = device == InputKind::Pad && key == "Tutorial.Map" && !options.leftStickMapEnabled;
+    return Texts::Has(forDevice) && !isPadTextWrong ? forDevice : key;
 }
 
 // The texts name the buttons of this device's first player, also while a friend plays beside him with another one.
