@@ -11,22 +11,30 @@
 namespace {
 constexpr int kDestroyedInAFrame = 100; // takes less than a millisecond
 
-// Returns the next free instance after the one handed out last, or none when all are in use. Where it comes upon one
-// that somebody has destroyed, it drops that one and returns none, too: a new one takes its place.
-Ref<SceneObject> TakeFree(ObjectPool::PoolObject& pool) {
+// Returns the index of the next instance after the one handed out last that nobody uses, or -1 when all are in use.
+int FindUnused(const ObjectPool::PoolObject& pool) {
     const int count = int(pool.objects.size());
-    if (pool.lastIdx >= count) pool.lastIdx = 0; // the pool was emptied since
-    for (int looked = 0; looked < count; ++looked) {
-        pool.lastIdx = (pool.lastIdx + 1) % count;
-        SceneObject* instance = pool.objects[size_t(pool.lastIdx)].Get();
+    for (int step = 1; step <= count; ++step) {
+        const int index = (pool.lastIdx + step) % count;
+        const SceneObject* instance = pool.objects[size_t(index)].Get();
         const bool isInUse = instance && instance->IsActiveSelf();
-        if (isInUse) continue;
-        const bool isDestroyed = !instance || instance->IsDoomed();
-        if (!isDestroyed) return *instance;
-        pool.objects.erase(pool.objects.begin() + pool.lastIdx);
-        pool.lastIdx = 0;
-        return {};
+        if (!isInUse) return index;
     }
+    return -1;
+}
+
+// Returns an instance that nobody uses, or none when the caller has to make a new one.
+Ref<SceneObject> TakeFree(ObjectPool::PoolObject& pool) {
+    const bool wasEmptiedSince = pool.lastIdx >= int(pool.objects.size());
+    if (wasEmptiedSince) pool.lastIdx = 0;
+    const int unused = FindUnused(pool);
+    if (unused < 0) return {};
+    pool.lastIdx = unused;
+    SceneObject* instance = pool.objects[size_t(unused)].Get();
+    const bool isDestroyed = !instance || instance->IsDoomed();
+    if (!isDestroyed) return *instance;
+    pool.objects.erase(pool.objects.begin() + unused); // the new one takes its place
+    pool.lastIdx = 0;
     return {};
 }
 
@@ -155,14 +163,13 @@ Ref<SceneObject> ObjectPool::GetRuntimeAddedObject(const Ref<SceneObject>& gameO
 bool ObjectPool::GiveSlot(const Ref<SceneObject>& part) {
     const Ref<PrefabInfo> owner = part->GetComponentInParent<PrefabInfo>(kInactiveToo);
     const std::pair key(owner ? owner->projectUniquePrefabID : -1, part->name);
-    if (!runtimeAddedObjects.contains(key)) {
-        const int next = maxSize - 1 - int(runtimeAddedObjects.size());
-        if (next < 0) {
-            LogError("The pool has no slot left for ", part->Path());
-            return false;
-        }
-        runtimeAddedObjects[key] = next;
+    const bool needsNewSlot = !runtimeAddedObjects.contains(key);
+    const int newSlot = maxSize - 1 - int(runtimeAddedObjects.size());
+    if (needsNewSlot && newSlot < 0) {
+        LogError("The pool has no slot left for ", part->Path());
+        return false;
     }
+    if (needsNewSlot) runtimeAddedObjects[key] = newSlot;
     part->AddComponent<PrefabInfo>()->projectUniquePrefabID = runtimeAddedObjects[key];
     return true;
 }

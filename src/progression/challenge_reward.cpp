@@ -35,9 +35,8 @@ bool IsTaken(InteractableItem& rewardOrBox) {
     return reward && reward->isTaken;
 }
 
-// Returns the rewards from which nothing has been chosen yet. Messages name a reward by its place among them, which is
-// the same on both devices. Its place among the outcomes is not: each device removes those that are over at its own
-// time.
+// Returns the rewards from which nothing has been chosen yet. Messages name a reward by its place among them: both
+// devices have the same ones, while each removes finished outcomes at its own time.
 std::vector<Ref<InteractableItem>> OpenableRewards() {
     std::vector<Ref<InteractableItem>> rewards;
     for (const SessionData::CompletedChallenge& outcome : Outcomes())

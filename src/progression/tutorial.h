@@ -73,6 +73,7 @@ private:
     void UpdatePlayerActionPopupText() const;
     std::string HintFor(const PlatformerCharacter2D& hero) const;
     void HealWhenHurt();
+    void HealHeroes() const;
     void WatchTask();
     void KeepTaskPossible() const;
     bool IsTaskDone() const;

@@ -60,6 +60,9 @@ private:
 
     void FillInTextBox();
     void UpdateTexts();
+    void ShowText(const Ref<RichText>& label, const std::string& key) const;
+    void UpdateWindow();
+    void NoteControls();
     bool AreTextsOutdated() const;
     void UpdateMapLesson();
     void BeginMapLessonWhenReady();

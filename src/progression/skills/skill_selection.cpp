@@ -78,8 +78,8 @@ void SkillSelection::FadeAway() {
     if (opacity <= 0) Object().SetActive(false);
 }
 
-// Turns a little more ink into skill points, and shows how far that is. The page at the end of a run does the same. So
-// it does the work here, too, while it is closed, and this page copies what it would show.
+// Pours a little more ink onto the bar. The page at the end of a run has the same bar, and can fill it while it is
+// closed. So it does that for this page, which copies what it would show.
 void SkillSelection::PourInk() {
     GameOverPanel& closedPage = GameOverPage();
     closedPage.UpdateLevelUpProgress(/*playSounds=*/true);

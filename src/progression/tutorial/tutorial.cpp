@@ -347,16 +347,21 @@ std::string Tutorial::HintFor(const Hero& hero) const {
     return button + (areWordsBelow ? "\n" : " ") + words;
 }
 
-// Heals the heroes once somebody has been hurt for a while. In the lesson about combos they then count from 0 again.
+// Heals the heroes once somebody has been hurt for a while.
 void Tutorial::HealWhenHurt() {
-    SessionData& session = *SessionData::FindInstance();
-    for (const Ref<Hero>& hero : session.alivePlayers) {
+    for (const Ref<Hero>& hero : SessionData::FindInstance()->alivePlayers) {
         const bool isHurt = hero->playerData.Health < hero->playerData.MaxHealth;
         if (isHurt) resetTimer -= Time::Delta(); // two who are hurt wait half as long
     }
     const bool haveWaitedLongEnough = resetTimer < 0;
     if (!haveWaitedLongEnough) return;
     resetTimer = timeToReset;
+    HealHeroes();
+}
+
+// In the lesson about combos the heroes also count from 0 again.
+void Tutorial::HealHeroes() const {
+    SessionData& session = *SessionData::FindInstance();
     for (const Ref<Hero>& hero : session.alivePlayers) {
         session.AddHP(hero, hero->playerData.MaxHealth);
         if (step == Step::Combo) hero->comboSystem->actualCombo = 0;

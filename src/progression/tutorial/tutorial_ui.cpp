@@ -122,16 +122,11 @@ void TutorialUI::DisableTutorial() {
     GameData::FindInstance()->StoreKeepingRun();
 }
 
-// Keeps the window's texts up to date. When the lessons' rooms are behind the heroes, it also gives the last lesson,
-// which is about the map.
+// When the lessons' rooms are behind the heroes, the window also gives the last lesson, which is about the map.
 void TutorialUI::Update() {
     const bool wasRunGivenUp = CommonElementsLoader::isMainMenu;
     if (wasRunGivenUp) return Object().SetActive(false);
-    // New texts wait until the window has closed, so that nobody sees them change.
-    const bool isTextWaiting = !queued.languageKey.empty();
-    if (isTextWaiting && thisAnimator->IsLive() && thisAnimator->IsIn("Hidden")) FillInTextBox();
-    if (AreTextsOutdated()) UpdateTexts();
-
+    UpdateWindow();
     const bool areHeroesInLessonRooms = World::FindInstance()->isTutorial;
     if (areHeroesInLessonRooms)
         isShowingTutorial = false; // the map lesson isn't on, even if the run was restarted during it
@@ -139,11 +134,25 @@ void TutorialUI::Update() {
         UpdateMapLesson();
 }
 
-// The texts depend on the player's device and on two options.
+// New texts wait until the window has closed, so that nobody sees them change.
+void TutorialUI::UpdateWindow() {
+    const bool isTextWaiting = !queued.languageKey.empty();
+    if (isTextWaiting && thisAnimator->IsLive() && thisAnimator->IsIn("Hidden")) FillInTextBox();
+    if (AreTextsOutdated()) UpdateTexts();
+}
+
+// The texts depend on the player's device and on two options, as NoteControls has found them.
 bool TutorialUI::AreTextsOutdated() const {
     const GameOptions& options = *GameOptions::FindInstance();
     return textsDevice != PupilsDevice() || textsDropByItself != options.autoJumpDownEnabled ||
            textsNameQuickMap != options.leftStickMapEnabled;
+}
+
+// Notes for which controls the texts are written. AreTextsOutdated sees by that when they change.
+void TutorialUI::NoteControls() {
+    textsDevice = PupilsDevice();
+    textsDropByItself = GameOptions::FindInstance()->autoJumpDownEnabled;
+    textsNameQuickMap = GameOptions::FindInstance()->leftStickMapEnabled;
 }
 
 // Shows the texts that have waited until the window was hidden.
@@ -158,19 +167,18 @@ void TutorialUI::FillInTextBox() {
     thisAnimator->SetBool("Visible", true);
 }
 
-// Writes the lesson's texts, and notes on what they depend (see AreTextsOutdated).
+void TutorialUI::ShowText(const Ref<RichText>& label, const std::string& key) const {
+    CommonTools::ShowActionGlyphs(label, LocalizedText(KeyForDevice(key, textsDevice)),
+                                  TorvexMultiplayer::GetLocalPlayer());
+}
+
+// Writes the lesson's texts as they suit the player's controls.
 void TutorialUI::UpdateTexts() {
-    textsDevice = PupilsDevice();
-    textsDropByItself = GameOptions::FindInstance()->autoJumpDownEnabled;
-    textsNameQuickMap = GameOptions::FindInstance()->leftStickMapEnabled;
+    NoteControls();
     if (displayed.languageKey.empty()) return;
-    const auto show = [this](const Ref<RichText>& label, const std::string& key) {
-        CommonTools::ShowActionGlyphs(label, LocalizedText(KeyForDevice(key, textsDevice)),
-                                      TorvexMultiplayer::GetLocalPlayer());
-    };
     const bool hasTwoColumns = !displayed.languageKey2.empty();
-    show(hasTwoColumns ? tutorialTextPart1 : tutorialText, displayed.languageKey);
-    if (hasTwoColumns) show(tutorialTextPart2, displayed.languageKey2);
+    ShowText(hasTwoColumns ? tutorialTextPart1 : tutorialText, displayed.languageKey);
+    if (hasTwoColumns) ShowText(tutorialTextPart2, displayed.languageKey2);
     title->text = LocalizedText(displayed.titleKey);
 }
 
