@@ -125,7 +125,7 @@ Ref<SkillboxButton> SkillSelection::CreateOffer(const SkillboxButton& box, const
 // After a click beside the offers, the one that the card describes is selected again.
 void SkillSelection::KeepSomethingSelected() const {
     if (!EventSystem::IsNothingSelected()) return;
-    const Ref<SkillboxButton>& offer = card->described ? card->described : createdSkillButtons.front();
+    const Ref<SkillboxButton> offer = card->described ? card->described : createdSkillButtons.front();
     offer->Select();
 }
 
