@@ -93,16 +93,19 @@ void PlayOpeningSound() {
 }
 }
 
-// Takes the points from the profile, and counts them as spent there and in this run. A refund is negative.
+static void CountAsSpent(int points, HeroStats& stats) {
+    const bool areKept = !stats.statsValues.empty(); // those of a run aren't before the first one has begun
+    if (!areKept) return;
+    int& pointsSpent = stats[StatsNames::UsedSkillPoints];
+    pointsSpent = CappedSum(pointsSpent, points);
+}
+
+// A refund is negative.
 void SpendSkillPoints(int points) {
     int& pointsLeft = Profile().actualSkillPointCounter();
     pointsLeft = CappedSum(pointsLeft, -points);
-    for (HeroStats* stats : {&Profile().heroStats, &SessionData::FindInstance()->heroStats}) {
-        const bool areCounted = !stats->statsValues.empty(); // those of a run aren't before it has begun
-        if (!areCounted) continue;
-        int& pointsSpent = (*stats)[StatsNames::UsedSkillPoints];
-        pointsSpent = CappedSum(pointsSpent, points);
-    }
+    CountAsSpent(points, Profile().heroStats);
+    CountAsSpent(points, SessionData::FindInstance()->heroStats);
 }
 
 void SkillCard::Clear() {

@@ -89,7 +89,8 @@ void UpgradeHeroUI::Update() {
     ShowPrompts();
 }
 
-// Offers to buy or sell the described skill, as far as that is possible.
+// Offers to buy or sell the described skill, as far as that is possible. Whoever has a pad may always try to buy, and
+// hears why he can't.
 void UpgradeHeroUI::ShowPrompts() {
     const InputKind device = UIButtons::DeviceInUse();
     const bool buys = card->described && (device == InputKind::Pad || card->described->MayBeUpgraded());

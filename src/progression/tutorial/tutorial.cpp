@@ -404,7 +404,7 @@ bool Tutorial::HaveHeroesFoughtAsTaught() const {
     const bool isOneBeaten = std::ranges::any_of(enemies, IsBeaten);
     const bool isNobodyLeftToKill = !enemies.empty() && std::ranges::all_of(enemies, IsBeaten);
     switch (step) {
-    case Step::Shooting: return isOneBeaten;
+    case Step::Shooting: return isOneBeaten; // in whatever way
     case Step::Superpower: return HasHappenedInRun(StatsNames::SuperpowerUsed);
     case Step::Grenades: return isNobodyLeftToKill || HasHappenedInRun(StatsNames::KillsWithGrenades);
     case Step::Stomp: return isNobodyLeftToKill || HasHappenedInRun(StatsNames::StompKills);
