@@ -75,51 +75,71 @@ std::optional<GameData::GameMode> ModeNamed(const std::string& name) {
     throw NoSuch("mode", name, known);
 }
 
-// Throws when options don't go together.
-void Check(const Settings& settings) {
+void RefuseIf(bool isWrong, const std::string& reason) {
+    if (isWrong) throw GameError(reason);
+}
+
+// Some options say more about another one, and mean nothing without it.
+void RefuseIncompleteOptions(const Settings& settings) {
+    const bool isAboutSelfPlay = settings.pages || settings.book || settings.page || settings.mortal ||
+                                 settings.hasty || settings.saveAfter || settings.interruptions || settings.isForTwo;
+    const bool hasModeToChoose = settings.room.empty() && (settings.HasBoss() || settings.selfPlay);
+    RefuseIf(
+        isAboutSelfPlay && !settings.selfPlay,
+        "--pages, --book, --page, --for-two, --mortal, --hasty, --save-after and --interrupt go with --self-play.");
+    RefuseIf(settings.mode && !hasModeToChoose, "--mode goes with --boss, or with a run of --self-play.");
+    RefuseIf(settings.speed && !settings.PlaysTogether(), "--speed goes with --self-play online.");
+    RefuseIf(settings.kickAfter && !(settings.selfPlay && settings.host), "--kick-after goes with --self-play --host.");
+}
+
+void RefuseContradictions(const Settings& settings) {
     const bool isRoom = !settings.room.empty(), isBoss = settings.HasBoss();
     const bool isPractice = settings.room.find("Practice") != std::string::npos;
     const bool isOnline = settings.host || settings.join;
-    const bool isAboutSelfPlay = settings.pages || settings.book || settings.page || settings.mortal ||
-                                 settings.hasty || settings.saveAfter || settings.interruptions || settings.isForTwo;
-    constexpr int kLastBook = kEpilogue + 1; // options count comics and pages from 1
-    const int book = isBoss ? DamageInfo::BookOfBoss(settings.boss) + 1 : settings.book;
-    const int lastPage = book == kLastBook ? 1 : kMainBossPage + 1;
-    const std::optional<GameData::GameMode> mode = settings.mode;
-    const bool isSingleComic = mode && GameData::IsSingleComicMode(*mode);
-    const struct {
-        bool isBroken;
-        std::string reason;
-    } rules[] = {
-        {isAboutSelfPlay && !settings.selfPlay,
-         "--pages, --book, --page, --for-two, --mortal, --hasty, --save-after and --interrupt go with --self-play."},
-        {mode && (isRoom || !(isBoss || settings.selfPlay)), "--mode goes with --boss, or with a run of --self-play."},
-        {settings.speed && !settings.PlaysTogether(), "--speed goes with --self-play online."},
-        {settings.kickAfter && !(settings.selfPlay && settings.host), "--kick-after goes with --self-play --host."},
-        {settings.host && settings.join, "A game can be hosted or joined, but not both."},
-        {isRoom && isBoss, "Each boss has a room of his own: leave out --room or --boss."},
-        {(isRoom || isBoss) && (settings.book || settings.page),
-         "--room and --boss say where the game begins: leave out --book and --page."},
-        {isOnline && isRoom, "An online game doesn't begin in a --room."},
-        {isOnline && isBoss && !settings.selfPlay, "Only with --self-play does an online game lead to a --boss."},
-        {isOnline && settings.isForTwo, "--for-two is for one device: leave out --host and --join."},
-        {settings.join && settings.saveAfter,
-         "An online game is saved by its host: --save-after doesn't go with --join."},
-        {isRoom && settings.saveAfter, "--save-after doesn't go with --room: a single room isn't saved."},
-        {isPractice && (settings.pages || settings.interruptions),
-         "No page follows a practice room: leave out --pages and --interrupt."},
-        {settings.book > kLastBook, Join("There are only ", kLastBook, " comics.")},
-        {settings.page > lastPage, Join("That comic ends with page ", lastPage, ".")},
-        {isSingleComic && book == kLastBook, Join(settings.modeName, " has no epilogue.")},
-        {isSingleComic && isOnline, Join(settings.modeName, " isn't played online.")},
-        {mode && settings.isForTwo && !GameData::IsModeAvailableInCoOp(*mode),
-         Join(settings.modeName, " is for one hero.")},
-    };
-    for (const auto& rule : rules)
-        if (rule.isBroken) throw GameError(rule.reason);
+    RefuseIf(settings.host && settings.join, "A game can be hosted or joined, but not both.");
+    RefuseIf(isRoom && isBoss, "Each boss has a room of his own: leave out --room or --boss.");
+    RefuseIf((isRoom || isBoss) && (settings.book || settings.page),
+             "--room and --boss say where the game begins: leave out --book and --page.");
+    RefuseIf(isOnline && isRoom, "An online game doesn't begin in a --room.");
+    RefuseIf(isOnline && isBoss && !settings.selfPlay, "Only with --self-play does an online game lead to a --boss.");
+    RefuseIf(isOnline && settings.isForTwo, "--for-two is for one device: leave out --host and --join.");
+    RefuseIf(settings.join && settings.saveAfter,
+             "An online game is saved by its host: --save-after doesn't go with --join.");
+    RefuseIf(isRoom && settings.saveAfter, "--save-after doesn't go with --room: a single room isn't saved.");
+    RefuseIf(isPractice && (settings.pages || settings.interruptions),
+             "No page follows a practice room: leave out --pages and --interrupt.");
 }
 
-// Fills in what follows from the options that were given.
+// Options count comics and pages from 1.
+void RefuseMissingPage(const Settings& settings, int book) {
+    constexpr int kLastBook = kEpilogue + 1;
+    const int lastPage = book == kLastBook ? 1 : kMainBossPage + 1;
+    RefuseIf(settings.book > kLastBook, Join("There are only ", kLastBook, " comics."));
+    RefuseIf(settings.page > lastPage, Join("That comic ends with page ", lastPage, "."));
+}
+
+// Not every mode has the epilogue, or lets two play.
+void RefuseUnsuitedMode(const Settings& settings, int book) {
+    if (!settings.mode) return;
+    const bool isSingleComic = GameData::IsSingleComicMode(*settings.mode);
+    const bool isOnline = settings.host || settings.join;
+    RefuseIf(isSingleComic && book == kEpilogue + 1, Join(settings.modeName, " has no epilogue."));
+    RefuseIf(isSingleComic && isOnline, Join(settings.modeName, " isn't played online."));
+    RefuseIf(settings.isForTwo && !GameData::IsModeAvailableInCoOp(*settings.mode),
+             Join(settings.modeName, " is for one hero."));
+}
+
+// Throws when the options don't make sense together.
+void Check(const Settings& settings) {
+    RefuseIncompleteOptions(settings);
+    RefuseContradictions(settings);
+    const int book = settings.HasBoss() ? DamageInfo::BookOfBoss(settings.boss) + 1 : settings.book;
+    RefuseMissingPage(settings, book);
+    RefuseUnsuitedMode(settings, book);
+}
+
+// Fills in what follows from the options that were given. They must have been checked before: it also sets some that
+// may not be given together.
 void Complete(Settings& settings) {
     if (settings.HasBoss() && settings.PlaysTogether())
         settings.book = DamageInfo::BookOfBoss(settings.boss) + 1; // two begin a run, and go to him
@@ -160,7 +180,13 @@ static int ReadNumber(const Option& option, const std::string& value) {
     return number;
 }
 
-Settings ReadCommandLine(const std::vector<std::string>& words) {
+static void SetValue(Settings& settings, const Option& option, const std::string& value) {
+    if (option.text) settings.*option.text = value;
+    if (option.number) settings.*option.number = ReadNumber(option, value);
+}
+
+// Each word is an option, or the value of the one before it.
+static Settings ReadOptions(const std::vector<std::string>& words) {
     Settings settings;
     for (size_t i = 0; i < words.size(); ++i) {
         const Option& option = OptionNamed(words[i]);
@@ -171,9 +197,13 @@ Settings ReadCommandLine(const std::vector<std::string>& words) {
         if (needsValue && !hasValue) throw GameError(Join(option.name, " needs a value: ", option.value));
         if (!option.value || !hasValue) continue;
         ++i;
-        if (option.text) settings.*option.text = words[i];
-        if (option.number) settings.*option.number = ReadNumber(option, words[i]);
+        SetValue(settings, option, words[i]);
     }
+    return settings;
+}
+
+Settings ReadCommandLine(const std::vector<std::string>& words) {
+    Settings settings = ReadOptions(words);
     if (!settings.bossName.empty()) settings.boss = BossNamed(settings.bossName);
     settings.mode = ModeNamed(settings.modeName);
     Check(settings);

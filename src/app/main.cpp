@@ -37,6 +37,7 @@
 
 namespace {
 constexpr int kFramesPerSecond = 60; // where no window sets the pace
+constexpr int kFramesUntilManagersCome = 2;
 
 // The content builder asks for this. An unchanged answer leaves the file alone, so that nothing is built again.
 int DescribeClasses(const std::string& path) {
@@ -52,14 +53,22 @@ int RunServer(const std::string& place) {
     return RunRoomServer(port, address);
 }
 
+// Tries to show something, and returns by which driver that would work.
+std::string FindVideoDriver() {
+    const bool isReady = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+    if (!isReady) return "dummy";
+    const std::string driver = SDL_GetCurrentVideoDriver();
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    return driver;
+}
+
 // Returns whether there is a screen on which somebody can see the game.
 bool HasDisplay() {
-    // Without this folder the search for a display ends in a complaint, and with a wrong one that for a sound server.
+    // The search complains when this variable is missing. So it is set, but only for the search: the sound's driver
+    // would complain about a wrong folder.
     const bool hasFolder = std::getenv("XDG_RUNTIME_DIR");
     if (!hasFolder) setenv("XDG_RUNTIME_DIR", "/tmp", 1);
-    const bool isReady = SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
-    const std::string driver = isReady ? SDL_GetCurrentVideoDriver() : "dummy";
-    if (isReady) SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    const std::string driver = FindVideoDriver();
     if (!hasFolder) unsetenv("XDG_RUNTIME_DIR");
     return driver != "offscreen" && driver != "dummy"; // what is taken when there is nothing better
 }
@@ -111,22 +120,25 @@ struct FirstError {
     ~FirstError() { StopListeningToLog(); }
 };
 
-// The game of another player doesn't wait for one that runs as fast as it can. A frame that comes late is made up for.
+// Called before each frame. The game of another player doesn't wait for one that runs as fast as it can, so online this
+// waits until the frame is due. Frames that come late are made up for.
 void KeepPace(const Settings& settings) {
     using Clock = std::chrono::steady_clock;
     constexpr std::chrono::milliseconds kMostLate{200};
     const bool isOnline = settings.host || settings.join;
     if (!isOnline || !settings.IsMeasured()) return; // then nobody waits, or the screen sets the pace
-    static Clock::time_point next = Clock::now();
-    const std::chrono::microseconds frame(1'000'000 / kFramesPerSecond / std::max(1, settings.speed));
-    next = std::max(next + frame, Clock::now() - kMostLate);
-    std::this_thread::sleep_until(next);
+    static Clock::time_point frameIsDue = Clock::now();
+    const std::chrono::microseconds frameTime(1'000'000 / kFramesPerSecond / std::max(1, settings.speed));
+    frameIsDue += frameTime;
+    frameIsDue = std::max(frameIsDue, Clock::now() - kMostLate); // after a longer halt the game doesn't hurry for long
+    std::this_thread::sleep_until(frameIsDue);
 }
 
-void EndSoon(int) {
-    constexpr unsigned kLongest = 10; // seconds
+// Called when a signal asks the program to end. The game quits after its frame. If it hangs, the system kills it.
+void EndSoon(int /*signal*/) {
+    constexpr unsigned kSecondsUntilKilled = 10;
     Engine::Quit();
-    alarm(kLongest);
+    alarm(kSecondsUntilKilled);
 }
 
 // Returns whether this is the program's connection to the X server.
@@ -191,7 +203,7 @@ SelfPlayOptions SelfPlayOptionsFrom(const Settings& settings) {
 // Lets the game play itself. A script may go with it, to take pictures.
 void PlayItself(const Settings& settings, PlayScript& script, float frameTime, const FirstError& error) {
     SelfPlayer player(SelfPlayOptionsFrom(settings));
-    const auto goesOn = [&] {
+    const auto playBeforeFrame = [&] { // returns false when the game is over
         KeepPace(settings);
         script.Play(Time::Now());
         player.Play();
@@ -199,20 +211,20 @@ void PlayItself(const Settings& settings, PlayScript& script, float frameTime, c
         const bool isTimeOver = settings.frames && Time::Frame() >= settings.frames;
         return !player.IsOver() && !isTimeOver;
     };
-    Engine::Run(goesOn, frameTime);
+    Engine::Run(playBeforeFrame, frameTime);
     if (!player.IsOver()) Log("Closed", player.Describe());
     if (!player.Failure().empty()) FailToPlayItself(settings, player.Failure());
 }
 
 // Opens a room without the way through the title, which usually gets ready what a room needs.
-void BeginIn(const std::string& room) {
+void BeginInRoom(const std::string& room) {
     if (!Bundles::Has("scene", room)) Bundles::OpenFolder(folders::Content() + "/AssetBundles");
     if (!Bundles::Has("scene", room)) throw NoSuch("room", room, Bundles::Names("scene"));
     Scenes::Load(room);
     // Whatever is seen before its picture is ready is read at once, or the room and the HUD would come in piece by
     // piece.
     for (const char* shared : {"core", "playeratlas/", "spriteatlasbundle/"}) Atlases::Load(shared);
-    Atlases::SetPatient(true);
+    Atlases::SetPatient(/*patient=*/true);
 }
 
 PlayScript ReadScript(const std::string& path) {
@@ -226,25 +238,31 @@ PlayScript ReadScript(const std::string& path) {
 void OpenFirstScene(const Settings& settings) {
     constexpr int kTitle = 0;
     if (!settings.room.empty())
-        BeginIn(settings.room);
+        BeginInRoom(settings.room);
     else if (!Scenes::BuildList().empty())
         Scenes::Load(kTitle);
 }
 
+// Begins the fight that was asked for. It needs the game's managers, which come with the first room.
 void BeginBossFight(const Settings& settings) {
-    for (int frame = 0; frame < 2; ++frame) Engine::Frame(0); // the managers come with the first room
+    for (int frame = 0; frame < kFramesUntilManagersCome; ++frame) Engine::Frame(/*seconds=*/0);
     if (settings.mode) GameData::FindInstance()->gameMode = *settings.mode;
     QuickStart::BossFight(settings.boss);
 }
 
-// Runs the game until its player quits. Without a window it also ends behind the script's last line, and everywhere
-// after as many frames as --frames says.
-void PlayFrames(const Settings& settings, PlayScript& script, bool window, float frameTime) {
-    int frames = settings.frames;
+// Returns after how many frames the game ends, or 0 if it has no such limit.
+int FrameLimit(const Settings& settings) {
     const bool wantsOnlyPicture = !settings.picture.empty() && settings.script.empty();
-    if (!frames && wantsOnlyPicture) frames = 60; // it shows the game after its first second
+    if (!settings.frames && wantsOnlyPicture) return kFramesPerSecond; // it shows the game after its first second
+    return settings.frames;
+}
+
+// Runs the game until its player quits, or until its last frame. Without a window, and without a last frame, it ends
+// behind the script's last line.
+void PlayFrames(const Settings& settings, PlayScript& script, bool window, float frameTime) {
+    const int frames = FrameLimit(settings);
     const bool endsWithScript = !frames && settings.IsMeasured() && !window;
-    const auto goesOn = [&] {
+    const auto playBeforeFrame = [&] { // returns false when the game is over
         KeepPace(settings);
         ExpectCoreContent();
         const bool isTimeOver = frames && Time::Frame() >= frames;
@@ -253,13 +271,19 @@ void PlayFrames(const Settings& settings, PlayScript& script, bool window, float
         script.Play(Time::Now());
         return !isTimeOver && !isScriptOver;
     };
-    Engine::Run(goesOn, frameTime);
+    Engine::Run(playBeforeFrame, frameTime);
 }
 
+void SavePictureIfAsked(const Settings& settings) {
+    if (!settings.picture.empty() && !Renderer::SavePicture(settings.picture))
+        throw GameError(Join("The picture ", settings.picture, " wasn't saved."));
+}
+
+// Opens what was asked for, and plays it to the end.
 void Play(const Settings& settings, bool window) {
     ExpectCoreContent();
-    std::optional<FirstError> error; // from the very first scene on
-    if (settings.selfPlay) error.emplace();
+    std::optional<FirstError> error;
+    if (settings.selfPlay) error.emplace(); // it must be there before the first scene, whose errors count too
     PlayScript script = ReadScript(settings.script);
     OpenFirstScene(settings);
     if (settings.HasBoss() && !settings.PlaysTogether()) BeginBossFight(settings); // two begin a run
@@ -270,26 +294,29 @@ void Play(const Settings& settings, bool window) {
     else
         PlayFrames(settings, script, window, frameTime);
     ExpectCoreContent(); // the game quits by itself when its first scenes fail
-    if (!settings.picture.empty() && !Renderer::SavePicture(settings.picture))
-        throw GameError(Join("The picture ", settings.picture, " wasn't saved."));
+    SavePictureIfAsked(settings);
 }
 
-// Tells other parts of the game what they ask for by themselves.
-void PassOn(const Settings& settings) {
-    if (!settings.server.empty()) Network::SetServer(settings.server);
-    LobbiesListPanel::bringsRoomServer = settings.server.empty();
+// Hands the options to the parts of the game that look for them later.
+void SetSwitchesOfGame(const Settings& settings) {
+    const bool isServerGiven = !settings.server.empty();
+    if (isServerGiven) Network::SetServer(settings.server);
+    LobbiesListPanel::bringsRoomServer = !isServerGiven;
     if (settings.host) LobbiesListPanel::sessionHandle = "host";
     if (settings.join) LobbiesListPanel::sessionHandle = "join";
-    Tutorial::isLeftOut = settings.book || settings.HasBoss() || !settings.room.empty();
-    BuildVersion::runsInEditor = settings.developer;
+    const bool isPlaceChosen = settings.book || settings.HasBoss() || !settings.room.empty();
+    Tutorial::isLeftOut = isPlaceChosen;
+    BuildVersion::runsInEditor = settings.developer; // allows cheats and developer keys
     SpiderPaths::showsDebugLines = settings.spiderPaths;
 }
 
-// Makes the scratch folder if the progress belongs there.
+// Returns the folder of the player's progress. If that mustn't be touched, this makes a scratch folder in its place,
+// also when --saves names another one for a single room or boss.
 std::string ChooseSaveFolder(const Settings& settings, std::optional<ScratchFolder>& scratch) {
     const bool isForPractice = !settings.room.empty() || settings.HasBoss(); // which must not cost a stored run
-    if (isForPractice || (settings.IsMeasured() && settings.saves.empty())) return scratch.emplace().path;
-    return settings.saves.empty() ? UserDataFolder() + "/torvex" : settings.saves;
+    const bool hasFolder = !settings.saves.empty();
+    if (isForPractice || (settings.IsMeasured() && !hasFolder)) return scratch.emplace().path;
+    return hasFolder ? settings.saves : UserDataFolder() + "/torvex";
 }
 
 void ClaimSaveFolder(const std::string& saves) {
@@ -302,16 +329,17 @@ void ClaimSaveFolder(const std::string& saves) {
                                      ".\nBeende es zuerst, oder starte dieses mit --saves und einem anderen Ordner.")));
 }
 
+// Starts the engine, plays, and cleans up.
 void RunGame(const Settings& settings, bool window) {
-    std::optional<ScratchFolder> scratch; // goes last, when the engine has written its files
+    std::optional<ScratchFolder> scratch; // made before the engine, so that it goes after it, with its last files
     const std::string saves = ChooseSaveFolder(settings, scratch);
-    ClaimSaveFolder(saves);
+    ClaimSaveFolder(saves); // before the engine reads anything there
     RunningEngine engine({.contentFolder = ProgramFolder() + "content",
                           .saveFolder = saves,
                           .window = window,
                           .seed = uint64_t(settings.seed)});
     for (const int end : {SIGTERM, SIGHUP}) std::signal(end, EndSoon); // the second when its terminal closes
-    WatchDisplay();
+    WatchDisplay();                                                    // which the engine has opened
     ScreenSettings::SizeFirstWindow();
     Play(settings, window);
 }
@@ -336,7 +364,7 @@ int main(int count, char** words) {
         if (!settings.classes.empty()) return DescribeClasses(settings.classes);
         if (settings.roomServer) return RunServer(settings.roomServerPlace);
 
-        PassOn(settings);
+        SetSwitchesOfGame(settings);
         const bool window = HasDisplay();
         if (!window && !settings.IsMeasured())
             throw GameError("There is no display to play on. See --help for what works without one.");

@@ -157,17 +157,23 @@ size_t BeforeBlanks(const std::string& text, size_t at) {
     return at;
 }
 
-// Leaves out a button, with the "/" that stood between it and another one. Returns the place where the text goes on.
-size_t LeaveOut(std::string& text, size_t from, size_t to) {
-    const size_t before = BeforeBlanks(text, from), behind = text.find_first_not_of(' ', to);
+size_t BehindBlanks(const std::string& text, size_t at) {
+    while (at < text.size() && text[at] == ' ') ++at;
+    return at;
+}
+
+// Leaves out a button, so that "A / B" becomes "A" or "B". Returns the place where the text goes on.
+size_t LeaveOut(std::string& text, size_t buttonBegin, size_t buttonEnd) {
+    const size_t before = BeforeBlanks(text, buttonBegin), behind = BehindBlanks(text, buttonEnd);
     const bool isSlashBefore = before > 0 && text[before - 1] == '/';
-    const bool isSlashBehind = behind != std::string::npos && text[behind] == '/';
+    const bool isSlashBehind = behind < text.size() && text[behind] == '/';
+    size_t begin = buttonBegin, end = buttonEnd;
     if (isSlashBefore)
-        from = BeforeBlanks(text, before - 1);
+        begin = BeforeBlanks(text, before - 1);
     else if (isSlashBehind)
-        to = std::min(text.find_first_not_of(' ', behind + 1), text.size());
-    text.erase(from, to - from);
-    return from;
+        end = BehindBlanks(text, behind + 1);
+    text.erase(begin, end - begin);
+    return begin;
 }
 
 // Puts a button into the text, or leaves out its place when there is no such button. Returns where the text goes on.

@@ -11,23 +11,38 @@
 namespace {
 constexpr int kDestroyedInAFrame = 100; // takes less than a millisecond
 
-// Returns the next free instance after the one handed out last, or none when all are in use. Where it comes upon one
-// that somebody has destroyed, it drops that one and returns none, too: a new one takes its place.
-Ref<SceneObject> TakeFree(ObjectPool::PoolObject& pool) {
+// Returns the index of the next instance after the one handed out last that nobody uses, or -1 when all are in use.
+int FindUnused(const ObjectPool::PoolObject& pool) {
     const int count = int(pool.objects.size());
-    if (pool.lastIdx >= count) pool.lastIdx = 0; // the pool was emptied since
-    for (int looked = 0; looked < count; ++looked) {
-        pool.lastIdx = (pool.lastIdx + 1) % count;
-        SceneObject* instance = pool.objects[size_t(pool.lastIdx)].Get();
+    for (int step = 1; step <= count; ++step) {
+        const int index = (pool.lastIdx + step) % count;
+        const SceneObject* instance = pool.objects[size_t(index)].Get();
         const bool isInUse = instance && instance->IsActiveSelf();
-        if (isInUse) continue;
-        const bool isDestroyed = !instance || instance->IsDoomed();
-        if (!isDestroyed) return *instance;
-        pool.objects.erase(pool.objects.begin() + pool.lastIdx);
-        pool.lastIdx = 0;
-        return {};
+        if (!isInUse) return index;
     }
+    return -1;
+}
+
+// Returns an instance that nobody uses, or none when the caller has to make a new one.
+Ref<SceneObject> TakeFree(ObjectPool::PoolObject& pool) {
+    const bool wasEmptiedSince = pool.lastIdx >= int(pool.objects.size());
+    if (wasEmptiedSince) pool.lastIdx = 0;
+    const int unused = FindUnused(pool);
+    if (unused < 0) return {};
+    pool.lastIdx = unused;
+    SceneObject* instance = pool.objects[size_t(unused)].Get();
+    const bool isDestroyed = !instance || instance->IsDoomed();
+    if (!isDestroyed) return *instance;
+    pool.objects.erase(pool.objects.begin() + unused); // the new one takes its place
+    pool.lastIdx = 0;
     return {};
+}
+
+// Some lie in the container, and others are with their users. Some are returned twice, which does no harm.
+std::vector<Ref<SceneObject>> AllInstancesOf(const ObjectPool::PoolObject& pool) {
+    std::vector<Ref<SceneObject>> instances = pool.container->Children();
+    instances.insert(instances.end(), pool.objects.begin(), pool.objects.end());
+    return instances;
 }
 
 void Restart(ParticleSystem& particles) {
@@ -39,16 +54,16 @@ void Restart(ParticleSystem& particles) {
 }
 }
 
+// Returns the pool in use, or none before the managers are loaded. One that is being cleaned up is disabled.
 Ref<ObjectPool> ObjectPool::Get() {
     const bool areManagersLoaded = CommonElementsLoader::wasPersistentElementsLoadingFinished;
     if (s_instance || !areManagersLoaded) return s_instance;
     for (const Ref<ObjectPool>& pool : FindAll<ObjectPool>()) {
-        const bool isBeingCleanedUp = !pool->IsEnabled();
-        if (isBeingCleanedUp) continue;
+        if (!pool->IsEnabled()) continue;
         s_instance = pool;
-        return pool;
+        break;
     }
-    return nullptr;
+    return s_instance;
 }
 
 void ObjectPool::Created() {
@@ -94,20 +109,24 @@ int ObjectPool::CreatePrefabsPoolIfNeeded(const Ref<SceneObject>& prefab, int pr
     return slot;
 }
 
+// Returns the template's pool, which is made before its first use and after each clean-up.
+ObjectPool::PoolObject& ObjectPool::ReadyPool(int slot, const Ref<SceneObject>& prefab) {
+    const std::unique_ptr<PoolObject>& pool = defaultPoolGroup[slot];
+    const bool isReady = pool && pool->prefab;
+    if (!isReady) CreatePrefabsPoolIfNeeded(prefab, 1); // which puts it there
+    return *pool;
+}
+
 // Returns an instance that nobody uses. If there is none, it makes one, or returns none without `createNew`.
 // `startIndex` only receives the template's slot: what it holds before doesn't matter.
 Ref<SceneObject> ObjectPool::getFromPool(const Ref<SceneObject>& prefab, int& startIndex, bool createNew) {
     const int slot = GetObjectsListIdx(prefab);
     startIndex = slot;
     if (slot < 0) return {};
-
-    std::unique_ptr<PoolObject>& pool = defaultPoolGroup[slot];
-    const bool isReady = pool && pool->prefab; // not before its first use, nor after a clean-up
-    if (!isReady) CreatePrefabsPoolIfNeeded(prefab, 1);
-
-    const Ref<SceneObject> free = TakeFree(*pool);
+    PoolObject& pool = ReadyPool(slot, prefab);
+    const Ref<SceneObject> free = TakeFree(pool);
     if (free || !createNew) return free;
-    return MakeInstance(*pool, prefab);
+    return MakeInstance(pool, prefab);
 }
 
 Ref<SceneObject> ObjectPool::GetFromPoolRepositioned(const Ref<SceneObject>& prefab, Vec3 position, Rotation rotation,
@@ -132,7 +151,8 @@ Ref<SceneObject> ObjectPool::GetFromPoolRepositioned(const Ref<SceneObject>& pre
 
 // Returns a pooled copy of a part that has no template of its own, such as the smoke of an enemy.
 Ref<SceneObject> ObjectPool::GetRuntimeAddedObject(const Ref<SceneObject>& gameObj) {
-    const bool hasSlot = gameObj->GetComponent<PrefabInfo>() || GiveSlot(gameObj);
+    bool hasSlot = bool(gameObj->GetComponent<PrefabInfo>());
+    if (!hasSlot) hasSlot = GiveSlot(gameObj);
     if (!hasSlot) return {};
     int slot;
     return getFromPool(gameObj, slot);
@@ -143,14 +163,13 @@ Ref<SceneObject> ObjectPool::GetRuntimeAddedObject(const Ref<SceneObject>& gameO
 bool ObjectPool::GiveSlot(const Ref<SceneObject>& part) {
     const Ref<PrefabInfo> owner = part->GetComponentInParent<PrefabInfo>(kInactiveToo);
     const std::pair key(owner ? owner->projectUniquePrefabID : -1, part->name);
-    if (!runtimeAddedObjects.contains(key)) {
-        const int next = maxSize - 1 - int(runtimeAddedObjects.size());
-        if (next < 0) {
-            LogError("The pool has no slot left for ", part->Path());
-            return false;
-        }
-        runtimeAddedObjects[key] = next;
+    const bool needsNewSlot = !runtimeAddedObjects.contains(key);
+    const int newSlot = maxSize - 1 - int(runtimeAddedObjects.size());
+    if (needsNewSlot && newSlot < 0) {
+        LogError("The pool has no slot left for ", part->Path());
+        return false;
     }
+    if (needsNewSlot) runtimeAddedObjects[key] = newSlot;
     part->AddComponent<PrefabInfo>()->projectUniquePrefabID = runtimeAddedObjects[key];
     return true;
 }
@@ -175,23 +194,21 @@ void ObjectPool::CleanUp() {
     }
 }
 
-// Destroys the pool with all that is in it, a part in each frame. The next pool is there before this one is gone, so
-// nobody may get at this one any more.
+// Destroys the pool with all that is in it, a part in each frame.
 Routine ObjectPool::CleanUpCoroutine() {
-    SetEnabled(false);
+    SetEnabled(false); // so that Get passes it over: the next pool is there before this one is gone
     if (s_instance == this) s_instance = nullptr;
-    int destroyed = 0; // in this frame
+    int destroyedInFrame = 0;
     for (const auto& [slot, pool] : defaultPoolGroup) {
         if (!pool) continue;
-        std::vector<Ref<SceneObject>> rest = pool->container->Children();
-        rest.insert(rest.end(), pool->objects.begin(), pool->objects.end()); // some are with their users
-        for (const Ref<SceneObject>& instance : rest) {
+        const std::vector<Ref<SceneObject>> instances = AllInstancesOf(*pool);
+        for (const Ref<SceneObject>& instance : instances) {
             if (!instance) continue;
             Destroy(instance);
-            ++destroyed;
-            if (destroyed < kDestroyedInAFrame) continue;
+            ++destroyedInFrame;
+            if (destroyedInFrame < kDestroyedInAFrame) continue;
             co_await NextFrame();
-            destroyed = 0;
+            destroyedInFrame = 0;
         }
     }
     Destroy(Object());

@@ -66,6 +66,7 @@ public:
     void Destroyed() override;
 
 private:
+    PoolObject& ReadyPool(int slot, const Ref<SceneObject>& prefab);
     Ref<SceneObject> MakeInstance(PoolObject& pool, const Ref<SceneObject>& prefab);
     bool GiveSlot(const Ref<SceneObject>& part);
 

@@ -39,6 +39,7 @@ void PrefabReference::Created() {
     KeepAcrossScenes(Object());
 }
 
+// Makes as many of each thing as a fight needs at once, so that few have to be made during play.
 void PrefabReference::Start() {
     Effects::Prepare(GetPrefab("StunStars"), 3);
     Effects::Prepare(GetPrefab("StunStars_SKETCH"), 3);
@@ -71,6 +72,7 @@ const Ref<ParticleSystem>& WorldPrefabReference::GroundHitParticles() const {
     return IsSketchRoom() ? secretHitGroundParticleSystem : playerHitGroundParticleSystem;
 }
 
+// Makes as many of each effect as the heroes need at once, so that none has to be made during play.
 void WorldPrefabReference::Start() {
     Effects::Prepare(playerMoveEffectPrefab, 3);
     Effects::Prepare(playerGroundDashEffectPrefab, 3);

@@ -28,30 +28,31 @@ bool ChallengeComponent::CheckIfChallengeActiveAndUnlocked() {
 
 // The hero has taken the challenge, or a stored run goes on in which he had it.
 void ChallengeComponent::Start() {
-    const World& world = *World::FindInstance();
-    // A stored challenge keeps the page on which it began. The book is always this one.
-    const bool isStored = overwrittenFromSave;
-    if (!isStored) startingWorldSubIdx = world.worldSubIndex;
-    startingWorldIdx = world.worldIndex;
+    const int page = World::FindInstance()->worldSubIndex, book = World::FindInstance()->worldIndex;
+    const bool isStored = overwrittenFromSave; // then it knows on which page he has taken it
+    if (!isStored) startingWorldSubIdx = page;
+    startingWorldIdx = book; // no stored run goes on in another one
     platformerCharacter2D = GetComponent<PlatformerCharacter2D>();
     platformerCharacter2D->challengeComponents.push_back(*this);
     challengedPlayerIdx = platformerCharacter2D->playerIndex;
 }
 
-// Shows the challenge on the HUD. One that was only for a page is lost when the page is turned.
+// Keeps the challenge on the HUD, or waits for a free place there. A challenge for one page is lost when that turns.
 void ChallengeComponent::Update() {
-    // While other challenges take all places of the HUD, this one waits for a free one. Then it gets the same each
-    // time.
-    if (const Ref<InGameUI> hud = Hud()) inGameProgresUi = hud->StartChallengeUI(*chosenChallenge);
+    const Ref<InGameUI> hud = Hud();
+    if (hud) inGameProgresUi = hud->StartChallengeUI(*chosenChallenge); // the place that it has, or a free one, or none
+    if (isPageChallenge && HasPageTurned()) ChallengeFailed();
+}
+
+// Says whether the heroes have left the page on which the challenge was taken.
+bool ChallengeComponent::HasPageTurned() const {
     const World& world = *World::FindInstance();
-    const bool hasPageTurned = startingWorldSubIdx != world.worldSubIndex || startingWorldIdx != world.worldIndex;
-    if (isPageChallenge && hasPageTurned) ChallengeFailed();
+    return startingWorldSubIdx != world.worldSubIndex || startingWorldIdx != world.worldIndex;
 }
 
 void ChallengeComponent::ChallengeFailed() {
-    const bool hasFailedBefore = toBeRemoved;
-    if (hasFailedBefore) return;
-    toBeRemoved = true;
+    if (HasFailed()) return;
+    toBeRemoved = true;         // from now on it counts as failed
     ChallengeLife::Lose(*this); // which removes it; a client has to wait for the host's word
 }
 
@@ -70,19 +71,22 @@ void TimedChallengeComponent::Start() {
     actualTime = initialTime;
 }
 
-// Counts the time down, shows it, and loses the challenge when it is over. Some challenges of this class have no time
-// limit.
+// Counts the time down, and loses the challenge when it is over. Contracts on many enemies have no time limit.
 void TimedChallengeComponent::Update() {
-    ChallengeComponent::Update();
-    const bool isLost = toBeRemoved; // just now with the page, or earlier and the host has yet to say so
+    ChallengeComponent::Update(); // it may fail here, because the page has turned
     const bool hasTimeLimit = !isNotTimed;
-    if (isLost || !hasTimeLimit) return;
-    if (CheckIfChallengeActiveAndUnlocked()) actualTime -= Time::Delta();
-    if (inGameProgresUi) {
-        inGameProgresUi->externalProgressSource = true; // or it would write the count over the time
-        ShowProgress(*inGameProgresUi);
-    }
+    if (HasFailed() || !hasTimeLimit) return;
+    const bool doesTimeCount = CheckIfChallengeActiveAndUnlocked(); // not in special rooms
+    if (doesTimeCount) actualTime -= Time::Delta();
+    ShowTimeLeft();
     if (actualTime <= 0) ChallengeFailed();
+}
+
+// Writes the time into the challenge's place on the HUD, if it has one.
+void TimedChallengeComponent::ShowTimeLeft() const {
+    if (!inGameProgresUi) return;
+    inGameProgresUi->externalProgressSource = true; // or the place would write the count over the time
+    ShowProgress(*inGameProgresUi);
 }
 
 void TimedChallengeComponent::ShowProgress(ChallengeProgresUi& slot) const {

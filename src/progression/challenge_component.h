@@ -30,11 +30,15 @@ public:
 
     static bool CheckIfChallengeActiveAndUnlocked(); // true when challenges count in this room
 
+    bool HasFailed() const { return toBeRemoved; }
     virtual void ChallengeFailed(); // challenge_life.cpp says what follows
     void Remove();                  // removes it from the hero's list and destroys it
 
     void Start() override;
     void Update() override;
+
+private:
+    bool HasPageTurned() const;
 };
 
 // Fails when the record's `challengeTime` is over.
@@ -49,6 +53,9 @@ public:
 
 protected:
     virtual void ShowProgress(ChallengeProgresUi& slot) const;
+
+private:
+    void ShowTimeLeft() const;
 };
 
 // The time is all the progress that it shows.
@@ -99,6 +106,8 @@ public:
 
 private:
     int MissingTargets() const; // besides those who are marked; below 0 when there are more than it takes
+    bool LacksTargets() const { return enemiesLeftToKill > 0; }
+    void MarkTargetsOf(const Level& newRoom);
     void RaiseChanceWhenBehind();
     void MarkCommonEnemies();
     void MarkFurtherEnemies(int most);

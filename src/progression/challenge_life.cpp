@@ -21,26 +21,35 @@ GameData& Profile() {
     return *GameData::FindInstance();
 }
 
-std::vector<Running> TakenBy(const PlatformerCharacter2D& hero, const Record& record) {
+std::vector<Running> FindRunning(const PlatformerCharacter2D& hero, const Record& record) {
     std::vector<Running> taken = hero.GetComponents<ChallengeComponent>();
     std::erase_if(taken, [&](const Running& running) { return running->chosenChallenge != &record; });
     return taken;
 }
 
-// A hero has the challenge no longer. If nobody else has it, it can't be won any more. Whoever had won it before has
-// still won it: isCompletedLocally has kept that since Unlock.
+// A challenge that counts as won can't be won again. So while it is open once more, isCompletedLocally keeps the win.
+void SetEarlierWinAside(Record& record) {
+    if (record.isCompleted) record.isCompletedLocally = true;
+    record.isCompleted = false;
+}
+
+// The challenge is over, and the win that SetEarlierWinAside has kept counts again.
+void RestoreEarlierWin(Record& record) {
+    if (record.isCompletedLocally) record.isCompleted = true;
+    record.isCompletedLocally = false;
+}
+
+// A hero has the challenge no longer. If nobody else has it, it can't be won any more.
 void LockUnlessTaken(Record& record) {
     const bool isTaken = bool(ChallengeLife::OwnerOf(record));
     if (isTaken) return;
     record.isUnlocked = false;
-    const bool wasWonBefore = record.isCompletedLocally;
-    if (wasWonBefore) record.isCompleted = true;
-    record.isCompletedLocally = false;
+    RestoreEarlierWin(record);
 }
 
 void SetCount(const Record& record, int count) {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
-        for (const Running& running : TakenBy(*hero, record)) running->count = count;
+        for (const Running& running : FindRunning(*hero, record)) running->count = count;
 }
 
 void End(ChallengeComponent& running) {
@@ -55,6 +64,7 @@ void AnnounceOutcome(Record& record, const Ref<PlatformerCharacter2D>& hero, Out
                                                                      outcome == Outcome::Lost);
 }
 
+// Whoever wins the challenge of a lent weapon can begin his runs with it from now on.
 void UnlockWeapon(Skill skill) {
     if (!GameData::IsWeapon(skill)) return;
     Profile().defaultPlayerParameters.at(Index(skill)).value = 1;
@@ -69,19 +79,22 @@ void PayReward(const ChallengeComponent& won, const Ref<PlatformerCharacter2D>& 
         GameplayTools::GenerateChallengeReward(hero, won.legandaryReward, won.goldReward, won.chosenChallenge);
 }
 
-// The challenge is won, and ends for all heroes who have it: they win it together, and each gets the reward. Both
-// devices do the same.
-void ApplyWin(Record& record, const Ref<PlatformerCharacter2D>& winner) {
-    record.isCompleted = record.hadBeenCompletedThisSession = true;
-    // A reward says by itself that the challenge is won. Death gives none, and neither does a lent weapon.
-    const bool hasReward = !Profile().IsOfLentWeapon(record) && record.npcType != NPCType::Death;
-    if (!hasReward) AnnounceOutcome(record, winner, Outcome::Won);
-    UnlockWeapon(record.relatedParameterType);
+// Heroes who have the same challenge win it together. It ends for all of them, and each gets its reward.
+void PayAllWhoHave(const Record& record) {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
-        for (const Running& won : TakenBy(*hero, record)) {
+        for (const Running& won : FindRunning(*hero, record)) {
             PayReward(*won, hero);
             won->Remove();
         }
+}
+
+// The challenge is won. Both devices do the same.
+void ApplyWin(Record& record, const Ref<PlatformerCharacter2D>& winner) {
+    record.isCompleted = record.hadBeenCompletedThisSession = true;
+    const bool hasNoReward = Profile().IsOfLentWeapon(record) || record.npcType == NPCType::Death;
+    if (hasNoReward) AnnounceOutcome(record, winner, Outcome::Won); // a reward says by itself that it is won
+    UnlockWeapon(record.relatedParameterType);
+    PayAllWhoHave(record);
 }
 
 // Each player pays on his own device and with his own ink: a client with what he has earned in this game.
@@ -108,7 +121,7 @@ void ApplyLoss(ChallengeComponent& lost) {
     const Ref<PlatformerCharacter2D> hero = lost.GetComponent<PlatformerCharacter2D>();
     Record& record = *lost.chosenChallenge;
     const float inkPenalty = lost.inkPenaltyPercent;
-    End(lost);
+    End(lost); // which also destroys it
     AnnounceOutcome(record, hero, Outcome::Lost);
     const bool isDeaths = record.npcType == NPCType::Death;
     if (isDeaths) PayDeath(*hero, inkPenalty);
@@ -116,7 +129,7 @@ void ApplyLoss(ChallengeComponent& lost) {
 
 // Whoever meets a challenge wins it if he has it himself. Otherwise he has won it for its owner.
 Ref<PlatformerCharacter2D> WinnerOf(const Record& record, const Ref<PlatformerCharacter2D>& whoMetIt) {
-    const bool hasItHimself = whoMetIt && !TakenBy(*whoMetIt, record).empty();
+    const bool hasItHimself = whoMetIt && !FindRunning(*whoMetIt, record).empty();
     if (hasItHimself) return whoMetIt;
     const Ref<PlatformerCharacter2D> owner = ChallengeLife::OwnerOf(record);
     return owner ? owner : whoMetIt;
@@ -125,13 +138,14 @@ Ref<PlatformerCharacter2D> WinnerOf(const Record& record, const Ref<PlatformerCh
 // Asks both heroes, also one who is away.
 bool HasAnyHeroTaken(const Record& record) {
     return std::ranges::any_of(SessionData::FindInstance()->players,
-                               [&](const auto& hero) { return !TakenBy(*hero, record).empty(); });
+                               [&](const auto& hero) { return !FindRunning(*hero, record).empty(); });
 }
 }
 
 Ref<PlatformerCharacter2D> ChallengeLife::OwnerOf(const Record& record) {
     const auto& heroes = SessionData::FindInstance()->activePlayers;
-    const auto found = std::ranges::find_if(heroes, [&](const auto& hero) { return !TakenBy(*hero, record).empty(); });
+    const auto found =
+        std::ranges::find_if(heroes, [&](const auto& hero) { return !FindRunning(*hero, record).empty(); });
     return found == heroes.end() ? nullptr : *found;
 }
 
@@ -143,18 +157,15 @@ int ChallengeLife::CountOf(const Record& record) {
     return 0;
 }
 
-// Lets the challenge be won, once more if it was won before. A record can't be won and open at the same time, so
-// isCompletedLocally keeps the win from before until the challenge ends.
+// Lets the challenge be won, once more if it was won before.
 void ChallengeLife::Unlock(Record& record) {
     record.isUnlocked = true;
-    const bool wasWonBefore = record.isCompleted;
-    if (wasWonBefore) record.isCompletedLocally = true;
-    record.isCompleted = false;
+    SetEarlierWinAside(record);
 }
 
-// Prepares the challenge's record for a hero who takes it, perhaps once more. The caller then adds it to him.
+// Makes the challenge new for a hero who takes it, perhaps once more. The caller then adds it to him.
 void ChallengeLife::Open(Record& record, const Hero& hero) {
-    for (const Running& before : TakenBy(hero, record)) before->Remove(); // or it would pay, or kill, twice
+    for (const Running& before : FindRunning(hero, record)) before->Remove(); // or it would pay, or kill, twice
     record.hadBeenCompletedThisSession = false;
     Unlock(record);
 }
@@ -193,19 +204,23 @@ void ChallengeLife::Lose(ChallengeComponent& running) {
     if (isHost) ApplyLoss(running);
 }
 
-// The other device says how a challenge has ended. A client does as the host says. The host only believes its client
-// that its own hero has lost, and then lets him lose on both devices.
+// The host only believes its client that its own hero has lost, and then lets him lose on both devices.
+static void HearFromClient(const PlatformerCharacter2D& hero, const Record& record, bool wasMet) {
+    const bool hasClientsHeroLost = !wasMet && !hero.isLocalPlayer;
+    if (!hasClientsHeroLost) return LogWarning("The client decides about a challenge of the host");
+    for (const Running& lost : FindRunning(hero, record)) lost->ChallengeFailed();
+}
+
+// The other device says how a challenge has ended. The host judges what its client says, and a client does as its host.
 void HeroStatsChallengeMessage::Process() {
     Record& record = Profile().challenges.at(size_t(challengeIdx));
     const Ref<PlatformerCharacter2D> hero = SessionData::FindInstance()->players.at(size_t(playerIndex));
     if (TorvexMultiplayer::IsHost()) {
-        const bool hasClientsHeroLost = !success && !hero->isLocalPlayer;
-        if (!hasClientsHeroLost) return LogWarning("The client decides about a challenge of the host");
-        for (const Running& lost : TakenBy(*hero, record)) lost->ChallengeFailed();
+        HearFromClient(*hero, record, success);
     } else if (success) {
         ApplyWin(record, hero);
     } else {
-        for (const Running& lost : TakenBy(*hero, record)) ApplyLoss(*lost);
+        for (const Running& lost : FindRunning(*hero, record)) ApplyLoss(*lost);
     }
 }
 
@@ -215,7 +230,7 @@ void PlayerStatsMessage::Process() {
 
 void ChallengeLife::Break(const Hero& hero, std::initializer_list<GameData::ChallengeType> types) {
     for (const GameData::ChallengeType type : types)
-        for (const Running& running : TakenBy(hero, Profile().challenges[Index(type)])) running->ChallengeFailed();
+        for (const Running& running : FindRunning(hero, Profile().challenges[Index(type)])) running->ChallengeFailed();
 }
 
 // The hero was hit. Some challenges are lost by that.
@@ -234,15 +249,17 @@ bool ChallengeLife::IsLostByHit(const Record& record) {
 void ChallengeLife::Fall(const Hero& hero) {
     for (const Running& running : hero.GetComponents<ChallengeComponent>()) {
         const Record& record = *running->chosenChallenge;
+        const bool isDeaths = record.npcType == NPCType::Death;
         if (Profile().IsOfLentWeapon(record)) continue;
-        if (record.npcType == NPCType::Death)
-            End(*running); // without being lost: that would cost ink and his life, which he has just given
+        if (isDeaths)
+            End(*running); // whoever loses one of Death's pays with ink and his life, and he has just given that
         else
             running->ChallengeFailed();
     }
 }
 
-// A hero has left the game, and takes part no longer. Nothing is lost by that, but he can't go on with his challenges.
+// A hero has left the game. He loses nothing by that, but can't go on with his challenges. He must take part no longer
+// when this is called: challenges of those who do stay open.
 void ChallengeLife::Leave(const Hero& hero) {
     for (const Running& running : hero.GetComponents<ChallengeComponent>()) {
         Record& record = *running->chosenChallenge;
@@ -262,8 +279,8 @@ void ChallengeLife::GiveLentGunAway(const Hero& hero) {
         if (Profile().IsWeaponChallenge(running->chosenChallenge)) ApplyLoss(*running);
 }
 
-// Each lent weapon brings a challenge. A run that an older version stored says which weapons are lent, but not to whom.
-// So the first hero gets the challenges that nobody has.
+// Each lent weapon brings a challenge. Runs of an older version say which weapons are lent, but not to whom: then
+// nobody has the challenge, and the first hero gets it.
 void ChallengeLife::TakeUpLentWeapons() {
     const SessionData& session = *SessionData::FindInstance();
     for (Record& record : Profile().challenges) {

@@ -35,9 +35,8 @@ bool IsTaken(InteractableItem& rewardOrBox) {
     return reward && reward->isTaken;
 }
 
-// Returns the rewards from which nothing has been chosen yet. Messages name a reward by its place among them, which is
-// the same on both devices. Its place among the outcomes is not: each device removes those that are over at its own
-// time.
+// Returns the rewards from which nothing has been chosen yet. Messages name a reward by its place among them: both
+// devices have the same ones, while each removes finished outcomes at its own time.
 std::vector<Ref<InteractableItem>> OpenableRewards() {
     std::vector<Ref<InteractableItem>> rewards;
     for (const SessionData::CompletedChallenge& outcome : Outcomes())
@@ -45,13 +44,17 @@ std::vector<Ref<InteractableItem>> OpenableRewards() {
     return rewards;
 }
 
-// A client asks its host by this to open the reward, and the host tells its client by the same that it is open.
-void SendOpening(const ChallengeReward& reward) {
-    constexpr int kNotThere = -1; // the other device ignores that, with a warning
+// Returns the number by which messages name the reward. A reward that can't be opened has -1, which the other device
+// ignores with a warning.
+int NumberInMessages(const ChallengeReward& reward) {
     const auto rewards = OpenableRewards();
     const auto found = std::ranges::find(rewards, &reward, [](const auto& each) { return each.Get(); });
-    const int place = found == rewards.end() ? kNotThere : int(found - rewards.begin());
-    RewardOpenMessage::Send(reward.player->playerIndex, place, reward.Amounts());
+    return found == rewards.end() ? -1 : int(found - rewards.begin());
+}
+
+// A client asks its host by this to open the reward, and the host tells its client by the same that it is open.
+void SendOpening(const ChallengeReward& reward) {
+    RewardOpenMessage::Send(reward.player->playerIndex, NumberInMessages(reward), reward.Amounts());
 }
 
 // Large amounts are rarer.
@@ -77,40 +80,42 @@ bool MayClientOpenRewardOf(const PlatformerCharacter2D& hero) {
 }
 
 // Returns the reward that the other device means, or none.
-Ref<InteractableItem> FindReward(int place) {
+Ref<InteractableItem> FindReward(int numberInMessages) {
     const auto rewards = OpenableRewards();
-    const bool isThere = place >= 0 && place < int(rewards.size());
-    if (isThere) return rewards[size_t(place)];
-    LogWarning("There is no reward ", place, " to open");
+    const bool isThere = numberInMessages >= 0 && numberInMessages < int(rewards.size());
+    if (isThere) return rewards[size_t(numberInMessages)];
+    LogWarning("There is no reward ", numberInMessages, " to open");
     return nullptr;
 }
 
-// The reward belongs to the hero who opens it. Its window covers the view of the other player, too, so his hero is safe
-// for a moment.
-void HandOver(InteractableItem& reward, int playerIndex) {
-    const auto& heroes = SessionData::FindInstance()->players;
-    reward.player = heroes.at(size_t(playerIndex));
-    const int otherIndex = 1 - playerIndex;
-    heroes.at(size_t(otherIndex))->AddHideMapInvulnerability();
+const Ref<PlatformerCharacter2D>& HeroAt(int playerIndex) {
+    return SessionData::FindInstance()->players.at(size_t(playerIndex));
+}
+
+// A reward's window covers the view of the other player, too. So his hero is safe for a moment.
+void ProtectPartnerOf(const PlatformerCharacter2D& opener) {
+    HeroAt(1 - opener.playerIndex)->AddHideMapInvulnerability(); // as if he had just looked at the map
 }
 
 // A client asks this host to open a reward for its hero. A box isn't opened by this: it has messages of its own.
 void OpenRewardForClient(const RewardOpenMessage& asked) {
-    const PlatformerCharacter2D& hero = *SessionData::FindInstance()->players.at(size_t(asked.playerIndex));
-    if (!MayClientOpenRewardOf(hero)) return;
+    const Ref<PlatformerCharacter2D>& hero = HeroAt(asked.playerIndex);
+    if (!MayClientOpenRewardOf(*hero)) return;
     const Ref<InteractableItem> item = FindReward(asked.rewardOnListIdx);
     if (!item) return;
-    HandOver(*item, asked.playerIndex);
+    item->player = hero;
+    ProtectPartnerOf(*hero);
     ChallengeReward* reward = As<ChallengeReward>(item.Get());
     if (reward) reward->OpenReward(); // which rolls what it offers
 }
 
-// The host has opened a reward, and it opens here with the same amounts.
+// The host has opened a reward, and it opens here with the same amounts. A box has messages of its own for that.
 void OpenRewardLikeHost(const RewardOpenMessage& opened) {
     const Ref<InteractableItem> item = FindReward(opened.rewardOnListIdx);
     if (!item) return;
-    HandOver(*item, opened.playerIndex);
-    InteractableItemUI::FinishClosing(); // or the last window would be in the way
+    item->player = HeroAt(opened.playerIndex);
+    ProtectPartnerOf(*item->player);
+    InteractableItemUI::FinishClosing(); // no reward opens while the window of the last one is still closing
     ChallengeReward* reward = As<ChallengeReward>(item.Get());
     if (reward) reward->OpenReward(opened.amounts);
 }
@@ -120,21 +125,20 @@ void OpenRewardLikeHost(const RewardOpenMessage& opened) {
 void ChallengeReward::Update() {
     const bool isWon = unlocked;
     if (isWon) OpenWhenAsked();
-    const bool isPaid = alreadyDropped;
-    if (isPaid || player->isDead) return Finish();
-
-    const bool wasChosenInSecretRoom = secretEnd;
-    if (!wasChosenInSecretRoom) return;
-    CloseSecretPackage();
-    DropOutsideSecret(); // does nothing until the heroes are back
+    if (IsPaid() || player->isDead) {
+        Finish();
+    } else if (WasChosenInSecretRoom()) {
+        CloseSecretPackage(); // the box there, which gave the choice
+        DropOutsideSecret();
+    }
 }
 
-// The reward is paid, or its hero is dead.
+// The reward is paid, or its hero is dead. Only ink is still paid then.
 void ChallengeReward::Finish() {
     BringInkHome();
     RemoveFromOutcomes();
     CloseSecretPackage();
-    player->blockUseInput = false; // if he carries another reward, that blocks it again
+    player->blockUseInput = false; // if he carries another reward, that blocks it again in its next Update
     Destroy(Object());
 }
 
@@ -146,23 +150,25 @@ void ChallengeReward::RemoveFromOutcomes() const {
 
 // Ink that was won is never lost, even if the hero dies before he opens the reward.
 void ChallengeReward::BringInkHome() {
-    const bool paysInk = ink, isPaid = alreadyDropped;
-    if (!paysInk || isPaid) return;
+    const bool paysInk = ink;
+    if (!paysInk || IsPaid()) return;
     alreadyDropped = true;
     player->ConsumeInk(inkReward, /*isGolden=*/false); // he gets it as if he had picked it up
 }
 
+// What was chosen in a secret room drops once the heroes are out of there.
 void ChallengeReward::DropOutsideSecret() {
-    if (secretEnd && !alreadyDropped && !CurrentRoom()->isSecretLevel) Drop(secretRewardToDropType);
+    const bool isOwed = WasChosenInSecretRoom() && !IsPaid();
+    if (isOwed && !CurrentRoom()->isSecretLevel) Drop(secretRewardToDropType);
 }
 
-// Whoever carries a reward opens it with the use button, wherever he is. Until then that button does nothing else.
+// Whoever carries rewards opens the newest one with the use button, wherever he is. Until he has opened all of them,
+// that button does nothing else.
 void ChallengeReward::OpenWhenAsked() {
     player->blockUseInput = true;
     AndroidInput::OfferUseButton(true);
-    const bool isPaid = alreadyDropped;
-    const bool canBeOpened = IsLastWon() && !isPaid && MayHeroesOpen();
-    if (!canBeOpened || !AsksForReward(*player)) return;
+    const bool isItsTurn = IsLastWon() && !IsPaid();
+    if (!isItsTurn || !MayHeroesOpen() || !AsksForReward(*player)) return;
     if (TorvexMultiplayer::IsHost())
         OpenReward();
     else
@@ -199,7 +205,7 @@ void ChallengeReward::ChooseUI() {
     window->SetDisplayedPackage(*this, player->playerIndex);
 }
 
-// Rolls the gold and the health to choose from, or reads what the host has rolled.
+// Rolls the gold and the health to choose from. A client gets a text instead, with what its host has rolled.
 void ChallengeReward::SetAmounts(const std::string& amounts) {
     if (ink) return; // there is no choice, and whoever gives the ink has said how much
     const bool hasHostRolled = !amounts.empty();
@@ -272,16 +278,22 @@ void ChallengeReward::DropInk() {
     SpawnCollectiblesOnDestroy& drops = BeginDrop();
     drops.isCustomInkDrop = true;
     drops.externalInkAmmount = inkReward;
-    drops.OnDestroyCustom(); // as if an enemy had been destroyed here
-    if (TorvexMultiplayer::IsHost()) DropHeart(drops, kHealthBesideInk);
+    drops.OnDestroyCustom();                                             // as if an enemy had been destroyed here
+    if (TorvexMultiplayer::IsHost()) DropHeart(drops, kHealthBesideInk); // a client's heart comes by a message
+}
+
+// Creates the box that pays the reward. It holds the game still, or play would go on for a moment between the windows
+// of the reward and of the box.
+Ref<Package> ChallengeReward::CreatePausingBox() const {
+    const NPCType giver = challenge ? challenge->npcType : NPCType::None;
+    const Ref<Package> box = GameplayTools::CreateRewardPackage(player, legandaryReward, giver);
+    GameMaster::gm->Pause(box->Object());
+    return box;
 }
 
 // The hero has chosen a box. Its window opens as soon as that of the reward is closed, and the reward ends with that.
 Routine ChallengeReward::PackageReward() {
-    const NPCType giver = challenge ? challenge->npcType : NPCType::None;
-    const Ref<Package> box = GameplayTools::CreateRewardPackage(player, legandaryReward, giver);
-    // The game stands still between the two windows, too. Each of them holds it while it is open.
-    GameMaster::gm->Pause(box->Object());
+    const Ref<Package> box = CreatePausingBox();
     while (IsRewardWindowOpen() || !box->wasStartCalled) co_await NextFrame(); // before its start the box is empty
     if (TorvexMultiplayer::IsHost()) box->OpenPackage(); // a client's box opens by the host's message
 

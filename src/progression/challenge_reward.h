@@ -27,6 +27,9 @@ public:
     bool secretEnd = false; // the choice is made
     SecretRewardToDropType secretRewardToDropType = SecretRewardToDropType::Gold;
 
+    bool IsPaid() const { return alreadyDropped; }
+    bool WasChosenInSecretRoom() const { return secretEnd; }
+
     void OpenReward(const std::string& amounts = "");
     // Gold and health to choose from. Without a text they are rolled, which only the host does. Its client gets the
     // text.
@@ -53,6 +56,7 @@ private:
     void RemoveFromOutcomes() const;
     void Finish();
     void CloseSecretPackage() const;
+    Ref<Package> CreatePausingBox() const;
     SpawnCollectiblesOnDestroy& BeginDrop();
     Ref<class Collectible> DropHeart(SpawnCollectiblesOnDestroy& drops, int health) const;
 };
@@ -91,6 +95,7 @@ private:
     void ShowOrigin() const;
     void ShowGiver(NPCType giver, const std::string& titleKey, const std::string& task) const;
     void RefreshButtons() const;
-    bool AcceptChoice(int action); // false when the reward does not offer that, or not any more
+    bool IsOnOffer(int action) const;
+    void CloseWithChoice(int action);
     void Choose(ChallengeReward::SecretRewardToDropType type, int action);
 };

@@ -69,23 +69,25 @@ void ChallengeRewardUI::Update() {
     InteractableItemUI::Update();
 }
 
-// The player has chosen a reward. If it is on offer and the first that he has chosen, the window closes, and the caller
-// has to pay it. Otherwise this returns false, and nothing happens.
-bool ChallengeRewardUI::AcceptChoice(int action) {
-    const bool isInkOffered = reward == Reward::Ink; // then there is nothing else to choose
+// A reward is either ink, or a choice among everything else. After the first choice nothing is on offer any more.
+bool ChallengeRewardUI::IsOnOffer(int action) const {
+    const bool isInkOffered = reward == Reward::Ink;
     const bool isInkChosen = action == kInkAction;
-    if (IsClosing() || isInkChosen != isInkOffered) return false;
+    return !IsClosing() && isInkChosen == isInkOffered;
+}
+
+// The player has chosen. The window closes on both devices, and whoever calls this pays what was chosen.
+void ChallengeRewardUI::CloseWithChoice(int action) {
     TellPeer(action); // unless this is the other player's choice, which is only repeated here
     challengeReward->isTaken = true;
     challengeReward->PassTo(DisplayedHero());
     ExitUI();
-    return true;
 }
 
 // The hero gets what was chosen. If he won it in a secret room, it drops when the heroes are out of there.
 void ChallengeRewardUI::Choose(ChallengeReward::SecretRewardToDropType type, int action) {
-    const bool isAccepted = AcceptChoice(action);
-    if (!isAccepted) return;
+    if (!IsOnOffer(action)) return;
+    CloseWithChoice(action);
     if (challengeReward->secretReward) {
         challengeReward->secretEnd = true;
         challengeReward->secretRewardToDropType = type;
@@ -95,8 +97,9 @@ void ChallengeRewardUI::Choose(ChallengeReward::SecretRewardToDropType type, int
 }
 
 void ChallengeRewardUI::PackageReward() {
-    const bool isAccepted = AcceptChoice(kPackageAction);
-    if (isAccepted) challengeReward->StartLastingRoutine(challengeReward->PackageReward());
+    if (!IsOnOffer(kPackageAction)) return;
+    CloseWithChoice(kPackageAction);
+    challengeReward->StartLastingRoutine(challengeReward->PackageReward());
 }
 
 // The other player has chosen a reward in his copy of the window, and his choice is repeated here.

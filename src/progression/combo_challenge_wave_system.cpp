@@ -57,26 +57,32 @@ void ComboChallengeWaveSystem::Start() {
 void ComboChallengeWaveSystem::Enabled() {
     challengeActive = true;
     wasComboChallengeActive = false;
-    CurrentRoom()->threatLevel = 0;
+    CurrentRoom()->threatLevel = 0; // the enemies of the last attempt count no longer
     HeroStats::CleanStatValue(StatsNames::InkCollectedDuringChallenge);
     WaveSystemSpawnPoint::TellQueues(waveSystemSpawnPointsList); // the client makes the same enemies
 }
 
 // Enemies come in waves until the challenger's combo has ended, or he has left.
 void ComboChallengeWaveSystem::Update() {
-    if (!challengeActive) return; // the attempt has been decided
+    const bool isDecided = !challengeActive;
+    if (isDecided) return;
 
-    const bool wasComboRunningLastFrame = wasComboChallengeActive;
-    wasComboChallengeActive = comboSystem->comboChallengeActive;
-    const bool hasComboEnded = wasComboRunningLastFrame && !comboSystem->comboChallengeActive;
+    const bool isComboRunning = comboSystem->comboChallengeActive;
+    const bool hasComboJustEnded = wasComboChallengeActive && !isComboRunning;
+    wasComboChallengeActive = isComboRunning; // for the next frame
     const bool isChallengerHere = startingPackageGeneral->player->isLocalPlayer;
-    const bool isNextWaveDue = TorvexMultiplayer::IsHost() && numberOfEnemies > 0 && CheckEnabledWavePoints();
-    if (hasComboEnded && isChallengerHere)
+    if (hasComboJustEnded && isChallengerHere)
         Judge();
     else if (startingPackageGeneral->HasChallengerLeft())
         OnChallengeFailed();
-    else if (isNextWaveDue)
+    else if (IsNextWaveDue())
         SendWave();
+}
+
+// The host sends all waves. The next one comes when nobody is left of the last one.
+bool ComboChallengeWaveSystem::IsNextWaveDue() const {
+    const bool isNobodyLeft = CheckEnabledWavePoints(); // a point is busy until its enemy is dead
+    return TorvexMultiplayer::IsHost() && numberOfEnemies > 0 && isNobodyLeft;
 }
 
 // The challenger's combo has ended. His own device counts his kills, and tells the other one how it went.
@@ -100,17 +106,23 @@ void ComboChallengeWaveSystem::SendWave() {
     const int waveSize = std::min(drawn, numberOfEnemies);
     int sent = 0;
     for (int tries = 0; tries < kTriesForArenaWave && sent < waveSize; ++tries) {
-        const int index = Random(0, int(waveSystemSpawnPointsList.size()));
-        const WaveSystemSpawnPoint& point = *waveSystemSpawnPointsList[size_t(index)];
+        const int pointNumber = Random(0, int(waveSystemSpawnPointsList.size()));
+        const WaveSystemSpawnPoint& point = *waveSystemSpawnPointsList[size_t(pointNumber)];
         const bool isBusy = point.IsEnabled();
         if (isBusy || point.queuedEnemies.empty()) continue;
         ++sent;
-        --numberOfEnemies;
-        const float delay = kArenaEnemyGap * float(sent); // they come one after another
-        const int enemy = Random(0, int(point.queuedEnemies.size()));
-        SketchLevelTrap::EnablePoint(waveSystemSpawnPointsList, index, delay, enemy);
-        lastActivatedEnemySpawn = point.Object();
+        SendEnemy(pointNumber, kArenaEnemyGap * float(sent)); // they come one after another
     }
+}
+
+// Sends one of the enemies who wait at the spawn point. It is busy from now on, and takes him out of its queue when he
+// comes.
+void ComboChallengeWaveSystem::SendEnemy(int pointNumber, float delay) {
+    --numberOfEnemies;
+    const WaveSystemSpawnPoint& point = *waveSystemSpawnPointsList[size_t(pointNumber)];
+    const int enemy = Random(0, int(point.queuedEnemies.size()));
+    SketchLevelTrap::EnablePoint(waveSystemSpawnPointsList, pointNumber, delay, enemy);
+    lastActivatedEnemySpawn = point.Object();
 }
 
 void ComboChallengeWaveSystem::EndAttempt() {
@@ -134,10 +146,12 @@ void ComboChallengeWaveSystem::OnChallengeFailed() {
     EndAttempt();
     CollectFlyingInk();
     SetHeroesSafe(true); // the enemies are there until the screen is black
-    CallLater(kBeforeFailureFade, [this] {
-        GameplayTools::FadeOutSoonAndInvoke([self = Ref<ComboChallengeWaveSystem>(this)] {
-            if (self) self->GoOnAfterFailure();
-        });
+    CallLater(kBeforeFailureFade, [this] { FadeOutAfterFailure(); });
+}
+
+void ComboChallengeWaveSystem::FadeOutAfterFailure() {
+    GameplayTools::FadeOutSoonAndInvoke([self = Ref<ComboChallengeWaveSystem>(this)] {
+        if (self) self->GoOnAfterFailure(); // the arena may be gone by then
     });
 }
 
@@ -156,7 +170,7 @@ void ComboChallengeWaveSystem::ClearRoom() const {
     room.RemoveAmmo();
     for (const Ref<DamageableObjectEnemy>& enemy : FindAllIn<DamageableObjectEnemy>(Scenes::Active())) {
         std::erase(room.enemiesOnLevel, enemy);
-        if (!enemy) continue;
+        if (!enemy) continue;  // he went together with another one
         ForgetMeeting(*enemy); // or the page would wait until he is beaten
         DestroyEnemyNow(*enemy);
     }

@@ -31,9 +31,12 @@ public:
     void Update() override;
 
 private:
+    bool IsNextWaveDue() const;
     void SendWave();
+    void SendEnemy(int pointNumber, float delay);
     void Judge();
     void EndAttempt();
+    void FadeOutAfterFailure();
     void GoOnAfterFailure();
     void ClearRoom() const;
 

@@ -75,7 +75,7 @@ bool HasPossibleTarget(const Level& room) {
 // when the heroes have come there.
 void ContractKillChallengeComponent::Update() {
     TimedChallengeComponent::Update();
-    if (toBeRemoved || !World::FindInstance()->isDoneLoading) return;
+    if (HasFailed() || !World::FindInstance()->isDoneLoading) return;
     MarkRemadeTargets();
     const bool isTargetInThisRoom = chosenTargetLevel == CurrentRoom();
     if (isTargetInThisRoom && LacksTarget()) ChooseAndMarkTargetEnemy();
@@ -150,19 +150,20 @@ bool ContractManyEnemiesChallengeComponent::CanStillBeMet() const {
     });
 }
 
-// The heroes see a room for the first time. All its common enemies become targets. Others do with some luck, as long as
-// the contract lacks targets.
+// The heroes see a room for the first time, and the host chooses who becomes a target there.
 void ContractManyEnemiesChallengeComponent::ChooseEnemyOnEnterLevel() {
     const Level& room = *CurrentRoom();
     if (TorvexMultiplayer::IsClient() || !SuitsContract(room) || room.enemiesOnLevel.empty()) return;
-    enemiesLeftToKill = MissingTargets(); // who have yet to be marked; each who is marked below lowers it by one
-    if (enemiesLeftToKill < 1) return;
+    enemiesLeftToKill = MissingTargets(); // from now on it counts who have yet to be marked
+    if (LacksTargets()) MarkTargetsOf(room);
+}
 
+// All common enemies of the room become targets. Others do with some luck, if the contract still lacks targets then.
+void ContractManyEnemiesChallengeComponent::MarkTargetsOf(const Level& newRoom) {
     RaiseChanceWhenBehind();
     MarkCommonEnemies();
-    const int mostFurtherTargets = RollMostTargets(room, actualEnemyChance);
-    const bool isStillMissingTargets = enemiesLeftToKill > 0;
-    if (isStillMissingTargets && Rolls(actualEnemyChance)) MarkFurtherEnemies(mostFurtherTargets);
+    const int mostFurtherTargets = RollMostTargets(newRoom, actualEnemyChance);
+    if (LacksTargets() && Rolls(actualEnemyChance)) MarkFurtherEnemies(mostFurtherTargets);
 }
 
 // While the page is explored faster than targets turn up, each new room makes them more likely. That never falls again.
@@ -184,7 +185,7 @@ void ContractManyEnemiesChallengeComponent::MarkCommonEnemies() {
 
 // Each try may fail, because nobody who is left in the room suits the contract.
 void ContractManyEnemiesChallengeComponent::MarkFurtherEnemies(int most) {
-    for (int i = 0; i < most && enemiesLeftToKill > 0; ++i) {
+    for (int tries = 0; tries < most && LacksTargets(); ++tries) {
         targetEnemy = ChoosePreferedEnemy(EnemiesHere());
         if (!targetEnemy) continue;
         MarkTargetEnemy(targetEnemy);

@@ -26,6 +26,11 @@ void AddOutcome(GameData::Challenge* challenge, const Ref<InteractableItem>& rew
     SessionData::FindInstance()->activeChallengeRewards.emplace_back(challenge, reward, playerIndex, false);
 }
 
+// The place is far above the hero. Online a box is known by its place, so the boxes of two givers never have the same.
+Vec3 PlaceOfUnseenBox(const PlatformerCharacter2D& hero, NPCType giver) {
+    return hero.Position() + Vec3(0, kOutOfSight + kBetweenGivers * float(Index(giver)));
+}
+
 // He has stepped aside for an attempt. Now he stands there as before, and can be asked again.
 void BringBackGeneral(PackageGeneral& general) {
     general.Object().SetActive(true);
@@ -51,18 +56,16 @@ Ref<ChallengeReward> GameplayTools::GenerateChallengeReward(const Ref<Platformer
     return reward;
 }
 
-// The box stands far above the hero, where nobody sees it. Online it is known by its place, so the boxes of two givers
-// never have the same.
+// Creates the box that pays a challenge. Nobody sees it, and its hero can open it wherever he goes.
 Ref<Package> GameplayTools::CreateRewardPackage(const Ref<PlatformerCharacter2D>& hero, bool isGolden, NPCType giver) {
-    const Vec3 place = hero->Position() + Vec3(0, kOutOfSight + kBetweenGivers * float(Index(giver)));
-    const Ref<Package> box =
-        Instantiate(PrefabReference::GetInstance()->package, place, Rotation(0), SessionData::FindInstance()->Object())
-            ->GetComponent<Package>();
+    const Ref<Package> box = Instantiate(PrefabReference::GetInstance()->package, PlaceOfUnseenBox(*hero, giver),
+                                         Rotation(0), SessionData::FindInstance()->Object())
+                                 ->GetComponent<Package>();
     box->isGolden = isGolden;
     box->challengeRewardPackage = true;
     box->rewardNpcType = giver;
     box->player = hero;
-    box->playersInRange.push_back(hero); // only who is near a box can open it
+    box->playersInRange.push_back(hero); // he never leaves, so he always counts as near enough to open it
     return box;
 }
 

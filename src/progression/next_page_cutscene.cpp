@@ -44,14 +44,18 @@ void NextPageCutscene::SetMapRenderTexture() {
 void NextPageCutscene::Enabled() {
     World::FindInstance()->canStartLoading = false;
     ShowPages();
-    // The epilogue's pages are large. While they load, the heroes stand beside a bar.
+    BeginLoadingBar();
+    SetShown(vinete, false);
+}
+
+// The epilogue's pages are large. While they load, the heroes stand beside a bar.
+void NextPageCutscene::BeginLoadingBar() {
     const bool hasLoadingBar = IsInEpilogue();
     for (const Ref<SceneObject>& picture : epilogueGraphics) picture->SetActive(hasLoadingBar);
     if (hasLoadingBar) puppets = Cutscene::ShowHeroes(Object(), kPuppetsSideShift);
     loadingProgressImage->fillAmount = 0;
     totalLoadingTime = 0;
     ShowLoadingBar(hasLoadingBar);
-    SetShown(vinete, false);
 }
 
 // Shows the finished page with its summary, if there is one, and the new one.

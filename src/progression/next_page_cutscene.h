@@ -31,6 +31,7 @@ public:
 
 private:
     void ShowPages() const;
+    void BeginLoadingBar();
     void ShowLoadingBar(bool isShown) const;
     void FillLoadingBar();
 

@@ -66,7 +66,7 @@ void SpeedChallengeMarker::CloseAttempt() {
 
 // The last marker was reached in time. Only the attempt's first outcome counts.
 void SpeedChallengeMarker::ChallengeComplete() {
-    const bool isFirstOutcome = startingPackage->isUndecided;
+    const bool isFirstOutcome = startingPackage->isUndecided; // which CloseAttempt changes
     CloseAttempt();
     if (!isFirstOutcome) return;
     if (IsChallengerLocal()) SpeedChallengeEndMessage::Send(/*wasMet=*/true, startingPackage->numAttempts);
@@ -76,7 +76,7 @@ void SpeedChallengeMarker::ChallengeComplete() {
 
 // Time is up, or the challenger has left. Only the attempt's first outcome counts.
 void SpeedChallengeMarker::ChallengeFailed() {
-    const bool isFirstOutcome = startingPackage->isUndecided;
+    const bool isFirstOutcome = startingPackage->isUndecided; // which CloseAttempt changes
     CloseAttempt();
     if (isFirstOutcome) ApplyLoss();
 }
@@ -192,6 +192,12 @@ const Ref<SpeedChallengeMarker>& GoalOf(const std::vector<Ref<SpeedChallengeMark
     const auto goal = std::ranges::find_if(race, [](const auto& marker) { return marker->isLastMarker; });
     return goal == race.end() ? race.front() : *goal;
 }
+
+// A marker learns whose race it is when the heroes reach the one before it. Here they may not have got that far.
+void TellWhoseRace(SpeedChallengeMarker& marker, const Ref<PackageGeneral>& general) {
+    marker.startingPackage = general;
+    marker.challenge = general->chosenChallengeType;
+}
 }
 
 // The race has ended on the challenger's device, and ends in the same way here, however far the heroes have got.
@@ -205,9 +211,7 @@ void SpeedChallengeEndMessage::Process() {
     for (const Ref<SpeedChallengeMarker>& marker : race) marker->Object().SetActive(false);
 
     SpeedChallengeMarker& last = success ? *GoalOf(race) : *race.front(); // any marker can end a lost race
-    // The heroes may not have reached it here, and then it hasn't been told yet whose race it is.
-    last.startingPackage = general;
-    last.challenge = general->chosenChallengeType;
+    TellWhoseRace(last, general);
     if (success)
         last.ChallengeComplete();
     else

@@ -38,13 +38,12 @@ void StoryExit::Close() {
     animator->SetTrigger("Hide");
 }
 
-// The heroes come into the exit's room. If they went through the exit to read a letter, they are back now, and can't
-// use it again.
+// The heroes come into the exit's room. If they went away through the exit to read a letter, they are back from there
+// now, and can't use it again.
 void StoryExit::Enabled() {
     InteractableItem::Enabled();
-    const bool areBackFromLetter = epilogueBossPortalAlreadyOpened; // PrepareWayToStory has set that
-    if (areBackFromLetter) wasVisited = true;
-    epilogueBossPortalAlreadyOpened = false;
+    if (AreHeroesAwayForLetter()) wasVisited = true;
+    epilogueBossPortalAlreadyOpened = false; // they are away no longer
 }
 
 // The heroes leave the exit's room. When they come back, they can use the exit again, except in the epilogue.
@@ -56,12 +55,13 @@ void StoryExit::Disabled() {
 // The exit is there for the heroes until they have gone through. Then it may crumble.
 void StoryExit::Update() {
     const bool isHeroNear = showGUI;
-    if (isHeroNear && !wasVisited) {
+    if (isHeroNear && !WasUsed()) {
         ShowToHero();
-        if (CanOpenInteractableItem()) Use();
+        const bool isHeroAskingForIt = CanOpenInteractableItem();
+        if (isHeroAskingForIt) Use();
     }
     const bool isCrumbling = isGoingToBeDestroyed;
-    if (HasServed() && !isCrumbling) Crumble();
+    if (MustCrumble() && !isCrumbling) Crumble();
 }
 
 void StoryExit::ShowToHero() const {
@@ -69,18 +69,18 @@ void StoryExit::ShowToHero() const {
     SetShown(canvasPopUp, true);
 }
 
-// Only the epilogue's exits close behind the heroes, once these are back from reading the letter.
-bool StoryExit::HasServed() const {
+// Only the epilogue's exits close behind the heroes, once these are back from reading the letter. The one beside the
+// letter stays, because it leads back.
+bool StoryExit::MustCrumble() const {
     const World& world = *World::FindInstance();
-    const bool areHeroesOnTheirWay = epilogueBossPortalAlreadyOpened; // from here to the letter
-    const bool areHeroesAtLetter = world.currentLevel == world.storyLevel;
-    return IsInEpilogue() && wasVisited && !areHeroesOnTheirWay && !areHeroesAtLetter;
+    const bool isBesideLetter = world.currentLevel == world.storyLevel;
+    return IsInEpilogue() && WasUsed() && !AreHeroesAwayForLetter() && !isBesideLetter;
 }
 
-// A hero has used the exit, and all heroes go through: into the story room, or back out of it. Both devices prepare
-// that, and then the host leads the way.
+// Called when a hero uses the exit. All heroes go through it: into the story room, or back out of it. Both devices
+// prepare that, and then the host leads the way.
 void StoryExit::OpenPackage() {
-    if (wasVisited) return; // the client has asked while the host went
+    if (WasUsed()) return; // the client has asked while the host went
     wasVisited = true;
     SetShown(canvasPopUp, false);
     const bool leadsToStory = CurrentRoom() != World::FindInstance()->storyLevel;
@@ -96,7 +96,7 @@ void StoryExit::PrepareWayToStory() {
     world.beforeStoryLevel = world.currentLevel; // where the way back leads
     world.currentLevel->hasNPC = NPCType::None;  // the way is found, and its room an ordinary one from now on
     ReleaseHeroesFrom(world.currentLevel);
-    epilogueBossPortalAlreadyOpened = IsInEpilogue(); // until the heroes are back
+    epilogueBossPortalAlreadyOpened = IsInEpilogue(); // AreHeroesAwayForLetter asks for that until they are back
     SwitchLookOf(world.storyLevel);
 }
 
@@ -108,17 +108,19 @@ void StoryExit::PrepareWayBack() {
 
 void StoryExit::SendHeroesThrough(bool leadsToStory) {
     InteractableItemUsedMessage::Send(player->playerIndex, *this);
-    if (leadsToStory && IsInEpilogue()) CountLettersAsRead();
-    // This room falls asleep meanwhile, so the routine is the world's. ToggleStoryLevel leads there, or back from
-    // there.
+    const bool leadsToLetter = leadsToStory && IsInEpilogue();
+    if (leadsToLetter) CountLettersAsRead();
+    // This room falls asleep meanwhile, so the routine is the world's. ToggleStoryLevel sees by itself where the heroes
+    // are, and leads them the other way.
     World::FindInstance()->StartRoutine(
         GameplayTools::FadeIntoOtherRoom([] { World::FindInstance()->ToggleStoryLevel(); }));
 }
 
-// Nothing holds the heroes any longer in the room from which the exit leads to the story.
+// Nothing holds the heroes any longer in the room from which the exit leads to the story. In the epilogue a boss has
+// shut that room, and left his gates to the exit.
 void StoryExit::ReleaseHeroesFrom(const std::shared_ptr<Level>& room) {
     if (IsInEpilogue())
-        OpenRoom(); // the fight with its boss had closed it
+        OpenRoom();
     else if (room)
         room->hasBlockedEnterances = false;
 }

@@ -9,12 +9,14 @@ public:
     FIELDS(animator, rocksAnimator)
     NEEDS("animator parameters: Hide", "rocksAnimator states: ActionIdle", "rocksAnimator parameters: Visible")
 
-    bool wasVisited = false;                      // since its room was entered
+    bool wasVisited = false;
     bool epilogueBossPortalAlreadyOpened = false; // the heroes are away, reading the boss's letter
 
     std::string GetPopupText() override;
     void OpenPackage() override; // the heroes go through
     void Close();
+    bool WasUsed() const { return wasVisited; } // since the heroes came into its room
+    bool AreHeroesAwayForLetter() const { return epilogueBossPortalAlreadyOpened; }
 
     void Enabled() override;
     void Update() override;
@@ -26,6 +28,6 @@ private:
     void PrepareWayBack();
     void SendHeroesThrough(bool leadsToStory);
     void ReleaseHeroesFrom(const std::shared_ptr<Level>& room);
-    bool HasServed() const;
+    bool MustCrumble() const;
     void Crumble();
 };

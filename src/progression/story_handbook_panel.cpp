@@ -8,6 +8,7 @@
 #include "ui/widgets/ui_buttons.h"
 
 namespace {
+constexpr int kPagesBeforeStory = 1; // about the lessons; behind it each step of the story has a page
 constexpr int kPageWithoutTablet = 13, kLastStoryPage = 14;
 constexpr int kPagesWithoutFrame[] = {10, 11, 12, 14};
 constexpr float kArrowButtonScale = 1.3f;
@@ -15,11 +16,10 @@ constexpr float kArrowButtonScale = 1.3f;
 constexpr std::pair<int, DamageSource> kLetterPages[] = {
     {10, DamageSource::W04VampireBoss}, {11, DamageSource::W04DemonBoss}, {12, DamageSource::W04VikingBoss}};
 
-// Returns the last page that can be read. Page 0 is about the lessons, and each further step of the story opens the
-// next page.
+// Returns the last page that can be read, which is that of the story's newest step.
 int LastPageSeen() {
     const GameData::StoryVariant newestStep = GameData::FindInstance()->lastStoryVariantIdx;
-    const int pageOfStep = int(newestStep) + 1; // the lessons are step -1
+    const int pageOfStep = int(newestStep) + kPagesBeforeStory;
     const bool opensNoPage = newestStep == GameData::StoryVariant::EpilogueAllLetterCollected; // each letter has one
     if (opensNoPage) return pageOfStep - 1;
     return std::min(pageOfStep, kLastStoryPage); // the last two steps share a page
@@ -41,11 +41,11 @@ int NumberOf(int page) {
 }
 }
 
-// Shows the page that was read last. The first time it is the one with the number of the story's newest step, which is
-// mostly the last page but one.
+// Shows the page that was read last. The first time it is the page before that of the story's newest step.
 void StoryHandbookPanel::Enabled() {
     const bool isFirstTime = currentlyDisplayedStory < 0;
-    if (isFirstTime) currentlyDisplayedStory = int(GameData::FindInstance()->lastStoryVariantIdx);
+    const int pageOfNewestStep = int(GameData::FindInstance()->lastStoryVariantIdx) + kPagesBeforeStory;
+    if (isFirstTime) currentlyDisplayedStory = pageOfNewestStep - 1;
     currentlyDisplayedStory = std::clamp(currentlyDisplayedStory, 0, LastPageSeen());
     while (IsMissingLetter(currentlyDisplayedStory)) --currentlyDisplayedStory;
     Display();
@@ -71,8 +71,9 @@ void StoryHandbookPanel::Turn(int step) {
 void StoryHandbookPanel::Display() {
     const int page = currentlyDisplayedStory;
     for (size_t i = 0; i < storyFragmentsGroups.size(); ++i) storyFragmentsGroups[i]->SetActive(int(i) == page);
-    tablet->Object().SetActive(page > 0 && page != kPageWithoutTablet);
-    tablet->EnableStoryFragment(page - 1); // it has none for the lessons on page 0
+    const int storyStep = page - kPagesBeforeStory;
+    tablet->Object().SetActive(storyStep >= 0 && page != kPageWithoutTablet);
+    tablet->EnableStoryFragment(storyStep);
     frame->SetActive(std::ranges::count(kPagesWithoutFrame, page) == 0);
     arrowL->SetActive(page > 0);
     arrowR->SetActive(page < LastPageSeen());

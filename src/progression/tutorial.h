@@ -4,6 +4,7 @@
 
 class BlockadeWall;
 class DamageableObjectEnemy;
+class LevelEntrance;
 class PlatformerCharacter2D;
 class TutorialUI;
 
@@ -56,26 +57,34 @@ public:
 
 private:
     void ShutExits();
+    void ShutWayOn(const Ref<LevelEntrance>& exit);
+    void StampFormerLesson();
     void TeachNewPupils();
     void GiveAbilities() const;
     bool HasCrossed(const PlatformerCharacter2D& hero) const;
     bool IsCrossed() const;
     void TryToActivate();
+    void EndLessonsToTheLeft() const;
+    bool HaveHeroesBeenFurther() const;
+    bool OnlyClosesWindow() const { return popupText.empty(); }
+    bool IsInWindow() const;
     void Activate();
     void FollowControls();
     void UpdatePlayerActionPopupText() const;
     std::string HintFor(const PlatformerCharacter2D& hero) const;
     void HealWhenHurt();
+    void HealHeroes() const;
     void WatchTask();
     void KeepTaskPossible() const;
     bool IsTaskDone() const;
     bool HaveHeroesFoughtAsTaught() const;
     void WatchInk();
+    void ShowWhereInkLies();
     void TaskDone();
-    bool AreHeroesLeaving() const;
     void FinishLesson();
     void LeadIntoBook();
     void FinishSingleRoom();
+    void CompleteTutorial() const;
 
     Ref<TutorialUI> tutorialUI;       // none until the heroes have come into the room
     std::vector<Ref<Tutorial>> zones; // of the room

@@ -51,6 +51,8 @@ public:
     void Update() override;
 
 private:
+    bool IsMapLessonOn() const { return isShowingTutorial; }
+
     struct Page {
         std::string languageKey, languageKey2, titleKey;
         Asset<Sprite> image;
@@ -58,6 +60,9 @@ private:
 
     void FillInTextBox();
     void UpdateTexts();
+    void ShowText(const Ref<RichText>& label, const std::string& key) const;
+    void UpdateWindow();
+    void NoteControls();
     bool AreTextsOutdated() const;
     void UpdateMapLesson();
     void BeginMapLessonWhenReady();

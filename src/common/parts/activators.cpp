@@ -8,7 +8,8 @@ void ObjectActivator::Created() {
 }
 
 void ObjectActivator::Update() {
-    if (delay <= 0) return;
+    const bool hasActed = delay <= 0; // without a delay Created has done it
+    if (hasActed) return;
     delay -= Time::Delta();
     if (delay <= 0) Activate();
 }
@@ -27,8 +28,7 @@ void EnableObjectAfterTime::Update() {
     if (timeToEnable < 0) objectToEnable->SetActive(true);
 }
 
-// When its object comes back, the other one stays off until somebody enables this component again. He may also set
-// another time.
+// The object goes back to its pool. Whoever takes it from there enables this component anew, and may set another time.
 void EnableObjectAfterTime::Disabled() {
     constexpr float kNextTime = 0.7f; // seconds
     if (objectToEnable) objectToEnable->SetActive(false);

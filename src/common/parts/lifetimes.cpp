@@ -60,16 +60,21 @@ void ObjectTimeDestroy::End() {
 // Removes the object after the animation with the given name or, with `currentAnimation`, after whichever comes first.
 void DestroyOnAnimationEnd::Update() {
     const bool isLastAnimation = currentAnimation || targetAnimator->IsIn(lastAnimationStateName);
-    const bool isStillPlaying = targetAnimator->StateTime() < 1;
+    const bool isStillPlaying = targetAnimator->StateTime() < 1; // 1 is the end of the animation
     if (isLastAnimation && !isStillPlaying) SwitchOffOrDestroy(Object(), disableInstead);
 }
 
+static bool IsForDevelopers() {
+    const Ref<GameData> profile = GameData::FindInstance();
+    const Ref<BuildVersion> build = profile ? profile->BuildVersion() : nullptr;
+    return build && build->isDevBuild;
+}
+
+// Switches the object off when its sound is over, so that the pool can use it for the next one.
 void DestroyAfterEventSoundPlayed::Update() {
     if (eventEmitter->IsPlaying()) return;
-    // Developers get a second to see which sound it was.
-    Ref<GameData> profile = GameData::FindInstance();
-    Ref<BuildVersion> build = profile ? profile->BuildVersion() : nullptr;
-    if (!build || !build->isDevBuild || eventEmitter->timePlaying > 1) Object().SetActive(false);
+    const bool mustStayVisible = IsForDevelopers() && eventEmitter->timePlaying <= 1; // a second, to see which it was
+    if (!mustStayVisible) Object().SetActive(false);
 }
 
 // Ends with the sound on the same object, or when it is switched off.

@@ -6,12 +6,17 @@
 namespace {
 using enum DamageSource;
 
-// A set of kinds as ranges, because most families stand together in the enum.
+// One kind, or several that stand together in the enum, as most families do.
 struct Range {
     DamageSource first, last;
     constexpr Range(DamageSource only) : first(only), last(only) {}
     constexpr Range(DamageSource from, DamageSource to) : first(from), last(to) {}
 };
+
+// All kinds from the first to the last, as the enum lists them. New kinds are added at its end, so none gets between.
+constexpr Range FromTo(DamageSource first, DamageSource last) {
+    return {first, last};
+}
 
 bool IsIn(DamageSource source, std::initializer_list<Range> ranges) {
     return std::any_of(ranges.begin(), ranges.end(), [&](Range r) { return r.first <= source && source <= r.last; });
@@ -23,10 +28,10 @@ constexpr DamageSource kMainBosses[3][3] = {{W01BossMain01, W01BossMain02, W01Bo
 }
 
 bool DamageInfo::IsWallTurret(DamageSource source) {
-    return IsIn(source, {{W02WallTurret, W02RocketWallTurretMoving}});
+    return IsIn(source, {FromTo(W02WallTurret, W02RocketWallTurretMoving)});
 }
 bool DamageInfo::IsMovingTurret(DamageSource source) {
-    return IsIn(source, {{W02WallTurretMoving, W02RocketWallTurretMoving}});
+    return IsIn(source, {FromTo(W02WallTurretMoving, W02RocketWallTurretMoving)});
 }
 bool DamageInfo::IsMachine(DamageSource source) {
     return IsWallTurret(source) || source == W02Tank || source == W02SpiderBot;
@@ -35,29 +40,23 @@ bool DamageInfo::IsBossSource(DamageSource source) {
     return IsMiniBossSource(source) || GetMainBossNumber(source) > 0 || source == W04FinalBoss;
 }
 bool DamageInfo::IsMiniBossSource(DamageSource source) {
-    return IsIn(source, {{BossSpider01, BossShamanRed},
-                         {W02BossHeli01, W02TankBoss02},
-                         {W03DroneBoss01, W03DroneBoss02},
-                         {W03UFO, W03JetpackerBoss},
-                         {W03MutantAlienBoss, W03DuoLaserBoss},
-                         {W04DemonBoss, W04VikingBoss},
-                         W01BossNest});
+    return IsIn(source,
+                {FromTo(BossSpider01, BossShamanRed), FromTo(W02BossHeli01, W02TankBoss02),
+                 FromTo(W03DroneBoss01, W03DroneBoss02), FromTo(W03UFO, W03JetpackerBoss),
+                 FromTo(W03MutantAlienBoss, W03DuoLaserBoss), FromTo(W04DemonBoss, W04VikingBoss), W01BossNest});
 }
 int DamageInfo::BookOfBoss(DamageSource boss) {
     return IsW04Boss(boss) ? 3 : IsW03Boss(boss) ? 2 : IsW02Boss(boss) ? 1 : 0;
 }
 bool DamageInfo::IsW02Boss(DamageSource source) {
-    return IsIn(source, {{W02BossHeli01, W02BossMain03}});
+    return IsIn(source, {FromTo(W02BossHeli01, W02BossMain03)});
 }
 bool DamageInfo::IsW03Boss(DamageSource source) {
-    return IsIn(source, {{W03BossMain01, W03DroneBoss02},
-                         {W03UFO, W03JetpackerBoss},
-                         {W03MutantAlienBoss, W03DuoLaserBoss},
-                         W03BossMain02,
-                         W03BossMain03});
+    return IsIn(source, {FromTo(W03BossMain01, W03DroneBoss02), FromTo(W03UFO, W03JetpackerBoss),
+                         FromTo(W03MutantAlienBoss, W03DuoLaserBoss), W03BossMain02, W03BossMain03});
 }
 bool DamageInfo::IsW04Boss(DamageSource source) {
-    return IsIn(source, {{W04DemonBoss, W04VikingBoss}, W04FinalBoss});
+    return IsIn(source, {FromTo(W04DemonBoss, W04VikingBoss), W04FinalBoss});
 }
 bool DamageInfo::IsTrap(DamageSource source) {
     return IsIn(source, {FireTrap, W02FireTrap, W02AcidTrap, W03Laser, W03BeamTrap, W04FireTrap, W04IceTrap, FireTrap02,
@@ -70,20 +69,20 @@ bool DamageInfo::IsPassiveObject(DamageSource source) {
     return IsIn(source, {W02ExplosiveBarrel, W02GrenadeBox, W02ExplosiveBarrelAcid, PassiveBarrier});
 }
 bool DamageInfo::IsEnemyTeleportable(DamageSource source) {
-    return IsIn(source, {{W03Alien01, W03AlienPsionic}});
+    return IsIn(source, {FromTo(W03Alien01, W03AlienPsionic)});
 }
 bool DamageInfo::IsBasicEnemy(DamageSource source) {
     return IsIn(source, {Skeleton01, W02Soldier01, W03Alien01, W04Demon01});
 }
 bool DamageInfo::IsSundewMeleeOrGreen(DamageSource source) {
-    return IsIn(source, {Sundew01, {Sundew03, SundewGreen}});
+    return IsIn(source, {Sundew01, FromTo(Sundew03, SundewGreen)});
 }
 bool DamageInfo::IsW01Wasp(DamageSource source) {
-    return IsIn(source, {{Wasp01, WaspElite}});
+    return IsIn(source, {FromTo(Wasp01, WaspElite)});
 }
 bool DamageInfo::IsNormalEnemy(DamageSource source) {
     return (!EnemyTemplateOf(source).empty() && !IsPassiveObject(source)) ||
-           IsIn(source, {{W03SpiderAll, W03SpiderSolo}, W00PackageMonster, W00ChaosMonster});
+           IsIn(source, {FromTo(W03SpiderAll, W03SpiderSolo), W00PackageMonster, W00ChaosMonster});
 }
 
 bool DamageInfo::IsPlayerFirearm(WeaponType weapon) {

@@ -32,8 +32,8 @@ constexpr Color kPopupOrange = CommonTools::Rgb(255, 170, 6);
 constexpr float kFadeOutSpeed = 2; // the clock runs back twice as fast
 constexpr Vec3 kPlaceInCoop{-90, 150, 0};
 
-// Returns whether the player reads a page on which a notice would lie.
-bool IsPageShown() {
+// Returns whether the player reads something that a notice would cover.
+bool WouldNoticeCoverPage() {
     UIRoot& screens = *UIRoot::Get();
     const Ref<Component> panels[] = {screens.BossUI(), screens.MainBossUI(), screens.uiComicUnlocked};
     if (std::ranges::any_of(panels, [](const auto& panel) { return panel && panel->Object().IsActive(); })) return true;
@@ -113,9 +113,9 @@ void AchievementPopup::Add(const std::string& id) {
     Object().SetActive(true);
 }
 
-// The notices wait, hidden, while the player reads a page on which they would lie.
+// The notices wait, hidden, while the player reads a page that they would cover.
 void AchievementPopup::Update() {
-    const bool isWaiting = IsPageShown();
+    const bool isWaiting = WouldNoticeCoverPage();
     Notice().SetActive(!isWaiting);
     animator->SetEnabled(!isWaiting);
     if (isWaiting) return;
@@ -152,13 +152,13 @@ SceneObject& AchievementPopup::Notice() const {
     return *Object().Children().at(0);
 }
 
-// The notice begins invisible. AdvanceClock then lets it appear.
+// Begins a notice, which AdvanceClock then lets appear.
 void AchievementPopup::Show(const std::string& id) {
     Log("Showing achievement ", id);
     Notice().SetLocalPosition(SessionData::FindInstance()->IsCoOp() ? kPlaceInCoop : Vec3());
     const Ref<AchievementInfo> slot = UIRoot::Get()->AchievementsPanel()->GetInfoById(id);
     if (!slot) return;
-    ApplyColors();
+    ApplyColors(); // invisible, because the last notice has faded out
     Object().SetActive(true);
     animator->Play("Gui_AchiewementPopup_Start");
     isVisible = true;

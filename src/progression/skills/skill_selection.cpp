@@ -19,8 +19,9 @@
 #include "ui/widgets/ui_buttons.h"
 
 namespace {
-constexpr float kFadeSpeed = 3;      // a second
-constexpr float kReadingTime = 1.2f; // seconds, for each offer
+constexpr float kFadeSpeed = 3;                                       // a second
+constexpr float kReadingTime = 1.2f;                                  // seconds, for each offer
+constexpr std::string_view kGroupOfFirstWeapons = "04_LoadoutSkills"; // in the handbook
 
 // It can turn ink into hero levels also while it is closed.
 GameOverPanel& GameOverPage() {
@@ -32,12 +33,12 @@ int SkillPointsLeft() {
     return GameData::FindInstance()->actualSkillPointCounter() - GameOverPage().levelsToShow;
 }
 
-// The hard mode offers any skill that has a level left, except the weapons with which a run begins. They have a group
-// of their own in the handbook.
+// The hard mode offers skills in any order, except the weapons with which a run begins. Only the strict requirements
+// bind there.
 bool MayBeOffered(const SkillboxButton& box) {
-    const bool isOfLoadout = box.Object().Parent()->name == "04_LoadoutSkills";
+    const bool isFirstWeapon = box.Object().Parent()->name == kGroupOfFirstWeapons;
     const bool isComplete = box.specificParameter().CheckMaxValue();
-    return !isOfLoadout && !isComplete && box.CheckRequirement(/*strictOnly=*/true);
+    return !isFirstWeapon && !isComplete && box.CheckRequirement(/*strictOnly=*/true);
 }
 }
 
@@ -48,7 +49,7 @@ bool SkillSelection::IsOpen() {
 // A page of the run is done, and its ink becomes skill points.
 void SkillSelection::Enabled() {
     SessionData::FindInstance()->player->ResetRecentlyConsumedInk(); // which pays the ink of his last combo
-    GameOverPage().InitializeInkCalculations();
+    GameOverPage().InitializeInkCalculations(); // all ink becomes skill points now, and Update only shows how
     GetComponent<CanvasGroup>()->alpha = 1;
     card->Clear();
     UpdateChosenSkills();
@@ -63,10 +64,12 @@ void SkillSelection::Update() {
     const bool hasOffers = !createdSkillButtons.empty();
     Object().FindChild("SkillGroup")->SetActive(hasOffers);
     const bool isStillPouring = GameOverPage().levelsToShow > 0;
-    if (hasOffers)
+    if (hasOffers) {
+        KeepSomethingSelected();
         OfferToBuy();
-    else if (!isStillPouring)
+    } else if (!isStillPouring) {
         FadeAway();
+    }
 }
 
 void SkillSelection::FadeAway() {
@@ -75,8 +78,8 @@ void SkillSelection::FadeAway() {
     if (opacity <= 0) Object().SetActive(false);
 }
 
-// Turns a little more ink into skill points, and shows how far that is. The page at the end of a run does the same. So
-// it does the work here, too, while it is closed, and this page copies what it would show.
+// Pours a little more ink onto the bar. The page at the end of a run has the same bar, and can fill it while it is
+// closed. So it does that for this page, which copies what it would show.
 void SkillSelection::PourInk() {
     GameOverPanel& closedPage = GameOverPage();
     closedPage.UpdateLevelUpProgress(/*playSounds=*/true);
@@ -85,21 +88,26 @@ void SkillSelection::PourInk() {
     skillPointsText->text = Join(SkillPointsLeft());
 }
 
-// Draws a skill for each place, as long as there are any that can still be bought.
+// Offers new skills for the next point, if there are any that can still be bought.
 void SkillSelection::GenerateSkillButtons() {
+    Object().FindChild("SkillGroup")->SetActive(true);
+    DrawOffers();
+    if (createdSkillButtons.empty()) return;
+    createdSkillButtons.front()->Select();
+    Renderer::SkipFirstPicture(); // the offers are only right once they have been updated
+    GetComponent<ReadingTime>()->Begin(kReadingTime);
+}
+
+// Draws a different skill for each place, as long as there are any.
+void SkillSelection::DrawOffers() {
     std::vector<Ref<SkillboxButton>> candidates = UIRoot::Get()->UpgradeHeroUI()->Boxes();
     std::erase_if(candidates, [](const Ref<SkillboxButton>& box) { return !MayBeOffered(*box); });
-    Object().FindChild("SkillGroup")->SetActive(true);
     for (const Ref<SceneObject>& place : places) {
         if (candidates.empty()) break;
         const auto drawn = candidates.begin() + Random(0, int(candidates.size()));
         createdSkillButtons.push_back(CreateOffer(**drawn, place));
         candidates.erase(drawn);
     }
-    if (createdSkillButtons.empty()) return;
-    createdSkillButtons.front()->Select();
-    Renderer::SkipFirstPicture(); // the offers are only right once they have been updated
-    GetComponent<ReadingTime>()->Begin(kReadingTime);
 }
 
 // An offer is a copy of the skill's box in the handbook, without the line that links it to the next one there.
@@ -114,12 +122,19 @@ Ref<SkillboxButton> SkillSelection::CreateOffer(const SkillboxButton& box, const
     return offer;
 }
 
-// One of the offered skills is always selected, and a prompt says which key buys it.
+// After a click beside the offers, the one that the card describes is selected again.
+void SkillSelection::KeepSomethingSelected() const {
+    if (!EventSystem::IsNothingSelected()) return;
+    const Ref<SkillboxButton> offer = card->described ? card->described : createdSkillButtons.front();
+    offer->Select();
+}
+
+// Shows a prompt that says which key buys the selected skill.
 void SkillSelection::OfferToBuy() {
-    if (EventSystem::IsNothingSelected()) (card->described ? card->described : createdSkillButtons.front())->Select();
     UIButtons& prompts = *Menu().buttons;
     const Ref<SceneObject>& prompt = prompts.RightButtons.at(0);
-    if (prompt->IsActive()) return;
+    const bool isShown = prompt->IsActive();
+    if (isShown) return;
     prompts.Object().SetActive(true);
     prompts.Offer(prompt, Prompt::Confirm.Saying("Upgrade"), *this, [this] {
         if (card->described) card->described->UpgradeParameterAction();

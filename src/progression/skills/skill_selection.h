@@ -25,9 +25,11 @@ public:
 private:
     void PourInk();
     void GenerateSkillButtons();
+    void DrawOffers();
     Ref<SkillboxButton> CreateOffer(const SkillboxButton& box, const Ref<SceneObject>& place) const;
     void DestroySkillButtons();
     void UpdateChosenSkills() const;
+    void KeepSomethingSelected() const;
     void OfferToBuy();
     void FadeAway();
 };

@@ -46,16 +46,20 @@ std::string SizeAt(int level) {
     return LocalizedText(level == 1 ? "OptionsPanel.Crosshair.Small" : "OptionsPanel.Crosshair.Big");
 }
 
+// Returns how many grenades the hero can then carry in all. Of other skills the level itself is shown.
+int PlainNumberAt(Skill type, int level) {
+    return type == Skill::GrenadesCapacity ? kGrenadesOfNewHero + level : level;
+}
+
 // Says what the skill does at a level. Its record tells in which form: as an amount, as a level, or in words.
 std::string EffectAt(const GameData::PlayerParameter& skill, Skill type, int level) {
     const float amount = GainPerLevel(skill, type) * float(level) + float(skill.startValue);
-    const int grenades = kGrenadesOfNewHero + level;
     const bool isOn = level > 0;
     switch (skill.typeOfSkillUpgrade) {
         using enum GameData::TypeOfSkillUpgrade;
     case Percent: return Join(amount, " %");
     case Numerical: return Join(Word("charges"), ": ", amount);
-    case JustNumber: return Join(type == Skill::GrenadesCapacity ? grenades : level);
+    case JustNumber: return Join(PlainNumberAt(type, level));
     case Enable: return Word(isOn ? "On" : "Off");
     case Level: return isOn ? Join(Word("ParameterLevel"), " ", level) : Word("Off");
     case Size: return isOn ? SizeAt(level) : Word("Off");

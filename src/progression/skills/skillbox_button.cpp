@@ -51,19 +51,12 @@ void JoltSkillPoints() {
 
 enum class Deal { Buying, Selling };
 
-// ModifyHP also computes anew how much health the hero can have. Here that is all it does.
-void UpdateMaxHealth(const Ref<PlatformerCharacter2D>& hero) {
-    constexpr int kNothingAdded = 0;
-    SessionData::FindInstance()->ModifyHP(hero, kNothingAdded);
-}
-
-// The skill decides how much health the heroes can have. Whoever buys a level also gets its health at once, and needn't
-// heal it.
+// The skill decides how much health the heroes can have. With a new level they also get its health at once.
 void ApplyHealthSkill(Deal deal) {
     const int healthOfLevel = int(Profile().GetPlayerParameter(Skill::HealthPoints).percentIncreasePerUpgrade);
     SessionData& session = *SessionData::FindInstance();
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) {
-        UpdateMaxHealth(hero);
+        session.ModifyHP(hero, /*additionalHp=*/0); // which only computes anew how much he can have
         if (deal == Deal::Buying) session.AddHP(hero, healthOfLevel);
     }
 }
@@ -84,6 +77,7 @@ void BuyLevel(Skill skill) {
     if (!std::ranges::count(upgraded, skill)) upgraded.push_back(skill);
 }
 
+// A skill may need a challenge that is won, and a level of another skill.
 bool IsMet(const SkillboxButton::UnlockRequirement& needed) {
     const bool needsChallenge = needed.requiredChallenge != GameData::ChallengeType::None;
     if (needsChallenge && !Profile().challenges.at(Index(needed.requiredChallenge)).isCompleted) return false;
@@ -99,16 +93,19 @@ void PlayOpeningSound() {
 }
 }
 
-// Takes the points from the profile, and counts them as spent there and in this run. A refund is negative.
+static void CountAsSpent(int points, HeroStats& stats) {
+    const bool areKept = !stats.statsValues.empty(); // those of a run aren't before the first one has begun
+    if (!areKept) return;
+    int& pointsSpent = stats[StatsNames::UsedSkillPoints];
+    pointsSpent = CappedSum(pointsSpent, points);
+}
+
+// A refund is negative.
 void SpendSkillPoints(int points) {
     int& pointsLeft = Profile().actualSkillPointCounter();
     pointsLeft = CappedSum(pointsLeft, -points);
-    for (HeroStats* stats : {&Profile().heroStats, &SessionData::FindInstance()->heroStats}) {
-        const bool areCounted = !stats->statsValues.empty(); // those of a run aren't before it has begun
-        if (!areCounted) continue;
-        int& pointsSpent = (*stats)[StatsNames::UsedSkillPoints];
-        pointsSpent = CappedSum(pointsSpent, points);
-    }
+    CountAsSpent(points, Profile().heroStats);
+    CountAsSpent(points, SessionData::FindInstance()->heroStats);
 }
 
 void SkillCard::Clear() {
@@ -144,7 +141,7 @@ bool SkillboxButton::IsGateOpen() const {
 }
 
 bool SkillboxButton::IsAvailable() const {
-    return IsHardMode() ? isInstantiated : CheckRequirement(false);
+    return IsHardMode() ? IsOfferOfHardMode() : CheckRequirement(/*strictOnly=*/false);
 }
 
 bool SkillboxButton::IsMastered() const {
@@ -181,8 +178,7 @@ void SkillboxButton::Buy() {
 
     UpgradeHeroUI& tree = *UIRoot::Get()->UpgradeHeroUI();
     tree.playerUpgradedHero = true; // so the handbook names a new edition next time
-    const bool isOfferOfHardMode = isInstantiated;
-    if (isOfferOfHardMode)
+    if (IsOfferOfHardMode())
         CloseOffers();
     else
         tree.SetSkillTreeEffects();
@@ -217,16 +213,17 @@ void SkillboxButton::RefreshButton() {
     FlashWhenUnlocked();
 }
 
+void SkillboxButton::ShowThatMastered() const {
+    progessText->text = "MAX";
+    progessText->color = borderImage->color = kMastered;
+}
+
 // The colours of price and border say whether the player can afford the next level. In the hard mode, where he chooses
 // among three offers, boxes show no price.
 void SkillboxButton::ShowPrice() const {
     const bool isForSale = MayBeUpgraded() && !IsHardMode();
     progessText->Object().Parent()->SetActive(isForSale || IsMastered());
-    if (IsMastered()) {
-        progessText->text = "MAX";
-        progessText->color = borderImage->color = kMastered;
-        return;
-    }
+    if (IsMastered()) return ShowThatMastered();
     const int price = specificParameter().GetCurrentUpgradeCost();
     const bool isAffordable = Profile().actualSkillPointCounter() >= price;
     progessText->text = Join(price);
@@ -258,11 +255,13 @@ void SkillboxButton::FlashWhenUnlocked() {
     PlayOpeningSound();
 }
 
-// A skill has fewer levels in the hard mode.
+// Draws the lines that divide the bar into levels. Their number changes with the mode: in the hard one a skill has
+// fewer.
 void SkillboxButton::RefreshProgressBar() const {
     SceneObject& bar = progressBar->Object();
     const int levels = specificParameter().maxValue;
-    if (ssize(bar.Children()) == levels - 1) return;
+    const bool areLinesRight = ssize(bar.Children()) == levels - 1;
+    if (areLinesRight) return;
     for (const Ref<SceneObject>& line : std::vector(bar.Children())) DestroyNow(line);
     for (int level = 1; level < levels; ++level) {
         UiRect& line = *Instantiate(progresBarLinePrefab, Ref<SceneObject>(bar))->GetComponent<UiRect>();
@@ -334,17 +333,20 @@ void SkillboxButton::Enabled() {
     RefreshButton();
 }
 
-// Keeps the lock up to date, and lets the player deal in the skill. A locked one stays selectable once it has a level,
-// so that this can be sold.
+// Lets the player deal in the skill. A locked one stays selectable once it has a level, so that this can be sold.
 void SkillboxButton::Update() {
+    UpdateLock();
+    const bool mayBeDealtIn = UpgradeHeroUI::SellsSkills() && (!IsLocked() || MayBeSold());
+    interactable = IsOfferOfHardMode() || mayBeDealtIn;
+    Selectable::Update(); // reacts to that
+    if (IsInteractable() && AsksToSell()) DowngradeParameter();
+}
+
+// A lock that may open does so before the player's eyes, a moment after he has opened the page.
+void SkillboxButton::UpdateLock() {
     timeActive += Time::UnscaledDelta();
     if (HasYetToSpringOpen() && timeActive > kUnlocksAfter) SpringOpen();
     lockedImage->SetActive(IsLocked());
-    const bool isOfferOfHardMode = isInstantiated;
-    const bool mayBeDealtIn = UpgradeHeroUI::SellsSkills() && (!IsLocked() || MayBeSold());
-    interactable = isOfferOfHardMode || mayBeDealtIn;
-    Selectable::Update();
-    if (IsInteractable() && AsksToSell()) DowngradeParameter();
 }
 
 // The hero has reached the level that the skill needs, but the player has only seen it locked.
@@ -396,6 +398,6 @@ void SkillboxButton::PointerLeft(const Pointer& pointer) {
 }
 
 void SkillboxButton::Clicked(const Pointer&) {
-    if (wasDescribed && !isInstantiated) UpgradeParameterAction();
+    if (wasDescribed && !IsOfferOfHardMode()) UpgradeParameterAction();
 }
 COMPONENT(SkillboxButton)

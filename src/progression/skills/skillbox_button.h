@@ -45,6 +45,7 @@ public:
     Ref<SkillCard> card;         // set by its page
     bool isInstantiated = false; // one of the hard mode's offers
 
+    bool IsOfferOfHardMode() const { return isInstantiated; }
     GameData::PlayerParameter& specificParameter() const;
     bool CheckRequirement(bool strictOnly) const;
     bool CheckIfLevelAllowsToUpgrade(int herolevel) const;
@@ -73,8 +74,10 @@ private:
     void Buy();
     void CloseOffers() const;
     void ShowPrice() const;
+    void ShowThatMastered() const;
     void ShowLevel() const;
     void FlashWhenUnlocked();
+    void UpdateLock();
     bool IsLocked() const;
     bool HasYetToSpringOpen() const;
     void SpringOpen();

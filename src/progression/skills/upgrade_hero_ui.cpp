@@ -89,7 +89,8 @@ void UpgradeHeroUI::Update() {
     ShowPrompts();
 }
 
-// Offers to buy or sell the described skill, as far as that is possible.
+// Offers to buy or sell the described skill, as far as that is possible. Whoever has a pad may always try to buy, and
+// hears why he can't.
 void UpgradeHeroUI::ShowPrompts() {
     const InputKind device = UIButtons::DeviceInUse();
     const bool buys = card->described && (device == InputKind::Pad || card->described->MayBeUpgraded());
@@ -98,16 +99,23 @@ void UpgradeHeroUI::ShowPrompts() {
     if (shownPrompts == wanted) return;
     shownPrompts = wanted;
 
+    Menu().buttons->DeactivateRightButtons();
+    if (buys) OfferToBuy();
+    if (sells) OfferToSell();
+}
+
+void UpgradeHeroUI::OfferToBuy() {
     UIButtons& prompts = *Menu().buttons;
-    prompts.DeactivateRightButtons();
-    if (buys)
-        prompts.Offer(prompts.RightButtons.at(0), kBuyPrompt, *this, [this] {
-            if (card->described) card->described->UpgradeParameterAction();
-        });
-    if (sells)
-        prompts.Offer(prompts.RightButtons.at(1), kSellPrompt, *this, [this] {
-            if (card->described) card->described->DowngradeParameter();
-        });
+    prompts.Offer(prompts.RightButtons.at(0), kBuyPrompt, *this, [this] {
+        if (card->described) card->described->UpgradeParameterAction();
+    });
+}
+
+void UpgradeHeroUI::OfferToSell() {
+    UIButtons& prompts = *Menu().buttons;
+    prompts.Offer(prompts.RightButtons.at(1), kSellPrompt, *this, [this] {
+        if (card->described) card->described->DowngradeParameter();
+    });
 }
 
 void UpgradeHeroUI::Disabled() {

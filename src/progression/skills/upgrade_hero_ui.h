@@ -35,6 +35,8 @@ public:
 
 private:
     void ShowPrompts();
+    void OfferToBuy();
+    void OfferToSell();
 
     std::vector<Ref<SkillboxButton>> buttons;
     std::optional<std::tuple<bool, bool, InputKind>> shownPrompts; // buying, selling, and for which device

@@ -4,6 +4,7 @@
 #include "combat/damage/kinds.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/player_weapon_controller.h"
+#include "common/parts/lifetimes.h"
 #include "common/prefab_reference.h"
 #include "coop/torvex_multiplayer.h"
 #include "core/settings/game_options.h"
@@ -69,7 +70,7 @@ void EnableCombos(bool enabled) {
         if (hero->comboSystem) hero->comboSystem->comboDisabled = !enabled;
 }
 
-void GiveOneUsage(SuperPower& power) {
+void EnsureOneUsage(SuperPower& power) {
     power.availableUsages = std::max(power.availableUsages, 1);
 }
 
@@ -95,6 +96,11 @@ void ShowHint(const Hero& hero, const std::string& text) {
     if (const auto bubble = hero.GetComponentInChildren<PlayerActionPopup>()) bubble->SetPopupText(text);
 }
 
+void ShutWayBack(LevelEntrance& exit) {
+    exit.SetEnabled(false);
+    Instantiate(PrefabReference::GetPrefab("DoorBlocker_Tutorial"), exit.Position() + kGateBehind);
+}
+
 void DeactivateWall(BlockadeWall& wall) {
     if (wall.levelEntrance) wall.levelEntrance->SetEnabled(true);
     wall.DestroyBlockade();
@@ -113,7 +119,7 @@ void AllowSuperPower(const Hero& hero, bool isAllowed) {
     ShowSlot(&InGameUI::superPowerAdd, hero, isAllowed);
     SuperPower& power = *hero.superPowers.at(0);
     if (isAllowed)
-        GiveOneUsage(power);
+        EnsureOneUsage(power);
     else
         power.availableUsages = 0;
 }
@@ -133,10 +139,18 @@ void LimitMoves(PlatformerCharacter2D& hero, const Tutorial::Abilities& allowed)
 }
 
 // Urns and gold can be broken too, but no task waits for that.
-std::vector<Ref<DamageableObjectEnemy>> LivingEnemiesOfRoom() {
+std::vector<Ref<DamageableObjectEnemy>> EnemiesOfRoom() {
     std::vector<Ref<DamageableObjectEnemy>> found = FindAllIn<DamageableObjectEnemy>(Scenes::Active());
     std::erase_if(found, [](const auto& enemy) { return IsLifeless(enemy->damageInfo.source); });
     return found;
+}
+
+bool IsProgramEnding() {
+    return !UIRoot::Get() || !World::FindInstance() || !SessionData::FindInstance();
+}
+
+bool HasRunDestroyedHeroes() {
+    return std::ranges::count(Pupils(), nullptr) > 0;
 }
 }
 
@@ -188,7 +202,7 @@ void Tutorial::Created() {
 
 // The heroes have come into the room, and the lesson begins.
 void Tutorial::Start() {
-    if (enemies.empty()) enemies = LivingEnemiesOfRoom();
+    if (enemies.empty()) enemies = EnemiesOfRoom();
     zones = FindAllIn<Tutorial>(Scenes::Active());
     tutorialUI = UIRoot::Get()->TutorialUI();
     tutorialUI->Object().SetActive(true);
@@ -202,21 +216,22 @@ void Tutorial::Start() {
     });
 }
 
-// Nobody goes back to the last lesson. Most lessons also keep the way on shut until their task is done.
+// Nobody goes back to the last lesson, which is to the left. Most lessons also keep the way on shut.
 void Tutorial::ShutExits() {
-    for (const Ref<LevelEntrance>& entrance : FindAllIn<LevelEntrance>(Scenes::Active())) {
-        const bool isOpenWayBack = entrance->direction == Direction::Left && entrance->IsEnabled();
-        const bool isWayOn = entrance->direction == Direction::Right;
-        if (isOpenWayBack) {
-            entrance->SetEnabled(false);
-            Instantiate(PrefabReference::GetPrefab("DoorBlocker_Tutorial"), entrance->Position() + kGateBehind);
-        } else if (isWayOn && blockingRightSide(step) && !blockadeWall) {
-            entrance->SetEnabled(false);
-            const Ref<SceneObject> gate = PrefabReference::GetPrefab("DoorBlocker_Tutorial_Right");
-            blockadeWall = Instantiate(gate, entrance->Position() + kGateAhead)->GetComponent<BlockadeWall>();
-            blockadeWall->levelEntrance = entrance;
-        }
+    for (const Ref<LevelEntrance>& exit : FindAllIn<LevelEntrance>(Scenes::Active())) {
+        const bool isOpenWayBack = exit->direction == Direction::Left && exit->IsEnabled();
+        const bool isWayOn = exit->direction == Direction::Right;
+        if (isOpenWayBack) ShutWayBack(*exit);
+        if (isWayOn && blockingRightSide(step) && !blockadeWall) ShutWayOn(exit);
     }
+}
+
+// The gate opens when the lesson's task is done.
+void Tutorial::ShutWayOn(const Ref<LevelEntrance>& exit) {
+    exit->SetEnabled(false);
+    const Ref<SceneObject> gate = PrefabReference::GetPrefab("DoorBlocker_Tutorial_Right");
+    blockadeWall = Instantiate(gate, exit->Position() + kGateAhead)->GetComponent<BlockadeWall>();
+    blockadeWall->levelEntrance = exit;
 }
 
 // The heroes can do what the lesson is about. If that has a place on the HUD, it is pointed out there.
@@ -232,15 +247,18 @@ void Tutorial::GiveAbilities() const {
 // shown when they cross its line.
 void Tutorial::Update() {
     TeachNewPupils();
-    const bool isOnlyStamp = isDoneIndicator; // such a line has no text, and stamps the lesson before it as done
-    if (isOnlyStamp && IsCrossed()) {
-        tutorialUI->doneAnimator->SetBool("Visible", true);
-        return Object().SetActive(false);
-    }
+    const bool isOnlyStamp = isDoneIndicator;
+    if (isOnlyStamp && IsCrossed()) return StampFormerLesson();
     if (!isActive && IsCrossed()) TryToActivate();
     if (isActive) HealWhenHurt();
     FollowControls();
     WatchTask();
+}
+
+// Some lines have no text of their own. Whoever crosses them has done the lesson before, and its window says so.
+void Tutorial::StampFormerLesson() {
+    tutorialUI->doneAnimator->SetBool("Visible", true);
+    Object().SetActive(false);
 }
 
 // Gives the lesson's abilities to all heroes when they have come into its room, and again when a friend joins them
@@ -274,25 +292,33 @@ bool Tutorial::HasCrossed(const Hero& hero) const {
     return beyond.y >= 0 && isUnhurt;
 }
 
-// The heroes have crossed the line. It stays silent if they have been further on already, which is to the right. A
-// checkpoint ends the lessons to its left.
+// The heroes have crossed the line. Whoever comes back from further on isn't taught again.
 void Tutorial::TryToActivate() {
-    const auto isToTheLeft = [this](const Tutorial& other) { return other.Position().x < Position().x; };
-    const bool haveBeenFurther =
-        std::ranges::any_of(zones, [&](const auto& other) { return other->isActive && !isToTheLeft(*other); });
-    if (isCheckpoint)
-        for (const Ref<Tutorial>& other : zones)
-            if (isToTheLeft(*other)) other->isActive = false;
-    if (!haveBeenFurther) Activate();
+    if (isCheckpoint) EndLessonsToTheLeft();
+    if (!HaveHeroesBeenFurther()) Activate();
+}
+
+void Tutorial::EndLessonsToTheLeft() const {
+    for (const Ref<Tutorial>& other : zones)
+        if (other->Position().x < Position().x) other->isActive = false;
+}
+
+// The lessons follow each other from left to right.
+bool Tutorial::HaveHeroesBeenFurther() const {
+    return std::ranges::any_of(
+        zones, [this](const auto& other) { return other->isActive && other->Position().x >= Position().x; });
+}
+
+bool Tutorial::IsInWindow() const {
+    return tutorialUI->previousTextSet == popupText;
 }
 
 // The lesson of this line begins, and the window shows its text.
 void Tutorial::Activate() {
     isActive = true;
-    const bool isTextNew = tutorialUI->previousTextSet != popupText;
-    if (popupText.empty()) {
+    if (OnlyClosesWindow()) {
         tutorialUI->HideWindow();
-    } else if (isTextNew) {
+    } else if (!IsInWindow()) {
         tutorialUI->FillInTextBoxAnim(popupText, popupText2, popupText + "Title", videoStaticImage);
         tutorialUI->previousTextSet = popupText;
         tutorialUI->ShowWindow();
@@ -308,8 +334,7 @@ void Tutorial::UpdatePlayerActionPopupText() const {
 
 // Returns the button on the hero's device, and then the words about it. Either may be missing, or both.
 std::string Tutorial::HintFor(const Hero& hero) const {
-    const bool endsLesson = popupText.empty(); // such a line only closes the window
-    if (endsLesson) return "";
+    if (OnlyClosesWindow()) return "";
     // An option lets heroes drop through a platform by pressing down alone. Without it they must also press jump.
     const bool isAboutDropping = popupText == "Tutorial.Drop";
     const bool needsJumpToo = isAboutDropping && !GameOptions::FindInstance()->autoJumpDownEnabled;
@@ -322,16 +347,21 @@ std::string Tutorial::HintFor(const Hero& hero) const {
     return button + (areWordsBelow ? "\n" : " ") + words;
 }
 
-// Heals the heroes once somebody has been hurt for a while. In the lesson about combos they then count from 0 again.
+// Heals the heroes once somebody has been hurt for a while.
 void Tutorial::HealWhenHurt() {
-    SessionData& session = *SessionData::FindInstance();
-    for (const Ref<Hero>& hero : session.alivePlayers) {
+    for (const Ref<Hero>& hero : SessionData::FindInstance()->alivePlayers) {
         const bool isHurt = hero->playerData.Health < hero->playerData.MaxHealth;
         if (isHurt) resetTimer -= Time::Delta(); // two who are hurt wait half as long
     }
     const bool haveWaitedLongEnough = resetTimer < 0;
     if (!haveWaitedLongEnough) return;
     resetTimer = timeToReset;
+    HealHeroes();
+}
+
+// In the lesson about combos the heroes also count from 0 again.
+void Tutorial::HealHeroes() const {
+    SessionData& session = *SessionData::FindInstance();
     for (const Ref<Hero>& hero : session.alivePlayers) {
         session.AddHP(hero, hero->playerData.MaxHealth);
         if (step == Step::Combo) hero->comboSystem->actualCombo = 0;
@@ -353,7 +383,7 @@ void Tutorial::WatchTask() {
 void Tutorial::KeepTaskPossible() const {
     if (step == Step::Combo) EnableCombos(true); // another lesson in this room may have forbidden them
     if (step == Step::Grenades)                  // whoever misses can throw another one
-        for (const Ref<Hero>& hero : Pupils()) GiveOneUsage(*hero->GetComponent<Granades>());
+        for (const Ref<Hero>& hero : Pupils()) EnsureOneUsage(*hero->GetComponent<Granades>());
 }
 
 // Says whether the heroes have done what the lesson asks for. Some lessons ask for nothing, and about the one with ink
@@ -364,7 +394,7 @@ bool Tutorial::IsTaskDone() const {
     case Step::Dash: return anyPupil([](const auto& hero) { return hero->isDashing && hero->isOnGround; });
     case Step::AirDash: return anyPupil([](const auto& hero) { return hero->isDashing && !hero->isOnGround; });
     case Step::Combo: return std::ranges::all_of(enemies, IsBeaten);
-    default: return blockadeWall && HaveHeroesFoughtAsTaught(); // the other tasks are there to open it
+    default: return blockadeWall && HaveHeroesFoughtAsTaught(); // a lesson that keeps no way shut asks for nothing
     }
 }
 
@@ -374,7 +404,7 @@ bool Tutorial::HaveHeroesFoughtAsTaught() const {
     const bool isOneBeaten = std::ranges::any_of(enemies, IsBeaten);
     const bool isNobodyLeftToKill = !enemies.empty() && std::ranges::all_of(enemies, IsBeaten);
     switch (step) {
-    case Step::Shooting: return isOneBeaten;
+    case Step::Shooting: return isOneBeaten; // in whatever way
     case Step::Superpower: return HasHappenedInRun(StatsNames::SuperpowerUsed);
     case Step::Grenades: return isNobodyLeftToKill || HasHappenedInRun(StatsNames::KillsWithGrenades);
     case Step::Stomp: return isNobodyLeftToKill || HasHappenedInRun(StatsNames::StompKills);
@@ -394,13 +424,15 @@ void Tutorial::WatchInk() {
 
     const bool isCollected = ink > initialInkValue + kInkToBeat;
     const bool hasDriedUp = secondsInkLies > kInkIsGoneAfter;
-    if (isCollected || hasDriedUp) {
-        TaskDone();
-        if (arrow) arrow->SetActive(false);
-    } else {
-        secondsInkLies += Time::Delta();
-        if (arrow) arrow->SetActive(secondsInkLies > kArrowAfter);
-    }
+    if (!isCollected && !hasDriedUp) return ShowWhereInkLies();
+    TaskDone();
+    SetShown(arrow, false);
+}
+
+// The enemies have dropped ink, and after a while an arrow points at it.
+void Tutorial::ShowWhereInkLies() {
+    secondsInkLies += Time::Delta();
+    SetShown(arrow, secondsInkLies > kArrowAfter);
 }
 
 // The heroes have done the lesson's task. The way on opens, and the window is stamped as done.
@@ -409,25 +441,17 @@ void Tutorial::TaskDone() {
     blockadeWall = nullptr;
     if (wall) DeactivateWall(*wall);
     taskDone = true;
-    const bool isInWindow = tutorialUI->previousTextSet == popupText; // or the heroes have run on to another lesson
-    if (!isInWindow) return;
+    if (!IsInWindow()) return; // the heroes have run on to another lesson
     tutorialUI->doneAnimator->SetBool("Visible", true);
     for (const Ref<Hero>& hero : SessionData::FindInstance()->alivePlayers) ShowHint(*hero, "");
 }
 
-// The lesson's room falls asleep or is gone.
+// The lesson's room is switched off. That also happens before the heroes have ever come there, and when the program or
+// the run ends. Otherwise they are leaving it.
 void Tutorial::Disabled() {
-    if (AreHeroesLeaving()) FinishLesson();
-}
-
-// Tells the heroes' own leaving from the other reasons for which a room is switched off.
-bool Tutorial::AreHeroesLeaving() const {
     const bool haveHeroesComeHere = bool(tutorialUI); // Start, which finds it, waits for them
-    if (!haveHeroesComeHere) return false;
-    const bool isProgramEnding = !UIRoot::Get() || !World::FindInstance() || !SessionData::FindInstance();
-    if (isProgramEnding) return false;
-    const bool isRunEnding = std::ranges::count(Pupils(), nullptr) > 0; // it has destroyed its heroes
-    return !isRunEnding;
+    const bool areHeroesLeaving = haveHeroesComeHere && !IsProgramEnding() && !HasRunDestroyedHeroes();
+    if (areHeroesLeaving) FinishLesson();
 }
 
 // The heroes leave the lesson's room, and get what they need for the next one.
@@ -448,17 +472,21 @@ void Tutorial::FinishLesson() {
 // The heroes go on to the first page of the book, with grenades and super power. There the window explains the map.
 void Tutorial::LeadIntoBook() {
     RefillGrenades();
-    for (const Ref<Hero>& hero : Pupils()) GiveOneUsage(*hero->superPowers.at(0));
+    for (const Ref<Hero>& hero : Pupils()) EnsureOneUsage(*hero->superPowers.at(0));
     tutorialUI->FillInTextBoxAnim("Tutorial.Map", "", "Tutorial.MapTitle", tutorialUI->tutorialMapImage);
     tutorialUI->ShowWindow();
     World::additiveElementsLoaded = false; // so that the book's shared scenes are loaded instead of the tutorial's
 }
 
-// The heroes leave a tutorial that has only one room, so no other lesson follows. But it counts as completed, and the
-// run goes on like any other, only if they have done the room's task.
+// The heroes leave a tutorial that has only one room, so no other lesson follows. But only if they have done the room's
+// task, the tutorial counts as completed.
 void Tutorial::FinishSingleRoom() {
     TutorialUI::SetProgress(Progress::NumSteps);
-    if (!taskDone) return;
+    if (taskDone) CompleteTutorial();
+}
+
+// From now on the run goes on like any other.
+void Tutorial::CompleteTutorial() const {
     GameData& profile = *GameData::FindInstance();
     profile.singleTutorialLevelGenerated = false;
     profile.wasTutorialCompleted = true;

@@ -28,20 +28,21 @@
 namespace {
 constexpr float kLingers = 2; // seconds after the last lesson, in which the window leaves
 
-// Some texts have variants that name the buttons of a device. Others have one for who must press jump, too, to drop
-// through a platform; that one serves all devices. Returns the key of the text that suits.
+// Some texts have variants that name the buttons of a device.
+std::string VariantFor(InputKind device) {
+    if (device == InputKind::Touch) return ".Touch";
+    return device == InputKind::Pad ? ".Pad" : "";
+}
+
+// Returns the key of the lesson's text that suits the device and the player's options.
 std::string KeyForDevice(const std::string& key, InputKind device) {
     const GameOptions& options = *GameOptions::FindInstance();
     const bool needsJumpToDrop = !options.autoJumpDownEnabled; // down alone doesn't drop through a platform
-    const std::string byJump = key + ".ByJump";
+    const std::string byJump = key + ".ByJump", forDevice = key + VariantFor(device);
     if (needsJumpToDrop && Texts::Has(byJump)) return byJump;
-
     // The pad's text about the map names the left stick, which may not show it.
-    const bool isPadTextWrong = key == "Tutorial.Map" && !options.leftStickMapEnabled;
-    std::string forDevice = key;
-    if (device == InputKind::Touch) forDevice = key + ".Touch";
-    if (device == InputKind::Pad && !isPadTextWrong) forDevice = key + ".Pad";
-    return Texts::Has(forDevice) ? forDevice : key;
+    const bool isPadTextWrong = device == InputKind::Pad && key == "Tutorial.Map" && !options.leftStickMapEnabled;
+    return Texts::Has(forDevice) && !isPadTextWrong ? forDevice : key;
 }
 
 // The texts name the buttons of this device's first player, also while a friend plays beside him with another one.
@@ -121,15 +122,11 @@ void TutorialUI::DisableTutorial() {
     GameData::FindInstance()->StoreKeepingRun();
 }
 
-// Keeps the window's texts up to date. When the lessons' rooms are behind the heroes, it also gives the last lesson,
-// which is about the map.
+// When the lessons' rooms are behind the heroes, the window also gives the last lesson, which is about the map.
 void TutorialUI::Update() {
-    if (CommonElementsLoader::isMainMenu) return Object().SetActive(false); // the run was given up
-    // New texts wait until the window has closed, so that nobody sees them change.
-    const bool isTextWaiting = !queued.languageKey.empty();
-    if (isTextWaiting && thisAnimator->IsLive() && thisAnimator->IsIn("Hidden")) FillInTextBox();
-    if (AreTextsOutdated()) UpdateTexts();
-
+    const bool wasRunGivenUp = CommonElementsLoader::isMainMenu;
+    if (wasRunGivenUp) return Object().SetActive(false);
+    UpdateWindow();
     const bool areHeroesInLessonRooms = World::FindInstance()->isTutorial;
     if (areHeroesInLessonRooms)
         isShowingTutorial = false; // the map lesson isn't on, even if the run was restarted during it
@@ -137,11 +134,25 @@ void TutorialUI::Update() {
         UpdateMapLesson();
 }
 
-// The texts depend on the player's device and on two options.
+// New texts wait until the window has closed, so that nobody sees them change.
+void TutorialUI::UpdateWindow() {
+    const bool isTextWaiting = !queued.languageKey.empty();
+    if (isTextWaiting && thisAnimator->IsLive() && thisAnimator->IsIn("Hidden")) FillInTextBox();
+    if (AreTextsOutdated()) UpdateTexts();
+}
+
+// The texts depend on the player's device and on two options, as NoteControls has found them.
 bool TutorialUI::AreTextsOutdated() const {
     const GameOptions& options = *GameOptions::FindInstance();
     return textsDevice != PupilsDevice() || textsDropByItself != options.autoJumpDownEnabled ||
            textsNameQuickMap != options.leftStickMapEnabled;
+}
+
+// Notes for which controls the texts are written. AreTextsOutdated sees by that when they change.
+void TutorialUI::NoteControls() {
+    textsDevice = PupilsDevice();
+    textsDropByItself = GameOptions::FindInstance()->autoJumpDownEnabled;
+    textsNameQuickMap = GameOptions::FindInstance()->leftStickMapEnabled;
 }
 
 // Shows the texts that have waited until the window was hidden.
@@ -156,27 +167,25 @@ void TutorialUI::FillInTextBox() {
     thisAnimator->SetBool("Visible", true);
 }
 
-// Writes the lesson's texts, and notes on what they depend (see AreTextsOutdated).
+void TutorialUI::ShowText(const Ref<RichText>& label, const std::string& key) const {
+    CommonTools::ShowActionGlyphs(label, LocalizedText(KeyForDevice(key, textsDevice)),
+                                  TorvexMultiplayer::GetLocalPlayer());
+}
+
+// Writes the lesson's texts as they suit the player's controls.
 void TutorialUI::UpdateTexts() {
-    textsDevice = PupilsDevice();
-    textsDropByItself = GameOptions::FindInstance()->autoJumpDownEnabled;
-    textsNameQuickMap = GameOptions::FindInstance()->leftStickMapEnabled;
+    NoteControls();
     if (displayed.languageKey.empty()) return;
-    const auto show = [this](const Ref<RichText>& label, const std::string& key) {
-        CommonTools::ShowActionGlyphs(label, LocalizedText(KeyForDevice(key, textsDevice)),
-                                      TorvexMultiplayer::GetLocalPlayer());
-    };
     const bool hasTwoColumns = !displayed.languageKey2.empty();
-    show(hasTwoColumns ? tutorialTextPart1 : tutorialText, displayed.languageKey);
-    if (hasTwoColumns) show(tutorialTextPart2, displayed.languageKey2);
+    ShowText(hasTwoColumns ? tutorialTextPart1 : tutorialText, displayed.languageKey);
+    if (hasTwoColumns) ShowText(tutorialTextPart2, displayed.languageKey2);
     title->text = LocalizedText(displayed.titleKey);
 }
 
 // The map lesson begins with the book's first page, and ends when a player opens the map. No lesson follows.
 void TutorialUI::UpdateMapLesson() {
-    const bool isMapLessonOn = isShowingTutorial;
     const bool areAllLessonsOver = Progress() == LinearTutorialStep::NumSteps;
-    if (isMapLessonOn) {
+    if (IsMapLessonOn()) {
         const bool isDone = Progress() == LinearTutorialStep::Map && World::FindInstance()->worldMap->IsShown();
         if (isDone) ProccedTutorialAndOpenRoom();
     } else if (areAllLessonsOver) {
@@ -194,7 +203,7 @@ void TutorialUI::BeginMapLessonWhenReady() {
     const bool isMapLessonNext = Progress() == LinearTutorialStep::Map;
     if (!isMapLessonNext || !hasPageTurned) return;
     if (IsInEpilogue())
-        DeactivateStep(); // the gates in its first room are the story's
+        DeactivateStep(); // without a map lesson: the gates in the epilogue's first room are the story's
     else
         BeginMapLesson();
 }
