@@ -8,6 +8,7 @@
 #include "npcs/inventory.h"
 #include "npcs/secret_entrance.h"
 #include "progression/challenge_component.h"
+#include "world/level_entrance.h"
 #include "world/map/map_layers.h"
 #include "world/map_render_camera.h"
 #include "world/world.h"
@@ -51,7 +52,8 @@ void Fade(const SceneObject& marker) {
     if (const Ref<Text> label = marker.GetComponentInChildren<Text>(kInactiveToo)) label->Object().SetActive(false);
 }
 
-// Crosses a dead boss's marker out, as the animation leaves it that CrossOutBeaten plays when he has just fallen.
+// Crosses the marker of a boss out who has been dead for a while, without the animation that CrossOutBeaten plays. This
+// leaves the marker as that would.
 void CrossOutAtOnce(const SceneObject& bossMarker) {
     const Ref<Animator> animator = bossMarker.GetComponentInChildren<Animator>(kInactiveToo);
     if (!animator) return;
@@ -77,19 +79,18 @@ void ShowEpilogueDoors(SceneObject& marker) {
     icon->OpenDoors(isDemonDead && isVampireDead && isVikingDead);
 }
 
-// Plays once how the marker of a boss is crossed out who has fallen since the map was drawn. `bossPlacedOnMap` was set
-// when he got his marker; here it means that he isn't crossed out yet.
+// Crosses the marker of a boss out who has fallen since the map was last open. The animation for that is played once.
 void CrossOutBeaten(Level& room, WorldMap::IntrestPoint& boss) {
-    const bool isMarkedAlive = boss.markerObject && room.bossPlacedOnMap;
-    const bool wasJustBeaten = isMarkedAlive && !room.HasBoss();
+    bool& isMarkedAlive = room.bossPlacedOnMap; // since he got his marker
+    const bool wasJustBeaten = boss.markerObject && isMarkedAlive && !room.HasBoss();
     if (!wasJustBeaten) return;
     boss.markerObject->GetComponentInChildren<Animator>(kInactiveToo)->SetTrigger("Killed");
+    isMarkedAlive = false;
     boss.visited = true; // he counts as discovered
-    room.bossPlacedOnMap = false;
 }
 
-// Returns the package in the heroes' room: whatever they can open or use there, except the way to a secret. If there
-// are several such things, the last one counts.
+// Returns the package in the heroes' room: the chest, shop or person there, but not the way to a secret, which is used
+// in the same way. If there are several, the last one counts.
 Ref<InteractableItem> FindPackageOfRoom() {
     Ref<InteractableItem> package;
     for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active()))
@@ -141,6 +142,24 @@ PointCount CountPoints(const WorldMap& map, const World& page) {
 void NoteCount(const PointCount& points) {
     HeroStats::IncrementStat(StatsNames::IntrestPointsPlacedOnMap, points.placed, /*overrideStatValue=*/true);
     HeroStats::IncrementStat(StatsNames::IntrestPointsDiscovered, points.discovered, /*overrideStatValue=*/true);
+}
+
+// Returns whether the heroes have been on either side of the passage.
+bool WasSeen(const WorldMap::EntranceImage& passage) {
+    using Passage = WorldMap::EntranceImage;
+    return passage.WereCoordsVisited(Passage::kFrom) || passage.WereCoordsVisited(Passage::kTo);
+}
+
+// Turns an arrow, which was drawn to the right, toward that side.
+void PointTo(Direction side, SceneObject& arrow) {
+    constexpr float kTurns[] = {90, 0, 270, 180}; // degrees: up, right, down, left
+    arrow.SetLocalRotation(Rotation(kTurns[Index(side)]));
+}
+
+// Called when the map has shown who is in the room's package, after which it needn't know that he was seen. But while a
+// stored run is loaded the room keeps that: there it also prevents that the package becomes a trap.
+void ForgetSighting(Level& room) {
+    if (!IsContinuing()) room.packageSeenInGame = false;
 }
 
 // Writes a chest's price on its marker. It is 0 until the heroes have looked at the chest.
@@ -212,14 +231,13 @@ void WorldMap::ShowExit(const EntranceImage& exit) {
     arrow->SetActive(wasVisited);
 }
 
-// Draws a passage if the heroes know it: they have been on one of its sides, or it leads out of the page's first room,
-// which `isLeftTopLevel` marks. Others are invisible. `isOpened` notes for RevealMap that this one is known.
+// Draws a passage if the heroes know it: they have been on one of its sides, or it leads out of the page's first room.
+// Others are invisible.
 void WorldMap::ShowPassage(EntranceImage& passage) {
-    const bool wasSeen =
-        passage.WereCoordsVisited(EntranceImage::kFrom) || passage.WereCoordsVisited(EntranceImage::kTo);
     const bool isOfFirstRoom = passage.fromLevel->isLeftTopLevel || passage.toLevel->isLeftTopLevel;
-    passage.isOpened = wasSeen || isOfFirstRoom;
-    passage.image->color = passage.isOpened ? PassageColor(openEntrancesColorsByWorld) : kInvisible;
+    const bool isKnown = WasSeen(passage) || isOfFirstRoom;
+    passage.isOpened = isKnown; // RevealMap only colours the others
+    passage.image->color = isKnown ? PassageColor(openEntrancesColorsByWorld) : kInvisible;
     PointToUnvisitedSide(passage);
 }
 
@@ -230,13 +248,10 @@ void WorldMap::PointToUnvisitedSide(const EntranceImage& passage) {
     const bool isOneSideUnvisited = wasFromVisited != wasToVisited;
     const Ref<SceneObject> arrow = passage.image->Object().Child(0);
     arrow->SetActive(isOneSideUnvisited);
-    if (!isOneSideUnvisited) {
-        std::erase(arrowsList, arrow); // or the end of fast travel, which has hidden those arrows, would show it again
-        return;
-    }
-    const float towardsTo = passage.direction == Direction::Up ? 90 : 0; // degrees; else it lies to the right
-    const float towardsFrom = towardsTo + 180;
-    arrow->SetLocalRotation(Rotation(wasFromVisited ? towardsTo : towardsFrom));
+    if (isOneSideUnvisited)
+        PointTo(wasFromVisited ? passage.direction : LevelEntrance::OppositeDirection(passage.direction), *arrow);
+    else
+        std::erase(arrowsList, arrow); // of those that come back when the choice of a passage ends
 }
 
 // Moves the marker of the package in the heroes' room from the middle of the room to where the package stands. The room
@@ -261,16 +276,17 @@ Color WorldMap::PassageColor(const std::vector<PageColors>& colorsByWorld) const
 }
 
 // Shows packages, bosses and passages that the heroes haven't found. Called when one of them has a compass, which
-// neither works in the epilogue nor finds secrets, or when a developer wants to see all. Passages that the heroes know
-// are `isOpened`, and drawn already; the page's exit has no toLevel.
+// neither works in the epilogue nor finds secrets, or when a developer wants to see all.
 void WorldMap::RevealMap() {
     if (!world) return;
     const bool doesCompassWork = world->worldIndex < kEpilogue;
     if (!doesCompassWork && !isDevModeMapRevealed) return;
     for (const IntrestPoint& package : packageMarkers.array2DAsList) package.SetActive(true);
     for (const IntrestPoint& boss : bossMarkers.array2DAsList) boss.SetActive(true);
-    for (const EntranceImage& passage : entrancesImages)
-        if (passage.toLevel && !passage.isOpened) passage.image->color = PassageColor(closedEntrancesColorsByWorld);
+    for (const EntranceImage& passage : entrancesImages) {
+        const bool isExitOfPage = !passage.toLevel, isKnown = passage.isOpened;
+        if (!isExitOfPage && !isKnown) passage.image->color = PassageColor(closedEntrancesColorsByWorld);
+    }
 }
 
 // Reveals the map if any hero has an item that does so.
@@ -294,14 +310,12 @@ void WorldMap::UpdateObjectMarkers() {
     UpdateTimeOfContract();
     const bool hasPage = world && world->HasGrid();
     if (!hasPage) {
-        NoteCount({});
+        NoteCount(PointCount());
         return;
     }
     for (int x = 0; x < mapTilesImagesGrid.sizeX; ++x)
-        for (int y = 0; y < mapTilesImagesGrid.sizeY; ++y) {
-            const std::shared_ptr<Level>& room = world->levelsGrid.At(x, y);
-            if (room) UpdateMarkersOf(*room, x, y);
-        }
+        for (int y = 0; y < mapTilesImagesGrid.sizeY; ++y)
+            if (const std::shared_ptr<Level>& room = world->levelsGrid.At(x, y)) UpdateMarkersOf(*room, x, y);
     NoteCount(CountPoints(*this, *world)); // after the markers, which know what is discovered
     if (world->currentLevel) UpdatePlayerIcons();
 }
@@ -330,33 +344,31 @@ void WorldMap::UpdateMarkersOf(Level& room, int x, int y) {
 // Brings the marker of the room's package up to date. It shows who is in the package once the heroes know that. It has
 // a price until the package is used up, and then turns pale.
 void WorldMap::UpdatePackageMarker(Level& room, IntrestPoint& package) {
-    const bool isMonsterToKill = room.monsterTrapPackage && room.hasNinjaTarget; // which has a marker of its own
-    if (isMonsterToKill) package.SetActive(false);
-    const bool wasUsedUpBeforeStoring = room.hadPackage;
-    if (wasUsedUpBeforeStoring) package.visited = true; // it counts as discovered
-
     const bool isNpcKnown = room.packageSeenInGame || world->worldIndex == kEpilogue || isDevModeMapRevealed;
     if (isNpcKnown) ShowNpcOfPackage(room, package);
     if (room.hasPackage)
         ShowPrice(*package.markerObject, room.packageMark.price);
     else
         Fade(*package.markerObject);
+
+    const bool wasUsedUpBeforeStoring = room.hadPackage;
+    if (wasUsedUpBeforeStoring) package.visited = true;                            // it counts as discovered
+    const bool hasMarkerAsTarget = room.monsterTrapPackage && room.hasNinjaTarget; // a monster that is to be killed
+    if (hasMarkerAsTarget) package.SetActive(false);
 }
 
-// Gives the package's marker the icon of whoever is in it, in place of the plain one. That is done once, which
-// `swapedToNpcOnMap` notes, and the package then counts as discovered.
+// Gives the package's marker the icon of whoever is in it, in place of the plain one. That is done once, and then the
+// package counts as discovered.
 void WorldMap::ShowNpcOfPackage(Level& room, IntrestPoint& package) {
-    if (room.hasPackage) room.packageMark.npc = room.hasNPC; // kept when the package is used up
-    if (room.swapedToNpcOnMap) return;
+    if (room.hasPackage) room.packageMark.npc = room.hasNPC; // the mark still knows him when the package is used up
+    const bool isShownAlready = room.swapedToNpcOnMap;
+    if (isShownAlready) return;
     const auto icon = std::ranges::find(packageIcons, room.packageMark.npc, &PackageIcon::npc);
-    if (icon == packageIcons.end()) return;
+    if (icon == packageIcons.end()) return; // nobody is in it
     ReplacePackageMarker(package, icon->iconTemplate);
-    package.visited = true;
     room.swapedToNpcOnMap = true;
-
-    // packageSeenInGame has served its purpose. Only while a stored run is loaded it has another one: it keeps the
-    // package from becoming a trap.
-    if (!IsContinuing()) room.packageSeenInGame = false;
+    package.visited = true; // it counts as discovered
+    ForgetSighting(room);
 }
 
 // Puts a marker with this icon in place of the package's former one. It is hidden if that was.

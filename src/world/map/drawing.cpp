@@ -45,6 +45,22 @@ Ref<SceneObject> MarkPackageOnce(Level& room, const Ref<SceneObject>& layer) {
     return marker;
 }
 
+// In the epilogue the gutters between rooms are wider, so the passage through one is drawn wider, too. That widens the
+// arrow on it as well, which is its child and so is narrowed again.
+void FitToWideGutter(SceneObject& passage, bool isThroughFloor) {
+    passage.SetLocalScale(isThroughFloor ? Vec3{1, 2, 1} : Vec3{2, 1, 1});
+    passage.Child(0)->SetLocalScale({0.5f, 1, 1});
+}
+
+// Returns the contract by which a hero has promised to kill an enemy; none if there is no such hero. If both have one,
+// the second hero's counts.
+Ref<ContractKillChallengeComponent> FindContract() {
+    Ref<ContractKillChallengeComponent> found;
+    for (const WorldMap::Hero& hero : SessionData::FindInstance()->activePlayers)
+        if (const auto contract = hero->GetComponent<ContractKillChallengeComponent>()) found = contract;
+    return found;
+}
+
 // Returns 0 for the first of a row of cells, 2 for the last, and 1 between.
 int PlaceInRow(float cell, float length) {
     if (cell == 0) return 0;
@@ -119,7 +135,7 @@ void WorldMap::BeginEmptyMap() {
     tilesGroup = Object().FindChild("Tiles");
     entrancesGroup = Object().FindChild("Entrances");
     entrancesGroupFastTravel = Object().Parent()->FindChild("Enterances_FastTravelMarkers");
-    CleanIntrestPoints(); // on these layers, and others
+    CleanIntrestPoints(); // on all layers, so these must be known
 
     const int width = world->levelsGrid.sizeX, height = world->levelsGrid.sizeY;
     mapTilesImagesGrid = ninjaTargetMarkers = epilogueDoorMarkers = {width, height};
@@ -159,50 +175,42 @@ void WorldMap::PlaceEntrances(const std::shared_ptr<Level>& level) {
 // Draws a passage on the border between two rooms, and lists it with the room and the cell on each of its sides.
 // Positions are in cells of the page.
 void WorldMap::PlacePassage(const std::shared_ptr<Level>& level, int entrance) {
-    const Vec2 onBorder = level->entrancesCastOntoGridPositions.at(entrance);
-    const Vec2 beyond = level->GetEntranceTargetGridPosition(entrance);
-    const Vec2 inside = onBorder - (beyond - onBorder); // as far from the border, on its other side
+    const Vec2 border = level->entrancesCastOntoGridPositions.at(entrance);
+    const Vec2 cellBehindBorder = level->GetEntranceTargetGridPosition(entrance);
+    const Vec2 cellBeforeBorder = border - (cellBehindBorder - border); // as far away on the other side
     const Direction side = level->description.entrancesDirections[entrance];
     const bool isThroughFloor = side == Direction::Up; // else through a wall
+    const auto& [throughWall, throughFloor] = entrancesSprites;
 
-    const Ref<SceneObject> drawn =
-        PutOnMap(PrefabReference::GetPrefab("Entrance"), entrancesGroup, onBorder * kTileSize);
-    drawn->GetComponent<Image>()->sprite = isThroughFloor ? entrancesSprites[1] : entrancesSprites[0];
-    if (world->worldIndex >= kEpilogue) { // its gutters are wider
-        drawn->SetLocalScale(isThroughFloor ? Vec3{1, 2, 1} : Vec3{2, 1, 1});
-        drawn->Child(0)->SetLocalScale({0.5f, 1, 1});
-    }
+    const Ref<SceneObject> drawn = PutOnMap(PrefabReference::GetPrefab("Entrance"), entrancesGroup, border * kTileSize);
+    drawn->GetComponent<Image>()->sprite = isThroughFloor ? throughFloor : throughWall;
+    if (world->worldIndex >= kEpilogue) FitToWideGutter(*drawn, isThroughFloor);
     entrancesImages.push_back({.image = drawn->GetComponent<Image>(),
                                .fromLevel = level,
-                               .toLevel = world->GetLevelFromGridPosition(beyond),
-                               .fromCoords = inside,
-                               .toCoords = beyond,
+                               .toLevel = world->GetLevelFromGridPosition(cellBehindBorder),
+                               .fromCoords = cellBeforeBorder,
+                               .toCoords = cellBehindBorder,
                                .direction = side,
                                .entranceIndex = entrance});
 }
 
-// Marks what there is in the room. Each marker stays hidden until the heroes have found what it stands for. A room of
-// several cells has its markers in the slots of the first one, for which alone MarkOnce makes them.
+// Called for each cell of a room. Marks what there is in the room, for which only its first cell gets the markers.
 void WorldMap::PlaceMarkers(Level& level, int levelX, int levelY) {
     IntrestPoint& package = packageMarkers.At(levelX, levelY);
-    const bool wasUsedUpBeforeStoring = level.hadPackage; // it stays on the map
-    if (level.hasPackage || wasUsedUpBeforeStoring) package.markerObject = MarkPackageOnce(level, packagesGroup);
-    package.SetActive(false);
-
     IntrestPoint& boss = bossMarkers.At(levelX, levelY);
-    const bool isArena = !level.description.bosses.empty();
-    if (isArena) boss.markerObject = MarkOnce(level, level.bossPlacedOnMap, "Icon_Boss", bossesGroup);
-    boss.SetActive(false);
-
     IntrestPoint& secret = secretMarkers.At(levelX, levelY);
+    const bool isWithPackage = level.hasPackage || level.hadPackage; // one that is used up stays on the map
+    const bool isArena = !level.description.bosses.empty();
+    const bool hasEpilogueDoors = world->worldIndex == kEpilogue && &level == world->initialLvl.get();
+
+    if (isWithPackage) package.markerObject = MarkPackageOnce(level, packagesGroup);
+    if (isArena) boss.markerObject = MarkOnce(level, level.bossPlacedOnMap, "Icon_Boss", bossesGroup);
     if (level.hasSecretEntrance)
         secret.markerObject = MarkOnce(level, level.secretPlacedOnMap, "Icon_Secret", secretGroup);
-    secret.SetActive(false);
-
-    const bool hasEpilogueDoors = world->worldIndex == kEpilogue && &level == world->initialLvl.get();
     if (hasEpilogueDoors)
         epilogueDoorMarkers.At(levelX, levelY) =
             MarkOnce(level, level.epilogueDoorMarkerPlacedOnMap, "Icon_EpilogueDoor", epilogueDoorGroup);
+    for (const IntrestPoint* point : {&package, &boss, &secret}) point->SetActive(false); // until the heroes find it
 }
 
 // Marks the room of an enemy whom a hero has promised to kill, with the time that is left for it.
@@ -215,22 +223,19 @@ void WorldMap::PlaceNinjaChallengeMarker(const std::shared_ptr<Level>& level, in
     ConnectTimer(*marker);
 }
 
-// Shows a clock on the marker of the enemy whom a hero has promised a ninja to kill. The hero's contract counts the
-// time that is left for it, and UpdateTimeOfContract writes that there from now on. Without a contract there is no
-// clock; of two contracts it shows the second hero's.
+// Shows a clock on the marker of the enemy whom a hero has promised a ninja to kill. UpdateTimeOfContract writes there
+// from now on how much time the hero's contract leaves him. Without a contract there is no clock.
 void WorldMap::ConnectTimer(const SceneObject& ninjaMarker) {
     ninjaMarkerTimer = nullptr;
-    for (const Hero& hero : SessionData::FindInstance()->activePlayers) {
-        const Ref<ContractKillChallengeComponent> contract = hero->GetComponent<ContractKillChallengeComponent>();
-        if (!contract) continue;
-        connectedChallengeComponent = contract;
-        ninjaMarkerTimer = ninjaMarker.FindChild("TimerText")->GetComponent<Text>();
-        ninjaMarkerTimer->Object().SetActive(true);
-    }
+    const Ref<ContractKillChallengeComponent> contract = FindContract();
+    if (!contract) return;
+    connectedChallengeComponent = contract;
+    ninjaMarkerTimer = ninjaMarker.FindChild("TimerText")->GetComponent<Text>();
+    ninjaMarkerTimer->Object().SetActive(true);
 }
 
 // Called when the heroes discover the way to a secret in their room, whose lower left cell on the page is [iX, iY].
-// Moves its marker on the map from the middle of that room to where it really is.
+// Moves the secret's marker on the map from the middle of that room to where the way begins.
 void WorldMap::MoveSecretEnterenceOnCanvas(const SecretEntrance& secretEntrance, int iX, int iY) {
     if (!secretMarkers.Has(iX, iY)) return;
     const Ref<SceneObject>& marker = secretMarkers.At(iX, iY).markerObject;

@@ -37,10 +37,10 @@ bool IsOnPage(const World::Room& room) {
     return World::FindInstance()->GetLevelFromGridPosition(room->gridPosition) == room;
 }
 
-// Takes the heroes on a client where the host has travelled. This device loads the rooms of the page one by one, and
-// may still have to set that one up. Until then the heroes stay where they are, and the host's next messages, which are
-// about that room, aren't read.
+// Takes the heroes on a client where the host has travelled. They stay where they are until this device has set that
+// room up.
 Routine FollowTraveller(Vec2 arrival, World::Room target) {
+    // The host's next messages are about that room, so they wait until the heroes are there, or for a while at most.
     if (!target->wasSetup) TorvexMultiplayer::Get()->ReadOnInNextRoom();
     while (!target->wasSetup) {
         co_await NextFrame();
@@ -74,14 +74,31 @@ float PenaltyForPush(Vec2 stick, Vec2 wayToButton) {
     return angle < kWidestStickAngle ? angle + penaltyForDistance : INFINITY;
 }
 
-// Returns where on the page the heroes arrive who go through the passage into `target`. Each end of a passage is an
-// opening of its room. The map knows the one in fromLevel, and finds the other one by it.
+// Returns where on the page the passage enters `target`, which is the room on one of its sides. The map has only noted
+// which opening of fromLevel it is; the one of toLevel is looked for opposite that.
 Vec2 PlaceOfOpening(const WorldMap::EntranceImage& passage, const std::shared_ptr<Level>& target) {
     const Level& from = *passage.fromLevel;
-    if (target != passage.toLevel) return from.position + from.description.entrancesPositions.at(passage.entranceIndex);
-    Vec2 place;
-    from.FindMatchingEntrance(passage.entranceIndex, *target, place); // writes it there
-    return place;
+    const Vec2 openingOfFrom = from.description.entrancesPositions.at(passage.entranceIndex);
+    if (target != passage.toLevel) return from.position + openingOfFrom;
+    Vec2 openingOfTo;
+    from.FindMatchingEntrance(passage.entranceIndex, *passage.toLevel, openingOfTo); // which it fills in
+    return openingOfTo;
+}
+
+// Returns a side of the passage on which the heroes have been. toLevel lies in its `direction`, fromLevel opposite.
+Direction VisitedSide(const WorldMap::EntranceImage& passage) {
+    const bool wasFromVisited = passage.WereCoordsVisited(WorldMap::EntranceImage::kFrom);
+    return wasFromVisited ? LevelEntrance::OppositeDirection(passage.direction) : passage.direction;
+}
+
+// Names the buttons of a pad that go back, confirm, and turn an arrow round. These prompts can't be clicked.
+void ShowPadPrompts(UIButtons& prompts) {
+    const Ref<SceneObject> back = prompts.LeftButtons.at(0);
+    const Ref<SceneObject> confirm = prompts.RightButtons.at(0), turn = prompts.RightButtons.at(1);
+    prompts.SetSideButton(back, Prompt::Back);
+    prompts.SetSideButton(confirm, Prompt::Confirm);
+    prompts.SetSideButton(turn, "Direction", /*imageIndex=*/3, Input::Find("MenuAdditionalAction")->id);
+    for (const Ref<SceneObject>& prompt : {back, confirm, turn}) prompts.DisableButtonComponent(prompt);
 }
 
 // Prepares the heroes for a journey: their jumps begin anew, they can't shoot for a moment, and they get the full time
@@ -111,12 +128,12 @@ bool HoldsHeroes(const Level& room) {
 }
 }
 
-// Returns whether the hero's player has a pad in his hands; else he points, with a mouse or a finger. usesPad alone
-// doesn't say that: it also holds for touch controls, which aim with a stick.
+// Returns whether the hero's player has a pad in his hands; else he points, with a mouse or a finger.
 bool WorldMap::IsSteeredByPad(const Hero& hero) {
     const Ref<Controller> last = hero->controller->LastActive();
-    const bool usesTouch = last && last->type == ControllerType::Custom;
-    return hero->usesPad && !usesTouch;
+    const bool isTouchScreen = last && last->type == ControllerType::Custom;
+    const bool aimsWithStick = hero->usesPad; // touch controls have one, too
+    return aimsWithStick && !isTouchScreen;
 }
 
 // Online the host leads the way, and a friend only after the host has fallen.
@@ -125,14 +142,14 @@ bool WorldMap::MayLead() {
            SessionData::FindInstance()->players.at(0)->isDead;
 }
 
-// Returns whether the heroes may travel from their room, whether or not they have a charge left for it. Before they
-// have left the page's first room there is nowhere to go, except for developers.
+// Returns whether this player may lead the heroes out of their room by map, whether or not they have a charge for it.
+// Before they have left the page's first room there is nowhere to go, except for developers.
 bool WorldMap::CanFastTravel() {
     const World& page = *World::FindInstance();
     const Level& room = *page.currentLevel;
-    const bool isFriendsTurn = !MayLead(); // online the host chooses where to go
-    if (isFriendsTurn || HoldsHeroes(room)) return false;
-    const bool hasPageJustBegun = page.currentLevel == page.initialLvl && room.numTimesWasLeft < 1;
+    if (!MayLead() || HoldsHeroes(room)) return false;
+    const bool wasNeverLeft = room.numTimesWasLeft < 1;
+    const bool hasPageJustBegun = page.currentLevel == page.initialLvl && wasNeverLeft;
     return !hasPageJustBegun || GameData::FindInstance()->BuildVersion()->isDevBuild;
 }
 
@@ -149,8 +166,8 @@ void WorldMap::RefreshFastTravel(const Hero& hero) {
     RefreshFastTravelCounter();
     const bool isPossible = CanFastTravel();
     ShowWhyLocked(!isPossible);
-    const bool hasBegun = fastTravel; // and he is choosing a passage
-    ShowHowToBegin(hero, isPossible && !hasBegun && IsSteeredByPad(hero));
+    const bool isChoosingPassage = fastTravel; // so it has begun
+    ShowHowToBegin(hero, isPossible && !isChoosingPassage && IsSteeredByPad(hero));
 }
 
 // Says whether the room or the host keeps the heroes from travelling.
@@ -175,10 +192,10 @@ void WorldMap::RefreshFastTravelCounter() {
     teleportUsages->color = charges > 0 ? Color() : kNoChargesColor;
 }
 
-// Lets this hero choose a passage, from now until CancelFastTravel.
+// Lets this hero choose a passage, from now until CancelFastTravel. `fastTravel` says that he is doing so.
 void WorldMap::OpenFastTravel(const Hero& hero) {
     fastTravel = true;
-    RefreshFastTravel(hero);
+    RefreshFastTravel(hero);                 // it no longer says how to begin
     InteractableItem::AssignUIControl(hero); // only his buttons choose, and they are what the prompts show
     ShowFastTravelPrompts(hero);
     CreateFastTravelButtons(hero);
@@ -196,24 +213,18 @@ void WorldMap::ShowFastTravelHint(const Hero& hero) {
         CommonTools::ReplaceActionIdWithSpriteKey(LocalizedText(key), hero);
 }
 
-// Shows how to go back and to confirm. With mouse or finger these prompts are clicked. On a pad they only name its
-// buttons, also the one that turns an arrow round.
+// Shows how to go back and to confirm. With mouse or finger these prompts are clicked.
 void WorldMap::ShowFastTravelPrompts(const Hero& hero) {
     UIButtons& prompts = Prompts();
-    const Ref<SceneObject> back = prompts.LeftButtons.at(0);
-    const Ref<SceneObject> confirm = prompts.RightButtons.at(0);
     prompts.DeactivateAllButtons();
-    prompts.SetSideButton(back, Prompt::Back);
-    prompts.SetSideButton(confirm, Prompt::Confirm);
-    if (!IsSteeredByPad(hero)) {
-        back->GetComponent<Button>()->clicked.Add(*this, [this] { CancelFastTravel(); });
-        confirm->GetComponent<Button>()->clicked.Add(*this, [this] { OnClickDoTeleportButton(); });
-        prompts.DeactivateButton(confirm); // until a passage is chosen
+    if (IsSteeredByPad(hero)) {
+        ShowPadPrompts(prompts);
         return;
     }
-    const Ref<SceneObject> turn = prompts.RightButtons.at(1);
-    prompts.SetSideButton(turn, "Direction", /*imageIndex=*/3, Input::Find("MenuAdditionalAction")->id);
-    for (const Ref<SceneObject>& prompt : {back, confirm, turn}) prompts.DisableButtonComponent(prompt); // no clicks
+    const Ref<SceneObject> back = prompts.LeftButtons.at(0), confirm = prompts.RightButtons.at(0);
+    prompts.Offer(back, Prompt::Back, *this, [this] { CancelFastTravel(); });
+    prompts.Offer(confirm, Prompt::Confirm, *this, [this] { OnClickDoTeleportButton(); });
+    prompts.DeactivateButton(confirm); // until a passage is chosen
 }
 
 // Gives each passage that can be chosen a button. Called when the choice begins; ClearFastTravelButtons takes them away
@@ -222,22 +233,21 @@ void WorldMap::CreateFastTravelButtons(const Hero& hero) {
     fastTravelButtons.clear();
     for (int i = 0; i < int(entrancesImages.size()); ++i) {
         const EntranceImage& passage = entrancesImages[i];
-        const bool isExit = !passage.toLevel;
-        if (isExit || passage.tpButtonsCreated) continue;
+        const bool isExitOfPage = !passage.toLevel, hasButton = passage.tpButtonsCreated;
+        if (isExitOfPage || hasButton) continue;
         if (isDevModeMapRevealed || CanBeChosen(passage)) CreateFastTravelButton(i, hero);
     }
 }
 
-// A passage can be chosen when the heroes have been on one of its sides, and one of its rooms can be reached by map:
-// `canFastTravel` is true as soon as they have gone through an opening there.
+// Asks whether a passage between two rooms can be chosen: the heroes have been on one of its sides, and one of the
+// rooms can be reached by map. `canFastTravel` says that, as soon as they have gone through an opening there.
 bool WorldMap::CanBeChosen(const EntranceImage& passage) {
     const bool wasSeen =
         passage.WereCoordsVisited(EntranceImage::kFrom) || passage.WereCoordsVisited(EntranceImage::kTo);
     return wasSeen && (passage.fromLevel->canFastTravel || passage.toLevel->canFastTravel);
 }
 
-// Puts a button on the passage, with which this hero's player can choose it: an arrow that points to a side on which
-// the heroes have been.
+// Puts an arrow on the passage, by which this hero's player can choose it.
 void WorldMap::CreateFastTravelButton(int passageIndex, const Hero& hero) {
     EntranceImage& passage = entrancesImages[passageIndex];
     passage.tpButtonsCreated = true;
@@ -248,11 +258,7 @@ void WorldMap::CreateFastTravelButton(int passageIndex, const Hero& hero) {
     arrow.player = hero;
     arrow.entranceRect = passage.image->GetRect();
     arrow.scaleValue = world->worldIndex == kEpilogue ? kEpilogueIconScale : 1;
-
-    const Direction sideOfTo = passage.direction; // on which toLevel lies; fromLevel is on the other one
-    const Direction sideOfFrom = LevelEntrance::OppositeDirection(sideOfTo);
-    const bool wasFromVisited = passage.WereCoordsVisited(EntranceImage::kFrom);
-    arrow.PointAwayFromHeroes(wasFromVisited ? sideOfFrom : sideOfTo); // goes by what is set above
+    arrow.PointToUnlessHeroesAreThere(VisitedSide(passage)); // last, since it needs the index and the scale
     fastTravelButtons.push_back(arrow.button);
 }
 
@@ -291,10 +297,12 @@ void WorldMap::UpdateFastTravel() {
         return;
     }
     const Hero hero = ControllingHero();
-    if (IsSteeredByPad(hero))
+    if (IsSteeredByPad(hero)) {
         ChooseByPad(*hero->controller);
-    else
+    } else {
         ChooseByPointer();
+        FollowMapKeys(); // the choice came with the map, so the map's keys close both
+    }
     if (IsChoiceOver(hero)) CancelFastTravel();
 }
 
@@ -318,7 +326,7 @@ void WorldMap::ChooseByPad(const InputPlayer& controller) {
 }
 
 // Called each frame while a passage is chosen with mouse or finger. A click on its arrow travels at once, without being
-// confirmed. The choice came with the map, so the map's keys close both.
+// confirmed.
 void WorldMap::ChooseByPointer() {
     const Ref<EventSystem> ui = EventSystem::Current();
     const bool hasArrowFocus = ui && ui->Selected() && ui->Selected()->IsBelow(*entrancesGroupFastTravel);
@@ -327,7 +335,6 @@ void WorldMap::ChooseByPointer() {
 
     const bool isClicked = Input::WasPointerPressed() && !ReadingTime::IsRunning();
     if (isClicked) OnClickDoTeleportButton(); // which does nothing if the click wasn't on an arrow
-    FollowMapKeys();                          // they change showMap, by which IsChoiceOver goes
 }
 
 // Called each frame while a passage is chosen with a pad. The choice begins beside the first hero, and each push of the
@@ -349,17 +356,16 @@ void WorldMap::UpdateFastTravelButtonsPadNavigation(const InputPlayer& controlle
     });
 }
 
-// Gives the focus to the button next to the first hero, at which the choice begins. No arrow counts as chosen before:
-// the one with the focus marks itself in its next update.
+// Begins the choice with a pad anew, at the button next to the first hero.
 void WorldMap::SetDefaultFastTravelButtonSelection() {
     if (playerIcons.empty()) return;
-    const Vec2 hero = playerIcons[0]->Position();
-    SelectBest(fastTravelButtons, [&](Vec2 position) { return (position - hero).Length(); });
     DeselectArrows();
+    const Vec2 firstHero = playerIcons[0]->Position();
+    SelectBest(fastTravelButtons, [&](Vec2 position) { return (position - firstHero).Length(); });
 }
 
 // Called when a player may have confirmed his choice: by any click, or by the pad's button for it. If he has chosen a
-// passage that leads into another room, the heroes travel there, and the map closes on both devices.
+// passage into another room, the heroes travel there, and the map closes on both devices.
 void WorldMap::OnClickDoTeleportButton() {
     const Ref<FastTravelButton> chosen = ChosenArrow();
     DeselectArrows(); // so that the next click has to choose anew
@@ -368,22 +374,19 @@ void WorldMap::OnClickDoTeleportButton() {
     ViewingMapMessage::Send(false);                // closes the map on the other device
     ControllingHero()->controller->AwaitRelease(); // in play the click may throw a grenade
     DoTeleport(*chosen);
-    HideMap();
+    HideMap(); // last, because it lets the game go on
 }
 
-// Returns the arrow of the passage that the player has chosen. With a pad it has the focus. With mouse or finger no
-// arrow keeps that: there it is the one that was clicked last, which `isSelected` says.
+// Returns the arrow that the player has chosen: with a pad the one that has the focus, and with mouse or finger, which
+// leave no focus behind, the one that was clicked last.
 Ref<FastTravelButton> WorldMap::ChosenArrow() const {
     const Ref<EventSystem> ui = EventSystem::Current();
     if (!ui) return {};
-    Ref<FastTravelButton> clicked;
-    for (const Ref<Button>& button : fastTravelButtons) {
-        const Ref<FastTravelButton> arrow = ArrowOf(button);
-        const bool hasFocus = ui->Selected() == &button->Object();
-        if (hasFocus) return arrow;
-        if (arrow->isSelected) clicked = arrow;
-    }
-    return clicked;
+    for (const Ref<Button>& button : fastTravelButtons)
+        if (ui->Selected() == &button->Object()) return ArrowOf(button);
+    for (const Ref<Button>& button : fastTravelButtons)
+        if (ArrowOf(button)->isSelected) return ArrowOf(button);
+    return {};
 }
 
 void WorldMap::DeselectArrows() {
@@ -409,32 +412,33 @@ void WorldMap::TravelTo(Vec2 arrival, const std::shared_ptr<Level>& target) {
     if (TorvexMultiplayer::IsHost()) FinishDoTeleport(arrival, target);
 }
 
-// The journey itself, on this device: takes the heroes to that opening of another room, for one of their charges.
+// Called once it is settled that the heroes travel. Takes them to that opening of another room on this device, for one
+// of their charges.
 void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_ptr<Level>& targetLevel) {
     World& page = *World::FindInstance();
     PlatformerCharacter2D& traveller = *OrFirstHero(/*hero=*/nullptr); // the effects are seen and heard around him
     page.worldMap->soundTriggerTeleport->Play(traveller.Object());
     PrepareHeroesForJourney();
 
-    // GoTo calls this once it has stored the run in the room that the heroes leave. Whoever continues the run there
-    // still has the charge.
-    const auto payAndChooseOpening = [&] {
+    // Whoever continues the run in the room that the heroes leave has the charge still. So it is taken after GoTo has
+    // stored the run there.
+    const auto onceRunIsStored = [&] {
         TakeCharge();
         page.enteredEntranceWorldPosition = entranceWorldPosition;
     };
-    page.GoTo(targetLevel, payAndChooseOpening);
+    page.GoTo(targetLevel, onceRunIsStored);
 
     Instantiate(traveller.teleportParticleSystem, traveller.Object())->SetLocalPosition({});
     TutorialUI::SetFollowed(TutorialUI::Hint::FastTravel);
 }
 
-// Ends the choice of a passage, also after the heroes have travelled. With a pad the plain map stays open. With mouse
-// or finger the choice came with the map, so that closes, too.
+// Ends the choice of a passage: the player goes back, or the heroes have travelled, which has closed the map already.
+// Else a pad's player sees the plain map again. With mouse or finger the choice came with the map, so both go.
 void WorldMap::CancelFastTravel() {
     const Hero hero = ControllingHero();
     EndChoice(hero);
     const bool cameWithMap = !IsSteeredByPad(hero);
-    if (cameWithMap && IsShown()) { // a journey has closed it already
+    if (cameWithMap && IsShown()) {
         HideMap();
         ViewingMapMessage::Send(false);
     }
@@ -447,7 +451,7 @@ void WorldMap::EndChoice(const Hero& hero) {
     ClearFastTravelButtons();
     ActivateArrows();
     Object().Parent()->FindChild("Tutorial_FastTravel")->SetActive(false);
-    RefreshFastTravel(hero);
+    RefreshFastTravel(hero); // it says again how to begin
     Prompts().DeactivateAllButtons();
 }
 

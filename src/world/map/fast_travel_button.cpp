@@ -16,10 +16,10 @@ constexpr float kPointerReach = 59.2f / 1080; // of the screen's height
 
 // Turns the arrow to this side of its passage; but if the heroes are there, to the other one, since they can't travel
 // to where they are.
-void FastTravelButton::PointAwayFromHeroes(Direction preferredSide) {
+void FastTravelButton::PointToUnlessHeroesAreThere(Direction side) {
     const World& world = *World::FindInstance();
-    const bool areHeroesThere = world.worldMap->RoomBehind(index, preferredSide) == world.currentLevel;
-    direction = areHeroesThere ? LevelEntrance::OppositeDirection(preferredSide) : preferredSide;
+    const bool areHeroesThere = world.worldMap->RoomBehind(index, side) == world.currentLevel;
+    direction = areHeroesThere ? LevelEntrance::OppositeDirection(side) : side;
     TurnPicture();
 }
 
@@ -34,7 +34,7 @@ void FastTravelButton::TurnPicture() {
 // Turns the arrow to the other side of its passage, unless the heroes are there.
 void FastTravelButton::ChangeDirection() {
     const Direction former = direction;
-    PointAwayFromHeroes(LevelEntrance::OppositeDirection(former));
+    PointToUnlessHeroesAreThere(LevelEntrance::OppositeDirection(former));
     const bool hasTurned = direction != former;
     if (hasTurned) World::FindInstance()->worldMap->soundTriggerTeleportDirection->Play(Object());
 }
@@ -44,22 +44,35 @@ void FastTravelButton::Start() {
     if (!WorldMap::IsSteeredByPad(player)) button->clicked.Add(*this, [this] { ChangeDirection(); });
 }
 
-// Called each frame. The arrow that gets the focus, from the stick or by a click, becomes the selected one, and stays
-// that when the focus has gone: so the map knows where to travel. A pad's button turns the arrow with the focus.
-// Without a pad all arrows turn to the pointer, as soon as it is near.
 void FastTravelButton::Update() {
-    const Ref<EventSystem> ui = EventSystem::Current();
-    const bool hasFocus = ui && ui->Selected() == &button->Object();
-    const bool isNewlySelected = hasFocus && !isSelected;
-    if (isNewlySelected) SelectThisAlone();
-
-    if (WorldMap::IsSteeredByPad(player)) {
-        const bool isTurnPressed = hasFocus && player->controller->WasPressed("MenuAdditionalAction");
-        if (isTurnPressed) TurnByPad(isNewlySelected);
-    } else {
-        if (hasFocus) ui->Select(nullptr); // only a pad needs it to stay
+    if (WorldMap::IsSteeredByPad(player))
+        FollowPad();
+    else
         FollowPointer();
+}
+
+bool FastTravelButton::HasFocus() const {
+    const Ref<EventSystem> ui = EventSystem::Current();
+    return ui && ui->Selected() == &button->Object();
+}
+
+// Called each frame for a player with a pad. His stick moves the focus, which selects an arrow, and a button turns it.
+void FastTravelButton::FollowPad() {
+    if (!HasFocus()) return;
+    const bool isNewlySelected = !isSelected;
+    if (isNewlySelected) SelectThisAlone();
+    if (player->controller->WasPressed("MenuAdditionalAction")) TurnByPad(isNewlySelected);
+}
+
+// Called each frame for a player with mouse or finger. A click selects the arrow, and all arrows turn to the pointer
+// when it is near.
+void FastTravelButton::FollowPointer() {
+    const bool isClicked = HasFocus();
+    if (isClicked) {
+        SelectThisAlone();
+        EventSystem::Current()->Select(nullptr); // only a pad needs the focus to stay
     }
+    TurnToPointer();
 }
 
 // Called when the player presses the pad's button that turns arrows, and this one has the focus. The first such press
@@ -78,7 +91,7 @@ void FastTravelButton::SelectThisAlone() {
 }
 
 // Turns the arrow to that side of the passage on which the pointer is, while it is near.
-void FastTravelButton::FollowPointer() {
+void FastTravelButton::TurnToPointer() {
     const Vec2 toPointer = Input::Pointer() - entranceRect->Bounds().Center();
     const bool isNear = toPointer.Length() < kPointerReach * float(Renderer::Height());
     if (!isNear) return;

@@ -19,7 +19,7 @@ public:
     float scaleValue = 1;
     bool isSelected = false; // at most one of the map's buttons is
 
-    void PointAwayFromHeroes(Direction preferredSide);
+    void PointToUnlessHeroesAreThere(Direction side);
     void ChangeDirection();
 
     void Start() override;
@@ -27,9 +27,12 @@ public:
 
 private:
     void TurnPicture();
+    bool HasFocus() const;
+    void FollowPad();
     void TurnByPad(bool isNewlySelected);
     void SelectThisAlone();
     void FollowPointer();
+    void TurnToPointer();
 
     bool hasHadTurnPress = false; // on a pad, while it had the focus
 };

@@ -78,13 +78,17 @@ WorldMap::Hero FindHolderOfPeekButton() {
     return holder;
 }
 
-constexpr bool kIn = true;
-
-// Begins the animation in which the map slides in or out.
-void Slide(const SceneObject& map, bool isIn) {
-    Animator& animator = *map.GetComponent<Animator>();
+// Tells the map's animation whether the map slides in or out.
+void Slide(const SceneObject& drawnMap, bool isIn) {
+    Animator& animator = *drawnMap.GetComponent<Animator>();
     animator.SetBool("Show", isIn);
     animator.SetBool("Hide", !isIn);
+}
+
+void SlideIn(const WorldMap& map) {
+    map.inGameMap->SetActive(true);
+    Slide(*map.inGameMap, /*isIn=*/true);
+    map.canvas->SetEnabled(true); // from now on it counts as open
 }
 
 // Called on a host when its client wants the map to open or close, which the map's next update does. Until it closes it
@@ -105,9 +109,9 @@ void FollowHost(WorldMap& map, bool hasOpened) {
         map.ShowMap(ownHero);
         return;
     }
-    const bool choosesWithMap = !WorldMap::IsSteeredByPad(ownHero); // with mouse or finger he can travel at once
-    if (choosesWithMap) {
-        map.CancelFastTravel(); // which then also closes the map
+    const bool pointsAtPassages = !WorldMap::IsSteeredByPad(ownHero);
+    if (pointsAtPassages) {
+        map.CancelFastTravel(); // for mouse and finger this also closes the map, because the choice comes with it
         return;
     }
     map.HideMap();
@@ -145,7 +149,7 @@ void WorldMap::Created() {
 void WorldMap::Update() {
     const bool isInPlay = world && world->currentLevel && GameMaster::HasSetMainController();
     if (!canvas || !isInPlay) return;
-    if (isDevModeMapRevealed) RevealMap(); // also what was hidden again since the last frame
+    if (isDevModeMapRevealed) RevealMap(); // each time, because OnShow hides again what no hero has found
     const bool isChoosingPassage = fastTravel;
     if (isChoosingPassage) {
         UpdateFastTravel();
@@ -168,29 +172,27 @@ void WorldMap::FollowMapKeys() {
     const Hero holder = FindHolderOfMapKey();
     const bool mayPeek = !fastTravel && GameOptions::FindInstance()->leftStickMapEnabled; // who travels keeps the map
     const Hero peeker = mayPeek ? FindHolderOfPeekButton() : Hero();
-    const bool wasKeyHeld = wasShowMapInput; // in the last frame
-    wasShowMapInput = holder || peeker;
 
     // Each of these may change showMap. When they disagree, the last one decides.
-    FollowTapOrLongPress(holder, wasKeyHeld);
+    FollowTapOrLongPress(holder, /*wasKeyHeld=*/wasShowMapInput);
     if (IsShown() && IsCancelPressed()) showMap = false;
     FollowPeek(peeker);
+
+    wasShowMapInput = holder || peeker; // for the next frame
 }
 
-// Called each frame with the hero whose player holds the map's key, if there is one, and whether it was held in the
-// last frame. Any press opens the map, or closes it. After a tap it stays open until the next one; after a long press
-// it closes as the key is let go. showMapTimer counts how long that press has been.
+// Called each frame. `holder` is the hero whose player holds the map's key, if there is one. Each press opens the map,
+// or closes it. If it was a long one, the map also closes when the key is let go.
 void WorldMap::FollowTapOrLongPress(const Hero& holder, bool wasKeyHeld) {
-    const bool isNewPress = holder && !wasKeyHeld;
+    const bool isNewPress = holder && !wasKeyHeld, isStillHeld = holder && wasKeyHeld;
+    const bool hasEndedLongPress = !holder && showMapTimer > kLongestTap;
     if (isNewPress && !IsPressForSomethingElse(holder)) {
         showMap = !showMap;
         if (showMap) activePlayerIdx = holder->playerIndex; // the map answers to him from now on
     }
-    const bool hasEndedLongPress = !holder && showMapTimer > kLongestTap;
     if (hasEndedLongPress) showMap = false;
 
-    // The frame before the press doesn't count: after a slow one every tap would be a long press.
-    const bool isStillHeld = holder && wasKeyHeld;
+    // The press's first frame doesn't count: it may have been a slow one, which would make every tap a long press.
     showMapTimer = isStillHeld ? showMapTimer + Time::UnscaledDelta() : 0;
 }
 
@@ -209,16 +211,16 @@ void WorldMap::FollowPeek(const Hero& peeker) {
     wasQuickViewMapInput = bool(peeker);
 }
 
-// Returns whether a press of the map's key means something else: another menu is open, or the same button begins fast
-// travel on the map.
+// Returns whether a press of the map's key isn't meant to open or close the map: it belongs to another menu, or it is
+// the press with which a pad's player begins fast travel, since both can be the same button.
 bool WorldMap::IsPressForSomethingElse(const Hero& presser) const {
     const bool isOtherMenuOpen = !IsShown() && Time::IsPaused();
     if (isOtherMenuOpen) return true;
-    return IsShown() && IsSteeredByPad(presser) && CanAffordFastTravel() &&
-           presser->controller->WasPressed("MenuAdditionalAction");
+    const bool canBeginFastTravel = IsShown() && IsSteeredByPad(presser) && CanAffordFastTravel();
+    return canBeginFastTravel && presser->controller->WasPressed("MenuAdditionalAction");
 }
 
-// Asks whether nothing that is going on now forbids the map to this hero: a popup, the turn of the page, the intro of a
+// Asks whether this hero's player may see the map now. It mustn't cover a popup, the turn of the page, the intro of a
 // boss or the main menu.
 bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
     const Level& room = *world->currentLevel;
@@ -235,25 +237,24 @@ bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
     return !mayIntroBegin && !isIntroShown && !IsUp(UIRoot::Get()->MainMenu());
 }
 
-// Called each frame. showMap says whether the players want to see the map: first those of this device, then a friend,
-// whose wish counts more. If the map isn't as they want it, it is opened or closed.
+// Called each frame. Opens the map if a player wants to see it and may, and closes it if he doesn't want it any more:
+// `showMap` says what is wanted.
 void WorldMap::OpenOrClose() {
     const bool wasKeyHeld = wasShowMapInput; // in the last frame
-    FollowMapKeys();                         // notes anew what this device's players want, and whether they hold a key
+    FollowMapKeys();                         // they change showMap
     const bool isKeyInUse = wasKeyHeld || wasShowMapInput;
 
     const Hero asker = remotePlayerWantsShowMap ? FriendsHeroOnline() : ControllingHero();
-    const bool isAllowed = CanBeVisible(*asker);
-    canShowMap = isAllowed && !Time::IsPaused() && !world->isTutorial;
-
-    // A wish that can't be met ends with the press of the key, or the map would open by itself later.
-    if (!isKeyInUse && !canShowMap && !IsShown()) showMap = false;
-    FollowFriendsWish();
+    const bool mayHeSeeIt = CanBeVisible(*asker);
+    canShowMap = mayHeSeeIt && !Time::IsPaused() && !world->isTutorial;
+    const bool isVainWish = !canShowMap && !IsShown() && !isKeyInUse;
+    if (isVainWish) showMap = false; // or the map would open by itself later
+    FollowFriendsWish();             // last, because a friend's wish counts more
 
     if (showMap && canShowMap)
         OpenForBoth(asker);
     else if (!showMap && IsShown())
-        OnClickHideMap(isAllowed); // as if he had clicked on the map's button for that
+        OnClickHideMap(/*canBeVisible=*/mayHeSeeIt);
 }
 
 // Opens the map on both devices. A client only asks its host for that, in each frame until the host has opened it.
@@ -305,15 +306,12 @@ void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
     showMap = true;
     if (isOpenerHere) activePlayerIdx = actualPlayerControllingMap->playerIndex;
     if (wasClosed) {
-        OnShow();
+        OnShow(); // draws what the heroes have found
         UpdatePlayerIcons();
         soundTriggerMapOn->Play(Object());
     }
     LayOutSheet();
-
-    inGameMap->SetActive(true);
-    Slide(*inGameMap, kIn);
-    canvas->SetEnabled(true);
+    SlideIn(*this);
     const bool isSurprise = wasClosed && !isOpenerHere; // this player may still press buttons of the fight
     if (isSurprise) inGameMap->GetComponent<ReadingTime>()->Begin(kSurprise);
     GameplayTools::InGameUI(false);
@@ -348,7 +346,7 @@ void WorldMap::ShowHints() {
 // still being loaded, it comes at the end of that.
 void WorldMap::HideMap() {
     showMap = false;
-    Slide(*inGameMap, !kIn);
+    Slide(*inGameMap, /*isIn=*/false);
     const World& page = *World::FindInstance();
     const bool isPageLoading = page.needToLoadLevels && page.canStartLoading && !page.isDoneLoading;
     if (!isPageLoading) GameplayTools::InGameUI(true);
@@ -365,7 +363,7 @@ void WorldMap::Abandon() {
 }
 
 // Called when a player wants to close the map, by whatever key or button. The host closes it on both devices. A client
-// only asks for that, and not even that while its hero mustn't see the map anyway: then `canBeVisible` is false.
+// asks its host for that, unless its hero mustn't see the map anyway, which `canBeVisible` says.
 void WorldMap::OnClickHideMap(bool canBeVisible) {
     if (TorvexMultiplayer::IsHost()) {
         HideMap();
