@@ -163,12 +163,13 @@ void BarOpenings(TerrainPath& outline, std::vector<int>& cornersOfOpenings) {
     cornersOfOpenings.clear();
 }
 
-// Shuts the openings that the heroes can't use. Those in `removedColliderVerts` stay drawn, and are barred until the
-// room is opened; those in `removedEntranceVerts` are walled up for good.
+// Shuts the openings that the heroes can't use. Some stay drawn, and are barred until the room is opened. The others
+// are walled up for good.
 void ShutOpenings(Level& room) {
     TerrainPath& outline = FindOutline(*room.loadedScene);
-    BarOpenings(outline, room.removedColliderVerts); // first, because walling up renumbers the corners
-    WallUp(outline, room.removedEntranceVerts);
+    std::vector<int>&cornersToBar = room.removedColliderVerts, &cornersToWallUp = room.removedEntranceVerts;
+    BarOpenings(outline, cornersToBar); // first, because walling up renumbers the corners
+    WallUp(outline, cornersToWallUp);
 }
 
 // Walls the same openings up in the rock that is seen behind the room, and draws shadows on it. The room can be played
@@ -184,8 +185,8 @@ void FinishBackRock(Level& room) {
     }
 }
 
-// Lets the rock choose among the shapes that the room was drawn with. Each chooser adds the corners that its shape
-// lacks to those of the openings, with which ShutOpenings removes them.
+// Lets the rock choose among the shapes that the room was drawn with. Each chooser only lists the corners that its
+// shape lacks, for ShutOpenings to remove.
 void ChooseShapeOfRock(const Scene& scene) {
     for (const Ref<ChooseGeometryVariant>& chooser : FindAllIn<ChooseGeometryVariant>(scene)) chooser->Apply();
     for (const Ref<ChooseGeometrySimple>& chooser : FindAllIn<ChooseGeometrySimple>(scene)) chooser->Apply();
@@ -220,10 +221,10 @@ void ColorRoom(Level& room) {
 }
 }
 
-// The second half of a room's set-up, once its layout is chosen. First comes its rock, which is what "blockades" are,
-// and then all that goes by the rock's final shape. The enemies come last.
+// The second half of a room's set-up, once its layout is chosen: its rock, which is what "blockades" are, and all that
+// depends on the rock.
 void Level::ProcessBlockades() {
-    ShapeRock(*this);
+    ShapeRock(*this); // first, because the other steps go by its final shape
     ColorRoom(*this);
     GenerateCollisionRegions();
     BringToFront(*loadedScene);

@@ -135,7 +135,7 @@ void LevelSettings::ChangeGp() {
 }
 
 // Decides whether the room has a challenge, a piece of the story or a sketch trap. Such an event takes the place of the
-// enemies with which the room was drawn, and marks the room with `disableGameplays`. Most rooms have none.
+// enemies with which the room was drawn. Most rooms have none.
 void LevelSettings::DecideEvents(Level& room) {
     DecideChallenge(room);
     DecideStory(room);
@@ -143,18 +143,18 @@ void LevelSettings::DecideEvents(Level& room) {
 
     // When a stored run goes on, all events of its page are over, except for a sketch trap, which is yet to come.
     const bool isPageRestored = World::FindInstance()->worldLoadedFromSave;
-    const bool hasFinishedEvent = room.disableGameplays && isPageRestored && !room.isSketchTrapLevel;
-    if (hasFinishedEvent) RestoreFinishedEvent(room);
+    const bool hasEvent = room.disableGameplays; // now, or when the run was stored
+    const bool isEventOver = hasEvent && isPageRestored && !room.isSketchTrapLevel;
+    if (isEventOver) RestoreFinishedEvent(room);
 }
 
 // The General's challenge takes place in his room, until it has been won. A player who starts the game in a room that
 // has a challenge wants to try that out, won or not.
 void LevelSettings::DecideChallenge(Level& room) {
     const bool isTriedOut = room.isEditorStartingLevel && challenge != GameData::ChallengeType::None;
+    if (isTriedOut) BringGeneral(room); // without whom the challenge would count as over
     const bool isWon = GameData::FindInstance()->challenges[Index(challenge)].isCompleted;
-    const bool isOfferedHere = room.hasNPC == NPCType::General && !isWon;
-    const bool takesPlace = isTriedOut || isOfferedHere;
-    if (isTriedOut) BringGeneral(room); // first, because without anybody here the event would count as over
+    const bool takesPlace = room.hasNPC == NPCType::General && (isTriedOut || !isWon);
     ShareWithClient(room, takesPlace ? Setting::Challenge : Setting::NoChallenge);
     SetGeneralGameplayVariant(takesPlace);
 }
@@ -175,8 +175,8 @@ void LevelSettings::DecideSketchTrap(Level& room) {
     SetSketchTrapActive();
 }
 
-// Sets the room of a stored run up as its event has left it: the objects of the event are there, but no enemies. Which
-// event it was isn't stored, so the room shows whatever it was drawn with for either.
+// Sets the room of a stored run up as its event has left it: without enemies, but with the objects of the event. Which
+// event it was isn't stored, so both get the room, and show what they have there.
 void LevelSettings::RestoreFinishedEvent(Level& room) {
     const bool hasChallenge = challenge != GameData::ChallengeType::None;
     if (hasChallenge) ShareWithClient(room, Setting::Challenge);
@@ -209,19 +209,20 @@ void LevelSettings::ForceDisableSaws() {
     }
 }
 
-// Marks the room as taken by an event.
+// Marks the room as taken by an event, which disables the enemies with which it was drawn.
 void LevelSettings::SetDisableGameplays() {
     CurrentRoom()->disableGameplays = true;
 }
 
-// Called once it is decided that the room is a sketch trap, which is its event. Makes the trap, hidden until it
-// springs. The epilogue has no template for one, so its rooms are only marked.
+// Called when it is decided that the room's event is a sketch trap. Makes the trap, once. TrapPlayerInSketch then waits
+// for the moment in which it springs.
 void LevelSettings::SetSketchTrapActive() {
     if (trapCreated) return;
     trapCreated = true;
     SetDisableGameplays(); // marks the room as taken by an event
     const int book = World::FindInstance()->worldIndex;
-    if (book >= kEpilogue) return;
+    const bool hasTemplate = book < kEpilogue;
+    if (!hasTemplate) return;
     sketchLevelTrap = Instantiate(Templates::Find(Join("W0", book + 1, "_SketchLevelTrap")), Object());
     StartLastingRoutine(TrapPlayerInSketch());
 }
@@ -235,7 +236,7 @@ Routine LevelSettings::TrapPlayerInSketch() {
     if (TorvexMultiplayer::IsHost()) TellClient(*CurrentRoom(), Setting::SketchTrapActive);
     isMimicTrapPackagePossible = false;
     isSkullTrapPackagePossible = false;
-    sketchLevelTrap->SetActive(true);
+    sketchLevelTrap->SetActive(true); // which springs it
 }
 
 // A client waits for its host's word. There the trap springs once the room's own enemies are dead, but never without

@@ -30,12 +30,9 @@ int RemainingBook(int played) {
     return kHive;
 }
 
-// Returns the book that follows the one that is played. After the last one they begin anew. Where only the three comic
-// books can be shown, the epilogue is left out.
-int NextBookInTurn(bool canShowEpilogue) {
-    const int next = canShowEpilogue ? NextBook() : World::FindInstance()->worldIndex + 1;
-    const int last = canShowEpilogue ? kEpilogue : kHive;
-    return next <= last ? next : kJungle;
+// After the last book they begin anew.
+int OrFirstBook(int book, int last) {
+    return book <= last ? book : kJungle;
 }
 }
 
@@ -82,14 +79,15 @@ void ChooseUIImageByWorld::RefreshImage() {
     if (hasPicture) image->sprite = RandomOf(possibleImages[book].sprites);
 }
 
-// Returns the worldIndex of the comic book whose object is shown: the one that is played, the next one, or the one that
-// is left, which is called `Last`. The epilogue can be the next one where `sketchBookPossible` is on.
+// Returns which of the objects is shown. There is one for each comic book: the one that is played, the next one, or the
+// one that is left, which is called `Last`.
 int ChooseGameobjectByWorld::ChooseGameObject() const {
     using enum ChooseUIImageByWorld::Origin;
     const int played = World::FindInstance()->worldIndex;
     if (comicOrigin == Actual) return played;
     if (comicOrigin == Last) return RemainingBook(played);
-    return NextBookInTurn(/*canShowEpilogue=*/sketchBookPossible);
+    const bool hasObjectForEpilogue = sketchBookPossible;
+    return hasObjectForEpilogue ? OrFirstBook(NextBook(), kEpilogue) : OrFirstBook(played + 1, kHive);
 }
 
 // Shows the object of the chosen book.

@@ -6,14 +6,13 @@
 #include "world/variants/choose_variant.h"
 
 namespace {
-// The room cuts them out of its outline when all choosers have spoken.
+// The room cuts these corners out of its outline when all choosers have spoken.
 void RemoveCorners(const std::vector<int>& corners) {
     std::ranges::copy(corners, std::back_inserter(CurrentRoom()->removedEntranceVerts));
 }
 }
 
-// Opens the niche or walls it up, as it was drawn, or as whoever tries the room out wants it. Of the objects that were
-// drawn there, `DisableIfActive` belong to the wall, and `DisableIfInactive` to the open niche.
+// Leaves a niche in the rock open or walls it up, as it was drawn, or as whoever tries the room out wants it.
 void ChooseGeometrySimple::Apply() {
     constexpr int kOpen = 0, kClosed = 1;
     if (removedVerts.empty()) return;
@@ -21,30 +20,29 @@ void ChooseGeometrySimple::Apply() {
     if (testClosed) chosenVariant = kClosed;
     CurrentRoom()->chosenVariants[Name()] = chosenVariant;
 
+    const std::vector<Ref<SceneObject>>&objectsOfNiche = DisableIfInactive, &objectsOfWall = DisableIfActive;
     const bool isClosed = chosenVariant == kClosed;
-    if (isClosed) {
-        RemoveCorners(removedVerts);
-        ShowAll(DisableIfInactive, /*isShown=*/false);
-        ShowAll(DisableIfActive, /*isShown=*/true);
-    } else {
-        ShowAll(DisableIfActive, /*isShown=*/false);
-        ShowAll(DisableIfInactive, /*isShown=*/true);
-    }
+    if (isClosed) RemoveCorners(removedVerts);
+    ShowAll(isClosed ? objectsOfNiche : objectsOfWall, /*isShown=*/false);
+    ShowAll(isClosed ? objectsOfWall : objectsOfNiche, /*isShown=*/true);
 }
 
-// Gives the room's rock one of several shapes, by chance. A continued run keeps the one that it had: in another one the
-// hero could wake up inside the rock. `variantsVertices` has the corners that each shape lacks.
+// Returns the shape of the rock that the room gets: the one that somebody tries out, the one that a continued run had,
+// because in another one its hero could wake up inside the rock, or any.
+int ChooseGeometryVariant::ChooseShape() const {
+    const bool isTriedOut = testVariant != -1;
+    if (isTriedOut) return testVariant;
+    const int count = int(variantsVertices.size());
+    const int stored = StoredChoice(Name()).value_or(-1);
+    const bool exists = stored >= 0 && stored < count;
+    return exists ? stored : Random(0, count);
+}
+
+// Gives the room's rock one of several shapes. Each is drawn with the corners that it lacks, and with objects that are
+// only shown in it.
 void ChooseGeometryVariant::Apply() {
     if (variantsVertices.empty()) return;
-    const bool isTriedOut = testVariant != -1;
-    const std::optional<int> stored = StoredChoice(Name());
-    const bool canKeepStored = stored && size_t(*stored) < variantsVertices.size();
-    if (isTriedOut)
-        chosenVariant = testVariant;
-    else if (canKeepStored)
-        chosenVariant = *stored;
-    else
-        chosenVariant = Random(0, int(variantsVertices.size()));
+    chosenVariant = ChooseShape();
     CurrentRoom()->chosenVariants[Name()] = chosenVariant; // for a stored run
     RemoveCorners(variantsVertices.at(size_t(chosenVariant)).list);
     ShowOnly(variants, chosenVariant);

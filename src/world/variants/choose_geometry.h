@@ -28,4 +28,7 @@ public:
     FIELDS(testVariant, chosenVariant, variantsVertices, variants)
 
     void Apply();
+
+private:
+    int ChooseShape() const;
 };

@@ -96,14 +96,19 @@ bool IsMarkedEasy(const SceneObject& variant, const Rating& rating) {
     return hasEasyMark && !isMereGround;
 }
 
-// Returns how likely a layout is compared with the others that the page admits. In the jungle all are equally likely.
-// In the other books the one with the hardest enemies usually wins. Of the factory's layouts, that only counts for
-// those that are marked as easy; the others are equally likely.
+// Returns how likely a layout is, compared with others, if the page on which its hardest enemy first comes decides.
+// Those with the hardest enemies usually win.
+int WeightByEnemies(const Rating& rating) {
+    const bool isOfSomePage = rating.HasEnemies() && rating.firstPage < int(std::size(kWeightByPage));
+    return isOfSomePage ? kWeightByPage[rating.firstPage] : 1;
+}
+
+// Returns how likely a layout is, compared with the others of its book. In the jungle all are equally likely, and in
+// the factory all that aren't marked as easy.
 int WeightByBook(const SceneObject& variant, const Rating& rating, int worldIndex) {
     if (worldIndex == kJungle) return 1;
     if (worldIndex == kFactory && !IsMarkedEasy(variant, rating)) return kFactoryWeight;
-    const bool isOfSomePage = rating.HasEnemies() && rating.firstPage < int(std::size(kWeightByPage));
-    return isOfSomePage ? kWeightByPage[rating.firstPage] : 1;
+    return WeightByEnemies(rating);
 }
 
 // Returns how likely a layout is on this page. 0 means that it can't be chosen: its enemies come on a later page, coins
@@ -137,13 +142,17 @@ int DrawVariant(const ChooseVariant& chooser) {
 }
 }
 
-// Called before each choice. Some choosers were drawn without a list of variants. The first call makes one of their
-// children, and adds the chooser's number to its name: the room stores each choice by that name, and many of these
-// choosers are called the same.
+// Called first by whoever uses the variants. Some choosers were drawn without a list of them, and get their children.
 void ChooseVariant::CheckAutogenerateVariants() {
     const bool isListMissing = autoGenerateVariants && variants.empty();
     if (!isListMissing) return;
     variants = Object().Children();
+    MakeNameUnique();
+}
+
+// The room stores each choice by the chooser's name. Many of those without a list are called the same, so each gets its
+// number appended.
+void ChooseVariant::MakeNameUnique() {
     if (originalName.empty()) originalName = Name();
     Object().name = originalName + std::to_string(GetComponent<PersistentObject>()->SceneUniqueObjectID);
 }
@@ -158,20 +167,23 @@ void ChooseVariant::Reset() {
     if (!isRestored) CurrentRoom()->chosenVariants.erase(Name());
 }
 
-// Chooses a variant, unless that is done, and shows it. A variant that somebody tries out goes before that choice, and
-// what a stored run had chosen goes before both.
+// Chooses a variant, unless that is done, and shows it.
 void ChooseVariant::SetAndApply() {
     CheckAutogenerateVariants();
     if (variants.empty()) return;
-    const bool isTriedOut = testVariant != -1;
+    const bool isTriedOut = testVariant != kNoVariant;
     if (isTriedOut) chosenVariant = testVariant;
-    const bool isUndecided = chosenVariant == kNoVariant;
-    if (isUndecided) ChooseProperVariant();
-    chosenVariant = StoredChoice(Name()).value_or(chosenVariant);
+    if (chosenVariant == kNoVariant) ChooseProperVariant();
+    PreferStoredChoice();
 
     const bool isNoneChosen = size_t(chosenVariant) >= variants.size(); // as in a room without enemies
     if (isNoneChosen) ShowAll(variants, /*isShown=*/false);
     Apply();
+}
+
+// A stored run that is continued keeps the variant that it had, whatever has been chosen since.
+void ChooseVariant::PreferStoredChoice() {
+    chosenVariant = StoredChoice(Name()).value_or(chosenVariant);
 }
 
 // Chooses a variant that suits the room: usually by chance. A room without enemies gets none. A benchmark gets the same
@@ -191,12 +203,11 @@ void ChooseVariant::ChooseProperVariant() {
     }
 }
 
-// Shows the variant that is chosen, and notes the choice in the room. A stored run keeps the one that it had. Without a
-// choice nothing changes.
+// Shows the variant that is chosen, and notes the choice in the room. Without a choice nothing changes.
 void ChooseVariant::Apply() {
     CheckAutogenerateVariants();
     if (chosenVariant == kNoVariant || variants.empty()) return;
-    chosenVariant = StoredChoice(Name()).value_or(chosenVariant);
+    PreferStoredChoice(); // again, because whoever calls this alone has chosen with SetVariant
     const bool exists = size_t(chosenVariant) < variants.size();
     if (!exists) {
         LogError("Argument out of range in ", Object().Parent() ? Object().Parent()->name : "", "/", Name());

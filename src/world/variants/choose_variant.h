@@ -22,6 +22,10 @@ public:
 
     void ApplyStatus(PersistentObject::Status status) override;
     void GetStatus(PersistentObject::Status& status) override;
+
+private:
+    void MakeNameUnique();
+    void PreferStoredChoice();
 };
 
 // What all choosers do. Empty entries of a list are skipped.

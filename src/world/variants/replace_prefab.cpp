@@ -56,25 +56,21 @@ void ReplacePrefab::LateUpdate() {
     }
 }
 
-// Hides this object, and lets its twin with that look go on in its place. The first change of look makes the twin from
-// `prefab`; without such a template this object stays. From then on the two take turns: each knows the other one as its
-// `replacedObject`.
+// Changes the look of a trap or platform: hides this one, and lets its twin with the other look go on in its place. The
+// first change makes the twin from `prefab`; without such a template this one stays.
 void ReplacePrefab::Swap(const Ref<SceneObject>& prefab, Look look) {
-    Ref<SceneObject> twin = replacedObject;
-    const bool isFirstChange = !twin;
-    if (isFirstChange) {
-        if (!prefab) return;
-        newObject = Instantiate(prefab, Position());
-        twin = newObject;
-    }
+    const bool isFirstChange = !replacedObject;
+    if (isFirstChange && !prefab) return;
+    if (isFirstChange) newObject = Instantiate(prefab, Position());
+    const Ref<SceneObject> twin = isFirstChange ? newObject : replacedObject;
+    const bool canChangeBack = !isFirstChange || look != Look::Dark; // a dark room never turns bright
+
     twin->SetActive(true);
     twin->SetPosition(Position());
-
-    ReplacePrefab& partOfTwin = *twin->GetComponent<ReplacePrefab>();
-    partOfTwin.NoteLook(look);
-    const bool isForGood = isFirstChange && look == Look::Dark; // a dark room never turns bright
-    if (!isForGood) partOfTwin.replacedObject = Object();
-    CopyBehaviour(twin); // which may depend on the look
+    ReplacePrefab& swapperOfTwin = *twin->GetComponent<ReplacePrefab>();
+    swapperOfTwin.NoteLook(look);
+    if (canChangeBack) swapperOfTwin.replacedObject = Object();
+    CopyBehaviour(twin); // after the look is noted, on which it may depend
     Object().SetActive(false);
     ReplaceShaders();
 }
@@ -180,9 +176,10 @@ void ReplaceDirectionSaw::Start() {
 }
 
 // In its first frame a saw that has found no rock at its start looks once more, because the rock may have been rebuilt
-// since. Then it stays as it is. `replaced` means that this is done, whether another saw has come or not.
+// since. Then it stays as it is.
 void ReplaceDirectionSaw::Update() {
-    if (replaced) return;
+    const bool hasLookedAgain = replaced; // or been replaced
+    if (hasLookedAgain) return;
     MountOnRock();
     replaced = true;
 }
@@ -191,7 +188,7 @@ void ReplaceDirectionSaw::Update() {
 // one in the air stays as it is, and one inside the rock is only removed.
 void ReplaceDirectionSaw::MountOnRock() {
     constexpr float kDepthOfSaws = 0.02f;
-    SetPosition({Vec2(Position()), kDepthOfSaws}); // of those that stay, too
+    SetPosition({Vec2(Position()), kDepthOfSaws}); // also if it stays
     if (GetComponent<FollowPath>()) return;
     const RockAround rock(Position());
     const bool isInAir = rock.Sides() == 0, isInsideRock = rock.Sides() == 4;
