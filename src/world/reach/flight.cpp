@@ -97,10 +97,10 @@ const Clearance::Span* Flight::GapBeside(int side) const {
 }
 
 // Called when a wall has stopped the hero on that side. As in the game, who jumps against the wall just below its top
-// gets enough speed to come up there. In a flight with extra assists he may have hardly any speed left.
+// is thrown up onto it. In a flight with extra assists he may have hardly any speed left for that.
 void Flight::ClimbWall(int side) {
-    const bool isJumping = upwardSpeed > (isHelped_ ? 0 : kSlowestClimb);
-    if (!isJumping) return;
+    const float slowestClimb = isHelped_ ? 0 : kSlowestClimb;
+    if (upwardSpeed <= slowestClimb) return;
     const std::optional<float> top = TopOfWall(side);
     if (!top || GetsUpAlone(*top)) return;
     upwardSpeed = SpeedToRise(*top + kClearsTopBy - feet.y);
@@ -127,17 +127,22 @@ std::optional<float> Flight::TopOfWall(int side) const {
 
 // Lets gravity pull for a moment. Ground and ceilings stop the hero.
 void Flight::MoveUpOrDown() {
-    const float ground = GroundBelow(); // asked before the move, which could end below it
+    const float groundBefore = GroundBelow(); // asked now, because the move could end below it
     feet.y += (upwardSpeed - kGravity * kStep / 2) * kStep;
     upwardSpeed -= kGravity * kStep;
-    isSupported = feet.y <= ground;
+    isSupported = feet.y <= groundBefore;
     if (!isSupported) hasFlown = true;
 
     KeepBelowCeiling();
-    feet.y = std::max(feet.y, ground);
+    feet.y = std::max(feet.y, groundBefore);
+    if (isSupported || IsSetDownOnFloor(groundBefore)) upwardSpeed = 0;
+}
+
+// Asks whether the hero's jump ends on a floor through which he has come up in this step: there is ground below him
+// that is higher than before. As in the game, a fast jump goes on instead.
+bool Flight::IsSetDownOnFloor(float groundBefore) const {
     const bool isRisingSlowly = upwardSpeed > 0 && upwardSpeed < kFastestSetDown;
-    const bool isSetDown = isRisingSlowly && GroundBelow() > ground; // on a floor through which he has just come up
-    if (isSupported || isSetDown) upwardSpeed = 0;
+    return isRisingSlowly && GroundBelow() > groundBefore;
 }
 
 // Ends the way up at the ceiling. In a flight with extra assists the hero even comes off it with some speed.
@@ -157,20 +162,21 @@ float Flight::GroundBelow() const {
     return isCaughtByEdges ? std::max(ground, HighestEdgeBeside()) : ground;
 }
 
-// Returns the height of the highest edge that may catch a hero beside his feet. Two places are looked at: one a little
-// behind him, which he has only just passed, and one ahead, which is nearer when his target is near.
+// Returns the height of the highest ground that may catch a hero beside his feet. Two places are looked at: one a
+// little behind him, which he has only just passed, and one ahead, which is nearer when his target is near.
 float Flight::HighestEdgeBeside() const {
     const float toTarget = leap_.targetX - feet.x;
     const int side = toTarget < 0 ? -1 : 1;
     const int columnsToTarget = int(std::abs(toTarget) / Clearance::kColumn);
-    const int behind = column - side * kHelpedBeside;
-    const int ahead = column + side * std::clamp(columnsToTarget, kHelpedBeside, kHelpedAhead);
+    const int columnsAhead = std::clamp(columnsToTarget, kHelpedBeside, kHelpedAhead);
+    const int columnBehind = column - side * kHelpedBeside, columnAhead = column + side * columnsAhead;
+    return std::max(GroundBeside(columnBehind), GroundBeside(columnAhead));
+}
 
-    float highest = std::numeric_limits<float>::lowest();
-    for (int edge : {behind, ahead})
-        if (const Clearance::Span* gap = clearance_.GapAt(edge, feet.y))
-            highest = std::max(highest, clearance_.SupportBelow(edge, *gap, feet.y));
-    return highest;
+// Returns the height at which the feet would come to rest in another column. At a wall there is no such height.
+float Flight::GroundBeside(int otherColumn) const {
+    const Clearance::Span* gap = clearance_.GapAt(otherColumn, feet.y);
+    return gap ? clearance_.SupportBelow(otherColumn, *gap, feet.y) : std::numeric_limits<float>::lowest();
 }
 
 // Speeds a jump up that comes near an opening in the ceiling, so that it gets through, as the game does. Who has let go

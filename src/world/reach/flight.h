@@ -44,8 +44,10 @@ private:
     bool GetsUpAlone(float top) const;
     void MoveUpOrDown();
     void KeepBelowCeiling();
+    bool IsSetDownOnFloor(float groundBefore) const;
     float GroundBelow() const;
     float HighestEdgeBeside() const;
+    float GroundBeside(int otherColumn) const;
 
     const Clearance& clearance_;
     const Leap leap_;

@@ -102,7 +102,7 @@ void ReachGraph::AimAtGroundBelow(int from, Leap leap, float side) {
     const bool hasDash = leap.dashAt != Leap::kNever;
     const float endOfDash = hasDash ? leap.dashAt + hero_measures::kDashTime : 0;
 
-    leap.targetX = start.x + side * kFarAway; // of the scout; TryLeap aims anew
+    leap.targetX = start.x + side * kFarAway; // for the scout alone: TryLeap aims anew
     Flight scout(clearance_, start, leap, JumpSpeedAt(start));
     int lastTried = kNone;
     for (; !scout.HasLanded() && scout.time < kLongestFlight; scout.Step()) {
@@ -134,16 +134,16 @@ bool ReachGraph::IsNeedless(int from, int to) const {
     return std::ranges::any_of(start.moves, [&](const Move& known) { return IsAsGoodAsLeap(known, to); });
 }
 
-// Asks whether a move that has been found does as well as any leap from the same spot to `to` could. It needn't be as
-// fast, but must lead close to there, and be as safe and as easy.
+// Asks whether a move that has been found makes a leap from the same spot to `to` needless. It must lead there, or
+// close to there on the same ledge. If it hurts or needs help up a wall, a leap that may do without is still tried.
 bool ReachGraph::IsAsGoodAsLeap(const Move& known, int to) const {
     const Spot &start = (*this)[known.from], &end = (*this)[known.to], &goal = (*this)[to];
     const bool endsNearby = end.ledge == goal.ledge && std::abs(end.feet.x - goal.feet.x) < kLandingsApart;
-    const bool wouldLeapHurt = start.hurts || goal.hurts; // spikes at either end hurt on any way
-    const bool isAsSafe = !known.hurts || wouldLeapHurt;
-    const bool wouldLeapClimb = known.to == to; // a leap to another spot of that ledge may need no help up a wall
-    const bool isAsEasy = !known.climbs || wouldLeapClimb;
-    return endsNearby && isAsSafe && isAsEasy;
+    const bool mustHurt = start.hurts || goal.hurts; // there are spikes at one end, and so on any way
+    const bool mayLeapBeSafer = known.hurts && !mustHurt;
+    const bool endsAtOtherSpot = known.to != to; // and a leap to `to` may need no help
+    const bool mayLeapBeEasier = known.climbs && endsAtOtherSpot;
+    return endsNearby && !mayLeapBeSafer && !mayLeapBeEasier;
 }
 
 // Adds the leap to the moves from that spot, if it leads to the ledge of the other one, also when it is flown badly.
@@ -185,25 +185,23 @@ std::optional<ReachGraph::Landing> ReachGraph::LandWithSlips(int from, const Lea
     return planned;
 }
 
-// Flies until the hero has landed, and returns where and how. The landing has no spot if he gets to none. `goal` is the
-// spot that he aims at: he lands on a platform only when it is that.
+// Flies until the hero has come to a spot, and returns which and how. It has none if he gets to none, or only touches
+// an edge: a real hero may stay there, so nobody knows how such a leap ends. `goal` is the spot that he aims at.
 ReachGraph::Landing ReachGraph::Fly(Flight flight, int goal) const {
     const Landing nowhere;
     uint32_t doorways = 0;
     while (flight.time < kLongestFlight) {
         const Vec2 feetBefore = flight.feet;
-        const bool wasOnGround = flight.HasLanded();
+        const bool wasOnGround = flight.HasLanded(); // between two spots, from where he slides on toward his goal
         FlyOn(flight);
+        const bool hasSlippedOffEdge = wasOnGround && !flight.isSupported;
+        if (hasSlippedOffEdge) return nowhere;
 
-        // Who comes to the ground between two spots slides on toward his goal. If he leaves the ground again or gets
-        // stuck, he has only touched an edge. A real hero may stay there, so nobody knows how this leap ends.
-        const bool hasSlippedOff = wasOnGround && !flight.isSupported;
-        if (hasSlippedOff) return nowhere;
         doorways |= DoorwaysAt(flight.feet);
-        const int spot = FindLanding(flight, feetBefore.y, goal);
+        const int spot = FindLanding(flight, /*heightBefore=*/feetBefore.y, goal);
         if (spot != kNone) return {spot, flight.time, flight.wasHurt, flight.hasClimbed, doorways};
-        const bool isStuck = flight.isSupported && flight.feet == feetBefore;
-        if (isStuck) return nowhere;
+        const bool isStuckOnEdge = flight.isSupported && flight.feet == feetBefore;
+        if (isStuckOnEdge) return nowhere;
     }
     return nowhere;
 }
@@ -215,19 +213,20 @@ void ReachGraph::FlyOn(Flight& flight) const {
     flight.Step();
 }
 
-// Returns the spot that the last step has reached, if any. An opening in the floor or ceiling takes whoever passes it,
-// up or down. A platform is only there for a leap that aims at it, and who comes down on it.
+// Returns the spot that the hero has reached in the last step, which he began at `heightBefore`, if any. That may be
+// one in the air: an opening in the floor or ceiling, or a lift's platform.
 int ReachGraph::FindLanding(const Flight& flight, float heightBefore, int goal) const {
-    for (int index : spotsInAir_) {
-        const Spot& spot = (*this)[index];
-        const bool wasAbove = heightBefore > spot.feet.y, isAbove = flight.feet.y > spot.feet.y;
-        const bool hasPassed = wasAbove != isAbove;
-        if (!hasPassed) continue;
-        const float aside = std::abs(flight.feet.x - spot.feet.x);
-        const bool isOpening = spot.lift == kNone;
-        const bool leavesRoom = isOpening && aside < kThroughOpening;
-        const bool landsOnPlatform = !isOpening && index == goal && wasAbove && aside < kOnPlatform;
-        if (leavesRoom || landsOnPlatform) return index;
+    for (int spot : spotsInAir_) {
+        const float height = (*this)[spot].feet.y;
+        const bool hasRisenPast = heightBefore <= height && flight.feet.y > height;
+        const bool hasFallenPast = heightBefore > height && flight.feet.y <= height;
+        if (!hasRisenPast && !hasFallenPast) continue;
+        const float aside = std::abs(flight.feet.x - (*this)[spot].feet.x);
+        const bool isPlatform = (*this)[spot].lift != kNone;
+        const bool leavesRoom = !isPlatform && aside < kThroughOpening;
+        const bool isPlatformThere = isPlatform && spot == goal; // for other leaps it may be elsewhere
+        const bool landsOnPlatform = isPlatformThere && hasFallenPast && aside < kOnPlatform;
+        if (leavesRoom || landsOnPlatform) return spot;
     }
     return flight.HasLanded() ? SpotAt(flight.feet) : kNone;
 }
