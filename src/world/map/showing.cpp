@@ -55,26 +55,22 @@ WorldMap::Hero FriendsHeroOnline() {
     return SessionData::FindInstance()->players.at(TorvexMultiplayer::IsHost() ? 1 : 0);
 }
 
-// Returns the hero whose player holds the map's key, or the last one if two do. Without a pad there are two such keys;
-// on a pad the second one is for a short look, see FindHolderOfPeekButton.
-WorldMap::Hero FindHolderOfMapKey() {
-    WorldMap::Hero holder;
-    for (const WorldMap::Hero& hero : SessionData::FindInstance()->alivePlayers) {
-        if (!hero->controller) continue;
-        const bool holdsSecondKey = hero->controller->IsHeld("QuickViewMap") && !WorldMap::IsSteeredByPad(hero);
-        const bool holdsFirstKey = hero->controller->IsHeld("ShowMap");
-        if (holdsFirstKey || holdsSecondKey) holder = hero;
-    }
-    return holder;
+// Asks whether the hero's player holds a key that opens the map. A keyboard has two of them.
+bool HoldsMapKey(const WorldMap::Hero& hero) {
+    const bool holdsSecondKey = hero->controller->IsHeld("QuickViewMap") && !WorldMap::IsSteeredByPad(hero);
+    return holdsSecondKey || hero->controller->IsHeld("ShowMap");
 }
 
-// Returns the hero whose player holds a pad's second button, which shows the map only while it is held.
-WorldMap::Hero FindHolderOfPeekButton() {
+// Asks whether the hero's player holds the second button for the map on a pad, which shows it only while it is held.
+bool HoldsPeekButton(const WorldMap::Hero& hero) {
+    return hero->controller->IsHeld("QuickViewMap") && WorldMap::IsSteeredByPad(hero);
+}
+
+// Returns the hero whose player holds such a key; of two heroes the last one.
+WorldMap::Hero FindHolder(bool holdsKey(const WorldMap::Hero&)) {
     WorldMap::Hero holder;
-    for (const WorldMap::Hero& hero : SessionData::FindInstance()->alivePlayers) {
-        if (!hero->controller) continue;
-        if (hero->controller->IsHeld("QuickViewMap") && WorldMap::IsSteeredByPad(hero)) holder = hero;
-    }
+    for (const WorldMap::Hero& hero : SessionData::FindInstance()->alivePlayers)
+        if (hero->controller && holdsKey(hero)) holder = hero;
     return holder;
 }
 
@@ -123,6 +119,18 @@ bool IsOffMap(const Level& room) {
     return room.isMainBossLevel || room.isSecretLevel || room.isStoryLevel ||
            room.chosenBoss == DamageSource::W04FinalBoss;
 }
+
+// Asks whether the page is being turned, or will be as soon as the players have chosen their rewards.
+bool IsPageTurning(const World& page) {
+    const Ref<SceneObject> cutscene = Hud() ? Hud()->openNextPageCutscene : nullptr;
+    return page.waitingForRewardsCollection || (cutscene && cutscene->IsActive());
+}
+
+// Asks whether the boss of the heroes' room is being introduced, or may be in a moment.
+bool IsBossIntroduced(const World& page) {
+    const bool mayIntroBegin = page.levelTimer < kBossRoomOpening;
+    return page.currentLevel->HasBoss() && (mayIntroBegin || IsUp(UIRoot::Get()->BossUI()));
+}
 }
 
 UIButtons& WorldMap::Prompts() {
@@ -169,9 +177,9 @@ void WorldMap::FollowMapKeys() {
         wasShowMapInput = false;
         return;
     }
-    const Hero holder = FindHolderOfMapKey();
+    const Hero holder = FindHolder(HoldsMapKey);
     const bool mayPeek = !fastTravel && GameOptions::FindInstance()->leftStickMapEnabled; // who travels keeps the map
-    const Hero peeker = mayPeek ? FindHolderOfPeekButton() : Hero();
+    const Hero peeker = mayPeek ? FindHolder(HoldsPeekButton) : Hero();
 
     // Each of these may change showMap. When they disagree, the last one decides.
     FollowTapOrLongPress(holder, /*wasKeyHeld=*/wasShowMapInput);
@@ -200,15 +208,16 @@ bool WorldMap::IsCancelPressed() const {
     return GameMaster::HandsFor(*ControllingHero())->WasPressed("Cancel") || Input::WasPressed(Key::Escape);
 }
 
-// Shows the map exactly as long as somebody holds a pad's second button. `peeker` does that now.
+// Called each frame. Shows the map exactly as long as a player holds a pad's second button. `peeker` is his hero; none
+// while nobody does that.
 void WorldMap::FollowPeek(const Hero& peeker) {
     const bool hasEndedPeek = !peeker && wasQuickViewMapInput;
     if (hasEndedPeek) showMap = false;
     if (peeker) {
         showMap = true;
-        activePlayerIdx = peeker->playerIndex;
+        activePlayerIdx = peeker->playerIndex; // the map answers to him
     }
-    wasQuickViewMapInput = bool(peeker);
+    wasQuickViewMapInput = bool(peeker); // for the next frame
 }
 
 // Returns whether a press of the map's key isn't meant to open or close the map: it belongs to another menu, or it is
@@ -226,15 +235,7 @@ bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
     const Level& room = *world->currentLevel;
     const bool isPopupOpen = GameOptions::FindInstance()->blockInput; // and takes all keys
     if (IsOffMap(room) || hero.isDead || isPopupOpen) return false;
-
-    const Ref<SceneObject> pageTurn = Hud() ? Hud()->openNextPageCutscene : nullptr;
-    const bool isPageTurning = pageTurn && pageTurn->IsActive();
-    const bool isPageAboutToTurn = world->waitingForRewardsCollection; // as soon as the rewards are chosen
-    if (isPageTurning || isPageAboutToTurn) return false;
-
-    const bool mayIntroBegin = room.HasBoss() && world->levelTimer < kBossRoomOpening;
-    const bool isIntroShown = room.HasBoss() && IsUp(UIRoot::Get()->BossUI());
-    return !mayIntroBegin && !isIntroShown && !IsUp(UIRoot::Get()->MainMenu());
+    return !IsPageTurning(*world) && !IsBossIntroduced(*world) && !IsUp(UIRoot::Get()->MainMenu());
 }
 
 // Called each frame. Opens the map if a player wants to see it and may, and closes it if he doesn't want it any more:
@@ -291,7 +292,8 @@ void WorldMap::OfferFastTravelByPad(const Hero& hero) {
 void WorldMap::OfferFastTravelByPointer(const Hero& hero) {
     const Ref<SceneObject>& back = Prompts().LeftButtons.at(0);
     const Ref<SceneObject>& confirm = Prompts().RightButtons.at(0);
-    if (!back->IsActiveSelf()) Prompts().Offer(back, Prompt::Back, *this, [this] { OnClickHideMap(); });
+    const bool isBackOffered = back->IsActiveSelf();
+    if (!isBackOffered) Prompts().Offer(back, Prompt::Back, *this, [this] { OnClickHideMap(); });
     if (CanAffordFastTravel())
         OpenFastTravel(hero);
     else
