@@ -122,20 +122,25 @@ struct PointCount {
     int placed = 0, discovered = 0;
 };
 
+// Visits each cell of the map that belongs to a room. A room of several cells comes once for each.
+template <class Visit> void ForEachCell(const WorldMap& map, const World& page, Visit visit) {
+    for (int x = 0; x < map.mapTilesImagesGrid.sizeX; ++x)
+        for (int y = 0; y < map.mapTilesImagesGrid.sizeY; ++y)
+            if (const std::shared_ptr<Level>& room = page.levelsGrid.At(x, y)) visit(*room, x, y);
+}
+
 // Counts the markers of packages, secrets and bosses on the map, and how many of them the heroes have discovered.
 PointCount CountPoints(const WorldMap& map, const World& page) {
     PointCount count;
-    for (int x = 0; x < map.mapTilesImagesGrid.sizeX; ++x)
-        for (int y = 0; y < map.mapTilesImagesGrid.sizeY; ++y) {
-            const Level* room = page.levelsGrid.At(x, y).get();
-            if (!room || IsAmbush(*room)) continue;
-            for (const WorldMap::IntrestPoint* point :
-                 {&map.packageMarkers.At(x, y), &map.secretMarkers.At(x, y), &map.bossMarkers.At(x, y)}) {
-                if (!point->markerObject) continue;
-                ++count.placed;
-                if (point->visited) ++count.discovered;
-            }
+    ForEachCell(map, page, [&](const Level& room, int x, int y) {
+        if (IsAmbush(room)) return;
+        for (const WorldMap::IntrestPoint* point :
+             {&map.packageMarkers.At(x, y), &map.secretMarkers.At(x, y), &map.bossMarkers.At(x, y)}) {
+            if (!point->markerObject) continue;
+            ++count.placed;
+            if (point->visited) ++count.discovered;
         }
+    });
     return count;
 }
 
@@ -181,16 +186,14 @@ bool WorldMap::EntranceImage::WereCoordsVisited(bool from) const {
     return World::FindInstance()->wasLevelFragmentVisited.At(int(cell.x), int(cell.y));
 }
 
-// Shows on the map what the heroes have found. Called when it opens, and when they enter a room.
+// Shows on the map which rooms, packages, bosses and passages the heroes have found. Called when it opens, and when
+// they enter a room.
 void WorldMap::OnShow() {
     if (!world || !world->HasGrid()) return;
-    for (int x = 0; x < mapTilesImagesGrid.sizeX; ++x)
-        for (int y = 0; y < mapTilesImagesGrid.sizeY; ++y) {
-            const Level* room = world->levelsGrid.At(x, y).get();
-            if (!room) continue;
-            ShowTile(*room, x, y);
-            ShowMarkers(*room, x, y);
-        }
+    ForEachCell(*this, *world, [&](const Level& room, int x, int y) {
+        ShowTile(room, x, y);
+        ShowMarkers(room, x, y);
+    });
     for (EntranceImage& passage : entrancesImages) {
         const bool isExitOfPage = !passage.toLevel;
         if (isExitOfPage)
@@ -313,9 +316,7 @@ void WorldMap::UpdateObjectMarkers() {
         NoteCount(PointCount());
         return;
     }
-    for (int x = 0; x < mapTilesImagesGrid.sizeX; ++x)
-        for (int y = 0; y < mapTilesImagesGrid.sizeY; ++y)
-            if (const std::shared_ptr<Level>& room = world->levelsGrid.At(x, y)) UpdateMarkersOf(*room, x, y);
+    ForEachCell(*this, *world, [&](Level& room, int x, int y) { UpdateMarkersOf(room, x, y); });
     NoteCount(CountPoints(*this, *world)); // after the markers, which know what is discovered
     if (world->currentLevel) UpdatePlayerIcons();
 }
@@ -404,9 +405,9 @@ void WorldMap::UpdatePlayerIcons() {
     const bool hasHeroJoined = alive.size() > iconOwners.size();
     if (hasHeroJoined) GeneratePlayerIcons();
 
-    // Backwards, since icons are taken out of the list.
+    // Each icon has its hero at the same place in iconOwners. Both lists lose the dead, so this goes backwards.
     for (int i = int(iconOwners.size()) - 1; i >= 0; --i) {
-        const bool isAlive = std::ranges::find(alive, iconOwners[i]) != alive.end();
+        const bool isAlive = std::ranges::count(alive, iconOwners[i]) != 0;
         if (isAlive) {
             playerIcons[i]->Object().SetLocalPosition(TransformToCanvasPosition(iconOwners[i]->Object()));
         } else {

@@ -30,7 +30,7 @@ void DestroyChildren(const Ref<SceneObject>& layer) {
 }
 
 // Puts a marker at the middle of the room, and returns it. The map comes to a room once for each of its cells, but only
-// the first time gives it one.
+// the first time gives it one: `isMarked` is where the room remembers that.
 Ref<SceneObject> MarkOnce(const Level& room, bool& isMarked, std::string_view icon, const Ref<SceneObject>& layer) {
     if (isMarked) return {};
     isMarked = true;
@@ -111,7 +111,7 @@ Asset<Sprite> WorldMap::GetMapTile(int idx, bool filled) const {
 }
 
 // Draws the map of the page that the World has now, in place of the last one. All of it begins hidden, and OnShow shows
-// what the heroes know.
+// what the heroes know. Each room remembers which markers it has, so a page can be drawn only once.
 void WorldMap::Generate(World& pageOwner) {
     world = pageOwner; // the map keeps it, to look its rooms up
     BeginEmptyMap();

@@ -406,7 +406,8 @@ void WorldMap::DoTeleport(const FastTravelButton& selectedfastTravelButton) {
     TravelTo(PlaceOfOpening(entrancesImages.at(arrow.index), target), target);
 }
 
-// A client only asks: the host may just have gone elsewhere, or be shut in.
+// Called where the journey is chosen, and on a host when its client has asked for one. The host tells its client, and
+// travels. A client only asks: the host may just have gone elsewhere, or be shut in.
 void WorldMap::TravelTo(Vec2 arrival, const std::shared_ptr<Level>& target) {
     TorvexMultiplayer::Get()->ForceSendFastTravelInASeparatePacket(*target, arrival);
     if (TorvexMultiplayer::IsHost()) FinishDoTeleport(arrival, target);
@@ -471,11 +472,10 @@ void FastTravelMessage::Process() {
     if (!target) return LogWarning("The other device travels to a room that isn't here");
     if (page.goingToNextWorld) return LogWarning("The other device travels between two pages");
 
-    if (TorvexMultiplayer::IsClient()) {
+    if (TorvexMultiplayer::IsClient())
         page.StartRoutine(FollowTraveller(enteredEntrancePosition, target));
-        return;
-    }
-    const bool canGo = target->wasSetup && WorldMap::CanAffordFastTravel();
-    if (!canGo) return LogWarning("The client can't travel now");
-    WorldMap::TravelTo(enteredEntrancePosition, target);
+    else if (target->wasSetup && WorldMap::CanAffordFastTravel())
+        WorldMap::TravelTo(enteredEntrancePosition, target); // with both devices
+    else
+        LogWarning("The client can't travel now");
 }

@@ -137,15 +137,20 @@ bool Clearance::IsRock(int column, float y) const {
     return std::ranges::any_of(columns_[column].rock, [&](const Span& rock) { return y > rock.low && y < rock.high; });
 }
 
+// Asks whether a hero whose feet are on rock at that height has rock under its middle, too. On a slope only a corner of
+// the hero touches the ground, so the rock begins a little below its middle.
+bool Clearance::IsMiddleOverRock(int column, float feet) const {
+    const int sliceOnLeft = column - 1, sliceOnRight = column; // of the hero's middle
+    const float inRock = feet - kCornerStand;
+    return IsRock(sliceOnLeft, inRock) || IsRock(sliceOnRight, inRock);
+}
+
 // Returns the heights at which the hero stands with its middle over ground, and not on an edge with its toes: first
 // those on rock, then those on floors.
 std::vector<float> Clearance::Footholds(int column) const {
-    const int sliceOnLeft = column - 1, sliceOnRight = column; // of the column's middle
     std::vector<float> heights;
-    for (const Span& gap : columns_[column].gaps) {
-        const float inGround = gap.low - kCornerStand; // also on a slope, where a corner of the hero holds it up
-        if (IsRock(sliceOnLeft, inGround) || IsRock(sliceOnRight, inGround)) heights.push_back(gap.low);
-    }
+    for (const Span& gap : columns_[column].gaps)
+        if (IsMiddleOverRock(column, /*feet=*/gap.low)) heights.push_back(gap.low);
     for (float floor : columns_[column].middleFloors) {
         const bool isNew = std::ranges::none_of(heights, [&](float y) { return std::abs(y - floor) < kOnFloor; });
         if (isNew && GapAt(column, floor)) heights.push_back(floor);

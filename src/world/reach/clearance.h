@@ -41,6 +41,7 @@ private:
     float MiddleOfSlice(int slice) const;
     HeightsBySlice FindCrossings(const std::vector<Vec2>& outline) const;
     void AddRockBetween(HeightsBySlice crossings);
+    bool IsMiddleOverRock(int column, float feet) const;
     void FindGaps(int column);
     void AddFloor(const RoomShape::Floor& floor);
     void AddSpikes(const Box& spikes);

@@ -69,23 +69,28 @@ void Flight::Step() {
     time += kStep;
 }
 
-// Goes from column to column, and up slopes, until the way ends or a wall stops the feet in the last free column.
+// Goes from column to column until the way ends, or a wall stops the feet in the last free column.
 void Flight::MoveSideways(float by) {
     const int goal = clearance_.ColumnAt(feet.x + by);
     const int side = by > 0 ? 1 : -1;
     while (column != goal) {
-        const Clearance::Span* next = GapBeside(side);
-        const bool isWall = !next;
+        const Clearance::Span* gapAhead = GapBeside(side);
+        const bool isWall = !gapAhead;
         if (isWall) {
             feet.x = clearance_.Middle(column);
             ClimbWall(side);
             return;
         }
-        column += side;
-        gap_ = next;
-        feet.y = std::max(feet.y, next->low);
+        EnterColumn(column + side, *gapAhead);
     }
     feet.x += by;
+}
+
+// Takes the hero into that gap of the next column, and up if the ground is higher there.
+void Flight::EnterColumn(int nextColumn, const Clearance::Span& gap) {
+    column = nextColumn;
+    gap_ = &gap;
+    feet.y = std::max(feet.y, gap.low);
 }
 
 // Returns the free heights in the next column; null at a wall. Only a hero who comes down slides on up a slope.

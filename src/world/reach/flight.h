@@ -38,6 +38,7 @@ public:
 
 private:
     void MoveSideways(float by);
+    void EnterColumn(int nextColumn, const Clearance::Span& gap);
     const Clearance::Span* GapBeside(int side) const;
     void ClimbWall(int side);
     std::optional<float> TopOfWall(int side) const;

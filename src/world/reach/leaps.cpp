@@ -97,13 +97,14 @@ bool ReachGraph::CanWalk(const Spot& spot, float side) const {
 
 // Tries to reach the spots on the ground to which such a leap could lead on that side. To find them, a scout flies as
 // far as the leap goes: each spot over which he passes is tried.
-void ReachGraph::AimAtGroundBelow(int from, Leap leap, float side) {
+void ReachGraph::AimAtGroundBelow(int from, const Leap& leap, float side) {
     const Vec2 start = (*this)[from].feet;
     const bool hasDash = leap.dashAt != Leap::kNever;
     const float endOfDash = hasDash ? leap.dashAt + hero_measures::kDashTime : 0;
 
-    leap.targetX = start.x + side * kFarAway; // for the scout alone: TryLeap aims anew
-    Flight scout(clearance_, start, leap, JumpSpeedAt(start));
+    Leap farthestLeap = leap;
+    farthestLeap.targetX = start.x + side * kFarAway;
+    Flight scout(clearance_, start, farthestLeap, JumpSpeedAt(start));
     int lastTried = kNone;
     for (; !scout.HasLanded() && scout.time < kLongestFlight; scout.Step()) {
         if (scout.time < endOfDash) continue; // until then nobody knows where the leap comes down

@@ -79,7 +79,7 @@ private:
     bool IsWorthTrying(const Leap& leap, int from, float side) const;
     bool HasRoomBelow(const Spot& spot) const;
     bool CanWalk(const Spot& spot, float side) const;
-    void AimAtGroundBelow(int from, Leap leap, float side);
+    void AimAtGroundBelow(int from, const Leap& leap, float side);
     void AimAtSpotsInAir(int from, const Leap& leap, float side);
     void TryLeap(int from, Leap leap, int to);
     bool IsNeedless(int from, int to) const;

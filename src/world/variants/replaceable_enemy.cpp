@@ -12,16 +12,15 @@ Ref<DamageableObjectEnemy> ReplaceableEnemy::Enemy() const {
     return replacedEnemyPrefab->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
 }
 
-// Called in the first frame of a place for an enemy. By then the room should have put one there. If it hasn't, the
-// place does that itself, and logs the room's fault. Only the room in which the game was started may leave it to its
-// places.
+// Called in the first frame of a place for an enemy. By then the room should have put one there, which also removes the
+// place. If it hasn't, the place does that itself. Only the room in which the game was started may leave it to that.
 void ReplaceableEnemy::Start() {
-    const bool hasRoomDoneIt = Object().IsDoomed(); // then this place goes at the end of the frame
+    const bool hasRoomDoneIt = Object().IsDoomed();
     if (hasRoomDoneIt) return;
-    ReplaceWithPrefab(); // removes this place, but only at the end of the frame: it still knows for whom it was
     const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isFault = !room || !room->isEditorStartingLevel;
-    if (isFault) LogError("Enemy had not been replaced: ", NameOf(Enemy()->damageInfo.source));
+    const bool isFaultOfRoom = !room || !room->isEditorStartingLevel;
+    if (isFaultOfRoom) LogError("Enemy had not been replaced: ", NameOf(Enemy()->damageInfo.source));
+    ReplaceWithPrefab();
 }
 
 // Makes the enemy for whom the place was drawn, and removes the place.
