@@ -52,8 +52,7 @@ void Fade(const SceneObject& marker) {
     if (const Ref<Text> label = marker.GetComponentInChildren<Text>(kInactiveToo)) label->Object().SetActive(false);
 }
 
-// Crosses the marker of a boss out who has been dead for a while, without the animation that CrossOutBeaten plays. This
-// leaves the marker as that would.
+// Crosses out the marker of a boss who died earlier, without the animation that CrossOutBeaten plays.
 void CrossOutAtOnce(const SceneObject& bossMarker) {
     const Ref<Animator> animator = bossMarker.GetComponentInChildren<Animator>(kInactiveToo);
     if (!animator) return;
@@ -98,8 +97,7 @@ Ref<InteractableItem> FindPackageOfRoom() {
     return package;
 }
 
-// Returns the way to the secret room that begins in this room; none if it isn't known. The heroes' own room is searched
-// for it if need be.
+// Returns the way to the secret room that begins in this room; none if it isn't known.
 Ref<SecretEntrance> FindWayToSecret(const Level& room, const World& page) {
     if (room.secretEntrance) return room.secretEntrance;
     const bool areHeroesHere = &room == page.currentLevel.get();
@@ -149,12 +147,6 @@ void NoteCount(const PointCount& points) {
     HeroStats::IncrementStat(StatsNames::IntrestPointsDiscovered, points.discovered, /*overrideStatValue=*/true);
 }
 
-// Returns whether the heroes have been on either side of the passage.
-bool WasSeen(const WorldMap::EntranceImage& passage) {
-    using Passage = WorldMap::EntranceImage;
-    return passage.WereCoordsVisited(Passage::kFrom) || passage.WereCoordsVisited(Passage::kTo);
-}
-
 // Turns an arrow, which was drawn to the right, toward that side.
 void PointTo(Direction side, SceneObject& arrow) {
     constexpr float kTurns[] = {90, 0, 270, 180}; // degrees: up, right, down, left
@@ -186,8 +178,7 @@ bool WorldMap::EntranceImage::WereCoordsVisited(bool from) const {
     return World::FindInstance()->wasLevelFragmentVisited.At(int(cell.x), int(cell.y));
 }
 
-// Shows on the map which rooms, packages, bosses and passages the heroes have found. Called when it opens, and when
-// they enter a room.
+// Shows on the map what the heroes have found. Called when it opens, and when they enter a room.
 void WorldMap::OnShow() {
     if (!world || !world->HasGrid()) return;
     ForEachCell(*this, *world, [&](const Level& room, int x, int y) {
@@ -234,11 +225,12 @@ void WorldMap::ShowExit(const EntranceImage& exit) {
     arrow->SetActive(wasVisited);
 }
 
-// Draws a passage if the heroes know it: they have been on one of its sides, or it leads out of the page's first room.
-// Others are invisible.
+// Draws a passage that the heroes have seen, or that leads out of the page's first room. Others are invisible.
 void WorldMap::ShowPassage(EntranceImage& passage) {
     const bool isOfFirstRoom = passage.fromLevel->isLeftTopLevel || passage.toLevel->isLeftTopLevel;
-    const bool isKnown = WasSeen(passage) || isOfFirstRoom;
+    const bool wasSeen =
+        passage.WereCoordsVisited(EntranceImage::kFrom) || passage.WereCoordsVisited(EntranceImage::kTo);
+    const bool isKnown = wasSeen || isOfFirstRoom;
     passage.isOpened = isKnown; // RevealMap only colours the others
     passage.image->color = isKnown ? PassageColor(openEntrancesColorsByWorld) : kInvisible;
     PointToUnvisitedSide(passage);
@@ -257,8 +249,7 @@ void WorldMap::PointToUnvisitedSide(const EntranceImage& passage) {
         std::erase(arrowsList, arrow); // of those that come back when the choice of a passage ends
 }
 
-// Moves the marker of the package in the heroes' room from the middle of the room to where the package stands. The room
-// remembers that place, also in a stored run.
+// Moves the marker of the package in the heroes' room from the middle of the room to where it really stands.
 void WorldMap::MarkPackageWhereItStands() {
     const std::shared_ptr<Level> here = world->currentLevel;
     if (!here || !here->wasVisited || !here->hasPackage) return;
@@ -358,8 +349,7 @@ void WorldMap::UpdatePackageMarker(Level& room, IntrestPoint& package) {
     if (hasMarkerAsTarget) package.SetActive(false);
 }
 
-// Gives the package's marker the icon of whoever is in it, in place of the plain one. That is done once, and then the
-// package counts as discovered.
+// Gives the package's marker the icon of whoever is in it, once. The package then counts as discovered.
 void WorldMap::ShowNpcOfPackage(Level& room, IntrestPoint& package) {
     if (room.hasPackage) room.packageMark.npc = room.hasNPC; // the mark still knows him when the package is used up
     const bool isShownAlready = room.swapedToNpcOnMap;
@@ -398,8 +388,7 @@ void WorldMap::UpdateSecretMarker(const Level& room, IntrestPoint& secret) {
     if (wasUsed) Fade(*secret.markerObject);
 }
 
-// Moves the heroes' icons to where they are. A dead hero's icon goes, while the other keeps its colour; a hero who has
-// joined gets one.
+// Moves the heroes' icons to where they are. Who has joined gets one, and who has died loses his.
 void WorldMap::UpdatePlayerIcons() {
     const std::vector<Hero>& alive = SessionData::FindInstance()->alivePlayers;
     const bool hasHeroJoined = alive.size() > iconOwners.size();

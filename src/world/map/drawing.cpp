@@ -52,8 +52,7 @@ void FitToWideGutter(SceneObject& passage, bool isThroughFloor) {
     passage.Child(0)->SetLocalScale({0.5f, 1, 1});
 }
 
-// Returns the contract by which a hero has promised to kill an enemy; none if there is no such hero. If both have one,
-// the second hero's counts.
+// Returns the contract by which a hero has promised to kill an enemy, if any; of two the second hero's.
 Ref<ContractKillChallengeComponent> FindContract() {
     Ref<ContractKillChallengeComponent> found;
     for (const WorldMap::Hero& hero : SessionData::FindInstance()->activePlayers)
@@ -172,8 +171,7 @@ void WorldMap::PlaceEntrances(const std::shared_ptr<Level>& level) {
     }
 }
 
-// Draws a passage on the border between two rooms, and lists it with the room and the cell on each of its sides.
-// Positions are in cells of the page.
+// Draws a passage on the border between two rooms, and lists it. Positions are in cells of the page.
 void WorldMap::PlacePassage(const std::shared_ptr<Level>& level, int entrance) {
     const Vec2 border = level->entrancesCastOntoGridPositions.at(entrance);
     const Vec2 cellBehindBorder = level->GetEntranceTargetGridPosition(entrance);
@@ -242,8 +240,7 @@ void WorldMap::MoveSecretEnterenceOnCanvas(const SecretEntrance& secretEntrance,
     if (marker) marker->SetLocalPosition(PlaceOnMap(*CurrentRoom(), secretEntrance.Position()));
 }
 
-// Gives each living hero an icon. Of two heroes the first one has a colour of his own; a lone hero has the usual one,
-// which is also the second hero's.
+// Gives each living hero an icon. Only while there are two, the first one has a colour of his own.
 void WorldMap::GeneratePlayerIcons() {
     DestroyChildren(playerIconParent);
     playerIcons.clear();

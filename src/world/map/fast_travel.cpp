@@ -37,8 +37,7 @@ bool IsOnPage(const World::Room& room) {
     return World::FindInstance()->GetLevelFromGridPosition(room->gridPosition) == room;
 }
 
-// Takes the heroes on a client where the host has travelled. They stay where they are until this device has set that
-// room up.
+// Takes the heroes on a client where the host has travelled, as soon as this device has set that room up.
 Routine FollowTraveller(Vec2 arrival, World::Room target) {
     // The host's next messages are about that room, so they wait until the heroes are there, or for a while at most.
     if (!target->wasSetup) TorvexMultiplayer::Get()->ReadOnInNextRoom();
@@ -101,8 +100,7 @@ void ShowPadPrompts(UIButtons& prompts) {
     for (const Ref<SceneObject>& prompt : {back, confirm, turn}) prompts.DisableButtonComponent(prompt);
 }
 
-// Prepares the heroes for a journey: their jumps begin anew, they can't shoot for a moment, and they get the full time
-// to go on with their combos.
+// The heroes' jumps begin anew, they can't shoot for a moment, and their combos get the full time to go on.
 void PrepareHeroesForJourney() {
     for (const WorldMap::Hero& hero : SessionData::FindInstance()->activePlayers) {
         hero->jumpCountNow = 0;
@@ -158,8 +156,7 @@ bool WorldMap::CanAffordFastTravel() {
     return CanFastTravel() && SessionData::FindInstance()->player->teleportUsagesCounter > 0;
 }
 
-// Brings the texts about fast travel beside the map up to date: how often the heroes can still travel, why they can't
-// do so now, and which button begins it.
+// Brings the texts beside the map up to date: how often the heroes can travel, why not now, and how to begin.
 void WorldMap::RefreshFastTravel(const Hero& hero) {
     teleportUsages->Object().Parent()->SetActive(true); // with all of these texts
     teleportTitleText->text = LocalizedText("WorldMap.FastTravelTitle");
@@ -227,8 +224,7 @@ void WorldMap::ShowFastTravelPrompts(const Hero& hero) {
     prompts.DeactivateButton(confirm); // until a passage is chosen
 }
 
-// Gives each passage that can be chosen a button. Called when the choice begins; ClearFastTravelButtons takes them away
-// again.
+// Gives each passage that can be chosen a button, until ClearFastTravelButtons takes them away again.
 void WorldMap::CreateFastTravelButtons(const Hero& hero) {
     fastTravelButtons.clear();
     for (int i = 0; i < int(entrancesImages.size()); ++i) {
@@ -325,8 +321,7 @@ void WorldMap::ChooseByPad(const InputPlayer& controller) {
     if (controller.WasPressed("Submit") && !ReadingTime::IsRunning()) OnClickDoTeleportButton();
 }
 
-// Called each frame while a passage is chosen with mouse or finger. A click on its arrow travels at once, without being
-// confirmed.
+// Called each frame while a passage is chosen with mouse or finger. A click on its arrow travels at once.
 void WorldMap::ChooseByPointer() {
     const Ref<EventSystem> ui = EventSystem::Current();
     const bool hasArrowFocus = ui && ui->Selected() && ui->Selected()->IsBelow(*entrancesGroupFastTravel);
@@ -377,8 +372,7 @@ void WorldMap::OnClickDoTeleportButton() {
     HideMap(); // last, because it lets the game go on
 }
 
-// Returns the arrow that the player has chosen: with a pad the one that has the focus, and with mouse or finger, which
-// leave no focus behind, the one that was clicked last.
+// Returns the arrow with the focus, which only a pad leaves there, or else the one that was clicked last.
 Ref<FastTravelButton> WorldMap::ChosenArrow() const {
     const Ref<EventSystem> ui = EventSystem::Current();
     if (!ui) return {};
@@ -413,8 +407,7 @@ void WorldMap::TravelTo(Vec2 arrival, const std::shared_ptr<Level>& target) {
     if (TorvexMultiplayer::IsHost()) FinishDoTeleport(arrival, target);
 }
 
-// Called once it is settled that the heroes travel. Takes them to that opening of another room on this device, for one
-// of their charges.
+// Takes the heroes to that opening of another room on this device, for one of their charges.
 void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_ptr<Level>& targetLevel) {
     World& page = *World::FindInstance();
     PlatformerCharacter2D& traveller = *OrFirstHero(/*hero=*/nullptr); // the effects are seen and heard around him
@@ -456,8 +449,7 @@ void WorldMap::EndChoice(const Hero& hero) {
     Prompts().DeactivateAllButtons();
 }
 
-// Called when a hero leaves the game. If the map answers to his buttons, his choice of a passage ends, and the map
-// answers to the first hero from now on.
+// Called when a hero leaves the game. If the map answers to him, it answers to the first hero from now on.
 void WorldMap::LetGo(const Hero& hero) {
     if (ControllingHero() != hero) return;
     if (fastTravel) CancelFastTravel();

@@ -14,8 +14,7 @@ namespace {
 constexpr float kPointerReach = 59.2f / 1080; // of the screen's height
 }
 
-// Turns the arrow to this side of its passage; but if the heroes are there, to the other one, since they can't travel
-// to where they are.
+// Turns the arrow to this side, or to the other one if the heroes are there: they can't travel to where they are.
 void FastTravelButton::PointToUnlessHeroesAreThere(Direction side) {
     const World& world = *World::FindInstance();
     const bool areHeroesThere = world.worldMap->RoomBehind(index, side) == world.currentLevel;
@@ -64,8 +63,7 @@ void FastTravelButton::FollowPad() {
     if (player->controller->WasPressed("MenuAdditionalAction")) TurnByPad(isNewlySelected);
 }
 
-// Called each frame for a player with mouse or finger. A click selects the arrow, and all arrows turn to the pointer
-// when it is near.
+// Called each frame for a player with mouse or finger. A click on an arrow selects it.
 void FastTravelButton::FollowPointer() {
     const bool isClicked = HasFocus();
     if (isClicked) {

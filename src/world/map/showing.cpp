@@ -152,8 +152,7 @@ void WorldMap::Created() {
     if (canvas) canvas->SetEnabled(false);
 }
 
-// Runs each frame, also while the map is put away. Either a passage is being chosen on it, or the players may open it,
-// close it and begin that choice.
+// Runs each frame, also while the map is put away.
 void WorldMap::Update() {
     const bool isInPlay = world && world->currentLevel && GameMaster::HasSetMainController();
     if (!canvas || !isInPlay) return;
@@ -170,8 +169,7 @@ void WorldMap::Update() {
     if (IsShown()) UpdateObjectMarkers();
 }
 
-// Called each frame. Notes in showMap whether the players of this device want to see the map, and in wasShowMapInput
-// whether they hold one of its keys.
+// Called each frame. Notes in showMap whether the players of this device want to see the map.
 void WorldMap::FollowMapKeys() {
     if (DevicePopup::IsMenuCovered()) {
         wasShowMapInput = false;
@@ -208,8 +206,7 @@ bool WorldMap::IsCancelPressed() const {
     return GameMaster::HandsFor(*ControllingHero())->WasPressed("Cancel") || Input::WasPressed(Key::Escape);
 }
 
-// Called each frame. Shows the map exactly as long as a player holds a pad's second button. `peeker` is his hero; none
-// while nobody does that.
+// Shows the map exactly as long as a player holds a pad's second button. `peeker` is his hero, if there is one.
 void WorldMap::FollowPeek(const Hero& peeker) {
     const bool hasEndedPeek = !peeker && wasQuickViewMapInput;
     if (hasEndedPeek) showMap = false;
@@ -229,8 +226,7 @@ bool WorldMap::IsPressForSomethingElse(const Hero& presser) const {
     return canBeginFastTravel && presser->controller->WasPressed("MenuAdditionalAction");
 }
 
-// Asks whether this hero's player may see the map now. It mustn't cover a popup, the turn of the page, the intro of a
-// boss or the main menu.
+// Asks whether this hero's player may see the map now, or whether it would cover something that matters more.
 bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
     const Level& room = *world->currentLevel;
     const bool isPopupOpen = GameOptions::FindInstance()->blockInput; // and takes all keys
@@ -238,8 +234,7 @@ bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
     return !IsPageTurning(*world) && !IsBossIntroduced(*world) && !IsUp(UIRoot::Get()->MainMenu());
 }
 
-// Called each frame. Opens the map if a player wants to see it and may, and closes it if he doesn't want it any more:
-// `showMap` says what is wanted.
+// Called each frame. Opens or closes the map as the players want it, which `showMap` says, if they may see it.
 void WorldMap::OpenOrClose() {
     const bool wasKeyHeld = wasShowMapInput; // in the last frame
     FollowMapKeys();                         // they change showMap
@@ -300,8 +295,7 @@ void WorldMap::OfferFastTravelByPointer(const Hero& hero) {
         Prompts().DeactivateButton(confirm); // there is nothing to confirm
 }
 
-// Opens the map on this device, and pauses the game. The opener may be a friend far away; the map answers to him only
-// if he is played here.
+// Opens the map on this device, and pauses the game. The opener may be a friend who plays on another device.
 void WorldMap::ShowMap(const Hero& actualPlayerControllingMap) {
     const bool isOpenerHere = actualPlayerControllingMap->isLocalPlayer;
     const bool wasClosed = !IsShown();
@@ -330,8 +324,7 @@ void WorldMap::LayOutSheet() {
     RefreshDisplayedChapterText();
 }
 
-// Shows new players where the page ends, and what the map's arrows mean. How to travel is shown only while a passage is
-// chosen.
+// Shows new players where the page ends, and what the map's arrows mean.
 void WorldMap::ShowHints() {
     const GameData& profile = *GameData::FindInstance();
     const bool isNewPlayer = profile.heroStats.GetPagesCompleted() < kPagesWithExitHint;

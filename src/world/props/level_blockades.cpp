@@ -51,8 +51,7 @@ bool IsStraight(Vec2 a, Vec2 b, Vec2 c) {
     return isUpright || isFlat;
 }
 
-// Removes corners that lie in the middle of a straight wall. An opening that is shut for now must keep its corners,
-// also those from which its edges run.
+// Removes corners in the middle of a straight wall, but none of an opening that is only shut for now.
 void RemoveNeedlessCorners(TerrainPath& path) {
     const auto isOfShutOpening = [&path](Vec2 corner) { return std::ranges::count(path.excluded, corner) != 0; };
     std::vector<Vec2>& line = path.vertices;
@@ -172,8 +171,7 @@ void ShutOpenings(Level& room) {
     WallUp(outline, cornersToWallUp);
 }
 
-// Walls the same openings up in the rock that is seen behind the room, and draws shadows on it. The room can be played
-// without these, so a fault in them is only logged.
+// Walls the same openings up in the rock behind the room, and draws shadows on it. The room can do without these.
 void FinishBackRock(Level& room) {
     try {
         const Ref<TerrainPath> back = FindPath(*room.loadedScene, kBackOutline);
@@ -185,8 +183,7 @@ void FinishBackRock(Level& room) {
     }
 }
 
-// Lets the rock choose among the shapes that the room was drawn with. Each chooser only lists the corners that its
-// shape lacks, for ShutOpenings to remove.
+// Lets the rock choose its shape. The corners that it lacks are only listed, for ShutOpenings to remove.
 void ChooseShapeOfRock(const Scene& scene) {
     for (const Ref<ChooseGeometryVariant>& chooser : FindAllIn<ChooseGeometryVariant>(scene)) chooser->Apply();
     for (const Ref<ChooseGeometrySimple>& chooser : FindAllIn<ChooseGeometrySimple>(scene)) chooser->Apply();
@@ -221,8 +218,7 @@ void ColorRoom(Level& room) {
 }
 }
 
-// The second half of a room's set-up, once its layout is chosen: its rock, which is what "blockades" are, and all that
-// depends on the rock.
+// The second half of a room's set-up, once its layout is chosen: its rock, and all that depends on the rock.
 void Level::ProcessBlockades() {
     ShapeRock(*this); // first, because the other steps go by its final shape
     ColorRoom(*this);

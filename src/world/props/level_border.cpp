@@ -23,8 +23,7 @@ bool IsForCorner(Vec3 spot) {
     return spot.z == kCornerMark;
 }
 
-// Returns where a room of that size has pieces in its border. The lists name a size by both its numbers of cells, such
-// as "21".
+// Returns where a room of that size has pieces in its border. A size is named by its numbers of cells: "21".
 std::vector<Vec3> SpotsForSize(const std::vector<World::LevelEntrancePositionListByLevelSize>& lists, Vec2 cells) {
     const std::string size = Join(cells.x, cells.y);
     std::vector<Vec3> spots;
@@ -118,8 +117,7 @@ void PlaceCorner(const Ref<SceneObject>& original, const Ref<SceneObject>& borde
 }
 }
 
-// Finds the borders in the room's scene, one for the epilogue and one for the other books, and has them drawn before
-// the heroes.
+// Finds the borders in the room's scene, and has them drawn before the heroes. The epilogue has one of its own.
 void Level::SetComicBorderTransform() {
     if (IsInEpilogue()) {
         epilogueBorderTransform = FindBorder("F2D_SketchBorder");

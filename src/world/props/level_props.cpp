@@ -223,8 +223,7 @@ void Level::ActivateObjectVariant(const Component& chosenObject) {
         }
 }
 
-// Chooses where the enemies of the sketch trap come: where the room's basic ones were drawn, or where any were if those
-// are too few for a wave.
+// The sketch trap's enemies come where the room's basic ones were drawn, or any if those are too few for a wave.
 void Level::GenerateSketchTrapSpawnPoints() {
     const Ref<SceneObject> enemies = FindRootOfEnemies();
     if (!enemies) return;
@@ -233,8 +232,7 @@ void Level::GenerateSketchTrapSpawnPoints() {
     if (placesToStand < kFewestTrapPoints) sketchTrapSpawnPointsPositions = TrapPointsAbove(*enemies, IsRealEnemy);
 }
 
-// A room keeps one explosive barrel of those among the candidates for a swap. The others are destroyed, and leave that
-// list, which is also returned.
+// Destroys all explosive barrels among these but one, and takes them out of the list, which it also returns.
 std::vector<Ref<Component>>& Level::DeleteDoubleBarrels(std::vector<Ref<Component>>& candidates) {
     bool hasBarrel = false;
     for (const Ref<Component>& candidate : candidates) {

@@ -82,8 +82,7 @@ void BringGeneral(Level& room) {
     room.hasPackage = true;
 }
 
-// Removes inactive enemies, too: some have just been hidden to make way for the General or the narrator, and were
-// counted before that.
+// Removes the room's enemies, also those that have just been hidden to make way for whoever waits here.
 void ClearForPeace(Level& room) {
     RemoveEnemies(room, FindAllIn<DamageableObjectEnemy>(Scenes::Active(), Inactive::Include));
     for (const Ref<Ammo>& shot : FindAllIn<Ammo>(Scenes::Active())) shot->Object().SetActive(false);
@@ -124,8 +123,7 @@ void LevelSettings::Update() {
     if (room && halfSketchGraphic) halfSketchGraphic->SetActive(room->isHalfSketchActive);
 }
 
-// Sets up the room's gameplay, or "Gp": an event, or else the enemies with which the room was drawn. The host decides
-// that, and a client follows.
+// Sets up the room's gameplay, or "Gp": an event, or else the enemies with which the room was drawn.
 void LevelSettings::ChangeGp() {
     Level& room = *CurrentRoom();
     if (TorvexMultiplayer::IsClient())
@@ -148,8 +146,7 @@ void LevelSettings::DecideEvents(Level& room) {
     if (isEventOver) RestoreFinishedEvent(room);
 }
 
-// The General's challenge takes place in his room, until it has been won. A player who starts the game in a room that
-// has a challenge wants to try that out, won or not.
+// The General's challenge takes place until it has been won, or whenever somebody starts the game here to try it.
 void LevelSettings::DecideChallenge(Level& room) {
     const bool isTriedOut = room.isEditorStartingLevel && challenge != GameData::ChallengeType::None;
     if (isTriedOut) BringGeneral(room); // without whom the challenge would count as over
@@ -195,8 +192,7 @@ void LevelSettings::SetStoryGameplayVariant(bool active) {
     SwitchEvent(*this, active, storyEventEnableGroup, storyEventDisableGroup);
 }
 
-// Destroys the saws and whatever else runs along a path, because it would get in the way of an event. Lifts stay, and
-// what belongs to a challenge.
+// Destroys saws and whatever else runs along a path, because an event has no room for them.
 void LevelSettings::ForceDisableSaws() {
     const Ref<Scene> scene = CurrentRoom()->loadedScene;
     if (!scene) return;
@@ -214,8 +210,7 @@ void LevelSettings::SetDisableGameplays() {
     CurrentRoom()->disableGameplays = true;
 }
 
-// Called when it is decided that the room's event is a sketch trap. Makes the trap, once. TrapPlayerInSketch then waits
-// for the moment in which it springs.
+// Makes the room's sketch trap, once. TrapPlayerInSketch then waits for the moment in which it springs.
 void LevelSettings::SetSketchTrapActive() {
     if (trapCreated) return;
     trapCreated = true;

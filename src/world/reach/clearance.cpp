@@ -98,8 +98,7 @@ void Clearance::AddFloor(const RoomShape::Floor& floor) {
     }
 }
 
-// Notes in each column the heights at which feet are too near to these spikes. They may be a column further away than
-// they can touch the hero.
+// Notes in each column the heights at which feet are too near to these spikes, with a column to spare.
 void Clearance::AddSpikes(const Box& spikes) {
     for (int column = 0; column < Columns(); ++column) {
         const float x = Middle(column);

@@ -159,8 +159,7 @@ void Flight::KeepBelowCeiling() {
     upwardSpeed = std::min(speedOffCeiling, upwardSpeed);
 }
 
-// Returns the height at which the feet come to rest here. In a flight with extra assists, a hero who comes down is also
-// caught by edges that he misses by a little.
+// Returns the height at which the feet come to rest here. A helped flight also ends on edges that it misses a little.
 float Flight::GroundBelow() const {
     const float ground = clearance_.SupportBelow(column, *gap_, feet.y);
     const bool isCaughtByEdges = isHelped_ && upwardSpeed <= 0;
@@ -184,8 +183,7 @@ float Flight::GroundBeside(int otherColumn) const {
     return gap ? clearance_.SupportBelow(otherColumn, *gap, feet.y) : std::numeric_limits<float>::lowest();
 }
 
-// Speeds a jump up that comes near an opening in the ceiling, so that it gets through, as the game does. Who has let go
-// of the jump button gets no help.
+// As in the game, a jump that comes near an opening in the ceiling gets through, unless the button was let go.
 void Flight::SpeedUpInto(const RoomShape::Opening& ceilingOpening) {
     const Vec2 toOpening = ceilingOpening.position - feet;
     const bool isNear = std::abs(toOpening.x) < kPullWidth && toOpening.y < hero_measures::kPulledFrom;

@@ -46,8 +46,7 @@ Vec2 StepAside(const Clearance& clearance, Vec2 feet, float aside) {
     return isWall ? feet : Vec2(beside.x, std::max(beside.y, gap->low));
 }
 
-// Begins the leap as a hand would that slips: a little to the side, toward a target that is as far off, and with more
-// or less power.
+// Begins the leap as a hand would that slips: a little to the side, and with more or less power.
 Flight BeginWithSlip(const Clearance& clearance, Vec2 start, Leap leap, float jumpSpeed, const Slip& slip) {
     leap.targetX += slip.aside;
     return {clearance, StepAside(clearance, start, slip.aside), leap, jumpSpeed * slip.power, slip.isHelped};
@@ -125,8 +124,7 @@ void ReachGraph::AimAtSpotsInAir(int from, const Leap& leap, float side) {
     }
 }
 
-// Asks whether a leap from one spot to the other would be of no use, because the hero gets there on foot, on a lift, or
-// by a move that has been found already.
+// Asks whether the hero gets from one spot to the other without this leap, as well or better.
 bool ReachGraph::IsNeedless(int from, int to) const {
     const Spot &start = (*this)[from], &goal = (*this)[to];
     const bool canWalk = start.ledge == goal.ledge; // within a ledge he can walk both ways

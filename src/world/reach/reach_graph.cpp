@@ -15,8 +15,7 @@ constexpr float kStopEvery = 5;                                    // units alon
 constexpr float kRideSpeed = 3;                                    // units a second, with the wait for the platform
 constexpr float kHand = 1.8f;                                      // units above the feet
 
-// Asks whether feet are so far out in the corridor of an opening in a wall that they have left the room. Openings in
-// floors and ceilings have no corridor.
+// Asks whether feet are so far out in the corridor of an opening in a wall that they have left the room.
 bool HasLeftByCorridor(const RoomShape::Opening& opening, Vec2 feet) {
     constexpr float kCorridorHeight = 12; // units, both up and down from the opening's middle
     const Vec2 fromOpening = feet - opening.position;

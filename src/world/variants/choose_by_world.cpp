@@ -36,8 +36,7 @@ int OrFirstBook(int book, int last) {
 }
 }
 
-// Returns a number below `choices` that follows from the current room's place on the page, and not from chance:
-// everybody sees the same, whenever he comes.
+// Returns a number below `choices` that follows from the room's place on the page: everybody sees the same.
 int NumberByRoom(int choices) {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return 0;

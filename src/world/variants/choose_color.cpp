@@ -20,8 +20,7 @@ Color PageColor(std::string_view key) {
     return ColorManager::cm ? ColorManager::cm->GetValidColor(key, PageOfLook()) : kMissing;
 }
 
-// Returns the colour of ground in a sketch: white, except for the tracks of lifts, which let through what is behind
-// them.
+// Ground is white in a sketch, except for the tracks of lifts, which let through what is behind them.
 Color ColorInSketch(const TerrainRenderer& terrain) {
     const Asset<TerrainMaterial>& material = terrain.terrainMaterial;
     const bool isTrack = material && NameHas(material->name, "MoveTrack");

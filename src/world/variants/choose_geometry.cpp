@@ -38,8 +38,7 @@ int ChooseGeometryVariant::ChooseShape() const {
     return exists ? stored : Random(0, count);
 }
 
-// Gives the room's rock one of several shapes. Each is drawn with the corners that it lacks, and with objects that are
-// only shown in it.
+// Gives the room's rock one of several shapes, by removing the corners that this one lacks.
 void ChooseGeometryVariant::Apply() {
     if (variantsVertices.empty()) return;
     chosenVariant = ChooseShape();

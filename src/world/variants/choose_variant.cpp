@@ -96,15 +96,13 @@ bool IsMarkedEasy(const SceneObject& variant, const Rating& rating) {
     return hasEasyMark && !isMereGround;
 }
 
-// Returns how likely a layout is, compared with others, if the page on which its hardest enemy first comes decides.
-// Those with the hardest enemies usually win.
+// Returns how likely a layout is, compared with others: those with the hardest enemies usually win.
 int WeightByEnemies(const Rating& rating) {
     const bool isOfSomePage = rating.HasEnemies() && rating.firstPage < int(std::size(kWeightByPage));
     return isOfSomePage ? kWeightByPage[rating.firstPage] : 1;
 }
 
-// Returns how likely a layout is, compared with the others of its book. In the jungle all are equally likely, and in
-// the factory all that aren't marked as easy.
+// The jungle's layouts are equally likely, and so are those of the factory that aren't marked as easy.
 int WeightByBook(const SceneObject& variant, const Rating& rating, int worldIndex) {
     if (worldIndex == kJungle) return 1;
     if (worldIndex == kFactory && !IsMarkedEasy(variant, rating)) return kFactoryWeight;
@@ -150,8 +148,7 @@ void ChooseVariant::CheckAutogenerateVariants() {
     MakeNameUnique();
 }
 
-// The room stores each choice by the chooser's name. Many of those without a list are called the same, so each gets its
-// number appended.
+// The room stores each choice by the chooser's name, and many of those without a list are called the same.
 void ChooseVariant::MakeNameUnique() {
     if (originalName.empty()) originalName = Name();
     Object().name = originalName + std::to_string(GetComponent<PersistentObject>()->SceneUniqueObjectID);
@@ -186,8 +183,7 @@ void ChooseVariant::PreferStoredChoice() {
     chosenVariant = StoredChoice(Name()).value_or(chosenVariant);
 }
 
-// Chooses a variant that suits the room: usually by chance. A room without enemies gets none. A benchmark gets the same
-// each time, and counts these choices.
+// Chooses a variant that suits the room: usually by chance, in a benchmark always the same.
 void ChooseVariant::ChooseProperVariant() {
     const Level& room = *CurrentRoom();
     // Whoever starts the game in a room wants to see it furnished, though it is the first of its page.

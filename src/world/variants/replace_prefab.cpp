@@ -130,8 +130,7 @@ private:
     }
 };
 
-// Puts the other one where this one is, and lets it go on along the same path, known by the same number. A platform
-// also takes over its sign and its enemy.
+// Lets the other one go on from here along the same path, known by the same number.
 void ReplaceFollowPathObject::CopyBehaviour(const Ref<SceneObject>& other) {
     other->SetPosition(Position());
     if (const Ref<FollowPath> path = GetComponent<FollowPath>()) {
@@ -175,8 +174,7 @@ void ReplaceDirectionSaw::Start() {
     MountOnRock();
 }
 
-// In its first frame a saw that has found no rock at its start looks once more, because the rock may have been rebuilt
-// since. Then it stays as it is.
+// A saw that has found no rock at its start looks once more, because the rock may have been rebuilt since.
 void ReplaceDirectionSaw::Update() {
     const bool hasLookedAgain = replaced; // or been replaced
     if (hasLookedAgain) return;
