@@ -88,8 +88,7 @@ void CrossOutBeaten(Level& room, WorldMap::IntrestPoint& boss) {
     boss.visited = true; // he counts as discovered
 }
 
-// Returns the package in the heroes' room: the chest, shop or person there, but not the way to a secret, which is used
-// in the same way. If there are several, the last one counts.
+// Returns the last thing in the heroes' room that they can open or use, except the way to a secret.
 Ref<InteractableItem> FindPackageOfRoom() {
     Ref<InteractableItem> package;
     for (const Ref<InteractableItem>& item : FindAllIn<InteractableItem>(Scenes::Active()))
@@ -289,8 +288,7 @@ void WorldMap::FollowCompass() {
     if (std::ranges::any_of(SessionData::FindInstance()->activePlayers, hasCompass)) RevealMap();
 }
 
-// Called when a developer wants to see the whole map, which lasts until the program ends. He can also travel to every
-// room, for which all of them have to be loaded, and as often as he likes.
+// Lets a developer see the whole map until the program ends, and travel to every room as often as he likes.
 void WorldMap::DevModeRevealMap() {
     isDevModeMapRevealed = true;
     World::FindInstance()->needToLoadLevels = true;
@@ -298,8 +296,7 @@ void WorldMap::DevModeRevealMap() {
     SessionData::FindInstance()->player->teleportUsagesCounter = kDeveloperTeleports;
 }
 
-// Brings all that is marked on the map up to date, and the statistics of it: how many markers there are, and how many
-// the heroes have discovered. Called each frame while the map is open, and before somebody reads these statistics.
+// Called each frame while the map is open, and before somebody reads the statistics about its markers.
 void WorldMap::UpdateObjectMarkers() {
     UpdateTimeOfContract();
     const bool hasPage = world && world->HasGrid();
@@ -333,8 +330,7 @@ void WorldMap::UpdateMarkersOf(Level& room, int x, int y) {
     if (const Ref<SceneObject>& doors = epilogueDoorMarkers.At(x, y)) ShowEpilogueDoors(*doors);
 }
 
-// Brings the marker of the room's package up to date. It shows who is in the package once the heroes know that. It has
-// a price until the package is used up, and then turns pale.
+// The marker of a package shows who is in it once the heroes know that, and its price until it is used up.
 void WorldMap::UpdatePackageMarker(Level& room, IntrestPoint& package) {
     const bool isNpcKnown = room.packageSeenInGame || world->worldIndex == kEpilogue || isDevModeMapRevealed;
     if (isNpcKnown) ShowNpcOfPackage(room, package);
@@ -355,7 +351,7 @@ void WorldMap::ShowNpcOfPackage(Level& room, IntrestPoint& package) {
     const bool isShownAlready = room.swapedToNpcOnMap;
     if (isShownAlready) return;
     const auto icon = std::ranges::find(packageIcons, room.packageMark.npc, &PackageIcon::npc);
-    if (icon == packageIcons.end()) return; // nobody is in it
+    if (icon == packageIcons.end()) return; // it keeps the plain one
     ReplacePackageMarker(package, icon->iconTemplate);
     room.swapedToNpcOnMap = true;
     package.visited = true; // it counts as discovered
@@ -372,11 +368,10 @@ void WorldMap::ReplacePackageMarker(IntrestPoint& package, const Ref<SceneObject
     Destroy(former);
 }
 
-// Marks the entrance of the secret room where it really is, once the heroes have discovered it. The marker is pale when
-// they have used it. If they have promised to kill an enemy in this room, his marker is shown instead.
+// Marks the entrance of the secret room where it really is, once it is discovered, and pale once it was used.
 void WorldMap::UpdateSecretMarker(const Level& room, IntrestPoint& secret) {
     const bool isSeen = room.secretDiscovered || isDevModeMapRevealed;
-    const bool isShown = isSeen && !room.hasNinjaTarget;
+    const bool isShown = isSeen && !room.hasNinjaTarget; // whose marker is shown instead
     secret.SetActive(isShown);
     if (!isShown) return;
 

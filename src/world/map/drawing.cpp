@@ -29,8 +29,7 @@ void DestroyChildren(const Ref<SceneObject>& layer) {
     for (const Ref<SceneObject>& child : layer->Children()) DestroyNow(child);
 }
 
-// Puts a marker at the middle of the room, and returns it. The map comes to a room once for each of its cells, but only
-// the first time gives it one: `isMarked` is where the room remembers that.
+// Puts a marker at the middle of the room, once: `isMarked` is the room's note of that. Later calls return none.
 Ref<SceneObject> MarkOnce(const Level& room, bool& isMarked, std::string_view icon, const Ref<SceneObject>& layer) {
     if (isMarked) return {};
     isMarked = true;
@@ -221,8 +220,7 @@ void WorldMap::PlaceNinjaChallengeMarker(const std::shared_ptr<Level>& level, in
     ConnectTimer(*marker);
 }
 
-// Shows a clock on the marker of the enemy whom a hero has promised a ninja to kill. UpdateTimeOfContract writes there
-// from now on how much time the hero's contract leaves him. Without a contract there is no clock.
+// Lets the marker of an enemy whom a hero has promised to kill show how much time is left for that.
 void WorldMap::ConnectTimer(const SceneObject& ninjaMarker) {
     ninjaMarkerTimer = nullptr;
     const Ref<ContractKillChallengeComponent> contract = FindContract();
@@ -232,8 +230,7 @@ void WorldMap::ConnectTimer(const SceneObject& ninjaMarker) {
     ninjaMarkerTimer->Object().SetActive(true);
 }
 
-// Called when the heroes discover the way to a secret in their room, whose lower left cell on the page is [iX, iY].
-// Moves the secret's marker on the map from the middle of that room to where the way begins.
+// Moves the marker of the secret in the heroes' room, whose first cell is [iX, iY], to where they have found it.
 void WorldMap::MoveSecretEnterenceOnCanvas(const SecretEntrance& secretEntrance, int iX, int iY) {
     if (!secretMarkers.Has(iX, iY)) return;
     const Ref<SceneObject>& marker = secretMarkers.At(iX, iY).markerObject;

@@ -115,8 +115,7 @@ void TakeCharge() {
     HeroStats::IncrementStat(StatsNames::TeleportsUsed, 1);
 }
 
-// Returns whether the heroes can't leave the room by map: a fight keeps them there, the author tells a piece of the
-// story, or the room is in pencil for an event. The epilogue is in pencil always.
+// Returns whether the heroes can't leave the room by map: because of a fight, the author or an event in pencil.
 bool HoldsHeroes(const Level& room) {
     const bool isPackageMonster = room.hasNPC == NPCType::ChaosPackageMonster;
     const bool hasFight = room.hasBlockedEnterances || room.HasBoss() || isPackageMonster;
@@ -175,10 +174,9 @@ void WorldMap::ShowWhyLocked(bool isLocked) {
     reason.UpdateText();
 }
 
-// Names the pad's button that begins the choice of a passage. The whole line is hidden when it can't begin, and only
-// the button when a developer wants no prompts.
+// Names the pad's button that begins the choice of a passage, or hides that line.
 void WorldMap::ShowHowToBegin(const Hero& hero, bool canBegin) {
-    fastTravelPadPrompt->Object().Parent()->SetActive(canBegin);
+    fastTravelPadPrompt->Object().Parent()->SetActive(canBegin); // the whole line
     fastTravelPadPrompt->Object().SetActive(!UIButtons::IsHiddenForDevelopers());
     fastTravelPadPrompt->text = CommonTools::ReplaceActionIdWithSpriteKey("#Menu Other Action#", hero);
 }
@@ -302,17 +300,15 @@ void WorldMap::UpdateFastTravel() {
     if (IsChoiceOver(hero)) CancelFastTravel();
 }
 
-// Returns whether the choice of a passage ends: the map closes, as it does after a journey, or the player goes back, or
-// he has lost his pad. Only he can choose, but the plain map can also be closed by a friend.
+// Returns whether the choice of a passage ends, which it also does when a journey has closed the map.
 bool WorldMap::IsChoiceOver(const Hero& hero) const {
-    const bool isMapClosing = !showMap || !IsShown() || remotePlayerWantsHideMap;
+    const bool isMapClosing = !showMap || !IsShown() || remotePlayerWantsHideMap; // a friend may close it, too
     const bool isCancelled = hero->controller->WasPressed("Cancel");
     const bool hasLostPad = !GameMaster::HasDevice(*hero);
     return isMapClosing || isCancelled || hasLostPad;
 }
 
-// Called each frame while a passage is chosen with a pad. The stick selects one, and a button travels there; but not
-// while a player still has time to read what has just opened.
+// Called each frame while a passage is chosen with a pad. The stick selects one, and a button travels there.
 void WorldMap::ChooseByPad(const InputPlayer& controller) {
     UpdateFastTravelButtonsPadNavigation(controller);
     const Ref<EventSystem> ui = EventSystem::Current();
@@ -332,8 +328,7 @@ void WorldMap::ChooseByPointer() {
     if (isClicked) OnClickDoTeleportButton(); // which does nothing if the click wasn't on an arrow
 }
 
-// Called each frame while a passage is chosen with a pad. The choice begins beside the first hero, and each push of the
-// stick moves it to another button: one that lies in that direction, and near.
+// Each push of the stick moves the choice to another button: one that lies in that direction, and near.
 void WorldMap::UpdateFastTravelButtonsPadNavigation(const InputPlayer& controller) {
     const Ref<EventSystem> ui = EventSystem::Current();
     if (!ui) return;
@@ -400,8 +395,7 @@ void WorldMap::DoTeleport(const FastTravelButton& selectedfastTravelButton) {
     TravelTo(PlaceOfOpening(entrancesImages.at(arrow.index), target), target);
 }
 
-// Called where the journey is chosen, and on a host when its client has asked for one. The host tells its client, and
-// travels. A client only asks: the host may just have gone elsewhere, or be shut in.
+// Takes the heroes there on both devices. A client only asks: its host may just have gone elsewhere, or be shut in.
 void WorldMap::TravelTo(Vec2 arrival, const std::shared_ptr<Level>& target) {
     TorvexMultiplayer::Get()->ForceSendFastTravelInASeparatePacket(*target, arrival);
     if (TorvexMultiplayer::IsHost()) FinishDoTeleport(arrival, target);
@@ -426,13 +420,12 @@ void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_pt
     TutorialUI::SetFollowed(TutorialUI::Hint::FastTravel);
 }
 
-// Ends the choice of a passage: the player goes back, or the heroes have travelled, which has closed the map already.
-// Else a pad's player sees the plain map again. With mouse or finger the choice came with the map, so both go.
+// Ends the choice of a passage, because the player goes back or the heroes have travelled.
 void WorldMap::CancelFastTravel() {
     const Hero hero = ControllingHero();
     EndChoice(hero);
-    const bool cameWithMap = !IsSteeredByPad(hero);
-    if (cameWithMap && IsShown()) {
+    const bool cameWithMap = !IsSteeredByPad(hero); // so both go
+    if (cameWithMap && IsShown()) {                 // a journey has closed it already
         HideMap();
         ViewingMapMessage::Send(false);
     }
@@ -456,8 +449,7 @@ void WorldMap::LetGo(const Hero& hero) {
     activePlayerIdx = 0;
 }
 
-// The other device has chosen where to travel. From the host that is an order, and its client follows. From a client it
-// is a wish: if the heroes can travel, the host sends both devices there.
+// The other device has chosen where to travel. From the host that is an order, from a client a wish.
 void FastTravelMessage::Process() {
     World& page = *World::FindInstance();
     const std::shared_ptr<Level> target = page.GetLevelFromGridPosition({float(targetLevelX), float(targetLevelY)});

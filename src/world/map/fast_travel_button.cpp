@@ -73,8 +73,7 @@ void FastTravelButton::FollowPointer() {
     TurnToPointer();
 }
 
-// Called when the player presses the pad's button that turns arrows, and this one has the focus. The first such press
-// may be the one with which he has selected the arrow. Then it doesn't turn it as well.
+// Called when the pad's button for turning is pressed. If the first press has selected the arrow, it does no more.
 void FastTravelButton::TurnByPad(bool isNewlySelected) {
     const bool isFirstPress = !hasHadTurnPress; // since the choice of a passage began
     hasHadTurnPress = true;

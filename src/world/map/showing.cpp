@@ -187,8 +187,7 @@ void WorldMap::FollowMapKeys() {
     wasShowMapInput = holder || peeker; // for the next frame
 }
 
-// Called each frame. `holder` is the hero whose player holds the map's key, if there is one. Each press opens the map,
-// or closes it. If it was a long one, the map also closes when the key is let go.
+// Each press of the map's key opens or closes the map. A long one also closes it when `holder` lets go.
 void WorldMap::FollowTapOrLongPress(const Hero& holder, bool wasKeyHeld) {
     const bool isNewPress = holder && !wasKeyHeld, isStillHeld = holder && wasKeyHeld;
     const bool hasEndedLongPress = !holder && showMapTimer > kLongestTap;
@@ -282,8 +281,7 @@ void WorldMap::OfferFastTravelByPad(const Hero& hero) {
     if (isAsked && CanAffordFastTravel()) OpenFastTravel(hero);
 }
 
-// Called each frame while the map is open, for a player with mouse or finger. He needn't ask for fast travel: the
-// choice of a passage begins at once. While nobody may travel, the map only has a button that closes it.
+// With mouse or finger the choice of a passage begins at once. If nobody may travel, the player can only go back.
 void WorldMap::OfferFastTravelByPointer(const Hero& hero) {
     const Ref<SceneObject>& back = Prompts().LeftButtons.at(0);
     const Ref<SceneObject>& confirm = Prompts().RightButtons.at(0);
@@ -337,14 +335,13 @@ void WorldMap::ShowHints() {
     sheet.FindChild("Tutorial")->SetActive(isLesson);
 }
 
-// Closes the map on this device alone, and lets the game go on. The HUD comes back, too; but while the page's rooms are
-// still being loaded, it comes at the end of that.
+// Closes the map on this device alone, and lets the game go on.
 void WorldMap::HideMap() {
     showMap = false;
     Slide(*inGameMap, /*isIn=*/false);
     const World& page = *World::FindInstance();
     const bool isPageLoading = page.needToLoadLevels && page.canStartLoading && !page.isDoneLoading;
-    if (!isPageLoading) GameplayTools::InGameUI(true);
+    if (!isPageLoading) GameplayTools::InGameUI(true); // else it comes back when that is done
     inGameMap->SetActive(false);
     GameMaster::gm->UnPause(inGameMap);
     canvas->SetEnabled(false);

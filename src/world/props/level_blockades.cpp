@@ -78,8 +78,7 @@ void WallUp(TerrainPath& path, std::vector<int>& cornersOfOpenings) {
     if (const auto picture = path.GetComponent<TerrainRenderer>()) UpdateLighting(*picture);
 }
 
-// Asks whether this is a floor that can be jumped through, and is seen. Such floors are known by their name. Copies of
-// templates, which were made while the game runs, don't count.
+// Asks whether this is a floor that can be jumped through, was drawn with the room, and is seen.
 bool IsDrawnOneWayFloor(const TerrainPath& path) {
     const bool isOneWayFloor = NameHas(path.Name(), "OneWay");
     const bool isCopy = NameHas(path.Name(), "(Clone)");
@@ -99,8 +98,7 @@ void CastShadows(const Scene& scene) {
     }
 }
 
-// Puts all that stands before the heroes on a layer of its own. Its groups are known by their names: one of the room,
-// and one in each entrance that has such things.
+// Puts all that stands before the heroes on a layer of its own. It is found by the names of its groups.
 void BringToFront(const Scene& scene) {
     if (const Ref<SceneObject> front = scene.Root("__Foreground"))
         GameplayTools::SetChildrenLayers(front, kForegroundLayer);
@@ -162,8 +160,7 @@ void BarOpenings(TerrainPath& outline, std::vector<int>& cornersOfOpenings) {
     cornersOfOpenings.clear();
 }
 
-// Shuts the openings that the heroes can't use. Some stay drawn, and are barred until the room is opened. The others
-// are walled up for good.
+// Shuts the openings that the heroes can't use: some only until the room is opened, the others for good.
 void ShutOpenings(Level& room) {
     TerrainPath& outline = FindOutline(*room.loadedScene);
     std::vector<int>&cornersToBar = room.removedColliderVerts, &cornersToWallUp = room.removedEntranceVerts;

@@ -96,8 +96,7 @@ void GiveToItsOpening(SceneObject& piece, const std::vector<Ref<LevelEntrance>>&
     piece.SetPosition(place);
 }
 
-// Makes a piece for an opening, hidden until the opening has been used. `spot` is its place in the border and its
-// angle.
+// Makes a piece for an opening, hidden until that is used. `spot` is its place in the border and its angle.
 void PlacePiece(const Ref<SceneObject>& original, const Ref<SceneObject>& border, Vec3 spot, const Level& room,
                 const std::vector<Ref<LevelEntrance>>& entrances) {
     SceneObject& piece = *Instantiate(original, border);

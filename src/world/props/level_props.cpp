@@ -171,8 +171,7 @@ bool IsPool(Component& part) {
     return As<ReplacePrefab>(&part) && NameHasAny(part.Name(), {"W02_AcidPool_01", "W02_FirePool_01"});
 }
 
-// Returns the number that decides which traps are missing. The room keeps the first one that was rolled, together with
-// its choices of variants, so that a stored run has the same traps.
+// Returns the number that decides which traps are missing. The room keeps it, so that a stored run has the same.
 int FindOrRollSeedOfTraps(Level& room) {
     const int newSeed = Random(0, 1 << 20);            // rolled in any case, so that later random numbers are the same
     room.chosenVariants.try_emplace("Traps", newSeed); // unless it has one
@@ -212,8 +211,7 @@ void Level::CreateSpikes() {
     }
 }
 
-// Shows the variant of the room in which the object stands. It may be nested in others: so this goes up from the
-// object, and makes each chooser on the way choose the branch that leads there.
+// Shows the variant in which the object stands, and all those in which that one is nested.
 void Level::ActivateObjectVariant(const Component& chosenObject) {
     for (Ref<SceneObject> branch = chosenObject.Object(); branch->Parent(); branch = branch->Parent())
         for (const Ref<ChooseVariant>& chooser : ChoosersOf(branch)) {

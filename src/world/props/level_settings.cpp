@@ -132,8 +132,7 @@ void LevelSettings::ChangeGp() {
         DecideEvents(room);
 }
 
-// Decides whether the room has a challenge, a piece of the story or a sketch trap. Such an event takes the place of the
-// enemies with which the room was drawn. Most rooms have none.
+// Most rooms have no event. One that has shows it in place of the enemies with which it was drawn.
 void LevelSettings::DecideEvents(Level& room) {
     DecideChallenge(room);
     DecideStory(room);
@@ -234,8 +233,7 @@ Routine LevelSettings::TrapPlayerInSketch() {
     sketchLevelTrap->SetActive(true); // which springs it
 }
 
-// A client waits for its host's word. There the trap springs once the room's own enemies are dead, but never without
-// points at which its waves of enemies come.
+// A client waits for its host's word. There the trap springs once the room's own enemies are dead.
 bool LevelSettings::MaySketchTrapStart(const Ref<SketchLevelTrap>& trap) const {
     if (TorvexMultiplayer::IsClient()) return fromMessageActivatedTrap;
     if (!HasSpawnPoints(trap)) return false;

@@ -8,8 +8,7 @@ void MoveAccordingToLevelHeight::Created() {
     GameMaster::gm->moveBackgroundAccordingToLevelHeight = *this;
 }
 
-// Called whenever the heroes come into a room. The taller it is, the lower the backdrop hangs. In a room that is taller
-// than those in the list, the backdrop stays where it was.
+// Called whenever the heroes come into a room. The taller it is, the lower the backdrop hangs.
 void MoveAccordingToLevelHeight::ChangePosition() {
     constexpr float kHeightByCells[] = {12, 6, 0}; // units, for rooms that are 1, 2 and 3 cells tall
     const World& world = *World::FindInstance();

@@ -144,8 +144,7 @@ bool Clearance::IsMiddleOverRock(int column, float feet) const {
     return IsRock(sliceOnLeft, inRock) || IsRock(sliceOnRight, inRock);
 }
 
-// Returns the heights at which the hero stands with its middle over ground, and not on an edge with its toes: first
-// those on rock, then those on floors.
+// Returns the heights at which the hero stands with its middle over ground, and not on an edge with its toes.
 std::vector<float> Clearance::Footholds(int column) const {
     std::vector<float> heights;
     for (const Span& gap : columns_[column].gaps)

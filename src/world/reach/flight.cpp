@@ -45,8 +45,7 @@ Flight::Flight(const Clearance& clearance, Vec2 from, const Leap& leap, float ju
     }
 }
 
-// Flies on for a moment. The leap's plan says from when on the player does what; for what he doesn't do at all, it has
-// a time that never comes.
+// Flies on for a moment. What the player never does in this leap has a time that never comes.
 void Flight::Step() {
     const float now = time + kStep / 2;                        // the middle of this step
     const bool letsGo = now > leap_.releaseAt && !isReleased_; // of the jump button

@@ -53,8 +53,7 @@ Flight BeginWithSlip(const Clearance& clearance, Vec2 start, Leap leap, float ju
 }
 }
 
-// Finds where a hero gets from this spot through the air. Called when all walks and rides have been found, since leaps
-// that lead to the same places are needless.
+// Finds where a hero gets from this spot through the air, once all walks and rides are known.
 void ReachGraph::FindLeaps(int from) {
     const bool isOutsideRoom = (*this)[from].opening != kNone; // at an opening heroes have left
     if (isOutsideRoom) return;
@@ -94,8 +93,7 @@ bool ReachGraph::CanWalk(const Spot& spot, float side) const {
     });
 }
 
-// Tries to reach the spots on the ground to which such a leap could lead on that side. To find them, a scout flies as
-// far as the leap goes: each spot over which he passes is tried.
+// Tries to reach each spot on the ground over which a scout passes who flies as far as such a leap goes.
 void ReachGraph::AimAtGroundBelow(int from, const Leap& leap, float side) {
     const Vec2 start = (*this)[from].feet;
     const bool hasDash = leap.dashAt != Leap::kNever;

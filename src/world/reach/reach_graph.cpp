@@ -46,13 +46,12 @@ std::vector<Vec2> PointsAlong(const std::vector<Vec2>& path) {
     return points;
 }
 
-// Returns the points at which heroes get on and off a lift. A platform that goes one way has none where it comes and
-// goes.
+// Returns the points at which heroes get on and off a lift.
 std::vector<Vec2> StopsOf(const RoomShape::Lift& lift) {
     const std::vector<Vec2> points = PointsAlong(lift.path);
     if (!lift.isOneWay) return points;
     if (points.size() <= 2) return {};
-    return {points.begin() + 1, points.end() - 1};
+    return {points.begin() + 1, points.end() - 1}; // not where the platform comes and goes
 }
 }
 

@@ -60,8 +60,7 @@ int NextBook() {
     return skipsBooks ? kEpilogue : World::FindInstance()->worldIndex + 1;
 }
 
-// Returns the worldIndex of the comic book whose picture is shown: the one that is played, the next one, or the one
-// that is left, which is called `Last`.
+// Returns the book whose picture is shown. `Last` is the comic book that is neither played nor next.
 int ChooseUIImageByWorld::ChooseImageIndex() const {
     const int played = World::FindInstance()->worldIndex;
     if (comicOrigin == Origin::Actual) return played;
@@ -78,8 +77,7 @@ void ChooseUIImageByWorld::RefreshImage() {
     if (hasPicture) image->sprite = RandomOf(possibleImages[book].sprites);
 }
 
-// Returns which of the objects is shown. There is one for each comic book: the one that is played, the next one, or the
-// one that is left, which is called `Last`.
+// Returns the book whose object is shown. `Last` is the comic book that is neither played nor next.
 int ChooseGameobjectByWorld::ChooseGameObject() const {
     using enum ChooseUIImageByWorld::Origin;
     const int played = World::FindInstance()->worldIndex;

@@ -109,8 +109,7 @@ int WeightByBook(const SceneObject& variant, const Rating& rating, int worldInde
     return WeightByEnemies(rating);
 }
 
-// Returns how likely a layout is on this page. 0 means that it can't be chosen: its enemies come on a later page, coins
-// have ruled it out, or it is kept for the room's package.
+// Returns how likely a layout is on this page; 0 if it can't be chosen.
 int RollWeight(const Ref<SceneObject>& variant, const World& world) {
     // A chooser below the layout weighs its own enemies. So here they don't count.
     const bool hasChooserBelow = bool(CommonTools::GetComponentInHierarchy<ChooseVariant>(variant));

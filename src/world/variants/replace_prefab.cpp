@@ -42,8 +42,7 @@ Ref<SceneObject> FittingSaw(const ReplaceDirectionSaw& saw, const RockAround& ro
 }
 }
 
-// Takes the look that its room has by now: in pencil, dark or plain. That is done late in the frame, so that what
-// others have just made is never seen in the other look.
+// Takes the look of its room late in the frame, so that nobody sees what others have just made in the other look.
 void ReplacePrefab::LateUpdate() {
     if (Object().IsDoomed()) return; // a laser of the other kind has taken its place
     if (IsSketchRoom()) {
@@ -56,8 +55,7 @@ void ReplacePrefab::LateUpdate() {
     }
 }
 
-// Changes the look of a trap or platform: hides this one, and lets its twin with the other look go on in its place. The
-// first change makes the twin from `prefab`; without such a template this one stays.
+// Lets a twin with the other look go on in place of this trap or platform. The first time `prefab` makes the twin.
 void ReplacePrefab::Swap(const Ref<SceneObject>& prefab, Look look) {
     const bool isFirstChange = !replacedObject;
     if (isFirstChange && !prefab) return;
@@ -182,12 +180,11 @@ void ReplaceDirectionSaw::Update() {
     replaced = true;
 }
 
-// Replaces this saw by one with the mounting that fits the rock around. A saw that follows a path needs no mounting,
-// one in the air stays as it is, and one inside the rock is only removed.
+// Replaces this saw by one with the mounting that fits the rock around it.
 void ReplaceDirectionSaw::MountOnRock() {
     constexpr float kDepthOfSaws = 0.02f;
     SetPosition({Vec2(Position()), kDepthOfSaws}); // also if it stays
-    if (GetComponent<FollowPath>()) return;
+    if (GetComponent<FollowPath>()) return;        // it needs no mounting
     const RockAround rock(Position());
     const bool isInAir = rock.Sides() == 0, isInsideRock = rock.Sides() == 4;
     if (isInAir) return;
@@ -197,8 +194,7 @@ void ReplaceDirectionSaw::MountOnRock() {
     replaced = true;
 }
 
-// A room has only one of two kinds of laser traps. If it has chosen the other kind, this one makes way for that, whose
-// template is called `prefabToBeReplaced`.
+// A room has only one of two kinds of laser traps. `prefabToBeReplaced` is the template of the other kind.
 void OnLevelPrefabReplacement::Start() {
     const bool isReplaced = CurrentRoom()->replaceLaserTraps;
     if (!isReplaced || Object().IsDoomed()) return;

@@ -12,13 +12,12 @@ Ref<DamageableObjectEnemy> ReplaceableEnemy::Enemy() const {
     return replacedEnemyPrefab->GetComponentInChildren<DamageableObjectEnemy>(kInactiveToo);
 }
 
-// Called in the first frame of a place for an enemy. By then the room should have put one there, which also removes the
-// place. If it hasn't, the place does that itself. Only the room in which the game was started may leave it to that.
+// By its first frame the room should have replaced this place by an enemy. If it hasn't, the place does that itself.
 void ReplaceableEnemy::Start() {
     const bool hasRoomDoneIt = Object().IsDoomed();
-    if (hasRoomDoneIt) return;
+    if (hasRoomDoneIt) return; // the place goes at the end of this frame
     const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isFaultOfRoom = !room || !room->isEditorStartingLevel;
+    const bool isFaultOfRoom = !room || !room->isEditorStartingLevel; // where the game begins, it may be left to this
     if (isFaultOfRoom) LogError("Enemy had not been replaced: ", NameOf(Enemy()->damageInfo.source));
     ReplaceWithPrefab();
 }

@@ -15,8 +15,7 @@ int FirstPageOfTier(int tier) {
     return isForDevelopers ? tier - int(DevTier1) : tier;
 }
 
-// Lists the kinds of enemies that may come on this page in replacementDamageSources, and the odds of each at the same
-// place in oddsList. Both lists begin anew, because all rooms may share them, as parts of a template.
+// Lists anew which kinds of enemies may come on this page, and the odds of each at the same place in oddsList.
 void ReplacementInfo::GenerateOddsList() {
     replacementDamageSources.clear();
     oddsList.clear();
