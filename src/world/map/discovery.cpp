@@ -152,8 +152,8 @@ void PointTo(Direction side, SceneObject& arrow) {
     arrow.SetLocalRotation(Rotation(kTurns[Index(side)]));
 }
 
-// Called when the map has shown who is in the room's package, after which it needn't know that he was seen. But while a
-// stored run is loaded the room keeps that: there it also prevents that the package becomes a trap.
+// The map needn't know any more that the heroes have seen who is in the package. But while a stored run is loaded, the
+// room does: it keeps the package from becoming a trap.
 void ForgetSighting(Level& room) {
     if (!IsContinuing()) room.packageSeenInGame = false;
 }
@@ -296,7 +296,7 @@ void WorldMap::DevModeRevealMap() {
     SessionData::FindInstance()->player->teleportUsagesCounter = kDeveloperTeleports;
 }
 
-// Called each frame while the map is open, and before somebody reads the statistics about its markers.
+// Brings the map's markers and the statistics about them up to date. Called each frame while the map is open.
 void WorldMap::UpdateObjectMarkers() {
     UpdateTimeOfContract();
     const bool hasPage = world && world->HasGrid();

@@ -120,7 +120,7 @@ bool HoldsHeroes(const Level& room) {
     const bool isPackageMonster = room.hasNPC == NPCType::ChaosPackageMonster;
     const bool hasFight = room.hasBlockedEnterances || room.HasBoss() || isPackageMonster;
     const bool isAuthorHere = room.isStoryLevel || room.hasNPC == NPCType::MrScrivo;
-    const bool hasEventInPencil = room.isSketchActive && !IsInEpilogue();
+    const bool hasEventInPencil = room.isSketchActive && !IsInEpilogue(); // which is in pencil always
     return hasFight || isAuthorHere || hasEventInPencil;
 }
 }
@@ -424,7 +424,7 @@ void WorldMap::FinishDoTeleport(Vec2 entranceWorldPosition, const std::shared_pt
 void WorldMap::CancelFastTravel() {
     const Hero hero = ControllingHero();
     EndChoice(hero);
-    const bool cameWithMap = !IsSteeredByPad(hero); // so both go
+    const bool cameWithMap = !IsSteeredByPad(hero); // and goes with it
     if (cameWithMap && IsShown()) {                 // a journey has closed it already
         HideMap();
         ViewingMapMessage::Send(false);
