@@ -248,7 +248,7 @@ void WorldMap::PointToUnvisitedSide(const EntranceImage& passage) {
         std::erase(arrowsList, arrow); // of those that come back when the choice of a passage ends
 }
 
-// Moves the marker of the package in the heroes' room from the middle of the room to where it really stands.
+// Notes where the package in the heroes' room stands, also for a stored run, and moves its marker there.
 void WorldMap::MarkPackageWhereItStands() {
     const std::shared_ptr<Level> here = world->currentLevel;
     if (!here || !here->wasVisited || !here->hasPackage) return;

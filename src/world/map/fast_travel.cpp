@@ -233,12 +233,12 @@ void WorldMap::CreateFastTravelButtons(const Hero& hero) {
     }
 }
 
-// Asks whether a passage between two rooms can be chosen: the heroes have been on one of its sides, and one of the
-// rooms can be reached by map. `canFastTravel` says that, as soon as they have gone through an opening there.
+// Asks whether a passage between two rooms can be chosen: the heroes have seen it, and used an opening of a room there.
 bool WorldMap::CanBeChosen(const EntranceImage& passage) {
     const bool wasSeen =
         passage.WereCoordsVisited(EntranceImage::kFrom) || passage.WereCoordsVisited(EntranceImage::kTo);
-    return wasSeen && (passage.fromLevel->canFastTravel || passage.toLevel->canFastTravel);
+    const bool wasOpeningUsed = passage.fromLevel->canFastTravel || passage.toLevel->canFastTravel;
+    return wasSeen && wasOpeningUsed;
 }
 
 // Puts an arrow on the passage, by which this hero's player can choose it.

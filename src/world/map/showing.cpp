@@ -354,15 +354,12 @@ void WorldMap::Abandon() {
     if (IsShown()) HideMap();
 }
 
-// Called when a player wants to close the map, by whatever key or button. The host closes it on both devices. A client
-// asks its host for that, unless its hero mustn't see the map anyway, which `canBeVisible` says.
+// Called when a player wants to close the map, by whatever key or button. A client asks its host for that.
 void WorldMap::OnClickHideMap(bool canBeVisible) {
-    if (TorvexMultiplayer::IsHost()) {
-        HideMap();
-        ViewingMapMessage::Send(false);
-    } else if (canBeVisible) {
-        ViewingMapMessage::Send(false);
-    }
+    const bool isHost = TorvexMultiplayer::IsHost();
+    if (isHost) HideMap();
+    const bool tellsOther = isHost || canBeVisible; // a client whose hero mustn't see the map needn't ask
+    if (tellsOther) ViewingMapMessage::Send(false);
 }
 
 // Gives all layers of the map the size and the place that suit the page: the tutorial, a comic's page or the epilogue.

@@ -19,8 +19,7 @@ bool SkipsToEpilogue(GameData::StoryVariant story) {
     if (IsHardOrHarder()) return false;
     const bool isStoryOver = story == EpilogueMainBoss;
     if (isStoryOver) return World::FindInstance()->startingWorldIndex == kEpilogue;
-    const bool hasReachedEpilogue = story >= EpilogueEntered;
-    return hasReachedEpilogue;
+    return story >= EpilogueEntered; // it is told there from then on
 }
 
 // Returns the comic book that is neither played nor next. After the last one the first one is next.

@@ -73,8 +73,7 @@ Rating RollRating(const SceneObject& variant, int worldIndex) {
     ForEachEnemyBelow(variant, [&](SceneObject&, const DamageableObjectEnemy& enemy) {
         hardestTier = std::max(hardestTier, int(enemy.tier));
         rating.bonus += enemy.randomizationBonusChance / bonusDivisor;
-        if (!IsTooCommon(enemy.damageInfo.source)) return;
-        const bool isUnlucky = TossCoin();
+        const bool isUnlucky = IsTooCommon(enemy.damageInfo.source) && TossCoin();
         if (isUnlucky) isRuledOut = true;
     });
     if (RulesOutHatches(variant, worldIndex)) isRuledOut = true;

@@ -15,16 +15,21 @@ int FirstPageOfTier(int tier) {
     return isForDevelopers ? tier - int(DevTier1) : tier;
 }
 
-// Lists anew which kinds of enemies may come on this page, and the odds of each at the same place in oddsList.
+namespace {
+// Asks whether this kind of enemy only comes on later pages.
+bool ComesLater(DamageSource kind) {
+    const Ref<SceneObject> prefab = Level::GetReplacementForIndex(kind);
+    const Ref<DamageableObjectEnemy> enemy = prefab ? prefab->GetComponent<DamageableObjectEnemy>() : nullptr;
+    return enemy && World::FindInstance()->worldSubIndex < FirstPageOfTier(int(enemy->tier));
+}
+}
+
+// Lists the kinds of enemies that may come on this page, and the odds of each at the same place in oddsList.
 void ReplacementInfo::GenerateOddsList() {
-    replacementDamageSources.clear();
+    replacementDamageSources.clear(); // all rooms may share these lists, as parts of a template
     oddsList.clear();
     for (const PossibleReplacement& entry : possibleReplacementList) {
-        if (!entry.possible) continue;
-        const Ref<SceneObject> prefab = Level::GetReplacementForIndex(entry.source);
-        const Ref<DamageableObjectEnemy> enemy = prefab ? prefab->GetComponent<DamageableObjectEnemy>() : nullptr;
-        const bool isTooEarly = enemy && World::FindInstance()->worldSubIndex < FirstPageOfTier(int(enemy->tier));
-        if (isTooEarly) continue;
+        if (!entry.possible || ComesLater(entry.source)) continue;
         replacementDamageSources.push_back(entry.source);
         oddsList.push_back(entry.replacementOdds);
     }
