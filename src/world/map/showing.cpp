@@ -236,15 +236,15 @@ bool WorldMap::CanBeVisible(const PlatformerCharacter2D& hero) const {
 // Called each frame. Opens or closes the map as the players want it, which `showMap` says, if they may see it.
 void WorldMap::OpenOrClose() {
     const bool wasKeyHeld = wasShowMapInput; // in the last frame
-    FollowMapKeys();                         // they change showMap
-    const bool isKeyInUse = wasKeyHeld || wasShowMapInput;
+    FollowMapKeys();                         // they change showMap, and note whether a key is held now
+    const bool isPressOver = !wasKeyHeld && !wasShowMapInput;
 
     const Hero asker = remotePlayerWantsShowMap ? FriendsHeroOnline() : ControllingHero();
     const bool mayHeSeeIt = CanBeVisible(*asker);
     canShowMap = mayHeSeeIt && !Time::IsPaused() && !world->isTutorial;
-    const bool isVainWish = !canShowMap && !IsShown() && !isKeyInUse;
-    if (isVainWish) showMap = false; // or the map would open by itself later
-    FollowFriendsWish();             // last, because a friend's wish counts more
+    const bool wasPressInVain = isPressOver && !canShowMap && !IsShown();
+    if (wasPressInVain) showMap = false; // or the map would open by itself later
+    FollowFriendsWish();                 // last, because a friend's wish counts more
 
     if (showMap && canShowMap)
         OpenForBoth(asker);

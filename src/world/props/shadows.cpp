@@ -67,29 +67,29 @@ void shadows::GenerateShadows(const TerrainPath& caster, const TerrainPath& back
     }
 }
 
-// Only the stretches that fall on the back rock are seen, which is tested about once a unit.
+// Draws those parts of a shadow's line that fall on the back rock, which is tested about once a unit.
 void shadows::CreateShadowsAlongPath(const std::vector<Vec2>& verts, const TerrainPath& blockades,
                                      const TerrainPath& backgroundPath) {
     std::vector<Vec2> backRock = backgroundPath.vertices;
     for (Vec2& corner : backRock) corner += backgroundPath.Position();
     const bool isRockInside = backgroundPath.fill == TerrainFill::Closed;
 
-    std::vector<Vec2> shadow;
+    std::vector<Vec2> shadow; // the part that is being followed
     for (size_t from = 0; from + 1 < verts.size(); ++from) {
         const Vec2 way = verts[from + 1] - verts[from];
         const int steps = std::max(Round(way.Length()), 1);
         const auto pointAt = [&](int step) { return verts[from] + way * (float(step) / float(steps)); };
         for (int step = 0; step <= steps; ++step) {
             const bool isSeen = InsidePolygon(backRock, pointAt(step)) == isRockInside;
-            if (isSeen) {
-                const bool isCorner = step == steps;
-                if (shadow.empty() || isCorner) shadow.push_back(pointAt(step));
-            } else if (!shadow.empty()) {
-                // It ends a little before the rock does.
-                if (step >= 2 && pointAt(step - 2) != shadow.back()) shadow.push_back(pointAt(step - 2));
-                CreateShadowObject(shadow, blockades.Object());
-                shadow.clear();
-            }
+            const bool hasLeftRock = !isSeen && !shadow.empty();
+            const bool isBeginOrCorner = shadow.empty() || step == steps;
+            if (isSeen && isBeginOrCorner) shadow.push_back(pointAt(step));
+            if (!hasLeftRock) continue;
+
+            // The shadow ends a little before the rock does.
+            if (step >= 2 && pointAt(step - 2) != shadow.back()) shadow.push_back(pointAt(step - 2));
+            CreateShadowObject(shadow, blockades.Object());
+            shadow.clear();
         }
     }
     CreateShadowObject(shadow, blockades.Object());
