@@ -15,11 +15,11 @@ Ref<DamageableObjectEnemy> ReplaceableEnemy::Enemy() const {
 // By its first frame the room should have replaced this place by an enemy. If it hasn't, the place does that itself.
 void ReplaceableEnemy::Start() {
     const bool hasRoomDoneIt = Object().IsDoomed();
-    if (hasRoomDoneIt) return; // the place goes at the end of this frame
+    if (hasRoomDoneIt) return;
+    ReplaceWithPrefab(); // the place goes only at the end of the frame, so it still knows for whom it was
     const std::shared_ptr<Level> room = CurrentRoom();
     const bool isFaultOfRoom = !room || !room->isEditorStartingLevel; // where the game begins, it may be left to this
     if (isFaultOfRoom) LogError("Enemy had not been replaced: ", NameOf(Enemy()->damageInfo.source));
-    ReplaceWithPrefab();
 }
 
 // Makes the enemy for whom the place was drawn, and removes the place.
