@@ -394,6 +394,25 @@ TEST_F(MenuTest, NoBossIsNamedToTwoWhoseModeIsForOne) {
     EXPECT_TRUE(desk.isOnTop);
 }
 
+TEST_F(MenuTest, TheComicThatIsChosenOpensAlsoIfSomebodySwapsItInThatMoment) {
+    for (const bool isClicked : {true, false}) { // or chosen by a key, and swapped by a click
+        OpenTitle();
+        ASSERT_NO_FATAL_FAILURE(OpenDesk(Mouse));
+        const SceneObject& clicked = isClicked ? *ButtonIn(Panel::Desk, "Comics") : *Menu().buttons->RightButtons.at(0);
+        Hands::MoveMouse(clicked.GetComponent<UiRect>()->Bounds().Center());
+        Hands::SetMouse(0, true);
+        game.Frames(2);
+        game.Tap(isClicked ? "MenuAdditionalAction" : "Submit");
+        if (!isClicked) game.Frames(1);
+        Hands::SetMouse(0, false);
+        game.Frames(3);
+        EXPECT_TRUE(Screen(Panel::PlayGame)->IsActive());
+        EXPECT_EQ(UIRoot::Get()->DeskPanel()->iComic, 0) << "the next one is locked";
+        game.Restart();
+        SetUp();
+    }
+}
+
 TEST_F(MenuTest, TwoWhoHaveChosenAComicStayTwo) {
     OpenTitle();
     GameMaster::SetCoopActive(true, nullptr, false);

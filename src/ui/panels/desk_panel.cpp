@@ -411,19 +411,12 @@ void DeskPanel::KeepEpilogueComicOnTop() {
     Object().VisitBelow<MoveComicToTargetPosition>([](Component& slide) { slide.SetEnabled(true); });
 }
 
-// Opens the comic on top if the player has asked for it, by a click or by Submit. Both call StartGameButton, which sets
-// `goingToStartGame` unless something speaks against it. A click has done so before this frame.
+// Opens the comic on top if the player presses Submit. A click on it calls StartGameButton by itself.
 void DeskPanel::OpenComicIfAsked() {
-    if (IsOpeningForced()) return OpenCurrentlySelectedComic(); // even a locked one
-    const bool wasClicked = goingToStartGame;
-    if (!wasClicked && WasPressedOnDesk("Submit")) StartGameButton();
-    if (!goingToStartGame) return;
-
-    const bool isStillUnlocked = comicsList.at(size_t(iComic)).isUnlocked; // he may have swapped it since his click
-    if (isStillUnlocked)
-        OpenCurrentlySelectedComic();
-    else
-        ExplainLock();
+    if (IsOpeningForced())
+        OpenCurrentlySelectedComic(); // even a locked one
+    else if (WasPressedOnDesk("Submit"))
+        StartGameButton();
 }
 
 // Called in each frame while the desk leaves the screen. If the player has opened a comic, its first page takes the
@@ -486,8 +479,8 @@ void DeskPanel::BackButton() {
     if (isTitleLoaded) GameMaster::gm->SetGameState(GameMaster::GameState::MainMenu);
 }
 
-// Called when the player clicks on the comic on top, or presses Submit. Unless the comic is locked, or he has a
-// question to answer first, UpdateComicsPage then opens it.
+// Called when the player clicks on the comic on top, or presses Submit. Opens it at once, unless it is locked or he has
+// a question to answer first: a key that he presses in the same moment must not swap it.
 void DeskPanel::StartGameButton() {
     if (!isOnTop || activePage != ActivePage::Comics) return;
     const Comic& comic = comicsList.at(size_t(iComic));
@@ -497,7 +490,7 @@ void DeskPanel::StartGameButton() {
     else if (MissesStory(iComic))
         Object().FindChild("AskStory")->SetActive(true);
     else
-        goingToStartGame = true;
+        OpenCurrentlySelectedComic();
 }
 
 // The player opens the comic on top. The desk leaves the screen to the comic's sound, and while it does,
@@ -505,6 +498,7 @@ void DeskPanel::StartGameButton() {
 void DeskPanel::OpenCurrentlySelectedComic() {
     HideHandbook();
     SetActivePage(ActivePage::Hidden);
+    isOnTop = false;         // from now on no click swaps the comic
     goingToStartGame = true; // else UpdateHiddenPage would lead to the title
     PrefabReference::GetInstance()->soundTriggerMenuSpace->Play(Object());
     PlayComicStartSound(iComic);
