@@ -83,6 +83,23 @@ bool HasRoomInBottle(const Hero& hero) {
     return ItemValue(hero, Modifier::HealthDropBottle) > float(volume);
 }
 
+// A statistic of the run says how much is in the bottle. What is put in last may be more than it holds.
+void FillBottle(const Hero& hero, int health) {
+    if (HasRoomInBottle(hero)) HeroStats::IncrementStat(StatsNames::HealthDropBottleVolume, health);
+}
+
+// One item lets a hero explode as he dies. Then he gets whatever lies in the room.
+bool HasExploded(const Hero& hero) {
+    return hero->isDead && ItemValue(hero, Modifier::PlayerExplode) > 0;
+}
+
+int ExtraHealth(const Hero& hero) {
+    int extra = 0;
+    for (const Modifier bonus : {Modifier::BiggerHealthDrops, Modifier::DevilBiggerHealthDrop})
+        extra += std::max(0, Round(ItemValue(hero, bonus)));
+    return extra;
+}
+
 // Returns a random number, mostly near the middle of its range.
 float RandomOffset() {
     const float far = Random(0.f, 1.f);
@@ -99,6 +116,16 @@ Ref<SceneObject> TemplateOf(Kind kind) {
 Ref<ParticleSystem> Show(const Ref<ParticleSystem>& effect, const SceneObject& at) {
     const Ref<SceneObject> shown = Effects::Show(effect, at.Position(), at.WorldRotation());
     return shown ? shown->GetComponent<ParticleSystem>() : nullptr;
+}
+
+// Droplets fade as they come closer to the collector than 1.1 units, and are unseen from 0.4 on.
+float DropletOpacity(float distance) {
+    return std::clamp(1.5f * distance - 0.65f, 0.f, 1.f);
+}
+
+// Droplets shrink as they come closer to the collector than 1.6 units, to a fifth.
+float DropletSize(float distance) {
+    return std::min(0.5f * distance + 0.2f, 1.f);
 }
 }
 
@@ -133,17 +160,20 @@ void Collectible::Created() {
         particleTargetOffsetsArray.push_back({RandomOffset(), RandomOffset()});
 }
 
-// Called whenever the pool gives out this drop, new or used.
+// Called whenever the pool gives out this drop, new or used. A client gets what its host has rolled.
 void Collectible::Enabled() {
     BeginAnew();
-    if (TorvexMultiplayer::IsHost()) { // which tells the client what it has rolled
-        if (isHealer && !hasBeenHealthAmountSet) MakeUsualHeart();
-        LengthenLife();
-        ThrowOut();
-    }
+    if (TorvexMultiplayer::IsHost()) RollValues();
     const bool isHeartOfNobody = isHealer && !collector;
     if (isHeartOfNobody && !HeroesInPlay().empty()) collector = HeroesInPlay()[0]; // until somebody takes it
     ArmAcid();
+}
+
+// The drop's spawner may have given a heart its value before.
+void Collectible::RollValues() {
+    if (isHealer && !hasBeenHealthAmountSet) MakeUsualHeart();
+    LengthenLife();
+    ThrowOut();
 }
 
 // Forgets what has become of this drop the last time. `Disabled` and the pool have reset the rest.
@@ -177,17 +207,13 @@ void Collectible::ThrowOut() {
     rigidbody2D->velocity = {Random(-velocityXRange, velocityXRange), Random(0.f, velocityYRange)};
 }
 
-// Rolls the value of a heart to which its dropper has given none. Any hero may take it, but it is the items of one
-// drawn by chance that make it bigger. Hearts also lie there longer than ink.
+// Rolls how much health a heart gives. One hero is drawn whose items make it more, but any hero may take it.
 void Collectible::MakeUsualHeart() {
-    bonusHealth = Random(kLeastHealth, kMostHealth + 1);
-    const Hero drawn = SessionData::FindInstance()->GetRandomAlivePlayer();
-    if (drawn)
-        for (const Modifier bonus : {Modifier::BiggerHealthDrops, Modifier::DevilBiggerHealthDrop})
-            bonusHealth += std::max(0, Round(ItemValue(drawn, bonus)));
-    collector = drawn; // until somebody takes it
+    const int rolled = Random(kLeastHealth, kMostHealth + 1);
+    collector = SessionData::FindInstance()->GetRandomAlivePlayer(); // until somebody takes it
+    bonusHealth = rolled + ExtraHealth(collector);
     SetSize(kHealthSize);
-    maxLifeTime += kHealthLasts;
+    maxLifeTime += kHealthLasts; // longer than ink
 }
 
 // With an item for it, ink hurts the enemies whom it touches. The hero with the strongest such item deals the damage.
@@ -217,11 +243,11 @@ void Collectible::Update() {
     if (isCollected) FlyToCollector(); // begins in the same frame
 }
 
-// The drop lies there until a hero comes near, or its time is up. One that may fly by itself (`autoCollection`) does so
-// after a while (`autoCollect`): from then on no hero is too far away.
+// The drop lies there until a hero comes near, or its time is up. Some (`autoCollection`) fly to a hero by themselves
+// after a while: once `autoCollect` is set, nobody is too far away.
 void Collectible::WaitForHeroes() {
-    const bool hasWaitedLongEnough = timeToAutoCollection < 0;
-    if (autoCollection && hasWaitedLongEnough) autoCollect = true;
+    const bool fliesByItself = autoCollection && timeToAutoCollection < 0;
+    if (fliesByItself) autoCollect = true;
     ShowLanding();
     CollectIfInReach();
     if (!isCollected) Age();
@@ -257,7 +283,7 @@ void Collectible::AnnounceOnce() {
     if (!TorvexMultiplayer::IsHost() || multiplayerMsgSent) return;
     multiplayerMsgSent = true;
     const bool needsTarget = isHealer && autoCollection && !overwrittenAutoCollectingPlayer;
-    if (needsTarget) overwrittenAutoCollectingPlayer = TakeTurnForHeart();
+    if (needsTarget) AimHeart();
     SendToClient();
 }
 
@@ -270,81 +296,89 @@ void Collectible::SendToClient() const {
                                  timeToEnableCollection, timeToAutoCollection, collectorIndex, fliesToIndex);
 }
 
-// Something has dropped on the host's device. The client takes the same kind of drop from the pool, and gives it all
-// that the host has rolled for it: `bubbleValue` is what it is worth, and `time` how long it lasts.
+// Something has dropped on the host's device. The client makes the same drop.
 void DropCollecitbleMessage::Process() {
     if (HasImpossibleValues(*this)) return LogWarning("The host's drop has impossible values");
-
     const Kind kind = Kind(bubbleTypeNumber); // gold, if it is neither ink nor health
     const Ref<Collectible> drop = SpawnCollectiblesOnDestroy::InstantiateCollectible(TemplateOf(kind), position);
-    if (drop->isHealer)
-        drop->SetHealthAmmount(bubbleValue, scale);
-    else
-        drop->SetInkAmmount(bubbleValue, scale);
+    drop->TakeHostsValues(*this);
+    drop->TakeHostsHeroes(*this);
     if (kind == Kind::Ink) HeroStats::IncrementStat(StatsNames::InkDropped, bubbleValue);
-
-    drop->maxLifeTime = time;
-    drop->rigidbody2D->velocity = velocity;
-    drop->timeToEnableCollection = timeToEnableCollection;
-    drop->timeToAutoCollection = timeToAutoCollection;
-    if (autoCollection) SpawnCollectiblesOnDestroy::BossAutoCollection(drop, /*isBoss=*/true); // flies like a boss's
-    if (const Hero hero = HeroAt(collector)) drop->collector = hero;
-    drop->overwrittenAutoCollectingPlayer = HeroAt(autoCollector);
 }
 
-// Chooses the hero to whom a heart flies by itself. Whoever had one passes the next time that he is asked, which leaves
-// it to his friend. Each call is for one heart, because it also notes who passes next.
-Ref<PlatformerCharacter2D> Collectible::TakeTurnForHeart() {
-    for (const Hero& hero : HeroesInPlay()) {
-        bool& mustPass = hero->hasBeenTargetOfCollecitbleAutoCollection;
-        const bool isHisTurn = !mustPass && !IsLeftToOther(hero);
-        mustPass = isHisTurn; // the next time
-        if (isHisTurn) return hero;
-    }
-    return HeroesInPlay().empty() ? nullptr : HeroesInPlay()[0]; // everybody has passed
+// Called on the client. `bubbleValue` is what the drop is worth, and `time` how long it lasts.
+void Collectible::TakeHostsValues(const DropCollecitbleMessage& hosts) {
+    if (isHealer)
+        SetHealthAmmount(hosts.bubbleValue, hosts.scale);
+    else
+        SetInkAmmount(hosts.bubbleValue, hosts.scale);
+    maxLifeTime = hosts.time;
+    rigidbody2D->velocity = hosts.velocity;
+    timeToEnableCollection = hosts.timeToEnableCollection;
+    timeToAutoCollection = hosts.timeToAutoCollection;
 }
 
-// The first hero in reach gets the drop, unless it flies by itself to who has earned it. Two heroes share ink and gold:
-// whoever had the last that flew by itself must pass once. If nobody else is in reach, he gets it at the next call.
-void Collectible::CollectIfInReach() {
-    const bool isShared = !isHealer && HeroesInPlay().size() > 1;
+// Called on the client. Says whose the drop is, and to whom it flies by itself, if it does (`autoCollector`).
+void Collectible::TakeHostsHeroes(const DropCollecitbleMessage& hosts) {
+    if (hosts.autoCollection) SpawnCollectiblesOnDestroy::LetFlyToAnyHero(*this);
+    overwrittenAutoCollectingPlayer = HeroAt(hosts.autoCollector);
+    if (const Hero hero = HeroAt(hosts.collector)) collector = hero;
+}
+
+// Chooses to whom a heart flies by itself. Whoever is chosen passes the next time, which leaves that one to his friend.
+void Collectible::AimHeart() {
     for (const Hero& hero : HeroesInPlay()) {
-        if (!IsInReachOf(hero)) continue;
-        bool& mustPass = hero->hasBeenTargetOfCollecitbleAutoCollection;
-        if (isShared && mustPass) {
-            mustPass = false;
-            continue;
-        }
-        CollectFor(IsMeantForAnother() ? overwrittenAutoCollectingPlayer : hero);
+        const bool hadLast = hero->hasBeenTargetOfCollecitbleAutoCollection;
+        const bool isHisTurn = !hadLast && !IsLeftToOther(hero);
+        hero->hasBeenTargetOfCollecitbleAutoCollection = isHisTurn;
+        if (!isHisTurn) continue;
+        overwrittenAutoCollectingPlayer = hero;
         return;
     }
+    if (!HeroesInPlay().empty()) overwrittenAutoCollectingPlayer = HeroesInPlay()[0]; // everybody has passed
 }
 
-// The drop stops where it is, and flies to the hero from now on. If it is ink or gold that came by itself, he must pass
-// the next time, so that two heroes get it in turn.
+// Returns whether two heroes get such drops in turn, as long as these fly by themselves.
+bool Collectible::IsShared() const {
+    return !isHealer && HeroesInPlay().size() > 1;
+}
+
+// The first hero in reach gets the drop, unless it flies by itself to who has earned it. If it is shared, whoever had
+// the last one passes, but only once: when nobody else is in reach, he gets it at the next call.
+void Collectible::CollectIfInReach() {
+    for (const Hero& hero : HeroesInPlay()) {
+        if (!IsInReachOf(hero)) continue;
+        const bool passes = IsShared() && hero->hasBeenTargetOfCollecitbleAutoCollection;
+        if (!passes) return CollectFor(IsMeantForAnother() ? overwrittenAutoCollectingPlayer : hero);
+        hero->hasBeenTargetOfCollecitbleAutoCollection = false;
+    }
+}
+
+// The drop stops where it is, and flies to the hero from now on.
 void Collectible::CollectFor(const Hero& hero) {
     collector = hero;
     isCollected = true;
     rigidbody2D->isSimulated = false;
-    const bool cameByItself = autoCollect;
-    const bool countsAsTurn = cameByItself && !isHealer && HeroesInPlay().size() > 1;
-    if (countsAsTurn)
-        for (const Hero& each : HeroesInPlay()) each->hasBeenTargetOfCollecitbleAutoCollection = each == collector;
+    if (autoCollect && IsShared()) LetCollectorPassNext();
     if (soundTriggerCollect) soundTriggerCollect->Play(collector->Object());
 }
 
-// Drops that fly by themselves are in everybody's reach. Items widen a hero's reach for hearts that he needs, and one
-// lets him explode as he dies: then he gets whatever lies there.
+// The next drop that flies by itself is for the other hero.
+void Collectible::LetCollectorPassNext() const {
+    for (const Hero& hero : HeroesInPlay()) hero->hasBeenTargetOfCollecitbleAutoCollection = hero == collector;
+}
+
+// A drop that flies by itself (`autoCollect`) is in everybody's reach. Items widen a hero's reach for hearts.
 bool Collectible::IsInReachOf(const Hero& hero) const {
     if (!hero->Object().IsActive() || IsLeftToOther(hero)) return false;
+    if (autoCollect || HasExploded(hero)) return true;
     const float distance = Vec2(hero->GetCollectionPoint() - Position()).Length();
-    if (autoCollect || distance < PickupRange(*hero)) return true;
+    const float heartRange = IsHeartNeededBy(hero) ? ItemValue(hero, Modifier::HealthDropCollectionRange) : 0;
+    return distance < std::max(PickupRange(*hero), heartRange);
+}
 
-    const Inventory& items = *hero->inventory;
-    const bool isNeeded = isHealer && (!IsUnhurt(hero) || HasRoomInBottle(hero));
-    if (isNeeded && distance < items[Modifier::HealthDropCollectionRange]) return true;
-    const bool hasExploded = hero->isDead && items[Modifier::PlayerExplode] > 0;
-    return hasExploded;
+bool Collectible::IsHeartNeededBy(const Hero& hero) const {
+    return isHealer && (!IsUnhurt(hero) || HasRoomInBottle(hero));
 }
 
 // Ink and gold that fly by themselves may be for whoever earned them, unless he had the last of it.
@@ -386,7 +420,7 @@ void Collectible::Burst() {
     animator->Object().SetActive(false);
 }
 
-// Pulls the droplets to the collector. Close to him they fade and shrink.
+// Pulls the droplets to the collector, each to a place of its own beside his middle.
 void Collectible::StreamIntoCollector() {
     const bool haveEnded = droplets && !droplets->IsAlive(false);
     if (haveEnded) droplets = nullptr; // another drop may get the same effect from the pool
@@ -397,8 +431,8 @@ void Collectible::StreamIntoCollector() {
         Particle& droplet = droplets->particles[i];
         droplet.position = Lerp(droplet.position, target + Vec3(particleTargetOffsetsArray.at(i)), pull);
         const float distance = Vec2(droplet.position - target).Length();
-        droplet.color.a = std::clamp(1.5f * distance - 0.65f, 0.f, 1.f);      // fades from 1.1 units to 0.4
-        droplet.size = scale * 0.66f * std::min(0.5f * distance + 0.2f, 1.f); // shrinks from 1.6 units on, to a fifth
+        droplet.color.a = DropletOpacity(distance);
+        droplet.size = scale * 0.66f * DropletSize(distance);
     }
 }
 
@@ -414,14 +448,20 @@ void Collectible::DeliverNow() {
     autoCollect = autoCollection; // it needn't wait any longer
     CollectIfInReach();
     if (!isCollected) CollectIfInReach(); // the only hero in reach may have passed, which he does just once
-    const bool staysBehind = !isCollected && !autoCollection;
-    if (staysBehind) return;
-
-    // Nobody can collect what flies by itself when the heroes have fallen with their boss. They still get his ink.
-    const bool isInkForFallen = !isCollected && KindOf(*this) == Kind::Ink;
-    if (isInkForFallen) collector = OrFirstHero(collector);
-    if (isCollected || isInkForFallen) Consume();
+    if (isCollected)
+        Consume();
+    else if (autoCollection)
+        GiveToFallen();
+    else
+        return;
     Object().SetActive(false);
+}
+
+// Nobody can collect what flies by itself when the heroes have fallen with their boss. They still get his ink.
+void Collectible::GiveToFallen() {
+    if (KindOf(*this) != Kind::Ink) return;
+    collector = OrFirstHero(collector);
+    Consume();
 }
 
 // The collector gets what it is worth. The droplets that fly to him are only to be seen.
@@ -430,6 +470,7 @@ void Collectible::Consume() {
     if (helpsNobody) return;
     if (isHealer) {
         Heal();
+        if (light) light->SetActive(false); // or it would shine on until the droplets have arrived
     } else {
         collector->ConsumeInk(ink, isGolden);
         if (isGolden) ShowGain(ink, kGoldColor);
@@ -448,8 +489,7 @@ int Collectible::HealthFrom(int bonus) {
     return Round(GameMaster::gm->enemiesHealingValue * float(bonus));
 }
 
-// Gives the collector the heart's health, up to his maximum. The rest goes into his bottle, if he has one: a statistic
-// of the run says how much is in it.
+// Gives the collector the heart's health, up to his maximum. The rest goes into his bottle, if he has one.
 void Collectible::Heal() const {
     const int health = HealthFrom(bonusHealth);
     ShowGain(health, kHealthColor);
@@ -458,8 +498,7 @@ void Collectible::Heal() const {
     SessionData::FindInstance()->AddHP(collector, health);
     const int gained = collector->playerData.Health - before;
     const int rest = health - gained;
-    if (rest > 0 && HasRoomInBottle(collector)) HeroStats::IncrementStat(StatsNames::HealthDropBottleVolume, rest);
+    if (rest > 0) FillBottle(collector, rest);
     HeroStats::IncrementStat(StatsNames::HealthOrbsRegen, gained);
-    if (light) light->SetActive(false);
 }
 COMPONENT(Collectible)

@@ -6,6 +6,7 @@ class Body;
 class ParticleSystem;
 class PlatformerCharacter2D;
 class SoundTrigger;
+struct DropCollecitbleMessage;
 
 // A drop of ink, gold or health. It is thrown out, lies for a while, and flies to a hero who comes near. The spawner
 // takes it from the pool and then sets its value. Online the host announces it once, and each device decides for itself
@@ -43,6 +44,8 @@ public:
     void Consume();                   // credits it to its collector
     static bool NeverFade(); // one of the devil's deals; then they also wait in rooms that the heroes have left
     static void Deliver();   // at once, what flies to a hero or lies beside him: he may move on before he has it
+    void TakeHostsValues(const DropCollecitbleMessage& hosts);
+    void TakeHostsHeroes(const DropCollecitbleMessage& hosts);
 
     void Created() override;
     void Enabled() override;
@@ -51,22 +54,24 @@ public:
 
 private:
     void BeginAnew();
-
-    // What only the host rolls, as a drop appears.
+    void RollValues();
     void MakeUsualHeart();
     void LengthenLife();
     void ThrowOut();
 
     void ArmAcid();
     void AnnounceOnce();
+    void AimHeart();
     void SendToClient() const;
-    Ref<PlatformerCharacter2D> TakeTurnForHeart();
 
     void WaitForHeroes();
     void ShowLanding();
     void CollectIfInReach();
+    bool IsShared() const;
     void CollectFor(const Ref<PlatformerCharacter2D>& hero);
+    void LetCollectorPassNext() const;
     bool IsInReachOf(const Ref<PlatformerCharacter2D>& hero) const;
+    bool IsHeartNeededBy(const Ref<PlatformerCharacter2D>& hero) const;
     bool IsLeftToOther(const Ref<PlatformerCharacter2D>& hero) const;
     bool IsMeantForAnother() const;
     void Age();
@@ -75,6 +80,7 @@ private:
     void Burst();
     void StreamIntoCollector();
     void DeliverNow();
+    void GiveToFallen();
     void ShowGain(int amount, Color color) const;
     void Heal() const;
     void SetSize(float size);

@@ -67,6 +67,21 @@ bool HasRoomForGrenades(const Consumable::Hero& hero) {
     return hero && hero->Object().IsActive() && !hero->GetComponent<Granades>()->CheckIfMaxGrenades();
 }
 
+// Returns who gets the grenades: the hero who is near them, or his friend if only that one has room.
+Consumable::Hero FindHeroWithRoom(const Consumable::Hero& nearest) {
+    if (HasRoomForGrenades(nearest)) return nearest;
+    const Consumable::Hero other = SessionData::FindInstance()->GetOtherAlivePlayer(nearest);
+    return HasRoomForGrenades(other) ? other : nullptr;
+}
+
+// Returns how many seconds a potion lasts, by the skill and the hero's items.
+float PotionTime(const Consumable::Hero& hero) {
+    const size_t level = size_t(SkillLevel(Skill::PotionsDrinker));
+    const bool isKnownLevel = level < std::size(kSecondsBySkill);
+    const float bySkill = kSecondsBySkill[isKnownLevel ? level : 0];
+    return bySkill * (1 + 0.01f * ItemValue(hero, Modifier::PotionDuration));
+}
+
 void PlayTrigger(std::string_view triggerTemplate, const Ref<SceneObject>& source) {
     PrefabReference::GetPrefab(triggerTemplate)->GetComponent<SoundTrigger>()->Play(source);
 }
@@ -75,14 +90,10 @@ void PlayTrigger(std::string_view triggerTemplate, const Ref<SceneObject>& sourc
 // A potion knows how long it lasts as soon as it exists: a friend's device may hear that it was taken before its start.
 // Nobody has taken it yet, so the items of the nearest hero count.
 void Consumable::Created() {
-    using namespace consumable;
     info = GetComponent<ItemInfo>();
-    const size_t level = size_t(SkillLevel(Skill::PotionsDrinker));
-    const bool isKnownLevel = level < std::size(kSecondsBySkill);
-    const float bySkill = kSecondsBySkill[isKnownLevel ? level : 0];
     const Hero nearest = SessionData::FindInstance()->GetClosestPlayer(Object());
-    duration = bySkill * (1 + 0.01f * ItemValue(nearest, Modifier::PotionDuration));
-    RefreshTime();
+    duration = consumable::PotionTime(nearest);
+    RefreshTime(); // it hasn't worked yet
 }
 
 // Grenades tell players who haven't smashed many how that is done.
@@ -99,19 +110,23 @@ void Consumable::ShowPicture(bool isShown) const {
         picture->SetEnabled(isShown);
 }
 
-// A consumable lies in the room until a hero takes it. From then on it works (`isActive`): a kit at once, a potion
-// until its time is up. Meanwhile its picture flies to him. `character` has it, or is nearest to it.
+// A consumable lies in the room until a hero takes it. Then it works on him, while its picture still flies to him.
 void Consumable::Update() {
     if (Time::IsPaused()) return;
-    const bool hasOwner = isFlyingToPlayer || boughtInPackage || isActive;
-    if (!hasOwner) character = SessionData::FindInstance()->GetClosestPlayer(Object());
+    if (!HasOwner()) character = SessionData::FindInstance()->GetClosestPlayer(Object());
     if (!character) return;
-    if (canBeCollected) OfferToHero();
+    if (canBeCollected) OfferToHero(); // what he takes works in the same frame
     if (IsPotionJustBought()) TakeBoughtPotion();
 
-    if (isActive && consumable::IsKit(*this)) return UseKit(); // and it is gone
-    if (isActive) RunPotion();
+    const bool works = isActive;
+    if (works && consumable::IsKit(*this)) return UseKit(); // and it is gone
+    if (works) RunPotion();
     if (isFlyingToPlayer) FlyToPlayer(character);
+}
+
+// Grenades work for nobody, but fly to the hero who has taken them.
+bool Consumable::HasOwner() const {
+    return isActive || boughtInPackage || isFlyingToPlayer;
 }
 
 bool Consumable::IsPotionJustBought() const {
@@ -133,12 +148,12 @@ void Consumable::UseKit() {
     Destroy(Object());
 }
 
-// The nearest hero gets it when he is near enough. If these are grenades that he has no room for, he may smash them.
+// The nearest hero gets it when he is near enough. Grenades that nobody had room for (`canBeDestroyedByUse`) stay, and
+// he may smash them instead.
 void Consumable::OfferToHero() {
     const Vec2 toHero = character->GetCollectionPoint() - Position();
     if (toHero.Length() < consumable::kTakenWithin) Consume(character);
-    const bool hasNobodyRoomForIt = canBeDestroyedByUse; // `Consume` has found that out
-    if (hasNobodyRoomForIt) OfferToSmash();
+    if (canBeDestroyedByUse) OfferToSmash();
 }
 
 void Consumable::RepairArmor() {
@@ -158,10 +173,25 @@ void Consumable::Heal() {
 }
 
 void Consumable::Consume(const Hero& player) {
-    if (typeOfConsumable == ConsumableType::GrenadesPack)
-        GiveGrenades(player);
+    const bool isGrenades = typeOfConsumable == ConsumableType::GrenadesPack;
+    const Hero taker = isGrenades ? consumable::FindHeroWithRoom(player) : player;
+    if (taker)
+        GiveTo(taker);
     else
-        Take(player);
+        AllowSmashing(player);
+}
+
+// The hero takes it, and its picture flies to him. A client waits until the host has said so.
+void Consumable::GiveTo(const Hero& player) {
+    character = player;
+    if (IsLeftToHost()) return;
+    AnnounceTaker(player);
+    canBeCollected = canBeDestroyedByUse = false;
+    BeginFlight();
+    if (typeOfConsumable == ConsumableType::GrenadesPack)
+        AddGrenades();
+    else
+        BeginToWork();
 }
 
 // Each device sees the other's hero where he was a moment ago, so the host decides who takes it.
@@ -186,53 +216,38 @@ void ItemCollectedMessage::Process() {
     taken->Consume(SessionData::FindInstance()->players.at(size_t(playerIndex)));
 }
 
-// Called in each frame while a hero is near the grenades. Those that he has no room for go to the other one. If he has
-// none either, they stay, can be smashed, and show their name from time to time.
-void Consumable::GiveGrenades(const Hero& player) {
-    using namespace consumable;
+// Called in each frame while a hero is near grenades that nobody has room for. They can be smashed, and show their name
+// from time to time.
+void Consumable::AllowSmashing(const Hero& player) {
     character = player;
-    if (HasRoomForGrenades(player)) return TakeGrenades(player);
-    const Hero other = SessionData::FindInstance()->GetOtherAlivePlayer(player);
-    if (HasRoomForGrenades(other)) return TakeGrenades(other);
     canBeDestroyedByUse = true;
     const bool hasJustShownName = textGenerated;
-    if (!hasJustShownName) StartLastingRoutine(PickUpTextOnceUponTime(kFullTextPause));
+    if (!hasJustShownName) StartLastingRoutine(PickUpTextOnceUponTime(consumable::kFullTextPause));
 }
 
-// The hero has them at once. What flies to him is only their picture.
-void Consumable::TakeGrenades(const Hero& player) {
-    character = player;
-    if (IsLeftToHost()) return;
-    AnnounceTaker(player);
-    canBeCollected = canBeDestroyedByUse = false;
-    BeginFlight();
-    if (contour) contour->SetActive(false);
-    if (actionPopUp) actionPopUp->DisablePopUp();
-    player->GetComponent<Granades>()->AddGrenades(restoredGrenades);
-    player->comboSystem->Addtime(consumable::kComboSeconds);
+// The hero has the grenades at once. What flies to him is only their picture.
+void Consumable::AddGrenades() {
+    ShowSmashPrompt(false);
+    character->GetComponent<Granades>()->AddGrenades(restoredGrenades);
+    character->comboSystem->Addtime(consumable::kComboSeconds);
     GeneratePickUpText(Join("+", restoredGrenades));
     if (const Ref<SoundTrigger> rattle = GetComponent<SoundTrigger>()) rattle->Play(Object());
 }
 
-// The hero has taken a kit or a potion. From now on it works, and hangs on him. If the same potion works on him
-// already, that one only lasts longer, and the new one is gone when its picture has reached him.
-void Consumable::Take(const Hero& player) {
-    character = player;
-    if (IsLeftToHost()) return;
-    AnnounceTaker(player);
-    canBeCollected = false;
-    BeginFlight();
-    const Ref<Consumable> samePotion = FindSamePotionOn(player);
+// The hero has taken a kit or a potion, which works on him from now on. If the same potion does so already, that one
+// only lasts longer, and this one is gone when its picture has reached him.
+void Consumable::BeginToWork() {
+    const Ref<Consumable> samePotion = FindSamePotionOn(character);
     if (samePotion)
         samePotion->LastLonger(duration);
     else
-        ReplaceOtherElement(player);
+        ReplaceOtherElement(character);
     isActive = !samePotion;
     ShowThatItIsTaken();
-    player->comboSystem->Addtime(consumable::kComboSeconds);
+    character->comboSystem->Addtime(consumable::kComboSeconds);
     if (!isActive) return;
     if (typeOfConsumable == ConsumableType::Potion) CountAsWorking();
-    HangOn(player);
+    HangOn(character);
 }
 
 void Consumable::BeginFlight() {
@@ -311,17 +326,20 @@ void Consumable::ShowSmashPrompt(bool isShown) {
 
 // The pack of grenades breaks into pieces and leaves some ink, like something that has been destroyed.
 void Consumable::Smash() {
-    if (const Ref<SpawnCollectiblesOnDestroy> ink = GetComponent<SpawnCollectiblesOnDestroy>()) {
-        ink->externalInkAmmount = consumable::kSmashedInk;
-        ink->killerPlatformerCharacter2D = character;
-        ink->OnDestroyCustom();
-        ComboSystem::RefreshCombos();
-    }
+    if (const Ref<SpawnCollectiblesOnDestroy> ink = GetComponent<SpawnCollectiblesOnDestroy>()) LeaveInk(*ink);
     if (contour) contour->SetActive(false);
     if (const Ref<CreateGibsOnDestroy> pieces = GetComponent<CreateGibsOnDestroy>()) pieces->OnDestroyCustom();
     Effects::Show(collectParticle, Position());
     Destroy(Object());
     HeroStats::IncrementStat(StatsNames::GrenadesPacksDestroyed, 1);
+}
+
+// The ink is for the hero who has smashed the grenades. Breaking them keeps combos alive.
+void Consumable::LeaveInk(SpawnCollectiblesOnDestroy& ink) const {
+    ink.externalInkAmmount = consumable::kSmashedInk;
+    ink.killerPlatformerCharacter2D = character;
+    ink.OnDestroyCustom();
+    ComboSystem::RefreshCombos();
 }
 
 // Called in each frame while the potion works. The inventory counts it from the first one on.
@@ -384,22 +402,22 @@ void Consumable::EndFlight() {
         Destroy(Object());
 }
 
-// Ends a potion. The inventory then counts those below its hero again, and what is destroyed doesn't count any more.
+// Ends a potion. The hero's inventory then counts those that are left: searches skip what is destroyed at once.
 void Consumable::DestroyConsumable(const Hero& player) {
     const bool hasWorked = alreadyActive;
     if (hasWorked) consumable::PlayTrigger("TriggerPotionEnd", Object());
-    LeaveNoTrace();
+    LeaveHudAndStatistics();
     Destroy(Object());
     if (player) player->inventory->RecalculateModifiers();
 }
 
 void Consumable::Disabled() {
-    if (isActive) LeaveNoTrace();
+    if (isActive) LeaveHudAndStatistics();
 }
 
-// Gives back the potion's place on the HUD and in the statistics, once, however it ends. One statistic counts all that
-// have dropped and not ended, the other only those that work on a hero.
-void Consumable::LeaveNoTrace() {
+// Called however a potion ends, maybe more than once. One statistic counts all that have dropped and not ended, the
+// other only those that work on a hero.
+void Consumable::LeaveHudAndStatistics() {
     LeaveHudSlot();
     if (playerBubbles) Destroy(playerBubbles);
     if (!GameData::instance || !SessionData::instance) return;

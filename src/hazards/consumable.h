@@ -7,6 +7,7 @@ class ActionPopUp;
 class HitNumber;
 class ItemInfo;
 class PlatformerCharacter2D;
+class SpawnCollectiblesOnDestroy;
 
 // A med kit, repair kit, grenade pack or potion. It lies in the room until a hero comes near, and flies to him. A
 // potion then stays as an unseen child of its hero, where the inventory counts its properties, until its time is up.
@@ -56,18 +57,20 @@ public:
     void Start() override;
     void Update() override;
     void Disabled() override; // a potion in a hero who is dead, away or gone holds back no others
-    void Destroyed() override { LeaveNoTrace(); }
+    void Destroyed() override { LeaveHudAndStatistics(); }
 
 private:
+    bool HasOwner() const;
     void OfferToHero();
     bool IsPotionJustBought() const;
     void TakeBoughtPotion();
     void UseKit();
     bool IsLeftToHost() const;
     void AnnounceTaker(const Hero& player) const;
-    void GiveGrenades(const Hero& player);
-    void TakeGrenades(const Hero& player);
-    void Take(const Hero& player);
+    void GiveTo(const Hero& player);
+    void AllowSmashing(const Hero& player);
+    void AddGrenades();
+    void BeginToWork();
     Ref<Consumable> FindSamePotionOn(const Hero& player) const;
     void ReplaceOtherElement(const Hero& player);
     void LastLonger(float seconds);
@@ -77,6 +80,7 @@ private:
     void OfferToSmash();
     void ShowSmashPrompt(bool isShown);
     void Smash();
+    void LeaveInk(SpawnCollectiblesOnDestroy& ink) const;
     void RepairArmor();
     void Heal();
     void RunPotion();
@@ -86,7 +90,7 @@ private:
     void BeginFlight();
     void FlyToPlayer(const Hero& player);
     void EndFlight();
-    void LeaveNoTrace();
+    void LeaveHudAndStatistics();
     Ref<HitNumber> ShowText(const std::string& text, Vec3 place) const;
     Ref<HitNumber> GeneratePickUpText(const std::string& text) const;
     Routine PickUpTextOnceUponTime(float time);

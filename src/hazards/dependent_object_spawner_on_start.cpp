@@ -50,22 +50,26 @@ void DependentObjectSpawnerOnStart::Start() {
     if (!loadedFromSave || IsGrenadierWithoutMines(GetComponent<DamageableObjectEnemy>())) Spawn();
 }
 
-// Creates what its object brings along. The message lets the client's spawner, which it finds by the id of its object,
-// do the same with the same draws. Each spawner uses only those draws that its fields leave to chance.
+// Draws a template, a point and a place, and creates what its object brings along. The client is told all three and does
+// the same. Each spawner uses only those that its fields leave to chance.
 std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::Spawn() {
     const int objectIndex = Random(0, int(objectsToSpawnsPrefabs.size()));
     const int drawnPoint = Random(0, int(spawnPointsTransforms.size()));
     const int pointIndex = randomPlace ? FindClearPoint(drawnPoint) : drawnPoint;
-    const Vec3 place = RandomPlaceInRange();
+    const Vec3 place = RandomPlaceWithin(randomPositionRange);
     const std::vector<Ref<SceneObject>> spawned = SpawnWithParameters(objectIndex, pointIndex, place);
 
     const Ref<SyncedObject> synced = GetComponentInParent<SyncedObject>(kInactiveToo);
     OnStartSpawnMessage::Send(synced ? synced->objectID : 0, objectIndex, pointIndex, place);
+    RememberThatItHasSpawned();
+    return spawned;
+}
 
+// So that it doesn't spawn again, even when its owner comes from a stored run.
+void DependentObjectSpawnerOnStart::RememberThatItHasSpawned() {
     alreadySpawned = true;
     const Ref<DamageableObjectEnemy> owner = GetComponent<DamageableObjectEnemy>();
-    if (owner) owner->dependantSpawnerAlreadySpawned = true; // the same, in what a stored run keeps
-    return spawned;
+    if (owner) owner->dependantSpawnerAlreadySpawned = true;
 }
 
 // Called on both devices with the same draws. Each kind of spawner uses only those that it leaves to chance.
@@ -82,18 +86,19 @@ std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::SpawnWithParameters
 }
 
 // Puts the first thing at that place if it is clear, and the others somewhere around the spawner: at the same place
-// several would look like one. In a larger room they may stand farther away.
-std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::SpawnAround(Vec3 firstPlace) {
-    randomPositionRange *= CurrentRoom()->gridSize.Length(); // `RandomPlaceInRange` goes by that from now on
+// several would look like one.
+std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::SpawnAround(Vec3 firstPlace) const {
+    const float range = randomPositionRange * CurrentRoom()->gridSize.Length(); // farther away in a larger room
     std::vector<Ref<SceneObject>> spawned;
     for (size_t i = 0; i < CountToSpawn(); ++i) {
-        const Vec3 place = FindClearPlace(i == 0 ? firstPlace : RandomPlaceInRange());
+        const Vec3 place = FindClearPlace(i == 0 ? firstPlace : RandomPlaceWithin(range), range);
         spawned.push_back(Instantiate(objectsToSpawnsPrefabs.at(spawnAll ? i : 0), place));
     }
     return spawned;
 }
 
-// Puts one of each template at the same place, if they can stand there. It is made for spawners that create all.
+// Puts one of each template at the same place, if they can stand there. Only spawners that create all (`spawnAll`) do
+// that. The others create nothing.
 std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::SpawnTogether(Vec3 place) const {
     std::vector<Ref<SceneObject>> spawned;
     if (!spawnAll || !CanStandAt(place)) return spawned;
@@ -124,9 +129,8 @@ bool DependentObjectSpawnerOnStart::CanStandAt(Vec2 place) const {
     return IsClearOfWalls(place) && hasGround(-kHalfFoot) && hasGround(kHalfFoot);
 }
 
-Vec3 DependentObjectSpawnerOnStart::RandomPlaceInRange() const {
-    return Position() +
-           Vec3{Random(-randomPositionRange, randomPositionRange), Random(-randomPositionRange, randomPositionRange)};
+Vec3 DependentObjectSpawnerOnStart::RandomPlaceWithin(float range) const {
+    return Position() + Vec3{Random(-range, range), Random(-range, range)};
 }
 
 // Returns the first point, from `firstTry` on, at which a thing can stand. Returns `firstTry` when there is none; then
@@ -141,12 +145,12 @@ int DependentObjectSpawnerOnStart::FindClearPoint(int firstTry) const {
 }
 
 // Draws places until one is away from walls and openings. After too many (the last has the number 199) it takes any.
-Vec3 DependentObjectSpawnerOnStart::FindClearPlace(Vec3 firstTry) const {
+Vec3 DependentObjectSpawnerOnStart::FindClearPlace(Vec3 firstTry, float range) const {
     const auto isClear = [this](Vec2 place) { return IsClearOfWalls(place) && IsAwayFromEntrances(place); };
     Vec3 place = firstTry;
     for (int draw = 0; draw < kMostPlaceDraws; ++draw) {
         if (isClear(place)) return place;
-        place = RandomPlaceInRange();
+        place = RandomPlaceWithin(range);
     }
     if (!isClear(place)) LogWarning("DependentObjectSpawnerOnStart ", kMostPlaceDraws - 1);
     return place;
@@ -169,17 +173,20 @@ void SketchTrapObjectSpawner::Start() {
     if (TorvexMultiplayer::IsHost()) numberOfObjectsToSpawn = isOneCell ? 2 : Random(2, 5);
 }
 
-// Called on the client. Just before, the host has told the ids of its skulls, and with them where they are. The room
-// keeps each id until something of that kind appears there.
-std::vector<Ref<SceneObject>> SketchTrapObjectSpawner::SpawnWhereHostHas() {
-    const Ref<SceneObject> skull = objectsToSpawnsPrefabs.at(0);
-    const int skullID = skull->GetComponent<PrefabInfo>()->projectUniquePrefabID;
-    std::vector<Ref<SceneObject>> spawned;
+// Returns where the host has told its skulls to be (`AnnounceSkulls`). The room keeps that until they are here, too.
+std::vector<Vec2> SketchTrapObjectSpawner::PlacesOfHostsSkulls() const {
+    const int skullID = objectsToSpawnsPrefabs.at(0)->GetComponent<PrefabInfo>()->projectUniquePrefabID;
+    std::vector<Vec2> places;
     for (const Level::ObjectIDPendingAssignment& told : CurrentRoom()->objectIDsPendingAssignment)
-        if (told.prefabID == skullID && ssize(spawned) < numberOfObjectsToSpawn)
-            spawned.push_back(Instantiate(skull, Vec3(told.objectPosition)));
-    const bool wasToldNothing = spawned.empty();
-    if (wasToldNothing) return DependentObjectSpawnerOnStart::Spawn(); // anywhere, or nothing would ever open the room
+        if (told.prefabID == skullID && ssize(places) < numberOfObjectsToSpawn) places.push_back(told.objectPosition);
+    return places;
+}
+
+std::vector<Ref<SceneObject>> SketchTrapObjectSpawner::SpawnWhereHostHas() {
+    const std::vector<Vec2> places = PlacesOfHostsSkulls();
+    if (places.empty()) return DependentObjectSpawnerOnStart::Spawn(); // anywhere, or nothing would ever open the room
+    std::vector<Ref<SceneObject>> spawned;
+    for (const Vec2 place : places) spawned.push_back(Instantiate(objectsToSpawnsPrefabs[0], Vec3(place)));
     alreadySpawned = true;
     return spawned;
 }
@@ -187,14 +194,18 @@ std::vector<Ref<SceneObject>> SketchTrapObjectSpawner::SpawnWhereHostHas() {
 // The package was a trap: its skulls come out, and the room shuts until they are dead. Each device calls this, because
 // a package has no id by which the base class could tell the client.
 std::vector<Ref<SceneObject>> SketchTrapObjectSpawner::Spawn() {
-    sketchSpawnedGameObjects =
-        TorvexMultiplayer::IsHost() ? DependentObjectSpawnerOnStart::Spawn() : SpawnWhereHostHas();
+    const bool isHost = TorvexMultiplayer::IsHost();
+    sketchSpawnedGameObjects = isHost ? DependentObjectSpawnerOnStart::Spawn() : SpawnWhereHostHas();
     ShutRoomFrom(Object());
     for (const Ref<SceneObject>& skull : sketchSpawnedGameObjects) ToughenForBook(*skull);
-    if (TorvexMultiplayer::IsHost()) // the client then puts its skulls at the same places
-        for (const Ref<SceneObject>& skull : sketchSpawnedGameObjects)
-            AssignObjectIDMessage::Send(*skull->GetComponentInChildren<SyncedObject>(kInactiveToo));
+    if (isHost) AnnounceSkulls();
     return sketchSpawnedGameObjects;
+}
+
+// Tells the client the ids and places of the skulls, so that it puts its own at the same places.
+void SketchTrapObjectSpawner::AnnounceSkulls() const {
+    for (const Ref<SceneObject>& skull : sketchSpawnedGameObjects)
+        AssignObjectIDMessage::Send(*skull->GetComponentInChildren<SyncedObject>(kInactiveToo));
 }
 
 // The package was a trap: a monster comes out, and the room shuts until it is dead. Each device calls this for itself.
@@ -206,8 +217,8 @@ void SketchTrapObjectSpawner::SpawnPackageMonster() {
     alreadySpawned = true;
 }
 
-// Called for each blockade that shuts the room. It gets to know who came out of the package, and opens when all of them
-// are dead. Who is gone already counts as dead: without any fighters it would never open by itself.
+// Called for each blockade that shuts the room. It opens when all who came out of the package are dead, so it gets to
+// know them. Who is gone already counts as dead, but is told as well: without any fighters it would never open.
 void SketchTrapObjectSpawner::TakeBlockade(const Ref<BlockadeWall>& blockade) {
     for (const Ref<SceneObject>& skull : sketchSpawnedGameObjects)
         blockade->fighters.push_back(skull ? skull->GetComponentInChildren<DamageableObjectBase>(kInactiveToo)

@@ -26,15 +26,16 @@ public:
     void Start() override;
 
 private:
-    std::vector<Ref<SceneObject>> SpawnAround(Vec3 firstPlace);
+    void RememberThatItHasSpawned();
+    std::vector<Ref<SceneObject>> SpawnAround(Vec3 firstPlace) const;
     std::vector<Ref<SceneObject>> SpawnTogether(Vec3 place) const;
     void SpawnAtPoint(size_t index, const SceneObject& point, std::vector<Ref<SceneObject>>& spawned) const;
     size_t CountToSpawn() const;
     bool IsClearOfWalls(Vec2 place) const;
     bool CanStandAt(Vec2 place) const;
-    Vec3 RandomPlaceInRange() const;
+    Vec3 RandomPlaceWithin(float range) const;
     int FindClearPoint(int firstTry) const;
-    Vec3 FindClearPlace(Vec3 firstTry) const;
+    Vec3 FindClearPlace(Vec3 firstTry, float range) const;
 };
 
 // Lets the skulls or the monster out of a trapped package, and keeps the room shut until they are dead.
@@ -51,7 +52,9 @@ public:
     void Update() override;
 
 private:
+    std::vector<Vec2> PlacesOfHostsSkulls() const;
     std::vector<Ref<SceneObject>> SpawnWhereHostHas();
+    void AnnounceSkulls() const;
 
     bool wasSketchEnemiesAlive = false;
 };

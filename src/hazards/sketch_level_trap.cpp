@@ -29,8 +29,7 @@ constexpr float kEscapedBeyond = 2;                  // units past an entrance
 constexpr int kMostDraws = 300;
 }
 
-// Called once the trap is sprung: before that its object is off, or still being set up. It runs the fight, and then
-// begins the trap's end, which takes some seconds.
+// Runs the fight, and then begins the trap's end, which takes some seconds. A trap that isn't set up does neither.
 void SketchLevelTrap::Update() {
     if (!initialized) return;
     if (trapActive) RunFight();
@@ -38,21 +37,22 @@ void SketchLevelTrap::Update() {
     if (isFightOver && !isBeingDisabled) StartLastingRoutine(DisableAfterTime(kAfterFlash));
 }
 
-// Sends a wave whenever few enemies fight: `CheckEnabledWavePoints` asks whether there are at most so many. The trap
-// ends when all have been sent (`numberOfEnemies` are still to come) and killed.
+// Sends a wave whenever few enemies are left, and ends the trap when all have been sent and killed.
 void SketchLevelTrap::RunFight() {
-    if (!wasThreatLevelReset) {
-        wasThreatLevelReset = true;
-        CurrentRoom()->threatLevel = 0; // only the waves count from now on
-    }
+    CountOnlyWavesAsThreat();
     ShowBar();
-    const bool isWaveDue = numberOfEnemies > 0 && CheckEnabledWavePoints(minEnemiesRequiredOnLevel - 1);
+    const bool isWaveDue = HasMoreToSend() && AreFewLeft();
     if (isWaveDue && TorvexMultiplayer::IsHost()) SendWave();
     KillEscapedEnemies();
+    const bool areAllDead = HasSentFirstWave() && !HasMoreToSend() && IsNobodyLeft();
+    if (areAllDead) EndTrap();
+}
 
-    const bool waitsForFirstWave = canSpawnNext; // on a client always, so that only the host ends the trap
-    const bool isNobodyLeft = numberOfEnemies < 1 && CheckEnabledWavePoints(0);
-    if (!waitsForFirstWave && isNobodyLeft) EndTrap();
+// The room's own enemies count no more once the fight has begun.
+void SketchLevelTrap::CountOnlyWavesAsThreat() {
+    if (wasThreatLevelReset) return;
+    wasThreatLevelReset = true;
+    CurrentRoom()->threatLevel = 0;
 }
 
 void SketchLevelTrap::KillEscapedEnemies() const {
@@ -61,30 +61,35 @@ void SketchLevelTrap::KillEscapedEnemies() const {
             if (entrance && enemy && !enemy->isDead) DestroyEnemyOutsideEntrance(*enemy, *entrance);
 }
 
-// A point is enabled from when its enemy is sent until that one is dead.
+// Returns whether at most so many enemies fight. The point of each is enabled from when he is sent until he is dead.
 bool SketchLevelTrap::CheckEnabledWavePoints(int enemiesRequiredOnLevel) const {
-    return std::ranges::count_if(waveSystemSpawnPoints, [](const auto& point) { return point->IsEnabled(); }) <=
-           enemiesRequiredOnLevel;
+    const auto isEnabled = [](const Ref<WaveSystemSpawnPoint>& point) { return point->IsEnabled(); };
+    return std::ranges::count_if(waveSystemSpawnPoints, isEnabled) <= enemiesRequiredOnLevel;
 }
 
-// Draws free points, and lets an enemy out of each, one after the other. `numberOfEnemies` are still to be sent.
+// Draws free points, and lets an enemy out of each, one after the other. If too many draws hit points that aren't free,
+// fewer enemies come this time.
 void SketchLevelTrap::SendWave() {
-    // The smaller of two draws counts, so small waves are more frequent.
-    const int firstDraw = Random(minEnemiesPerWave, maxEnemiesPerWave + 1);
-    const int secondDraw = Random(minEnemiesPerWave, maxEnemiesPerWave + 1);
-    const int size = std::min({firstDraw, secondDraw, numberOfEnemies});
+    const int size = std::min(DrawWaveSize(), numberOfEnemies);
     int sent = 0;
     for (int draws = 0; draws < kMostDraws && sent < size; ++draws) {
         const int index = Random(0, int(waveSystemSpawnPoints.size()));
         const WaveSystemSpawnPoint& point = *waveSystemSpawnPoints[size_t(index)];
-        const bool isBusy = point.IsEnabled(); // as long as its last enemy lives
-        if (isBusy || point.queuedEnemies.empty()) continue;
+        const bool isFree = !point.IsEnabled() && !point.queuedEnemies.empty();
+        if (!isFree) continue;
         ++sent;
         const int enemy = Random(0, int(point.queuedEnemies.size()));
         EnablePoint(waveSystemSpawnPoints, index, kBetweenEnemies * float(sent), enemy);
-        --numberOfEnemies;
+        --numberOfEnemies; // those still to be sent
     }
-    canSpawnNext = false; // the fight has begun, and may end from now on
+    canSpawnNext = false; // `HasSentFirstWave` from now on
+}
+
+// The smaller of two draws counts, so small waves are more frequent.
+int SketchLevelTrap::DrawWaveSize() const {
+    const int first = Random(minEnemiesPerWave, maxEnemiesPerWave + 1);
+    const int second = Random(minEnemiesPerWave, maxEnemiesPerWave + 1);
+    return std::min(first, second);
 }
 
 void SketchLevelTrap::EnablePoint(const std::vector<Ref<WaveSystemSpawnPoint>>& points, int nmbToBeEnabled, float time,
@@ -137,8 +142,8 @@ Routine SketchLevelTrap::DisableAfterTime(float time) {
     if (challengePackage) ShowReward();
 }
 
-// The room opens, and gets its colours back. If the reward (`challengePackage`) is a blueprint, that waits until a hero
-// takes it.
+// The last step of the trap's end: the room opens. If the reward (`challengePackage`) is a blueprint, it only opens when
+// a hero takes that.
 void SketchLevelTrap::DisableSketchTrap() {
     const bool waitsForBlueprint = IsForBlueprint() && challengePackage;
     if (waitsForBlueprint)
@@ -184,18 +189,18 @@ void SketchLevelTrap::ShowReward() const {
 }
 COMPONENT(SketchLevelTrap)
 
-// The host lets an enemy out of this point. If the room has the General's arena, it is a point of that, else of the
-// trap. A number without a point throws, and then only this message is lost.
+// The host lets an enemy out of the point with this number. It is one of the General's arena if the room has that, else
+// one of the trap. A message may name one that there isn't: `EnablePoint` then throws, and only the message is lost.
 void ActiveWavePointMessage::Process() {
-    if (const auto arena = FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active())) {
+    const auto arena = FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active());
+    const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active(), Inactive::Include);
+    if (arena) {
         SketchLevelTrap::EnablePoint(arena->waveSystemSpawnPointsList, pointIndex, toEnableTime, enemyIndex);
         arena->lastActivatedEnemySpawn = arena->waveSystemSpawnPointsList[size_t(pointIndex)]->Object();
-        return;
+    } else if (trap) {
+        trap->Start(); // makes its points, unless it has them: while its object is off nobody else calls this
+        SketchLevelTrap::EnablePoint(trap->waveSystemSpawnPoints, pointIndex, toEnableTime, enemyIndex);
     }
-    const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active(), Inactive::Include);
-    if (!trap) return;
-    trap->Start(); // makes its points, unless that has been done: while its object is off nobody else calls it
-    SketchLevelTrap::EnablePoint(trap->waveSystemSpawnPoints, pointIndex, toEnableTime, enemyIndex);
 }
 
 // On the host's device the last enemy is dead. The trap ends here, too, and its reward appears where the host has it.

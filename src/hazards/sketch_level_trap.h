@@ -56,21 +56,31 @@ private:
     // The set-up: sketch_level_trap_setup.cpp
     void DoStart();
     Routine SetUpChallenge();
-    bool CreatePointsAndEnemies();
+    void SetUpSleepingTrap();
+    void CreatePointsAndEnemies();
+    bool HasPoints() const { return !waveSystemSpawnPoints.empty(); }
     void CreatePoints();
     void CreatePoint(Vec2 place);
     static bool IsForBlueprint();
+    void PrepareBlueprint();
     Ref<InteractableItem> FindOrMakeBlueprint() const;
     void HideBlueprint() const;
     void PreInstantiateEnemies();
     bool AreEnemiesInPencil() const;
     void Spring();
+    void ShutRoom();
     void StartChallenge();
     static void DisableActiveEnemies();
 
     // The fight and its end.
     void RunFight();
+    void CountOnlyWavesAsThreat();
+    bool HasSentFirstWave() const { return !canSpawnNext; }
+    bool HasMoreToSend() const { return numberOfEnemies > 0; }
+    bool AreFewLeft() const { return CheckEnabledWavePoints(minEnemiesRequiredOnLevel - 1); }
+    bool IsNobodyLeft() const { return CheckEnabledWavePoints(0); }
     void SendWave();
+    int DrawWaveSize() const;
     static void DestroyEnemyOutsideEntrance(DamageableObjectEnemy& enemy, const LevelEntrance& levelEntrance);
     void KillEscapedEnemies() const;
     void ShowBar();

@@ -83,19 +83,23 @@ void SketchLevelTrap::Start() {
     if (!wasStartCalled) DoStart();
 }
 
-// Sets the trap up. That of a challenge springs at once. Any other one then sleeps until the heroes spring it.
+// Sets the trap up. That of a challenge springs at once, any other one when the heroes spring it.
 void SketchLevelTrap::DoStart() {
     wasStartCalled = true;
     numberOfEnemies = trapEnemies;
-    if (challengeRoom) {
+    if (challengeRoom)
         StartRoutine(SetUpChallenge());
-        return;
-    }
-    const bool canSendWaves = CreatePointsAndEnemies(); // if not, `Enabled` tries it again
+    else
+        SetUpSleepingTrap();
+}
+
+// The trap sleeps with its object switched off. Switching that on again springs it, now that it is `initialized`.
+void SketchLevelTrap::SetUpSleepingTrap() {
+    CreatePointsAndEnemies();
     // A trap that doesn't wait until the room's own enemies are dead does without them.
-    if (canSendWaves && CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies();
+    if (HasPoints() && CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies();
     Object().SetActive(false);
-    initialized = true; // so that the trap springs when its object is switched on
+    initialized = true;
 }
 
 // A challenge hides the room's package, which is its reward, and begins as soon as its enemies are made.
@@ -112,16 +116,19 @@ Routine SketchLevelTrap::SetUpChallenge() {
     StartChallenge();
 }
 
-// Makes all that the trap needs: the points where enemies appear, the enemies, and in some rooms a blueprint as the
-// reward (`challengePackage`), which is hidden until the end. Returns false where enemies have no place to appear.
-bool SketchLevelTrap::CreatePointsAndEnemies() {
-    if (waveSystemSpawnPoints.empty()) CreatePoints();
-    if (waveSystemSpawnPoints.empty()) return false;
+// Makes the points where enemies appear, and the enemies. In a room without a place for them the trap has no points, and
+// never springs.
+void SketchLevelTrap::CreatePointsAndEnemies() {
+    if (!HasPoints()) CreatePoints();
+    if (!HasPoints()) return;
     PreInstantiateEnemies();
-    if (challengeRoom || !IsForBlueprint()) return true;
+    if (!challengeRoom && IsForBlueprint()) PrepareBlueprint();
+}
+
+// The trap's reward (`challengePackage`) is a blueprint, which is hidden until the end.
+void SketchLevelTrap::PrepareBlueprint() {
     challengePackage = FindOrMakeBlueprint();
     if (challengePackage) HideBlueprint();
-    return true;
 }
 
 // Returns a free place for enemies near each mark that has one, and leaves out those too near to another.
@@ -210,9 +217,10 @@ void SketchLevelTrap::DisableActiveEnemies() {
     CurrentRoom()->forceNoEnemies = true;
 }
 
-// Begins the fight of any trap, not only in a challenge room. `canSpawnNext` stays true until the first wave is sent.
+// Begins the fight of any trap, not only of a challenge.
 void SketchLevelTrap::StartChallenge() {
-    trapActive = canSpawnNext = true;
+    trapActive = true;
+    canSpawnNext = true; // until the first wave is sent
     isBeingDisabled = false;
     ComboSystem::RefreshCombos();
 }
@@ -222,8 +230,7 @@ void SketchLevelTrap::Enabled() {
     const bool hasOnlyBeenLoaded = !initialized;
     if (hasOnlyBeenLoaded) return;
     if (!areEnemiesInstantiated) CreatePointsAndEnemies();
-    const bool hasPlaceForEnemies = !waveSystemSpawnPoints.empty();
-    if (hasPlaceForEnemies)
+    if (HasPoints())
         Spring();
     else
         SetEnabled(false);
@@ -234,10 +241,13 @@ void SketchLevelTrap::Spring() {
     WaveSystemSpawnPoint::TellQueues(waveSystemSpawnPoints); // a friend may have come since the enemies were made
     DeveloperTools::EnableSketchSetting(/*withEnemies=*/false, /*forceActive=*/true); // turns the room to pencil
     StartChallenge();
-    const bool mustShutRoom = !challengeRoom && !GetComponent<RoomClosing>();
-    if (mustShutRoom) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
+    if (!challengeRoom) ShutRoom();
     enterances = FindAllIn<LevelEntrance>(Object().GetScene());
     if (CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies(); // those who have come since the set-up
+}
+
+void SketchLevelTrap::ShutRoom() {
+    if (!GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
 }
 
 // A message may hold anything, but each enemy needs a kind, a point and an id.

@@ -68,16 +68,16 @@ int LevelOfHealthSkill() {
     return SkillLevel(Skill::HealthDropChance) + (isBeginner ? kBeginnersHealthLevels : kFreeHealthLevels);
 }
 
-// Returns how large a bubble of ink is, as a factor: the more it holds of what its enemy is worth (`baseInk`, never 0
-// here), the larger, within the limits of the book. A boss leaves no small ones.
-float InkSize(int amount, int baseInk, int worldIndex, bool isBoss) {
+// Returns how large a bubble of ink is, as a factor, by its share of what the enemy is worth. Each book has its limits.
+float UsualInkSize(float shareOfWorth, int worldIndex) {
     const Sizes limits = kScaleByWorldIndex[std::clamp(worldIndex, 0, kEpilogue)];
-    const float shareOfWorth = float(amount) / float(baseInk);
     const float byArea = std::sqrt(shareOfWorth * 2.5f); // twice the ink has twice the area
-    const float usual = 0.75f * std::clamp(byArea, limits.least, limits.most);
-    const float leastOfBoss = 1.2f + 0.17f * float(worldIndex); // larger from book to book, like the limits
-    const float size = isBoss ? std::max(usual, leastOfBoss) : usual;
-    return DeveloperTools::lowInk ? std::min(size, 0.9f) : size;
+    return 0.75f * std::clamp(byArea, limits.least, limits.most);
+}
+
+// A boss leaves no small bubbles, and larger ones from book to book.
+float LeastInkSizeOfBoss(int worldIndex) {
+    return 1.2f + 0.17f * float(worldIndex);
 }
 }
 
@@ -124,11 +124,15 @@ struct SpawnCollectiblesOnDestroy::Kill {
     }
 };
 
-// Finds out what its owner is, and makes drops in stock. A package drops a given amount: its own value.
 void SpawnCollectiblesOnDestroy::Start() {
     const Ref<BossStateMachine> machine = GetComponentInParent<BossStateMachine>(kInactiveToo);
     isBoss = machine && machine->Body() == GetComponent<DamageableObjectEnemy>();
-    if (isPackage) isCustomInkDrop = true;
+    if (isPackage) isCustomInkDrop = true; // a package drops a given amount: its own value
+    KeepDropsInStock();
+}
+
+// Makes some drops before the fight. The world keeps the numbers of their pools.
+void SpawnCollectiblesOnDestroy::KeepDropsInStock() const {
     World& world = *World::FindInstance();
     world.inkPoolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(spawnedCollectible, kInkKept);
     world.healthOrbPoolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(healthCollectible, kHealthKept);
@@ -142,9 +146,12 @@ void SpawnCollectiblesOnDestroy::OnDestroyCustom() {
     comboSystem = killerPlatformerCharacter2D->comboSystem;
 
     const Kill kill = DescribeKill();
-    CountInk(kill);
+    inkMultiplier = isCustomInkDrop ? 0 : comboSystem->getInkMultiplier();
+    inkToDrop = isCustomInkDrop ? GivenInk() : EarnedInk(kill);
+    inkBubbleNumber = CountInkBubbles(kill);
     DropInk(inkToDrop, inkBubbleNumber);
-    if (World::FindInstance()->isSketchbook) return; // in a room in pencil there is only ink
+    const bool isInPencil = World::FindInstance()->isSketchbook;
+    if (isInPencil) return; // there only ink is left
     DropLooseGold(kill);
     DropHealth(kill);
 }
@@ -162,23 +169,20 @@ SpawnCollectiblesOnDestroy::Kill SpawnCollectiblesOnDestroy::DescribeKill() cons
     return kill;
 }
 
-// Sets how much ink drops (`inkToDrop`), and in how many bubbles (`inkBubbleNumber`). It is either a given amount, or
-// earned with the kill. What has no base ink leaves no bubbles, and so no ink at all.
-void SpawnCollectiblesOnDestroy::CountInk(const Kill& kill) {
-    inkBubbleNumber = enemyBaseInk == 0 ? 0 : minNumSpawned;
-    if (isCustomInkDrop) { // the given amount, for which no combo counts
-        inkMultiplier = 0;
-        inkToDrop = isPackage ? GetComponent<InteractableItem>()->packageValue : externalInkAmmount;
-        return;
-    }
-    inkMultiplier = comboSystem->getInkMultiplier();
-    inkToDrop = CountEarnedInk(kill);
-    const int timesAsMany = int(1 + kill.items[Modifier::BonusBaseInk] / 100);
-    inkBubbleNumber *= timesAsMany;
+int SpawnCollectiblesOnDestroy::GivenInk() const {
+    return isPackage ? GetComponent<InteractableItem>()->packageValue : externalInkAmmount;
 }
 
-// Returns how much ink the kill has earned: a combo and items make the enemy's ink more.
-int SpawnCollectiblesOnDestroy::CountEarnedInk(const Kill& kill) const {
+// Returns in how many bubbles the ink drops. What has no base ink leaves none, and so no ink at all.
+int SpawnCollectiblesOnDestroy::CountInkBubbles(const Kill& kill) const {
+    if (enemyBaseInk == 0) return 0;
+    if (isCustomInkDrop) return minNumSpawned;
+    const int timesAsMany = int(1 + kill.items[Modifier::BonusBaseInk] / 100);
+    return minNumSpawned * timesAsMany;
+}
+
+// Returns how much ink the kill has earned: the combo (`inkMultiplier`) and items make the enemy's ink more.
+int SpawnCollectiblesOnDestroy::EarnedInk(const Kill& kill) const {
     float worth = float(enemyBaseInk) * inkMultiplier;
     if (isBoss) worth *= 0.5f;
     if (isElite) worth *= 2;
@@ -186,26 +190,33 @@ int SpawnCollectiblesOnDestroy::CountEarnedInk(const Kill& kill) const {
     return int(percent * worth / 100);
 }
 
-// Drops so much ink. Each bubble lasts longer than the one before. A given amount flies to who has earned it, even from
-// a boss, as soon as it can be taken.
+// Drops so much ink. Each bubble lasts longer than the one before.
 void SpawnCollectiblesOnDestroy::DropInk(int ink, int bubbles) {
-    const World& world = *World::FindInstance();
     const std::vector<int> amounts = Split(ink, bubbles);
     for (size_t i = 0; i < amounts.size(); ++i) {
         const float lastsLonger = float(i) / float(amounts.size()) * kLastInkLasts;
         const Ref<Collectible> drop = Drop(spawnedCollectible, extraLifeTime + lastsLonger);
-        drop->SetInkAmmount(amounts[i], InkSize(amounts[i], enemyBaseInk, world.worldIndex, isBoss));
-        if (isCustomInkDrop) {
-            drop->timeToEnableCollection = Random(minCollectionEnableTime, maxCollectionEnableTime);
-            drop->timeToAutoCollection = 0;
-            LetFlyToKiller(*drop);
-        }
+        drop->SetInkAmmount(amounts[i], InkSize(amounts[i]));
+        if (isCustomInkDrop) HandToKiller(*drop);
         HeroStats::IncrementStat(StatsNames::InkDropped, amounts[i]);
     }
 }
 
-// Returns how many bubbles of gold drop. Elites and bosses always leave some, and so does whatever leaves drops for
-// good. Others do by chance.
+float SpawnCollectiblesOnDestroy::InkSize(int amount) const {
+    const int book = World::FindInstance()->worldIndex;
+    float size = UsualInkSize(float(amount) / float(enemyBaseInk), book);
+    if (isBoss) size = std::max(size, LeastInkSizeOfBoss(book));
+    return DeveloperTools::lowInk ? std::min(size, 0.9f) : size;
+}
+
+// A given amount flies to who has earned it as soon as it can be taken, even if a boss leaves it.
+void SpawnCollectiblesOnDestroy::HandToKiller(Collectible& drop) const {
+    drop.timeToEnableCollection = Random(minCollectionEnableTime, maxCollectionEnableTime);
+    drop.timeToAutoCollection = 0;
+    LetFlyToKiller(drop);
+}
+
+// Returns how many bubbles of gold drop. Elites and bosses always leave some, others by chance.
 int SpawnCollectiblesOnDestroy::CountGold(const Kill& kill) const {
     if (isElite) {
         const float factor = kill.items[Modifier::DevilBonusEliteGold];
@@ -213,8 +224,8 @@ int SpawnCollectiblesOnDestroy::CountGold(const Kill& kill) const {
     }
     if (isBoss) return extraGold + kBossGold;
     const bool isLucky = Rolls(enemyBaseInk == 0 ? kGoldChanceWithoutInk : kGoldChance);
-    const bool isSure = alwaysDropGold || extraLifeTime > kForGood;
-    return isLucky || isSure ? extraGold + 1 : 0;
+    const bool leavesDropsForGood = extraLifeTime > kForGood; // such things never leave without gold
+    return isLucky || alwaysDropGold || leavesDropsForGood ? extraGold + 1 : 0;
 }
 
 // Drops the kill's gold. Items make each bubble of it worth more.
@@ -253,20 +264,24 @@ int SpawnCollectiblesOnDestroy::CountBossHealth(const Kill& kill) const {
 void SpawnCollectiblesOnDestroy::DropHealth(const Kill& kill) {
     const bool hasHealingTime = HasHealingTime();
     if (hasHealingTime) Drop(healthCollectible, 0)->SetHealthAmmount(kHealingTimeHealth, kHealingTimeSize);
-    if (!hasHealingTime || isBoss) DropUsualHealth(kill);
+    if (hasHealingTime && !isBoss) return;
+    if (!isCustomInkDrop) DropHearts(kill); // a package or a reward has none
+    DropCrumb(kill);
 }
 
-// Drops the hearts that a kill earns, which roll their amounts themselves. What drops a given amount of ink has none. A
-// hero with an item for it gets a small one (a crumb) from each enemy that is worth any ink.
-void SpawnCollectiblesOnDestroy::DropUsualHealth(const Kill& kill) {
+// Drops the hearts that a kill earns. They roll by themselves how much they heal.
+void SpawnCollectiblesOnDestroy::DropHearts(const Kill& kill) {
+    const int byChance = RollHealth(kill) ? 1 : 0;
+    for (int left = byChance + CountBossHealth(kill); left > 0; --left)
+        Drop(healthCollectible, kill.items[Modifier::HealerExtendedLifeTime]);
+}
+
+// A hero with an item for it gets a small heart from each enemy that is worth any ink.
+void SpawnCollectiblesOnDestroy::DropCrumb(const Kill& kill) {
+    const float health = kill.items[Modifier::HealerDropFromEnemies];
+    if (health <= 0 || enemyBaseInk < 1) return;
     const float lastsLonger = kill.items[Modifier::HealerExtendedLifeTime];
-    if (!isCustomInkDrop) {
-        const int byChance = RollHealth(kill) ? 1 : 0;
-        for (int left = byChance + CountBossHealth(kill); left > 0; --left) Drop(healthCollectible, lastsLonger);
-    }
-    const float crumb = kill.items[Modifier::HealerDropFromEnemies];
-    const bool leavesCrumb = crumb > 0 && enemyBaseInk >= 1;
-    if (leavesCrumb) Drop(healthCollectible, lastsLonger)->SetHealthAmmount(int(crumb), kCrumbSize);
+    Drop(healthCollectible, lastsLonger)->SetHealthAmmount(int(health), kCrumbSize);
 }
 
 bool SpawnCollectiblesOnDestroy::HasHealingTime() const {
@@ -300,10 +315,13 @@ Ref<Collectible> SpawnCollectiblesOnDestroy::InstantiateCollectible(const Ref<Sc
     const Vec2 place = colleciblesTransform ? colleciblesTransform->Position()
                                             : Position() + Vec3{Random(-0.2f, 0.2f), Random(0.f, 0.4f)};
     const Ref<Collectible> drop = InstantiateCollectible(prefab, place);
-    const Ref<DamageableObjectBase> model = GetComponent<DamageableObjectBase>();
-    const bool wasKilledFromCloseBy = model && model->lastDamageInfo.weaponType == WeaponType::Melee;
-    if (wasKilledFromCloseBy) LetFlyToKiller(*drop); // who dares to come close needn't stoop
+    if (WasKilledFromCloseBy()) LetFlyToKiller(*drop); // who dares to come close needn't stoop
     return drop;
+}
+
+bool SpawnCollectiblesOnDestroy::WasKilledFromCloseBy() const {
+    const Ref<DamageableObjectBase> model = GetComponent<DamageableObjectBase>();
+    return model && model->lastDamageInfo.weaponType == WeaponType::Melee;
 }
 
 // Once it can be taken, the drop flies to the killer by itself, however far away he is.
@@ -316,11 +334,14 @@ Ref<Collectible> SpawnCollectiblesOnDestroy::InstantiateCollectible(const Ref<Sc
     return Effects::Show(prefab, position)->GetComponent<Collectible>();
 }
 
-// Called for each drop. A boss's fly to the heroes by themselves after a moment, and not only to who killed him.
 void SpawnCollectiblesOnDestroy::BossAutoCollection(const Ref<Collectible>& drop, bool isBoss) {
-    if (!isBoss) return;
-    drop->autoCollection = true;
-    drop->timeToAutoCollection = Random(kBossDropsWaitLeast, kBossDropsWaitMost);
-    drop->overwrittenAutoCollectingPlayer = nullptr;
+    if (isBoss) LetFlyToAnyHero(*drop);
+}
+
+// After a moment the drop flies to the heroes by itself, and not only to who has killed the enemy.
+void SpawnCollectiblesOnDestroy::LetFlyToAnyHero(Collectible& drop) {
+    drop.autoCollection = true;
+    drop.timeToAutoCollection = Random(kBossDropsWaitLeast, kBossDropsWaitMost);
+    drop.overwrittenAutoCollectingPlayer = nullptr;
 }
 COMPONENT(SpawnCollectiblesOnDestroy)

@@ -42,24 +42,32 @@ public:
     static Ref<Collectible> InstantiateCollectible(const Ref<SceneObject>& prefab, Vec2 position);
     // Makes a boss's drop fly to the hero after a moment, so that it cannot be missed.
     static void BossAutoCollection(const Ref<Collectible>& healthCollectiblesInstance, bool isBoss);
+    static void LetFlyToAnyHero(Collectible& drop);
 
     void Start() override;
 
 private:
     struct Kill;
 
+    void KeepDropsInStock() const;
+
     // The steps of a drop.
     Kill DescribeKill() const;
-    void CountInk(const Kill& kill);
-    int CountEarnedInk(const Kill& kill) const;
+    int GivenInk() const;
+    int EarnedInk(const Kill& kill) const;
+    int CountInkBubbles(const Kill& kill) const;
     void DropInk(int ink, int bubbles);
+    float InkSize(int amount) const;
+    void HandToKiller(Collectible& drop) const;
     int CountGold(const Kill& kill) const;
     void DropLooseGold(const Kill& kill);
     bool RollHealth(const Kill& kill) const;
     bool HasHealingTime() const;
     int CountBossHealth(const Kill& kill) const;
     void DropHealth(const Kill& kill);
-    void DropUsualHealth(const Kill& kill);
+    void DropHearts(const Kill& kill);
+    void DropCrumb(const Kill& kill);
     Ref<Collectible> Drop(const Ref<SceneObject>& prefab, float lastsLonger);
+    bool WasKilledFromCloseBy() const;
     void LetFlyToKiller(Collectible& drop) const;
 };
