@@ -16,8 +16,8 @@
 #include "world/level_entrance.h"
 
 namespace {
-// In some rooms the rock's collider runs straight across the openings while these are shut. It leaves out those corners
-// of the drawn rock that are `excluded`. Now it follows the picture again.
+// In some rooms the rock's collider leaves out the corners beside the openings (`excluded`) while these are shut, and
+// so runs straight across them. Now it follows all corners again.
 void UncoverOpenings() {
     for (const Ref<TerrainPath>& rock : FindAllIn<TerrainPath>(Scenes::Active())) {
         const bool runsAcrossOpening = !rock->excluded.empty();
@@ -68,18 +68,23 @@ bool BlockadeWall::IsFightOver() const {
     return !fighters.empty() && std::ranges::none_of(fighters, fights);
 }
 
-// Opens when the fight is over, and goes when it has been seen to open. Until the end of the fight nobody gets past it.
+// Opens when the fight is over, and goes when it has been seen to open. Until then nobody gets past it.
 void BlockadeWall::Update() {
-    const bool hasBeenSeenToOpen = anim->IsIn("Hide") && anim->StateTime() > 1 && !anim->InTransition();
-    if (hasBeenSeenToOpen) return Destroy(Object());
+    if (HasBeenSeenToOpen()) return Destroy(Object());
     const bool isOpening = isGoingToBeDestroyed;
     if (isOpening) return;
+    if (!IsFightOver()) return LetNobodyPast();
+    DestroyBlockade();
+    OpenRoomIfNoneStands();
+}
 
-    if (IsFightOver()) {
-        DestroyBlockade();
-        return OpenRoomIfNoneStands();
-    }
-    const bool guardsOpening = levelEntrance && !levelEntrance->isDisabled; // others stand before a wall
+bool BlockadeWall::HasBeenSeenToOpen() const {
+    return anim->IsIn("Hide") && anim->StateTime() > 1 && !anim->InTransition();
+}
+
+// Some blockades stand before a wall, where nobody can get past.
+void BlockadeWall::LetNobodyPast() const {
+    const bool guardsOpening = levelEntrance && !levelEntrance->isDisabled;
     if (!guardsOpening) return;
     levelEntrance->KeepHeroesInside();
     EmptyCorridor();
@@ -98,18 +103,21 @@ void BlockadeWall::EmptyCorridor() const {
     }
 }
 
-// Returns whether somebody is between blockade and entrance. `DepthOf` says how far inside the room something is.
+// Returns whether somebody with his feet there stands between the blockade and the entrance.
 bool BlockadeWall::IsInCorridor(Vec2 feet) const {
-    constexpr float kBehind = 0.7f; // units nearer to the entrance
-    const bool isBehindBlockade = levelEntrance->DepthOf(feet) <= levelEntrance->DepthOf(Position()) - kBehind;
-    if (!isBehindBlockade) return false;
+    constexpr float kBehind = 0.7f; // units nearer to the entrance than the blockade
+    const float depthInRoom = levelEntrance->DepthOf(feet);
+    const bool isBehindBlockade = depthInRoom <= levelEntrance->DepthOf(Position()) - kBehind;
+    return isBehindBlockade && IsWayToEntranceFree(feet);
+}
 
+// Returns whether no wall stands between somebody and the entrance. The blockade is none: it may fill a short corridor.
+bool BlockadeWall::IsWayToEntranceFree(Vec2 feet) const {
     const Vec2 knees = feet + Vec2(0, 0.5f);
-    const Vec2 toEntrance = Vec2(levelEntrance->Position()) - knees;
-    // A short corridor is full of the blockade itself, which also reaches into the rock beside it.
+    const Vec2 way = Vec2(levelEntrance->Position()) - knees;
     const auto isBlockade = [this](const RayHit& hit) {
         return hit.collider->GetComponentInParent<BlockadeWall>() == this;
     };
-    return std::ranges::all_of(Physics::RayAll(knees, toEntrance.Unit(), toEntrance.Length(), kWalls), isBlockade);
+    return std::ranges::all_of(Physics::RayAll(knees, way.Unit(), way.Length(), kWalls), isBlockade);
 }
 COMPONENT(BlockadeWall, Order{-1}) // before its entrance, which would let a hero go who has slipped through

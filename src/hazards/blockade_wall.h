@@ -29,7 +29,10 @@ public:
     void Update() override;
 
 private:
+    bool HasBeenSeenToOpen() const;
     bool IsFightOver() const;
+    void LetNobodyPast() const;
     void EmptyCorridor() const;
     bool IsInCorridor(Vec2 feet) const;
+    bool IsWayToEntranceFree(Vec2 feet) const;
 };

@@ -42,11 +42,9 @@ void CheckPlayerTrigger::HurtInState() {
     const auto animator = GetComponentInChildren<Animator>();
     const bool isHurtful = animator && animator->IsIn(animatorStateName);
     damageCollider2D->SetEnabled(isHurtful);
-    if (!isHurtful) {
-        hasAlreadyDamaged = false;
-        return;
-    }
-    if (hasAlreadyDamaged || !playerInside) return;
+    if (!isHurtful) hasAlreadyDamaged = false; // it hurts again the next time
+    const bool isHitDue = isHurtful && playerInside && !hasAlreadyDamaged;
+    if (!isHitDue) return;
     hasAlreadyDamaged = true;
     Hurt();
 }
@@ -72,13 +70,11 @@ void CheckPlayerTrigger::TriggerLeft(const Ref<Collider>& other) {
     NoteWhoIsInside();
 }
 
-// Called when this component alone is switched off, or its whole object, for example because the room falls asleep.
-// Only a component that is off alone may go on remembering who is inside: an object that is off isn't told that the
-// hero leaves, and would hurt him anywhere after the return.
+// Some triggers remember who is inside while they are off. But when the room falls asleep, the whole object is off and
+// isn't told that the hero leaves: it would hurt him anywhere after the return.
 void CheckPlayerTrigger::Disabled() {
-    const bool isOffAlone = Object().IsActive();
-    const bool remembersWhoIsInside = rememberPlayerState && isOffAlone;
-    if (!remembersWhoIsInside) Forget();
+    const bool isWholeObjectOff = !Object().IsActive();
+    if (isWholeObjectOff || !rememberPlayerState) Forget();
     hasAlreadyDamaged = false;
 }
 

@@ -50,8 +50,8 @@ void DependentObjectSpawnerOnStart::Start() {
     if (!loadedFromSave || IsGrenadierWithoutMines(GetComponent<DamageableObjectEnemy>())) Spawn();
 }
 
-// Draws a template, a point and a place, and creates what its object brings along. The client is told all three and does
-// the same. Each spawner uses only those that its fields leave to chance.
+// Draws a template, a point and a place, and creates what its object brings along. The client is told all three and
+// does the same. Each spawner uses only those that its fields leave to chance.
 std::vector<Ref<SceneObject>> DependentObjectSpawnerOnStart::Spawn() {
     const int objectIndex = Random(0, int(objectsToSpawnsPrefabs.size()));
     const int drawnPoint = Random(0, int(spawnPointsTransforms.size()));

@@ -37,7 +37,8 @@ void SketchLevelTrap::Update() {
     if (isFightOver && !isBeingDisabled) StartLastingRoutine(DisableAfterTime(kAfterFlash));
 }
 
-// Sends a wave whenever few enemies are left, and ends the trap when all have been sent and killed.
+// Sends a wave whenever few enemies are left, and ends the trap when all have been sent and killed. A client sends
+// none, so its trap ends only when the host says so.
 void SketchLevelTrap::RunFight() {
     CountOnlyWavesAsThreat();
     ShowBar();
@@ -142,8 +143,8 @@ Routine SketchLevelTrap::DisableAfterTime(float time) {
     if (challengePackage) ShowReward();
 }
 
-// The last step of the trap's end: the room opens. If the reward (`challengePackage`) is a blueprint, it only opens when
-// a hero takes that.
+// The last step of the trap's end: the room opens. If the reward (`challengePackage`) is a blueprint, it only opens
+// when a hero takes that.
 void SketchLevelTrap::DisableSketchTrap() {
     const bool waitsForBlueprint = IsForBlueprint() && challengePackage;
     if (waitsForBlueprint)

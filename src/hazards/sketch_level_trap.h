@@ -7,6 +7,7 @@ class HealthBar;
 class InteractableItem;
 class LevelEntrance;
 class WaveSystemSpawnPoint;
+struct PreInstantiateEnemiesWavePointMessage;
 
 // Turns a room into a pencil sketch, closes it, and sends waves of enemies until enough of them are dead.
 //
@@ -36,6 +37,7 @@ public:
     Ref<InteractableItem> challengePackage; // the reward
     Ref<HealthBar> healthBar;               // shows how many are left
 
+    void NoteEnemiesOfHost(const PreInstantiateEnemiesWavePointMessage& waves);
     void TakeEnemiesOfHost();
     bool CheckEnabledWavePoints(int enemiesRequiredOnLevel) const; // true when at most that many points are busy
     static void EnablePoint(const std::vector<Ref<WaveSystemSpawnPoint>>& points, int nmbToBeEnabled, float time,

@@ -116,8 +116,8 @@ Routine SketchLevelTrap::SetUpChallenge() {
     StartChallenge();
 }
 
-// Makes the points where enemies appear, and the enemies. In a room without a place for them the trap has no points, and
-// never springs.
+// Makes the points where enemies appear, and the enemies. In a room without a place for them the trap has no points,
+// and never springs.
 void SketchLevelTrap::CreatePointsAndEnemies() {
     if (!HasPoints()) CreatePoints();
     if (!HasPoints()) return;
@@ -259,7 +259,7 @@ static bool ArePossible(const PreInstantiateEnemiesWavePointMessage& waves) {
 }
 
 // The host has drawn the enemies of all waves. They go to the General's arena if this room has it, and to its trap if
-// there is one. A trap that isn't set up yet takes them when it is. `FillQueues` leaves out an enemy without a point.
+// there is one. `FillQueues` leaves out an enemy without a point.
 void PreInstantiateEnemiesWavePointMessage::Process() {
     if (!ArePossible(*this))
         return LogWarning("The host's waves have ", enemiesDamageSources.size(), " enemies for ",
@@ -269,11 +269,15 @@ void PreInstantiateEnemiesWavePointMessage::Process() {
     if (const auto arena = FindFirstIn<ComboChallengeWaveSystem>(Scenes::Active(), Inactive::Include))
         WaveSystemSpawnPoint::FillQueues(arena->waveSystemSpawnPointsList, enemiesDamageSources, wavePointsIndex,
                                          enemiesIDs);
-    const Ref<SketchLevelTrap> trap = FindFirstIn<SketchLevelTrap>(Scenes::Active(), Inactive::Include);
-    if (!trap) return;
-    trap->enemiesDamageSources = enemiesDamageSources;
-    trap->wavePointsIndex = wavePointsIndex;
-    trap->enemiesIDs = enemiesIDs;
-    trap->wavePointsPositions = wavePointsPositions;
-    if (trap->initialized) trap->TakeEnemiesOfHost();
+    if (const auto trap = FindFirstIn<SketchLevelTrap>(Scenes::Active(), Inactive::Include))
+        trap->NoteEnemiesOfHost(*this);
+}
+
+// A trap that isn't set up yet takes the enemies when it is.
+void SketchLevelTrap::NoteEnemiesOfHost(const PreInstantiateEnemiesWavePointMessage& waves) {
+    enemiesDamageSources = waves.enemiesDamageSources;
+    wavePointsIndex = waves.wavePointsIndex;
+    enemiesIDs = waves.enemiesIDs;
+    wavePointsPositions = waves.wavePointsPositions;
+    if (initialized) TakeEnemiesOfHost();
 }

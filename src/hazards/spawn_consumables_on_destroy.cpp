@@ -45,6 +45,18 @@ Ref<SceneObject> OriginalIn(int slotNumber) {
     return slot != slots.end() && slot->second ? slot->second->prefab : nullptr;
 }
 
+// Returns up to which level of the skill potions drop. An item for them counts as one more.
+int PotionLevelOf(const PlatformerCharacter2D& killer) {
+    const bool hasItemForThem = int(ItemValue(killer, Modifier::PotionDropChance)) >= 1;
+    return SkillLevel(Skill::PotionsDrinker) + (hasItemForThem ? 1 : 0);
+}
+
+// Counts a potion among those that lie there or work. Once it is gone, it takes itself off that statistic.
+void CountAsDropped(Consumable& potion) {
+    HeroStats::IncrementStat(StatsNames::ActivePotions, 1);
+    potion.countsAsDropped = true;
+}
+
 Vec2 DropPointOf(const SceneObject& enemy) {
     const Ref<SpawnCollectiblesOnDestroy> ink = enemy.GetComponentInParent<SpawnCollectiblesOnDestroy>(kInactiveToo);
     return ink && ink->colleciblesTransform ? ink->colleciblesTransform->Position() : enemy.Position();
@@ -108,16 +120,13 @@ bool SpawnConsumablesOnDestroy::IsPotionDue() const {
     return stats[StatsNames::PotionDropAfter] < 1 && stats[StatsNames::ActivePotions] < kMostActivePotions;
 }
 
-// Drops a potion, and draws after how many kills the next one may drop. With an item for it these are fewer, and
-// potions of the next level of the skill drop as well.
+// Drops a potion, and draws after how many kills the next one may drop: fewer with an item for it.
 void SpawnConsumablesOnDestroy::DropPotion(const PlatformerCharacter2D& killer, Vec2 place) const {
-    const float byItems = ItemValue(killer, Modifier::PotionDropChance);
-    const bool hasItemForIt = int(byItems) >= 1;
-    const int level = SkillLevel(Skill::PotionsDrinker) + (hasItemForIt ? 1 : 0);
-    const std::vector<Ref<SceneObject>> droppable = forceDropPotion ? consumablesPrefabs : GetDropablePotions(level);
-    if (droppable.empty()) return;
+    const std::vector<Ref<SceneObject>> droppable =
+        forceDropPotion ? consumablesPrefabs : GetDropablePotions(PotionLevelOf(killer));
+    if (droppable.empty()) return; // the next kill tries it again
     InstantiateConsumable(SlotOf(RandomOf(droppable)), place);
-    const int killsUntilNext = RollKills(1 - 0.01f * byItems);
+    const int killsUntilNext = RollKills(1 - 0.01f * ItemValue(killer, Modifier::PotionDropChance));
     HeroStats::IncrementStat(StatsNames::PotionDropAfter, killsUntilNext, kBeginsAnew);
 }
 
@@ -150,10 +159,7 @@ Ref<Consumable> SpawnConsumablesOnDestroy::InstantiateConsumable(int poolSlot, V
     if (TorvexMultiplayer::IsHost()) ConsumableSpawnedMessage::Send(poolSlot, position);
     MakeAbleToCollect(*dropped);
     const bool isGrenades = dropped->typeOfConsumable == Consumable::ConsumableType::GrenadesPack;
-    if (!isGrenades) {
-        HeroStats::IncrementStat(StatsNames::ActivePotions, 1);
-        dropped->countsAsDropped = true; // it takes itself off that statistic when it is gone
-    }
+    if (!isGrenades) CountAsDropped(*dropped);
     return dropped;
 }
 

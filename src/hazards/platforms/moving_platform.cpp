@@ -22,11 +22,11 @@ void MovingPlatform::Enabled() {
     lastFramePosition = Position();
 }
 
-// An enemy comes first, because a platform with one carries no hazard. A template may have a trigger that notices
-// heroes, and its floor may be one. Neither is of use: heroes stand on it, and `Update` finds out by itself who does.
+// A template may have a trigger that notices heroes, and its floor may be one. Neither is of use: heroes stand on the
+// platform, and `Update` finds out by itself who does.
 void MovingPlatform::Start() {
     if (!enemyType.empty()) TakeEnemyAboard();
-    if (isDangerous) ShowHazard();
+    if (isDangerous) ShowHazard(); // unless an enemy has come aboard
     if (checkPlayerTrigger) Destroy(checkPlayerTrigger->Object());
     if (const Ref<Collider> floor = GetComponent<Collider>()) floor->isTrigger = false;
 }
@@ -38,14 +38,17 @@ void MovingPlatform::ShowHazard() const {
 }
 
 // Several enemies wait on the platform unseen (`enemyType`). Draws the one that rides on it; an empty entry is none.
-// With a rider it carries no hazard, even in a stored room, where he doesn't come back.
 void MovingPlatform::TakeEnemyAboard() {
     const Ref<SceneObject> rider = RandomOf(enemyType);
-    if (!rider || hasActiveEnemy) return;
-    isDangerous = false;
-    const bool isRoomStored = CurrentRoom()->restoredEnemies; // its record leaves out who rides on a platform
-    if (isRoomStored) return;
-    rider->SetActive(true);
+    if (!rider || hasActiveEnemy) return; // it has one if it takes the place of another platform
+    isDangerous = false;                  // there is no hazard beside an enemy
+    const bool isRoomStored = CurrentRoom()->restoredEnemies;
+    if (!isRoomStored) ShowRider(*rider); // the room's record leaves out who rides on a platform
+}
+
+// The enemy counts among those of the room.
+void MovingPlatform::ShowRider(SceneObject& rider) {
+    rider.SetActive(true);
     hasActiveEnemy = true;
     HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
     ShowEnemiesInRoom();
@@ -72,19 +75,23 @@ void MovingPlatform::SetSignApperance(int signIdx) {
 void MovingPlatform::Update() {
     movementVector3 = Position() - lastFramePosition;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->alivePlayers)
-        if (IsStandingOnIt(*hero)) hero->SetPosition(hero->Position() + movementVector3);
+        if (StoodOnIt(*hero)) hero->SetPosition(hero->Position() + movementVector3);
     lastFramePosition = Position();
 }
 
-// Called by `Update`, when the platform has moved. Returns whether the hero stood on it before that.
-bool MovingPlatform::IsStandingOnIt(const PlatformerCharacter2D& hero) const {
-    const Vec3 way = hero.Position() - lastFramePosition;
-    const bool isNear = std::abs(way.x) <= kNearX && std::abs(way.y) <= kNearY;
+// Returns whether the hero stood on the platform before it moved, when it was at `lastFramePosition`.
+bool MovingPlatform::StoodOnIt(const PlatformerCharacter2D& hero) const {
+    const Vec3 toHero = hero.Position() - lastFramePosition;
+    const bool isNear = std::abs(toHero.x) <= kNearX && std::abs(toHero.y) <= kNearY;
     if (!isNear) return false;
-    // The search begins above his feet: the platform may have risen past them in a long frame.
-    const float above = kAboveFeet + std::max(0.f, movementVector3.y);
-    const RayHit below = Physics::Ray(hero.Position() + Vec3(0, above), {0, -1}, above + kBelowFeet, kGround);
-    const Ref<Collider> floor = below ? below.collider : hero.Floor(); // he may stand on its edge with one foot
+    const Ref<Collider> floor = FindFloorOf(hero, std::max(0.f, movementVector3.y));
     return floor && &floor->Object() == &Object();
+}
+
+// The search begins above his feet: the platform may have risen past them (`rise` units) in a long frame.
+Ref<Collider> MovingPlatform::FindFloorOf(const PlatformerCharacter2D& hero, float rise) {
+    const float above = kAboveFeet + rise;
+    const RayHit below = Physics::Ray(hero.Position() + Vec3(0, above), {0, -1}, above + kBelowFeet, kGround);
+    return below ? below.collider : hero.Floor(); // he may stand on its edge with one foot
 }
 COMPONENT(MovingPlatform)

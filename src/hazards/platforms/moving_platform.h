@@ -44,6 +44,8 @@ public:
 
 private:
     void TakeEnemyAboard();
+    void ShowRider(SceneObject& rider);
     void ShowHazard() const;
-    bool IsStandingOnIt(const PlatformerCharacter2D& hero) const;
+    bool StoodOnIt(const PlatformerCharacter2D& hero) const;
+    static Ref<Collider> FindFloorOf(const PlatformerCharacter2D& hero, float rise);
 };

@@ -39,7 +39,8 @@ void MovingPlatformPathDefinition::ApplyDirection() {
     direction = MainDirectionOf(Points[1]->Position() - Points[0]->Position()); // up, down, left or right, for the sign
 }
 
-// The record holds what a stored room has chosen before this, and -1 for the rest, which `ApplyStatus` draws.
+// Takes over what a stored room has chosen before this, and draws the rest. `ApplyStatus` does both, which the record
+// also calls for this path.
 void MovingPlatformPathDefinition::DrawChoices() {
     const Ref<PersistentObject> record = GetComponent<PersistentObject>();
     if (record)
@@ -100,8 +101,7 @@ bool MovingPlatformPathDefinition::IsNextDangerous() const {
     return !IsStream() && !dangerSequence.empty() && dangerSequence[size_t(platformNumber)];
 }
 
-// Puts a platform on the path. Whether it carries a hazard is the next entry of the sequence, which begins again at its
-// end.
+// Puts a platform on the path.
 void MovingPlatformPathDefinition::InstantiatePlatform(Vec3 spawnPosition) {
     const Ref<SceneObject> made = Instantiate(movingObjectPrefab, spawnPosition, Rotation(0), Object());
     FollowPath& follower = *made->GetComponent<FollowPath>();
@@ -114,7 +114,11 @@ void MovingPlatformPathDefinition::InstantiatePlatform(Vec3 spawnPosition) {
     platform.isDangerous = IsNextDangerous();
     platform.isDestroyingOnPathEnd = IsStream();
     platform.SetSignApperance(direction, moveType); // its sign shows how it moves
+    GoOnInSequence();
+}
 
+// The next entry of the sequence says whether the next platform carries a hazard. At its end it begins again.
+void MovingPlatformPathDefinition::GoOnInSequence() {
     ++platformNumber;
     const bool isSequenceOver = size_t(platformNumber) >= dangerSequence.size();
     if (isSequenceOver) platformNumber = 0;

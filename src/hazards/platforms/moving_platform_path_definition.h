@@ -37,6 +37,7 @@ private:
     void DrawChoices();
     void ApplyDirection();
     bool IsNextDangerous() const;
+    void GoOnInSequence();
     int DrawOnce(std::string_view what, int from, int end) const;
     void MakeFirstPlatforms();
 };

@@ -32,19 +32,25 @@ constexpr Vec2 kTouchMargin{0.4f, 0.4f};
 constexpr Vec3 kPromptOffset{0, 0.6f};
 }
 
-// Finds the damage model (`barrelDamageableObject`) and the body of what is kicked: its own if it is a barrel, or those
-// of the enemy above it, whom a hero may kick once he is in ice. Players who haven't kicked many barrels are told how.
 void ExplosiveBarrel::Start() {
-    if (!barrelDamageableObject) barrelDamageableObject = GetComponentInParent<DamageableObjectEnemy>();
-    if (!rigidbody2D) rigidbody2D = barrelDamageableObject->GetComponent<Body>();
+    FindWhatIsKicked();
     if (directionArrow) directionArrow->SetActive(false);
     if (particles) particles->Object().SetActive(false);
     if (const Ref<Explosion> blast = GetComponent<Explosion>()) blast->damageInfo.type = DamageType::Explosion;
+    if (MustTeachKick()) actionPopUp = Object().AddComponent<ActionPopUp>();
+}
 
+// Finds the damage model and the body of what is kicked. It is a barrel with this component, or the enemy above this
+// object, whom a hero may kick once he is in ice.
+void ExplosiveBarrel::FindWhatIsKicked() {
+    if (!barrelDamageableObject) barrelDamageableObject = GetComponentInParent<DamageableObjectEnemy>();
+    if (!rigidbody2D) rigidbody2D = barrelDamageableObject->GetComponent<Body>();
+}
+
+// Players who haven't kicked many barrels are told how.
+bool ExplosiveBarrel::MustTeachKick() const {
     const bool isBarrel = HasTrait(barrelDamageableObject->damageInfo.source, Trait::Barrel);
-    if (!isBarrel) return;
-    const bool stillLearns = GameData::FindInstance()->heroStats[StatsNames::BarrelsThrown] < kThrowsToLearn;
-    if (stillLearns) actionPopUp = Object().AddComponent<ActionPopUp>();
+    return isBarrel && GameData::FindInstance()->heroStats[StatsNames::BarrelsThrown] < kThrowsToLearn;
 }
 
 // A barrel blows up at the end of its fuse, or on an enemy whom it hits while it burns. Until then a hero may kick it.
@@ -56,21 +62,28 @@ void ExplosiveBarrel::Update() {
     if (!hasBlownUp) OfferKick();
 }
 
-// The nearest hero presses the use button, aims as long as he holds it, and kicks as he lets go. While he aims he is
-// the `kicker_`, even if his friend comes nearer.
+// Lets a hero kick it, as long as one is near and nobody has kicked it yet.
 void ExplosiveBarrel::OfferKick() {
     const bool isInReach = IsHeroNear() && MayBeKickedAtAll();
     const Ref<PlatformerCharacter2D> nearest = SessionData::FindInstance()->GetClosestPlayer(Object());
     const bool isButtonForPackage = nearest && nearest->isNearPackage;
     // While a finger aims, its button stays: without it the barrel would fly at once.
     if (!isButtonForPackage) OfferTouchButton(isInReach && (isPlayerGoingToKick || CanBeThrown()));
-
-    const bool isKickerThere = isInReach && kicker_ && !kicker_->isDead;
-    if (!isKickerThere) StopAiming();
-    const bool wantsToKick = isInReach && nearest && nearest->userControl->PressesUse();
-    if (wantsToKick && CanBeThrown()) StartAiming(nearest);
-    if (isPlayerGoingToKick) Aim(); // and maybe kick, which sets it on fire
+    if (isInReach)
+        LetHeroKick(nearest);
+    else
+        StopAiming();
     ShowPrompt(isInReach && !isBurning, nearest);
+}
+
+// The nearest hero presses the use button, aims as long as he holds it, and kicks as he lets go. While he aims he is
+// the `kicker_`, even if his friend comes nearer.
+void ExplosiveBarrel::LetHeroKick(const Ref<PlatformerCharacter2D>& nearest) {
+    const bool canKickerGoOn = kicker_ && !kicker_->isDead;
+    if (!canKickerGoOn) StopAiming();
+    const bool wantsToKick = nearest && nearest->userControl->PressesUse();
+    if (wantsToKick && CanBeThrown()) StartAiming(nearest);
+    if (isPlayerGoingToKick) Aim();
 }
 
 bool ExplosiveBarrel::IsHeroNear() const {
@@ -127,13 +140,13 @@ void ExplosiveBarrel::BlowUp() const {
     barrelDamageableObject->Kill({}, barrelDamageableObject->lastDamageSourcePlatformerCharacter2D);
 }
 
-// Called when the barrel is destroyed, or the enemy in ice is killed. A damage model sets off the explosion beside it,
-// as a barrel has it. An enemy's explosion is on an object below him, with this component, and must be set off here.
+// Called when the barrel is destroyed, or the enemy in ice is killed.
 void ExplosiveBarrel::OnKill() {
     StopAiming();
     ShowPrompt(false, nullptr);
     const Ref<Explosion> blast = GetComponent<Explosion>();
-    if (blast && !IsBarrel()) blast->OnDestroyCustom();
+    const bool goesOffByItself = IsBarrel(); // the damage model sees to that, but doesn't know of an enemy's explosion
+    if (blast && !goesOffByItself) blast->OnDestroyCustom();
 }
 
 // A touch screen has the use button only when it is of use. All barrels share it, so each takes back only its own
@@ -196,18 +209,23 @@ Vec2 ExplosiveBarrel::KickVelocity(Vec2 velocityDirection) {
     return {velocity.x + sideways, kGlancingKick.y};
 }
 
-// The barrel, or the enemy in ice, flies off. It is live from now on (`isBurning`): it blows up on an enemy.
+// The barrel, or the enemy in ice, flies off.
 void ExplosiveBarrel::KickBarrel(Vec2 velocityDirection, const Ref<PlatformerCharacter2D>& kicker) {
     StopAiming();
     barrelDamageableObject->lastDamageSourcePlatformerCharacter2D = kicker;
     kicker->anim->SetTrigger("Kick");
     FlyOff(KickVelocity(velocityDirection));
     ShowPrompt(false, kicker);
+    BecomeLive();
+    ComboSystem::RefreshCombos();
+    HeroStats::IncrementStat(StatsNames::BarrelsThrown, kicker, 1);
+}
+
+// From now on it blows up on an enemy. Even an enemy in ice does so, who then counts as burning.
+void ExplosiveBarrel::BecomeLive() {
     isBurning = true;
     ShowTrail();
     if (const Ref<Explosion> blast = GetComponent<Explosion>()) blast->doExplode = true;
-    ComboSystem::RefreshCombos();
-    HeroStats::IncrementStat(StatsNames::BarrelsThrown, kicker, 1);
 }
 
 // A barrel spins in the air. An enemy stays upright, because he may thaw and walk on.

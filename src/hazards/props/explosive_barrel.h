@@ -43,10 +43,13 @@ public:
 
 private:
     bool IsBarrel() const { return canBurn; } // else an enemy in ice, who has no fuse
+    void FindWhatIsKicked();
+    bool MustTeachKick() const;
     bool IsHeroNear() const;
     bool MayBeKickedAtAll() const;
     void BurnFuse();
     void OfferKick();
+    void LetHeroKick(const Ref<PlatformerCharacter2D>& nearest);
     void OfferTouchButton(bool isOffered);
     bool TouchesEnemy() const;
     void BlowUp() const;
@@ -56,6 +59,7 @@ private:
     void ShowAim(Vec2 aim);
 
     void FlyOff(Vec2 velocity);
+    void BecomeLive();
     void ShowTrail();
     void StopAiming();
     void ShowPrompt(bool isShown, const Ref<PlatformerCharacter2D>& hero) const;

@@ -58,45 +58,49 @@ bool FireCannon_01::CanShoot() const {
            (isGravityBased ? ammo->gravityScale : ammoSpeed) > 0;
 }
 
-// Sets the pause between two shots. It is shorter in a harder variant of the room and where all enemies are more
-// dangerous, and may be longer on the first page.
+// Sets the pause between two shots. Where all enemies are more dangerous it is shorter.
 void FireCannon_01::TuneRhythm() {
     delayPercentage = delayTime / pauseTime; // a share of the template's pause, so before that changes
-    if (const auto chooser = CommonTools::GetComponentInParentsOrTheirChildren<ChooseVariant>(Object())) {
-        const World& world = *World::FindInstance();
-        const bool isFirstPage = world.worldIndex == kJungle && world.worldSubIndex == 0;
-        const float longestPause = maximumPauseTime * (isFirstPage ? kFirstPageMercy : 1);
-        const float easiness = 1 - chooser->chosenDifficulty;
-        pauseTime = Lerp(minimumPauseTime, longestPause, easiness);
-    }
+    const auto chooser = CommonTools::GetComponentInParentsOrTheirChildren<ChooseVariant>(Object());
+    if (chooser) pauseTime = PauseInVariant(chooser->chosenDifficulty);
     pauseTime /= GameMaster::EnemiesGlobalDangerFactor;
     CalculateDelayAndCurrentTime();
 }
 
-// Called when the length of the pause has changed. Sets how many seconds ago the last shot left (`delayTime`), which
-// stays the same share of a pause, and in how many the next one begins (`currentTime`).
-void FireCannon_01::CalculateDelayAndCurrentTime() {
-    delayTime = pauseTime * delayPercentage;
-    const float untilNextLeaves = pauseTime - delayTime;
-    currentTime = untilNextLeaves - ammoSpawnDelay; // its animation begins so much earlier
-    const bool isTooLateForThat = currentTime < 0;
-    if (isTooLateForThat) currentTime += pauseTime;
+// A harder variant of the room (1 is the hardest, 0 the easiest) has shorter pauses. Those on the first page are
+// longer.
+float FireCannon_01::PauseInVariant(float difficulty) const {
+    const World& world = *World::FindInstance();
+    const bool isFirstPage = world.worldIndex == kJungle && world.worldSubIndex == 0;
+    const float longestPause = maximumPauseTime * (isFirstPage ? kFirstPageMercy : 1);
+    return Lerp(minimumPauseTime, longestPause, 1 - difficulty);
 }
 
-// Begins a shot after each pause, to whose end `currentTime` counts down. The shot itself leaves a moment later, when
-// the animation has got so far (`ammoSpawnTimeLeft`).
+// Called when the length of the pause has changed. The time since the last shot stays the same share of it.
+void FireCannon_01::CalculateDelayAndCurrentTime() {
+    const float sinceLastShot = pauseTime * delayPercentage;
+    const float untilNextShot = pauseTime - sinceLastShot;
+    const float untilAnimation = untilNextShot - ammoSpawnDelay;
+    const bool isTooLate = untilAnimation < 0; // then the cannon begins with the shot after that
+    delayTime = sinceLastShot;
+    currentTime = isTooLate ? untilAnimation + pauseTime : untilAnimation;
+}
+
+// Begins a shot after each pause, to whose end `currentTime` counts down.
 void FireCannon_01::FixedUpdate() {
-    if (!wasFirstUpdate) {
-        wasFirstUpdate = true;
-        if (!hasBoss && !noAmmoOnLevelStart) FillLine();
-    }
-    const bool isShotOnItsWay = ammoSpawnTimeLeft > 0;
-    if (isShotOnItsWay) {
-        ammoSpawnTimeLeft -= Time::FixedDelta();
-        if (ammoSpawnTimeLeft <= 0) ReleaseShot();
-    }
+    const bool hasRoomJustOpened = !wasFirstUpdate;
+    wasFirstUpdate = true;
+    if (hasRoomJustOpened && !hasBoss && !noAmmoOnLevelStart) FillLine();
+    const bool hasBegunShot = ammoSpawnTimeLeft > 0;
+    if (hasBegunShot) GoOnWithShot();
     currentTime -= Time::FixedDelta();
     if (currentTime <= 0) BeginNextShot();
+}
+
+// The shot leaves when its animation has got so far.
+void FireCannon_01::GoOnWithShot() {
+    ammoSpawnTimeLeft -= Time::FixedDelta();
+    if (ammoSpawnTimeLeft <= 0) ReleaseShot();
 }
 
 // The client's cannon begins its shot with this one.
@@ -114,19 +118,20 @@ void FireCannon_01::FillLine() {
     const Vec2 along = CommonTools::DirectionToVector3(direction);
     const float length = Physics::Ray(muzzle, along, kLongestLineOfFire, kWalls).distance;
     if (length <= 0) return;
-    for (float age = delayTime; FlightAfter(age).way < length; age += pauseTime) {
+    for (float age = delayTime; FlightAfter(age).distance < length; age += pauseTime) {
         const Flight flight = FlightAfter(age);
-        const bool hasLeftMuzzle = flight.way >= 0;
-        if (hasLeftMuzzle) SpawnAmmo(muzzle + along * flight.way, along * flight.speed);
+        const bool hasLeftMuzzle = flight.distance >= 0;
+        if (hasLeftMuzzle) SpawnAmmo(muzzle + along * flight.distance, along * flight.speed);
     }
 }
 
-// Returns how far a shot has got since it left (`way`), and how fast it is by then.
+// Returns how far a shot has got so many seconds after it left, and how fast it is by then.
 FireCannon_01::Flight FireCannon_01::FlightAfter(float seconds) const {
-    if (!isGravityBased) // the step only makes it a trifle more
-        return {.way = ammoSpeed * seconds + Time::FixedDelta(), .speed = ammoSpeed};
-    const float gravity = ammo->gravityScale * Physics::kGravity;
-    return {.way = gravity * seconds * seconds / 2, .speed = gravity * seconds};
+    if (isGravityBased) {
+        const float gravity = ammo->gravityScale * Physics::kGravity;
+        return {.distance = gravity * seconds * seconds / 2, .speed = gravity * seconds};
+    }
+    return {.distance = ammoSpeed * seconds + Time::FixedDelta(), .speed = ammoSpeed}; // the step hardly counts
 }
 
 // Begins the animation. The shot leaves a moment later.
@@ -153,7 +158,8 @@ void FireCannon_01::SpawnAmmo(Vec3 position, Vec2 initialVelocity) {
     shot->GetComponent<Ammo>()->damageInfo = damageInfo;
 }
 
-// Called when this cannon takes the place of another one. It goes on in that one's rhythm, with its own shots.
+// Called when this cannon takes the place of another one. It goes on in that one's rhythm, with its own shots. One that
+// the other had begun isn't fired.
 void FireCannon_01::GetCopiedValues(const FireCannon_01& other) {
     pauseTime = other.pauseTime;
     minimumPauseTime = other.minimumPauseTime;

@@ -48,15 +48,17 @@ public:
 
 private:
     struct Flight {
-        float way, speed; // units, and units a second
+        float distance, speed; // units, and units a second
     };
 
     bool CanShoot() const;
     void PreparePools();
     void TuneRhythm();
+    float PauseInVariant(float difficulty) const;
     void FillLine();
     Flight FlightAfter(float seconds) const;
     void BeginNextShot();
+    void GoOnWithShot();
     void ReleaseShot();
 
     bool hasCopiedRhythm_ = false;

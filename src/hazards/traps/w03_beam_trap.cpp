@@ -14,30 +14,39 @@ int W03BeamTrap::BallsFor(float length) const {
     return length < float(maxBeamDistanceLong) ? longBeamBallsCount : longestBeamBallsCount;
 }
 
-// Called once, when the room stands. The beam is stretched to the wall across, and gets balls: the longer, the more.
-void W03BeamTrap::RaycastOppositeWall() {
-    W03LaserTrap::RaycastOppositeWall();
+// Puts balls on the beam: the longer it is, the more.
+void W03BeamTrap::FillBeam() {
     const float length = (endPointTransform->Position() - startPointTransform->Position()).Length();
     const int count = CurrentRoom()->HasBoss() ? 1 : BallsFor(length);
     if (count > 0) SpreadBalls(count, length);
 }
 
-// Puts balls on the beam with equal gaps. The first half is on the way there, counted from the start, and the rest on
-// the way back, counted from where they turn. Beams up and to the left have a single ball, which begins at the start.
+// Puts balls on the beam with equal gaps. Somewhat more than half of them are on the way there, counted from the start.
+// The rest are on the way back, counted from where they turn.
 void W03BeamTrap::SpreadBalls(int count, float length) {
     const float gapsOneWay = float(count + 1) / 2;
     distanceBetweenBalls = length / gapsOneWay;
-    const bool goesRight = direction == Direction::Right, goesDown = direction == Direction::Down;
-    const Vec3 gap(goesRight ? distanceBetweenBalls : 0, goesDown ? -distanceBetweenBalls : 0);
-    const Vec3 start = startPointTransform->Position(), end = endPointTransform->Position();
-    const Vec3 turningPoint(goesRight ? end.x : start.x, goesDown ? end.y : start.y); // in line with the start
-    for (int i = 0; i < count; ++i) {
-        const bool isOnItsWayBack = float(i) >= gapsOneWay;
-        if (isOnItsWayBack)
-            AddBall(turningPoint - gap * float(i - Round(gapsOneWay)), isOnItsWayBack);
-        else
-            AddBall(start + gap * float(i), isOnItsWayBack);
-    }
+    const Vec3 gap = GapBetweenBalls(), start = startPointTransform->Position(), turningPoint = TurningPoint();
+    const int onWayThere = count / 2 + 1;
+    for (int i = 0; i < onWayThere; ++i) AddBall(start + gap * float(i), /*isOnItsWayBack=*/false);
+    for (int i = onWayThere; i < count; ++i)
+        AddBall(turningPoint - gap * float(i - Round(gapsOneWay)), /*isOnItsWayBack=*/true);
+}
+
+// Beams up and to the left have a single ball, and so no gap.
+Vec3 W03BeamTrap::GapBetweenBalls() const {
+    if (direction == Direction::Right) return {distanceBetweenBalls, 0};
+    if (direction == Direction::Down) return {0, -distanceBetweenBalls};
+    return {};
+}
+
+// Returns the end of the beam, but exactly in line with its start.
+Vec2 W03BeamTrap::TurningPoint() const {
+    Vec2 point = startPointTransform->Position();
+    const Vec2 end = endPointTransform->Position();
+    if (direction == Direction::Right) point.x = end.x;
+    if (direction == Direction::Down) point.y = end.y;
+    return point;
 }
 
 // Each ball moves along the beam and back, faster on each page. On the second one it has the template's speed.

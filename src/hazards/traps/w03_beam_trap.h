@@ -22,7 +22,9 @@ public:
     void Disabled() override {}
 
 private:
-    void RaycastOppositeWall() override;
+    void FillBeam() override;
     void SpreadBalls(int count, float length);
+    Vec3 GapBetweenBalls() const;
+    Vec2 TurningPoint() const;
     void AddBall(Vec3 place, bool isOnItsWayBack);
 };

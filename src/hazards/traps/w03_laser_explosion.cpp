@@ -19,16 +19,20 @@ void W03LaserExplosion::Enabled() {
     activeRemovalParticles = nullptr;
 }
 
-// Draws the angle of a beam. All are spread evenly over the fan, each with a little stray: the outer ones may have more
-// outward, but none leaves the fan.
+// Draws a beam's angle, a little beside its even place. The outer beams may stray more outward, but none leaves the
+// fan.
 float W03LaserExplosion::DrawAngle(size_t beam) const {
-    const size_t count = lasers.size();
-    const bool isFirst = beam == 0, isLast = beam + 1 == count;
+    const bool isFirst = beam == 0, isLast = beam + 1 == lasers.size();
     const float towardStart = angleUpDownRandomization * (isFirst ? kOuterFreedom : 1);
     const float towardEnd = angleUpDownRandomization * (isLast ? kOuterFreedom : 1);
-    const float stray = Random(-towardStart, towardEnd);
-    const float even = startAngle + (endAngle - startAngle) / float(count + 1) * float(beam + 1);
-    return std::min(std::max(even + stray, startAngle), endAngle);
+    const float angle = EvenAngle(beam) + Random(-towardStart, towardEnd);
+    return std::min(std::max(angle, startAngle), endAngle);
+}
+
+// Returns where a beam would be if all were spread evenly over the fan, with gaps at both ends.
+float W03LaserExplosion::EvenAngle(size_t beam) const {
+    const float gap = (endAngle - startAngle) / float(lasers.size() + 1);
+    return startAngle + gap * float(beam + 1);
 }
 
 // Points each beam in a direction of its own, away from the wall, and shows it.

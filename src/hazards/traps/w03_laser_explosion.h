@@ -28,6 +28,7 @@ public:
 private:
     void Spread();
     float DrawAngle(size_t beam) const;
+    float EvenAngle(size_t beam) const;
     void StretchToWalls() const;
     void Burst();
     void End();

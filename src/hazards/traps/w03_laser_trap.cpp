@@ -23,6 +23,7 @@ Routine W03LaserTrap::MeasureSoon() {
     co_await EndOfFrame();
     co_await EndOfFrame();
     RaycastOppositeWall();
+    FillBeam();
 }
 
 // Stretches the beam from its start to the wall across. Until then its end only says which way it points. The search
@@ -40,15 +41,15 @@ void W03LaserTrap::RaycastOppositeWall() {
     beam.SetPosition(startPointTransform->Position());
 }
 
-// The trap shoots when a hero comes into the line of its beam. The trigger there notices heroes all the time, but hurts
-// them only while it is enabled: during the shot, once the animator has come to Fire.
+// The trap shoots when a hero comes into the line of its beam. The trigger there always notices heroes, but hurts them
+// only while it is enabled.
 void W03LaserTrap::Update() {
     const bool isHeroInLine = checkPlayerTrigger->playerInside;
     if (isHeroInLine && animator->IsIn("Idle")) StartShot();
-    actualGlaringTime -= EnemyDelta();
-    const bool isShooting = actualGlaringTime >= 0;
-    if (!isShooting)
-        EndShot(); // changes nothing if that has been done
+    actualGlaringTime -= EnemyDelta(); // seconds that are left of the shot
+    const bool isOver = actualGlaringTime < 0;
+    if (isOver)
+        EndShot();
     else if (animator->IsIn("Fire"))
         checkPlayerTrigger->SetEnabled(true);
 }

@@ -28,10 +28,11 @@ public:
     void Disabled() override;
 
 protected:
-    virtual void RaycastOppositeWall();
+    virtual void FillBeam() {} // with what moves along it
     void StartShot();
     void EndShot();
 
 private:
     Routine MeasureSoon();
+    void RaycastOppositeWall();
 };
