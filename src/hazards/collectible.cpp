@@ -83,11 +83,6 @@ bool HasRoomInBottle(const Hero& hero) {
     return ItemValue(hero, Modifier::HealthDropBottle) > float(volume);
 }
 
-// A statistic of the run says how much is in the bottle. What is put in last may be more than it holds.
-void FillBottle(const Hero& hero, int health) {
-    if (HasRoomInBottle(hero)) HeroStats::IncrementStat(StatsNames::HealthDropBottleVolume, health);
-}
-
 // One item lets a hero explode as he dies. Then he gets whatever lies in the room.
 bool HasExploded(const Hero& hero) {
     return hero->isDead && ItemValue(hero, Modifier::PlayerExplode) > 0;
@@ -118,14 +113,10 @@ Ref<ParticleSystem> Show(const Ref<ParticleSystem>& effect, const SceneObject& a
     return shown ? shown->GetComponent<ParticleSystem>() : nullptr;
 }
 
-// Droplets fade as they come closer to the collector than 1.1 units, and are unseen from 0.4 on.
-float DropletOpacity(float distance) {
-    return std::clamp(1.5f * distance - 0.65f, 0.f, 1.f);
-}
-
-// Droplets shrink as they come closer to the collector than 1.6 units, to a fifth.
-float DropletSize(float distance) {
-    return std::min(0.5f * distance + 0.2f, 1.f);
+// A droplet vanishes in the collector as it comes closer. `dropSize` is that of the whole drop.
+void FadeAndShrink(Particle& droplet, float distance, float dropSize) {
+    droplet.color.a = std::clamp(1.5f * distance - 0.65f, 0.f, 1.f);         // fades from 1.1 units to 0.4
+    droplet.size = dropSize * 0.66f * std::min(0.5f * distance + 0.2f, 1.f); // shrinks from 1.6 units on, to a fifth
 }
 }
 
@@ -145,7 +136,7 @@ void Collectible::SetHealthAmmount(int health, float size) {
     SetSize(size);
 }
 
-// Notes the template's times, to which each use goes back, and draws how its droplets will fly.
+// Notes the template's times, to which each use goes back, and draws what makes this drop differ from others.
 void Collectible::Created() {
     rigidbody2D = GetComponent<Body>();
     animator = GetComponentInChildren<Animator>();
@@ -338,7 +329,7 @@ void Collectible::AimHeart() {
     if (!HeroesInPlay().empty()) overwrittenAutoCollectingPlayer = HeroesInPlay()[0]; // everybody has passed
 }
 
-// Returns whether two heroes get such drops in turn, as long as these fly by themselves.
+// Returns whether two heroes get drops like this in turn.
 bool Collectible::IsShared() const {
     return !isHealer && HeroesInPlay().size() > 1;
 }
@@ -359,13 +350,9 @@ void Collectible::CollectFor(const Hero& hero) {
     collector = hero;
     isCollected = true;
     rigidbody2D->isSimulated = false;
-    if (autoCollect && IsShared()) LetCollectorPassNext();
+    if (autoCollect && IsShared()) // the next one is for the other hero
+        for (const Hero& each : HeroesInPlay()) each->hasBeenTargetOfCollecitbleAutoCollection = each == collector;
     if (soundTriggerCollect) soundTriggerCollect->Play(collector->Object());
-}
-
-// The next drop that flies by itself is for the other hero.
-void Collectible::LetCollectorPassNext() const {
-    for (const Hero& hero : HeroesInPlay()) hero->hasBeenTargetOfCollecitbleAutoCollection = hero == collector;
 }
 
 // A drop that flies by itself (`autoCollect`) is in everybody's reach. Items widen a hero's reach for hearts.
@@ -373,12 +360,9 @@ bool Collectible::IsInReachOf(const Hero& hero) const {
     if (!hero->Object().IsActive() || IsLeftToOther(hero)) return false;
     if (autoCollect || HasExploded(hero)) return true;
     const float distance = Vec2(hero->GetCollectionPoint() - Position()).Length();
-    const float heartRange = IsHeartNeededBy(hero) ? ItemValue(hero, Modifier::HealthDropCollectionRange) : 0;
+    const bool isNeededHeart = isHealer && (!IsUnhurt(hero) || HasRoomInBottle(hero));
+    const float heartRange = isNeededHeart ? ItemValue(hero, Modifier::HealthDropCollectionRange) : 0;
     return distance < std::max(PickupRange(*hero), heartRange);
-}
-
-bool Collectible::IsHeartNeededBy(const Hero& hero) const {
-    return isHealer && (!IsUnhurt(hero) || HasRoomInBottle(hero));
 }
 
 // Ink and gold that fly by themselves may be for whoever earned them, unless he had the last of it.
@@ -402,15 +386,14 @@ bool Collectible::NeverFade() {
                                [](const Hero& hero) { return ItemValue(hero, Modifier::DevilPernamentInk) > 0; });
 }
 
-// Called while the drop lies there: it vanishes when nobody has taken it in time. `soundTriggerBounce` is the sound for
-// that.
+// Called while the drop lies there: it vanishes when nobody has taken it in time.
 void Collectible::Age() {
     lifeTime += Time::Delta();
     const float lasts = maxLifeTime * SkillFactor(Skill::InkLifeTime) + extraLifeTime;
     if (lifeTime <= lasts || NeverFade()) return;
     Show(particleDestroyed, Object());
     Object().SetActive(false);
-    if (soundTriggerBounce) soundTriggerBounce->Play(Object());
+    if (soundTriggerBounce) soundTriggerBounce->Play(Object()); // the sound for that, despite its name
 }
 
 // The drop's picture falls apart into the droplets that fly to the collector.
@@ -430,9 +413,7 @@ void Collectible::StreamIntoCollector() {
     for (size_t i = 0; i < droplets->particles.size(); ++i) {
         Particle& droplet = droplets->particles[i];
         droplet.position = Lerp(droplet.position, target + Vec3(particleTargetOffsetsArray.at(i)), pull);
-        const float distance = Vec2(droplet.position - target).Length();
-        droplet.color.a = DropletOpacity(distance);
-        droplet.size = scale * 0.66f * DropletSize(distance);
+        FadeAndShrink(droplet, Vec2(droplet.position - target).Length(), scale);
     }
 }
 
@@ -489,7 +470,8 @@ int Collectible::HealthFrom(int bonus) {
     return Round(GameMaster::gm->enemiesHealingValue * float(bonus));
 }
 
-// Gives the collector the heart's health, up to his maximum. The rest goes into his bottle, if he has one.
+// Gives the collector the heart's health, up to his maximum. The rest goes into his bottle, if he has one: a statistic
+// of the run says how much is in it.
 void Collectible::Heal() const {
     const int health = HealthFrom(bonusHealth);
     ShowGain(health, kHealthColor);
@@ -498,7 +480,7 @@ void Collectible::Heal() const {
     SessionData::FindInstance()->AddHP(collector, health);
     const int gained = collector->playerData.Health - before;
     const int rest = health - gained;
-    if (rest > 0) FillBottle(collector, rest);
+    if (rest > 0 && HasRoomInBottle(collector)) HeroStats::IncrementStat(StatsNames::HealthDropBottleVolume, rest);
     HeroStats::IncrementStat(StatsNames::HealthOrbsRegen, gained);
 }
 COMPONENT(Collectible)

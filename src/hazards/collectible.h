@@ -69,9 +69,7 @@ private:
     void CollectIfInReach();
     bool IsShared() const;
     void CollectFor(const Ref<PlatformerCharacter2D>& hero);
-    void LetCollectorPassNext() const;
     bool IsInReachOf(const Ref<PlatformerCharacter2D>& hero) const;
-    bool IsHeartNeededBy(const Ref<PlatformerCharacter2D>& hero) const;
     bool IsLeftToOther(const Ref<PlatformerCharacter2D>& hero) const;
     bool IsMeantForAnother() const;
     void Age();

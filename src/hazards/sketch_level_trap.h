@@ -68,9 +68,9 @@ private:
     Ref<InteractableItem> FindOrMakeBlueprint() const;
     void HideBlueprint() const;
     void PreInstantiateEnemies();
+    void MakeEnemies();
     bool AreEnemiesInPencil() const;
     void Spring();
-    void ShutRoom();
     void StartChallenge();
     static void DisableActiveEnemies();
 

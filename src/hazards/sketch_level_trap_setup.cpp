@@ -177,15 +177,18 @@ void SketchLevelTrap::HideBlueprint() const {
 void SketchLevelTrap::PreInstantiateEnemies() {
     if (areEnemiesInstantiated) return;
     if (TorvexMultiplayer::IsClient()) return TakeEnemiesOfHost();
+    MakeEnemies();
+    areEnemiesInstantiated = true;
+}
 
-    // A room bears only so much danger together. Its own enemies don't count, because they will be gone by then.
+// A room bears only so much danger together. Its own enemies don't count, because they will be gone by then.
+void SketchLevelTrap::MakeEnemies() {
     Level& room = *CurrentRoom();
     const int threatOfOwnEnemies = room.threatLevel;
     room.threatLevel = 0;
     const PencilEnemies whileTheyAreMade(AreEnemiesInPencil()); // until this function ends
     WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, kSpareEnemies * trapEnemies);
     room.threatLevel = threatOfOwnEnemies;
-    areEnemiesInstantiated = true;
 }
 
 bool SketchLevelTrap::AreEnemiesInPencil() const {
@@ -241,13 +244,10 @@ void SketchLevelTrap::Spring() {
     WaveSystemSpawnPoint::TellQueues(waveSystemSpawnPoints); // a friend may have come since the enemies were made
     DeveloperTools::EnableSketchSetting(/*withEnemies=*/false, /*forceActive=*/true); // turns the room to pencil
     StartChallenge();
-    if (!challengeRoom) ShutRoom();
+    const bool mustShutRoom = !challengeRoom && !GetComponent<RoomClosing>();
+    if (mustShutRoom) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
     enterances = FindAllIn<LevelEntrance>(Object().GetScene());
     if (CurrentRoom()->sketchTrapInstantStart) DisableActiveEnemies(); // those who have come since the set-up
-}
-
-void SketchLevelTrap::ShutRoom() {
-    if (!GetComponent<RoomClosing>()) Object().AddComponent<RoomClosing>()->sketchBlockade = true;
 }
 
 // A message may hold anything, but each enemy needs a kind, a point and an id.

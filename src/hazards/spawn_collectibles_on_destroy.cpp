@@ -41,14 +41,19 @@ constexpr float kBossDropsWaitLeast = 1.8f, kBossDropsWaitMost = 2.3f; // second
 constexpr int kInkKept = 20, kHealthKept = 4;                          // in their pools
 constexpr int kHealingCombo = 3;                                       // below it only a stomp drops health
 
-// Splits the ink into bubbles of different sizes: into equal shares at first, of which each then takes a random part of
-// the one before it, and the first one of the last.
-std::vector<int> Split(int ink, int bubbles) {
+std::vector<int> SplitEvenly(int ink, int bubbles) {
     std::vector<int> amounts;
     for (int i = 0; i < bubbles; ++i) {
         const int remainder = i < ink % bubbles ? 1 : 0;
         amounts.push_back(ink / bubbles + remainder);
     }
+    return amounts;
+}
+
+// Splits the ink into bubbles of different sizes: each takes a random part of the one before it, and the first one of
+// the last.
+std::vector<int> Split(int ink, int bubbles) {
+    std::vector<int> amounts = SplitEvenly(ink, bubbles);
     for (size_t i = 0; i < amounts.size(); ++i) {
         int& before = i == 0 ? amounts.back() : amounts[i - 1];
         const int taken = Random(0, before);
@@ -73,11 +78,6 @@ float UsualInkSize(float shareOfWorth, int worldIndex) {
     const Sizes limits = kScaleByWorldIndex[std::clamp(worldIndex, 0, kEpilogue)];
     const float byArea = std::sqrt(shareOfWorth * 2.5f); // twice the ink has twice the area
     return 0.75f * std::clamp(byArea, limits.least, limits.most);
-}
-
-// A boss leaves no small bubbles, and larger ones from book to book.
-float LeastInkSizeOfBoss(int worldIndex) {
-    return 1.2f + 0.17f * float(worldIndex);
 }
 }
 
@@ -150,8 +150,7 @@ void SpawnCollectiblesOnDestroy::OnDestroyCustom() {
     inkToDrop = isCustomInkDrop ? GivenInk() : EarnedInk(kill);
     inkBubbleNumber = CountInkBubbles(kill);
     DropInk(inkToDrop, inkBubbleNumber);
-    const bool isInPencil = World::FindInstance()->isSketchbook;
-    if (isInPencil) return; // there only ink is left
+    if (IsSketchRoom()) return; // there only ink is left
     DropLooseGold(kill);
     DropHealth(kill);
 }
@@ -205,7 +204,8 @@ void SpawnCollectiblesOnDestroy::DropInk(int ink, int bubbles) {
 float SpawnCollectiblesOnDestroy::InkSize(int amount) const {
     const int book = World::FindInstance()->worldIndex;
     float size = UsualInkSize(float(amount) / float(enemyBaseInk), book);
-    if (isBoss) size = std::max(size, LeastInkSizeOfBoss(book));
+    const float leastOfBoss = 1.2f + 0.17f * float(book); // a boss leaves no small ones
+    if (isBoss) size = std::max(size, leastOfBoss);
     return DeveloperTools::lowInk ? std::min(size, 0.9f) : size;
 }
 

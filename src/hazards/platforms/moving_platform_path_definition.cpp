@@ -109,12 +109,14 @@ void MovingPlatformPathDefinition::InstantiatePlatform(Vec3 spawnPosition) {
     follower.minimumSpeed = follower.maximumSpeed = float(platformSpeed);
     const bool isOnItsWay = spawnPosition != Points[0]->Position();
     follower.hasInitialPosition = isOnItsWay;
+    Furnish(*made->GetComponent<MovingPlatform>());
+    GoOnInSequence();
+}
 
-    MovingPlatform& platform = *made->GetComponent<MovingPlatform>();
+void MovingPlatformPathDefinition::Furnish(MovingPlatform& platform) const {
     platform.isDangerous = IsNextDangerous();
     platform.isDestroyingOnPathEnd = IsStream();
     platform.SetSignApperance(direction, moveType); // its sign shows how it moves
-    GoOnInSequence();
 }
 
 // The next entry of the sequence says whether the next platform carries a hazard. At its end it begins again.

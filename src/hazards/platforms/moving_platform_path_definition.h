@@ -3,6 +3,8 @@
 #include "enemies/paths/path_definition.h"
 #include "world/persistent_object.h"
 
+class MovingPlatform;
+
 // A path that makes its own platforms: one that shuttles, or a stream of them that travel one way and vanish at the
 // end. What it draws by chance is kept with the room.
 class MovingPlatformPathDefinition : public PathDefinition, public PersistentObject::IPersistentStatus {
@@ -37,6 +39,7 @@ private:
     void DrawChoices();
     void ApplyDirection();
     bool IsNextDangerous() const;
+    void Furnish(MovingPlatform& platform) const;
     void GoOnInSequence();
     int DrawOnce(std::string_view what, int from, int end) const;
     void MakeFirstPlatforms();

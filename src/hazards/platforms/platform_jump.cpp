@@ -28,19 +28,22 @@ bool PlatformJump::IsThrown(const Ref<PlatformerCharacter2D>& player) const {
     return player->jumpInput && !hasJustBeenThrown;
 }
 
-// The throw waits for the end of the frame, so that the hero's own jump doesn't overwrite it. Nor does he steer his
-// speed upward until he falls again: then he lifts `blockVerticalVelocityModification` himself. In slow motion he is
-// thrown faster (`bulletTimeModifier`), as all that he does is.
+// Throws the hero up at the end of the frame: his own jump would overwrite an earlier throw.
 Routine PlatformJump::Push(Ref<PlatformerCharacter2D> player) {
     playersPushed.push_back(player);
     if (player->isDashing) player->StopDash();
     player->thisRigidbody->velocity = {};
-    player->blockVerticalVelocityModification = true;
+    player->blockVerticalVelocityModification = true; // until he falls again, when he lifts this himself
     co_await EndOfFrame();
-    if (actionParticles) actionParticles->Play();
-    if (const Ref<Animator> animator = GetComponentInChildren<Animator>()) animator->SetTrigger("Push");
-    player->thisRigidbody->velocity = {0, float(jumpVelocityY) * player->bulletTimeModifier};
+    ShowThrow();
+    const float speed = float(jumpVelocityY) * player->bulletTimeModifier; // in slow motion heroes do all faster
+    player->thisRigidbody->velocity = {0, speed};
     co_await Seconds(kPadRests);
     std::erase(playersPushed, player);
+}
+
+void PlatformJump::ShowThrow() const {
+    if (actionParticles) actionParticles->Play();
+    if (const Ref<Animator> animator = GetComponentInChildren<Animator>()) animator->SetTrigger("Push");
 }
 COMPONENT(PlatformJump)

@@ -21,6 +21,7 @@ public:
 private:
     bool IsThrown(const Ref<PlatformerCharacter2D>& player) const; // in this frame
     Routine Push(Ref<PlatformerCharacter2D> player);
+    void ShowThrow() const;
 
     Ref<CheckPlayerTrigger> checkPlayerTrigger;
     std::vector<Ref<PlatformerCharacter2D>> playersPushed; // a moment ago
