@@ -83,7 +83,7 @@ void SketchLevelTrap::SendWave() {
         EnablePoint(waveSystemSpawnPoints, index, kBetweenEnemies * float(sent), enemy);
         --numberOfEnemies; // those still to be sent
     }
-    canSpawnNext = false; // `HasSentFirstWave` from now on
+    canSpawnNext = false; // which means that the first wave has been sent
 }
 
 // The smaller of two draws counts, so small waves are more frequent.

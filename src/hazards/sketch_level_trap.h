@@ -64,7 +64,6 @@ private:
     void CreatePoints();
     void CreatePoint(Vec2 place);
     static bool IsForBlueprint();
-    void PrepareBlueprint();
     Ref<InteractableItem> FindOrMakeBlueprint() const;
     void HideBlueprint() const;
     void PreInstantiateEnemies();

@@ -116,19 +116,15 @@ Routine SketchLevelTrap::SetUpChallenge() {
     StartChallenge();
 }
 
-// Makes the points where enemies appear, and the enemies. In a room without a place for them the trap has no points,
-// and never springs.
+// Makes the points where enemies appear, the enemies, and in some rooms a blueprint as the reward (`challengePackage`).
+// In a room without a place for enemies the trap has no points, and never springs.
 void SketchLevelTrap::CreatePointsAndEnemies() {
     if (!HasPoints()) CreatePoints();
     if (!HasPoints()) return;
     PreInstantiateEnemies();
-    if (!challengeRoom && IsForBlueprint()) PrepareBlueprint();
-}
-
-// The trap's reward (`challengePackage`) is a blueprint, which is hidden until the end.
-void SketchLevelTrap::PrepareBlueprint() {
-    challengePackage = FindOrMakeBlueprint();
-    if (challengePackage) HideBlueprint();
+    const bool paysWithBlueprint = !challengeRoom && IsForBlueprint();
+    if (paysWithBlueprint) challengePackage = FindOrMakeBlueprint();
+    if (paysWithBlueprint && challengePackage) HideBlueprint();
 }
 
 // Returns a free place for enemies near each mark that has one, and leaves out those too near to another.

@@ -14,6 +14,12 @@ int W03BeamTrap::BallsFor(float length) const {
     return length < float(maxBeamDistanceLong) ? longBeamBallsCount : longestBeamBallsCount;
 }
 
+// Called once, when the room stands.
+void W03BeamTrap::RaycastOppositeWall() {
+    W03LaserTrap::RaycastOppositeWall(); // stretches the beam
+    FillBeam();
+}
+
 // Puts balls on the beam: the longer it is, the more.
 void W03BeamTrap::FillBeam() {
     const float length = (endPointTransform->Position() - startPointTransform->Position()).Length();

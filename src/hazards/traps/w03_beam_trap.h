@@ -22,7 +22,8 @@ public:
     void Disabled() override {}
 
 private:
-    void FillBeam() override;
+    void RaycastOppositeWall() override;
+    void FillBeam();
     void SpreadBalls(int count, float length);
     Vec3 GapBetweenBalls() const;
     Vec2 TurningPoint() const;

@@ -23,7 +23,6 @@ Routine W03LaserTrap::MeasureSoon() {
     co_await EndOfFrame();
     co_await EndOfFrame();
     RaycastOppositeWall();
-    FillBeam();
 }
 
 // Stretches the beam from its start to the wall across. Until then its end only says which way it points. The search

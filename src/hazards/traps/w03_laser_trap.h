@@ -28,11 +28,10 @@ public:
     void Disabled() override;
 
 protected:
-    virtual void FillBeam() {} // with what moves along it
+    virtual void RaycastOppositeWall();
     void StartShot();
     void EndShot();
 
 private:
     Routine MeasureSoon();
-    void RaycastOppositeWall();
 };
