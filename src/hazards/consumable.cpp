@@ -216,8 +216,7 @@ void ItemCollectedMessage::Process() {
     taken->Consume(SessionData::FindInstance()->players.at(size_t(playerIndex)));
 }
 
-// Called in each frame while a hero is near grenades that nobody has room for. They can be smashed, and show their name
-// from time to time.
+// Called in each frame while a hero is near grenades that nobody has room for. They show their name from time to time.
 void Consumable::AllowSmashing(const Hero& player) {
     character = player;
     canBeDestroyedByUse = true;

@@ -27,6 +27,12 @@ constexpr float kBetweenEnemies = 0.6f;              // seconds
 constexpr float kUntilFlash = 0.5f, kAfterFlash = 1; // seconds of the end
 constexpr float kEscapedBeyond = 2;                  // units past an entrance
 constexpr int kMostDraws = 300;
+
+// The bar fades out some time after it has faded in. So its timer never gets past that.
+void KeepInSight(HealthBar& bar) {
+    const float fullySeen = bar.fadeInDelayTime + bar.fadeInTime;
+    bar.healthBarTimer = std::min(bar.healthBarTimer, fullySeen);
+}
 }
 
 // Runs the fight, and then begins the trap's end, which takes some seconds. A trap that isn't set up does neither.
@@ -117,13 +123,12 @@ void SketchLevelTrap::EndTrap() {
     if (TorvexMultiplayer::IsHost()) SketchTrapEndMessage::Send(rewardPlace);
 }
 
-// Shows how many enemies are left. The bar stays in sight because its timer never gets past the fading in.
+// Shows how many enemies are left.
 void SketchLevelTrap::ShowBar() {
     if (!healthBar && Hud()) healthBar = Hud()->Object().FindChild("EnemiesLeft")->GetComponent<HealthBar>();
     if (!healthBar) return;
     healthBar->UpdateHealth(trapEnemies - alreadyKilledEnemies, trapEnemies);
-    const float fullySeen = healthBar->fadeInDelayTime + healthBar->fadeInTime;
-    healthBar->healthBarTimer = std::min(healthBar->healthBarTimer, fullySeen);
+    KeepInSight(*healthBar);
 }
 
 void SketchLevelTrap::Disabled() {

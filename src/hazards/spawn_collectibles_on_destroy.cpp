@@ -50,8 +50,7 @@ std::vector<int> SplitEvenly(int ink, int bubbles) {
     return amounts;
 }
 
-// Splits the ink into bubbles of different sizes: each takes a random part of the one before it, and the first one of
-// the last.
+// Splits the ink into bubbles of different sizes: each takes a random part of the one before it, the first of the last.
 std::vector<int> Split(int ink, int bubbles) {
     std::vector<int> amounts = SplitEvenly(ink, bubbles);
     for (size_t i = 0; i < amounts.size(); ++i) {

@@ -67,8 +67,7 @@ void FireCannon_01::TuneRhythm() {
     CalculateDelayAndCurrentTime();
 }
 
-// A harder variant of the room (1 is the hardest, 0 the easiest) has shorter pauses. Those on the first page are
-// longer.
+// Harder variants of the room (from 0 to 1) have shorter pauses. Those on the first page are longer.
 float FireCannon_01::PauseInVariant(float difficulty) const {
     const World& world = *World::FindInstance();
     const bool isFirstPage = world.worldIndex == kJungle && world.worldSubIndex == 0;

@@ -19,8 +19,7 @@ void W03LaserExplosion::Enabled() {
     activeRemovalParticles = nullptr;
 }
 
-// Draws a beam's angle, a little beside its even place. The outer beams may stray more outward, but none leaves the
-// fan.
+// Draws a beam's angle, a little off its even place. The outer ones may stray more outward, but none leaves the fan.
 float W03LaserExplosion::DrawAngle(size_t beam) const {
     const bool isFirst = beam == 0, isLast = beam + 1 == lasers.size();
     const float towardStart = angleUpDownRandomization * (isFirst ? kOuterFreedom : 1);

@@ -48,7 +48,7 @@ void W03LaserTrap::Update() {
     actualGlaringTime -= EnemyDelta(); // seconds that are left of the shot
     const bool isOver = actualGlaringTime < 0;
     if (isOver)
-        EndShot();
+        EndShot(); // changes nothing if that has been done
     else if (animator->IsIn("Fire"))
         checkPlayerTrigger->SetEnabled(true);
 }
