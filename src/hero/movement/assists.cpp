@@ -103,36 +103,38 @@ RayHit FindEdgeOfRock(Vec2 corner, float side) {
 // Returns whether a hero's head can go this way past the rock in so many seconds, and so slowly that his player doesn't
 // see the help.
 bool CanSlide(Vec2 way, float seconds) {
-    const bool isTooLate = way.y <= kLeastRoom || seconds <= kSoonest;
+    const bool isRockTooNear = way.y <= kLeastRoom || seconds <= kSoonest;
     const bool goesMoreAsideThanUp = std::abs(way.y / way.x) <= 1;
     const bool isTooFast = std::abs(way.x / seconds) >= kFastestSlide;
-    return !isTooLate && !goesMoreAsideThanUp && !isTooFast;
+    return !isRockTooNear && !goesMoreAsideThanUp && !isTooFast;
 }
 
-// Returns how a hero who rises so fast slides past the rock that his head would hit at `corner`, to the opening on that
-// `side` of it. `delay` is the time until he may begin.
+// Returns how fast the head of a rising hero must go aside to be past the rock in time, or 0 if it can't. `way` leads
+// there, and `delay` is the time until he may begin.
+float SpeedPastRock(Vec2 way, float riseSpeed, float delay) {
+    const float secondsToRock = way.y / riseSpeed;
+    // This counts the same moment to react at any frame rate, so that the same openings are in reach.
+    if (!CanSlide(way, secondsToRock - kReaction - delay)) return 0;
+    const float secondsToNextFrame = std::min(Time::Delta(), kLongestFrame); // in which the slide begins
+    return way.x / (secondsToRock - secondsToNextFrame);
+}
+
+// Returns how a hero slides past the rock that his head would hit at `corner`, to the opening on that `side` of it.
 Slide FindSlide(Vec2 feet, float riseSpeed, float delay, Vec2 corner, float side) {
     const RayHit edge = FindEdgeOfRock(corner, side);
     if (!edge || edge.point.x == corner.x) return {};
     const float toEdge = edge.point.x - corner.x;
     const float direction = Sign(toEdge); // mostly `side`, but higher up the rock may begin farther back
-    const Vec2 way = {toEdge + direction * kClearOfRock, corner.y - feet.y - kHeight - kClearOfRock}; // of the head
-    const float secondsToRock = way.y / riseSpeed;
-    // Whether he can slide is asked with the same moment to react at any frame rate, so that the same openings are in
-    // reach. How fast he slides depends on the real one.
-    if (!CanSlide(way, secondsToRock - kReaction - delay)) return {};
-
-    const float secondsToNextFrame = std::min(Time::Delta(), kLongestFrame); // in which the slide begins
-    const float speed = way.x / (secondsToRock - secondsToNextFrame);
-    const float whereHeroFits = edge.point.x + direction * kBesideEdge; // so far the slide goes on beside the rock
-    return {.velocity = speed, .target = whereHeroFits};
+    const Vec2 wayOfHead = {toEdge + direction * kClearOfRock, corner.y - feet.y - kHeight - kClearOfRock};
+    const float whereHeroFits = edge.point.x + direction * kBesideEdge;
+    return {.velocity = SpeedPastRock(wayOfHead, riseSpeed, delay), .target = whereHeroFits};
 }
 
-// Looks for rock above both sides of the head, as far as the jump will `rise`. Rock above only one of them has an
+// Looks for rock in the way of both sides of the head, for the rest of the jump. Rock before only one of them has an
 // opening beside it.
-Slide FindSlideIntoOpening(Vec2 feet, Vec2 velocity, float rise, float delay) {
-    const RayHit right = Physics::Ray(feet + Vec2(kHalfWidth, kHeight), velocity, rise, kWalls);
-    const RayHit left = Physics::Ray(feet + Vec2(-kHalfWidth, kHeight), velocity, rise, kWalls);
+Slide FindSlideIntoOpening(Vec2 feet, Vec2 velocity, float wayToPeak, float delay) {
+    const RayHit right = Physics::Ray(feet + Vec2(kHalfWidth, kHeight), velocity, wayToPeak, kWalls);
+    const RayHit left = Physics::Ray(feet + Vec2(-kHalfWidth, kHeight), velocity, wayToPeak, kWalls);
     constexpr float kToRight = 1, kToLeft = -1;
     if (left && !right) return FindSlide(feet, velocity.y, delay, left.point, kToRight);
     if (right && !left) return FindSlide(feet, velocity.y, delay, right.point, kToLeft);
@@ -140,14 +142,10 @@ Slide FindSlideIntoOpening(Vec2 feet, Vec2 velocity, float rise, float delay) {
 }
 }
 
-// Called in every fixed step. Helps a hero who runs against a wall up onto it, if its top is nearly in reach. As long
-// as that lasts, `wasWallAssistUsed` is true.
+// Called in every fixed step, with whether the hero moved in the last one. Helps him up a wall against which he runs, if
+// its top is nearly in reach. As long as that lasts, `wasWallAssistUsed` is true.
 void HeroMovement::FixedUpdateWallAssist(bool isActuallyMoving) {
-    const bool isOnWayUp = wasWallAssistUsed;
-    if (isOnWayUp) {
-        ContinueWallAssist();
-        return;
-    }
+    if (wasWallAssistUsed) return ContinueWallAssist();
     timeSinceWallAssistUsed += Time::FixedDelta();
     const bool holdsDash = userControl->wasDashInput; // which leads him on without a direction, too
     const float direction = holdsDash ? float(dashDirection) : movementInput;
@@ -157,7 +155,7 @@ void HeroMovement::FixedUpdateWallAssist(bool isActuallyMoving) {
 
 // Counts for how many seconds the hero has been running against the same wall.
 void HeroMovement::UpdateBlockedTime(float direction, bool isActuallyMoving) {
-    const bool hasTurned = direction != wallAssistMovementIntent;
+    const bool hasTurned = direction != wallAssistMovementIntent; // which is that of the last step
     const float secondsBefore = hasTurned ? 0 : isBlockedByWallTime;
     const bool isBlocked = direction != 0 && !isActuallyMoving && MayClimbWall();
     isBlockedByWallTime = isBlocked ? secondsBefore + Time::FixedDelta() : 0;
@@ -174,29 +172,31 @@ bool HeroMovement::NeedsHelpUpWall() const {
     const bool runsOrDashes = isOnGround || wasDashing || wasAirDashSinceGrounded;
     const bool isRising = thisRigidbody->velocity.y > 0;
     if (!runsOrDashes && !isRising) return false;
-
-    float secondsNeeded = kBlockedTime;
     const bool isThrownUp = !runsOrDashes && !didActuallyJump; // and soon past the wall, so he can't wait
-    if (!isThrownUp) secondsNeeded = std::max(secondsNeeded, Time::FixedDelta()); // more than one step, however long
+    // All others must have been blocked for more than one step, however long a step is.
+    const float secondsNeeded = isThrownUp ? kBlockedTime : std::max(kBlockedTime, Time::FixedDelta());
     return isBlockedByWallTime > secondsNeeded / bulletTimeModifier;
 }
 
-// Gives the hero the speed that gets him up the wall before him, unless a door or a trap is up there. In flight that is
-// just enough for this wall. From the ground, or out of a dash, he is thrown up until StopAboveLedge stops him.
+// Gives the hero the speed that gets him up the wall before him, unless a door or a trap is up there.
 void HeroMovement::TryWallAssist(float direction) {
     const RayHit top = FindWallTop(playerTop->Position(), Feet(), {Sign(direction), 0});
     if (!top || IsDoorOrTrapAround(top.point)) return;
-    Vec2& velocity = thisRigidbody->velocity;
+    float& riseSpeed = thisRigidbody->velocity.y;
     const bool isFromDash = isDashing || wasDashing;
-    const bool isInFlight = !isOnGround && !isFromDash;
-    float speedUp = (isFromDash ? dashSpeed : kSpeedFromGround) * bulletTimeModifier;
-    if (isInFlight) {
-        speedUp = SpeedToRise(top.point.y - Feet().y + kClearOfTop);
-        const bool getsUpByHimself = velocity.y >= speedUp;
-        if (getsUpByHimself) return;
-    }
-    velocity.y = std::max(velocity.y, speedUp);
+    const float speedNeeded = SpeedUpWall(top.point.y, isFromDash);
+    const bool getsUpByHimself = !isOnGround && !isFromDash && riseSpeed >= speedNeeded;
+    if (getsUpByHimself) return;
+    riseSpeed = std::max(riseSpeed, speedNeeded);
     BeginWallAssist(top.point.y, isFromDash);
+}
+
+// Returns how fast the hero is sent up a wall. In flight it is just enough for this wall. From the ground, or out of a
+// dash, he is thrown up until StopAboveLedge stops him.
+float HeroMovement::SpeedUpWall(float topHeight, bool isFromDash) const {
+    if (isFromDash) return dashSpeed * bulletTimeModifier;
+    if (isOnGround) return kSpeedFromGround * bulletTimeModifier;
+    return SpeedToRise(topHeight - Feet().y + kClearOfTop);
 }
 
 // The hero leaves the ground as by a jump. ContinueWallAssist needs what is noted here until he is over the top.
@@ -206,8 +206,8 @@ void HeroMovement::BeginWallAssist(float topHeight, bool isFromDash) {
     wasWallAssistFromGround = isOnGround;
     wallAssistPositionYUsed = Position().y;
     wallAssistTargetPositionY = topHeight;
-    jumpCountNow = 0; // he may jump on from up there
-    if (isOnGround) didActuallyJump = true;
+    jumpCountNow = 0;                       // he may jump on from up there
+    if (isOnGround) didActuallyJump = true; // as far as others can tell
     UpdateGravity(); // a dash had none
 }
 
@@ -253,18 +253,16 @@ bool HeroMovement::IsInJumpOverWall() const {
     return hasJustJumped && whereJumpBegan >= wallAssistTargetPositionY - kJumpFromAbove;
 }
 
-// Pushes a hero on who falls and would just miss an edge. Called in every fixed step.
+// Called in every fixed step. Pushes a hero on who falls and would just miss an edge. As long as that lasts,
+// `wasEdgeAssistUsed` is true.
 void HeroMovement::UpdateEdgeAssist() {
     const bool fallsForward = !isOnGround && thisRigidbody->velocity.y < 0 && movementInput != 0;
-    const bool isBeingPushed = wasEdgeAssistUsed;
-    if (isBeingPushed) {
+    if (wasEdgeAssistUsed) {
         edgeAssistTimer -= Time::FixedDelta();
         const bool hasTurned = edgeAssistVelocity * movementInput < 0;
-        const bool isOver = !fallsForward || edgeAssistTimer <= 0 || hasTurned;
-        if (isOver) EndEdgeAssist();
+        if (!fallsForward || hasTurned || edgeAssistTimer <= 0) EndEdgeAssist();
     }
-    const bool isFree = !wasEdgeAssistUsed; // also right after a push has ended
-    if (fallsForward && isFree) LookForMissedEdge();
+    if (fallsForward && !wasEdgeAssistUsed) LookForMissedEdge(); // also right after a push has ended
 }
 
 void HeroMovement::EndEdgeAssist() {
@@ -318,19 +316,20 @@ bool HeroMovement::LandsAt(Vec2 feet) const {
 // Called once a frame. Slides a hero who jumps beside an opening above him into it, so that he doesn't hit his head:
 // Run adds `upAssistVelocity` to his speed.
 void HeroMovement::UpdateEntranceUpAssist() {
-    const Vec2 velocity = thisRigidbody->velocity;
-    const bool isJumping = !isOnGround && jumpInput && velocity.y > 0;
-    if (!isJumping) return EndEntranceUpAssist();
-
-    const Slide found = FindSlideIntoOpening(Position(), velocity, WayToPeakOfJump(), TimeUntilLookingUp());
-    if (found.velocity != 0) {
-        upAssistVelocity = found.velocity;
-        upAssistTargetPosition = found.target;
-        wasUpAssistVelocityUsed = true;
-    }
-    // A slide that began in an earlier frame goes on until the hero is where it leads.
+    const bool isJumping = !isOnGround && jumpInput && thisRigidbody->velocity.y > 0;
+    if (isJumping) BeginSlideIntoOpening();
     const bool isStillOnWay = (upAssistTargetPosition - Position().x) * upAssistVelocity > 0;
-    if (!isStillOnWay) EndEntranceUpAssist();
+    if (!isJumping || !isStillOnWay) EndEntranceUpAssist();
+}
+
+// If the hero would hit his head beside an opening, he slides there from now on. Else an earlier slide goes on.
+void HeroMovement::BeginSlideIntoOpening() {
+    const Slide found =
+        FindSlideIntoOpening(Position(), thisRigidbody->velocity, WayToPeakOfJump(), TimeUntilLookingUp());
+    if (found.velocity == 0) return;
+    upAssistVelocity = found.velocity;
+    upAssistTargetPosition = found.target;
+    wasUpAssistVelocityUsed = true;
 }
 
 // Returns how far it is, straight along his velocity, up to the height at which the hero will stop rising.
@@ -363,33 +362,36 @@ void HeroMovement::UpdateJumpDownAssist() {
     if (isRightOnRock && !isLeftOnRock) jumpDownAssistVelocity = -kSlideOffSpeed;
 }
 
-// Called once a frame. Carries a hero who comes from the room below up through the opening in the floor, until there is
-// something to stand on, be it beside the opening.
+// Called once a frame. A hero who has come from the room below is carried up through the opening in the floor, until
+// there is something to stand on, be it beside the opening. Then he is stopped.
 void HeroMovement::CheckStopAtOneWayPlatform() {
-    const bool comesFromBelow = stopAtOneWayPlatform; // EndEntryFromBelow sets that back
-    if (!comesFromBelow) return;
+    const bool isBeingCarriedUp = stopAtOneWayPlatform; // until EndEntryFromBelow
+    if (!isBeingCarriedUp) return;
     stopAtOneWayPlatformTime += Time::Delta();
     const bool takesTooLong = stopAtOneWayPlatformTime > kLongestEntry;
-    Vec2& velocity = thisRigidbody->velocity;
+    float& riseSpeed = thisRigidbody->velocity.y;
     if (IsAboveFloorOfRoom() || takesTooLong)
         EndEntryFromBelow();
     else
-        velocity.y = std::max(kEntrySpeed, velocity.y);
+        riseSpeed = std::max(kEntrySpeed, riseSpeed);
 }
 
-// Returns true when the hero has something to stand on well below his feet. The edge of the room is no floor.
+// Returns true when the hero has something to stand on, at least a unit below his feet. The edge round the room is no
+// floor.
 bool HeroMovement::IsAboveFloorOfRoom() const {
-    const RayHit below = Physics::Ray(Feet() + Vec2(0, -1), {0, -1}, kDeepestFloor, whatIsGround);
+    const Vec2 wellBelowFeet = Feet() + Vec2(0, -1);
+    const RayHit ground = Physics::Ray(wellBelowFeet, {0, -1}, kDeepestFloor, whatIsGround);
     const std::shared_ptr<Level> room = CurrentRoom();
-    return below && (!room || below.point.y > room->lowestColliderYPosition + kRoomEdge);
+    const bool isEdgeOfRoom = ground && room && ground.point.y <= room->lowestColliderYPosition + kRoomEdge;
+    return ground && !isEdgeOfRoom;
 }
 
 // Lets the hero hang in the air for a moment, and then drop onto the floor.
 void HeroMovement::EndEntryFromBelow() {
     stopAtOneWayPlatform = false;
-    thisRigidbody->velocity.y /= kStopEntry; // nearly to a stop
+    thisRigidbody->velocity.y /= kStopEntry; // which nearly stops him
     lastUserJumpHeight = kNowhere;           // it was no jump of his own that brought him here
-    userControl->enteringLevelBlockStomp = false;
+    userControl->enteringLevelBlockStomp = false; // from now on he may stomp
 }
 
 // Puts the hero on the ground below him, as if he had always stood there.
@@ -426,25 +428,31 @@ bool HeroMovement::HasRoomToStretch() const {
 // A dash lifts the feet, a crouch lowers the head. Under low rock the head stays down, whatever he does.
 void HeroMovement::UpdateCollider() {
     const bool isHeadDown = thisCollider->offset.y < initColliderOffset.y; // since an earlier call
-    const bool isUnderRock = isHeadDown && !HasRoomToStretch();
-    const bool isCrouched = isCrouching || anim->GetBool("Crouch"); // UpdateCrouch keeps that on until he can get up
-    float feetUp = 0, headDown = 0;                                 // units
-    if (isDashing && !isUnderRock)
-        feetUp = kDashLiftsFeet;
-    else if (isUnderRock || isCrouched)
-        headDown = kCrouch;
-    const Vec2 lostSize{0, feetUp + headDown}, shiftOfMiddle{0, (feetUp - headDown) / 2};
+    const bool mustStayDown = isHeadDown && !HasRoomToStretch();
+    const bool isCrouched = isCrouching || anim->GetBool("Crouch"); // which stays on until he can get up
+    if (isDashing && !mustStayDown)
+        ShortenColliders(kDashLiftsFeet, /*fromAbove=*/0);
+    else if (isCrouched || mustStayDown)
+        ShortenColliders(/*fromBelow=*/0, kCrouch);
+    else
+        ShortenColliders(0, 0);
+}
+
+// Gives the hero's colliders their usual measures, but for so many units at the feet and at the head.
+void HeroMovement::ShortenColliders(float fromBelow, float fromAbove) {
+    const Vec2 lostSize{0, fromBelow + fromAbove}, shiftOfMiddle{0, (fromBelow - fromAbove) / 2};
     thisCollider->size = initColliderSize - lostSize;
     thisCollider->offset = initColliderOffset + shiftOfMiddle;
     playerTrigger->size = initTriggerSize - lostSize;
     playerTrigger->offset = initTriggerOffset + shiftOfMiddle;
 }
 
-// Lets a hero hop whom a low step blocks. Controls and animations may call it again and again: it ends the hop when he
-// is over the step, or still rises, and begins another one if he has fallen back.
+// Lifts a hero over a low step that blocks him. While he is blocked this is called again and again: one call throws him
+// up, and the next one, by which he is high enough, ends that.
 void HeroMovement::MoveUpWhileBlockedByLowGround() {
     const bool isRising = thisRigidbody->velocity.y > kStill;
-    if (isRising || !IsBeforeLowStep()) return StopMovingUpWhileBlockedByLowGround();
+    const bool isBlocked = !isRising && IsBeforeLowStep();
+    if (!isBlocked) return StopMovingUpWhileBlockedByLowGround();
     thisRigidbody->velocity.y = kStepLift;
     movingUpBlockedOnSmallPlatform = true;
 }
@@ -459,11 +467,12 @@ bool HeroMovement::IsBeforeLowStep() const {
     return isBlocked && !isWall;
 }
 
-// Ends the hop over a low step. What is left of it is shown neither as a fall nor as a landing.
+// Ends the hop over a low step, at whose top the hero still rises a little. For a moment neither a fall nor a landing is
+// shown, because he only runs on.
 void HeroMovement::StopMovingUpWhileBlockedByLowGround() {
     if (!movingUpBlockedOnSmallPlatform) return;
     movingUpBlockedOnSmallPlatform = false;
     thisRigidbody->velocity.y = kStepEnd;
-    timeWasNotOnGround = -kStepWithoutLanding; // a landing is shown only when this is above 0
+    timeWasNotOnGround = -kStepWithoutLanding; // HasLandedHard is true only when this is above 0
     ignoreFallTime = kStepWithoutFall;
 }

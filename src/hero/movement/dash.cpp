@@ -21,53 +21,53 @@ constexpr float kShrink = 16, kShrinkOfDead = 8;      // each second, when he ha
 constexpr float kWallSoundPause = 99991;              // seconds: in fact until the hero has moved again
 }
 
-// Begins a dash; one that is running begins anew. `isDashingAllowed` counts them until RenewDashes, because only a few
-// are allowed in the air. Whoever is being helped up a wall can't begin one in the air, and on the ground keeps the
-// speed of that help.
+// Begins a dash; one that is running begins anew. Whoever is being helped up a wall can't begin one in the air, and on
+// the ground keeps the speed of that help.
 void HeroMovement::StartDash() {
     const bool isOnWayUpWall = wasWallAssistUsed;
     if (isOnWayUpWall && !isOnGround) return;
     if (!isDashing) HeroStats::IncrementStat(StatsNames::DashesUsed, 1);
     isDashing = true;
-    ++isDashingAllowed;
+    CountDash(); // only a few are allowed until he lands
     dashDirectionNow = dashDirection;
     ResetDashTime();
     ShowDashStart();
-    // DashPlayer does the same in each fixed step, but the first one should be seen and felt at once.
-    dashDistortionScaling += Time::FixedDelta();
-    if (!isOnWayUpWall) SetDashSpeed();
+    SecondsOfDash() += Time::FixedDelta();
+    if (!isOnWayUpWall) SetDashSpeed(); // now, and not only in the next fixed step, so that he reacts at once
 }
 
 void HeroMovement::ShowDashStart() {
     if (soundDash) soundDash->Play();
     anim->SetFloat("MoveAnimationSpeedModifier", moveAnimationSpeedModifierWhileDash);
-    ShowSpeedLines(dashAdd, true);
-    if (dashAdd) {
-        const float height = isCrouching ? kLinesSizeCrouched : kLinesSize;
-        dashAdd->SetLocalScale({float(dashDirectionNow) * kLinesSize, height, dashAdd->LocalScale().z});
-    }
+    if (dashAdd) ShowDashLines();
     SetOnUpperBody("Sprinting", isOnGround);
-    if (!isOnGround) {
-        anim->SetTrigger("AirDash");
-        upperBodyAnimator->SetTrigger("AirDash");
-    }
+    if (isOnGround) return;
+    anim->SetTrigger("AirDash");
+    upperBodyAnimator->SetTrigger("AirDash");
+}
+
+// Shows the speed lines behind the hero, which are lower when he crouches.
+void HeroMovement::ShowDashLines() {
+    ShowSpeedLines(dashAdd, true);
+    const float height = isCrouching ? kLinesSizeCrouched : kLinesSize;
+    dashAdd->SetLocalScale({float(dashDirectionNow) * kLinesSize, height, dashAdd->LocalScale().z});
 }
 
 void HeroMovement::ResetDashTime() {
     dashTimeLeft = dashTime * (1 + (*inventory)[Modifier::DashTime] / 100);
 }
 
-// Makes a fixed step of the dash, and ends it when its time is over. Before a gap it goes on to the other side. On the
-// way up a wall its time stands still, until ContinueWallAssist ends it.
+// Makes a fixed step of the dash, and ends it when its time is over. On the way up a wall that stands still, until
+// ContinueWallAssist ends the dash.
 void HeroMovement::DashPlayer() {
-    dashDistortionScaling += Time::FixedDelta();
+    SecondsOfDash() += Time::FixedDelta();
     const bool isOnWayUpWall = wasWallAssistUsed;
     if (dashTimeLeft > 0 && !isOnWayUpWall) {
-        SetDashSpeed(); // in which the time of this step still counts as left
+        SetDashSpeed(); // first, because the time of this step still counts as left
         dashTimeLeft -= DashTimeOfStep();
     }
-    const bool endsSoon = dashTimeLeft < kBridgeTime;
-    if (endsSoon && HasMoved() && IsOverGap()) dashTimeLeft = kBridgeTime;
+    const bool wouldEndOverGap = dashTimeLeft < kBridgeTime && HasMoved() && IsOverGap();
+    if (wouldEndOverGap) dashTimeLeft = kBridgeTime; // so it goes on to the other side
     if (dashTimeLeft <= 0) StopDash();
 }
 
@@ -123,37 +123,34 @@ void HeroMovement::UpdateDashMotion() {
 }
 
 // Distorts the air behind the hero, the farther the longer he dashes, and lets that shrink when he stops.
-// `dashDistortionScaling` holds the seconds of the dash.
 void HeroMovement::StretchAirBehind() {
     const bool isBlocked = isBlockedByWallTime != 0;
-    if (!isDashing || isBlocked) dashDistortionScaling = 0;
+    if (!isDashing || isBlocked) SecondsOfDash() = 0;
     const float shrinking = (isDead ? kShrinkOfDead : kShrink) * Time::FixedDelta();
     for (const Ref<SceneObject>& air : dashDistortScaledObjects) {
-        const float size = std::max(kStretch * dashDistortionScaling, air->LocalScale().x - shrinking);
-        air->SetLocalScale({std::clamp(size, 0.f, kMostStretch), 1, 1});
+        const float length = std::max(kStretch * SecondsOfDash(), air->LocalScale().x - shrinking);
+        air->SetLocalScale({std::clamp(length, 0.f, kMostStretch), 1, 1});
     }
 }
 
-// Shows the dash. Called in every fixed step, also while there is no dash: then it takes the poses back.
+// Called in every fixed step. Shows a dash, or takes its poses back when there is none.
 void HeroMovement::ShowDash(bool isMoving) {
-    const bool isStuck = isDashing && !isMoving; // a wall is in the way, or the dash has only just begun
-    // StartDash has asked for the pose in the air, which isn't shown before a wall. ShowMovingDash asks for it again.
+    // StartDash has asked for the pose in the air. Whoever moves gets it from ShowMovingDash, and before a wall there is
+    // none.
     anim->ResetTrigger("AirDash");
     upperBodyAnimator->ResetTrigger("AirDash");
-    if (isStuck) {
-        ShowDashAgainstWall();
-    } else {
-        ShowDashPose("AirDash_Front", "AirDash_Back", isDashing && !isOnGround);
-        ShowDashPose("CrouchDash_Front", "CrouchDash_Back", isDashing && isCrouching);
-        if (isDashing) ShowMovingDash();
-    }
+    const bool isStuck = isDashing && !isMoving;
+    if (isStuck) return ShowDashAgainstWall();
+    ShowDashPose("AirDash_Front", "AirDash_Back", isDashing && !isOnGround);
+    ShowDashPose("CrouchDash_Front", "CrouchDash_Back", isDashing && isCrouching);
+    if (isDashing) ShowMovingDash();
 }
 
 // Hides the lines of the dash, but leaves the hero in his pose. The blow is heard once, until he has moved on.
 void HeroMovement::ShowDashAgainstWall() {
     if (dashAnimator) dashAnimator->SetBool("Visible", false);
     wallHitSoundTimer -= Time::FixedDelta();
-    const bool hasOnlyBegun = !wasDashing;
+    const bool hasOnlyBegun = !wasDashing; // in this step, so that he can't have moved yet
     if (hasOnlyBegun || wallHitSoundTimer > 0) return;
     if (soundWallHit) soundWallHit->Play();
     wallHitSoundTimer = kWallSoundPause;

@@ -26,15 +26,13 @@ void HeroMovement::UpdateGround() {
     const bool isInsideGround = footing.gap <= -kStandingGap; // pressed into it, or running under a floor
     if (!isInsideGround) standsOn = footing.ground;
 
-    if (IsTakingOff()) { // he counts as he did before, until his feet are clear of the ground
-        if (!IsGroundBelow()) isOnGround = false;
-        return;
-    }
-    const bool followsGround = isOnGround && footing.isFound; // also where it falls away
-    if (followsGround || IsGroundBelow())
-        StandOnGround();
-    else
+    const bool isTakingOff = IsTakingOff();
+    const bool followsGround = isOnGround && footing.isFound && !isTakingOff; // also where it falls away
+    const bool isInAir = !followsGround && !IsGroundBelow();
+    if (isInAir)
         isOnGround = false;
+    else if (!isTakingOff) // whoever does counts as before, until his feet are clear of the ground
+        StandOnGround();
 }
 
 void HeroMovement::StandOnGround() {
@@ -85,11 +83,10 @@ bool HeroMovement::IsGroundBeside(float toSide) const {
 // a hero on the ground, the ramp that leads up to a low step ahead counts, too.
 HeroMovement::Footing HeroMovement::FindFooting() const {
     const float toCorner = kNearCorner * initColliderSize.x / 2;
-    Footing highest;
-    for (float toSide : {0.f, -toCorner, toCorner}) {
+    Footing highest = FindFootingAt(0);
+    for (float toSide : {-toCorner, toCorner}) {
         const Footing found = FindFootingAt(toSide);
-        const bool isHigher = found.isFound && (!highest.isFound || found.gap < highest.gap);
-        if (isHigher) highest = found;
+        if (found.IsHigherThan(highest)) highest = found;
     }
     if (!isOnGround) return highest;
     const Footing ramp = FindRampAhead();
@@ -111,8 +108,8 @@ HeroMovement::Footing HeroMovement::FindFootingAt(float toSide) const {
     return {};
 }
 
-// A low step is run over as if a ramp led up to it. Returns the part of that ramp on which the hero will be after this
-// fixed step, if there is a low step ahead.
+// A low step is run over as if a ramp led up to it. Returns where on that ramp the hero will be after this fixed step.
+// Nothing is found without a low step ahead.
 HeroMovement::Footing HeroMovement::FindRampAhead() const {
     const float running = thisRigidbody->velocity.x;
     if (std::abs(running) < 1) return {};
@@ -124,12 +121,12 @@ HeroMovement::Footing HeroMovement::FindRampAhead() const {
     return {.isFound = true, .gap = -height}; // a gap is measured downward
 }
 
-// Returns how high above the feet the ramp to a low step is at the `corner` of the hero's box, or kNowhere without a
-// step on that `side`. The ramp rises by one unit for each unit of the way, and ends at the top of the step.
+// A ramp of 45 degrees is thought to lead up to the edge of each low step. Returns how high above the feet it is at the
+// `corner` of the hero's box, or kNowhere without a step on that `side`.
 float HeroMovement::HeightOfRamp(Vec2 corner, float side) const {
-    constexpr float kEvery = 0.2f; // units between two looks
-    float rampHeight = kNowhere;   // which is below all others
-    for (float ahead = 0; ahead < singleStepJumpHeight + kEvery; ahead += kEvery) {
+    constexpr float kBetweenLooks = 0.2f; // units
+    float highestRamp = kNowhere;
+    for (float ahead = 0; ahead < singleStepJumpHeight + kBetweenLooks; ahead += kBetweenLooks) {
         const Vec2 aboveStep = corner + Vec2(side * ahead, singleStepJumpHeight);
         const RayHit top = Physics::Ray(aboveStep, {0, -1}, singleStepJumpHeight, kWalls);
         const bool isWall = top && top.distance == 0; // it is higher than a step
@@ -137,18 +134,16 @@ float HeroMovement::HeightOfRamp(Vec2 corner, float side) const {
         const bool isStep = top && top.normal.y > kWallNormal;
         if (!isStep) continue;
         const float stepHeight = top.point.y - Position().y;
-        const float wayToStep = std::max(0.f, ahead - kEvery);     // it may have begun right after the look before
-        rampHeight = std::max(rampHeight, stepHeight - wayToStep); // of several ramps the highest counts
+        const float wayToStep = std::max(0.f, ahead - kBetweenLooks); // its edge may be right behind the last look
+        highestRamp = std::max(highestRamp, stepHeight - wayToStep);  // at 45 degrees it rises as far as it leads
     }
-    return rampHeight;
+    return highestRamp;
 }
 
-// Called right before the physics moves a hero on foot. Turns his speed along the ground. Without this he would hop
-// down every slope, and slide down it while he stands.
-void HeroMovement::FollowGround() {
-    Vec2& velocity = thisRigidbody->velocity;
-    climbSpeed = footing.ClimbSpeed(velocity.x) + SpeedOntoGround(); // whoever rises faster than this takes off
-    velocity.y = climbSpeed + PullOfStep();                          // gravity takes that away again in this step
+// Returns how fast a hero on foot must rise to stay on the ground. Without this he would hop down every slope, and slide
+// down it while he stands.
+float HeroMovement::SpeedAlongGround() const {
+    return footing.ClimbSpeed(thisRigidbody->velocity.x) + SpeedOntoGround();
 }
 
 // Returns true when the hero stands or runs on the ground, and nothing leads him away from it.

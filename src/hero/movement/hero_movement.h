@@ -47,6 +47,7 @@ public:
     Ref<Animator> dashAnimator;
     Ref<ParticleSystem> fxGroundDash;
     void StartDash();
+    void CountDash() { ++isDashingAllowed; }
     void RenewDashes() { isDashingAllowed = 0; }
     bool HasJustJumped() const { return timeSinceLastJump == 0; } // in this frame
     void StopDash();
@@ -118,7 +119,7 @@ private:
     float timeToNextFootstepSound = 0;
     Ref<SoundEventEmitter> soundFootsteps, soundJump, soundLand;
     Ref<ParticleSystem> multipleJumpParticleSystem; // a template
-    bool UpdateCrouch(bool wantsToCrouch);
+    bool MustStayCrouched() const;
     void ShowCrouch(bool isCrouched);
     bool IsCeilingLow() const;
     void UpdateMoveAnimation(bool isCrouched);
@@ -131,8 +132,12 @@ private:
     Vec2 CalculateKnockback() const;
     void RenewJumpsAndDashes(bool isJumpPressed);
     void JumpIfAsked(bool isPressed);
+    bool IsFallingFreely() const;
+    bool IsPressWaiting() const;
     bool MayJump() const;
     void ApplyJump();
+    void EndMovesBeforeJump();
+    void NoteJump();
     float SpeedOfJump() const;
     void CountJump();
     void ShowJumpInAir();
@@ -153,6 +158,7 @@ private:
     void NoteUsualMeasures();
     void UpdateGravity();
     void UpdateCollider();
+    void ShortenColliders(float fromBelow, float fromAbove);
     bool HasRoomToStretch() const;
 
     // A fixed step.
@@ -165,13 +171,15 @@ private:
     };
     Routine MakeStep();
     Step BeginStep();
+    Step DelayPullOfStep(bool isOnFoot);
     void EndStep(const Step& step);
-    void Arrive();
+    void FindGroundAfterStep();
     bool HasMoved() const;
     bool IsWallAt(float side) const;
     bool IsHeldUpByCorner(Vec2 expected) const;
     void LetGoOfCorner();
     void MoveAwayFromCorner();
+    bool IsSteered() const;
     void KeepSpeedAlongRock(Vec2 expected);
     static float RiseAlongRock(Vec2 turned, Vec2 expected);
 
@@ -183,6 +191,7 @@ private:
         Ref<Collider> ground;
         // Returns how fast somebody rises who runs along it.
         float ClimbSpeed(float runSpeed) const { return -normal.x / normal.y * runSpeed; }
+        bool IsHigherThan(const Footing& other) const { return isFound && (!other.isFound || gap < other.gap); }
     };
     float groundedRadius = 0.2f;
     Footing footing;
@@ -201,7 +210,7 @@ private:
     Footing FindRampAhead() const;
     float HeightOfRamp(Vec2 corner, float side) const;
     bool IsOnFoot() const;
-    void FollowGround();
+    float SpeedAlongGround() const;
     float SpeedOntoGround() const;
     float PullOfStep() const;
     void SlowStompAboveGround();
@@ -213,15 +222,27 @@ private:
     void CheckGround();
     void RiseThroughFloors();
     void PassFloorsAbove();
+    struct FloorAbove {
+        float height = kNowhere;
+        bool isNearlyReached = false; // by the hero's jump
+        float speedOntoIt = 0;        // which he needs for that
+    };
     void LiftOntoFloor();
+    FloorAbove FindNextFloor() const;
+    Vec2 FloorProbe(size_t foot) const;
     const RayHit* FindNearlyReached(std::span<const RayHit> floors, Vec2 foot, Vec2 probe) const;
     float SpeedOnto(const RayHit& floor, Vec2 foot) const;
     bool NearlyReaches(float speedToFloor) const;
+    // Left of the press down onto a floor that he has passed; below 0 it is minus the seconds since.
+    float& SecondsOfPress() { return oneWayPassingParticleCooldown; }
     void PressOntoPassedFloor();
-    void FinishPassingFloor();
+    void StopOnPassedFloor();
+    bool HasJumpedOnFromFloor();
+    void FinishPassingFloor(float passedFloor);
     void BeginLandingOnFloor(float floorHeight);
     float FindFloorNearFeet() const;
     void ChooseFloorsToStandOn();
+    void SetPassable(std::span<const RayHit> things, bool isPassable);
     std::span<const RayHit> FindBelow(Vec2 foot, std::span<RayHit> buffer) const;
     bool WantsThroughFloors() const;
     void DropThroughFloor();
@@ -234,7 +255,9 @@ private:
     float dashDistortionScaling = 0;
     float wallHitSoundTimer = 0;
     Ref<SoundEventEmitter> soundDash, soundWallHit;
+    float& SecondsOfDash() { return dashDistortionScaling; } // by which the air behind the hero stretches
     void ShowDashStart();
+    void ShowDashLines();
     void UpdateDashMotion();
     void ResetDashTime();
     void DashPlayer();
@@ -264,6 +287,7 @@ private:
     void ChangeUpperBodyStompGroup(bool stomp);
     void StompDebris();
     void StompDestroyDestruItems();
+    void BreakByStomp(DamageableObjectEnemy& thing);
     void HitFromAbove(const Ref<DamageableObjectEnemy>& enemy);
     void KillByStomp(DamageableObjectEnemy& enemy);
     void Bounce();
@@ -281,6 +305,7 @@ private:
     bool MayClimbWall() const;
     bool NeedsHelpUpWall() const;
     void TryWallAssist(float direction);
+    float SpeedUpWall(float topHeight, bool isFromDash) const;
     void BeginWallAssist(float topHeight, bool isFromDash);
     void ContinueWallAssist();
     void EndWallAssist();
@@ -295,6 +320,7 @@ private:
     float LeastShareThatLands(Vec2 unaided, Vec2 pushed) const;
     RayHit FindLanding(Vec2 feet) const;
     bool LandsAt(Vec2 feet) const;
+    void BeginSlideIntoOpening();
     float WayToPeakOfJump() const;
     float TimeUntilLookingUp() const;
     void EndEntranceUpAssist();

@@ -5,8 +5,8 @@
 #include "hero/movement/hero_movement.h"
 
 namespace {
-constexpr float kProbe = 0.3f;                       // below the feet: from there floors are looked for
-constexpr float kSides[] = {0, 2, -2};               // of the three probes
+constexpr float kProbeBelow = 0.3f;                  // the feet: from there floors above are looked for
+constexpr float kProbeAside[] = {0, 2, -2};          // of the feet in the middle, on the left and on the right
 constexpr float kFarAbove = 8.3f, kNearAbove = 4.3f; // units
 constexpr float kReach = 4.4f;        // units around the middle, as far as the probes and a step at full speed go
 constexpr float kUnderfoot = 0.1f;    // above the feet: the floor that it stands on is not above
@@ -34,24 +34,25 @@ bool IsRock(const RayHit& hit) {
 }
 }
 
-// Called in each fixed step for one-way floors. Those above let the hero through. Those below hold him, or let him
-// drop, once he no longer rises.
+// Called in each fixed step, and only for one-way floors. Those above let the hero through. Those below hold him, or let
+// him drop, once he no longer rises.
 void HeroMovement::CheckGround() {
-    RiseThroughFloors(); // first, because it may lift him or press him down
+    RiseThroughFloors(); // first, because it decides whether he still rises
     const float riseSpeed = thisRigidbody->velocity.y;
     const bool hasStopped = std::abs(riseSpeed) < kStill;
     if (hasStopped) wasOneWayAssistUsed = false; // LiftOntoFloor may help his next rise
     if (riseSpeed <= kStill || isOnGround) ChooseFloorsToStandOn();
 }
 
-// Lets the hero up through floors. He may be lifted onto one that he nearly reaches, and is pressed down onto it when
-// he has passed it. `oneWayPassingHeight` is the height of the floor that he passes next.
+// Lets the hero up through floors, lifts him onto one that he nearly reaches, and leads him down onto one that he has
+// passed.
 void HeroMovement::RiseThroughFloors() {
     PassFloorsAbove();
-    if (!isOnGround) LiftOntoFloor(); // which also finds the floor that he passes next
-    PressOntoPassedFloor();           // the one that he has passed in an earlier step
-    const bool hasPassedFloor = oneWayPassingHeight != kNowhere && Feet().y > oneWayPassingHeight;
-    if (hasPassedFloor && timeWasNotOnGround > kLeastFlight) FinishPassingFloor();
+    if (!isOnGround) LiftOntoFloor();
+    PressOntoPassedFloor();
+    const float nextFloor = oneWayPassingHeight; // as LiftOntoFloor has found it
+    const bool hasPassedIt = nextFloor != kNowhere && Feet().y > nextFloor && timeWasNotOnGround > kLeastFlight;
+    if (hasPassedIt) FinishPassingFloor(nextFloor);
 }
 
 // Lets the hero through every floor that reaches above his feet, but not through the one on which he stands: rock that
@@ -68,28 +69,40 @@ void HeroMovement::PassFloorsAbove() {
 }
 
 // Gives a hero who rises the speed that gets him onto a floor, if he would nearly reach it. That happens once in a
-// jump. Until then it notes in `oneWayPassingHeight` which floor he passes next.
+// jump.
 void HeroMovement::LiftOntoFloor() {
     const bool isFalling = thisRigidbody->velocity.y < 0;
     if (isFalling || wasOneWayAssistUsed) return;
-    bool hasOtherProbeFoundAny = false;
-    for (size_t i = 0; i < groundCheckPoints.size(); ++i) {
-        const Vec2 foot = groundCheckPoints[i]->Position(), probe = foot + Vec2(kSides[i], -kProbe);
-        RayHit buffer[10];
-        const int count = Physics::RayAll(probe, {0, 1}, kFarAbove, oneWayMask, buffer);
-        if (count == 0) continue;
-        const bool areAboveHero = hasOtherProbeFoundAny; // floors that only one of the three finds are beside him
-        hasOtherProbeFoundAny = true;
-        if (!areAboveHero) continue;
+    const FloorAbove next = FindNextFloor();
+    if (next.height == kNowhere) return;
+    oneWayPassingHeight = next.height; // RiseThroughFloors watches when he passes it
+    if (!next.isNearlyReached) return;
+    thisRigidbody->velocity.y = next.speedOntoIt + kSpareSpeed;
+    wasOneWayAssistUsed = true;
+}
 
+// Returns the floor that the hero would nearly reach, or else the highest above him.
+HeroMovement::FloorAbove HeroMovement::FindNextFloor() const {
+    FloorAbove next;
+    int probesWithFloors = 0;
+    for (size_t i = 0; i < groundCheckPoints.size(); ++i) {
+        RayHit buffer[10];
+        const int count = Physics::RayAll(FloorProbe(i), {0, 1}, kFarAbove, oneWayMask, buffer);
+        if (count > 0) ++probesWithFloors;
+        const bool areAboveHero = count > 0 && probesWithFloors > 1; // what only one probe finds is beside him
+        if (!areAboveHero) continue;
         const std::span<const RayHit> floors(buffer, size_t(count)); // the lowest first
-        const RayHit* nearlyReached = FindNearlyReached(floors, foot, probe);
-        oneWayPassingHeight = nearlyReached ? nearlyReached->point.y : floors.back().point.y;
-        if (!nearlyReached) continue;
-        thisRigidbody->velocity.y = SpeedOnto(*nearlyReached, foot) + kSpareSpeed;
-        wasOneWayAssistUsed = true;
-        return;
+        const Vec2 foot = groundCheckPoints[i]->Position();
+        if (const RayHit* floor = FindNearlyReached(floors, foot, FloorProbe(i)))
+            return {.height = floor->point.y, .isNearlyReached = true, .speedOntoIt = SpeedOnto(*floor, foot)};
+        next.height = floors.back().point.y;
     }
+    return next;
+}
+
+// Returns from where floors above one of the feet are looked for.
+Vec2 HeroMovement::FloorProbe(size_t foot) const {
+    return Vec2(groundCheckPoints[foot]->Position()) + Vec2(kProbeAside[foot], -kProbeBelow);
 }
 
 // Returns the lowest of these floors that the hero would nearly reach, or null. Rock between his feet and all floors is
@@ -117,79 +130,79 @@ bool HeroMovement::NearlyReaches(float speedToFloor) const {
 
 // Presses a hero who has just come up through a floor down again, so that he lands on it. He may jump on instead.
 void HeroMovement::PressOntoPassedFloor() {
-    float& secondsLeft = oneWayPassingParticleCooldown; // of the press, which BeginLandingOnFloor has begun
-    secondsLeft -= Time::FixedDelta();
-    const bool isOver = secondsLeft < -kLateLanding; // until then he may still touch down
+    SecondsOfPress() -= Time::FixedDelta();
+    const bool isOver = SecondsOfPress() < -kLateLanding; // for a moment after the press he may still touch down
     if (isOver) return;
+    const float floorHeight = lastOneWayPassingHeight;
+    const bool isBackOnFloor = Feet().y < floorHeight;
+    if (isBackOnFloor) return StopOnPassedFloor();
+    const bool isPressed = SecondsOfPress() > 0 && Feet().y > floorHeight && !HasJumpedOnFromFloor();
+    if (isPressed) thisRigidbody->velocity.y -= kPress * Time::FixedDelta();
+}
 
-    Vec2& velocity = thisRigidbody->velocity;
-    float& floorHeight = lastOneWayPassingHeight;
-    const bool hasLanded = Feet().y < floorHeight;
-    if (hasLanded) {
-        velocity.y = 0;
-        secondsLeft = 0;
-        floorHeight = kNowhere;
-        return;
-    }
-    // The press slows his rise from step to step. Whoever is faster than that has jumped on.
-    const bool jumpsOn = velocity.y >= 1 + kJumpsOn * secondsLeft;
-    const bool isPressed = secondsLeft > 0 && Feet().y > floorHeight && !jumpsOn;
-    if (isPressed) velocity.y -= kPress * Time::FixedDelta();
+void HeroMovement::StopOnPassedFloor() {
+    thisRigidbody->velocity.y = 0;
+    SecondsOfPress() = 0;
+    lastOneWayPassingHeight = kNowhere;
+}
+
+// Returns whether the hero rises faster than somebody who has been pressed down since he passed the floor.
+bool HeroMovement::HasJumpedOnFromFloor() {
+    return thisRigidbody->velocity.y >= 1 + kJumpsOn * SecondsOfPress();
 }
 
 // The hero has come up through a floor. Unless a jump of his own leads far above it, he lands there.
-void HeroMovement::FinishPassingFloor() {
-    const float floorHeight = FindFloorNearFeet();
-    const bool jumpLeadsFarAbove = lastUserJumpHeight >= oneWayPassingHeight - kOwnJump; // it began near the floor
-    if (floorHeight != kNowhere && !jumpLeadsFarAbove) BeginLandingOnFloor(floorHeight);
-    lastOneWayPassingHeight = oneWayPassingHeight; // onto which PressOntoPassedFloor leads him
-    oneWayPassingHeight = kNowhere;                // he may pass another one
+void HeroMovement::FinishPassingFloor(float passedFloor) {
+    lastOneWayPassingHeight = passedFloor;
+    oneWayPassingHeight = kNowhere; // he may pass another one
+    const bool hasJumpedFromNearFloor = lastUserJumpHeight >= passedFloor - kOwnJump; // so he gets far above it
+    const float floorNearFeet = FindFloorNearFeet();
+    if (floorNearFeet != kNowhere && !hasJumpedFromNearFloor) BeginLandingOnFloor(floorNearFeet);
 }
 
 // From now on PressOntoPassedFloor leads the hero down to the floor. The dust of his landing is shown at once.
 void HeroMovement::BeginLandingOnFloor(float floorHeight) {
     wasOneWayAssistUsed = false;
     jumpCountNow = 1; // if he jumps before he has landed, it is a jump in the air
-    float& secondsOfPress = oneWayPassingParticleCooldown;
-    const bool isBeingPressed = secondsOfPress >= 0;
+    const bool isBeingPressed = SecondsOfPress() >= 0;
     if (isBeingPressed) return;
-    secondsOfPress = kPassPause;
+    SecondsOfPress() = kPassPause;
     ShowEffect(fxPlayerLand, {Position().x, floorHeight + 1}, fxLandPoolIdx);
 }
 
-// Returns the height of the first floor from just below the feet up, or kNowhere. One that only one of the three probes
-// finds is beside the hero.
+// Returns the height of the first floor from just below the feet up, or kNowhere.
 float HeroMovement::FindFloorNearFeet() const {
     float height = kNowhere;
     int found = 0;
     for (size_t i = 0; i < groundCheckPoints.size(); ++i) {
-        const Vec2 probe = Vec2(groundCheckPoints[i]->Position()) + Vec2(kSides[i], -kProbe);
-        const RayHit floor = Physics::Ray(probe, {0, 1}, kNearAbove, oneWayMask);
+        const RayHit floor = Physics::Ray(FloorProbe(i), {0, 1}, kNearAbove, oneWayMask);
         if (!floor) continue;
         ++found;
         if (found == 1) height = floor.point.y;
     }
-    return found >= 2 ? height : kNowhere;
+    const bool isBesideHero = found == 1; // what only one probe finds
+    return isBesideHero ? kNowhere : height;
 }
 
-// Decides for each floor below whether it holds the hero or lets him drop. Rock right below a floor makes it hold him,
-// because he couldn't drop far. A floor below several of his feet is decided anew for each of them, and the
-// last one counts.
+// Decides for each floor below whether it holds the hero or lets him drop. Where his feet disagree on a floor, the last
+// of them counts.
 void HeroMovement::ChooseFloorsToStandOn() {
-    const bool wantsDown = WantsThroughFloors();
     isOnOneWayCollision = false;
-    bool isRockBelow = false;
+    bool isRockBelow = false; // so near that he couldn't drop far
     for (const Ref<SceneObject>& foot : groundCheckPoints) {
         RayHit buffer[10];
         const std::span<const RayHit> below = FindBelow(foot->Position(), buffer);
-        if (std::ranges::any_of(below, IsRock)) isRockBelow = true; // also for the next feet, mostly on the same floor
-        const bool canDrop = !isRockBelow;
-        for (const RayHit& floor : below) {
-            if (IsRock(floor)) continue;
-            if (canDrop) isOnOneWayCollision = true;
-            thisCollider->Ignore(floor.collider, canDrop && wantsDown);
-        }
+        if (std::ranges::any_of(below, IsRock)) isRockBelow = true; // for the next feet, too: it is mostly one floor
+        const bool canDrop = !isRockBelow && !below.empty();
+        if (canDrop) isOnOneWayCollision = true;
+        SetPassable(below, canDrop && WantsThroughFloors());
     }
+}
+
+// Sets whether the hero falls through the floors among these things. Rock always holds him.
+void HeroMovement::SetPassable(std::span<const RayHit> things, bool isPassable) {
+    for (const RayHit& thing : things)
+        if (!IsRock(thing)) thisCollider->Ignore(thing.collider, isPassable);
 }
 
 // Returns the floors and the rock right below a foot, which are put into the buffer.

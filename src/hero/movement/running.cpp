@@ -61,7 +61,8 @@ void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack
     isCrouching = crouch;
     UpdateJumpDownAssist();
     if (!isStomping) {
-        const bool isCrouched = UpdateCrouch(crouch);
+        const bool isCrouched = crouch || MustStayCrouched();
+        ShowCrouch(isCrouched);
         UpdateMoveAnimation(isCrouched);
         // Whoever only can't get up under low rock walks on, so what counts here is the key.
         if (isOnGround || airControl) Run(move, crouch, isDashInput);
@@ -79,12 +80,10 @@ void HeroMovement::ProcessInput(float move, bool crouch, bool jump, bool jetpack
     if (fallFromOneWayPlatform && isOnOneWayCollision && !isHalfOnRock) DropThroughFloor();
 }
 
-// Returns whether the hero is crouched, which also lasts as long as there is no room to get up.
-bool HeroMovement::UpdateCrouch(bool wantsToCrouch) {
-    const bool wasCrouched = anim->GetBool("Crouch"); // as ShowCrouch has left it: off in the air, where he stretches
-    const bool isCrouched = wantsToCrouch || (wasCrouched && IsCeilingLow());
-    ShowCrouch(isCrouched);
-    return isCrouched;
+// Returns whether a hero who was crouched in the last frame has no room to get up.
+bool HeroMovement::MustStayCrouched() const {
+    const bool wasCrouched = anim->GetBool("Crouch"); // as ShowCrouch has left it
+    return wasCrouched && IsCeilingLow();
 }
 
 // In the air the figure stretches, whatever the player presses.
@@ -192,14 +191,21 @@ void HeroMovement::RenewJumpsAndDashes(bool isJumpPressed) {
 
 // Jumps at a press, or on the ground for a press that came just before landing.
 void HeroMovement::JumpIfAsked(bool isPressed) {
+    if (isPressed && IsFallingFreely()) userControl->queuedJumpTime = kJumpWaitTime; // for the landing
+    const bool isAsked = isPressed || (isOnGround && IsPressWaiting());
+    if (isAsked && MayJump()) ApplyJump(); // which also ends the wait
+}
+
+bool HeroMovement::IsFallingFreely() const {
     const bool isFalling = !isOnGround && thisRigidbody->velocity.y <= 0;
-    const bool isFallingFreely = isFalling && !movingUpBlockedOnSmallPlatform && !IsHelpedUpWall();
-    // The press waits for the landing, unless he has a jump left: ApplyJump ends the wait.
-    if (isPressed && isFallingFreely) userControl->queuedJumpTime = kJumpWaitTime; // which userControl lets run out
-    // It is rounded to the nearest frame, so that it is as long at any frame rate.
-    const bool isPressWaiting = userControl->queuedJumpTime > -Time::UnscaledDelta() / 2;
-    const bool isAsked = isPressed || (isPressWaiting && isOnGround);
-    if (isAsked && MayJump()) ApplyJump();
+    return isFalling && !movingUpBlockedOnSmallPlatform && !IsHelpedUpWall();
+}
+
+// Returns whether a press in the air still waits for the landing. The time for that, which userControl lets run out, is
+// rounded to the nearest frame, so that it is as long at any frame rate.
+bool HeroMovement::IsPressWaiting() const {
+    const float halfAFrame = Time::UnscaledDelta() / 2;
+    return userControl->queuedJumpTime > -halfAFrame;
 }
 
 // Returns true when the hero has a jump left. While he drops through a floor, the player's settings must allow it, too.
@@ -214,23 +220,32 @@ bool HeroMovement::IsHelpedUpWall() const {
     return wasWallAssistUsed || timeSinceWallAssistUsed <= kPauseAfterWallAssist;
 }
 
-// Begins a jump, which ends whatever else the hero does in the air.
+// Begins a jump from the ground, or in the air.
 void HeroMovement::ApplyJump() {
-    if (isDashing) StopDash();
-    if (isStomping) {
-        jumpCountNow = 1; // before CountJump, because what follows is a jump in the air
-        StopStompPlayer(kWithoutShake, kWithShockwave);
-    }
-    wasWallAssistUsed = false; // not by EndWallAssist, after which he would count as helped for a moment longer
+    EndMovesBeforeJump();
     CountJump();
     thisRigidbody->velocity.y = SpeedOfJump();
     if (soundJump) soundJump->Play();
+    NoteJump();
+}
 
+// A jump ends whatever else the hero does in the air.
+void HeroMovement::EndMovesBeforeJump() {
+    if (isDashing) StopDash();
+    if (isStomping) {
+        jumpCountNow = 1; // what follows is a jump in the air
+        StopStompPlayer(kWithoutShake, kWithShockwave);
+    }
+    wasWallAssistUsed = false; // not by EndWallAssist, after which he would count as helped for a moment longer
+}
+
+// Remembers when and where the jump began, and that the press has had its effect.
+void HeroMovement::NoteJump() {
     didActuallyJump = true;
     timeSinceLastJump = 0;
     lastUserJumpHeight = Position().y;
     userControl->wasJumpInput = true;
-    userControl->queuedJumpTime = 0;  // the press has had its effect
+    userControl->queuedJumpTime = 0;
     userControl->jumpCancelCount = 0; // letting go of the button may cut this jump short
 }
 
@@ -242,12 +257,8 @@ float HeroMovement::SpeedOfJump() const {
 
 // Counts the jumps since the hero left the ground, because he has only a few of them. Those in the air are also shown.
 void HeroMovement::CountJump() {
-    const float secondsOfPress = oneWayPassingParticleCooldown; // left, down onto a floor through which he has come
-    const bool hasJustPassedFloor = secondsOfPress > kFreshPass;
-    if (hasJustPassedFloor) {
-        jumpCountNow = 1; // as if he had jumped from that floor
-        return;
-    }
+    const bool hasJustPassedFloor = SecondsOfPress() > kFreshPass;
+    if (hasJustPassedFloor) jumpCountNow = 0; // as if he jumped from that floor
     ++jumpCountNow;
     const bool isJumpInAir = jumpCountNow > 1;
     if (isJumpInAir) ShowJumpInAir();
@@ -292,9 +303,7 @@ void HeroMovement::UpdateMovements() {
     if (!hasBeenInitialized) return;
     UpdateDashMotion();
     if (isStomping) LimitStomp();
-    // The last step has looked for the ground, but a jump or a door may have taken him away since. This comes after
-    // dash and stomp, because it depends on his speed whether he leaves the ground.
-    UpdateGround();
+    UpdateGround(); // after dash and stomp, because it depends on his speed whether he leaves the ground
     if (isDead) SpinInAir();
     ShowLanding(); // before the assists change his speed, and before UpdateAirTime forgets the flight
 
@@ -335,26 +344,29 @@ Routine HeroMovement::MakeStep() {
     const Step step = BeginStep();
     co_await NextFixedStep(); // the physics moves him
     EndStep(step);
-    if (!isDead) Arrive();
+    if (!isDead) FindGroundAfterStep();
 }
 
 // Sets the speed with which the physics moves the hero in a fixed step.
 HeroMovement::Step HeroMovement::BeginStep() {
     if (isStomping) SlowStompAboveGround();
-    const bool isOnFoot = IsOnFoot();
-    if (isOnFoot)
-        FollowGround();
-    else
-        climbSpeed = 0;
     MoveAwayFromCorner();
     Vec2& velocity = thisRigidbody->velocity;
-    fallSpeed = -velocity.y;
-    // The physics subtracts the whole pull of gravity before it moves him, so he would fall the farther the longer a
-    // step is. Half of the pull must come only afterwards: it is given back here, and EndStep subtracts it again. On
-    // foot there is no fall, and FollowGround has given back all of it.
+    fallSpeed = -velocity.y; // for HasLandedHard, because the ground may stop him in this step
+    const bool isOnFoot = IsOnFoot();
+    climbSpeed = isOnFoot ? SpeedAlongGround() : 0;
+    if (isOnFoot) velocity.y = climbSpeed;
+    return DelayPullOfStep(isOnFoot);
+}
+
+// The physics subtracts the whole pull of gravity before it moves the hero, so he would fall the farther the longer a
+// step is. Half of the pull must come only afterwards: it is given back here, and EndStep subtracts it. On foot there is
+// no fall, and all of it is given back for good.
+HeroMovement::Step HeroMovement::DelayPullOfStep(bool isOnFoot) {
+    Vec2& velocity = thisRigidbody->velocity;
     const float pull = PullOfStep();
     const float pullAfterwards = isOnFoot ? 0 : pull / 2;
-    velocity.y += pullAfterwards;
+    velocity.y += isOnFoot ? pull : pullAfterwards;
     return {.isOnFoot = isOnFoot, .pullAfterwards = pullAfterwards, .expected = velocity - Vec2(0, pull)};
 }
 
@@ -376,12 +388,13 @@ void HeroMovement::EndStep(const Step& step) {
 
 // Finds out at once where a fixed step has led the hero: the player's next keys may come before the next step, and ask
 // whether he is on the ground.
-void HeroMovement::Arrive() {
+void HeroMovement::FindGroundAfterStep() {
     const bool isRising = thisRigidbody->velocity.y > kStill;
-    if (!isRising) ChooseFloorsToStandOn();
+    if (!isRising) ChooseFloorsToStandOn(); // first, because only floors that hold him are ground
     UpdateGround();
-    if (isStomping && isOnGround) StompPlayer(); // which lands
-    UpdateGravity();                             // because a stomp had none
+    const bool hasStompLanded = isStomping && isOnGround;
+    if (hasStompLanded) StompPlayer(); // which ends the stomp
+    UpdateGravity();                   // because a stomp had none
 }
 
 // A corner that is flush with a wall can hold up who falls along it, as that of a closed door does.
@@ -412,9 +425,7 @@ bool HeroMovement::IsWallAt(float side) const {
 // Gives a hero whom his player steers the speed back that rock has taken in this step. His player commands it only once
 // a frame, and it must last for all steps of the frame, also against a wall.
 void HeroMovement::KeepSpeedAlongRock(Vec2 expected) {
-    const bool wasHitInThisFrame = timeSinceWasHit <= 0; // whoever is thrown by a hit isn't steered
-    const bool isSteered = isInControl && !isDead && !isUsingRope && !wasHitInThisFrame;
-    if (!isSteered) return;
+    if (!IsSteered()) return;
     Vec2& velocity = thisRigidbody->velocity;
     const bool isFlying = !isOnGround || wasWallAssistUsed;
     const bool wasLaunched = blockVerticalVelocityModification;
@@ -422,20 +433,25 @@ void HeroMovement::KeepSpeedAlongRock(Vec2 expected) {
     velocity.x = expected.x;
 }
 
+// Returns whether the hero goes where his player wants. A rope moves him alone, and so does a hit in its first frame.
+bool HeroMovement::IsSteered() const {
+    const bool wasHitInThisFrame = timeSinceWasHit <= 0;
+    return isInControl && !isDead && !isUsingRope && !wasHitInThisFrame;
+}
+
 // Returns how fast a hero should rise whom rock has turned from the `expected` velocity. Without this, running against
 // an overhang would press him down, and against the edge of a ledge throw him up, anew in each step.
 float HeroMovement::RiseAlongRock(Vec2 turned, Vec2 expected) {
     const Vec2 lost = expected - turned;
     const bool ranAgainstRock = lost.x * expected.x > kStill;
-    if (!ranAgainstRock) return turned.y; // so it isn't his run that was turned
+    if (!ranAgainstRock) return turned.y;
 
     const bool isThrownUpByLedge = turned.y > expected.y;
     if (isThrownUpByLedge) return std::min(turned.y, std::max(0.f, expected.y)); // it may only stop his fall
 
-    const bool isCeiling = lost.y >= std::abs(lost.x); // flat, so that it takes more of his rise than of his run
-    const bool isStopped = turned.y <= kCreepSpeed;
-    if (isCeiling || isStopped) return turned.y;
-    return expected.y; // a steep overhang doesn't slow his rise
+    const bool isSteepOverhang = lost.y < std::abs(lost.x); // a flat ceiling takes more of his rise than of his run
+    const bool stillRises = turned.y > kCreepSpeed;
+    return isSteepOverhang && stillRises ? expected.y : turned.y; // so an overhang doesn't slow his rise
 }
 
 // Returns whether the hero moved sideways in the last step. Whoever is pressed against a wall still creeps a little.

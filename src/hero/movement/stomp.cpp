@@ -82,22 +82,24 @@ void HeroMovement::StartStomp() {
     stompStartY = Position().y;
 }
 
-// Called right after StartStomp, whose speed says how long the fall takes. Turns the stomp toward an enemy who stands
-// nearly below, so that at least the edge of the hero hits him.
+// Called right after StartStomp. Turns the fall toward an enemy who stands nearly below, so that at least the edge of the
+// hero hits him.
 void HeroMovement::MovePlayerToCloseEnemyWhileStomping() {
     Ref<SceneObject> target = FindTargetBelow(Position() - Vec3(kSideRay, 0));
     if (!target) target = FindTargetBelow(Position() + Vec3(kSideRay, 0));
     if (!target) return;
     if (Ref<SceneObject> top = target->FindChild("TopColider")) target = top;
     const Vec2 way = target->Position() - Position();
-    if (std::abs(way.x) <= kAimedEnough) return;
+    const bool hitsAnyway = std::abs(way.x) <= kAimedEnough;
+    if (hitsAnyway) return;
     Vec2& velocity = thisRigidbody->velocity;
     const float secondsOfFall = std::max(kShortestFall, way.y / velocity.y);
     const float wayAside = way.x - std::copysign(kShortOfTarget, way.x);
     velocity.x = wayAside / secondsOfFall;
 }
 
-// Called at the start and in every frame of a stomp: the hero falls on at full speed, or lands.
+// Called at the start and in every frame of a stomp, and when a fixed step has led to the ground. The hero falls on at
+// full speed, or lands.
 void HeroMovement::StompPlayer() {
     ShowStomp(true);
     thisRigidbody->velocity.y = -stompSpeed;
@@ -137,7 +139,7 @@ void HeroMovement::LimitStomp() {
     if (stompTimeLeft <= 0) StopStompPlayer(kWithShake, kWithShockwave);
 }
 
-// Ends the fall, wherever the hero is. Only on the ground there is a shockwave.
+// Ends the hero's stomp, wherever he is: in the air he falls on by himself. Only a landing can make a shockwave.
 void HeroMovement::StopStompPlayer(bool doShake, bool doShockwave) {
     isStomping = false;
     thisRigidbody->velocity.y = 0;
@@ -188,11 +190,14 @@ void HeroMovement::StompDestroyDestruItems() {
             const bool brokeWithOneBefore = !hit.collider;
             if (brokeWithOneBefore) continue;
             const Ref<DamageableObjectEnemy> thing = hit.collider->GetComponent<DamageableObjectEnemy>();
-            if (!thing || thing->isDead || !IsBreakable(*thing)) continue;
-            thing->lastDamageInfo = {.source = DamageSource::Player, .type = DamageType::Stomp};
-            thing->Kill({0, 1}, Hero());
-            ComboSystem::RefreshCombos(); // breaking things keeps a combo alive
+            if (thing && !thing->isDead && IsBreakable(*thing)) BreakByStomp(*thing);
         }
+}
+
+void HeroMovement::BreakByStomp(DamageableObjectEnemy& thing) {
+    thing.lastDamageInfo = {.source = DamageSource::Player, .type = DamageType::Stomp};
+    thing.Kill({0, 1}, Hero());
+    ComboSystem::RefreshCombos(); // breaking things keeps a combo alive
 }
 
 // Called when the hero touches something. A stomp hits the enemy that it comes down on.
