@@ -24,7 +24,8 @@ void HeroHealth::UpdateComboAura() {
         DisableComboAura();
         return;
     }
-    const bool isFirstShield = comboShieldCounter > 0 && !comboAuraActive; // in the last frame there was none
+    const bool wasShown = comboAuraActive; // in the last frame
+    const bool isFirstShield = comboShieldCounter > 0 && !wasShown;
     ShowAuraBurst(isFirstShield);
     comboAuraActive = !isDead && comboShieldCounter > 0;
     UpdateAuraSound();

@@ -62,8 +62,8 @@ int DamageInThisRun(int damage) {
     return Round(std::max(1.f, GameMaster::gm->enemiesGlobalDamage * float(damage)));
 }
 
-// The harder the last hit was, the more the hero bleeds: now, and when he loses health without a hit (ReduceHP). Chaos
-// damage itself draws no blood.
+// The harder the last hit was, the more the hero bleeds: now, unless it was chaos damage, and whenever he loses health
+// without a hit (ReduceHP).
 void Bleed(const HeroHealth& hero, int damage, bool isChaosDamage) {
     const Ref<CreateDebrisOnDestroy> blood = hero.GetComponent<CreateDebrisOnDestroy>();
     if (!blood) return;
@@ -172,7 +172,7 @@ void HeroHealth::TakeHit(const Hit& hit) {
     const int healthLost = ReduceDamage(damageDealt, hit.isChaosDamage); // what armour and items let through
     if (!hit.isChaosDamage && !IsTrailerBuild()) PlayAudioHit();
     ShowDamageNumber(healthLost);
-    WearArmor(*this, damageDealt - healthLost);
+    WearArmor(*this, damageDealt - healthLost); // second, because it puts its number beside that one
     ShakeScreen(hit.shake);
     EndCombo();
     ChallengeLife::BreakByHit(Hero());
@@ -183,8 +183,9 @@ void HeroHealth::TakeHit(const Hit& hit) {
 void HeroHealth::SufferHit(const Hit& hit, int damageDealt, int healthLost) {
     LoseHealth(healthLost);
     if (!hit.isChaosDamage) ReactToHit(hit.push);
-    // What a friend has left comes with his PlayerHealthMessage.
-    if (TorvexMultiplayer::IsHost() && !hit.isFromOtherDevice) CheckIfIsDead(hit.info);
+    // Only the host decides on a death. What a friend has left comes with his PlayerHealthMessage.
+    const bool isHealthKnown = !hit.isFromOtherDevice;
+    if (TorvexMultiplayer::IsHost() && isHealthKnown) CheckIfIsDead(hit.info);
     Bleed(*this, damageDealt, hit.isChaosDamage);
     BeginDamageReduction(*this);
     const bool hasPowerReady = !superPowers.empty() && superPowers[0] && superPowers[0]->availableUsages > 0;
@@ -229,10 +230,10 @@ void HeroHealth::ShowHealthBar() {
     if (Hud()) GameMaster::gm->UpdatePlayerHealthBarValue(Hero());
 }
 
-// Shakes the HUD, and on the hero's own device the picture. While two heroes share them, nothing shakes.
+// Shakes the HUD, and on the hero's own device the picture. Nothing shakes while two heroes are in play.
 void HeroHealth::ShakeScreen(float strength) {
-    const bool isShared = SessionData::FindInstance()->alivePlayers.size() > 1;
-    if (isShared || IsForTrailers()) return;
+    const bool areTwoInPlay = SessionData::FindInstance()->alivePlayers.size() > 1;
+    if (areTwoInPlay || IsForTrailers()) return;
     if (isLocalPlayer && !cameraShake && GameMaster::mainCamera)
         cameraShake = GameMaster::mainCamera->GetComponent<CameraShake>();
     Shake(strength * kShake, CameraShake::kUsualTime);
@@ -284,18 +285,22 @@ void HeroHealth::TakeHarmlessHit() {
 Routine HeroHealth::HitFlash(Color flashColor) {
     EndHitFlash();
     if (!genderRootTransform) co_return;
+    ColorFigure(flashColor);
+    co_await Seconds(kFlashTime);
+    EndHitFlash();
+}
+
+// Colours all parts of the figure but its lights and those in `nonColorableSpritesList`, until EndHitFlash.
+void HeroHealth::ColorFigure(Color flashColor) {
     shownFlashColor = flashColor;
     Scratch<Ref<SpriteRenderer>> parts;
     genderRootTransform->CollectBelow(parts, /*inactiveToo=*/false);
     for (const Ref<SpriteRenderer>& part : parts) {
-        const bool keepsColor =
-            part->Object().layer == kLightLayer || std::ranges::count(nonColorableSpritesList, part);
-        if (keepsColor) continue;
+        const bool isLight = part->Object().layer == kLightLayer;
+        if (isLight || std::ranges::count(nonColorableSpritesList, part)) continue;
         flashedParts.emplace_back(part, part->color);
         part->color = flashColor.WithAlpha(part->color.a);
     }
-    co_await Seconds(kFlashTime);
-    EndHitFlash();
 }
 
 // A part that something else has coloured meanwhile keeps that colour, and every part keeps the alpha that it has now.

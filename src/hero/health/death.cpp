@@ -42,13 +42,15 @@ DamageSource FindWinner(DamageSource killer) {
     return killer;
 }
 
-// Returns the percentage of health that an item gives back to a dying hero, or 0. The host rolls it anew for each
-// death. Its client gets it in `syncedRandomValues` before it hears of the death.
-int DecideRevival(PlatformerCharacter2D& hero, float chance) {
-    if (TorvexMultiplayer::IsHost()) {
-        hero.syncedRandomValues = {Rolls(chance) ? Random(kLeastRevived, kMostRevived) : 0};
-        RandomValuesMessage::Send(hero);
-    }
+// The host rolls anew for each death whether an item saves the hero, and with how much of his health. It tells its
+// client before that hears of the death, so that both have the same in `syncedRandomValues`.
+void RollRevival(PlatformerCharacter2D& hero, float chance) {
+    hero.syncedRandomValues = {Rolls(chance) ? Random(kLeastRevived, kMostRevived) : 0};
+    RandomValuesMessage::Send(hero);
+}
+
+// Returns the percentage of health that the host has rolled, or 0.
+int RolledRevival(const PlatformerCharacter2D& hero) {
     if (hero.syncedRandomValues.empty()) return 0;
     return std::clamp(hero.syncedRandomValues[0], 0, kMostRevived); // another device may send anything
 }
@@ -61,7 +63,7 @@ Routine DealAfterWindow(Ref<PlatformerCharacter2D> hero, Blow blow, DamageInfo i
     if (!hero->isDead) (hero.Get()->*blow)(info);
 }
 
-GameData::Achievement& BackFromDead() {
+GameData::Achievement& BackFromDeadAchievement() {
     return GameData::FindInstance()->achievements.at(Index(GameData::AchievementName::BackFromDead));
 }
 
@@ -96,27 +98,26 @@ bool OpenBargain(const Ref<UIRoot>& screens, PlatformerCharacter2D& hero, const 
 }
 
 // Called whenever the hero has lost health, on the host or by its message. If none is left, he dies, or something that
-// he has saves him.
+// he has saves him. Nobody dies behind a window, so that waits until it has closed.
 void HeroHealth::CheckIfIsDead(const DamageInfo& info) {
     if (playerData.Health > 0) return;
-    if (InteractableItemUI::Shown()) { // nobody dies behind a window, so this is done when it has closed
+    if (InteractableItemUI::Shown()) {
         StartLastingRoutine(DealAfterWindow(Hero(), &HeroHealth::CheckIfIsDead, info));
         return;
     }
     SaveOrKill(info);
-    if (TorvexMultiplayer::IsHost()) { // then the client calls this, too, and comes to the same end
-        PlayerStateMessage::Send(Hero());
-        PlayerDiedMessage::Send(Hero());
-    }
+    if (!TorvexMultiplayer::IsHost()) return;
+    PlayerStateMessage::Send(Hero());
+    PlayerDiedMessage::Send(Hero()); // by which the client calls this, too, and comes to the same end
 }
 
 // The hero has no health left. He dies if he has nothing that may save him.
 void HeroHealth::SaveOrKill(const DamageInfo& info) {
     HideMovesAndCrosshair(); // whatever saves him shows the crosshair again
     // Only the first of these that he has is used. If it opens a window, that decides the outcome later.
-    const bool isSaved = OfferResurrection() || TryToReviveByItem() || UseAnkh(info);
-    if (isSaved)
-        BackFromDead().canReceive = false; // an achievement for who recovers without such help
+    const bool hasHelp = OfferResurrection() || TryToReviveByItem() || UseAnkh(info);
+    if (hasHelp)
+        BackFromDeadAchievement().canReceive = false; // that is for who recovers without help
     else
         PlatformerCharacterKillPlayer(info);
 }
@@ -146,18 +147,24 @@ bool HeroHealth::OfferResurrection() {
     return false;
 }
 
-// Uses up an item that brings the hero back at once, if he has one and luck. Without one his chance is 0.
+// Lets luck decide whether an item of the hero brings him back at once. Without such an item his chance is 0.
 bool HeroHealth::TryToReviveByItem() {
-    const int percent = DecideRevival(Hero(), (*inventory)[Modifier::ResurrectionChanceWithItems]);
-    if (percent <= 0) return false;
-    playerData.Health = std::max(1, playerData.MaxHealth * percent / 100);
+    if (TorvexMultiplayer::IsHost()) RollRevival(Hero(), (*inventory)[Modifier::ResurrectionChanceWithItems]);
+    const int percentOfHealth = RolledRevival(Hero());
+    const bool isLucky = percentOfHealth > 0;
+    if (isLucky) ReviveByItem(percentOfHealth);
+    return isLucky;
+}
+
+// Uses up the item, which brings the hero back with so much of his health.
+void HeroHealth::ReviveByItem(int percentOfHealth) {
+    playerData.Health = std::max(1, playerData.MaxHealth * percentOfHealth / 100);
     if (const Ref<InGameUI> hud = Hud()) hud->UseItem(); // a short scene
     if (resurrectionParticleSystem) resurrectionParticleSystem->Play();
     inventory->Remove(inventory->GetItemByProperty(Modifier::ResurrectionChanceWithItems));
     if (crosshair) crosshair->Object().SetActive(true);
     ShowHealthBar();
     if (isLocalPlayer) PlayerStateMessage::Send(Hero());
-    return true;
 }
 
 // Opens the window of the hero's ankh, if he has one, and returns whether it is open. There he bargains with Death. In
@@ -170,13 +177,16 @@ bool HeroHealth::UseAnkh(const DamageInfo& info) {
     return IsInEpilogue() ? OfferAnkh(screens, Hero(), ankh) : OpenBargain(screens, Hero(), ankh, info);
 }
 
-// The hero dies for certain: nothing saves him, or he has lost his life to Death. The run counts who has won. All that
-// waits for a window to close, behind which nobody may die.
+// Called when nothing saves the hero, or when he has lost his life to Death. He dies at once, or as soon as no window
+// is open, behind which nobody may die.
 void HeroHealth::PlatformerCharacterKillPlayer(const DamageInfo& info) {
-    if (InteractableItemUI::Shown()) {
+    if (InteractableItemUI::Shown())
         StartLastingRoutine(DealAfterWindow(Hero(), &HeroHealth::PlatformerCharacterKillPlayer, info));
-        return;
-    }
+    else
+        Die(info);
+}
+
+void HeroHealth::Die(const DamageInfo& info) {
     ShowDeath();
     killer = info;
     killer.source = FindWinner(info.source);
@@ -215,12 +225,11 @@ Routine HeroHealth::TemporaryInvulnerability() {
     isInvulnerable = false;
 }
 
-// Says one of the first three of these in a cloud beside the hero.
+// Says one of the first `kComments` of these in a cloud beside the hero.
 void HeroHealth::DisplayPlayerComment(const std::vector<std::string>& comments) {
     const int chosen = Random(0, kComments);
-    if (chosen < ssize(comments) && cloudTextTransform)
-        comicCloud =
-            GameplayTools::DisplayComicCloud(comments[size_t(chosen)], cloudTextTransform, /*autoDestroy=*/true);
+    if (chosen >= ssize(comments) || !cloudTextTransform) return;
+    comicCloud = GameplayTools::DisplayComicCloud(comments[size_t(chosen)], cloudTextTransform, /*autoDestroy=*/true);
 }
 
 // Plays a cry in the voice of the figure, and the sound of the blow.
@@ -235,19 +244,17 @@ void HeroHealth::PlayAudioDeath() {
     if (sound) sound->Play(Object());
 }
 
-// Called when the hero has won in a secret room, which is drawn in a sketchbook, or was hit there. He leaves it. If he
-// was hit and has a friend in there, he is only set aside until that one leaves, too.
+// Leads out of a secret room, which is drawn in a sketchbook: after a victory there, or with `damageTaken` after a hit.
 void HeroHealth::ReturnFromSketchbook(float slowdownFactor, bool damageTaken) {
     if (!IsInSecretRoom()) return;
-    const bool hasWon = !damageTaken;
     SessionData& session = *SessionData::FindInstance();
-    const bool friendGoesOn = !hasWon && session.alivePlayers.size() > 1;
-    if (friendGoesOn) {
+    const bool friendGoesOn = damageTaken && session.alivePlayers.size() > 1;
+    if (friendGoesOn) { // whoever was hit only waits until that one leaves, too
         session.SetCoopPlayerTemporarilyActive(playerIndex, /*active=*/false);
         return;
     }
     SlowTimeForWayOut(slowdownFactor);
-    if (hasWon) HeroStats::IncrementStat(StatsNames::SecretsCompleted, 1);
+    if (!damageTaken) HeroStats::IncrementStat(StatsNames::SecretsCompleted, 1);
     LeaveSecretRoom();
 }
 
@@ -256,22 +263,23 @@ void HeroHealth::SlowTimeForWayOut(float slowness) {
     if (timeManager && !isAsSlowAlready) timeManager->SetDamageTime(slowness, kLeavesSecret);
 }
 
-// An item may drain whoever hits nobody for a while: each of his hits sets `loseHealthFromModifierTimer` to 0. The
-// drain stands still while there is nobody to hit: with the combos, and while the hero is out of control.
+// An item may take health from whoever hits nobody for some seconds, and then every second. Each of his hits sets
+// `loseHealthFromModifierTimer` to 0. It stands still while there is nobody to hit.
 void HeroHealth::DrainWhenIdle() {
     const float loss = (*inventory)[Modifier::ReduceHpWhenIdle];
     if (loss <= 0 || isDead) return;
-    const bool hasNobodyToHit = ComboSystem::AreHeld() || !Hero().isInControl;
+    const bool hasNobodyToHit = ComboSystem::AreHeld() || !Hero().isInControl; // no combo runs out then, either
     if (hasNobodyToHit) return;
-    loseHealthFromModifierTimer += Time::Delta();
-    if (loseHealthFromModifierTimer <= kDrainAfter) return;
-    loseHealthFromModifierTimer -= kDrainEvery; // so the next drop comes after that time
+    float& secondsIdle = loseHealthFromModifierTimer;
+    secondsIdle += Time::Delta();
+    if (secondsIdle <= kDrainAfter) return;
+    secondsIdle -= kDrainEvery; // so that it takes health again after that time
     SessionData::FindInstance()->ReduceHP(Hero(), int(loss));
 }
 
 // Whoever was nearly dead, and recovers alone without dying, has earned an achievement.
 void HeroHealth::CheckBackFromDead() {
-    GameData::Achievement& achievement = BackFromDead();
+    GameData::Achievement& achievement = BackFromDeadAchievement();
     const bool isOpen = achievement.canReceive && !achievement.conditionMet;
     if (!isOpen || !wasNearlyDead || SessionData::FindInstance()->IsCoOp()) return;
     const bool hasRecovered = playerData.Health * 100LL > playerData.MaxHealth * kRecoveredAt;

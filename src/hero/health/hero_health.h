@@ -93,15 +93,18 @@ private:
     void PushAway(Vec2 push);
     void SlowTimeAfterHit(bool isFirstOfBurst);
     Routine HitFlash(Color flashColor);
+    void ColorFigure(Color flashColor);
     void PlayAudioHit();
 
     // The steps of a death.
     std::vector<std::string> deadCommentsList{"DeadTxt1", "DeadTxt2", "DeadTxt3", "DeadTxt4"};
     void SaveOrKill(const DamageInfo& info);
+    void Die(const DamageInfo& info);
     void HideMovesAndCrosshair();
     void ShowDeath();
     bool OfferResurrection();
     bool TryToReviveByItem();
+    void ReviveByItem(int percentOfHealth);
     bool UseAnkh(const DamageInfo& info);
     Routine TemporaryInvulnerability();
     void DisplayPlayerComment(const std::vector<std::string>& comments);
@@ -115,6 +118,7 @@ private:
     // Numbers.
     void ShowDamageNumber(int loss);
     void ShowArmorNumber(int worn);
+    void CreateArmorNumber(int worn, const Ref<HitNumber>& healthNumber);
     void ShowWornArmor() const;
     Ref<Animator> ArmorIcon() const;
     Ref<SceneObject> ShowNumber(const Ref<SceneObject>& kind, int& poolIdx, const std::string& text, Color color,

@@ -52,24 +52,25 @@ void HeroHealth::ShowDamageNumber(int loss) {
     lastHitNumberInstance = ShowNumber(hitNumber, hitNumberPoolIdx, Join(loss), kYellow, kNumberSize, kWithPicture);
 }
 
-// Called right after ShowDamageNumber. Shows how many points of armour the hit has worn off, beside that number, which
-// is in `lastHitNumberInstance`. If it is that of an earlier hit, it has a number for armour beside it, which grows
-// too.
+// Called right after ShowDamageNumber. Shows how many points of armour the hit has worn off, beside the number from
+// there. Hits that follow soon are added to both.
 void HeroHealth::ShowArmorNumber(int worn) {
     if (!GameOptions::FindInstance()->toogleHitNumber) return;
     const Ref<HitNumber> healthNumber = NumberOn(lastHitNumberInstance);
-    const Ref<HitNumber> lastArmorNumber = healthNumber ? healthNumber->beside : nullptr;
-    if (lastArmorNumber) {
-        lastArmorNumber->Raise(worn);
-        return;
-    }
+    const Ref<HitNumber> shownBeside = healthNumber ? healthNumber->beside : nullptr; // for an earlier hit
+    if (shownBeside)
+        shownBeside->Raise(worn);
+    else
+        CreateArmorNumber(worn, healthNumber);
+}
+
+void HeroHealth::CreateArmorNumber(int worn, const Ref<HitNumber>& healthNumber) {
     const Ref<SceneObject> shown =
         ShowNumber(armorHitNumber, armorHitNumberPoolIdx, Join("-", worn), kYellow, kNumberSize, kWithPicture);
-    if (!shown) {
+    if (!shown)
         LogError("!armorHitNumberInstance");
-        return;
-    }
-    if (healthNumber) PutBeside(*healthNumber, *NumberOn(shown));
+    else if (healthNumber)
+        PutBeside(*healthNumber, *NumberOn(shown));
 }
 
 // Takes a number of this kind from the pool and puts it on the hero; none when there is no such kind.

@@ -50,14 +50,15 @@ int ReducedBy(float percent, int damage) {
 }
 
 // Called for each attack, on the hero's own device only, because luck and time differ on the other one. Returns whether
-// it misses him, because something protects him or he is lucky.
+// it misses him. Chaos passes luck, and whatever only protects for a while.
 bool HeroHealth::TryToEscape(bool isChaosDamage) {
-    const bool mayMiss = !isChaosDamage; // chaos passes luck, and whatever only protects for a while
-    const bool isProtected = isInvulnerable || (mayMiss && IsSafeForNow());
-    if (isProtected) return true;
-    if (mayMiss) BeginAvoidance(); // of the next attacks, also if he is lucky now
+    if (isInvulnerable) return true;
+    if (!isChaosDamage) {
+        if (IsSafeForNow()) return true;
+        BeginAvoidance(); // of the next attacks, also if he is lucky now
+    }
     const bool isLucky = (*inventory)[Modifier::DamageEvasionChance] > float(Random(0, 100));
-    return mayMiss && isLucky;
+    return isLucky && !isChaosDamage;
 }
 
 bool HeroHealth::IsSafeForNow() const {

@@ -95,17 +95,17 @@ void AutoDronePower::ApplyPower() {
     EndPower();
 }
 
-// The drone starts from its place beside the hero, away from him.
+// The drone starts from its place beside the hero, away from him, and comes back to that place.
 void AutoDronePower::Throw() {
-    const Ref<SceneObject> droneTransform = Object().FindChild("DronePosition");
-    const Vec3 place = droneTransform->Position();
-    Launch(*drone, place, Vec2(place - Position()).Unit() * kLaunch);
+    const Ref<SceneObject> droneTransform = Object().FindChild("DronePosition"); // that place, which follows the hero
+    const Vec3 start = droneTransform->Position();
+    Launch(*drone, start, Vec2(start - Position()).Unit() * kLaunch);
     FlyingDrone& flight = *drone->GetComponent<FlyingDrone>();
     flight.targetTransform = droneTransform;
-    flight.ResetTimer(); // with its new target
+    flight.ResetTimer(); // which needs the new target
     TargetEnemies& shooter = *drone->GetComponent<TargetEnemies>();
     shooter.sourcePlayer = player;
-    shooter.Start(); // which prepares it for each launch
+    shooter.Start(); // by hand, because the engine calls it only for the first launch
     if (soundSuperPowerStart) soundSuperPowerStart->Play(drone);
 }
 

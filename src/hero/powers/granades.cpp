@@ -145,12 +145,8 @@ void Granades::ShowSecondGunAfterThrow() {
     if (hasThrown && guns.size() > 1) guns[1]->Object().SetActive(true);
 }
 
-// Lets the wait after a throw run out, and keeps HUD and figure up to date.
 void Granades::Update() {
-    const bool wasWaiting = cooldown > 0;
-    cooldown -= Time::Delta();
-    const bool isReadyAgain = wasWaiting && cooldown <= 0;
-    if (isReadyAgain) TellSlot("Ready");
+    LetCooldownPass();
     const bool hasChosenKind = bool(usedGranade);
     if (hasChosenKind)
         ShowStock();
@@ -159,21 +155,31 @@ void Granades::Update() {
     ShowSecondGunAfterThrow();
 }
 
+// Lets the wait after a throw run out, and shows its end on the HUD.
+void Granades::LetCooldownPass() {
+    const bool wasWaiting = cooldown > 0;
+    cooldown -= Time::Delta();
+    const bool isReadyAgain = wasWaiting && cooldown <= 0;
+    if (isReadyAgain) TellSlot("Ready");
+}
+
 // Shows on belt and HUD which grenades the hero has, how many, and how soon he can throw.
 void Granades::ShowStock() {
     for (const Ref<SpriteRenderer>& onBelt : player->playerWeaponController->changeableGrenades)
         onBelt->SetEnabled(availableUsages > 0);
-
-    const Ref<Text> count = Own(&InGameUI::grenadesCount);
-    RememberSlot(count); // the corner of the HUD to which TellSlot speaks
-    if (count) {
-        count->text = std::to_string(availableUsages);
-        count->color = CheckIfMaxGrenades() ? kFull : kFilling;
-    }
+    ShowCount();
     if (const Ref<Image> icon = Own(&InGameUI::grenadeIcon))
         icon->sprite = usedGranade->GetComponent<Explosion>()->uiImage;
     if (const Ref<Image> wait = Own(&InGameUI::grenadesCooldown))
         wait->fillAmount = std::min(1.f, 1 - cooldown / fullCooldown);
+}
+
+void Granades::ShowCount() {
+    const Ref<Text> count = Own(&InGameUI::grenadesCount);
+    RememberSlot(count); // its corner of the HUD is the one to which TellSlot speaks
+    if (!count) return;
+    count->text = std::to_string(availableUsages);
+    count->color = CheckIfMaxGrenades() ? kFull : kFilling;
 }
 
 void Granades::ShowWhetherFull() const {

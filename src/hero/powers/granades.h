@@ -45,6 +45,8 @@ private:
     void ShowThrow();
     void ShowSecondGunAfterThrow();
     void ShowStock();
+    void ShowCount();
+    void LetCooldownPass();
     void ShowWhetherFull() const override;
     void ShowRefill(bool playSound);
 

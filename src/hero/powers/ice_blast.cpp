@@ -10,7 +10,8 @@ constexpr int kStep = 3;                               // units
 constexpr float kFirstWave = 1 / 6.f, kLaterWaves = 1; // seconds that they take
 }
 
-// Sends out a wave. `isActive` stays off: a power that is on ends with its hero, but the frost outlives him.
+// Sends out a wave, the first one faster than those after it. `isActive` stays off: a power that is on ends with its
+// hero, but the frost outlives him.
 void IceBlast::ApplyPower() {
     const float secondsOfWave = hasSentWave ? kLaterWaves : kFirstWave;
     hasSentWave = true;
@@ -18,9 +19,9 @@ void IceBlast::ApplyPower() {
     FlashFrame();
     startPosition = Position();
     if (const Ref<SceneObject> wave = PrefabReference::GetPrefab("Player_IceBlast")) Instantiate(wave, Position());
-    StopRoutine(spreading);
+    StopRoutine(spreading); // that of an earlier wave
     spreading = StartRoutine(Spread(secondsOfWave));
-    BeginAfterEffect();
+    BeginAfterEffect(); // as EndPower does for a power that was on
 }
 
 void IceBlast::StopWave() {
@@ -28,12 +29,13 @@ void IceBlast::StopWave() {
     actualRadius = 0;
 }
 
-// Lets the wave grow for so many seconds, in as many steps as `radius` says. So it goes as far at every frame rate.
+// Lets the wave grow for so many seconds, in steps that don't depend on the frame rate.
 Routine IceBlast::Spread(float seconds) {
-    const float secondsAStep = seconds / radius;
+    const float steps = radius;
+    const float secondsAStep = seconds / steps;
     actualRadius = 0;
     float passed = 0;
-    for (float step = 0; step < radius; ++step) {
+    for (float step = 0; step < steps; ++step) {
         while (passed < step * secondsAStep) {
             co_await NextFrame();
             passed += Time::Delta();

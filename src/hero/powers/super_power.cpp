@@ -55,20 +55,25 @@ bool SuperPower::IsContinuingRun() const {
     return IsContinuing() || GetComponent<PlatformerCharacter2D>()->isBeingRestored;
 }
 
-// Takes sounds and counts from the hero, who may be in the middle of a run. Also called by hand, when these are needed
-// before the first frame; the engine's own call then takes them again.
+// Makes the power that of its hero. The engine calls this before its first frame. Whoever needs its counts earlier
+// calls it by hand, and the engine once more.
 void SuperPower::Start() {
     player = GetComponent<PlatformerCharacter2D>();
     playerIndex = player->playerIndex;
     soundNewCharge = player->soundNewCharge;
+    TakeCounts();
+    ShowWhetherFull();
+    if (kind != Powers::None && !isPickedUp) TellItemDuration();
+}
+
+// A power begins with all its usages, and in the tutorial with none. In a stored run it goes on as it was.
+void SuperPower::TakeCounts() {
     if (IsContinuingRun()) {
         availableUsages = player->onSaveAvailableUsages;
         chargingCounter = player->onSaveCharges;
     } else {
         availableUsages = IsTutorial() ? 0 : MaxUsages();
     }
-    ShowWhetherFull();
-    if (kind != Powers::None && !isPickedUp) TellItemDuration();
 }
 
 // The item of a power that hasn't taken the item's values takes the power's.
@@ -221,7 +226,8 @@ void SuperPower::BeginAfterEffect() {
     afterEffect = StartRoutine(AfterEffect());
 }
 
-// A hero who is switched off, or gets another power, keeps nothing of this one. It ends without sound and after-effect.
+// Called when the hero is switched off, or gets another power. This one ends at once, without the sound and the
+// after-effect of EndPower.
 void SuperPower::Disabled() {
     if (!player) return;
     StopRoutines();
@@ -256,7 +262,7 @@ void SuperPower::AddCharge(const DamageInfo& damageInfo) {
     const bool isFull = availableUsages >= MaxUsages();
     if (isFull) return;
     chargingCounter += ChargesFor(damageInfo);
-    if (chargingCounter >= actualRequiredCharges) GainUsage();
+    if (chargingCounter >= actualRequiredCharges) GainUsage(); // kills beyond that count toward the next one
 }
 
 // Returns how many kills one by this hit counts for. An item makes stomps count more.
@@ -278,7 +284,7 @@ void SuperPower::GainUsage() {
 // The power had no usage left, and can be used again.
 void SuperPower::AnnounceReady() {
     TellSlot("Ready");
-    TellSlot("ReadyStart");
+    TellSlot("ReadyStart"); // which needs the other trigger, too
     if (soundNewCharge) soundNewCharge->Play(Object());
     Lamps::PlayAnimation("ChromaSuperpowerReady", 0.3f, Lamps::AnimType::SimpleOnOff);
 }

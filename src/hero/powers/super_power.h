@@ -85,6 +85,7 @@ protected:
     Ref<SoundTrigger> soundNewCharge;
 
 private:
+    void TakeCounts();
     void TakeFrameAndSounds();
     void PlayStartSound();
     void ShowUse();

@@ -18,8 +18,8 @@ std::string InTenths(float seconds) {
 }
 }
 
-// Remembers the animator of the power's corner on the HUD, in which this widget is, for TellSlot. Touch controls have a
-// corner of their own, which has to be shown when it takes the place of the other.
+// Remembers for TellSlot in which corner of the HUD this widget is. It may change during play, because touch controls
+// have a corner of their own. That must be shown then.
 void SuperPower::RememberSlot(const Ref<Component>& widget) {
     const Ref<Animator> slot = widget ? widget->Object().Parent()->GetComponent<Animator>() : nullptr;
     const bool isNew = slot && slot != guiAnimator;

@@ -49,7 +49,7 @@ void SuperPowerParameters::GiveValuesTo(SuperPower& chosen) const {
     }
 }
 
-// Copies the numbers, but not the icon and the colour.
+// Gives an item that was made for a stored run the numbers that it had there. All else comes from its template.
 void SuperPowerParameters::CopyUniqueValues(const SuperPowerParameters& superPower) {
     requiredCharges = superPower.requiredCharges;
     duration = superPower.duration;

@@ -42,17 +42,21 @@ float Elevation(Vec2 way) {
 }
 
 // Prepares a turret or drone that was just thrown. The engine calls this once. A drone is used again and again, so its
-// power calls it at each launch. Arm and DestroyAutoShooter set `lifeTime`, the seconds that are left.
+// power calls it at each launch.
 void TargetEnemies::Start() {
     const bool isPrepared = lifeTime > 0; // by its power, before the engine's call
     if (isPrepared) return;
     firearm = GetComponentInChildren<Firearm>(kInactiveToo);
     firearm->player = sourcePlayer;
-    if (anim) anim->SetTrigger("Show");
-    if (showParticleSystem) Instantiate(showParticleSystem, Position());
-    if (!sourcePlayer) return;
+    ShowStart();
+    if (!sourcePlayer) return; // without a hero it has no time, and ends in the next frame
     Arm();
     ColorGunlight();
+}
+
+void TargetEnemies::ShowStart() const {
+    if (anim) anim->SetTrigger("Show");
+    if (showParticleSystem) Instantiate(showParticleSystem, Position());
 }
 
 // Takes damage and lifeTime from the power that has made it.
@@ -76,7 +80,7 @@ void TargetEnemies::ColorGunlight() const {
         lamp->SetColorSaveAlpha(firearm->gunLightColor);
 }
 
-// Looks for a target, turns to it and shoots, until its time is up or its hero has left the game.
+// Looks for a target and attacks it, until its time is up or its hero has left the game.
 void TargetEnemies::Update() {
     if (Time::IsPaused()) return;
     // A shot that comes late by a part of this frame doesn't delay the next one. Longer waits are not made up for.
@@ -84,15 +88,20 @@ void TargetEnemies::Update() {
     lifeTime -= Time::Delta();
     const Things near = FindThingsNear();
     ChooseTarget(EnemiesInRange(near), near);
-    if (target) {
-        const bool isOnTarget = TurnToTarget();
-        if (isOnTarget && timeToFireNow < 0) Shoot();
-    } else {
+    if (target)
+        Attack();
+    else
         Rest();
-    }
     if (anim) anim->SetBool("Warning", lifeTime < kWarning);
     const bool isLeftAlone = sourcePlayer && !sourcePlayer->Object().IsActive();
     if (lifeTime < 0 || isLeftAlone) End();
+}
+
+// Turns the gun to the target, and shoots once it points there.
+void TargetEnemies::Attack() {
+    const bool isOnTarget = TurnToTarget();
+    const bool isLoaded = timeToFireNow < 0;
+    if (isOnTarget && isLoaded) Shoot();
 }
 
 // Removes a turret. A drone is only switched off, because its power launches it again.
@@ -143,7 +152,8 @@ Ref<Collider> TargetEnemies::FindDestroyableEnemyAmmo(Things near) const {
     return {};
 }
 
-// The gun stays with one enemy as long as it sees him, and then takes the nearest. Shots that it can stop come first.
+// The gun stays with one enemy as long as it sees him, and then takes the nearest. While enemies are in sight, shots
+// that it can stop come first.
 void TargetEnemies::ChooseTarget(const Enemies& enemies, Things near) {
     const Ref<Collider> shot = enemies.empty() ? nullptr : FindDestroyableEnemyAmmo(near);
     const Ref<DamageableObjectEnemy> lastEnemy =

@@ -39,6 +39,7 @@ private:
     using Enemies = std::vector<Ref<DamageableObjectEnemy>>;
     using Things = std::span<const Ref<Collider>>;
 
+    void ShowStart() const;
     void Arm();
     void ColorGunlight() const;
 
@@ -48,6 +49,7 @@ private:
     Ref<Collider> FindDestroyableEnemyAmmo(Things near) const;
     void ChooseTarget(const Enemies& enemies, Things near);
 
+    void Attack();
     void Rest();
     bool TurnToTarget();
     void TurnBodyToTarget(float mostDegrees);
