@@ -23,7 +23,7 @@ constexpr float kLowestLedge = 0.1f;               // units above the feet
 constexpr float kClearOfTop = 0.2f;                // units that the feet rise above the top
 constexpr float kSpeedFromGround = 29;             // units a second
 constexpr float kFreshJump = 0.15f;                // seconds in which a jump still goes on by itself
-constexpr float kJumpFromAbove = 1.5f;             // units below the top; a jump from higher up needs no stopping
+constexpr float kInReachOfJump = 1.5f;             // units below the top: a jump from there needs no help
 
 // Help onto an edge that a fall would just miss.
 constexpr float kLookAhead[] = {0.15f, 0.35f, 0.55f};    // seconds
@@ -142,8 +142,13 @@ Slide FindSlideIntoOpening(Vec2 feet, Vec2 velocity, float wayToPeak, float dela
 }
 }
 
-// Called in every fixed step, with whether the hero moved in the last one. Helps him up a wall against which he runs, if
-// its top is nearly in reach. As long as that lasts, `wasWallAssistUsed` is true.
+void HeroMovement::HelpAlong(bool isActuallyMoving) {
+    FixedUpdateWallAssist(isActuallyMoving);
+    UpdateEdgeAssist();
+}
+
+// Called in every fixed step, with whether the hero moved in the last one. Helps him up a wall against which he runs,
+// if its top is nearly in reach. As long as that lasts, `wasWallAssistUsed` is true.
 void HeroMovement::FixedUpdateWallAssist(bool isActuallyMoving) {
     if (wasWallAssistUsed) return ContinueWallAssist();
     timeSinceWallAssistUsed += Time::FixedDelta();
@@ -206,8 +211,8 @@ void HeroMovement::BeginWallAssist(float topHeight, bool isFromDash) {
     wasWallAssistFromGround = isOnGround;
     wallAssistPositionYUsed = Position().y;
     wallAssistTargetPositionY = topHeight;
-    jumpCountNow = 0;                       // he may jump on from up there
-    if (isOnGround) didActuallyJump = true; // as far as others can tell
+    jumpCountNow = 0; // he may jump on from up there
+    if (isOnGround) didActuallyJump = true;
     UpdateGravity(); // a dash had none
 }
 
@@ -240,9 +245,9 @@ bool HeroMovement::IsBesideClimbedWall(Vec2 side) const {
 // Stops the rise of a hero who was thrown up a wall, so that he steps onto the ledge and doesn't fly over it. He flies
 // on when a door or a trap is ahead, or when he has jumped there himself.
 void HeroMovement::StopAboveLedge(Vec2 side) {
-    const bool wasThrownUp = wasWallAssistFromGround || wallAssistFromDash;
-    const bool hasRisen = Position().y > wallAssistPositionYUsed;
-    if (!wasThrownUp || !hasRisen || IsInJumpOverWall()) return;
+    const bool wasThrownUp = wasWallAssistFromGround || wallAssistFromDash; // faster than this wall needs
+    const bool isHigherThanBefore = Position().y > wallAssistPositionYUsed;
+    if (!wasThrownUp || !isHigherThanBefore || IsInJumpOverWall()) return;
     if (!IsDoorOrTrapAhead(playerCenter->Position(), Feet(), side)) thisRigidbody->velocity.y = 0;
 }
 
@@ -250,7 +255,7 @@ void HeroMovement::StopAboveLedge(Vec2 side) {
 bool HeroMovement::IsInJumpOverWall() const {
     const bool hasJustJumped = timeSinceLastJump <= kFreshJump;
     const float whereJumpBegan = lastUserJumpHeight;
-    return hasJustJumped && whereJumpBegan >= wallAssistTargetPositionY - kJumpFromAbove;
+    return hasJustJumped && whereJumpBegan >= wallAssistTargetPositionY - kInReachOfJump;
 }
 
 // Called in every fixed step. Pushes a hero on who falls and would just miss an edge. As long as that lasts,
@@ -273,11 +278,10 @@ void HeroMovement::EndEdgeAssist() {
 
 // Looks a short, a medium and a long time ahead, and begins the help for the first edge that the hero would just miss.
 void HeroMovement::LookForMissedEdge() {
-    // Each fall is followed through the whole of the next step: else the hero would meet other edges at other frame
-    // rates.
-    const float stepEnd = Time::FixedDelta() - kRoundingOfStep;
+    // Each look goes on for as long as a step lasts: else the hero would meet other edges at other frame rates.
+    const float lengthOfLook = Time::FixedDelta() - kRoundingOfStep;
     for (float seconds : kLookAhead)
-        for (float later = 0; later < stepEnd; later += kLookEvery)
+        for (float later = 0; later < lengthOfLook; later += kLookEvery)
             if (TryEdgeAssist(seconds + later)) return;
 }
 
@@ -389,8 +393,8 @@ bool HeroMovement::IsAboveFloorOfRoom() const {
 // Lets the hero hang in the air for a moment, and then drop onto the floor.
 void HeroMovement::EndEntryFromBelow() {
     stopAtOneWayPlatform = false;
-    thisRigidbody->velocity.y /= kStopEntry; // which nearly stops him
-    lastUserJumpHeight = kNowhere;           // it was no jump of his own that brought him here
+    thisRigidbody->velocity.y /= kStopEntry;      // which nearly stops him
+    lastUserJumpHeight = kNowhere;                // it was no jump of his own that brought him here
     userControl->enteringLevelBlockStomp = false; // from now on he may stomp
 }
 
@@ -467,8 +471,8 @@ bool HeroMovement::IsBeforeLowStep() const {
     return isBlocked && !isWall;
 }
 
-// Ends the hop over a low step, at whose top the hero still rises a little. For a moment neither a fall nor a landing is
-// shown, because he only runs on.
+// Ends the hop over a low step, at whose top the hero still rises a little. For a moment neither a fall nor a landing
+// is shown, because he only runs on.
 void HeroMovement::StopMovingUpWhileBlockedByLowGround() {
     if (!movingUpBlockedOnSmallPlatform) return;
     movingUpBlockedOnSmallPlatform = false;

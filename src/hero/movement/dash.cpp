@@ -135,8 +135,8 @@ void HeroMovement::StretchAirBehind() {
 
 // Called in every fixed step. Shows a dash, or takes its poses back when there is none.
 void HeroMovement::ShowDash(bool isMoving) {
-    // StartDash has asked for the pose in the air. Whoever moves gets it from ShowMovingDash, and before a wall there is
-    // none.
+    // StartDash has asked for the pose in the air. Whoever moves gets it from ShowMovingDash, and before a wall there
+    // is none.
     anim->ResetTrigger("AirDash");
     upperBodyAnimator->ResetTrigger("AirDash");
     const bool isStuck = isDashing && !isMoving;

@@ -31,7 +31,7 @@ void HeroMovement::TakeDustOfWorld() {
     if (isOtherBook) {
         previouslyLoadedWorld = world->worldIndex;
         ReplaceDust(fxPlayerMove, templates->playerMoveEffectPrefab);
-        dashDustTemplate = {}; // so that RefreshPlayerSketchDebris replaces the dust of the dash, too
+        dashDustTemplate = {}; // forgotten, so that RefreshPlayerSketchDebris makes the dust of the dash anew, too
     }
     RefreshPlayerSketchDebris();
     if (Ref<ObjectPool> pool = ObjectPool::Get())

@@ -140,8 +140,8 @@ float HeroMovement::HeightOfRamp(Vec2 corner, float side) const {
     return highestRamp;
 }
 
-// Returns how fast a hero on foot must rise to stay on the ground. Without this he would hop down every slope, and slide
-// down it while he stands.
+// Returns how fast a hero on foot must rise to stay on the ground. Without this he would hop down every slope, and
+// slide down it while he stands.
 float HeroMovement::SpeedAlongGround() const {
     return footing.ClimbSpeed(thisRigidbody->velocity.x) + SpeedOntoGround();
 }

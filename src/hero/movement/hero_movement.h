@@ -173,6 +173,7 @@ private:
     Step BeginStep();
     Step DelayPullOfStep(bool isOnFoot);
     void EndStep(const Step& step);
+    void AddDelayedPull(const Step& step);
     void FindGroundAfterStep();
     bool HasMoved() const;
     bool IsWallAt(float side) const;
@@ -220,6 +221,7 @@ private:
     float oneWayPassingHeight = kNowhere, lastOneWayPassingHeight = kNowhere;
     float oneWayPassingParticleCooldown = 0;
     void CheckGround();
+    void ForgetFloors();
     void RiseThroughFloors();
     void PassFloorsAbove();
     struct FloorAbove {
@@ -300,6 +302,7 @@ private:
     float edgeAssistTimer = 0, edgeAssistMaxVelocity = 4.5f;
     float upAssistVelocity = 0, upAssistTargetPosition = 0;
     float timeSinceAlignedWithGround = 0;
+    void HelpAlong(bool isActuallyMoving);
     void FixedUpdateWallAssist(bool isActuallyMoving);
     void UpdateBlockedTime(float direction, bool isActuallyMoving);
     bool MayClimbWall() const;

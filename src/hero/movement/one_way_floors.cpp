@@ -34,14 +34,23 @@ bool IsRock(const RayHit& hit) {
 }
 }
 
-// Called in each fixed step, and only for one-way floors. Those above let the hero through. Those below hold him, or let
-// him drop, once he no longer rises.
+// Called in each fixed step, and only for one-way floors. Those above let the hero through. Those below hold him, or
+// let him drop, once he no longer rises.
 void HeroMovement::CheckGround() {
     RiseThroughFloors(); // first, because it decides whether he still rises
     const float riseSpeed = thisRigidbody->velocity.y;
     const bool hasStopped = std::abs(riseSpeed) < kStill;
     if (hasStopped) wasOneWayAssistUsed = false; // LiftOntoFloor may help his next rise
     if (riseSpeed <= kStill || isOnGround) ChooseFloorsToStandOn();
+}
+
+// Ends all that has to do with the floors of the place that the hero has left.
+void HeroMovement::ForgetFloors() {
+    oneWayPlatformFallingTime = std::min(oneWayPlatformFallingTime, 0.f); // he drops through no floor any more
+    wasOneWayAssistUsed = false;
+    stopAtOneWayPlatform = false;
+    oneWayPassingHeight = kNowhere;
+    lastOneWayPassingHeight = kNowhere;
 }
 
 // Lets the hero up through floors, lifts him onto one that he nearly reaches, and leads him down onto one that he has
@@ -154,7 +163,7 @@ bool HeroMovement::HasJumpedOnFromFloor() {
 // The hero has come up through a floor. Unless a jump of his own leads far above it, he lands there.
 void HeroMovement::FinishPassingFloor(float passedFloor) {
     lastOneWayPassingHeight = passedFloor;
-    oneWayPassingHeight = kNowhere; // he may pass another one
+    oneWayPassingHeight = kNowhere;                                                   // he may pass another one
     const bool hasJumpedFromNearFloor = lastUserJumpHeight >= passedFloor - kOwnJump; // so he gets far above it
     const float floorNearFeet = FindFloorNearFeet();
     if (floorNearFeet != kNowhere && !hasJumpedFromNearFloor) BeginLandingOnFloor(floorNearFeet);

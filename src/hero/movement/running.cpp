@@ -134,7 +134,8 @@ void HeroMovement::Run(float move, bool isCrouched, bool isDashInput) {
     }
     const float ownSpeed = SpeedOfRun(move, isCrouched, isDashInput);
     const bool hasLanded = isOnGround && velocity.y <= 0;
-    if (hasLanded || ownSpeed != 0) isUsingRope = false;
+    const bool isSteering = ownSpeed != 0;
+    if (hasLanded || isSteering) isUsingRope = false;
     if (isUsingRope) return;
     const float speedOfAssists = jumpDownAssistVelocity + upAssistVelocity + edgeAssistVelocity;
     velocity.x = speedOfAssists + ownSpeed + PushOfLastHit();
@@ -178,15 +179,16 @@ Vec2 HeroMovement::CalculateKnockback() const {
     return {push / thisRigidbody->mass * std::cos(aim * kDegrees), 0};
 }
 
-// Gives a hero on the ground back his dashes and jumps, and the stomp that he lacks while he comes into a room.
+// Called while the hero is on the ground, which gives him back his dashes and jumps. From now on he may also stomp,
+// which was blocked while he came into the room.
 void HeroMovement::RenewJumpsAndDashes(bool isJumpPressed) {
     RenewDashes();
     userControl->enteringLevelBlockStomp = false;
-    // Right after the jump the feet are still near the ground.
-    const bool isJumpingOff = isJumpPressed || didActuallyJump;
+    const bool isJumpingOff =
+        isJumpPressed || didActuallyJump; // right after the jump his feet are still near the ground
     if (isStomping || isJumpingOff) return;
     jumpCountNow = 0;
-    userControl->jumpCancelCount = 0;
+    userControl->jumpCancelCount = 0; // letting go of the button may cut the next jump short
 }
 
 // Jumps at a press, or on the ground for a press that came just before landing.
@@ -306,16 +308,11 @@ void HeroMovement::UpdateMovements() {
     UpdateGround(); // after dash and stomp, because it depends on his speed whether he leaves the ground
     if (isDead) SpinInAir();
     ShowLanding(); // before the assists change his speed, and before UpdateAirTime forgets the flight
-
     const bool isMoving = HasMoved() && !GameOptions::FindInstance()->blockInput;
-    if (!isDead) {
-        FixedUpdateWallAssist(isMoving);
-        UpdateEdgeAssist();
-    }
+    if (!isDead) HelpAlong(isMoving);
     ShowMovement(isMoving);
     UpdateAirTime();
     CheckGround(); // last, because it corrects the speed that all others have set
-
     wasDashing = isDashing;
     previousPosition = Position();
     StartRoutine(MakeStep()); // in which the physics moves him, right after this
@@ -360,8 +357,8 @@ HeroMovement::Step HeroMovement::BeginStep() {
 }
 
 // The physics subtracts the whole pull of gravity before it moves the hero, so he would fall the farther the longer a
-// step is. Half of the pull must come only afterwards: it is given back here, and EndStep subtracts it. On foot there is
-// no fall, and all of it is given back for good.
+// step is. Half of the pull must come only afterwards: it is given back here, and AddDelayedPull subtracts it. On foot
+// there is no fall, and all of it is given back for good.
 HeroMovement::Step HeroMovement::DelayPullOfStep(bool isOnFoot) {
     Vec2& velocity = thisRigidbody->velocity;
     const float pull = PullOfStep();
@@ -370,20 +367,20 @@ HeroMovement::Step HeroMovement::DelayPullOfStep(bool isOnFoot) {
     return {.isOnFoot = isOnFoot, .pullAfterwards = pullAfterwards, .expected = velocity - Vec2(0, pull)};
 }
 
-// Called when the physics has moved the hero. Gives back the speed that rock must not take, and then takes what
-// BeginStep has added for this step alone.
+// Called when the physics has moved the hero. Gives back the speed that rock must not take.
 void HeroMovement::EndStep(const Step& step) {
-    if (IsHeldUpByCorner(step.expected)) LetGoOfCorner();
+    if (IsHeldUpByCorner(step.expected)) LetGoOfCorner(); // asked before the next line hides what he has lost
     KeepSpeedAlongRock(step.expected);
-    Vec2& velocity = thisRigidbody->velocity;
-    const bool wasStopped = std::abs(velocity.y - step.expected.y) >= kStill; // by something above or below him
-    if (wasStopped) return;
-    if (step.isOnFoot) {
-        climbSpeed = footing.ClimbSpeed(step.expected.x); // without what only led him down to the ground
-        velocity.y = climbSpeed;
-    } else {
-        velocity.y = step.expected.y - step.pullAfterwards;
-    }
+    const float lostRise = step.expected.y - thisRigidbody->velocity.y;
+    const bool wasStopped = std::abs(lostRise) >= kStill; // by something above or below him
+    if (!wasStopped) AddDelayedPull(step);
+}
+
+// Adds the part of gravity's pull that DelayPullOfStep has kept back. On foot there is none: there the hero only loses
+// the speed that has led him down to the ground in this step.
+void HeroMovement::AddDelayedPull(const Step& step) {
+    if (step.isOnFoot) climbSpeed = footing.ClimbSpeed(step.expected.x);
+    thisRigidbody->velocity.y = step.isOnFoot ? climbSpeed : step.expected.y - step.pullAfterwards;
 }
 
 // Finds out at once where a fixed step has led the hero: the player's next keys may come before the next step, and ask
@@ -607,16 +604,12 @@ void HeroMovement::StopMoving() {
 // Called after the hero was placed somewhere else. Nothing that he did where he was goes on, nor does his fight.
 void HeroMovement::ResetMovement() {
     StopMoving();
-    velocityWhenPaused = {};
-    oneWayPlatformFallingTime = std::min(oneWayPlatformFallingTime, 0.f); // he drops through no floor any more
     EndWallAssist();
-    wasOneWayAssistUsed = false;
-    stopAtOneWayPlatform = false;
-    oneWayPassingHeight = kNowhere;
-    lastOneWayPassingHeight = kNowhere;
+    ForgetFloors();
+    velocityWhenPaused = {};
     Object().SetLocalRotation(Rotation(0));
-    if (animParent) animParent->SetLocalRotation(Rotation(0));
-    if (!playerWeaponController) return; // who never took part has none yet
+    if (animParent) animParent->SetLocalRotation(Rotation(0)); // SpinInAir may have turned him
+    if (!playerWeaponController) return;                       // who never took part has none yet
     constexpr float kLongAgo = 999;
     playerWeaponController->timeSinceWasInCombat = kLongAgo;
     playerWeaponController->timeSinceWasShooting = kLongAgo;
@@ -642,7 +635,7 @@ float HeroMovement::SpeedToRise(float height) const {
     return std::sqrt(std::max(height, 0.f) * thisRigidbody->gravityScale * 2 * Physics::kGravity);
 }
 
-// Does what a hero's movement needs only once a frame, and not in every fixed step.
+// Called once a frame, for what needn't be done in every fixed step.
 void HeroMovement::UpdateMovementOnceAFrame() {
     UpdateGravity();
     timeSinceLastJump += Time::Delta();

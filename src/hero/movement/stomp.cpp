@@ -82,8 +82,8 @@ void HeroMovement::StartStomp() {
     stompStartY = Position().y;
 }
 
-// Called right after StartStomp. Turns the fall toward an enemy who stands nearly below, so that at least the edge of the
-// hero hits him.
+// Called right after StartStomp. Turns the fall toward an enemy who stands nearly below, so that at least the edge of
+// the hero hits him.
 void HeroMovement::MovePlayerToCloseEnemyWhileStomping() {
     Ref<SceneObject> target = FindTargetBelow(Position() - Vec3(kSideRay, 0));
     if (!target) target = FindTargetBelow(Position() + Vec3(kSideRay, 0));
@@ -208,7 +208,7 @@ void HeroMovement::TriggerEntered(const Ref<Collider>& other) {
         if (enemy->isDead) return; // the stomp goes on through him
         HitFromAbove(enemy);
     }
-    if (!isOnGround) jumpCountNow = 1; // whoever touches an enemy in the air, in a stomp or not, may jump again
+    if (!isOnGround) jumpCountNow = 1; // in a stomp or not, he may jump on as after a first jump
 }
 
 // Kills the enemy, or bounces off one that can't be killed in this way.

@@ -53,7 +53,7 @@ void StompShockwave::GenerateShockwave() {
     hasBeenStarted = true;
 }
 
-// Moves both fronts of the wave a step outward.
+// Moves both fronts of the wave outward. GenerateShockwave lets this be called for each step.
 void StompShockwave::Shockwave() {
     actualXShift += kStep;
     ++count;
@@ -85,16 +85,15 @@ void StompShockwave::StunEnemies() const {
         if (Ref<DamageableObjectEnemy> enemy = hit->GetComponent<DamageableObjectEnemy>()) enemy->Stun(true, stunTime);
 }
 
-// Ends the wave when its seconds, `invokeTime`, are over, and gives the next one its own.
+// Ends the wave when its time is over.
 void StompShockwave::Update() {
     if (!hasBeenStarted) return;
-    invokeTime -= Time::Delta();
-    if (invokeTime > 0) return;
-    actualXShift = 0;
+    float& secondsLeft = invokeTime;
+    secondsLeft -= Time::Delta();
+    if (secondsLeft > 0) return;
+    secondsLeft = kLife; // for the next wave
     hasBeenStarted = false;
-    invokeTime = kLife;
     StopRoutine(wave_);
-    onGround = {true, true};
     Object().SetActive(false);
 }
 COMPONENT(StompShockwave)
