@@ -147,6 +147,7 @@ private:
     void ShowMovement(bool isMoving);
     void SpinInAir();
     bool HasLandedHard() const;
+    void ForgetOlderHold();
     bool IsHeldByOpening() const { return wantsToLeaveLevel || wantedToLeaveLevel; } // in this frame or the last
     void ShowLanding();
     void UpdateAirTime();

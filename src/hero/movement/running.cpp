@@ -488,9 +488,8 @@ void HeroMovement::UpdateAirTime() {
     }
     timeWasNotOnGround += Time::FixedDelta();
     if (isDashing) wasAirDashSinceGrounded = true;
-    // Whoever ran over an edge has lost the jump from the ground after a moment.
-    const bool comesTooLate = timeWasNotOnGround > kLateJumpTime && !IsHeldByOpening();
-    if (comesTooLate && jumpCountNow == 0) jumpCountNow = 1;
+    const bool isTooLateToJump = timeWasNotOnGround > kLateJumpTime && !IsHeldByOpening();
+    if (isTooLateToJump) jumpCountNow = std::max(jumpCountNow, 1); // whoever ran over an edge has lost his first jump
 }
 
 void HeroMovement::ShowRest() {
@@ -646,7 +645,12 @@ void HeroMovement::UpdateMovementOnceAFrame() {
     CheckStopAtOneWayPlatform();
     UpdateCollider();
     playerCenter->SetLocalPosition(centerPointPosition * (isCrouching ? 0.5f : 1));
-    // An opening that holds him back says so anew in every frame. What it said in the last one still counts in this.
+    ForgetOlderHold();
+}
+
+// An opening that holds the hero back says so anew in every frame. What it has said in this one still counts in the
+// next, for IsHeldByOpening.
+void HeroMovement::ForgetOlderHold() {
     wantedToLeaveLevel = wantsToLeaveLevel;
     wantsToLeaveLevel = false;
 }

@@ -211,7 +211,8 @@ void HeroMovement::TriggerEntered(const Ref<Collider>& other) {
     if (!isOnGround) jumpCountNow = 1; // in a stomp or not, he may jump on as after a first jump
 }
 
-// Kills the enemy, or bounces off one that can't be killed in this way.
+// Kills the enemy, or bounces off one that can't be killed in this way. With an enemy who allows neither, the stomp
+// goes on.
 void HeroMovement::HitFromAbove(const Ref<DamageableObjectEnemy>& enemy) {
     const bool throwsHeroUp = enemy->canPlayerBounce || enemy->canPlayerStomp;
     if (throwsHeroUp) {
