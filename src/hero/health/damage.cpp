@@ -162,7 +162,7 @@ void HeroHealth::NoteHitInBossRoom() {
     SessionData::FindInstance()->heroStats[StatsNames::FlawlessVictories] = 0;
 }
 
-// A hit that costs armour, the combo, challenges and health, in this order: a lost challenge may cost his life first.
+// A hit that costs armour, the combo, challenges and health, in this order.
 void HeroHealth::TakeHit(const Hit& hit) {
     if (hit.info.source != DamageSource::NotSet) lastReceivedDamageInfo = hit.info;
     if (isLocalPlayer) Vibrate(kWounded);
@@ -175,7 +175,7 @@ void HeroHealth::TakeHit(const Hit& hit) {
     WearArmor(*this, damageDealt - healthLost); // second, because it puts its number beside that one
     ShakeScreen(hit.shake);
     EndCombo();
-    ChallengeLife::BreakByHit(Hero());
+    ChallengeLife::BreakByHit(Hero()); // which may cost his life
     if (!isDead) SufferHit(hit, damageDealt, healthLost);
 }
 
@@ -186,7 +186,7 @@ void HeroHealth::SufferHit(const Hit& hit, int damageDealt, int healthLost) {
     // Only the host decides on a death. What a friend has left comes with his PlayerHealthMessage.
     const bool isHealthKnown = !hit.isFromOtherDevice;
     if (TorvexMultiplayer::IsHost() && isHealthKnown) CheckIfIsDead(hit.info);
-    Bleed(*this, damageDealt, hit.isChaosDamage);
+    Bleed(*this, damageDealt, hit.isChaosDamage); // also when he has died of it
     BeginDamageReduction(*this);
     const bool hasPowerReady = !superPowers.empty() && superPowers[0] && superPowers[0]->availableUsages > 0;
     if (hasPowerReady) superPowers[0]->UpdateAnim(); // its icon on the HUD moves
@@ -234,7 +234,7 @@ void HeroHealth::ShowHealthBar() {
 void HeroHealth::ShakeScreen(float strength) {
     const bool areTwoInPlay = SessionData::FindInstance()->alivePlayers.size() > 1;
     if (areTwoInPlay || IsForTrailers()) return;
-    if (isLocalPlayer && !cameraShake && GameMaster::mainCamera)
+    if (isLocalPlayer && !cameraShake && GameMaster::mainCamera) // Shake needs it
         cameraShake = GameMaster::mainCamera->GetComponent<CameraShake>();
     Shake(strength * kShake, CameraShake::kUsualTime);
     if (const Ref<InGameUI> hud = Hud()) hud->GuiShake(strength);

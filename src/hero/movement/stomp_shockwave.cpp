@@ -42,7 +42,8 @@ bool StompShockwave::StunsEnemies() const {
     return stompDistance > kStunningFall && SkillLevel(Skill::StompStunShockwave) > 0;
 }
 
-// Sends the wave out from where the hero has landed. It has `invokeTime` seconds to get as far as its radius.
+// Sends the wave out from where the hero has landed. It gets as far as its radius in `invokeTime` seconds, after which
+// Update ends it.
 void StompShockwave::GenerateShockwave() {
     startPosition = Position();
     actualXShift = 0;                           // both fronts begin there

@@ -29,13 +29,12 @@ void IceBlast::StopWave() {
     actualRadius = 0;
 }
 
-// Lets the wave grow for so many seconds, in steps that don't depend on the frame rate.
+// Lets the wave grow for so many seconds, in steps that don't depend on the frame rate. `radius` is their number.
 Routine IceBlast::Spread(float seconds) {
-    const float steps = radius;
-    const float secondsAStep = seconds / steps;
+    const float secondsAStep = seconds / radius;
     actualRadius = 0;
     float passed = 0;
-    for (float step = 0; step < steps; ++step) {
+    for (float step = 0; step < radius; ++step) {
         while (passed < step * secondsAStep) {
             co_await NextFrame();
             passed += Time::Delta();
