@@ -20,10 +20,7 @@ constexpr float kLightFades = 0.5f;                         // seconds after his
 void HeroHealth::UpdateComboAura() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return;
-    if (room->isSecretLevel) {
-        DisableComboAura();
-        return;
-    }
+    if (room->isSecretLevel) return DisableComboAura();
     const bool wasShown = comboAuraActive; // in the last frame
     const bool isFirstShield = comboShieldCounter > 0 && !wasShown;
     ShowAuraBurst(isFirstShield);

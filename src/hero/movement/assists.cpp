@@ -234,9 +234,9 @@ void HeroMovement::EndWallAssist() {
     timeSinceWallAssistUsed = 0;
 }
 
-// Returns whether the wall up which the hero is helped is still on that `side` of him.
+// Returns whether the wall up which the hero is helped is still on that `side` of him. Below its top it always counts
+// as there: of a rock that hangs in the air only the head is beside it at first.
 bool HeroMovement::IsBesideClimbedWall(Vec2 side) const {
-    // Below the top it counts as there: of a rock that hangs in the air only the head is beside it at first.
     const bool isBelowTop = thisRigidbody->velocity.y > 0 && Feet().y < wallAssistTargetPositionY;
     return isBelowTop || Physics::Ray(playerCenter->Position(), side, kWallBeside, kWalls) ||
            Physics::Ray(Feet(), side, kWallBeside, kWalls);

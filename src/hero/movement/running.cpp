@@ -283,10 +283,9 @@ void HeroMovement::CutJump() {
 // Lets the hero drop through the one-way floor below him. A stomp that begins right above the floor becomes a drop;
 // from higher up it lands there.
 void HeroMovement::DropThroughFloor() {
-    if (isStomping) {
-        if (!IsRightAboveFloor()) return;
-        StopStompPlayer(kWithoutShake, kWithShockwave);
-    }
+    const bool landsThere = isStomping && !IsRightAboveFloor();
+    if (landsThere) return;
+    if (isStomping) StopStompPlayer(kWithoutShake, kWithShockwave);
     oneWayPlatformFallingTime = kDropTime;
     jumpCountNow = 1; // whoever also presses Jump wants to get down, not up again
     thisRigidbody->velocity = {0, -kDropSpeed};

@@ -46,6 +46,15 @@ Ref<SceneObject> FindTargetBelow(Vec2 from) {
     return found;
 }
 
+// Returns whom a stomp from this place nearly hits: the enemy below its left side or else its right one, and of him the
+// top if he has one.
+Ref<SceneObject> FindTargetNearlyBelow(Vec3 place) {
+    Ref<SceneObject> target = FindTargetBelow(place - Vec3(kSideRay, 0));
+    if (!target) target = FindTargetBelow(place + Vec3(kSideRay, 0));
+    const Ref<SceneObject> top = target ? target->FindChild("TopColider") : nullptr;
+    return top ? top : target;
+}
+
 // Throws a piece of debris up. It is in the air for a second or two.
 void ThrowDebris(SceneObject& piece) {
     Body& body = *piece.GetComponent<Body>();
@@ -85,10 +94,8 @@ void HeroMovement::StartStomp() {
 // Called right after StartStomp. Turns the fall toward an enemy who stands nearly below, so that at least the edge of
 // the hero hits him.
 void HeroMovement::MovePlayerToCloseEnemyWhileStomping() {
-    Ref<SceneObject> target = FindTargetBelow(Position() - Vec3(kSideRay, 0));
-    if (!target) target = FindTargetBelow(Position() + Vec3(kSideRay, 0));
+    const Ref<SceneObject> target = FindTargetNearlyBelow(Position());
     if (!target) return;
-    if (Ref<SceneObject> top = target->FindChild("TopColider")) target = top;
     const Vec2 way = target->Position() - Position();
     const bool hitsAnyway = std::abs(way.x) <= kAimedEnough;
     if (hitsAnyway) return;

@@ -42,8 +42,7 @@ void RemoveLastTurret(const SpawnObjectOnCollision& pack) {
 
 // One pack flies at a time.
 void AutoTurretPower::UsePower() {
-    const bool isFlying = autoTurretPack && autoTurretPack->IsActive();
-    if (!isFlying) SuperPower::UsePower();
+    if (!IsPackFlying()) SuperPower::UsePower();
 }
 
 // Throws the pack. That ends the power, and the turret goes on by itself.
@@ -70,8 +69,7 @@ void AutoTurretPower::Throw() {
 
 // Whoever leaves the room while the pack flies has it in hand again.
 void AutoTurretPower::CatchPack() {
-    const bool isFlying = autoTurretPack && autoTurretPack->IsActive();
-    if (!isFlying) return;
+    if (!IsPackFlying()) return;
     autoTurretPack->SetActive(false);
     AddUsage(1);
 }

@@ -20,6 +20,7 @@ public:
     void CatchPack(); // whoever leaves the room while it flies has it in hand again
 
 private:
+    bool IsPackFlying() const { return autoTurretPack && autoTurretPack->IsActive(); }
     void CreateAutoTurretPack();
     void Throw();
     Vec2 CalculateVelocity() const;
