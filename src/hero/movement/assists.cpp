@@ -289,11 +289,8 @@ void HeroMovement::LookForMissedEdge() {
 bool HeroMovement::TryEdgeAssist(float seconds) {
     const Vec2 unaided = predictFallPosition(/*withAssist=*/false, seconds),
                pushed = predictFallPosition(/*withAssist=*/true, seconds);
-    if (!LandsAt(pushed)) return false;
-    // By then he may also have landed without help, which leaves his feet in the ground.
-    const bool needsNoHelp = FindLanding(unaided) || FindLanding(unaided + Vec2(0, kShin));
-    if (needsNoHelp) return false;
-
+    const bool needsHelp = LandsAt(pushed) && !HasLandedBy(unaided);
+    if (!needsHelp) return false;
     wasEdgeAssistUsed = true;
     edgeAssistVelocity = movementInput * edgeAssistMaxVelocity * LeastShareThatLands(unaided, pushed);
     edgeAssistTimer = seconds;
@@ -315,6 +312,11 @@ RayHit HeroMovement::FindLanding(Vec2 feet) const {
 bool HeroMovement::LandsAt(Vec2 feet) const {
     const RayHit ground = FindLanding(feet);
     return ground && ground.distance > 0; // feet that are in the ground would have landed before
+}
+
+// Returns whether a fall that would lead the feet there meets ground, also if that is a little above them.
+bool HeroMovement::HasLandedBy(Vec2 feet) const {
+    return FindLanding(feet) || FindLanding(feet + Vec2(0, kShin));
 }
 
 // Called once a frame. Slides a hero who jumps beside an opening above him into it, so that he doesn't hit his head:

@@ -324,6 +324,7 @@ private:
     float LeastShareThatLands(Vec2 unaided, Vec2 pushed) const;
     RayHit FindLanding(Vec2 feet) const;
     bool LandsAt(Vec2 feet) const;
+    bool HasLandedBy(Vec2 feet) const;
     void BeginSlideIntoOpening();
     float WayToPeakOfJump() const;
     float TimeUntilLookingUp() const;

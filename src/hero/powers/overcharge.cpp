@@ -11,8 +11,7 @@ constexpr float kMostOften = 10; // times as fast as a gun fires, however often 
 
 // Each use makes the guns faster still, for its own time.
 void Overcharge::ApplyPower() {
-    // Frame, aura and timer begin anew. Its own Undo would also end the earlier uses.
-    if (isActive) TimedPower::Undo();
+    if (isActive) TimedPower::Undo(); // not its own one, which would also end the earlier uses
     TimedPower::ApplyPower();
     uses_.push_back(Duration());
     ChargeGuns();

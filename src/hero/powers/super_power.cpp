@@ -90,17 +90,20 @@ void SuperPower::Update() {
     ShowCharges(isRunning);
 }
 
-// Finds out how many kills a usage takes now, with the upgrade and the items that the hero wears. If new items change
-// that, the kills that he has are converted.
+// Finds out how many kills a usage takes now. If new items change that, the kills that he has are converted.
 void SuperPower::UpdateRequiredCharges() {
     const float readinessOfItems = Item(Modifier::SuperPowerCooldown) * 0.01f;
-    const float readiness = 1 + kReadinessALevel * float(SkillLevel(Skill::SuperPowerCooldown)) + readinessOfItems;
     const int requiredBefore = actualRequiredCharges;
-    actualRequiredCharges = std::max(1, ScaleCharges(numRequiredCharges, readiness));
-
+    actualRequiredCharges = RequiredChargesWith(readinessOfItems);
     const bool haveItemsChanged = std::abs(readinessOfItems - inventoryChargesModifierOld) > kNoticeableChange;
     inventoryChargesModifierOld = readinessOfItems;
     if (haveItemsChanged) KeepAsFullAsWith(requiredBefore);
+}
+
+// Returns how many kills a usage takes with such items and the hero's upgrade.
+int SuperPower::RequiredChargesWith(float readinessOfItems) const {
+    const float readiness = 1 + kReadinessALevel * float(SkillLevel(Skill::SuperPowerCooldown)) + readinessOfItems;
+    return std::max(1, ScaleCharges(numRequiredCharges, readiness));
 }
 
 // The hero has changed his items, and now a usage takes more or fewer kills than before. He keeps the same part of it.

@@ -92,6 +92,7 @@ private:
     void GrantBonuses();
     void TellItemDuration() const;
     void UpdateRequiredCharges();
+    int RequiredChargesWith(float readinessOfItems) const;
     void KeepAsFullAsWith(int requiredBefore);
     int ChargesFor(const DamageInfo& damageInfo) const;
     void GainUsage();

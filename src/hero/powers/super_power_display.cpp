@@ -52,7 +52,7 @@ void SuperPower::ShowCharges(bool isRunning) {
     if (icon && isFull) icon->color = Color();
     const Ref<Image> charge = Own(&InGameUI::superPowerCooldown);
     if (charge) charge->fillAmount = isFull ? 1 : float(chargingCounter) / float(actualRequiredCharges);
-    RememberSlot(charge);
+    RememberSlot(charge); // its corner of the HUD is the one to which TellSlot speaks
 }
 
 // One number tells the seconds that are left while the power runs, and after that how many kills are missing for the
