@@ -34,13 +34,16 @@ void DamageEnemyOverTime::TriggerEntered(const Ref<Collider>& other) {
     if (tag == "EnemyAmmo") Ammo::ShootDown(*other);
 }
 
-// Called when anything leaves the beam. That clears `shield`, even if the beam still touches one. When the last part of
-// an enemy has left, the next tick is a whole wait away, for all enemies.
+// Called when anything leaves the beam, which then counts as free of shields, even if it still touches one.
 void DamageEnemyOverTime::TriggerLeft(const Ref<Collider>& other) {
     shield = false;
     const bool isPartOfEnemy = other && other->Object().tag == "Enemy";
-    if (!isPartOfEnemy) return;
-    DamageableObjectInRange* enemy = FindOrAddRecord(*other);
+    if (isPartOfEnemy) CountOut(*other);
+}
+
+// A part of an enemy has left the beam. When it was his last one, all who are still inside are spared for a whole wait.
+void DamageEnemyOverTime::CountOut(const Collider& part) {
+    DamageableObjectInRange* enemy = FindOrAddRecord(part);
     if (enemy) enemy->partsInRange = std::max(0, enemy->partsInRange - 1);
     const bool isStillInBeam = enemy && enemy->isInRange();
     if (!isStillInBeam) actualDamageCooldown = damageCooldown;
@@ -57,16 +60,16 @@ DamageEnemyOverTime::DamageableObjectInRange* DamageEnemyOverTime::FindOrAddReco
     return &targetDamageableObjects.back();
 }
 
-// Hurts all enemies in the beam at regular ticks. `damageCooldown` is the time between two of them, and
-// `actualDamageCooldown` what is left until the next one. It begins to run with the first enemy.
+// Hurts all enemies in the beam at regular ticks. The wait for the next one, `actualDamageCooldown`, begins to run with
+// the first enemy.
 void DamageEnemyOverTime::Update() {
     if (shield) ComboSystem::RefreshCombos();
-    if (targetDamageableObjects.empty()) return;
+    const bool hasMetNobody = targetDamageableObjects.empty();
+    if (hasMetNobody) return;
     const bool isTickDue = actualDamageCooldown < 0;
     if (isTickDue) {
-        // A late tick shortens the wait for the next one, so that damage is the same at all frame rates.
         const float lateness = std::min(-actualDamageCooldown, damageCooldown);
-        actualDamageCooldown = damageCooldown - lateness;
+        actualDamageCooldown = damageCooldown - lateness; // so that damage is the same at all frame rates
         HurtEnemiesInBeam();
     }
     actualDamageCooldown -= Time::Delta();

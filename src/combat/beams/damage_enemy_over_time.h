@@ -28,6 +28,7 @@ private:
     };
 
     DamageableObjectInRange* FindOrAddRecord(const Collider& part);
+    void CountOut(const Collider& part);
     void HurtEnemiesInBeam();
 
     std::vector<DamageableObjectInRange> targetDamageableObjects; // every enemy that has entered the beam

@@ -65,10 +65,11 @@ void DamageNearbyEnemies::Start() {
 void DamageNearbyEnemies::Update() {
     if (!hasBegun) {
         hasBegun = true;
-        Begin();
+        FindOwner();
+        if (damageOnce) Effects::Show(additionalStartParticles, Position());
     }
     if (!hasTriedToJump) ReachForEnemies();
-    if (wallLine && ssize(linesToWalls) < wallLinesMaxCount) AddWallLines();
+    if (wallLine && ssize(linesToWalls) < wallLinesMaxCount) AddBoltsToWalls();
 }
 
 // A chain of lightning jumps from here once, to one enemy. Other lightning reaches for every enemy who comes near.
@@ -76,22 +77,23 @@ void DamageNearbyEnemies::ReachForEnemies() {
     FindCandidates();
     const bool isChain = singleLighting;
     if (isChain) {
-        LeaveNextOfChain();
         hasTriedToJump = true;
+        const Ref<DamageableObjectEnemy> next = ChooseNextOfChain();
+        if (next) AddBoltTo(next);
+    } else {
+        for (const Ref<DamageableObjectEnemy>& enemy : candidates) AddBoltTo(enemy); // unless he has one already
     }
-    for (const Ref<DamageableObjectEnemy>& enemy : candidates) AddLine(enemy); // unless he has one already
 }
 
 // Learns whose lightning it is: that of its projectile's shooter, of the hero whom its maker has set, or else of the
 // first one. That isn't known in Enabled yet, because a gun sets its projectile's fields afterwards.
-void DamageNearbyEnemies::Begin() {
+void DamageNearbyEnemies::FindOwner() {
     if (const Ref<Ammo> carrier = GetComponent<Ammo>()) {
         sourcePlayer = carrier->sourcePlayer;
         damageInfo = carrier->damageInfo;
     }
     sourcePlayer = OrFirstHero(sourcePlayer);
     originFirearm = GunInHand(*sourcePlayer);
-    if (damageOnce) Effects::Show(additionalStartParticles, Position());
 }
 
 // Lists the enemies that the lightning can reach: near enough, and not behind a wall.
@@ -109,25 +111,21 @@ void DamageNearbyEnemies::FindCandidates() {
     }
 }
 
-// Leaves only one of the candidates: the nearest whom the chain hasn't reached yet. It leaves none when the chain ends
-// here by chance, or when no chain has brought the lightning here. A chain lists whom it has reached.
-void DamageNearbyEnemies::LeaveNextOfChain() {
-    const auto& reached = damageInfo.enemiesHitByThisAlready;
-    const bool isOverByChance = !Rolls(nextJumpProbablity);
-    const bool isPartOfChain = bool(reached);
-    if (isOverByChance || !isPartOfChain) {
-        candidates.clear();
-        return;
-    }
-    std::erase_if(candidates, [&](const Ref<DamageableObjectEnemy>& enemy) {
-        const bool wasReached = std::ranges::count(*reached, enemy) > 0;
-        const bool isBehindArmor = CheckCollisionShieldRaycast(*enemy);
-        return wasReached || isBehindArmor;
-    });
-    if (candidates.empty()) return;
-    const Ref<DamageableObjectEnemy> nearest =
-        std::ranges::min(candidates, {}, [&](const auto& enemy) { return CalculateDistanceToEnemy(*enemy); });
-    candidates.assign(1, nearest);
+// Returns the nearest candidate to whom the chain can jump, or nobody if there is none or it ends here by chance.
+Ref<DamageableObjectEnemy> DamageNearbyEnemies::ChooseNextOfChain() {
+    const bool goesOn = Rolls(nextJumpProbablity);
+    const bool hasComeByChain = bool(damageInfo.enemiesHitByThisAlready); // a chain lists whom it has struck
+    if (!goesOn || !hasComeByChain) return nullptr;
+    std::erase_if(candidates, [this](const Ref<DamageableObjectEnemy>& enemy) { return !CanJumpTo(enemy); });
+    if (candidates.empty()) return nullptr;
+    return std::ranges::min(candidates, {}, [this](const auto& enemy) { return CalculateDistanceToEnemy(*enemy); });
+}
+
+// A chain strikes nobody twice, and nobody behind armour.
+bool DamageNearbyEnemies::CanJumpTo(const Ref<DamageableObjectEnemy>& enemy) const {
+    const bool wasStruck = std::ranges::count(*damageInfo.enemiesHitByThisAlready, enemy) > 0;
+    const bool isBehindArmor = CheckCollisionShieldRaycast(*enemy);
+    return !wasStruck && !isBehindArmor;
 }
 
 // Returns true when armour is in the way to the enemy.
@@ -141,31 +139,31 @@ float DamageNearbyEnemies::CalculateDistanceToEnemy(const DamageableObjectEnemy&
 }
 
 // Takes a bolt from the pool for this lightning, in its hero's colours. It ends when its target is beyond `reach`.
-template <class Line> Ref<Line> DamageNearbyEnemies::TakeLine(const Ref<SceneObject>& original, int reach) {
-    const Ref<Line> taken = Effects::Show(original, Position())->GetComponent<Line>();
-    taken->Object().SetParent(Object());
-    taken->Object().SetLocalScale({1, 1, 1});
-    taken->sourcePlayer = sourcePlayer;
-    taken->range = float(reach);
-    DamageLineToNearbyEnemy::ColorSprites(sourcePlayer, originFirearm, taken->colorableSprites, taken->particles);
-    return taken;
+template <class Bolt> Ref<Bolt> DamageNearbyEnemies::TakeBolt(const Ref<SceneObject>& original, int reach) {
+    const Ref<Bolt> bolt = Effects::Show(original, Position())->GetComponent<Bolt>();
+    bolt->Object().SetParent(Object());
+    bolt->Object().SetLocalScale({1, 1, 1});
+    bolt->sourcePlayer = sourcePlayer;
+    bolt->range = float(reach);
+    DamageLineToNearbyEnemy::ColorSprites(sourcePlayer, originFirearm, bolt->colorableSprites, bolt->particles);
+    return bolt;
 }
 
 // Each enemy gets one bolt.
-void DamageNearbyEnemies::AddLine(const Ref<DamageableObjectEnemy>& enemy) {
+void DamageNearbyEnemies::AddBoltTo(const Ref<DamageableObjectEnemy>& enemy) {
     for (const Ref<DamageLineToNearbyEnemy>& bolt : damageLineToNearbyEnemies)
         if (bolt && bolt->enemy == enemy) return;
-    const auto bolt = TakeLine<DamageLineToNearbyEnemy>(line, range);
+    const auto bolt = TakeBolt<DamageLineToNearbyEnemy>(line, range);
     bolt->enemy = enemy;
     bolt->damageInfo = damageInfo;
-    bolt->damage = LineDamage();
+    bolt->damage = DamageOfBolt();
     bolt->damageOnce = damageOnce;
     bolt->RotateAndScaleToEnemy();
     damageLineToNearbyEnemies.push_back(bolt);
 }
 
 // A bolt does more damage if the hero's gun is from a later book, and less with each enemy that its chain has reached.
-int DamageNearbyEnemies::LineDamage() const {
+int DamageNearbyEnemies::DamageOfBolt() const {
     const Ref<Firearm> gun = GunInHand(*sourcePlayer);
     const int bookOfGun = gun ? gun->worldPickUpIndex : 0;
     const float fullDamage = (1 + kMoreEachWorld * float(bookOfGun)) * float(damage);
@@ -174,19 +172,21 @@ int DamageNearbyEnemies::LineDamage() const {
     return int(isChain ? ChainDamage(fullDamage, int(reached->size())) : fullDamage);
 }
 
-// Lets harmless bolts flicker over the walls around. All walls of a room are one outline, so they go to its nearest
-// point. There may be more than `wallLinesMaxCount` by the end: that only says whether this is called again.
-void DamageNearbyEnemies::AddWallLines() {
+// Lets harmless bolts flicker over the walls and platforms around: one more over each, until it has enough.
+void DamageNearbyEnemies::AddBoltsToWalls() {
     const int reach = range - kLessToWalls;
     const int count = Physics::InCircle(Position(), float(reach), LayerMask{"CollisionOneWay"} | kWalls, colliders);
-    for (const Ref<Collider>& wall : std::span(colliders).first(size_t(count))) {
-        if (CountBoltsTo(wall, linesToWalls) >= kLinesToOneWall) continue;
-        const auto bolt = TakeLine<LineToWall>(wallLine, reach);
-        bolt->targetCollider = wall;
-        bolt->targetPoint = wall->NearestPoint(Position()) + Vec2{Random(-1.f, 1.f), Random(-1.f, 1.f)};
-        bolt->RotateAndScaleToPoint();
-        linesToWalls.push_back(bolt);
-    }
+    for (const Ref<Collider>& wall : std::span(colliders).first(size_t(count)))
+        if (CountBoltsTo(wall, linesToWalls) < kLinesToOneWall) AddBoltToWall(wall, reach);
+}
+
+// All walls of a room are one outline, so the bolt goes to the nearest point of that, or beside it.
+void DamageNearbyEnemies::AddBoltToWall(const Ref<Collider>& wall, int reach) {
+    const auto bolt = TakeBolt<LineToWall>(wallLine, reach);
+    bolt->targetCollider = wall;
+    bolt->targetPoint = wall->NearestPoint(Position()) + Vec2{Random(-1.f, 1.f), Random(-1.f, 1.f)};
+    bolt->RotateAndScaleToPoint();
+    linesToWalls.push_back(bolt);
 }
 
 void DamageNearbyEnemies::Disable() {

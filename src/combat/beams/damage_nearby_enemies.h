@@ -46,15 +46,17 @@ public:
 
 private:
     // The steps of a frame.
-    void Begin();
+    void FindOwner();
     void ReachForEnemies();
     void FindCandidates();
-    void LeaveNextOfChain();
-    void AddLine(const Ref<DamageableObjectEnemy>& enemy);
-    void AddWallLines();
+    Ref<DamageableObjectEnemy> ChooseNextOfChain();
+    bool CanJumpTo(const Ref<DamageableObjectEnemy>& enemy) const;
+    void AddBoltTo(const Ref<DamageableObjectEnemy>& enemy);
+    void AddBoltsToWalls();
+    void AddBoltToWall(const Ref<Collider>& wall, int reach);
 
-    int LineDamage() const;
-    template <class Line> Ref<Line> TakeLine(const Ref<SceneObject>& original, int reach);
+    int DamageOfBolt() const;
+    template <class Bolt> Ref<Bolt> TakeBolt(const Ref<SceneObject>& original, int reach);
 
     std::array<Ref<Collider>, 20> colliders;
     std::vector<Ref<DamageableObjectEnemy>> candidates;

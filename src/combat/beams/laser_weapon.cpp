@@ -74,23 +74,26 @@ void LaserWeapon::InitShoot() {
     beamAnimator->SetBool("Visible", true);
 }
 
-// The beam reaches to the first hero or wall. InitShoot has told its animator to light it up. In the state "Idle" it is
-// hot: it hurts, and its time runs. When that is over, the animator lets it go out, and the shot is closed.
+// A frame of the gun. After InitShoot the beam's animator shows a warning, and then lets it burn until its time is
+// over.
 void LaserWeapon::Update() {
-    const Ref<SceneObject> beam = beamCollider->Object();
-    CalculateAndScaleBeamLength(/*beamTransform=*/beam, /*beamTransformToScale=*/beam, shootingDirection, range,
-                                {"Player"});
+    ReachToHeroOrWall();
     const bool isHot = beamAnimator->IsIn("Idle");
     if (isHot) {
         beamCollider->SetEnabled(true); // the collider is what hurts
         actualShootTime -= Time::Delta();
     }
     const bool isTimeOver = actualShootTime < 0;
-    if (isTimeOver) beamAnimator->SetBool("Visible", false);
-    const bool wasHot = beamCollider->IsEnabled(); // in this shot; CloseShot disables it again
-    const bool hasGoneOut = wasHot && IsBeamOff();
+    if (isTimeOver) beamAnimator->SetBool("Visible", false); // which lets it go out
+    const bool hasGoneOut = HasBurned() && IsBeamOff();
     if (hasGoneOut) CloseShot();
     UpdateSound();
+}
+
+void LaserWeapon::ReachToHeroOrWall() {
+    const Ref<SceneObject> beam = beamCollider->Object();
+    CalculateAndScaleBeamLength(/*beamTransform=*/beam, /*beamTransformToScale=*/beam, shootingDirection, range,
+                                {"Player"});
 }
 
 // Each shot is heard once, when its beam lights up.
@@ -117,8 +120,8 @@ void LaserWeapon::BreakOff() {
     CloseShot();
 }
 
-// Called when frost begins or ends. Either breaks off the shot: in the ice there is no beam, and after it the gun waits
-// for its next InitShoot. Elites and bosses aren't held by frost.
+// Called when frost begins or ends, which elites and bosses don't feel. In the ice there is no beam, and after it the
+// gun waits for its next InitShoot.
 void LaserWeapon::OnChangeIsFrozen(bool isFrozen) {
     const Ref<DamageableObjectBase> owner = GetComponentInParent<DamageableObjectBase>(kInactiveToo);
     const bool resistsFrost = owner && (owner->isElite || owner->isBoss);
@@ -126,8 +129,8 @@ void LaserWeapon::OnChangeIsFrozen(bool isFrozen) {
     beamCollider->Object().Parent()->SetActive(!isFrozen);
     beamAnimator->SetEnabled(!isFrozen);
     beamAnimator->SetBool("Visible", false);
-    beamAnimator->CrossFade("Hidden", 0.1f);
-    CloseShot(); // also one that was still a warning: its owner waits for the end
+    beamAnimator->CrossFade("Hidden", 0.1f); // so that it is hidden after the ice as well
+    CloseShot();                             // also one that was still a warning: its owner waits for the end
 }
 
 bool LaserWeapon::IsBeamOff() const {

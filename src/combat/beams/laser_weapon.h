@@ -42,10 +42,12 @@ public:
     void Disabled() override { BreakOff(); } // a stun, or the room going to sleep
 
 protected:
-    bool IsBeamOff() const; // also true while the beam fades
+    bool IsBeamOff() const;                                      // also true while the beam fades
+    bool HasBurned() const { return beamCollider->IsEnabled(); } // in this shot, which disables it when it is over
     void ShowShooting(bool isShooting) const;
 
 private:
+    void ReachToHeroOrWall();
     void CloseShot();
     void UpdateSound();
 

@@ -29,12 +29,29 @@ bool IsWall(const RayHit& hit) {
     return kWalls.Has(hit.collider->Object().layer);
 }
 
-// Enemies' shots never stop a ray, and it shoots them down even beyond what does. Returns all else that it has met.
-std::span<const RayHit> ShootDownEnemyShots(std::span<RayHit> met) {
-    for (const RayHit& hit : met) Ammo::ShootDown(*hit.collider);
+// Returns all else that a ray has met, in the same order.
+std::span<const RayHit> WithoutShots(std::span<RayHit> met) {
     const auto shots =
         std::ranges::remove_if(met, [](const RayHit& hit) { return bool(hit.collider->GetComponent<Ammo>()); });
     return met.first(met.size() - shots.size());
+}
+
+// What a ray has hit in place of an enemy's body.
+enum class Cover { None, BoneShield, Solid };
+
+Cover CoverAt(const RayHit& hit, const Ref<DamageableObjectEnemy>& enemy) {
+    const bool isShield = bool(hit.collider->GetComponent<Shield>());
+    const bool isArmor = bool(hit.collider->GetComponent<NotDamageableObject>());
+    if (isShield && enemy && HasTrait(enemy->damageInfo.source, Trait::BoneShield)) return Cover::BoneShield;
+    return isShield || isArmor ? Cover::Solid : Cover::None;
+}
+
+// What is drawn along a line takes the colour of the shot. The line itself keeps its own.
+void TintDecorations(const Ref<SceneObject>& line, Color color) {
+    line->VisitBelow<SpriteRenderer>([&](SpriteRenderer& picture) {
+        const bool isLineItself = line == &picture.Object();
+        if (!isLineItself) picture.color = color.WithAlpha(picture.color.a);
+    });
 }
 
 // The line is used again for each shot, but some of its parts end earlier than it does. This shows them again, and lets
@@ -75,9 +92,9 @@ void PlayerHitScanWeapon::Start() {
 // Some of these guns charge before each shot, which the code calls accelerating, and show that by a line.
 void PlayerHitScanWeapon::Update() {
     Firearm::Update();
-    const bool showsCharging = warningLineDuringAcceleration;
-    if (!showsCharging) return;
-    if (isReloading) actualAccelerationTime = accelerationTime; // it has to charge anew
+    const bool chargesBeforeEachShot = warningLineDuringAcceleration;
+    if (!chargesBeforeEachShot) return;
+    if (isReloading) actualAccelerationTime = accelerationTime; // the next shot needs the full time again
     UpdateWarningLine();
 }
 
@@ -122,27 +139,36 @@ void PlayerHitScanWeapon::CreateBullets() {
 void PlayerHitScanWeapon::RaycastDirection(Vec2 direction) {
     const Vec2 way = direction.Unit();
     const Vec2 muzzle = firePoint->Position();
-    const float barrel = std::max(0.f, way.Dot(muzzle - Vec2(Position())));
-    const Vec2 hand = muzzle - way * barrel;
-    const std::span<const RayHit> hits = ShootDownEnemyShots(CastRay(hand, way, barrel + kShotReach));
+    const float barrel = std::max(0.f, way.Dot(muzzle - Vec2(Position()))); // its length along the ray
+    const std::span<const RayHit> hits = CastRay(/*hand=*/muzzle - way * barrel, way, barrel + kShotReach);
     if (hits.empty()) {
         DrawLine(way, kShotReach);
         return;
     }
-    hitEnemies.clear(); // its targets, whom the next step lists anew
-    hitPointPosition.clear();
-    const RayHit end = isPiercing ? PierceUpToWall(hits) : StopAt(hits[0]);
+    const RayHit end = FindTargets(hits);
     DrawLine(way, std::max(kShortestLine, end.distance - barrel));
     ShowEnd(way, end);
     HurtTargets();
 }
 
-// Returns all that is on the ray's way, nearest first, also what stands behind a wall.
-std::span<RayHit> PlayerHitScanWeapon::CastRay(Vec2 from, Vec2 way, float length) {
+// Returns all that is on the ray's way, nearest first, also what stands behind a wall. But shots of enemies don't stop
+// a ray: it shoots them down, wherever they are on its way.
+std::span<const RayHit> PlayerHitScanWeapon::CastRay(Vec2 hand, Vec2 way, float length) {
     const LayerMask layers =
         CommonTools::EnemyAndBarrelLayerMask() | LayerMask{"EnemyAmmo", "Shield", "Shields"} | kWalls;
-    const int count = Physics::RayAll(from, way, length, layers, raycastHitResults);
-    return std::span(raycastHitResults).first(size_t(count));
+    const int count = Physics::RayAll(hand, way, length, layers, raycastHitResults);
+    const std::span<RayHit> met = std::span(raycastHitResults).first(size_t(count));
+    for (const RayHit& hit : met) Ammo::ShootDown(*hit.collider);
+    return WithoutShots(met);
+}
+
+// Lists whom the ray hurts, in `hitEnemies` and `hitPointPosition`. Returns where it ends.
+RayHit PlayerHitScanWeapon::FindTargets(std::span<const RayHit> hits) {
+    hitEnemies.clear();
+    hitPointPosition.clear();
+    if (isPiercing) return PierceUpToWall(hits);
+    StopAt(hits[0]);
+    return hits[0];
 }
 
 // The ray goes through all enemies up to the first wall, and they become its targets. Returns its end.
@@ -154,21 +180,17 @@ RayHit PlayerHitScanWeapon::PierceUpToWall(std::span<const RayHit> hits) {
     return hits.back(); // the line is as long as it hurts
 }
 
-// The ray ends at the first thing that it meets, which this returns. An enemy there becomes its target. Shields and
-// armour protect him, but a skeleton's shield of bone only weakens the hit.
-RayHit PlayerHitScanWeapon::StopAt(const RayHit& hit) {
+// The ray ends at the first thing that it meets. An enemy there becomes its target, unless something protects him.
+// Bones only weaken the hit.
+void PlayerHitScanWeapon::StopAt(const RayHit& hit) {
     const Ref<DamageableObjectEnemy> enemy = hit.collider->GetComponentInParent<DamageableObjectEnemy>();
-    const bool isShield = bool(hit.collider->GetComponent<Shield>());
-    const bool isArmor = bool(hit.collider->GetComponent<NotDamageableObject>());
-    const bool isBoneShield = isShield && enemy && HasTrait(enemy->damageInfo.source, Trait::BoneShield);
-    const bool protects = (isShield || isArmor) && !isBoneShield;
-    if (protects) {
+    const Cover cover = CoverAt(hit, enemy);
+    if (cover == Cover::Solid) {
         ComboSystem::RefreshCombos(); // such a hit keeps them going, too
-        return hit;
+        return;
     }
-    if (isBoneShield) enemy->shieldedSkeleton = true; // HurtTargets then hurts him less
+    if (cover == Cover::BoneShield) enemy->shieldedSkeleton = true; // for the next hit, which follows in HurtTargets
     AddTarget(enemy, hit.point);
-    return hit;
 }
 
 // An enemy of several parts is hit once.
@@ -191,17 +213,14 @@ void PlayerHitScanWeapon::HurtTargets() {
     ComboSystem::RefreshCombos();
 }
 
-// Shows the shot as a line from the muzzle, for a moment. What is drawn along the line takes the colour of the shot.
+// Shows the shot as a line from the muzzle, for a moment.
 void PlayerHitScanWeapon::DrawLine(Vec2 way, float length) const {
     const Rotation turn(way.Angle() + 90); // the picture of the line points down
     const Ref<SceneObject> line = Effects::Show(shotLine, firePoint->Position(), turn);
     line->SetLocalScale({line->LocalScale().x, length, 0});
     if (const auto tiles = line->GetComponent<AdditionalAmmoLineScaling>()) tiles->ScaleAmmo(length);
     ShowPartsAgain(*line);
-    line->VisitBelow<SpriteRenderer>([&](SpriteRenderer& picture) {
-        const bool isLineItself = line == &picture.Object(); // which keeps its own colour
-        if (!isLineItself) picture.color = ShotColor().WithAlpha(picture.color.a);
-    });
+    TintDecorations(line, ShotColor());
     if (weaponType == WeaponType::Railgun) SpreadSparks(line, length);
 }
 
@@ -229,13 +248,13 @@ void PlayerHitScanWeapon::ShowEnd(Vec2 way, const RayHit& end) const {
 void PlayerHitScanWeapon::ChipWall(Vec2 way, const RayHit& end, const SceneObject& splash) const {
     const Ref<WorldPrefabReference> effectsOfBook = WorldPrefabReference::GetInstance();
     if (!effectsOfBook) return;
-    const Vec2 velocity = way * 2; // so the wall is looked for up to 2 units ahead
-    if (const Ref<SceneObject> debris = Ammo::WallDebrisOfWorld()) Ammo::CreateDebris(debris, 1, splash, velocity);
+    const Ref<SceneObject> debris = Ammo::WallDebrisOfWorld();
+    if (debris) Ammo::CreateDebris(debris, /*count=*/1, splash.Position(), way, /*reach=*/2);
     const Rotation turn(way.Angle());
     const bool facesUp = end.normal.y > kFlat;
-    const bool facesSideways = std::abs(end.normal.x) > kFlat;
+    const bool isLevelFloor = facesUp && std::abs(end.normal.x) <= kFlat;
     if (facesUp) Effects::Show(effectsOfBook->GroundHitParticles(), end.point, turn);
-    if (facesSideways || !facesUp) Effects::Show(effectsOfBook->WallHitParticles(), end.point, turn);
+    if (!isLevelFloor) Effects::Show(effectsOfBook->WallHitParticles(), end.point, turn);
 }
 
 // Gives an effect, and the sparks that are part of it, the colour of the shot. It is drawn on the layer of the gun.

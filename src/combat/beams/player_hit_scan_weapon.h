@@ -27,9 +27,10 @@ protected:
 
 private:
     // The steps of a ray.
-    std::span<RayHit> CastRay(Vec2 from, Vec2 way, float length);
-    RayHit PierceUpToWall(std::span<const RayHit> hits); // both return where the ray ends
-    RayHit StopAt(const RayHit& hit);
+    std::span<const RayHit> CastRay(Vec2 hand, Vec2 way, float length);
+    RayHit FindTargets(std::span<const RayHit> hits);
+    RayHit PierceUpToWall(std::span<const RayHit> hits);
+    void StopAt(const RayHit& hit);
     void AddTarget(const Ref<DamageableObjectEnemy>& enemy, Vec2 point);
     void HurtTargets();
     void DrawLine(Vec2 way, float length) const;

@@ -24,22 +24,24 @@ void EndAtMuzzle(SceneObject& beam, const RayHit& stop) {
 }
 }
 
-// Finds all beams of the gun, and gets them ready for the first shot.
 void PlayerLaserWeapon::Start() {
     isPlayerWeapon = true;
-    LaserWeapon::Start(); // which fills the clip
+    LaserWeapon::Start(); // which gives it its full time to burn
     CountShotsLeft();
     gunClipSize = actualClipSize;
     AddElementalToColorableList();
     HideGunFireLight();
     sight = GetComponentInChildren<LaserSight>(kInactiveToo);
+    FindBeams();
+    SwitchOff();
+}
 
+void PlayerLaserWeapon::FindBeams() {
     beams.clear();
     AddBeam(beamCollider, beamAnimator);
     for (size_t i = 0; i < additionalBeamCollider.size(); ++i)
         AddBeam(additionalBeamCollider[i], additionalBeamAnimator.at(i));
-    SetDamage(damage); // hands it to the beams as well
-    SwitchOff();
+    SetDamage(damage); // which the beams don't know yet
 }
 
 // A beam hurts as often as the gun would fire; without a rate of fire, once in a whole clip.
@@ -48,14 +50,14 @@ void PlayerLaserWeapon::AddBeam(const Ref<Collider>& collider, const Ref<Animato
     zone->damageCooldown = fireRate > 0 ? 1 / fireRate : shootTime;
     zone->damageInfo.weaponType = weaponType;
     beams.push_back({collider, zone, animator});
-    LetTintColorSparksOf(*collider);
+    AddColorableSparksOf(*collider);
 }
 
-// Adds a beam's sparks to those that take the colour of the hero's element. Sparks on other sparks keep their own.
-void PlayerLaserWeapon::LetTintColorSparksOf(const Collider& beam) {
+// Notes the beam's sparks as some that take the colour of the hero's element. Sparks on other sparks keep their own.
+void PlayerLaserWeapon::AddColorableSparksOf(const Collider& beam) {
     for (const Ref<ParticleSystem>& sparks : beam.GetComponentsInChildren<ParticleSystem>(kInactiveToo)) {
         const Ref<ParticleSystem> parent = sparks->Object().Parent()->GetComponent<ParticleSystem>();
-        const bool areOnOtherSparks = std::ranges::count(colorableParticleSystems, parent) > 0;
+        const bool areOnOtherSparks = std::ranges::count(colorableParticleSystems, parent) > 0; // which come first
         if (!areOnOtherSparks) colorableParticleSystems.push_back(sparks);
     }
 }
@@ -70,20 +72,17 @@ void PlayerLaserWeapon::Disabled() {
     SwitchOff();
 }
 
-// A frame of the gun: it aims, does what the trigger asks for, and reloads if that has emptied it. The hero's
-// controller has set `shoot` if he pulls the trigger, or `isAccelerating` if the gun has to charge first.
+// A frame of the gun: it aims, does what the trigger asks for, and reloads if that has emptied it.
 void PlayerLaserWeapon::Update() {
     Tint();
     const bool mayFire = !isReloading && player->isInControl;
     if (!mayFire) ReleaseTrigger();
-    if (!shoot) player->playerWeaponController->FollowAim(*this); // each request for a shot aims by itself
-    const bool areBeamsSeen = !beamAnimator->IsIn("Hidden");
-    if (areBeamsSeen) StretchBeams();
+    Aim();
     FollowTrigger();
     if (IsShotOver()) SwitchOff();
     ReloadIfEmpty();
     FadeGlow(Flicker());
-    timeSinceShot += Time::Delta();
+    timeSinceShot += Time::Delta(); // after FadeGlow, so that a shot is seen at its brightest
     shootSoundTimer -= Time::Delta();
 }
 
@@ -92,11 +91,19 @@ void PlayerLaserWeapon::ReleaseTrigger() {
     isAccelerating = false;
 }
 
-// The trigger lights the beams. While the gun charges they are only seen, and at rest the gun cools.
+// Turns the gun, and its beams if they are seen, to where the hero aims.
+void PlayerLaserWeapon::Aim() {
+    if (!shoot) player->playerWeaponController->FollowAim(*this); // each request for a shot aims by itself
+    const bool areBeamsSeen = !beamAnimator->IsIn("Hidden");
+    if (areBeamsSeen) StretchBeams();
+}
+
+// The hero's controller has set `shoot` if he pulls the trigger, or `isAccelerating` if the gun has to charge first.
+// While it charges the beams are only seen, and at rest it cools.
 void PlayerLaserWeapon::FollowTrigger() {
     if (shoot) {
         if (!isFiring) BeginShot();
-        Burn();
+        KeepFiring();
     } else if (isAccelerating) {
         LetBeamsAppear();
     } else {
@@ -117,9 +124,8 @@ void PlayerLaserWeapon::ReloadIfEmpty() {
 // A shot is over when its beam has gone out. But with the trigger pulled, a beam that is off may have yet to light up.
 bool PlayerLaserWeapon::IsShotOver() const {
     if (!isFiring || !IsBeamOff()) return false;
-    const bool hasBurned = beamCollider->IsEnabled(); // Burn enables it
     const bool isTriggerReleased = !shoot;
-    return hasBurned || isTriggerReleased;
+    return HasBurned() || isTriggerReleased;
 }
 
 // The hero's element colours the gun and the beam's sparks.
@@ -151,7 +157,8 @@ void PlayerLaserWeapon::StretchTiles(float length) const {
     for (const Ref<SpriteRenderer>& tiles : additionalResizableSprites) tiles->size.x = std::max(length, kShortest);
 }
 
-// Stretches one beam toward what stops it. Returns how far from the muzzle it has come, up to the surface of an enemy.
+// Stretches one beam toward what stops it, and returns how far it has come. It is drawn a little longer than that if it
+// has got to an enemy, or he would get out of it when he backs away.
 float PlayerLaserWeapon::StretchBeam(const Beam& beam) const {
     const Ref<SceneObject> line = beam.collider->Object();
     const Vec2 way = DirectionOf(beam);
@@ -159,9 +166,8 @@ float PlayerLaserWeapon::StretchBeam(const Beam& beam) const {
     const auto [length, stopper] = StretchLine(line, way, stoppers);
     const bool hasArrived = stopper && length >= stopper.distance;
     const bool reachesEnemy = hasArrived && stoppers.Has(stopper.collider->Object().layer);
-    if (reachesEnemy)
-        line->SetLocalScale(line->LocalScale() + Vec3(0, kIntoEnemy)); // or one who backs away would get out
-    HurtFromHandOn(dynamic_cast<BoxCollider&>(*beam.collider), way.Unit(), stoppers);
+    if (reachesEnemy) line->SetLocalScale(line->LocalScale() + Vec3(0, kIntoEnemy));
+    BeginHitBoxAtHand(dynamic_cast<BoxCollider&>(*beam.collider), way.Unit(), stoppers);
     return length;
 }
 
@@ -190,7 +196,7 @@ Vec2 PlayerLaserWeapon::DirectionOf(const Beam& beam) const {
 
 // Heroes run through enemies, so a beam also hurts whoever stands between hand and muzzle: its hit box begins at the
 // hand. A wall or an enemy there may stop it before it comes out of the muzzle.
-void PlayerLaserWeapon::HurtFromHandOn(BoxCollider& hitBox, Vec2 way, LayerMask stoppers) const {
+void PlayerLaserWeapon::BeginHitBoxAtHand(BoxCollider& hitBox, Vec2 way, LayerMask stoppers) const {
     SceneObject& beam = hitBox.Object(); // it begins at the muzzle
     const float barrel = std::max(0.f, way.Dot(Vec2(beam.Position() - Position())));
     const Vec2 hand = Vec2(beam.Position()) - way * barrel;
@@ -236,14 +242,18 @@ void PlayerLaserWeapon::BeginShot() {
     PlayerImpactEffect();
 }
 
-// Called in each frame in which the trigger is pulled. The beam's animation first lets it light up, and is "Idle" while
-// it is hot. Only then the beam hurts and uses up the clip.
-void PlayerLaserWeapon::Burn() {
+// Called in each frame in which the trigger is pulled. The beams' animation first lets them light up. Only then they
+// burn.
+void PlayerLaserWeapon::KeepFiring() {
     timeSinceShot = 0;
     GunFireLightActive();
     if (beamAnimator->IsIn("Hidden")) LetBeamsAppear();
-    const bool isHot = beamAnimator->IsIn("Idle");
-    if (!isHot) return;
+    const bool haveLitUp = beamAnimator->IsIn("Idle");
+    if (haveLitUp) Burn();
+}
+
+// A frame in which the beams hurt, and use up the clip.
+void PlayerLaserWeapon::Burn() {
     for (const Beam& beam : beams) beam.collider->SetEnabled(true); // the colliders are what hurts
     actualShootTime -= Time::Delta();                               // what is left in the clip, in seconds
     CountShotsLeft();
@@ -294,7 +304,7 @@ float PlayerLaserWeapon::Reload(bool animate) {
     if (progress < 1) return progress;
     if (wasEmpty && hasAmmoShell) AmmoShellInstantiate(); // the burnt-out cell
     actualShootTime = FullBeam(player);
-    isAccelerating = timeScalingLaser; // a gun whose beams grow charges anew
+    isAccelerating = timeScalingLaser; // a gun whose beams grow has to charge again
     actualAccelerationTime = accelerationTime;
     return progress;
 }

@@ -38,6 +38,7 @@ private:
 
     // The steps of a frame.
     void ReleaseTrigger();
+    void Aim();
     void FollowTrigger();
     void ReloadIfEmpty();
     void Tint();
@@ -51,15 +52,17 @@ private:
     void StretchTiles(float length) const;
     Vec2 DirectionOf(const Beam& beam) const;
     void BeginShot();
+    void KeepFiring();
     void Burn();
     void PutOut();
     void Cool();
     void LetBeamsAppear();
     void SwitchOff();
 
+    void FindBeams();
     void AddBeam(const Ref<Collider>& collider, const Ref<Animator>& animator);
-    void LetTintColorSparksOf(const Collider& beam);
-    void HurtFromHandOn(BoxCollider& hitBox, Vec2 way, LayerMask stoppers) const;
+    void AddColorableSparksOf(const Collider& beam);
+    void BeginHitBoxAtHand(BoxCollider& hitBox, Vec2 way, LayerMask stoppers) const;
     static void StretchHitBox(BoxCollider& box, float barrel);
     void ShowBeams(bool isVisible) const;
     float Flicker() const;

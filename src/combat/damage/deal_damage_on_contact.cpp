@@ -6,14 +6,12 @@ void DealDamageOnContact::Start() {
     damageCollider2D = GetComponent<Collider>();
 }
 
-// Hurts a hero who comes in. With `blockAfterDamage` it then hurts nobody until other code enables its collider again.
-// `hitPlayer` says whether the last thing that came in was a hero.
+// Hurts a hero who comes in. With `blockAfterDamage` it does so only once, until other code enables its collider again.
 void DealDamageOnContact::TriggerEntered(const Ref<Collider>& other) {
-    hitPlayer = IsEnabled() && other->Object().tag == "PlayerTrigger";
+    hitPlayer = IsEnabled() && other->Object().tag == "PlayerTrigger"; // some weapons ask that later
     if (!hitPlayer) return;
     other->GetComponentInParent<PlatformerCharacter2D>()->DamagePlayer(attackDamage, damageVelocity, damageInfo);
-    // What is made on top of a hero touches it before its Start.
-    if (!damageCollider2D) damageCollider2D = GetComponent<Collider>();
+    if (!damageCollider2D) damageCollider2D = GetComponent<Collider>(); // it may touch a hero before its Start
     if (blockAfterDamage) damageCollider2D->SetEnabled(false);
 }
 COMPONENT(DealDamageOnContact)

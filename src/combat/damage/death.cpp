@@ -36,33 +36,40 @@ void ChargePowers(const Ref<PlatformerCharacter2D>& killer, const DamageInfo& hi
     }
 }
 
-// After every so many kills there is a potion. All enemies share one spawner. Despite its name its OnDestroyCustom
-// counts a kill, and drops the potion when it is due. Only enemies with ink count, but in the epilogue everybody does.
-void CountForPotion(const DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
-    const Ref<SpawnConsumablesOnDestroy> spawner = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance;
+// Only enemies with ink bring potions, but in the epilogue everybody does.
+bool CountsForPotion(const DamageableObjectBase& dead) {
     const bool hasInk = bool(dead.GetComponent<SpawnCollectiblesOnDestroy>());
-    const bool countsForPotion = !dead.isSpawn && !dead.isBoss && (hasInk || IsInEpilogue());
-    if (!spawner || !countsForPotion) return;
-    if (IsInEpilogue()) spawner->consumableTransform2 = dead.onDeathParticlePoint; // the place, which the call clears
-    spawner->OnDestroyCustom(dead.Object(), killer);
+    return !dead.isSpawn && !dead.isBoss && (hasInk || IsInEpilogue());
 }
 
-// Says what it leaves behind: more blood if it was squashed, ink, and sometimes a potion. Blood and ink come only when
-// the object is destroyed, and the ink must know by then whose items count for it.
-void LeaveThings(DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
+// After every so many kills there is a potion. All enemies share the spawner that counts them.
+void CountForPotion(const DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
+    const Ref<SpawnConsumablesOnDestroy> spawner = PrefabReference::GetInstance()->spawnConsumablesOnDestroyInstance;
+    if (!spawner || !CountsForPotion(dead)) return;
+    // A potion appears where the ink does, which somebody in the epilogue may not have. So it is told the place.
+    if (IsInEpilogue()) spawner->consumableTransform2 = dead.onDeathParticlePoint;
+    spawner->OnDestroyCustom(dead.Object(), killer); // counts the kill, and drops the potion if it is due
+}
+
+// Blood and ink come out when the object is destroyed. There is more blood if it was squashed, and the killer's items
+// count for the ink.
+void PrepareBloodAndInk(const DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
     const bool isSquashed = dead.lastDamageInfo.type == DamageType::Stomp && !IsLoot(dead.damageInfo.source);
     const Ref<CreateDebrisOnDestroy> blood = dead.GetComponent<CreateDebrisOnDestroy>();
     const Ref<SpawnCollectiblesOnDestroy> ink = dead.GetComponent<SpawnCollectiblesOnDestroy>();
     if (isSquashed && blood) blood->bloodDebrisCount *= 2;
     if (ink) ink->killerPlatformerCharacter2D = killer;
-    CountForPotion(dead, killer);
 }
 
-// Lets the room, its components and the statistics know that it is dead.
+// Lets its room and its components know that it is dead.
 void TellOfDeath(const DamageableObjectBase& dead) {
     if (const Ref<PersistentObject> kept = dead.GetComponent<PersistentObject>()) kept->isDestroyed = true;
     for (const Ref<IOnKill>& listener : dead.GetComponentsInChildren<IOnKill>()) listener->OnKill();
-    HeroStats::DecrementStat(StatsNames::ExecutionAfter); // which counts down kills
+}
+
+// Some statistics count down: the kills until the next execution, and the invisible enemies who are left on the page.
+void CountDownByDeath(const DamageableObjectBase& dead) {
+    HeroStats::DecrementStat(StatsNames::ExecutionAfter);
     const bool isInvisibleOfPage = dead.counted && dead.GetComponentInChildren<InvisibleObject>();
     if (isInvisibleOfPage) HeroStats::DecrementStat(StatsNames::OnPageInvisibleEnemiesAlive);
 }
@@ -95,9 +102,12 @@ struct PiecesOfKill {
     int percent; // how often they fly in place of the plain ones
 };
 
-// Returns into which pieces such a hit tears whom it kills, and how often it does.
-PiecesOfKill PiecesFor(const DamageInfo& hit, const PlatformerCharacter2D& killer) {
-    const Ref<DamageEnemyOnContact> blade = BladeOf(killer);
+// Returns into which pieces the last hit may tear the dead one, and how often it does. The hero in whose combo the kill
+// is counts as the killer.
+PiecesOfKill PiecesFor(const DamageableObjectBase& dead) {
+    const DamageInfo& hit = dead.lastDamageInfo;
+    const Ref<PlatformerCharacter2D> killer = OrFirstHero(dead.comboSystem ? dead.comboSystem->player : nullptr);
+    const Ref<DamageEnemyOnContact> blade = BladeOf(*killer);
     const bool isCutByBlade = IsStrike(hit) && blade && blade->meleeGibsPossible;
     if (hit.weaponType == WeaponType::Sawgun) return {Pieces::Cut, kSawn};
     if (isCutByBlade) return {Pieces::Cut, kCut};
@@ -131,33 +141,36 @@ void CreditKill(DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& ki
         dead.comboSystem->AddHit(dead.lastDamageInfo, dead.counted);
     ChargePowers(killer, dead.lastDamageInfo);
 }
+
+// All that comes of a death. What the killer gains is settled before DestroyMe, which asks whose kill it was.
+void Die(DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
+    CreditKill(dead, killer);
+    if (dead.soundDeath) dead.soundDeath->Play(dead.Object());
+    PrepareBloodAndInk(dead, killer);
+    CountForPotion(dead, killer);
+    PlayDeadAnimation(dead);
+    const bool waitsForAnimation = dead.destroyOnDeadAnimationEnd;
+    if (!waitsForAnimation) dead.DestroyMe(); // it goes at the end of the frame, so its components still hear the rest
+    TellOfDeath(dead);
+    CountDownByDeath(dead);
+    killer->jumpCountNow = 0; // a kill lets him jump again in the air
+}
 }
 
-// Called when its health is used up. The killer gains by it, it drops what it has, and is removed at once or after the
-// animation of its death. Only the last boss is marked as dead and fights on.
+// Called when its health is used up. Marks it as dead, and lets it die.
 void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>& hero) {
     if (isDead) return;
     isDead = true;
     destructionVelocity = velocity;
-    const bool isLastBoss = HasTrait(damageInfo.source, Trait::FinalBoss) && !isSpawn;
-    if (isLastBoss) return;
-
-    const Ref<PlatformerCharacter2D> killer = OrFirstHero(hero);
-    CreditKill(*this, killer); // DestroyMe asks whose combo got it
-    if (soundDeath) soundDeath->Play(Object());
-    LeaveThings(*this, killer); // DestroyMe drops the ink, and must know for whom
-    PlayDeadAnimation(*this);
-    const bool waitsForAnimation = destroyOnDeadAnimationEnd;
-    if (!waitsForAnimation) DestroyMe(); // it goes only later, so its components still hear the rest
-    TellOfDeath(*this);
-    killer->jumpCountNow = 0; // a kill lets him jump again in the air
+    const bool fightsOn = HasTrait(damageInfo.source, Trait::FinalBoss) && !isSpawn; // only the last boss does
+    if (!fightsOn) Die(*this, OrFirstHero(hero));
 }
 
 // Removes the object, with all that is seen and dropped at its end. Called when it is killed, or when the animation of
-// its death is over, and also for what is taken away alive. It acts only once. A boss whose parts have to die first
-// sets `waitForAllChildsToDie`, and calls this again when they are dead.
+// its death is over, and also for what is taken away alive.
 void DamageableObjectBase::DestroyMe() {
-    if (waitForAllChildsToDie || wasDestroyed_) return;
+    if (wasDestroyed_) return;
+    if (waitForAllChildsToDie) return; // a boss, who calls this again when all his parts are dead
     wasDestroyed_ = true;
     EndStun();
     ShowDeathEffect(*this);
@@ -172,8 +185,7 @@ void DamageableObjectBase::DestroyMe() {
 // Tells all components of the end, so that they drop or show what they have. Some enemies have several that throw
 // pieces of them. Of these only one is told, which suits the way in which the enemy was killed.
 void DamageableObjectBase::TellComponentsOfEnd() {
-    const Ref<PlatformerCharacter2D> killer = OrFirstHero(comboSystem ? comboSystem->player : nullptr);
-    const PiecesOfKill special = PiecesFor(lastDamageInfo, *killer);
+    const PiecesOfKill special = PiecesFor(*this);
     const Ref<CreateGibsOnDestroy> usual = GetComponent<CreateGibsOnDestroy>();
     std::vector<Ref<CreateGibsOnDestroy>> allPieces;
     for (const Ref<IOnDestroy>& listener : RegisteredIOnDestroyCustoms) {

@@ -44,14 +44,23 @@ bool MayBecomeElite(const DamageableObjectBase& enemy) {
            !isForgottenByRun;
 }
 
-// A room has one elite at most. Rooms for somebody special, a book's first ones and those of the epilogue have none.
-bool MayHaveElite(const World& world, const Level& room) {
+// Returns true for the first rooms of a comic book.
+bool IsNearStartOfBook(const World& world, const Level& room) {
     const bool isFirstPage = world.worldSubIndex == 0;
-    const Vec2 topLeft = room.gridPosition + Vec2(0, room.gridSize.y - 1);
-    const bool isWhereBookBegins = isFirstPage && (topLeft - kStartOfBook).Length() <= kNearStart;
-    const bool isForSomethingElse = room.HasBoss() || room.hasNinjaTarget || room.hasNPC == NPCType::General ||
-                                    room.hasNPC == NPCType::ChaosPackageMonster;
-    return room.eliteEnemiesCount == 0 && !isForSomethingElse && !isWhereBookBegins && world.worldIndex < kEpilogue;
+    const Vec2 topLeft = room.gridPosition + Vec2(0, room.gridSize.y - 1); // of the room's cells on the map
+    return isFirstPage && (topLeft - kStartOfBook).Length() <= kNearStart;
+}
+
+// A boss, the target of a contract, the General's challenge and the chaos monster each are enough for a room.
+bool HasOtherFight(const Level& room) {
+    const bool isForPersonsFight = room.hasNPC == NPCType::General || room.hasNPC == NPCType::ChaosPackageMonster;
+    return room.HasBoss() || room.hasNinjaTarget || isForPersonsFight;
+}
+
+bool MayHaveElite(const World& world, const Level& room) {
+    const bool hasOneAlready = room.eliteEnemiesCount > 0;
+    const bool isInEpilogue = world.worldIndex >= kEpilogue;
+    return !hasOneAlready && !isInEpilogue && !HasOtherFight(room) && !IsNearStartOfBook(world, room);
 }
 
 bool IsTooDangerousForElite(const Level& room) {
@@ -68,6 +77,23 @@ bool RollWhetherElite(const DamageableObjectBase& enemy, const World& world) {
         isElite = IsAudienceAskingForElites() || Rolls(EliteChance(enemy.damageInfo.source));
     return isElite && !IsTooDangerousForElite(room);
 }
+
+void RaiseHealthOfElite(DamageableObjectBase& elite) {
+    const bool isRhythmBased = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
+    const int book = World::FindInstance()->worldIndex;
+    elite.Health = EliteHealth(elite.Health, elite.eliteHealthModifier, book, isRhythmBased);
+}
+
+// Some enemies have an aura of their own.
+Ref<SceneObject> MakeAura(const DamageableObjectEnemy& elite, bool isVisible) {
+    const Ref<SceneObject> usual = PrefabReference::GetInstance()->eliteEnemyBackground;
+    const Ref<SceneObject> own = elite.alternativeEliteEnemyBackground;
+    if (!own && !usual) return nullptr;
+    const Ref<SceneObject> aura = Instantiate(own ? own : usual, Ref<SceneObject>(elite.Object()));
+    aura->SetPosition(elite.BodyCenter());
+    aura->SetActive(isVisible);
+    return aura;
+}
 }
 
 // An elite has several times the health of its kind; `modifier` says how many. In later books, whose enemies are tough
@@ -82,8 +108,8 @@ bool IsComboChallengeRunning() {
     return AnyHero([](const auto& hero) { return hero->comboSystem && hero->comboSystem->comboChallengeActive; });
 }
 
-// A step of Start: decides whether the enemy is an elite, and then makes it one. If it replaces another one, `isElite`
-// says by now whether that was one. A client decides nothing: the message sent here makes elites there.
+// A step of Start: decides whether the enemy is an elite, and then makes it one. If it has replaced another one, it has
+// taken over `isElite` from that. A client decides nothing: the message sent here makes elites there.
 void DamageableObjectBase::DecideElite() {
     const Ref<World> world = World::FindInstance();
     if (!world || !world->currentLevel || TorvexMultiplayer::IsClient()) return;
@@ -94,29 +120,21 @@ void DamageableObjectBase::DecideElite() {
     MakeEliteMessage::Send(objectID);
 }
 
-// Gives an enemy what an elite has besides its look: more health and drops, and no hero can stomp it. To be called only
-// once, because each call multiplies the health and counts one more elite in the room.
+// Makes an enemy as strong as an elite, with more health and better drops. Its look comes from MakeEliteEnemy. To be
+// called only once, because each call multiplies the health.
 void DamageableObjectBase::MakeElite() {
-    const World& world = *World::FindInstance();
-    const bool isRhythmBased = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
-    const bool hasHealthOfElite = overwrittenValues; // taken over from the one that it replaces
-    if (!hasHealthOfElite) Health = EliteHealth(Health, eliteHealthModifier, world.worldIndex, isRhythmBased);
-    ++world.currentLevel->eliteEnemiesCount;
+    const bool hasReplacedElite = overwrittenValues; // and has taken over its health
+    if (!hasReplacedElite) RaiseHealthOfElite(*this);
+    ++World::FindInstance()->currentLevel->eliteEnemiesCount;
     if (const auto drops = GetComponent<SpawnCollectiblesOnDestroy>()) drops->isElite = true;
     if (const auto enemy = GetComponent<DamageableObjectEnemy>()) enemy->canPlayerStomp = false;
 }
 
-// Gives an elite its look: an aura, and a health bar that doesn't fade. Neither may give an invisible enemy away.
-// MakeElite gives it the strength. But a client calls only this for an elite that comes with its page.
+// Gives an elite its look: an aura, and a health bar that doesn't fade. Neither may give an invisible enemy away. Its
+// strength comes from MakeElite.
 void DamageableObjectEnemy::MakeEliteEnemy() {
     const bool isVisible = !GetComponent<InvisibleObject>();
-    const Ref<SceneObject> usualAura = PrefabReference::GetInstance()->eliteEnemyBackground;
-    const Ref<SceneObject> aura = alternativeEliteEnemyBackground ? alternativeEliteEnemyBackground : usualAura;
-    if (!eliteEnemyBackground && aura) {
-        eliteEnemyBackground = Instantiate(aura, Ref<SceneObject>(Object()));
-        eliteEnemyBackground->SetPosition(BodyCenter());
-        eliteEnemyBackground->SetActive(isVisible);
-    }
+    if (!eliteEnemyBackground) eliteEnemyBackground = MakeAura(*this, isVisible);
     if (healthBar) healthBar->healthBarMinimumAlpha = isVisible ? 1 : 0;
-    canPlayerStomp = false; // as MakeElite does, for that client
+    canPlayerStomp = false; // MakeElite does that too, but a client doesn't call it for an elite that its page brings
 }

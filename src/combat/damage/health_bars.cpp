@@ -34,14 +34,16 @@ Ref<HealthBar> ClaimBarIn(const SceneObject& bars, bool isPair) {
     return bar;
 }
 
-// Returns where the health bar of an enemy belongs. An enemy that crawls on walls and ceilings has a place for it on
-// each. Any other bar is `offset` away from its owner, or from the part that carries his head.
+// Returns the place of the bar for an enemy that crawls on walls and ceilings: it has one for each.
+Vec3 PlaceOnWall(const SceneObject& crawler, const HealthBarPositionByDirection& places) {
+    const int side = crawler.WorldScale().x < 0 ? -1 : 1;
+    return places.SetHealthBarPositionAfterFrame(crawler.WorldRotation().Degrees(), side); // which only looks it up
+}
+
+// Returns where the health bar of an enemy belongs: `offset` away from him, or from the part that carries his head.
 Vec3 PlaceOfBar(const DamageableObjectBase& owner, Vec3 offset) {
-    if (const auto placesOnWalls = owner.GetComponent<HealthBarPositionByDirection>()) {
-        const int side = owner.Object().WorldScale().x < 0 ? -1 : 1;
-        // Despite its name this moves nothing, and only returns the place.
-        return placesOnWalls->SetHealthBarPositionAfterFrame(owner.Object().WorldRotation().Degrees(), side);
-    }
+    const Ref<HealthBarPositionByDirection> places = owner.GetComponent<HealthBarPositionByDirection>();
+    if (places) return PlaceOnWall(owner.Object(), *places);
     const Ref<SceneObject>& head = owner.hitNumberPoint;
     const bool followsHead = owner.healthBarOnParentHitNumberPointParent && head && head->Parent();
     return (followsHead ? head->Parent()->Position() : owner.Position()) + offset;

@@ -47,6 +47,23 @@ Vec3 PlaceOfHitNumber(const DamageableObjectBase& enemy) {
     return enemy.hitNumberPoint ? enemy.hitNumberPoint->Position() : enemy.Position();
 }
 
+bool ShowsHitNumbers(const DamageableObjectBase& enemy) {
+    const Ref<GameOptions> options = GameOptions::FindInstance();
+    const bool hasPlayerHiddenThem = options && !options->toogleHitNumber;
+    const bool isPart = bool(enemy.parentDamageableObjectEnemy); // its hit is passed on to the whole, which shows it
+    return !hasPlayerHiddenThem && !enemy.notDisplayHealth && !isPart;
+}
+
+// Tells the components of a hit. They ask for its damage, which another hit, caused by the one before, may have
+// changed.
+void TellOfHit(DamageableObjectBase& enemy, int damage) {
+    for (const Ref<IOnDamage>& listener : enemy.RegisteredIOnDamages) {
+        if (!listener) continue;
+        enemy.lastDamageTakenValue = damage;
+        listener->OnDamage();
+    }
+}
+
 // A melee hit also shows a slash, in the colour of the weapon.
 void ShowSlash(const Ref<SceneObject>& effect, Vec3 place, const PlatformerCharacter2D& attacker) {
     const Ref<SceneObject> slash = Effects::Show(effect, place);
@@ -82,19 +99,14 @@ void DamageableObjectBase::Hit(int damage, Vec3 velocity, DamageInfo info, Vec3 
     ReactToHit(damage, info); // also to the one that kills
 }
 
-// It flinches, bleeds and flashes, and its components hear of the hit. Its blood reads the damage from `lastHitDamage`,
-// and all others from `lastDamageTakenValue`.
+// It flinches and flashes, and its components hear of the hit. One of them then lets it bleed.
 void DamageableObjectBase::ReactToHit(int damage, const DamageInfo& info) {
     ShowHealth();
     PlayHitAnimation(info);
     if (const Ref<CreateDebrisOnDestroy> blood = GetComponent<CreateDebrisOnDestroy>()) blood->lastHitDamage = damage;
     const bool canFlash = Object().IsActive(); // else the flash would never end
     if (canFlash) StartRoutine(info.type == DamageType::Poison ? poisonFlash() : hitFlash());
-    for (const Ref<IOnDamage>& listener : RegisteredIOnDamages) {
-        if (!listener) continue;
-        lastDamageTakenValue = damage; // which a hit caused by the one before would have changed
-        listener->OnDamage();
-    }
+    TellOfHit(*this, damage);
 }
 
 // Each hit is heard, but it cries out only now and then.
@@ -122,12 +134,9 @@ void DamageableObjectBase::HitWhole(int healthTaken, Vec3 velocity, DamageInfo i
                                      pushForceModifier);
 }
 
-// The damage rises as a number from whoever is hit. A part shows none: its hit is passed on to the whole, which does.
-// What has `notDisplayHealth` shows neither a bar nor numbers.
+// The damage rises as a number from whoever is hit.
 void DamageableObjectBase::ShowHitNumber(int damage, const DamageInfo& info) {
-    const Ref<GameOptions> options = GameOptions::FindInstance();
-    const bool hasPlayerHiddenNumbers = options && !options->toogleHitNumber;
-    if (hasPlayerHiddenNumbers || notDisplayHealth || parentDamageableObjectEnemy) return;
+    if (!ShowsHitNumbers(*this)) return;
     if (!isBoss) UpdateHealthBarPosition(); // the number rises from the bar
     const Ref<SceneObject> shown = Effects::Show(hitNumber, PlaceOfHitNumber(*this));
     const Ref<HitNumber> number = shown ? shown->GetComponent<HitNumber>() : nullptr;

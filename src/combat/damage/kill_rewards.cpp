@@ -83,13 +83,14 @@ void Explode(const DamageableObjectEnemy& enemy, Hero& killer) {
     blast.sourcePlatformerCharacter2D = killer;
 }
 
-// Dark lightning comes of all shots, a turret's too. The electric one comes of the hero's own shots, bolts and lasers.
+// With items lightning starts from the dead one. A dark one comes of every shot, also of a turret or drone. An electric
+// one comes only of the hero's own shots, bolts and lasers.
 void ShockOnDeath(DamageableObjectEnemy& enemy, Hero& killer, const DamageInfo& hit) {
-    if (IsShot(hit)) StartLightning(enemy, killer, kDark, Modifier::DarkEnergyShockOnDeath, hit);
+    const bool isHelpersShot = IsHelper(hit.weaponType);
     const bool isBolt = IsBoltOf(hit, WeaponType::TeslaRifle) || IsBoltOf(hit, WeaponType::Laser);
-    const bool isByHeroHimself = !IsHelper(hit.weaponType);
-    if ((IsShot(hit) || isBolt) && isByHeroHimself)
-        StartLightning(enemy, killer, kElectric, Modifier::ElectricShockOnDeath, hit);
+    const bool isHerosOwn = isBolt || (IsShot(hit) && !isHelpersShot);
+    if (IsShot(hit)) StartLightning(enemy, killer, kDark, Modifier::DarkEnergyShockOnDeath, hit);
+    if (isHerosOwn) StartLightning(enemy, killer, kElectric, Modifier::ElectricShockOnDeath, hit);
 }
 
 void ExplodeWithLuck(const DamageableObjectEnemy& enemy, Hero& killer, Modifier chance) {
@@ -110,14 +111,11 @@ void GiveInkAndHealth(const DamageableObjectEnemy& enemy, Hero& killer) {
         session.AddHP(killer, enemy.comboSystem->actualCombo * int(healthByCombo), kShowsAmount);
 }
 
-// Counts an enemy or boss as beaten. Of a pair of bosses only the one who falls last counts, and a part of a boss only
-// if it belongs to his machine.
-void CountWin(const DamageableObjectEnemy& enemy, Hero& killer) {
-    const Ref<BossStateMachine> machine = enemy.GetComponentInParent<BossStateMachine>(kInactiveToo);
+// Returns true for the death of a boss. Of a pair it is only that of the one who falls last.
+bool IsBossBeaten(const DamageableObjectEnemy& boss) {
+    const Ref<BossStateMachine> machine = boss.GetComponentInParent<BossStateMachine>(kInactiveToo);
     const bool doesPartnerLive = machine && machine->isDoubleBoss; // which the partner's death clears
-    const bool isOrdinary = !enemy.isBoss;
-    const bool isBossBeaten = machine && !doesPartnerLive;
-    if (isOrdinary || isBossBeaten) HeroStats::IncrementWinStat(enemy.damageInfo.source, killer);
+    return machine && !doesPartnerLive;
 }
 
 // Whoever has a lent gun has to kill with it. He may have swapped weapons while the shot flew.
@@ -150,13 +148,14 @@ void BreakMeleeChallenge(const DamageInfo& hit, const Hero& killer) {
         ChallengeLife::Break(killer, {GameData::ChallengeType::GeneralMeleeKills});
 }
 
-// Counts the kill for the run, for the killer's challenges and, except in secret rooms, for those of this page.
+// Counts the kill for the killer's challenges, and for the run, which may bring an achievement.
 void CountMeleeKill(Hero& killer) {
     HeroStats::IncrementStat(StatsNames::MeleeKills, 1);
     HeroStats::IncrementStat(StatsNames::MeleeChallengeKills, killer, 1);
     if (!CurrentRoom()->isSecretLevel) HeroStats::IncrementStat(StatsNames::OnPageChallengeMeleeKills, killer, 1);
+    const int killsInRun = SessionData::FindInstance()->heroStats[StatsNames::MeleeKills];
     for (const GameData::AchievementName name : kMeleeAchievements)
-        GameData::FindInstance()->MeetAchievement(name, SessionData::FindInstance()->heroStats[StatsNames::MeleeKills]);
+        GameData::FindInstance()->MeetAchievement(name, killsInRun);
 }
 
 // A hit without a weapon, such as a stomp, counts as melee only for the target of a contract.
@@ -173,6 +172,15 @@ void SettleContract(Hero& killer, bool isMeleeKill) {
     }
     HeroStats::IncrementStat(StatsNames::ContractKills, killer, 1);
     CurrentRoom()->hasNinjaTarget = false;
+}
+
+// Settles what a kill in melee, or a kill that wasn't one, means to contracts and to challenges.
+void SettleMelee(const DamageableObjectEnemy& enemy, Hero& killer) {
+    const bool isMeleeKill = IsMeleeKill(enemy);
+    if (isMeleeKill) CountMeleeKill(killer);
+    if (enemy.isNinjaContractTarget) SettleContract(killer, isMeleeKill);
+    const bool wasAlive = !IsLifeless(enemy.damageInfo.source); // a barrel may be shot
+    if (wasAlive) BreakMeleeChallenge(enemy.lastDamageInfo, killer);
 }
 
 // A grenade's blast itself counts whom it kills at once, but not who dies of its fire or poison.
@@ -243,11 +251,11 @@ void KillRewards::ShockOnHit(DamageableObjectEnemy& enemy, Hero& hero, const Dam
         StartLightning(enemy, hero, kElectric, Modifier::ElectricShockOnDamage, hit);
 }
 
-// Called just before the enemy dies, while its frost still tells what kills it. Notes on it whether that is a super
-// power. Counts such kills, those made in the air, and the enemies left in the room, but no summoned ones.
+// Counts how the enemy is killed: with a super power, or in the air. To be called just before it dies, because later
+// its frost no longer tells of a super power.
 void KillRewards::CountHow(DamageableObjectEnemy& enemy, Hero& killer) {
     enemy.killedWithSuperPower = IsKilledWithSuperPower(enemy, killer);
-    if (enemy.isSpawn) return;
+    if (enemy.isSpawn) return; // a summoned one counts for nothing
     if (enemy.killedWithSuperPower) HeroStats::IncrementStat(StatsNames::SuperPowerKills, 1);
     if (!killer.isGroundedNow()) HeroStats::IncrementStat(StatsNames::AirKills, 1);
     TakeOffRoomsCount(enemy.damageInfo.source);
@@ -268,13 +276,10 @@ void KillRewards::SetOffItems(DamageableObjectEnemy& enemy, Hero& killer) {
 void KillRewards::Pay(DamageableObjectEnemy& enemy, Hero& killer) {
     const DamageInfo hit = enemy.lastDamageInfo;
     GiveInkAndHealth(enemy, killer);
-    CountWin(enemy, killer);
+    const bool isWin = !enemy.isBoss || IsBossBeaten(enemy);
+    if (isWin) HeroStats::IncrementWinStat(enemy.damageInfo.source, killer);
     CountQuestKill(hit.weaponType, killer);
-    const bool isMeleeKill = IsMeleeKill(enemy);
-    if (isMeleeKill) CountMeleeKill(killer);
-    if (enemy.isNinjaContractTarget) SettleContract(killer, isMeleeKill);
-    const bool wasAlive = !IsLifeless(enemy.damageInfo.source); // a barrel may be shot
-    if (wasAlive) BreakMeleeChallenge(hit, killer);
+    SettleMelee(enemy, killer);
     CountKillAfterBlast(hit);
     RaiseSoulSkullWithLuck(enemy, killer, hit.weaponType);
     if (hit.type == DamageType::Stomp) CountStompKill(killer);

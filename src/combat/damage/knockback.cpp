@@ -67,19 +67,19 @@ bool DamageableObjectEnemy::HasGroundAfterPush(Vec2 ahead, float distance) const
     return bool(Physics::Ray(aboveFront, {0, -1}, onHitGroundCheckDistance + kLowestStep, kGround));
 }
 
-// Pushes a flyer, the further the more of his health the hit takes. Ice also lets him drop for two frames. The higher
-// `massKnockbackModifier`, the further he is pushed; for walkers it is the other way round.
+// Pushes a flyer, the further the more of its health the hit takes. Ice also lets it drop for a moment.
 void DamageableObjectEnemy::PushFlyer(FlyingObject& flyer, int damage, Vec2 velocity, const DamageInfo& info) {
     const bool isIce = info.elementalType == ElementalType::Ice;
     if (isIce) {
         flyer.SetFlying(false);
-        StartLastingRoutine(EnableFlyingObject(flyer)); // two frames later
+        StartLastingRoutine(EnableFlyingObject(flyer)); // as soon as it has dropped a little
     }
     const float shareOfHealth = std::min(1.f, float(damage) / float(std::max(1, initialHealth)));
-    flyer.hitKnockback->Add(velocity.Unit() * (massKnockbackModifier * shareOfHealth * kFlyerPush));
+    const float lightness = massKnockbackModifier; // for walkers the same value is their weight
+    flyer.hitKnockback->Add(velocity.Unit() * (lightness * shareOfHealth * kFlyerPush));
 }
 
-// Two frames after a hit with ice the flyer flies on, unless that hit has killed, frozen or stunned it.
+// Lets a flyer that ice has hit drop for two frames, and then fly on, unless the hit has killed, frozen or stunned it.
 Routine DamageableObjectEnemy::EnableFlyingObject(Ref<FlyingObject> flyingObject) {
     co_await EndOfFrame();
     co_await EndOfFrame();

@@ -29,14 +29,15 @@ int ScaledByWorld(int damage) {
 }
 
 // Lets a frame pass for fire or poison, and returns true if it bites in that. A bite that falls on the very end doesn't
-// come, so that there are as many at every frame rate.
+// come, so that there are as many at every frame rate. Both times may be a little below 0, by which they are late.
 bool CountDownToBite(float& untilBite, float& untilEnd) {
     constexpr float kRounding = 0.002f; // seconds
     untilBite -= Time::Delta();
     untilEnd -= Time::Delta();
+    const bool isDue = untilBite <= 0;
     const bool isBeforeEnd = untilBite <= untilEnd - kRounding;
-    if (untilBite > 0 || !isBeforeEnd) return false;
-    untilBite += kTick; // by which this bite was late, the next one comes earlier
+    if (!isDue || !isBeforeEnd) return false;
+    untilBite += kTick; // the next one isn't late as well
     return true;
 }
 
@@ -81,6 +82,20 @@ void AssumeSourceIfUnknown(DamageInfo& source, DamageType type, const DamageInfo
     if (isKnown) return;
     source = lastHit;
     source.type = type;
+}
+
+// A kill in the frost of a super power counts as one of that power. So an enemy notes which it was, in its own
+// `damageInfo`. The ice blast counts only as long as it would last by itself.
+void NotePowerOfFrost(DamageableObjectBase& enemy, Powers power, float duration) {
+    enemy.damageInfo.activeSuperPower = power;
+    if (power == Powers::IceBlast) enemy.iceBlastTimer = duration;
+}
+
+void CountDownIceBlast(DamageableObjectBase& enemy) {
+    Powers& powerOfFrost = enemy.damageInfo.activeSuperPower;
+    if (powerOfFrost != Powers::IceBlast) return;
+    enemy.iceBlastTimer -= Time::Delta();
+    if (enemy.iceBlastTimer <= 0) powerOfFrost = Powers::None;
 }
 
 // Shows or hides all ice on a figure.
@@ -181,7 +196,8 @@ void DamageableObjectBase::SetIsBurning(bool burns) {
     if (burningParticlesInstance) burningParticlesInstance->Object().SetActive(burns);
 }
 
-// Fire bites at regular times until it goes out. `toBurnTimer` is the time to the next bite, `burningTimer` to the end.
+// Fire bites at regular times until it goes out. `toBurnTimer` counts down to the next bite, and `burningTimer` to the
+// end.
 void DamageableObjectBase::UpdateFire() {
     if (CountDownToBite(toBurnTimer, burningTimer)) {
         const int damage = std::max(0, burningDamage + Random(-2, 2));
@@ -245,17 +261,14 @@ void DamageableObjectBase::SetIsFrozen(bool value, float duration, Powers power)
         Thaw();
 }
 
-// Frost ends fire and poison. A second one doesn't shorten the first. A kill in the frost of a super power counts as
-// one of that power, so the enemy remembers which it was, in its own `damageInfo`.
+// Frost ends fire and poison. A second one doesn't shorten the first.
 void DamageableObjectBase::Freeze(float duration, Powers power) {
     if (isImmuneToCold || isInvulnerable) return;
     if (!isFrozen) ShowEffect(FrozenStart);
     isFrozen = true;
     freezeTimer = std::max(duration, freezeTimer); // what is left of it
-    freezeDuration = duration;                     // from which RecalculateElementalTimers lengthens it by items
-    damageInfo.activeSuperPower = power;
-    if (power == Powers::IceBlast) iceBlastTimer = duration;
-
+    freezeDuration = duration;                     // which a hero's items may lengthen
+    NotePowerOfFrost(*this, power, duration);
     FollowFrost(); // asks whether it is frozen
     SetIsBurning(false);
     Detoxify();
@@ -284,11 +297,7 @@ void DamageableObjectBase::FollowFrost() {
 
 // Counts down the frost, and the time for which a kill still counts as one of the ice blast.
 void DamageableObjectBase::UpdateFrost() {
-    const bool isInIceBlast = damageInfo.activeSuperPower == Powers::IceBlast;
-    if (isInIceBlast) {
-        iceBlastTimer -= Time::Delta();
-        if (iceBlastTimer <= 0) damageInfo.activeSuperPower = Powers::None;
-    }
+    CountDownIceBlast(*this);
     if (!isFrozen) return;
     freezeTimer -= Time::Delta();
     if (freezeTimer > 0) return;
@@ -296,8 +305,8 @@ void DamageableObjectBase::UpdateFrost() {
     ShowEffect(FrozenEnd);
 }
 
-// Called when a hero has just ignited or frozen it. His items make that last longer, but not his poison. The last one's
-// own time is extended, not what is left of it and of those before: that would grow with every hit of a quick gun.
+// Lets the fire or frost that a hero has just brought last longer, if he has items for that. Its full time is
+// lengthened, and not what is left of that: else it would grow with every hit of a quick gun.
 void DamageableObjectBase::RecalculateElementalTimers(const Ref<PlatformerCharacter2D>& player) {
     if (isInvulnerable) return;
     const float factor = 1 + ItemValue(player, Modifier::ElementalBonus) / 100;

@@ -43,6 +43,11 @@ bool CanHeroesShootBulletsDown() {
     return std::ranges::any_of(SessionData::FindInstance()->alivePlayers,
                                [](const auto& hero) { return ItemValue(hero, Modifier::SuperBullet) > 0; });
 }
+
+template <class Listener> void TellOfEnd(const std::vector<Ref<Listener>>& parts) {
+    for (const Ref<Listener>& part : parts)
+        if (part) part->OnDestroyCustom();
+}
 }
 
 // Called once, when the pool makes the projectile. Notes the template's values that a flight may change:
@@ -146,14 +151,15 @@ void Ammo::RestoreAuthored() {
     if (picture) picture->color = authored.color;
 }
 
-// Makes all parts look and touch things as they do at the start of a flight. An animator that stood still with a frozen
-// enemy, in whom the projectile stuck, runs again unless the player's settings switch it off.
+// Makes all parts look and touch things as they do at the start of a flight.
 void Ammo::RestoreParts() {
     if (eliteAmmoParticle) eliteAmmoParticle->SetActive(false);
     if (sawBloodAdd) sawBloodAdd->SetActive(false);
     if (chain) chain->Disarm();
+    // The animator stands still if the projectile stuck in an enemy who was frozen. This lets it run again, if the
+    // player's settings allow that.
     if (animator) animator->GetComponent<DisableOnLowGraphicQuality>()->CheckShouldBeActive();
-    DestroyableBossAmmo::Mark(Object(), false);
+    DestroyableBossAmmo::Mark(Object(), /*isBosses=*/false);
     for (const Ref<Collider>& collider : colliders) {
         collider->SetEnabled(true);
         if (IsOnHeroesLayer()) PassThroughWhatIgnoresHeroesShots(*collider);
@@ -203,21 +209,23 @@ void Ammo::SetPiercing(bool state) {
     isPiercing = state || HasPiercingItem();
 }
 
-// Begins the flight. That has to wait for the first frame, step or contact, because the gun writes damage and owner on
-// the projectile only after it has taken it from the pool.
+// Begins the flight. That has to wait for the first frame, step or contact, whichever comes first, because the gun
+// writes damage and owner on the projectile only after it has taken it from the pool.
 void Ammo::TakeOff() {
     hasTakenOff = true;
     initialVelocityMagnitude = Velocity().Length();
-    acceleratedSpeedMagnitude = initialVelocityMagnitude;
-    const bool isBosses = DamageInfo::IsBossSource(damageInfo.source);
-    if (isBosses) DestroyableBossAmmo::Mark(Object(), true);
+    acceleratedSpeedMagnitude = initialVelocityMagnitude; // which grows if it accelerates
+    const bool endsWithBoss = DamageInfo::IsBossSource(damageInfo.source);
+    if (endsWithBoss) DestroyableBossAmmo::Mark(Object(), /*isBosses=*/true);
     if (wave) wave->Initialize();
     LaunchStreak();
     if (IsOnHeroesLayer()) CombineRicochetAndPiercing();
+    if (IsOrdinaryEnemys() && CanHeroesShootBulletsDown()) isDestroyable = true;
+}
 
-    // With an item heroes can shoot down what enemies fire, but no boss's shots and no fire from traps.
-    const bool isOrdinaryEnemys = !IsHeros() && !isBosses && damageInfo.source != DamageSource::FireTrap;
-    if (isOrdinaryEnemys && CanHeroesShootBulletsDown()) isDestroyable = true;
+// No item helps against the shots of bosses and the fire from traps.
+bool Ammo::IsOrdinaryEnemys() const {
+    return !IsHeros() && !DamageInfo::IsBossSource(damageInfo.source) && damageInfo.source != DamageSource::FireTrap;
 }
 
 // With the item for it, a shot that pierces also bounces, as often as the item says, and one that bounces also pierces.
@@ -257,21 +265,23 @@ void Ammo::Update() {
     if (!pausedVelocity) Fly();
 }
 
-// A frame of the flight. It ends when the projectile's time is over, and that of an enemy's shot also outside the room.
+// A frame of the flight, which may be its last one.
 void Ammo::Fly() {
     ChangeSpeed();
     storedVelocity = ownBody->velocity; // for when it bounces, or the heroes leave the room
     if (randomSpeed) randomSpeed->UpdateVelocity();
-
-    const bool hasLeftRoom = !IsHeros() && GameplayTools::CheckIfPositionIsOutsideOfEnterance(Position(), kBeyondRoom);
-    if (hasLeftRoom) {
+    if (HasLeftRoom()) {
         DestroyMe();
         return;
     }
-    const bool canRoll = IsHeros() && maxNumCollisions > 1 && ownBody->gravityScale > 0;
-    if (canRoll) CountRollingAsBounces(); // the last of which ends it
+    CountRollingAsBounces();
     collisionCooldown -= Time::Delta();
     CountDownLifetime();
+}
+
+// Only the shots of enemies end outside the room.
+bool Ammo::HasLeftRoom() const {
+    return !IsHeros() && GameplayTools::CheckIfPositionIsOutsideOfEnterance(Position(), kBeyondRoom);
 }
 
 void Ammo::CountDownLifetime() {
@@ -287,6 +297,8 @@ void Ammo::CountDownLifetime() {
 void Ammo::CountRollingAsBounces() {
     constexpr float kHardlyUpOrDown = 0.5f;  // units a second
     constexpr float kCountsAsBounce = 0.12f; // seconds of rolling
+    const bool canRoll = IsHeros() && maxNumCollisions > 1 && ownBody->gravityScale > 0;
+    if (!canRoll) return;
     const bool isRolling = numCollisions > 0 && std::abs(ownBody->velocity.y) < kHardlyUpOrDown;
     rollsFor = isRolling ? rollsFor + Time::Delta() : 0;
     if (rollsFor < kCountsAsBounce) return;
@@ -296,22 +308,22 @@ void Ammo::CountRollingAsBounces() {
 }
 
 // A frame of a pause: somebody has set `pausedVelocity`, and the projectile hangs in the air for `pausedVelocityTime`.
-// The first frame notes the velocity that it had. With that it flies on at the end.
 void Ammo::UpdatePause() {
     const bool isFirstFrame = !velocityPauseActive;
-    if (isFirstFrame) {
-        velocityPauseActive = true;
-        pausedVelocityValue = ownBody->velocity;
-    }
-    const bool isOver = pausedVelocityTime <= 0;
-    if (isOver) {
-        pausedVelocity = false;
-        velocityPauseActive = false;
-        ownBody->velocity = pausedVelocityValue;
+    if (isFirstFrame) pausedVelocityValue = ownBody->velocity; // with which it flies on afterwards
+    velocityPauseActive = true;
+    if (pausedVelocityTime <= 0) {
+        EndPause();
         return;
     }
     ownBody->velocity = {};
     pausedVelocityTime -= Time::Delta();
+}
+
+void Ammo::EndPause() {
+    pausedVelocity = false;
+    velocityPauseActive = false;
+    ownBody->velocity = pausedVelocityValue;
 }
 
 // Some projectiles slow down or accelerate once they are under way, and some have a highest speed. A wave keeps the
@@ -337,16 +349,14 @@ float Ammo::Accelerate() {
     return std::min(acceleratedSpeedMagnitude, maxAcceleratedVelocity * danger);
 }
 
-// Ends the flight, whatever the reason: it explodes if it can, its trails stay behind, and it goes back to its pool.
+// Ends the flight, whatever the reason. Despite its name most projectiles then only go back to their pool.
 void Ammo::DestroyMe() {
     if (isBeingDestroyed) return;
     isBeingDestroyed = true;
     SettleHealth();
     if (explosion) HandOverTo(*explosion);
-    for (const Ref<IDetachOnDestroy>& trail : trails)
-        if (trail) trail->OnDestroyCustom();
-    for (const Ref<IOnDestroy>& listener : listeners) // the explosion is one
-        if (listener) listener->OnDestroyCustom();
+    TellOfEnd(trails);    // they stay behind
+    TellOfEnd(listeners); // one of them is the explosion, which goes off now
     PlayImpact(soundOnHit);
     LeaveScene();
 }

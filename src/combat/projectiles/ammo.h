@@ -108,8 +108,9 @@ public:
     bool IsHeros() const; // true for a hero's shot or grenade, or that of a turret or drone
     // Destroys `met` if it is a projectile that can be shot down.
     static void ShootDown(const Collider& met);
-    // Throws wall debris back from the place that `source` struck.
-    static void CreateDebris(const Ref<SceneObject>& debris, int count, const SceneObject& source, Vec2 velocity);
+    // Throws debris off the wall at `place`, which was struck along `way`. The wall may be `reach` - 1 units further
+    // on.
+    static void CreateDebris(const Ref<SceneObject>& debris, int count, Vec2 place, Vec2 way, float reach);
     // Throws debris from `place`. Each piece gets `velocity` plus a random part, which `scatter` scales.
     static void ThrowDebris(const Ref<SceneObject>& debris, int count, Vec2 place, Vec2 velocity, float scatter = 1);
     static Ref<SceneObject> WallDebrisOfWorld(); // the debris template for the current room; may be empty
@@ -139,6 +140,7 @@ private:
 
     float Item(Modifier modifier) const; // the shooter's value of that modifier
     bool IsOnHeroesLayer() const;
+    bool IsOrdinaryEnemys() const;
     bool IsGrenade() const { return damageInfo.weaponType == WeaponType::Grenade; }
     bool MayItemsPierce() const;
     bool HasPiercingItem() const;
@@ -154,14 +156,17 @@ private:
     void CombineRicochetAndPiercing();
     void LaunchStreak();
     void Fly();
+    bool HasLeftRoom() const;
     void ChangeSpeed();
     float Accelerate();
     void CountRollingAsBounces();
     void UpdatePause();
+    void EndPause();
     void CountDownLifetime();
     void SettleHealth() const;
     void LeaveScene();
     void HandOverTo(Explosion& blast) const;
+    void HandOverTo(Ammo& piece) const;
 
     void PlayImpact(const Ref<SoundTrigger>& sound) const;
     Ref<SceneObject> ShowEffect(const Ref<ParticleSystem>& effect, Vec3 offset = {}) const; // in the template's colour
@@ -186,14 +191,15 @@ private:
     bool IsCriticalAtThisDistance() const;
     void AimBlastAt(const Ref<DamageableObjectBase>& target, bool isWeakSpot) const;
     void HurtNewEnemy(const Ref<DamageableObjectBase>& target, const Collider& part);
+    void HurtLiving(DamageableObjectBase& target, const Collider& part);
+    void ReturnBulletWithLuck() const;
     void Wound(DamageableObjectBase& target, const Collider& part);
-    int WeakenToDamageFor(const Collider& part);
     int DamageAfterFlight(int fullDamage) const;
     void ApplyElements(DamageableObjectBase& target) const;
     Elements ElementsOfGrenade(const DamageableObjectBase& target) const;
     Elements ElementsOfPotion() const;
     Elements RollElements(const DamageableObjectBase& target) const;
-    void CountKill(const Collider& other);
+    void RewardKill(const Collider& killed);
     void TakePiercingFromItems();
     bool CutsThrough(const DamageableObjectBase* target) const;
     void ChangeForce();
@@ -207,16 +213,17 @@ private:
     // Hitting walls, in ammo_walls.cpp.
     void HitWall(const Collider& wall);
     bool BouncesOffWalls() const;
-
+    void HitEnemyOrShield(const Ref<Collider>& other);
     void StrikeWall(Vec2 normal);
     void Burst(Vec2 normal, Vec2 way) const;
-    void ShowSurface(Surface surface) const;
+    void ShowSurface(const Collider& wall, Vec2 normal);
     void ShowRock() const;
     void ShowGrass() const;
     ParticlePolicy PolicyOfShooter(ParticlePolicy policy) const;
     Ref<SceneObject> DebrisOfRock() const;
     void LeaveTrap() const;
     void BounceStickOrEnd(Vec2 way, Vec2 normal);
+    void Bounce(Vec2 way, Vec2 normal);
     void FlyOffWall(Vec2 normal);
     void FinishBounce();
     void Stop();

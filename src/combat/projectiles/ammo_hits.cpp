@@ -39,18 +39,19 @@ float ElementChance(float item, float shareOfHealth, float bonus) {
     return item * 10 * shareOfHealth * (1 + bonus);
 }
 
-// Decides whether a hit freezes. An enemy with little health left always freezes, and any other one with some luck. A
-// boss withstands all ice until he has less than a quarter of his health.
-bool RollIce(const DamageableObjectBase& target, float itemPercent, float shareOfHealth, float bonus) {
-    const float healthLeft = target.getHealthPercentage(); // from 0 to 1
-    const bool withstandsIce = target.isBoss && healthLeft >= kBossFreezes;
-    if (withstandsIce) return false;
-    const bool isWeak = healthLeft < itemPercent / 100 + bonus;
-    return isWeak || Rolls(itemPercent * shareOfHealth);
+// A boss withstands all ice until he has less than a quarter of his health.
+bool WithstandsIce(const DamageableObjectBase& target) {
+    return target.isBoss && target.getHealthPercentage() >= kBossFreezes;
 }
 
-void AddBulletTo(const PlatformerCharacter2D& hero) {
-    if (const Ref<Firearm> gun = GunInHand(hero)) ++gun->actualClipSize;
+// Decides whether ice takes hold of somebody: with some luck, and always if he has less than `weakBelow` of his health
+// left, from 0 to 1.
+bool RollIce(const DamageableObjectBase& target, float percent, float weakBelow) {
+    return target.getHealthPercentage() < weakBelow || Rolls(percent);
+}
+
+int DamageFactorOf(const Collider& part) {
+    return IsWeakSpot(part.Object()) ? 2 : 1;
 }
 }
 
@@ -74,9 +75,8 @@ void Ammo::TriggerEntered(const Ref<Collider>& other) {
 void Ammo::HitEnemyAhead() {
     const RayHit ahead = NextOnWay();
     const bool isEnemy = ahead && ahead.collider->Object().tag == "Enemy";
-    if (!isEnemy) return;
-    const bool isInsideAlready = ahead.distance == 0; // and has hit him before
-    if (isInsideAlready || colliders[0]->Ignores(*ahead.collider)) return;
+    const bool isInsideHim = ahead.distance == 0; // and so has hit him before
+    if (!isEnemy || isInsideHim || colliders[0]->Ignores(*ahead.collider)) return;
 
     const Vec3 start = Position();
     SetPosition({ahead.point, start.z}); // where its blast, or what sticks to him, has to be
@@ -156,7 +156,7 @@ void Ammo::ShootDown(const Collider& met) {
 void Ammo::HitEnemy(const Ref<Collider>& other) {
     const Ref<DamageableObjectBase> target = other->GetComponentInParent<DamageableObjectBase>();
     if (target && RollsThrough(*target)) return;
-    if (!isCritical) isCritical = BecomesCritical(target.Get()); // also for those whom it hits after him
+    if (!isCritical) isCritical = BecomesCritical(target.Get()); // and stays so for whom it hits next
     const bool isFirstTouch = !target || !std::ranges::count(hitEnemies, target);
     if (isFirstTouch) HurtNewEnemy(target, *other);
     ShowSpark();
@@ -188,7 +188,7 @@ void Ammo::EndStickOrFlyOn(const Ref<DamageableObjectBase>& target) {
 void Ammo::HurtNewEnemy(const Ref<DamageableObjectBase>& target, const Collider& part) {
     const bool isBlastToFollow = explosion && DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType);
     if (isBlastToFollow) AimBlastAt(target, IsWeakSpot(part.Object()));
-    if (target && !target->isDead) Wound(*target, part);
+    if (target && !target->isDead) HurtLiving(*target, part);
     hitEnemies.push_back(target); // also an empty one, or the shot would count as a miss
 }
 
@@ -218,31 +218,35 @@ void Ammo::AimBlastAt(const Ref<DamageableObjectBase>& target, bool isWeakSpot) 
     explosion->isCritical = isCritical;
 }
 
-// All that comes of a hit on an enemy who is still alive: an item may give the shooter his bullet back, the enemy is
-// hurt, the shooter's elements take hold of him, and his death is counted.
-void Ammo::Wound(DamageableObjectBase& target, const Collider& part) {
-    const bool givesBulletBack = Rolls(Item(Modifier::SoulAmmo)); // never without a shooter, who has the item
-    if (givesBulletBack) AddBulletTo(*sourcePlayer);
-
-    const int damage = dontDealDamageOnHit ? 0 : WeakenToDamageFor(part);
-    const bool isFelt = damage >= 1 || dontDealDamageOnHit; // a hit without damage still pushes a barrel
-    if (isFelt) {
-        DamageInfo info = damageInfo;
-        info.isCritical = isCritical;
-        target.Hit(damage, Velocity(), info, Position(), sourcePlayer, pushForceModifier);
-    }
+// All that comes of a hit on an enemy who is still alive.
+void Ammo::HurtLiving(DamageableObjectBase& target, const Collider& part) {
+    ReturnBulletWithLuck();
+    Wound(target, part);
     if (!sourcePlayer) return; // an enemy's shot has no items and earns nothing
     ApplyElements(target);
-    if (target.isDead && !target.isSpawn) CountKill(part);
+    if (target.isDead && !target.isSpawn) RewardKill(part);
 }
 
-// Returns the damage that the projectile does to this part of an enemy: twice as much at a weak spot. What it has lost
-// on its way here, it also loses for the next enemy.
-int Ammo::WeakenToDamageFor(const Collider& part) {
-    const int factor = IsWeakSpot(part.Object()) ? 2 : 1;
-    const int damage = DamageAfterFlight(hitDamage * factor);
-    hitDamage = damage / factor;
-    return damage;
+// With an item the shooter sometimes gets his bullet back.
+void Ammo::ReturnBulletWithLuck() const {
+    const bool isLucky = Rolls(Item(Modifier::SoulAmmo)); // never without a shooter, whose item it is
+    const Ref<Firearm> gun = isLucky ? GunInHand(*sourcePlayer) : nullptr;
+    if (gun) ++gun->actualClipSize;
+}
+
+// Takes health from this part of an enemy, twice as much at a weak spot. What the projectile has lost on its way here,
+// it also loses for the next enemy.
+void Ammo::Wound(DamageableObjectBase& target, const Collider& part) {
+    int damage = 0;
+    if (!dontDealDamageOnHit) {
+        const int factor = DamageFactorOf(part);
+        damage = DamageAfterFlight(hitDamage * factor);
+        hitDamage = damage / factor;
+        if (damage < 1) return;
+    }
+    DamageInfo info = damageInfo;
+    info.isCritical = isCritical;
+    target.Hit(damage, Velocity(), info, Position(), sourcePlayer, pushForceModifier); // without damage it only pushes
 }
 
 // Returns what is left of `fullDamage` after the way that the projectile has flown. The shots of some guns lose damage
@@ -278,9 +282,9 @@ void Ammo::ApplyElements(DamageableObjectBase& target) const {
 Ammo::Elements Ammo::ElementsOfGrenade(const DamageableObjectBase& target) const {
     const ElementalType carried = damageInfo.elementalType;
     const bool isSplinter = !explosion;
-    const bool withstandsIce = isSplinter && target.isBoss && target.getHealthPercentage() >= kBossFreezes;
+    const bool isTooWeakForBoss = isSplinter && WithstandsIce(target);
     return {.fire = carried == ElementalType::Fire,
-            .ice = carried == ElementalType::Ice && !withstandsIce,
+            .ice = carried == ElementalType::Ice && !isTooWeakForBoss,
             .poison = carried == ElementalType::Poison};
 }
 
@@ -302,19 +306,21 @@ Ammo::Elements Ammo::RollElements(const DamageableObjectBase& target) const {
     const float poisonItem = Item(isHelpers ? Modifier::PoisionAutoHelperBullets : Modifier::PoisonBullet);
     const float bonus = Item(Modifier::ElementalBonus) / 100;
     const float shareOfHealth = float(hitDamage) / float(std::max(1, target.initialHealth));
+    const bool alwaysBurns = igniteTarget && !isHelpers;
+    const bool canFreeze = iceItem > 0 && !WithstandsIce(target);
 
     Elements elements;
-    const bool alwaysBurns = igniteTarget && !isHelpers;
     elements.fire = alwaysBurns || Rolls(ElementChance(fireItem, shareOfHealth, bonus));
-    elements.ice = iceItem > 0 && RollIce(target, iceItem, shareOfHealth, bonus);
+    elements.ice = canFreeze && RollIce(target, iceItem * shareOfHealth, /*weakBelow=*/iceItem / 100 + bonus);
     elements.poison = Rolls(ElementChance(poisonItem, shareOfHealth, bonus));
     return elements;
 }
 
-// Adds one to `killedEnemies`. From the second one on the shooter is rewarded, and the enemy may drop something more.
-void Ammo::CountKill(const Collider& other) {
-    const auto drops = other.GetComponentInParent<SpawnCollectiblesOnDestroy>(kInactiveToo);
-    GameplayTools::CountKillOfAttack(killedEnemies, drops, damageInfo, sourcePlayer);
+// Called when the projectile has killed an enemy. From its second one on the shooter is rewarded, and the enemy may
+// drop something more.
+void Ammo::RewardKill(const Collider& killed) {
+    const auto drops = killed.GetComponentInParent<SpawnCollectiblesOnDestroy>(kInactiveToo);
+    GameplayTools::CountKillOfAttack(killedEnemies, drops, damageInfo, sourcePlayer); // adds one to `killedEnemies`
     GameData::FindInstance()->MeetAchievement(GameData::AchievementName::MultiKillMaster, killedEnemies);
 }
 
@@ -372,14 +378,14 @@ void Ammo::StickTo(const Ref<DamageableObjectBase>& target) {
 }
 
 // An enemy's projectile, or an explosive one, has met a hero. It hurts him and ends there, unless it is an enemy's and
-// pierces. If it carries a blast, that goes off before the hit itself hurts.
+// pierces.
 void Ammo::HitHero(const Ref<Collider>& other) {
     const Ref<PlatformerCharacter2D> hero = other->GetComponentInParent<PlatformerCharacter2D>();
     if (!hero) return;
     const Vec2 velocity = Velocity(); // which it loses when it ends
     ShowHitOn(*hero);
     const bool goesThrough = isPiercing && !IsHeros();
-    if (!goesThrough) EndAt(*hero);
+    if (!goesThrough) EndAt(*hero); // if it carries a blast, that hurts him before the hit itself does
     if (dontDealDamageOnHit) return;
     if (BuildVersion::runsInEditor && damageInfo.source == DamageSource::NotSet)
         LogError("Damage info not set on ammo: ", Object().name);
@@ -395,9 +401,10 @@ void Ammo::ShowHitOn(const PlatformerCharacter2D& hero) const {
     ShowSpark();
 }
 
-// Ends the flight at a hero. If it carries a blast, that goes off at once, and hurts him as if he stood in its middle.
+// Ends the flight at a hero. If it carries a blast, that goes off within DestroyMe. It hurts him as if he stood in its
+// middle, because he is marked for it.
 void Ammo::EndAt(PlatformerCharacter2D& hero) {
-    hero.hasBeenDirectlyHitWithExplosive = bool(explosion); // the blast asks him for that
+    hero.hasBeenDirectlyHitWithExplosive = bool(explosion);
     DestroyMe();
-    hero.hasBeenDirectlyHitWithExplosive = false;
+    hero.hasBeenDirectlyHitWithExplosive = false; // other blasts hurt him by his distance
 }

@@ -59,46 +59,45 @@ Ammo::Surface Ammo::SurfaceOf(const Collider& wall, Vec2 normal) {
     return normal.y > kLevel ? Surface::Grass : Surface::Rock;
 }
 
-// All that happens when a projectile's trigger meets a wall. A solid one is left to Collided, which the physics call
-// when they let it bounce. But they can't do that when it has begun inside the wall.
+// Called when a projectile's trigger meets a wall. The physics let a solid one bounce off it, and call Collided for
+// that. But they can't when it has begun inside the wall: then it is treated like any other.
 void Ammo::HitWall(const Collider& wall) {
     const bool isInside = (wall.NearestPoint(Position()) - Vec2(Position())).Length() < kTouching;
-    const bool isLeftToCollided = isSolid && !isInside;
-    if (isLeftToCollided) return;
+    const bool isLeftToPhysics = isSolid && !isInside;
+    if (isLeftToPhysics) return;
 
     const Vec2 way = Velocity().Unit();
     const Vec2 normal = NormalOf(wall, Position(), way);
     if (createdProjectiles) Burst(normal, way);
     LeaveTrap();
     ShowSpark();
-    const bool hasMarkerSaidIt = surfaceAhead != Surface::Unknown; // which lay before the wall
-    ShowSurface(hasMarkerSaidIt ? surfaceAhead : SurfaceOf(wall, normal));
-    surfaceAhead = Surface::Unknown; // the next wall may be of something else
-    const bool hitsHarderAfterWalls = Item(Modifier::SuperRichochet) > 0;
-    if (hitsHarderAfterWalls) isCritical = true;
+    ShowSurface(wall, normal);
+    const bool hasItemForHitsAfterWalls = Item(Modifier::SuperRichochet) > 0;
+    if (hasItemForHitsAfterWalls) isCritical = true; // all that it still hits
     BounceStickOrEnd(way, normal);
 }
 
-// Each wall costs a projectile one of its `maxNumCollisions`, and a wall that it hits head-on all that are left. While
-// there are any it flies off again, and with the last one it ends. One that sticks stays at its first wall.
+// Each wall costs a projectile one of its `maxNumCollisions`. While there are any left it may bounce off, and with the
+// last one it ends. One that sticks stays at its first wall.
 void Ammo::BounceStickOrEnd(Vec2 way, Vec2 normal) {
     ++numCollisions;
-    const bool mayBounce = BouncesOffWalls() && numCollisions < maxNumCollisions;
-    if (mayBounce) {
-        PlayImpact(ricochetSound);
-        const bool isHeadOn = std::abs(way.Dot(normal)) >= kHeadOn;
-        if (isHeadOn)
-            numCollisions = maxNumCollisions;
-        else
-            FlyOffWall(normal);
-    }
-    const bool wasLastCollision = numCollisions >= maxNumCollisions;
+    if (BouncesOffWalls() && numCollisions < maxNumCollisions) Bounce(way, normal);
     if (attachAmmoOnCollision) {
         Stop();
         if (chain) chain->LieInWait();
-    } else if (wasLastCollision) {
+    } else if (numCollisions >= maxNumCollisions) {
         DestroyMe();
     }
+}
+
+// Lets it fly off the wall, but not if it has hit it head-on: that uses up all its bounces.
+void Ammo::Bounce(Vec2 way, Vec2 normal) {
+    PlayImpact(ricochetSound);
+    const bool isHeadOn = std::abs(way.Dot(normal)) >= kHeadOn;
+    if (isHeadOn)
+        numCollisions = maxNumCollisions;
+    else
+        FlyOffWall(normal);
 }
 
 bool Ammo::BouncesOffWalls() const {
@@ -106,8 +105,8 @@ bool Ammo::BouncesOffWalls() const {
     return isRicocheting || hasItem || isSolid;
 }
 
-// It bursts into a fan of smaller projectiles, and each of them is heard. With `normalToWall` they fly straight away
-// from the wall, evenly spread. Else they fly back to where it came from, and may leave their place in the fan.
+// Bursts into a fan of smaller projectiles, `basicAngle` degrees wide. With `normalToWall` they fly straight away from
+// the wall, evenly spread. Else they fly back to where it came from, and may leave their place in the fan.
 void Ammo::Burst(Vec2 normal, Vec2 way) const {
     const float middle = (normalToWall ? normal : -way).Angle();
     const float halfOfFan = float(basicAngle / 2);
@@ -118,22 +117,31 @@ void Ammo::Burst(Vec2 normal, Vec2 way) const {
         createdProjectiles, start, count, middle - halfOfFan, middle + halfOfFan, minSpeedOfAdditionalProjectiles,
         maxSpeedOfAdditionalProjectiles, scatter, /*ignoreGravity=*/true);
     for (const Ref<Body>& piece : pieces) {
-        const Ref<Ammo> shot = piece->GetComponent<Ammo>();
-        shot->sourcePlayer = sourcePlayer;
-        if (shot->damageInfo.source == DamageSource::NotSet) shot->damageInfo.source = damageInfo.source;
+        HandOverTo(*piece->GetComponent<Ammo>());
         if (ricochetSound) ricochetSound->Play(piece->Object());
     }
 }
 
-// Shows what comes out of grass or rock when it is hit.
-void Ammo::ShowSurface(Surface surface) const {
+// A piece into which it has burst belongs to the same shooter. Some templates say already whose their shots are.
+void Ammo::HandOverTo(Ammo& piece) const {
+    piece.sourcePlayer = sourcePlayer;
+    if (piece.damageInfo.source == DamageSource::NotSet) piece.damageInfo.source = damageInfo.source;
+}
+
+// Shows what comes out of the wall that was hit. A marker before the wall may have said what covers it.
+void Ammo::ShowSurface(const Collider& wall, Vec2 normal) {
+    const Surface surface = surfaceAhead != Surface::Unknown ? surfaceAhead : SurfaceOf(wall, normal);
+    surfaceAhead = Surface::Unknown; // the marker doesn't count for the next wall
     if (surface == Surface::Rock) ShowRock();
     if (surface == Surface::Grass) ShowGrass();
 }
 
 // Chips fly off the rock. The projectile shows its own effect, or that of the comic book, which is also heard.
 void Ammo::ShowRock() const {
-    if (const Ref<SceneObject> debris = DebrisOfRock()) CreateDebris(debris, numberOfWallDebris, Object(), Velocity());
+    const Vec2 velocity = Velocity();
+    const float reach = velocity.Length(); // a fast one may still be far from the rock
+    if (const Ref<SceneObject> debris = DebrisOfRock())
+        CreateDebris(debris, numberOfWallDebris, Position(), velocity.Unit(), reach);
     const ParticlePolicy policy = PolicyOfShooter(hitRockPolicy);
     if (policy == ParticlePolicy::Custom) ShowEffect(fxAmmoHitRock);
     if (policy == ParticlePolicy::World) {
@@ -193,27 +201,32 @@ void Ammo::Stop() {
     if (wave) wave->Steer({});
 }
 
-// The physics call this when a solid projectile, such as a grenade, has touched something and bounces off it. It hits
-// heroes, and a launched grenade ends at shields. Anything else costs it a bounce.
+// The physics call this when a solid projectile, such as a grenade, has touched something and bounces off it. A hero is
+// hit. Anything else costs it a bounce, unless it ends there.
 void Ammo::Collided(const Collision& collision) {
     if (isBeingDestroyed) return;
     const std::string& tag = collision.other->Object().tag;
-    const bool isWall = tag == "Collision";
-    const bool isLaunchedGrenade = explosion && damageInfo.weaponType == WeaponType::GrenadeLauncher;
     if (tag == "Player") {
         HitHero(collision.other);
         return;
     }
-    // A trigger hits enemies by itself, but a fast projectile may be thrown back too soon. Nobody is hurt twice.
-    if (tag == "Enemy" && hasTrigger)
-        TriggerEntered(collision.other);
-    else if (tag == "Shield" && isLaunchedGrenade)
-        DestroyMe();
-
+    const bool isWall = tag == "Collision";
+    HitEnemyOrShield(collision.other); // which may end it
     const bool countsAsBounce = !isBeingDestroyed && collisionCooldown <= 0;
     if (!countsAsBounce) return;
     if (isWall && hasTrigger) StrikeWall(collision.contacts[0].normal);
     FinishBounce();
+}
+
+// Called when a solid projectile bounces off something. Its trigger, if it has one, should have hit an enemy already.
+// But a fast one may be thrown back before that, so he is hit now. It hurts nobody twice.
+void Ammo::HitEnemyOrShield(const Ref<Collider>& other) {
+    const std::string& tag = other->Object().tag;
+    const bool isLaunchedGrenade = explosion && damageInfo.weaponType == WeaponType::GrenadeLauncher;
+    if (tag == "Enemy" && hasTrigger)
+        TriggerEntered(other);
+    else if (tag == "Shield" && isLaunchedGrenade)
+        DestroyMe();
 }
 
 // Some solid projectiles burst at a wall, or lie there as mines.
@@ -245,12 +258,9 @@ Ref<SceneObject> Ammo::WallDebrisOfWorld() {
     return book->playerHitWallDebrisPrefab;
 }
 
-// Throws debris off the wall that `source` has hit with that velocity. It flies as light is reflected, or straight back
-// if the hit was head-on or no wall is found. The faster the hit, the further ahead the wall is looked for.
-void Ammo::CreateDebris(const Ref<SceneObject>& debris, int count, const SceneObject& source, Vec2 velocity) {
-    const Vec2 way = velocity.Unit();
-    const Vec2 place = source.Position();
-    const float reach = velocity.Length();
+// Throws debris off the wall that a shot has hit, which came that way. It flies as light is reflected, or straight back
+// if the hit was head-on. That needs the wall's normal, so the wall is looked for: from a unit before `place`.
+void Ammo::CreateDebris(const Ref<SceneObject>& debris, int count, Vec2 place, Vec2 way, float reach) {
     const RayHit wall = Physics::Ray(place - way, way, reach, kWalls);
     const bool isReflected = wall && std::abs(way.Dot(wall.normal)) < kHeadOn;
     const Vec2 wayOfDebris = isReflected ? Reflected(way, wall.normal) : -way;

@@ -86,19 +86,21 @@ void Explosion::Created() {
     authored_ = {damage, radius, doExplode, incendiary, freezing, poisoning, damageInfo};
 }
 
-// Called whenever the object is switched on. One that is used anew forgets the blast before.
+// Called whenever the object is switched on. The first time it is as its template, and Start follows.
 void Explosion::Enabled() {
     const bool isFirstTime = !wasEnabled_;
     wasEnabled_ = true;
-    if (isFirstTime) return; // it is as its template, and Start follows
     const Ref<Ammo> projectile = GetComponent<Ammo>();
-    const bool fliesOn = projectile && projectile->isLockedOnLevel;
-    if (fliesOn) return; // the heroes are back in the room in which it flew
-
-    isDue_ = destroyOnEnable; // then it explodes in the next Update
+    const bool fliesOn = projectile && projectile->isLockedOnLevel; // the heroes are back in the room in which it flew
     const bool isFromPool = projectile && projectile->disableInsteadOfDestroy;
-    const bool isUsedAnew = hasGoneOff_ || isFromPool; // a grenade that was only in a pocket stays as it is
-    if (isUsedAnew) Reset();
+    if (!isFirstTime && !fliesOn) BeginNextUse(isFromPool);
+}
+
+// Forgets the blast before. But a grenade that was only put away stays as it is. Some things explode at once, which
+// `isDue_` leaves to Update.
+void Explosion::BeginNextUse(bool isFromPool) {
+    if (hasGoneOff_ || isFromPool) Reset();
+    isDue_ = destroyOnEnable;
 }
 
 // Goes back to the template's values.
@@ -167,16 +169,18 @@ float Explosion::Reach() const {
     return radius * (1 + percent / 100);
 }
 
-// Returns the element like which the blast looks. Items may have added others to it.
+// Returns the element like which the blast looks, if items have given it several. Its flash and its shrapnel choose by
+// themselves, and not always the same one.
 ElementalType Explosion::Element() const {
     if (poisoning) return ElementalType::Poison;
     if (freezing) return ElementalType::Ice;
     return incendiary ? ElementalType::Fire : ElementalType::None;
 }
 
-// Called when the object that carries the explosion has come to its end. That is when it explodes.
+// Called when the object that carries the explosion comes to its end, which lets it explode. A projectile that can be
+// shot down may end twice, but explodes once.
 void Explosion::OnDestroyCustom() {
-    const bool isSpent = hasGoneOff_ && GetComponent<Ammo>(); // a projectile that can be shot down may end twice
+    const bool isSpent = hasGoneOff_ && GetComponent<Ammo>();
     if (!doExplode || isSpent) return;
     hasGoneOff_ = true;
     Explode();
@@ -193,10 +197,15 @@ void Explosion::Explode() {
     CreateWallDebris(Ammo::WallDebrisOfWorld(), explosionDebrisCount, maxDebrisWallRaycastCount);
     ShowBlast();
     RewardOwner();
+    ThrowPieces();
+    superGrenade = false; // its next use may be an ordinary one
+}
+
+// Some blasts throw fragments or shrapnel, which hurt by themselves.
+void Explosion::ThrowPieces() {
     if (cluster && fragment) ThrowFragments();
     if (shrapnel) CreateShrapnelBullets();
     if (multipleShrapnels && multipleSharpnelSpawnerPrefab) LeaveShrapnelSpawner();
-    superGrenade = false; // its next use may be an ordinary one
 }
 
 // Writes down what is known only now: how strong the blast is, which elements it has and whose it is. Reset takes that
@@ -206,9 +215,10 @@ void Explosion::PrepareBlast() {
         damage *= 2;
         radius *= 2;
     }
-    TakeElementsFromItems();
+    const bool isByStomp = damageInfo.type == DamageType::Stomp;
+    damageInfo.type = DamageType::Explosion;
+    if (!isByStomp) TakeElementsFromItems();
     if (IsHeros()) sourcePlatformerCharacter2D = OrFirstHero(sourcePlatformerCharacter2D);
-    damageInfo.type = DamageType::Explosion; // last, because a stomp's blast takes no elements from items
 }
 
 // Lights up what is around, in the colour that its owner's shots have with that element.
@@ -270,7 +280,8 @@ Ref<SceneObject> Explosion::ChooseEffect() const {
     return effect ? effect : createdParticle;
 }
 
-// Throws the fragments of a cluster grenade in a fan, away from the ground or wall at which it has exploded.
+// Throws the fragments of a cluster grenade in a fan, away from the ground or wall at which it has exploded. With
+// `alwaysSpawnFromGround` they always fly up.
 void Explosion::ThrowFragments() {
     explosionNormal = alwaysSpawnFromGround ? Vec2{0, 1} : AwayFromSurface(Position());
     const int count = RollFragments(*this);
@@ -279,10 +290,11 @@ void Explosion::ThrowFragments() {
     const std::vector<Ref<Body>> pieces = GameplayTools::CreateProjectiles(
         fragment, start, count, middle - kFragmentFan, middle + kFragmentFan, float(minClusterSpeed),
         float(maxClusterSpeed), /*angleRandomization=*/0, /*ignoreGravity=*/!changeClusterGravity);
+    const bool isBosses = DestroyableBossAmmo::IsOn(Object());
     for (const Ref<Body>& piece : pieces) {
         piece->GetComponent<Ammo>()->sourcePlayer = sourcePlatformerCharacter2D;
         piece->angularVelocity = kFragmentSpin;
-        DestroyableBossAmmo::Mark(piece->Object(), DestroyableBossAmmo::IsOn(Object()));
+        DestroyableBossAmmo::Mark(piece->Object(), isBosses);
     }
 }
 

@@ -111,6 +111,7 @@ private:
     void GoOff();
     void Explode();
     void PrepareBlast();
+    void BeginNextUse(bool isFromPool);
     void Reset();
 
     // The steps that deal damage, in explosion_harm.cpp.
@@ -118,17 +119,18 @@ private:
     void TakeElementOfPotion();
     void ExplosionEffect();
     void FindTargets();
+    void AddTarget(const Collider& body);
     bool Reaches(const PlatformerCharacter2D& hero) const;
     bool IsShielded(const Component& target, Vec2 aim) const;
     void ApplyElements(DamageableObjectEnemy& enemy) const;
     bool TakesHold(float percent, Modifier potion) const;
     float DamageAt(float closeness) const;
+    float DamageTo(const Ref<DamageableObjectEnemy>& enemy, float closeness) const;
     float DamageToHeroAt(float closeness) const;
     void HurtIfReached(const Ref<DamageableObjectEnemy>& enemy) const;
     void Hurt(const Ref<DamageableObjectEnemy>& enemy) const;
     void Hurt(PlatformerCharacter2D& hero) const;
     void RewardOwner();
-    void RewardKills();
     void DropHealthFrom(const DamageableObjectEnemy& enemy) const;
     void RewardMultiKill() const;
     void RewardForEachKill(PlatformerCharacter2D& hero) const;
@@ -138,6 +140,7 @@ private:
     void Shake() const;
     void ShowBlast() const;
     Ref<SceneObject> ChooseEffect() const;
+    void ThrowPieces();
     void ThrowFragments();
     void LeaveShrapnelSpawner() const;
 

@@ -40,9 +40,26 @@ void AddOnce(std::vector<Ref<Component>>& targets, const Ref<Component>& target)
     if (isNew) targets.push_back(target);
 }
 
+// Barrels and other props explode without a warning. Heroes who have just come in can't have seen them yet.
+bool IsUnseenProp(DamageSource kind) {
+    const Ref<World> world = World::FindInstance();
+    const bool haveJustComeIn = world && !world->CanEnemiesAttack();
+    return haveJustComeIn && DamageInfo::IsPassiveObject(kind);
+}
+
 // Returns the hit as a critical one, which carries no element.
 DamageInfo AsCritical(const DamageInfo& hit) {
     return {.source = hit.source, .type = hit.type, .weaponType = hit.weaponType, .isCritical = true};
+}
+
+// Returns the enemies among the targets for whom there may be rewards, which are all but summoned ones.
+std::vector<Ref<DamageableObjectEnemy>> EnemiesThatCount(const std::vector<Ref<Component>>& targets) {
+    std::vector<Ref<DamageableObjectEnemy>> enemies;
+    for (const Ref<Component>& target : targets) {
+        const Ref<DamageableObjectEnemy> enemy = target ? As<DamageableObjectEnemy>(target.Get()) : nullptr;
+        if (enemy && !enemy->isSpawn) enemies.push_back(enemy);
+    }
+    return enemies;
 }
 
 // To be called just before a blast kills an enemy: he falls apart burning, frozen or poisoned. Only his marks are set,
@@ -68,8 +85,7 @@ float BlastShare(float closeness) {
 // Items that give bullets an element add it to the blasts of the hero's guns, too.
 void Explosion::TakeElementsFromItems() {
     const bool isByGrenade = damageInfo.weaponType == WeaponType::Grenade;
-    const bool isByStomp = damageInfo.type == DamageType::Stomp;
-    if (!IsHeros() || isByGrenade || isByStomp) return;
+    if (!IsHeros() || isByGrenade) return;
     if (Item(Modifier::IgniteBullet) > 0) incendiary = true;
     if (Item(Modifier::FreezingBullet) > 0) freezing = true;
     if (Item(Modifier::PoisonBullet) > 0) poisoning = true;
@@ -89,7 +105,7 @@ void Explosion::TakeElementOfPotion() {
     }
 }
 
-// Despite its name this shows nothing: it hurts all enemies and heroes whom the blast reaches.
+// Hurts all enemies and heroes whom the blast reaches. What is seen of it comes from ShowBlast.
 void Explosion::ExplosionEffect() {
     FindTargets();
     for (const Ref<Component>& target : hitObjects) {
@@ -108,19 +124,24 @@ void Explosion::HurtIfReached(const Ref<DamageableObjectEnemy>& enemy) const {
     Hurt(enemy);
 }
 
-// Lists the enemies and heroes in reach, whether or not a wall shields them. Items make a blast wider for enemies only.
-// An enemy's cover takes no harm, but he hears of the hit.
+// Lists the enemies and heroes in reach in `hitObjects`, whether or not a wall shields them.
 void Explosion::FindTargets() {
     hitObjects.clear();
     std::array<Ref<Collider>, kMostColliders> found;
     const int count = Physics::InCircle(Position(), Reach(), collisionLayerMask, found);
     for (const Ref<Collider>& collider : std::span(found).first(size_t(count))) {
-        if (IsCover(collider->Object())) ReportCoverHit(collider->Object());
-        const Ref<DamageableObjectEnemy> enemy = collider->GetComponentInParent<DamageableObjectEnemy>();
-        if (enemy && !enemy->isDead) AddOnce(hitObjects, enemy);
-        const Ref<PlatformerCharacter2D> hero = collider->GetComponent<PlatformerCharacter2D>();
-        if (hero && !hero->isDead && Reaches(*hero)) AddOnce(hitObjects, hero);
+        if (IsCover(collider->Object())) ReportCoverHit(collider->Object()); // its enemy hears of it, but takes no harm
+        AddTarget(*collider);
     }
+}
+
+// Lists the enemy or hero to whom a collider belongs. Heroes have to be nearer, because items widen a blast for enemies
+// only.
+void Explosion::AddTarget(const Collider& body) {
+    const Ref<DamageableObjectEnemy> enemy = body.GetComponentInParent<DamageableObjectEnemy>();
+    if (enemy && !enemy->isDead) AddOnce(hitObjects, enemy);
+    const Ref<PlatformerCharacter2D> hero = body.GetComponent<PlatformerCharacter2D>();
+    if (hero && !hero->isDead && Reaches(*hero)) AddOnce(hitObjects, hero);
 }
 
 // Whom the projectile itself has hit is reached in any case.
@@ -144,7 +165,7 @@ bool Explosion::IsShielded(const Component& target, Vec2 aim) const {
 }
 
 // Sets an enemy on fire, freezes or poisons him with what the blast carries. Each element ends the one before, so of
-// several the last one stays. Rockets need luck, which depends on the hero's items, and for ice is only a tenth.
+// several the last one stays. Rockets need luck, by the hero's items. As with his bullets, ice has a tenth of it.
 void Explosion::ApplyElements(DamageableObjectEnemy& enemy) const {
     const float bonus = 1 + Item(Modifier::ElementalBonus) / 100;
     const float firePercent = Item(Modifier::IgniteBullet) * bonus;
@@ -172,31 +193,33 @@ float Explosion::DamageAt(float closeness) const {
     return float(inTheMiddle) * BlastShare(closeness);
 }
 
-// Hurts an enemy, the more the closer he is, and pushes him if he flies. Whom the projectile itself has hit is hurt as
-// if he stood in the middle, and twice as much at a weak spot. Only in the middle the hit can be critical.
+// Hurts an enemy, the more the closer he is. Whom the projectile itself has hit counts as in the middle of the blast,
+// where it also can be critical.
 void Explosion::Hurt(const Ref<DamageableObjectEnemy>& enemy) const {
-    const bool isHitByProjectile = enemy == directlyHitEnemy;
     const Vec2 way = MiddleOf(*enemy) - Vec2(Position());
-    const float closeness = isHitByProjectile ? 1 : BlastCloseness(way.Length(), radius); // 1 in the middle
-    const bool isInTheMiddle = closeness == 1;
-    const bool isAtWeakSpot = isHitByProjectile && doubleDamage;
-    const float harm = DamageAt(closeness) * (isAtWeakSpot ? 2.f : 1.f);
+    const float closeness = enemy == directlyHitEnemy ? 1 : BlastCloseness(way.Length(), radius);
+    const bool isInTheMiddle = closeness >= 1;
+    const float harm = DamageTo(enemy, closeness);
     const bool isDeadly = harm >= float(enemy->Health) && !enemy->isInvulnerable;
     if (isDeadly) MarkWithElements(*enemy, *this);
 
     const DamageInfo info = isInTheMiddle && isCritical ? AsCritical(damageInfo) : damageInfo;
     const Vec3 place = isInTheMiddle ? Position() : enemy->EffectPoint();
-    const Vec2 push = way.Unit() * (closeness * kPush + kLeastEnemyPush);
-    enemy->Hit(int(harm), push, info, place, sourcePlatformerCharacter2D, /*pushForceModifier=*/0); // for walkers
+    const Vec2 push = way.Unit() * (closeness * kPush + kLeastEnemyPush); // only for those who fly
+    enemy->Hit(int(harm), push, info, place, sourcePlatformerCharacter2D, /*pushForceModifier=*/0);
 }
 
-// A hero is also hurt by his own explosions, but not by a prop that he can't have seen yet as he came in.
+// A projectile that hits a weak spot and then explodes does double damage there.
+float Explosion::DamageTo(const Ref<DamageableObjectEnemy>& enemy, float closeness) const {
+    const bool isAtWeakSpot = enemy == directlyHitEnemy && doubleDamage;
+    return DamageAt(closeness) * (isAtWeakSpot ? 2.f : 1.f);
+}
+
+// Hurts a hero, also with his own blast. Whom the projectile itself has hit counts as in the middle of it.
 void Explosion::Hurt(PlatformerCharacter2D& hero) const {
-    const bool isHitByProjectile = hero.hasBeenDirectlyHitWithExplosive; // the one that ends in this blast
+    const bool isHitByProjectile = hero.hasBeenDirectlyHitWithExplosive; // as the projectile has noted
     hero.hasBeenDirectlyHitWithExplosive = false; // or a blast that this one sets off would take it for its own
-    const Ref<World> world = World::FindInstance();
-    const bool hasJustComeIn = world && !world->CanEnemiesAttack();
-    if (hasJustComeIn && DamageInfo::IsPassiveObject(damageInfo.source)) return;
+    if (IsUnseenProp(damageInfo.source)) return;
 
     const float distance = (MiddleOf(hero) - Vec2(Position())).Length();
     const float closeness = isHitByProjectile ? 1 : BlastCloseness(distance, radius); // 1 in the middle
@@ -210,20 +233,14 @@ float Explosion::DamageToHeroAt(float closeness) const {
     return isByGrenade ? std::min(harm, kMostByGrenade * BlastShare(closeness)) : harm;
 }
 
-// Rewards the owner of the blast for whom it has hit, and for those who are dead now. Summoned enemies don't count.
+// Rewards the owner of the blast for whom it has hit, and for those who are dead now.
 void Explosion::RewardOwner() {
-    std::vector<Ref<DamageableObjectEnemy>> enemies;
-    for (const Ref<Component>& target : hitObjects) {
-        const Ref<DamageableObjectEnemy> enemy = target ? As<DamageableObjectEnemy>(target.Get()) : nullptr;
-        if (enemy && !enemy->isSpawn) enemies.push_back(enemy);
-    }
-    killedEnemies = int(std::ranges::count_if(enemies, [](const auto& enemy) { return enemy->isDead; }));
+    const std::vector<Ref<DamageableObjectEnemy>> enemies = EnemiesThatCount(hitObjects);
     if (lifedrain && !enemies.empty()) DropHealthFrom(*enemies[0]);
-    if (killedEnemies > 0) RewardKills();
-}
-
-void Explosion::RewardKills() {
-    if (enemyUponDeathExplosion) ++killedEnemies; // the enemy that has exploded counts as well
+    killedEnemies = int(std::ranges::count_if(enemies, [](const auto& enemy) { return enemy->isDead; }));
+    if (killedEnemies == 0) return;
+    const bool hasComeOfDeath = enemyUponDeathExplosion; // an enemy exploded as he died, and counts as well
+    if (hasComeOfDeath) ++killedEnemies;
     if (killedEnemies > 1) RewardMultiKill();
     if (damageInfo.weaponType == WeaponType::Grenade)
         HeroStats::IncrementStat(StatsNames::KillsWithGrenades, killedEnemies);
@@ -252,15 +269,15 @@ void Explosion::RewardMultiKill() const {
 }
 
 // With some items a hero gets something for each enemy whom a multi-kill has killed: health at once, and things that
-// drop. These appear where the first targets of the blast are: as many as were killed, though not always the same.
+// drop. These come out of the first targets of the blast: of as many as were killed, though not always of the same.
 void Explosion::RewardForEachKill(PlatformerCharacter2D& hero) const {
     const bool isByGrenade = damageInfo.weaponType == WeaponType::Grenade;
     const int health = isByGrenade ? int(Item(Modifier::GranadeMultiKillInstantHealth)) : 0;
     for (size_t i = 0; i < size_t(killedEnemies); ++i) {
-        const Ref<Component> target = i < hitObjects.size() ? hitObjects[i] : nullptr; // may have gone by now
-        if (target)
-            GameplayTools::MultiKillSpawnCollectibles(target->GetComponent<SpawnCollectiblesOnDestroy>(), killedEnemies,
-                                                      damageInfo, hero);
+        const bool isStillThere = i < hitObjects.size() && hitObjects[i];
+        if (isStillThere)
+            GameplayTools::MultiKillSpawnCollectibles(hitObjects[i]->GetComponent<SpawnCollectiblesOnDestroy>(),
+                                                      killedEnemies, damageInfo, hero);
         if (health > 0) SessionData::FindInstance()->AddHP(hero, health, /*showHealAmount=*/true);
     }
 }

@@ -29,12 +29,11 @@ void RandomRigidbodySpeedModification::UpdateVelocity() {
     }
 }
 
-// The height of the wave is the length of its `initialVelocityPerpendicular`, and 1 at first. Each new height is the
-// one before, times a random factor, and stays within the limits of that factor.
+// Each new height of the wave is the one before, times a random factor. A wave begins with a height of 1, so the limits
+// of that factor are also those of all heights.
 void RandomRigidbodySpeedModification::ChangeHeight(SinusoidVelocityModifier& wave) const {
-    Vec2& side = wave.initialVelocityPerpendicular;
     const float factor = Random(minSinusAmpModifier, maxSinusAmpModifier);
-    const float height = std::max(minSinusAmpModifier, std::min(side.Length() * factor, maxSinusAmpModifier));
-    side = side.Unit() * height;
+    const float height = wave.Height() * factor;
+    wave.SetHeight(std::max(minSinusAmpModifier, std::min(height, maxSinusAmpModifier)));
 }
 COMPONENT(RandomRigidbodySpeedModification)

@@ -38,23 +38,26 @@ void SinusoidVelocityModifier::Initialize() {
     initialized = true;
     cycle = initialCycle * Random(1.f, 1.25f);
     currentTime = cycle / 4;
-    initialVelocityPerpendicular = {0, 1}; // a wave of height 1, which Steer turns to the side of the flight
+    initialVelocityPerpendicular = {0, 1}; // of length 1, for a wave of full height; Steer turns it
     Steer(thisRigidbody->velocity);
 }
 
-// Lets the wave go on about another line of flight, and turns the picture along it. `initialVelocityPerpendicular`
-// points to the side to which the wave swings first, and is as long as the wave is high. A velocity of 0 ends it.
+// Lets the projectile go on with its wave about another line of flight. A velocity of 0 ends the wave.
 void SinusoidVelocityModifier::Steer(Vec2 velocity) {
-    const float height = initialVelocityPerpendicular.Length();
-    const bool isFlying = velocity != Vec2();
-    if (isFlying) isFlipped = velocity.x < 0; // what has stopped keeps its side
-    const Vec2 left = CommonTools::Perpendicular(velocity.Unit());
-    const bool swingsRightFirst = isFlipped && !isInFan; // a single shot swings up first, also when it flies left
     initialVelocity = velocity;
-    initialVelocityPerpendicular = left * (swingsRightFirst ? -height : height);
-
+    const bool isFlying = velocity != Vec2();
+    if (isFlying) isFlipped = velocity.x < 0; // what has stopped goes on looking to its side
+    SwingAcrossLine();
     MirrorPicture();
     if (isFlying) TurnAlong(velocity); // at once: mirrored only, it would be drawn flying backward
+}
+
+// Turns the wave to its new line, about which it goes on as high as before. A single shot swings up first, also when it
+// flies left.
+void SinusoidVelocityModifier::SwingAcrossLine() {
+    const Vec2 left = CommonTools::Perpendicular(initialVelocity.Unit());
+    const bool swingsRightFirst = isFlipped && !isInFan;
+    initialVelocityPerpendicular = left * (swingsRightFirst ? -Height() : Height());
 }
 
 // Lets the picture look to the side to which the projectile flies.

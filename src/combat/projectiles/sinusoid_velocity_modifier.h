@@ -12,8 +12,10 @@ public:
     FIELDS(additionalVelocity, cycle)
 
     Vec2 initialVelocity;              // along the line
-    Vec2 initialVelocityPerpendicular; // sideways; its length scales the wave's height
+    Vec2 initialVelocityPerpendicular; // to the side to which the wave swings first, and as long as the wave is high
 
+    float Height() const { return initialVelocityPerpendicular.Length(); } // of the wave, which begins with 1
+    void SetHeight(float height) { initialVelocityPerpendicular = initialVelocityPerpendicular.Unit() * height; }
     void Initialize();                // takes the line from the body's velocity; once a flight
     void Calculate();                 // gives the body the velocity of this moment
     void Steer(Vec2 velocity);        // changes the line of flight
@@ -24,6 +26,7 @@ public:
     void FixedUpdate() override;
 
 private:
+    void SwingAcrossLine();
     void MirrorPicture();
     void TurnAlong(Vec2 velocity);
 

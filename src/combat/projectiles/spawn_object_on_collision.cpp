@@ -16,25 +16,25 @@ namespace {
 constexpr float kWaspDazed = 0.7f; // seconds
 constexpr size_t kMostFans = 3;    // of lasers at a time: more would leave a hero nowhere to stand
 
-bool IsOneFanOfLasersTooMany(const SceneObject& spawned) {
-    const bool isFanOfLasers = bool(spawned.GetComponent<W03LaserExplosion>());
+bool IsFanOfLasersTooMany(const SceneObject& original) {
+    const bool isFanOfLasers = bool(original.GetComponent<W03LaserExplosion>());
     return isFanOfLasers && FindAllIn<W03LaserExplosion>(Scenes::Active()).size() >= kMostFans;
 }
 
-// A wasp is dazed for a moment and then goes for the heroes. Killing it earns nothing, and it dies with its boss. One
-// that shoots is marked, because its nest sends no second one meanwhile.
-void ReleaseIfWasp(SceneObject& spawned) {
+// Sends a boss's wasp after the heroes, which is dazed at first. Anything else is left as it is.
+void SetOnHeroesIfWasp(SceneObject& spawned) {
     const Ref<FlyingObject> flyer = spawned.GetComponent<FlyingObject>();
     const Ref<DamageableObjectEnemy> wasp = spawned.GetComponent<DamageableObjectEnemy>();
     const bool isWasp = flyer && wasp && DamageInfo::IsW01Wasp(wasp->damageInfo.source);
     if (!isWasp) return;
-    wasp->isSpawn = true;
+    wasp->isSpawn = true; // killing it earns nothing
     wasp->StartRoutine(wasp->StunAfterFrame(/*value=*/true, kWaspDazed));
     flyer->isFollowingPlayer = true;
     flyer->alwaysGoToPlayer = true;
-    DestroyableBossAmmo::Mark(spawned, /*isBosses=*/true);
+    DestroyableBossAmmo::Mark(spawned, /*isBosses=*/true); // it dies with its boss
     const Ref<SpawnCountedOnScene> counted = wasp->GetComponent<SpawnCountedOnScene>();
-    if (counted && HasTrait(wasp->damageInfo.source, Trait::ShootingMinion)) counted->isShooter = true;
+    const bool isShooter = HasTrait(wasp->damageInfo.source, Trait::ShootingMinion);
+    if (counted && isShooter) counted->isShooter = true; // meanwhile its nest sends no second one
 }
 }
 
@@ -47,17 +47,20 @@ void SpawnObjectOnCollision::TriggerEntered(const Ref<Collider>& other) {
 }
 
 // Called when the projectile has met something. If that is a thing for it, the object appears there, and the projectile
-// has done its work. Wasps, turrets, lightning and lasers need some more before they begin.
+// has done its work, even where there is no place for more lasers.
 void SpawnObjectOnCollision::OnAmmoContact(const Ref<Collider>& other, Vec2 velocity) {
     if (!spawnedObjectPrefab || !SpawnsAt(other->Object().tag)) return;
-    if (!IsOneFanOfLasersTooMany(*spawnedObjectPrefab)) {
-        spawnedGameObject = Spawn();
-        ReleaseIfWasp(*spawnedGameObject);
-        TellWhoseItIs(*spawnedGameObject, *other);
-        SpreadLasersFromWall(*spawnedGameObject, *other, velocity);
-        if (soundTriggerOnCollision) soundTriggerOnCollision->Play(spawnedGameObject);
-    }
+    if (!IsFanOfLasersTooMany(*spawnedObjectPrefab)) SpawnAt(*other, velocity);
     EndProjectile();
+}
+
+// Lets the object appear. Wasps, turrets, lightning and lasers need some more before they begin.
+void SpawnObjectOnCollision::SpawnAt(const Collider& other, Vec2 velocity) {
+    spawnedGameObject = Spawn();
+    SetOnHeroesIfWasp(*spawnedGameObject);
+    TellWhoseItIs(*spawnedGameObject, other);
+    SpreadLasersFromWall(*spawnedGameObject, other, velocity);
+    if (soundTriggerOnCollision) soundTriggerOnCollision->Play(spawnedGameObject);
 }
 
 bool SpawnObjectOnCollision::SpawnsAt(const std::string& tag) const {
@@ -98,11 +101,11 @@ void SpawnObjectOnCollision::SpreadLasersFromWall(SceneObject& spawned, const Co
     lasers->wallBasicAngle = awayFromWall.Angle();
 }
 
-// Says what becomes of the projectile, as its template wants it. It is switched off, destroyed, or flies on. With
-// `autoDestroy` its trail stays behind, also if it is only switched off.
+// Ends the projectile, if its template wants that. One from a pool is only switched off, because it is used again.
 void SpawnObjectOnCollision::EndProjectile() {
     if (autoDestroy)
-        for (const Ref<IDetachOnDestroy>& trail : GetComponentsInChildren<IDetachOnDestroy>()) trail->OnDestroyCustom();
+        for (const Ref<IDetachOnDestroy>& trail : GetComponentsInChildren<IDetachOnDestroy>())
+            trail->OnDestroyCustom(); // it stays behind
     if (disableOnCollision)
         Object().SetActive(false);
     else if (autoDestroy)

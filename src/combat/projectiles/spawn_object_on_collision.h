@@ -20,6 +20,7 @@ public:
 
 private:
     bool SpawnsAt(const std::string& tag) const;
+    void SpawnAt(const Collider& other, Vec2 velocity);
     Ref<SceneObject> Spawn() const;
     void TellWhoseItIs(const SceneObject& spawned, const Collider& other) const;
     void SpreadLasersFromWall(SceneObject& spawned, const Collider& wall, Vec2 velocity) const;
