@@ -19,8 +19,7 @@ void DamageEnemyOverTime::Disabled() {
     actualDamageCooldown = damageCooldown;
 }
 
-// Called when something comes into the beam. Enemies are listed, and Update hurts them. Shields and armour keep the
-// combos going. Shots of enemies are shot down.
+// Called when something comes into the beam. Enemies are listed, and Update hurts them.
 void DamageEnemyOverTime::TriggerEntered(const Ref<Collider>& other) {
     const std::string& tag = other->Object().tag;
     if (tag == "Enemy") {
@@ -60,8 +59,7 @@ DamageEnemyOverTime::DamageableObjectInRange* DamageEnemyOverTime::FindOrAddReco
     return &targetDamageableObjects.back();
 }
 
-// Hurts all enemies in the beam at regular ticks. The wait for the next one, `actualDamageCooldown`, begins to run with
-// the first enemy.
+// Hurts all enemies in the beam at regular ticks. `actualDamageCooldown` is the wait for the next one.
 void DamageEnemyOverTime::Update() {
     if (shield) ComboSystem::RefreshCombos();
     const bool hasMetNobody = targetDamageableObjects.empty();

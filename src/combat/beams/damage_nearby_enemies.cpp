@@ -85,8 +85,7 @@ void DamageNearbyEnemies::ReachForEnemies() {
     }
 }
 
-// Learns whose lightning it is: that of its projectile's shooter, of the hero whom its maker has set, or else of the
-// first one. That isn't known in Enabled yet, because a gun sets its projectile's fields afterwards.
+// Learns whose lightning it is. In Enabled that isn't known yet: a gun writes it on its projectile afterwards.
 void DamageNearbyEnemies::FindOwner() {
     if (const Ref<Ammo> carrier = GetComponent<Ammo>()) {
         sourcePlayer = carrier->sourcePlayer;

@@ -93,9 +93,8 @@ void LaserSight::PlaceDot(Vec2 aim, float length) const {
         dot.SetPosition(Position() + Vec3(aim * length));
 }
 
-// Returns how far the line reaches from where it begins: to the first thing that a shot would hit. Three rays, side by
-// side, are as wide as a shot. It is 0 when only some of them meet anything: then the gun points at the edge of a way
-// out, and shows no line.
+// Returns how far the line reaches: to the first thing that a shot would hit. Three rays side by side are as wide as
+// it.
 float LaserSight::LengthOfLine(Vec2 aim) const {
     const LayerMask obstacles = LayerMask{"Enemy"} | kWalls;
     float nearest = kReach;
@@ -108,7 +107,8 @@ float LaserSight::LengthOfLine(Vec2 aim) const {
         else
             ++raysThatMiss;
     }
-    const bool pointsAtEdge = raysThatMiss > 0 && raysThatMiss < 3;
-    return pointsAtEdge ? 0 : nearest;
+    // Only through an opening of the room a ray meets nothing. At its edge some do, and no line is shown.
+    const bool pointsAtEdgeOfOpening = raysThatMiss > 0 && raysThatMiss < 3;
+    return pointsAtEdgeOfOpening ? 0 : nearest;
 }
 COMPONENT(LaserSight, Order{100}) // after the arms have aimed

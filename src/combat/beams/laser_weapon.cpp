@@ -74,8 +74,7 @@ void LaserWeapon::InitShoot() {
     beamAnimator->SetBool("Visible", true);
 }
 
-// A frame of the gun. After InitShoot the beam's animator shows a warning, and then lets it burn until its time is
-// over.
+// After InitShoot the beam's animator shows a warning, and then lets it burn until its time is over.
 void LaserWeapon::Update() {
     ReachToHeroOrWall();
     const bool isHot = beamAnimator->IsIn("Idle");
@@ -120,8 +119,7 @@ void LaserWeapon::BreakOff() {
     CloseShot();
 }
 
-// Called when frost begins or ends, which elites and bosses don't feel. In the ice there is no beam, and after it the
-// gun waits for its next InitShoot.
+// Called when frost begins or ends. In the ice there is no beam, and after it the gun waits for its next InitShoot.
 void LaserWeapon::OnChangeIsFrozen(bool isFrozen) {
     const Ref<DamageableObjectBase> owner = GetComponentInParent<DamageableObjectBase>(kInactiveToo);
     const bool resistsFrost = owner && (owner->isElite || owner->isBoss);

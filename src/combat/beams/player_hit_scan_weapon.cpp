@@ -54,8 +54,7 @@ void TintDecorations(const Ref<SceneObject>& line, Color color) {
     });
 }
 
-// The line is used again for each shot, but some of its parts end earlier than it does. This shows them again, and lets
-// them end by switching themselves off, because the next shot needs them, too.
+// Some parts of a line end before it does. They come back for its next use, and from now on only switch off.
 void ShowPartsAgain(const SceneObject& line) {
     line.VisitBelow<ObjectTimeDestroy>([](ObjectTimeDestroy& end) {
         end.disableInstead = true;
@@ -151,8 +150,7 @@ void PlayerHitScanWeapon::RaycastDirection(Vec2 direction) {
     HurtTargets();
 }
 
-// Returns all that is on the ray's way, nearest first, also what stands behind a wall. But shots of enemies don't stop
-// a ray: it shoots them down, wherever they are on its way.
+// Returns what is on the ray's way, nearest first, except the shots of enemies. These are shot down, even behind walls.
 std::span<const RayHit> PlayerHitScanWeapon::CastRay(Vec2 hand, Vec2 way, float length) {
     const LayerMask layers =
         CommonTools::EnemyAndBarrelLayerMask() | LayerMask{"EnemyAmmo", "Shield", "Shields"} | kWalls;
@@ -180,8 +178,7 @@ RayHit PlayerHitScanWeapon::PierceUpToWall(std::span<const RayHit> hits) {
     return hits.back(); // the line is as long as it hurts
 }
 
-// The ray ends at the first thing that it meets. An enemy there becomes its target, unless something protects him.
-// Bones only weaken the hit.
+// The ray ends at what it meets first. An enemy there becomes its target, unless something protects him.
 void PlayerHitScanWeapon::StopAt(const RayHit& hit) {
     const Ref<DamageableObjectEnemy> enemy = hit.collider->GetComponentInParent<DamageableObjectEnemy>();
     const Cover cover = CoverAt(hit, enemy);

@@ -98,8 +98,7 @@ void PlayerLaserWeapon::Aim() {
     if (areBeamsSeen) StretchBeams();
 }
 
-// The hero's controller has set `shoot` if he pulls the trigger, or `isAccelerating` if the gun has to charge first.
-// While it charges the beams are only seen, and at rest it cools.
+// The hero's controller has set `shoot`, or `isAccelerating` while the gun charges. At rest the gun cools.
 void PlayerLaserWeapon::FollowTrigger() {
     if (shoot) {
         if (!isFiring) BeginShot();
@@ -171,8 +170,7 @@ float PlayerLaserWeapon::StretchBeam(const Beam& beam) const {
     return length;
 }
 
-// Draws a beam from the muzzle toward what stops it. Most get there at once, but those of some guns grow frame by
-// frame.
+// Most beams reach at once to what stops them, but those of some guns grow toward it frame by frame.
 PlayerLaserWeapon::Reach PlayerLaserWeapon::StretchLine(const Ref<SceneObject>& line, Vec2 way,
                                                         LayerMask stoppers) const {
     const Ref<SceneObject>& muzzle = line; // the line begins there
@@ -205,8 +203,7 @@ void PlayerLaserWeapon::BeginHitBoxAtHand(BoxCollider& hitBox, Vec2 way, LayerMa
     StretchHitBox(hitBox, barrel); // last, because it depends on how long the beam is
 }
 
-// Lets a beam's hit box begin at the hand, which is `barrel` behind the muzzle. The box is stretched with its beam, so
-// one unit of it is the whole beam.
+// Lets the hit box begin `barrel` behind the muzzle. It is stretched with its beam, whose length counts as 1 in it.
 void PlayerLaserWeapon::StretchHitBox(BoxCollider& box, float barrel) {
     const float lengthOfBeam = box.Object().LocalScale().y;
     const float hand = -barrel / lengthOfBeam, end = 1;
@@ -242,8 +239,7 @@ void PlayerLaserWeapon::BeginShot() {
     PlayerImpactEffect();
 }
 
-// Called in each frame in which the trigger is pulled. The beams' animation first lets them light up. Only then they
-// burn.
+// Called in each frame in which the trigger is pulled. The beams have to light up before they burn.
 void PlayerLaserWeapon::KeepFiring() {
     timeSinceShot = 0;
     GunFireLightActive();

@@ -51,8 +51,7 @@ void CountForPotion(const DamageableObjectBase& dead, const Ref<PlatformerCharac
     spawner->OnDestroyCustom(dead.Object(), killer); // counts the kill, and drops the potion if it is due
 }
 
-// Blood and ink come out when the object is destroyed. There is more blood if it was squashed, and the killer's items
-// count for the ink.
+// These come out when the object is destroyed. A stomp brings more blood, and the killer's items count for the ink.
 void PrepareBloodAndInk(const DamageableObjectBase& dead, const Ref<PlatformerCharacter2D>& killer) {
     const bool isSquashed = dead.lastDamageInfo.type == DamageType::Stomp && !IsLoot(dead.damageInfo.source);
     const Ref<CreateDebrisOnDestroy> blood = dead.GetComponent<CreateDebrisOnDestroy>();
@@ -102,8 +101,7 @@ struct PiecesOfKill {
     int percent; // how often they fly in place of the plain ones
 };
 
-// Returns into which pieces the last hit may tear the dead one, and how often it does. The hero in whose combo the kill
-// is counts as the killer.
+// Returns into which pieces the last hit may tear the dead one. The killer is the hero in whose combo the kill is.
 PiecesOfKill PiecesFor(const DamageableObjectBase& dead) {
     const DamageInfo& hit = dead.lastDamageInfo;
     const Ref<PlatformerCharacter2D> killer = OrFirstHero(dead.comboSystem ? dead.comboSystem->player : nullptr);
@@ -166,8 +164,7 @@ void DamageableObjectBase::Kill(Vec3 velocity, const Ref<PlatformerCharacter2D>&
     if (!fightsOn) Die(*this, OrFirstHero(hero));
 }
 
-// Removes the object, with all that is seen and dropped at its end. Called when it is killed, or when the animation of
-// its death is over, and also for what is taken away alive.
+// Removes the object when it is killed or its last animation is over, and also what is taken away alive.
 void DamageableObjectBase::DestroyMe() {
     if (wasDestroyed_) return;
     if (waitForAllChildsToDie) return; // a boss, who calls this again when all his parts are dead
@@ -182,8 +179,7 @@ void DamageableObjectBase::DestroyMe() {
     ReleaseBar();
 }
 
-// Tells all components of the end, so that they drop or show what they have. Some enemies have several that throw
-// pieces of them. Of these only one is told, which suits the way in which the enemy was killed.
+// Lets the components drop or show what they have. Of those that throw its pieces only one does, which suits the kill.
 void DamageableObjectBase::TellComponentsOfEnd() {
     const PiecesOfKill special = PiecesFor(*this);
     const Ref<CreateGibsOnDestroy> usual = GetComponent<CreateGibsOnDestroy>();

@@ -68,8 +68,7 @@ bool IsTooDangerousForElite(const Level& room) {
            IsComboChallengeRunning();
 }
 
-// Some enemies are made as elites, and others become one by chance or because the audience wants it. In a room that is
-// dangerous enough nobody is one.
+// Some enemies are made as elites, and others become one. In a room that is dangerous enough nobody is one.
 bool RollWhetherElite(const DamageableObjectBase& enemy, const World& world) {
     const Level& room = *world.currentLevel;
     bool isElite = enemy.isElite;
@@ -120,8 +119,7 @@ void DamageableObjectBase::DecideElite() {
     MakeEliteMessage::Send(objectID);
 }
 
-// Makes an enemy as strong as an elite, with more health and better drops. Its look comes from MakeEliteEnemy. To be
-// called only once, because each call multiplies the health.
+// Makes an enemy as strong as an elite, which may be done only once. Its look comes from MakeEliteEnemy.
 void DamageableObjectBase::MakeElite() {
     const bool hasReplacedElite = overwrittenValues; // and has taken over its health
     if (!hasReplacedElite) RaiseHealthOfElite(*this);
@@ -130,8 +128,7 @@ void DamageableObjectBase::MakeElite() {
     if (const auto enemy = GetComponent<DamageableObjectEnemy>()) enemy->canPlayerStomp = false;
 }
 
-// Gives an elite its look: an aura, and a health bar that doesn't fade. Neither may give an invisible enemy away. Its
-// strength comes from MakeElite.
+// Gives an elite its look, which must not give away an invisible enemy. Its strength comes from MakeElite.
 void DamageableObjectEnemy::MakeEliteEnemy() {
     const bool isVisible = !GetComponent<InvisibleObject>();
     if (!eliteEnemyBackground) eliteEnemyBackground = MakeAura(*this, isVisible);

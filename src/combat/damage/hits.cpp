@@ -32,8 +32,7 @@ Color ColorOf(const DamageInfo& info) { // of the number
     return info.isCritical ? kRed : kYellow;
 }
 
-// Returns the flash's material with that strength. Objects that share a material flash alike, so each strength gets a
-// copy of its own, which is made once and kept.
+// Objects that share a material flash alike. So each strength gets a copy, which is made once and kept.
 Asset<Material> WithStrength(const Asset<Material>& flash, float strength) {
     static std::map<std::pair<const Material*, float>, const Material*> copies;
     const Material*& copy = copies[{flash.Get(), strength}];
@@ -54,8 +53,7 @@ bool ShowsHitNumbers(const DamageableObjectBase& enemy) {
     return !hasPlayerHiddenThem && !enemy.notDisplayHealth && !isPart;
 }
 
-// Tells the components of a hit. They ask for its damage, which another hit, caused by the one before, may have
-// changed.
+// The components ask for the damage of this hit. One of them may have caused another hit, so it is set for each.
 void TellOfHit(DamageableObjectBase& enemy, int damage) {
     for (const Ref<IOnDamage>& listener : enemy.RegisteredIOnDamages) {
         if (!listener) continue;
@@ -197,8 +195,7 @@ void DamageableObjectBase::FlashChangeShaderAndColorSprite(Asset<Material> mater
         WearOwnMaterials();
 }
 
-// Gives all parts that flash this material. One flash may follow another before that has ended, so a part's own
-// material is only kept when the first one begins.
+// Gives all parts that flash this material. If they wear one already, their own has been kept.
 void DamageableObjectBase::WearFlash(const Asset<Material>& flash) {
     const bool isFirstFlash = !isFlashMaterialSet;
     isFlashMaterialSet = true;

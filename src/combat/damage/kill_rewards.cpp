@@ -83,8 +83,7 @@ void Explode(const DamageableObjectEnemy& enemy, Hero& killer) {
     blast.sourcePlatformerCharacter2D = killer;
 }
 
-// With items lightning starts from the dead one. A dark one comes of every shot, also of a turret or drone. An electric
-// one comes only of the hero's own shots, bolts and lasers.
+// Items let lightning start from the dead one: a dark one after any shot, an electric one only by the hero himself.
 void ShockOnDeath(DamageableObjectEnemy& enemy, Hero& killer, const DamageInfo& hit) {
     const bool isHelpersShot = IsHelper(hit.weaponType);
     const bool isBolt = IsBoltOf(hit, WeaponType::TeslaRifle) || IsBoltOf(hit, WeaponType::Laser);
@@ -139,8 +138,7 @@ void LoseContracts(const Hero& killer) {
     }
 }
 
-// Whoever has promised the General to kill in melee only loses by a shot or a stomp of his own, except in a boss's
-// room.
+// The General's challenge to kill in melee only is lost by a shot or a stomp of one's own, but not in a boss's room.
 void BreakMeleeChallenge(const DamageInfo& hit, const Hero& killer) {
     const bool isByWeapon = hit.weaponType != WeaponType::NotSet && hit.weaponType != WeaponType::Melee;
     const bool isForbidden = isByWeapon || hit.type == DamageType::Stomp;
@@ -195,8 +193,7 @@ void CountStompKill(Hero& killer) {
     HeroStats::IncrementStat(StatsNames::OnPageChallengeStompKills, killer, 1);
 }
 
-// Turns a skull toward the hero: first to his side, right or left, and then up or down. It comes from the pool, and
-// still faces the side of its last flight.
+// Turns a skull to the hero's side, right or left, and then up or down. One from the pool may still face the other way.
 void FaceHero(SceneObject& skull, Hero& hero, Vec2 wayToHero) {
     const Ref<FlippableObject> figure = skull.GetComponent<FlippableObject>();
     figure->facingRight = skull.LocalScale().x > 0;
@@ -251,8 +248,7 @@ void KillRewards::ShockOnHit(DamageableObjectEnemy& enemy, Hero& hero, const Dam
         StartLightning(enemy, hero, kElectric, Modifier::ElectricShockOnDamage, hit);
 }
 
-// Counts how the enemy is killed: with a super power, or in the air. To be called just before it dies, because later
-// its frost no longer tells of a super power.
+// Counts how the enemy is killed. Called just before it dies, while its frost still tells of a super power.
 void KillRewards::CountHow(DamageableObjectEnemy& enemy, Hero& killer) {
     enemy.killedWithSuperPower = IsKilledWithSuperPower(enemy, killer);
     if (enemy.isSpawn) return; // a summoned one counts for nothing
@@ -271,8 +267,7 @@ void KillRewards::SetOffItems(DamageableObjectEnemy& enemy, Hero& killer) {
     if (hit.weaponType == WeaponType::Melee) ExplodeWithLuck(enemy, killer, Modifier::EnemyMeleeExplosion);
 }
 
-// Settles a kill: what the killer's items give him for it, good or bad, and what it means to his statistics, contracts
-// and challenges.
+// Settles a kill: what the killer's items give him for it, and what it means to his statistics and challenges.
 void KillRewards::Pay(DamageableObjectEnemy& enemy, Hero& killer) {
     const DamageInfo hit = enemy.lastDamageInfo;
     GiveInkAndHealth(enemy, killer);

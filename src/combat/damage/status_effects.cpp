@@ -41,8 +41,7 @@ bool CountDownToBite(float& untilBite, float& untilEnd) {
     return true;
 }
 
-// Finds the components that must know when the enemy is frozen or poisoned. A machine's behaviour is on a parent of the
-// part that is hit, so its parents are searched, too.
+// Finds who must know of frost or poison. A machine's behaviour is on a parent of the part that is hit.
 template <class Listener> void FindListeners(const DamageableObjectBase& enemy, Scratch<Ref<Listener>>& listeners) {
     enemy.Object().CollectBelow(listeners, kInactiveToo);
     if (!DamageInfo::IsMachine(enemy.damageInfo.source)) return;
@@ -75,8 +74,8 @@ Ref<ParticleSystem> PutOn(const DamageableObjectBase& enemy, const Ref<ParticleS
     return worn;
 }
 
-// A stored run doesn't say what has set an enemy on fire, or poisoned it. The last hit stands in for that. An enemy
-// that is neither gets a source, too, which nobody asks for.
+// A stored run doesn't say what has set an enemy on fire, or poisoned it. The last hit stands in for that, until Ignite
+// or Poison says what it is.
 void AssumeSourceIfUnknown(DamageInfo& source, DamageType type, const DamageInfo& lastHit) {
     const bool isKnown = source.type == type; // which Ignite and Poison set with it
     if (isKnown) return;
@@ -84,8 +83,7 @@ void AssumeSourceIfUnknown(DamageInfo& source, DamageType type, const DamageInfo
     source.type = type;
 }
 
-// A kill in the frost of a super power counts as one of that power. So an enemy notes which it was, in its own
-// `damageInfo`. The ice blast counts only as long as it would last by itself.
+// A kill in the frost of a super power counts as one of that power, so an enemy notes it in its own `damageInfo`.
 void NotePowerOfFrost(DamageableObjectBase& enemy, Powers power, float duration) {
     enemy.damageInfo.activeSuperPower = power;
     if (power == Powers::IceBlast) enemy.iceBlastTimer = duration;
@@ -196,8 +194,7 @@ void DamageableObjectBase::SetIsBurning(bool burns) {
     if (burningParticlesInstance) burningParticlesInstance->Object().SetActive(burns);
 }
 
-// Fire bites at regular times until it goes out. `toBurnTimer` counts down to the next bite, and `burningTimer` to the
-// end.
+// Fire bites whenever `toBurnTimer` is over, until `burningTimer` is.
 void DamageableObjectBase::UpdateFire() {
     if (CountDownToBite(toBurnTimer, burningTimer)) {
         const int damage = std::max(0, burningDamage + Random(-2, 2));
@@ -241,8 +238,7 @@ void DamageableObjectBase::SetIsPoisoned(bool poisoned) {
     TellOfPoison(*this);
 }
 
-// Poison bites at regular times until it wears off. `timeBetweenPoisonDamage` counts down to the next bite, and
-// `poisonTimer` to the end.
+// Poison bites whenever `timeBetweenPoisonDamage` is over, until `poisonTimer` is.
 void DamageableObjectBase::UpdatePoison() {
     if (CountDownToBite(timeBetweenPoisonDamage, poisonTimer)) {
         const int damage = std::max(0, poisonDamage + Random(-1, 2));
@@ -305,8 +301,7 @@ void DamageableObjectBase::UpdateFrost() {
     ShowEffect(FrozenEnd);
 }
 
-// Lets the fire or frost that a hero has just brought last longer, if he has items for that. Its full time is
-// lengthened, and not what is left of that: else it would grow with every hit of a quick gun.
+// A hero's items let his fire and frost last longer. With each hit that time begins anew, instead of adding up.
 void DamageableObjectBase::RecalculateElementalTimers(const Ref<PlatformerCharacter2D>& player) {
     if (isInvulnerable) return;
     const float factor = 1 + ItemValue(player, Modifier::ElementalBonus) / 100;
@@ -342,8 +337,7 @@ void DamageableObjectBase::BeginStun(float seconds) {
     ComboSystem::RefreshCombos();
 }
 
-// The enemy begins anew, unless frost still holds it. Like the beginning of a stun, its end gives all heroes the full
-// time for their next kill.
+// The enemy begins anew, unless frost holds it. All heroes get the full time for their next kill, as when it began.
 void DamageableObjectBase::EndStun() {
     if (IsInDeathScene() || !isStunned) return;
     if (animator) StartOver(*animator, damageInfo.source);
@@ -361,8 +355,7 @@ Routine DamageableObjectBase::StunAfterFrame(bool value, float stunTime) {
     Stun(value, stunTime);
 }
 
-// Counts down the stun, and lets stars follow the enemy's head meanwhile. A stun that lasts for ages has none: such an
-// enemy is there to be looked at.
+// Stars follow the enemy's head while the stun lasts. One that lasts for ages is for an enemy that is there to be seen.
 void DamageableObjectBase::UpdateStun() {
     actualStunTimer -= Time::Delta();
     if (actualStunTimer <= 0) EndStun();

@@ -50,8 +50,7 @@ template <class Listener> void TellOfEnd(const std::vector<Ref<Listener>>& parts
 }
 }
 
-// Called once, when the pool makes the projectile. Notes the template's values that a flight may change:
-// RestoreAuthored gives them back to the next one.
+// Called once, when the pool makes the projectile. RestoreAuthored gives each flight the values that are noted here.
 void Ammo::Created() {
     FindParts();
     maxLifeTime = std::max(minLifeTime, maxLifeTime);
@@ -156,8 +155,7 @@ void Ammo::RestoreParts() {
     if (eliteAmmoParticle) eliteAmmoParticle->SetActive(false);
     if (sawBloodAdd) sawBloodAdd->SetActive(false);
     if (chain) chain->Disarm();
-    // The animator stands still if the projectile stuck in an enemy who was frozen. This lets it run again, if the
-    // player's settings allow that.
+    // It may have stood still with a frozen enemy. This lets it run again, if the player's settings allow that.
     if (animator) animator->GetComponent<DisableOnLowGraphicQuality>()->CheckShouldBeActive();
     DestroyableBossAmmo::Mark(Object(), /*isBosses=*/false);
     for (const Ref<Collider>& collider : colliders) {
@@ -209,8 +207,7 @@ void Ammo::SetPiercing(bool state) {
     isPiercing = state || HasPiercingItem();
 }
 
-// Begins the flight. That has to wait for the first frame, step or contact, whichever comes first, because the gun
-// writes damage and owner on the projectile only after it has taken it from the pool.
+// Begins the flight, at its first frame, step or contact. Before that the gun has yet to say whose shot it is.
 void Ammo::TakeOff() {
     hasTakenOff = true;
     initialVelocityMagnitude = Velocity().Length();
@@ -292,8 +289,7 @@ void Ammo::CountDownLifetime() {
     DestroyMe();
 }
 
-// A grenade ends after so many bounces, but one that rolls along the ground doesn't bounce. So a moment of rolling
-// counts as one. At a low frame rate it makes little hops instead, which are bounces.
+// A grenade ends after so many bounces. One that rolls along the ground doesn't bounce, so a moment of that counts.
 void Ammo::CountRollingAsBounces() {
     constexpr float kHardlyUpOrDown = 0.5f;  // units a second
     constexpr float kCountsAsBounce = 0.12f; // seconds of rolling
@@ -424,8 +420,7 @@ void Ammo::ShowColoredEffect(const Ref<ParticleSystem>& effect, Vec3 offset) con
     ChooseColorOf(shown->FindChild("Sparks"), effect->Object().FindChild("Sparks"));
 }
 
-// Gives a part of an effect, if it has that part, the projectile's colour or that of its `original` in the template.
-// Effects are used again, so it may still have the colour of another shot.
+// Effects are used again, so a part without the projectile's colour gets back that of its `original` in the template.
 void Ammo::ChooseColorOf(const Ref<SceneObject>& part, const Ref<SceneObject>& original) const {
     const Ref<ParticleSystem> particles = part ? part->GetComponent<ParticleSystem>() : nullptr;
     if (!particles) return;

@@ -44,19 +44,13 @@ bool WithstandsIce(const DamageableObjectBase& target) {
     return target.isBoss && target.getHealthPercentage() >= kBossFreezes;
 }
 
-// Decides whether ice takes hold of somebody: with some luck, and always if he has less than `weakBelow` of his health
-// left, from 0 to 1.
+// Decides whether ice takes hold. It always does with less than `weakBelow` of the health left, which is 1 when full.
 bool RollIce(const DamageableObjectBase& target, float percent, float weakBelow) {
     return target.getHealthPercentage() < weakBelow || Rolls(percent);
 }
-
-int DamageFactorOf(const Collider& part) {
-    return IsWeakSpot(part.Object()) ? 2 : 1;
-}
 }
 
-// The physics call this when the projectile meets something, which may be the end of the flight. Its other components
-// hear of that afterwards, with the velocity that it had before.
+// The physics call this when the projectile meets something. Its other components hear of that afterwards.
 void Ammo::TriggerEntered(const Ref<Collider>& other) {
     if (isBeingDestroyed) return;
     if (!hasTakenOff) TakeOff();
@@ -183,8 +177,7 @@ void Ammo::EndStickOrFlyOn(const Ref<DamageableObjectBase>& target) {
         DestroyMe();
 }
 
-// Hurts an enemy whom the projectile has not touched before, and lists him. A rocket's blast, which follows, hears of
-// him.
+// Hurts an enemy whom the projectile has not touched before, and lists him.
 void Ammo::HurtNewEnemy(const Ref<DamageableObjectBase>& target, const Collider& part) {
     const bool isBlastToFollow = explosion && DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType);
     if (isBlastToFollow) AimBlastAt(target, IsWeakSpot(part.Object()));
@@ -192,8 +185,7 @@ void Ammo::HurtNewEnemy(const Ref<DamageableObjectBase>& target, const Collider&
     hitEnemies.push_back(target); // also an empty one, or the shot would count as a miss
 }
 
-// Items can make other hits critical, too: by their distance, or with some luck if the enemy burns or suffers
-// otherwise.
+// Items make other hits critical, too: by their distance, or with some luck if the enemy burns or suffers otherwise.
 bool Ammo::BecomesCritical(const DamageableObjectBase* target) const {
     if (!sourcePlayer) return false;
     if (IsHeros() && IsCriticalAtThisDistance()) return true;
@@ -234,12 +226,11 @@ void Ammo::ReturnBulletWithLuck() const {
     if (gun) ++gun->actualClipSize;
 }
 
-// Takes health from this part of an enemy, twice as much at a weak spot. What the projectile has lost on its way here,
-// it also loses for the next enemy.
+// Takes health from a part of an enemy. What the projectile has lost on its way here, it also loses for the next one.
 void Ammo::Wound(DamageableObjectBase& target, const Collider& part) {
     int damage = 0;
     if (!dontDealDamageOnHit) {
-        const int factor = DamageFactorOf(part);
+        const int factor = IsWeakSpot(part.Object()) ? 2 : 1;
         damage = DamageAfterFlight(hitDamage * factor);
         hitDamage = damage / factor;
         if (damage < 1) return;
@@ -261,8 +252,7 @@ int Ammo::DamageAfterFlight(int fullDamage) const {
     return std::max(1, std::min(fullDamage, left));
 }
 
-// Sets whom it has hit on fire, freezes or poisons him, if at all. Each element ends the one before: the last one
-// stays.
+// Sets whom it has hit on fire, freezes or poisons him, if at all. Each element ends the one before.
 void Ammo::ApplyElements(DamageableObjectBase& target) const {
     Elements elements;
     if (IsGrenade())
@@ -297,8 +287,7 @@ Ammo::Elements Ammo::ElementsOfPotion() const {
             .poison = takesPotions && Item(Modifier::PoisonPotion) > 0};
 }
 
-// Items give each element with some luck, and sooner with a hit that takes much of the enemy's health. A turret or
-// drone has items of its own for that.
+// Items give each element with some luck, and sooner with a hit that takes much of the enemy's health.
 Ammo::Elements Ammo::RollElements(const DamageableObjectBase& target) const {
     const bool isHelpers = IsHelper(damageInfo.weaponType);
     const float fireItem = Item(isHelpers ? Modifier::IgniteAutoHelperBullets : Modifier::IgniteBullet);
@@ -316,8 +305,7 @@ Ammo::Elements Ammo::RollElements(const DamageableObjectBase& target) const {
     return elements;
 }
 
-// Called when the projectile has killed an enemy. From its second one on the shooter is rewarded, and the enemy may
-// drop something more.
+// Called when the projectile has killed an enemy. If it isn't its first one, the shooter gets something more.
 void Ammo::RewardKill(const Collider& killed) {
     const auto drops = killed.GetComponentInParent<SpawnCollectiblesOnDestroy>(kInactiveToo);
     GameplayTools::CountKillOfAttack(killedEnemies, drops, damageInfo, sourcePlayer); // adds one to `killedEnemies`
@@ -338,8 +326,7 @@ bool Ammo::CutsThrough(const DamageableObjectBase* target) const {
     return canCut && target && target->isDead;
 }
 
-// Each enemy costs a hero's bullet half its force, unless an item keeps it. A saw blade loses none, and a soul feeds on
-// them.
+// Each enemy costs a hero's bullet half its force, but a saw blade loses none, and a soul feeds on them.
 void Ammo::ChangeForce() {
     const WeaponType weapon = damageInfo.weaponType;
     const bool keepsForce = weapon == WeaponType::Sawgun || Item(Modifier::SuperPiercingBullets) > 0;
@@ -377,8 +364,7 @@ void Ammo::StickTo(const Ref<DamageableObjectBase>& target) {
     chain->StickTo(target);
 }
 
-// An enemy's projectile, or an explosive one, has met a hero. It hurts him and ends there, unless it is an enemy's and
-// pierces.
+// A projectile has met a hero. It hurts him and ends there, unless it is an enemy's and pierces.
 void Ammo::HitHero(const Ref<Collider>& other) {
     const Ref<PlatformerCharacter2D> hero = other->GetComponentInParent<PlatformerCharacter2D>();
     if (!hero) return;
@@ -401,8 +387,7 @@ void Ammo::ShowHitOn(const PlatformerCharacter2D& hero) const {
     ShowSpark();
 }
 
-// Ends the flight at a hero. If it carries a blast, that goes off within DestroyMe. It hurts him as if he stood in its
-// middle, because he is marked for it.
+// Ends the flight at a hero. If it carries a blast, that goes off within DestroyMe, and finds him marked as hit.
 void Ammo::EndAt(PlatformerCharacter2D& hero) {
     hero.hasBeenDirectlyHitWithExplosive = bool(explosion);
     DestroyMe();

@@ -42,8 +42,7 @@ void PlayWallSound(const Ref<SceneObject>& shot, Ammo::Surface surface) {
 }
 }
 
-// Returns the direction away from the wall, where a projectile at `place` touches it. A ray along the flight would miss
-// a corner that a wide projectile only clips.
+// Returns the direction away from the wall. A ray along the flight would miss a corner that the projectile only clips.
 Vec2 Ammo::NormalOf(const Collider& wall, Vec2 place, Vec2 way) {
     const Vec2 out = (place - wall.NearestPoint(place)).Unit();
     const bool isInside = out == Vec2();
@@ -77,8 +76,7 @@ void Ammo::HitWall(const Collider& wall) {
     BounceStickOrEnd(way, normal);
 }
 
-// Each wall costs a projectile one of its `maxNumCollisions`. While there are any left it may bounce off, and with the
-// last one it ends. One that sticks stays at its first wall.
+// Each wall costs a projectile one of its `maxNumCollisions`. The last one ends it, but one that sticks stays there.
 void Ammo::BounceStickOrEnd(Vec2 way, Vec2 normal) {
     ++numCollisions;
     if (BouncesOffWalls() && numCollisions < maxNumCollisions) Bounce(way, normal);
@@ -201,8 +199,7 @@ void Ammo::Stop() {
     if (wave) wave->Steer({});
 }
 
-// The physics call this when a solid projectile, such as a grenade, has touched something and bounces off it. A hero is
-// hit. Anything else costs it a bounce, unless it ends there.
+// The physics call this when they have let a solid projectile, such as a grenade, bounce off something.
 void Ammo::Collided(const Collision& collision) {
     if (isBeingDestroyed) return;
     const std::string& tag = collision.other->Object().tag;
@@ -218,8 +215,7 @@ void Ammo::Collided(const Collision& collision) {
     FinishBounce();
 }
 
-// Called when a solid projectile bounces off something. Its trigger, if it has one, should have hit an enemy already.
-// But a fast one may be thrown back before that, so he is hit now. It hurts nobody twice.
+// A projectile's trigger hits enemies by itself, but a fast one may bounce off before that. Nobody is hurt twice.
 void Ammo::HitEnemyOrShield(const Ref<Collider>& other) {
     const std::string& tag = other->Object().tag;
     const bool isLaunchedGrenade = explosion && damageInfo.weaponType == WeaponType::GrenadeLauncher;

@@ -5,8 +5,7 @@ bool DestroyableBossAmmo::IsOn(const SceneObject& object) {
     return mark && mark->IsEnabled();
 }
 
-// Says whether the object dies with a boss. A projectile that was a boss's in an earlier flight keeps its mark,
-// disabled.
+// Says whether the object dies with a boss. What is used again keeps its mark, and that is then switched off.
 void DestroyableBossAmmo::Mark(SceneObject& object, bool isBosses) {
     if (const Ref<DestroyableBossAmmo> mark = object.GetComponent<DestroyableBossAmmo>())
         mark->SetEnabled(isBosses);

@@ -74,11 +74,11 @@ void ExplodeReactionChain::SetOff() {
     GetComponent<Ammo>()->DestroyMe();
 }
 
-// Called when the charge explodes. It sets off all others nearby. Marked as stuck, it would be set off by them in turn.
+// Called when the charge explodes, which sets off all others nearby.
 void ExplodeReactionChain::OnDestroyCustom() {
     if (attached) Object().SetParent({}); // or it would go wherever its enemy is going
     attached = false;
-    hasStuck = false;
+    hasStuck = false; // or the others would set it off in turn
     SetOffOthersNearby();
 }
 

@@ -62,8 +62,7 @@ ElementalType ElementOfShrapnel(const Explosion& blast) {
     return blast.freezing ? ElementalType::Ice : ElementalType::None;
 }
 
-// Returns how much of a blast's shaking a hero feels: all of it nearby, and nothing from `kFelt` units on. With a
-// higher `steepness` he feels all of it from further away.
+// Returns how much of a blast's shaking a hero feels. With a higher `steepness` he feels all of it from further away.
 float FeltBy(const PlatformerCharacter2D& hero, Vec2 blast, float steepness) {
     const float distance = (Vec2(hero.Position()) - blast).Length();
     return std::clamp((1 - distance / kFelt) * steepness, 0.f, 1.f);
@@ -96,8 +95,7 @@ void Explosion::Enabled() {
     if (!isFirstTime && !fliesOn) BeginNextUse(isFromPool);
 }
 
-// Forgets the blast before. But a grenade that was only put away stays as it is. Some things explode at once, which
-// `isDue_` leaves to Update.
+// Forgets the blast before, except in a grenade that was only put away. What explodes at once does so in Update.
 void Explosion::BeginNextUse(bool isFromPool) {
     if (hasGoneOff_ || isFromPool) Reset();
     isDue_ = destroyOnEnable;
@@ -169,16 +167,14 @@ float Explosion::Reach() const {
     return radius * (1 + percent / 100);
 }
 
-// Returns the element like which the blast looks, if items have given it several. Its flash and its shrapnel choose by
-// themselves, and not always the same one.
+// Returns the element like which the blast looks, if items have given it several. Its flash may choose another one.
 ElementalType Explosion::Element() const {
     if (poisoning) return ElementalType::Poison;
     if (freezing) return ElementalType::Ice;
     return incendiary ? ElementalType::Fire : ElementalType::None;
 }
 
-// Called when the object that carries the explosion comes to its end, which lets it explode. A projectile that can be
-// shot down may end twice, but explodes once.
+// Called when its object comes to its end. A projectile that is shot down may end twice, but explodes only once.
 void Explosion::OnDestroyCustom() {
     const bool isSpent = hasGoneOff_ && GetComponent<Ammo>();
     if (!doExplode || isSpent) return;
@@ -208,8 +204,7 @@ void Explosion::ThrowPieces() {
     if (multipleShrapnels && multipleSharpnelSpawnerPrefab) LeaveShrapnelSpawner();
 }
 
-// Writes down what is known only now: how strong the blast is, which elements it has and whose it is. Reset takes that
-// back before the next use.
+// Writes down what is known only now: how strong the blast is, which elements it has and whose it is.
 void Explosion::PrepareBlast() {
     if (superGrenade) {
         damage *= 2;
@@ -280,8 +275,7 @@ Ref<SceneObject> Explosion::ChooseEffect() const {
     return effect ? effect : createdParticle;
 }
 
-// Throws the fragments of a cluster grenade in a fan, away from the ground or wall at which it has exploded. With
-// `alwaysSpawnFromGround` they always fly up.
+// Throws the fragments of a cluster grenade in a fan, away from the ground or wall at which it has exploded.
 void Explosion::ThrowFragments() {
     explosionNormal = alwaysSpawnFromGround ? Vec2{0, 1} : AwayFromSurface(Position());
     const int count = RollFragments(*this);

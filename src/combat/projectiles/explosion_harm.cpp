@@ -62,8 +62,7 @@ std::vector<Ref<DamageableObjectEnemy>> EnemiesThatCount(const std::vector<Ref<C
     return enemies;
 }
 
-// To be called just before a blast kills an enemy: he falls apart burning, frozen or poisoned. Only his marks are set,
-// because he doesn't live to suffer from any of that.
+// Whom a blast kills, falls apart burning, frozen or poisoned. He only needs the marks, not what they bring.
 void MarkWithElements(DamageableObjectEnemy& enemy, const Explosion& blast) {
     if (blast.incendiary && !enemy.isImmuneToFire) enemy.isBurning = true;
     if (blast.freezing && !enemy.isImmuneToCold) enemy.isFrozen = true;
@@ -135,8 +134,7 @@ void Explosion::FindTargets() {
     }
 }
 
-// Lists the enemy or hero to whom a collider belongs. Heroes have to be nearer, because items widen a blast for enemies
-// only.
+// Lists the enemy or hero to whom a collider belongs. A hero has to be nearer: items widen a blast only for enemies.
 void Explosion::AddTarget(const Collider& body) {
     const Ref<DamageableObjectEnemy> enemy = body.GetComponentInParent<DamageableObjectEnemy>();
     if (enemy && !enemy->isDead) AddOnce(hitObjects, enemy);
@@ -180,8 +178,7 @@ void Explosion::ApplyElements(DamageableObjectEnemy& enemy) const {
     if (burns || freezes) enemy.RecalculateElementalTimers(sourcePlatformerCharacter2D);
 }
 
-// Says whether an element of the blast takes hold of an enemy. For rockets and launched grenades that needs luck or the
-// element's potion. With any other blast it always does.
+// Rockets and launched grenades need luck or the element's potion. With any other blast an element always takes hold.
 bool Explosion::TakesHold(float percent, Modifier potion) const {
     const bool needsLuck = DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType);
     return !needsLuck || Rolls(percent) || Item(potion) > 0;
@@ -193,8 +190,7 @@ float Explosion::DamageAt(float closeness) const {
     return float(inTheMiddle) * BlastShare(closeness);
 }
 
-// Hurts an enemy, the more the closer he is. Whom the projectile itself has hit counts as in the middle of the blast,
-// where it also can be critical.
+// Hurts an enemy, the more the closer he is. Whom the projectile has hit counts as in the middle of the blast.
 void Explosion::Hurt(const Ref<DamageableObjectEnemy>& enemy) const {
     const Vec2 way = MiddleOf(*enemy) - Vec2(Position());
     const float closeness = enemy == directlyHitEnemy ? 1 : BlastCloseness(way.Length(), radius);

@@ -10,8 +10,7 @@ namespace {
 constexpr float kSlowest = 0.1f; // at a standstill it would forget which way it flies
 }
 
-// Gives the projectile another speed every so often, around the one with which it was shot. One that flies in a wave
-// gets another height of the wave, too.
+// Every so often the projectile gets another speed, around that of the shot, and its wave another height.
 void RandomRigidbodySpeedModification::UpdateVelocity() {
     actualTimeInterval -= Time::Delta(); // the time until the next change
     const bool isChangeDue = actualTimeInterval < 0;
@@ -29,8 +28,7 @@ void RandomRigidbodySpeedModification::UpdateVelocity() {
     }
 }
 
-// Each new height of the wave is the one before, times a random factor. A wave begins with a height of 1, so the limits
-// of that factor are also those of all heights.
+// The first height is 1, and each one is that before times a factor. So all keep within the limits of the factor.
 void RandomRigidbodySpeedModification::ChangeHeight(SinusoidVelocityModifier& wave) const {
     const float factor = Random(minSinusAmpModifier, maxSinusAmpModifier);
     const float height = wave.Height() * factor;

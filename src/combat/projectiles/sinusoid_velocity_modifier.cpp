@@ -15,8 +15,7 @@ void SinusoidVelocityModifier::Created() {
     initialCycle = std::max(cycle, 0.01f);
 }
 
-// The pool has handed the projectile out for a new flight, which begins a new wave. Or the heroes are back in the room
-// in which it flew, and it flies on as before.
+// A new flight begins a new wave. But when the heroes are back in its room, the projectile flies on as before.
 void SinusoidVelocityModifier::Enabled() {
     const bool fliesOn = ammo && ammo->isLockedOnLevel;
     if (fliesOn) return;
@@ -52,8 +51,7 @@ void SinusoidVelocityModifier::Steer(Vec2 velocity) {
     if (isFlying) TurnAlong(velocity); // at once: mirrored only, it would be drawn flying backward
 }
 
-// Turns the wave to its new line, about which it goes on as high as before. A single shot swings up first, also when it
-// flies left.
+// Turns the wave to its new line, as high as before. A single shot swings up first, also when it flies left.
 void SinusoidVelocityModifier::SwingAcrossLine() {
     const Vec2 left = CommonTools::Perpendicular(initialVelocity.Unit());
     const bool swingsRightFirst = isFlipped && !isInFan;
@@ -72,8 +70,7 @@ void SinusoidVelocityModifier::TurnAlong(Vec2 velocity) {
     Object().SetWorldRotation(Rotation(velocity.Angle() + (isFlipped ? 180.f : 0.f)));
 }
 
-// Gives the projectile the velocity of this moment of the wave: that along its line, and one to the side, which is
-// `additionalVelocity` at most for a wave of height 1.
+// Adds up the velocity of this moment: that along the line, and that of the wave to its side.
 void SinusoidVelocityModifier::Calculate() {
     const float speedToSide = std::sin(2 * kPi * currentTime / cycle) * additionalVelocity;
     thisRigidbody->velocity = initialVelocity + initialVelocityPerpendicular * speedToSide;

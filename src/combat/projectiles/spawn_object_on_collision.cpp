@@ -46,8 +46,7 @@ void SpawnObjectOnCollision::TriggerEntered(const Ref<Collider>& other) {
     OnAmmoContact(other, body ? body->velocity : Vec2());
 }
 
-// Called when the projectile has met something. If that is a thing for it, the object appears there, and the projectile
-// has done its work, even where there is no place for more lasers.
+// Called when the projectile has met something. If it is made for that, the object appears there.
 void SpawnObjectOnCollision::OnAmmoContact(const Ref<Collider>& other, Vec2 velocity) {
     if (!spawnedObjectPrefab || !SpawnsAt(other->Object().tag)) return;
     if (!IsFanOfLasersTooMany(*spawnedObjectPrefab)) SpawnAt(*other, velocity);
@@ -78,8 +77,7 @@ Ref<SceneObject> SpawnObjectOnCollision::Spawn() const {
     return spawnedObjectPrefab;
 }
 
-// A turret or lightning belongs to the hero whose shot it came from. Lightning also counts as a hit by the weapon of
-// that shot, and knows the enemy at whom it begins.
+// A turret or lightning belongs to the hero whose shot it came from, and lightning knows where it begins.
 void SpawnObjectOnCollision::TellWhoseItIs(const SceneObject& spawned, const Collider& other) const {
     const Ref<Ammo> shot = GetComponent<Ammo>();
     const Ref<PlatformerCharacter2D> owner = shot && shot->sourcePlayer ? shot->sourcePlayer : sourcePlayer;
