@@ -12,7 +12,7 @@ void DamageEnemyOverTime::Start() {
     firearm = GetComponentInParent<Firearm>();
 }
 
-// Whoever the beam touches when it is lit again enters anew.
+// Forgets whom the beam has touched. Whoever is still there when it is lit again enters anew.
 void DamageEnemyOverTime::Disabled() {
     targetDamageableObjects.clear();
     shield = false;

@@ -169,7 +169,7 @@ RayHit PlayerHitScanWeapon::FindTargets(std::span<const RayHit> hits) {
     return hits[0];
 }
 
-// The ray goes through all enemies up to the first wall, and they become its targets. Returns its end.
+// The ray goes through everything up to the first wall, and all enemies there become its targets. Returns its end.
 RayHit PlayerHitScanWeapon::PierceUpToWall(std::span<const RayHit> hits) {
     for (const RayHit& hit : hits) {
         if (IsWall(hit)) return hit;

@@ -16,7 +16,7 @@ constexpr float kIntoEnemy = 0.5f; // units into an enemy, so that one who backs
 constexpr float kShortest = 0.01f; // units
 constexpr float kDimmest = 0.6f;   // of its flickering light
 
-// Hardly anything is left of a beam that was stopped before it came out of the muzzle.
+// A beam that was stopped before it came out of the muzzle is hardly seen, but it still reaches into an enemy.
 void EndAtMuzzle(SceneObject& beam, const RayHit& stop) {
     const bool isWall = kWalls.Has(stop.collider->Object().layer);
     const float lengthLeft = isWall ? kShortest : kIntoEnemy;
@@ -33,7 +33,7 @@ void PlayerLaserWeapon::Start() {
     HideGunFireLight();
     sight = GetComponentInChildren<LaserSight>(kInactiveToo);
     FindBeams();
-    SwitchOff();
+    EndShot();
 }
 
 void PlayerLaserWeapon::FindBeams() {
@@ -69,7 +69,7 @@ void PlayerLaserWeapon::SetDamage(int tDamage) {
 
 // Ends a shot in the middle of which the gun was put away.
 void PlayerLaserWeapon::Disabled() {
-    SwitchOff();
+    EndShot();
 }
 
 // A frame of the gun: it aims, does what the trigger asks for, and reloads if that has emptied it.
@@ -79,7 +79,7 @@ void PlayerLaserWeapon::Update() {
     if (!mayFire) ReleaseTrigger();
     Aim();
     FollowTrigger();
-    if (IsShotOver()) SwitchOff();
+    if (IsShotOver()) EndShot();
     ReloadIfEmpty();
     FadeGlow(Flicker());
     timeSinceShot += Time::Delta(); // after FadeGlow, so that a shot is seen at its brightest
@@ -274,7 +274,7 @@ void PlayerLaserWeapon::Cool() {
 }
 
 // Ends the shot, if there is one. The beams no longer hurt, and the next ones grow anew.
-void PlayerLaserWeapon::SwitchOff() {
+void PlayerLaserWeapon::EndShot() {
     lastBeamLength = 0;
     scalingTime = 0;
     for (const Beam& beam : beams) {

@@ -57,7 +57,7 @@ private:
     void PutOut();
     void Cool();
     void LetBeamsAppear();
-    void SwitchOff();
+    void EndShot();
 
     void FindBeams();
     void AddBeam(const Ref<Collider>& collider, const Ref<Animator>& animator);

@@ -225,7 +225,7 @@ void RaiseSoulSkullWithLuck(const DamageableObjectEnemy& enemy, Hero& killer, We
 }
 
 // The HUD shows how many enemies are left in the room.
-void TakeOffRoomsCount(DamageSource killed) {
+void CountDownEnemiesInRoom(DamageSource killed) {
     const bool isCounted = !DamageInfo::IsPassiveObject(killed) && !HasTrait(killed, Trait::Accessory);
     if (!isCounted) return;
     HeroStats::DecrementStat(StatsNames::EnemiesInRoom);
@@ -254,7 +254,7 @@ void KillRewards::CountHow(DamageableObjectEnemy& enemy, Hero& killer) {
     if (enemy.isSpawn) return; // a summoned one counts for nothing
     if (enemy.killedWithSuperPower) HeroStats::IncrementStat(StatsNames::SuperPowerKills, 1);
     if (!killer.isGroundedNow()) HeroStats::IncrementStat(StatsNames::AirKills, 1);
-    TakeOffRoomsCount(enemy.damageInfo.source);
+    CountDownEnemiesInRoom(enemy.damageInfo.source);
 }
 
 // With the killer's items lightning may start from the dead one, and it may explode.

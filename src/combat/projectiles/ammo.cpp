@@ -405,7 +405,7 @@ Routine Ammo::EnableColliderAfter(float seconds) {
     if (!colliders.empty()) colliders[0]->SetEnabled(true);
 }
 
-// Shows an effect in the colour of its template.
+// Shows an effect where the projectile is, and on its layer.
 Ref<SceneObject> Ammo::ShowEffect(const Ref<ParticleSystem>& effect, Vec3 offset) const {
     const Ref<SceneObject> shown = Effects::Show(effect, Position() + offset, Object().WorldRotation());
     if (shown) GameplayTools::SetChildrenLayers(shown, Object().layer);

@@ -181,7 +181,7 @@ private:
     RayHit NextOnWay() const;
     void Meet(const Ref<Collider>& other);
     void HitByTag(const Ref<Collider>& other);
-    void NoteSurface(const SceneObject& marker);
+    void NoteSurfaceIfMarker(const SceneObject& marker);
     void HitArmor(const SceneObject& armor);
     void HitEnemyShot(const Ref<Collider>& other);
     void HitEnemy(const Ref<Collider>& other);
@@ -189,7 +189,7 @@ private:
     void EndStickOrFlyOn(const Ref<DamageableObjectBase>& target);
     bool BecomesCritical(const DamageableObjectBase* target) const;
     bool IsCriticalAtThisDistance() const;
-    void AimBlastAt(const Ref<DamageableObjectBase>& target, bool isWeakSpot) const;
+    void TellBlastOf(const Ref<DamageableObjectBase>& target, bool isWeakSpot) const;
     void HurtNewEnemy(const Ref<DamageableObjectBase>& target, const Collider& part);
     void HurtLiving(DamageableObjectBase& target, const Collider& part);
     void ReturnBulletWithLuck() const;
@@ -202,7 +202,7 @@ private:
     void RewardKill(const Collider& killed);
     void TakePiercingFromItems();
     bool CutsThrough(const DamageableObjectBase* target) const;
-    void ChangeForce();
+    void ChangeDamageForNext();
     void FeedOnSoul();
     void GetBloody(const DamageableObjectBase& target) const;
     void StickTo(const Ref<DamageableObjectBase>& target);
@@ -214,7 +214,7 @@ private:
     void HitWall(const Collider& wall);
     bool BouncesOffWalls() const;
     void HitEnemyOrShield(const Ref<Collider>& other);
-    void StrikeWall(Vec2 normal);
+    void BurstOrLieInWait(Vec2 normal);
     void Burst(Vec2 normal, Vec2 way) const;
     void ShowSurface(const Collider& wall, Vec2 normal);
     void ShowRock() const;

@@ -90,7 +90,7 @@ RayHit Ammo::NextOnWay() const {
 // Hits what the projectile has met. Through a plant's cover it flies on, but the plant hears of it.
 void Ammo::Meet(const Ref<Collider>& other) {
     SceneObject& thing = other->Object();
-    NoteSurface(thing); // if it marks one
+    NoteSurfaceIfMarker(thing);
     const bool isCover = bool(thing.GetComponent<InteractWithAmmo>());
     if (isCover) {
         ReportCoverHit(thing);
@@ -123,7 +123,7 @@ void Ammo::HitEnemyShot(const Ref<Collider>& other) {
 }
 
 // Markers lie in front of walls, and say what the wall is covered with that the projectile is about to hit.
-void Ammo::NoteSurface(const SceneObject& marker) {
+void Ammo::NoteSurfaceIfMarker(const SceneObject& marker) {
     if (marker.tag == "Grass") surfaceAhead = Surface::Grass;
     if (marker.tag == "Rock") surfaceAhead = Surface::Rock;
     const bool isBlockade = marker.tag == "Collision" && marker.GetComponentInParent<BlockadeWall>();
@@ -157,7 +157,7 @@ void Ammo::HitEnemy(const Ref<Collider>& other) {
 
     EndStickOrFlyOn(target);
     if (isBeingDestroyed) return;
-    if (isFirstTouch) ChangeForce();
+    if (isFirstTouch) ChangeDamageForNext();
     if (target) GetBloody(*target);
 }
 
@@ -180,7 +180,7 @@ void Ammo::EndStickOrFlyOn(const Ref<DamageableObjectBase>& target) {
 // Hurts an enemy whom the projectile has not touched before, and lists him.
 void Ammo::HurtNewEnemy(const Ref<DamageableObjectBase>& target, const Collider& part) {
     const bool isBlastToFollow = explosion && DamageInfo::IsPlayerExplosiveWeapon(damageInfo.weaponType);
-    if (isBlastToFollow) AimBlastAt(target, IsWeakSpot(part.Object()));
+    if (isBlastToFollow) TellBlastOf(target, IsWeakSpot(part.Object()));
     if (target && !target->isDead) HurtLiving(*target, part);
     hitEnemies.push_back(target); // also an empty one, or the shot would count as a miss
 }
@@ -204,7 +204,7 @@ bool Ammo::IsCriticalAtThisDistance() const {
 }
 
 // The blast that follows hurts whom a rocket has hit as if he stood in its middle.
-void Ammo::AimBlastAt(const Ref<DamageableObjectBase>& target, bool isWeakSpot) const {
+void Ammo::TellBlastOf(const Ref<DamageableObjectBase>& target, bool isWeakSpot) const {
     explosion->directlyHitEnemy = target ? target->GetComponent<DamageableObjectEnemy>() : nullptr;
     explosion->doubleDamage = isWeakSpot;
     explosion->isCritical = isCritical;
@@ -326,13 +326,13 @@ bool Ammo::CutsThrough(const DamageableObjectBase* target) const {
     return canCut && target && target->isDead;
 }
 
-// Each enemy costs a hero's bullet half its force, but a saw blade loses none, and a soul feeds on them.
-void Ammo::ChangeForce() {
+// Each enemy costs a hero's bullet half its damage, but a saw blade loses none, and a soul feeds on them.
+void Ammo::ChangeDamageForNext() {
     const WeaponType weapon = damageInfo.weaponType;
-    const bool keepsForce = weapon == WeaponType::Sawgun || Item(Modifier::SuperPiercingBullets) > 0;
+    const bool keepsDamage = weapon == WeaponType::Sawgun || Item(Modifier::SuperPiercingBullets) > 0;
     if (weapon == WeaponType::SoulGun)
         FeedOnSoul();
-    else if (sourcePlayer && !keepsForce)
+    else if (sourcePlayer && !keepsDamage)
         hitDamage /= 2;
 }
 

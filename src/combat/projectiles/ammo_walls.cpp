@@ -211,7 +211,7 @@ void Ammo::Collided(const Collision& collision) {
     HitEnemyOrShield(collision.other); // which may end it
     const bool countsAsBounce = !isBeingDestroyed && collisionCooldown <= 0;
     if (!countsAsBounce) return;
-    if (isWall && hasTrigger) StrikeWall(collision.contacts[0].normal);
+    if (isWall && hasTrigger) BurstOrLieInWait(collision.contacts[0].normal);
     FinishBounce();
 }
 
@@ -226,7 +226,7 @@ void Ammo::HitEnemyOrShield(const Ref<Collider>& other) {
 }
 
 // Some solid projectiles burst at a wall, or lie there as mines.
-void Ammo::StrikeWall(Vec2 normal) {
+void Ammo::BurstOrLieInWait(Vec2 normal) {
     const Vec2 wayBefore = storedVelocity.Unit(); // by now it has bounced
     if (createdProjectiles) Burst(normal, wayBefore);
     if (attachAmmoOnCollision && chain) chain->LieInWait();
