@@ -22,15 +22,19 @@ void RandomDirectionShooter::Start() {
     shootingObject->Initialize();
 }
 
-// Tries a random throw in its head. If that would hit, the ShootingObject beside it may fire until the next try, and
-// its gun throws with `toShootVelocity`. It takes long to work out where a throw ends, so throwers take turns.
+// It takes long to work out where a throw ends, so throwers take turns. For that all busy enemies count themselves in
+// each frame.
 void RandomDirectionShooter::Update() {
-    const int ownNumber = CountBusyEnemy(); // of all enemies who are busy in this frame
+    const int ownNumber = CountBusyEnemy();
     const bool isItsTurn = (ownNumber + GameData::UpdateCounter) % kFramesPerTry == 0;
     if (!isItsTurn) return;
     const bool mayAttack = World::FindInstance()->CanEnemiesAttack() && shootingObject->IsAnyPlayerInDistance();
-    if (!mayAttack) return;
+    if (mayAttack) TryThrow();
+}
 
+// Tries a random throw in its head. If that would hit, the ShootingObject beside it may fire until the next try, and
+// its gun throws with `toShootVelocity`.
+void RandomDirectionShooter::TryThrow() {
     const Vec2 velocity = RandomThrow();
     const bool wouldHit = WouldHit(velocity);
     shootingObject->canShoot = wouldHit;

@@ -91,29 +91,35 @@ Aiming::Hero ShootingObject::GetPlayerInCloseRange(int closeRange) const {
     return nullptr;
 }
 
-// Once a hero is near, the enemy looks for him, counts down to its next shot, turns toward him and fires.
 void ShootingObject::Update() {
     CountBusyEnemy(); // RandomDirectionShooters take turns by this count
     const bool isDead = damageableObjectEnemy && damageableObjectEnemy->isDead;
-    if (isDead || !IsAnyPlayerInDistance()) return;
-    KeepTarget();
+    if (!isDead && IsAnyPlayerInDistance()) FightHero();
+}
+
+// Called in each frame in which a hero is near. The enemy fires last, because the shot leaves along the barrel, which
+// has to turn first.
+void ShootingObject::FightHero() {
     BecomeEliteOnce();
-    viewDistanceModifier = Aiming::SightFactor(player); // a hero in camouflage is seen only from near by
+    KeepTarget();
     HoldBlindFire();
-
-    canAttackTimer -= Time::Delta();
-    const bool isHeldBack = canAttackTimer > 0; // by its other components
-    const bool haveHeroesJustComeIn = !World::FindInstance()->CanEnemiesAttack();
-    if (isHeldBack || haveHeroesJustComeIn)
-        seePlayer = false;
-    else
-        SearchPlayer();
-
+    LookForHero();
     CountDown();
     WarnOfShot();
-    if (alwaysFlipToPlayer) FlipToPlayer(); // also to a hero whom it doesn't see
     TurnToHero();
-    if (!isHeldBack) Fire(); // after the turn, since the shot leaves along the barrel
+    if (CanAttackTimer()) Fire();
+}
+
+// An enemy sees nobody when the heroes have only just come into the room, nor while its other components hold it back
+// with `canAttackTimer`.
+void ShootingObject::LookForHero() {
+    viewDistanceModifier = Aiming::SightFactor(player); // a hero in camouflage is seen only from near by
+    canAttackTimer -= Time::Delta();
+    const bool mayLook = CanAttackTimer() && World::FindInstance()->CanEnemiesAttack();
+    if (mayLook)
+        SearchPlayer();
+    else
+        seePlayer = false;
 }
 
 // A hero who is out of play is given up for another one.
@@ -168,8 +174,8 @@ bool ShootingObject::MayChangeDirection() const {
     return leavesDuringAnimation ? keepAimingAfterShootEvent : IsFreeToAim();
 }
 
-// Returns true when the enemy sees its hero, and aims at the part of him that it sees. Otherwise a random hero becomes
-// its target, for whom it looks in the next frame. A gun that fires through walls needs no clear line to him.
+// Aims at a part of its hero that it sees, and returns true. If it sees none, a random hero becomes its target, for
+// whom it looks in the next frame. A gun that fires through walls needs no clear line to him.
 bool ShootingObject::AimOrSwitchHero() {
     aimPoint = PartsToAimAt().front(); // unless a look along the corridor finds a better one
     const bool isNear = (player->Position() - Position()).Length() <= ActualViewDistance();
@@ -187,25 +193,23 @@ std::array<Ref<SceneObject>, 3> ShootingObject::PartsToAimAt() const {
 }
 
 // A shot needs a way of some width, so the enemy must see the hero along both edges of that way. Failing that, it looks
-// from low down, where it may shoot below what is in between. A part of him that one look has missed can't be shot at,
-// so the next look begins with the part at which it has ended. A look that fails changes the hero, also for the next.
+// from low down, where it may shoot below what is in between.
 bool ShootingObject::AimAlongCorridor() {
-    size_t part = 0; // of PartsToAimAt
+    size_t part = 0; // of PartsToAimAt; both edges must see the same one, so the second look goes on from there
     useLowAttack = false;
-    const bool isLeftEdgeFree = AimBesideWayOrSwitchHero(-kCorridor / 2, part);
-    const bool isRightEdgeFree = AimBesideWayOrSwitchHero(kCorridor / 2, part);
+    const bool isLeftEdgeFree = AimFromBeside(-kCorridor / 2, part);
+    const bool isRightEdgeFree = AimFromBeside(kCorridor / 2, part);
     if (isLeftEdgeFree && isRightEdgeFree) return true;
     if (!lowFiringPoint) return false;
 
-    useLowAttack = true; // now it looks from the low point: see Origin
-    useLowAttack = AimBesideWayOrSwitchHero(0, part);
+    useLowAttack = true; // Origin is the low point from now on
+    useLowAttack = AimFromBeside(0, part);
     return useLowAttack;
 }
 
-// Looks beside the way to its hero, so many units to the right of it. Tries his parts from number `part` on, and aims
-// at the first that it sees, whose number is in `part` then. If it sees none, it gives him up for a random hero, of
-// whom only the feet are left for the next look.
-bool ShootingObject::AimBesideWayOrSwitchHero(float unitsToTheRight, size_t& part) {
+// Looks for its hero from so many units to the right of the muzzle. Tries his parts, from number `part` on, until it
+// sees one, and aims at that. If it sees none, it gives him up for a random hero.
+bool ShootingObject::AimFromBeside(float unitsToTheRight, size_t& part) {
     const Vec2 muzzle = Origin(), way = (PlaceJustBefore(player->playerCenter) - muzzle).Unit();
     const Vec2 eye = muzzle + Vec2{way.y, -way.x} * unitsToTheRight;
     const std::array parts = PartsToAimAt();
@@ -213,8 +217,8 @@ bool ShootingObject::AimBesideWayOrSwitchHero(float unitsToTheRight, size_t& par
         aimPoint = parts[part];
         if (SeesHeroAlong(eye, PlaceJustBefore(aimPoint) - muzzle)) return true;
     }
+    part = parts.size() - 1; // a further look has only this one left
     Aiming::TargetRandomHero(player);
-    part = parts.size() - 1; // the feet
     return false;
 }
 
@@ -223,21 +227,23 @@ bool ShootingObject::SeesHeroAlong(Vec2 from, Vec2 way) const {
     return hit && hit.collider->Object().layer == player->Object().layer; // a friend is no cover
 }
 
-// Called in each frame in which the enemy sees a hero. When he has just appeared, it notices him, and needs its
-// reaction time before it can shoot. That is longer for the first hero whom it ever sees.
+// Called in each frame in which the enemy sees a hero. When he has just appeared, it needs its reaction time before it
+// can shoot. One who has only hidden before its shot is no news to it.
 void ShootingObject::ReactToSight(bool sawHeroBefore) {
-    const bool wasOnlyHidden = OwesShot(); // it has noticed him, but not shot at him yet
-    const bool hasJustAppeared = !sawHeroBefore && !wasOnlyHidden;
+    const bool hasJustAppeared = !sawHeroBefore && !OwesShot();
     if (hasJustAppeared) timeToFireNow = std::max(reactionTime, timeToFireNow);
-
-    const bool isFirstHeroEver = !seePlayerFirst;
-    if (isFirstHeroEver) {
-        seePlayerFirst = true;
-        Notice(fxSee_01);
-        reactionTime = reactionTimeSecond; // from now on
-    } else if (hasJustAppeared) {
+    const bool hasEverSeenHero = seePlayerFirst;
+    if (!hasEverSeenHero)
+        NoticeFirstHero();
+    else if (hasJustAppeared)
         Notice(fxSee_02);
-    }
+}
+
+// After the first hero whom it sees, the enemy reacts faster to all others.
+void ShootingObject::NoticeFirstHero() {
+    seePlayerFirst = true;
+    Notice(fxSee_01);
+    reactionTime = reactionTimeSecond;
 }
 
 // Shows the player that the enemy has noticed a hero, with a sign and a flash of its gun. From now on it owes him a
@@ -284,6 +290,7 @@ void ShootingObject::ShowMarker() {
 
 // Turns toward the hero whom it has seen last. Without one to aim at it lowers its gun.
 void ShootingObject::TurnToHero() {
+    if (alwaysFlipToPlayer) FlipToPlayer();
     if (HasSomebodyToAimAt()) {
         TurnBodyAndHead();
         RaiseOrLowerGun();
@@ -526,12 +533,11 @@ void ShootingObject::OnChangeIsPoison(bool isPoisoned) {
     timeToFire *= isPoisoned ? 2 : 0.5f;
 }
 
-// In the ice the enemy waits twice as long between two shots. Most enemies can't shoot in the ice at all, but elites,
-// bosses and machines can, and this is for all of them.
+// In the ice an enemy that can still shoot, such as an elite, a boss or a machine, waits twice as long between two
+// shots.
 void ShootingObject::OnChangeIsFrozen(bool isFrozen) {
-    const bool hasStarted = isEliteInitialized; // is on from the first frame, not only for elites
     const bool isSlowedByIce = eliteFrozen;
-    if (!hasStarted || isFrozen == isSlowedByIce) return;
+    if (!HasActed() || isFrozen == isSlowedByIce) return;
     eliteFrozen = isFrozen;
     timeToFire *= isFrozen ? 2 : 0.5f;
 }

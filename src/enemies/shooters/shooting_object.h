@@ -103,15 +103,18 @@ private:
     void SetOwnPace();
 
     // The steps of a frame.
+    void FightHero();
     void BecomeEliteOnce();
-    void HoldBlindFire();
     void KeepTarget();
+    void HoldBlindFire();
+    void LookForHero();
     void SearchPlayer();
     bool AimOrSwitchHero();
     bool AimAlongCorridor();
-    bool AimBesideWayOrSwitchHero(float unitsToTheRight, size_t& part);
+    bool AimFromBeside(float unitsToTheRight, size_t& part);
     bool SeesHeroAlong(Vec2 from, Vec2 way) const;
     void ReactToSight(bool sawHeroBefore);
+    void NoticeFirstHero();
     void Notice(const Ref<ParticleSystem>& sign);
     void CountDown();
     void WarnOfShot();
@@ -131,6 +134,7 @@ private:
 
     std::array<Ref<SceneObject>, 3> PartsToAimAt() const;
     bool OwesShot() const { return fireOnceAfterNoticingPlayer; } // to a hero whom it has noticed
+    bool HasActed() const { return isEliteInitialized; }          // which is on from its first frame near a hero
     bool HasTarget() const;
     Vec2 Origin() const;
     Rotation GunTarget() const;

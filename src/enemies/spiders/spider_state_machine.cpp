@@ -308,8 +308,7 @@ struct SpiderStateMachine::StateLanding : StateOf<SpiderStateMachine> {
     }
 };
 
-// The spider begins on the nearest surface, where it lands. On a client the host may have told before this where the
-// spider walks. That was kept in `earlyLanding`, and takes the place of the landing.
+// The spider begins by landing on the nearest surface, unless the host has said already where it walks.
 void SpiderStateMachine::Start() {
     Aiming::TargetRandomHero(player);
     flippableObject = GetComponent<FlippableObject>();
@@ -318,13 +317,16 @@ void SpiderStateMachine::Start() {
     if (!airCollider) airCollider = GetComponent<BoxCollider>();
     initialGravity = rigidbody->gravityScale;
     spiderPaths = SpiderPaths::OfActiveScene();
+    AddStates();
+    SnapToNearestSurface();
+    StateMachineComponent::Start(); // enters the first state
+    if (whenStarted) whenStarted();
+}
 
-    landing = &AddTwice<StateLanding>(*this); // the machine begins with the first state
+void SpiderStateMachine::AddStates() {
+    landing = &AddTwice<StateLanding>(*this); // the first, with which the machine begins
     AddTwice<StateJumping>(*this);
     wandering = &AddTwice<StateWandering>(*this);
-    SnapToNearestSurface();
-    StateMachineComponent::Start();
-    if (earlyLanding) earlyLanding(); // calls ShiftStateWandering
 }
 
 // Puts the spider on the nearest surface, and lets it land there like after a leap: with a speed toward the rock, and a
@@ -385,13 +387,12 @@ Vec2 SpiderStateMachine::Target() const {
 }
 
 // Called in each frame. Returns true when the spider sees its target. If it doesn't, a random hero becomes its target
-// for the next frame. Of two heroes the camouflage of that random one decides how far it sees, whoever is its target.
+// for the next frame. How far it sees depends on the camouflage of that hero, also while it has another target.
 bool SpiderStateMachine::CanAttackPlayer() {
-    const Aiming::Hero randomHero = SessionData::FindInstance()->GetRandomAlivePlayer();
-    if (!randomHero) return false;
-    const float sight = attackPlayerDistance * Aiming::SightFactor(randomHero);
-    const bool seesTarget = SeesTargetWithin(sight);
-    if (!seesTarget) player = randomHero;
+    const Aiming::Hero nextTarget = SessionData::FindInstance()->GetRandomAlivePlayer();
+    if (!nextTarget) return false;
+    const bool seesTarget = SeesTargetWithin(attackPlayerDistance * Aiming::SightFactor(nextTarget));
+    if (!seesTarget) player = nextTarget;
     return seesTarget;
 }
 
@@ -422,21 +423,23 @@ void SpiderStateMachine::ClearLandingAnimationState() {
 // Lets the spider take off with this velocity, as soon as its animation has come so far. Called on the host when it has
 // decided so, and then on the client. One that hasn't started yet doesn't leap.
 void SpiderStateMachine::Leap(Vec2 velocity, bool facingRight) {
-    const bool hasStarted = wandering != nullptr;
-    if (!hasStarted) return;
+    if (!HasStarted()) return;
     jumpVelocity = velocity;
     flippableObject->SetFacingRight(facingRight);
     Shift<StateJumping>();
 }
 
-// Called on a client when the host's spider has landed at `place`. The client's own is put there, too, and walks on
-// toward the vertex `targetVertex` of a loop of SpiderPaths.
+// Called on a client when the host's spider has landed at `place`, which may be before the client's own has started.
 void SpiderStateMachine::ShiftStateWandering(int pathIndex, int targetVertex, bool facingRight, Vec2 place) {
-    const bool hasStarted = wandering != nullptr;
-    if (!hasStarted) { // then Start calls this again, at its end
-        earlyLanding = [=, this] { ShiftStateWandering(pathIndex, targetVertex, facingRight, place); };
-        return;
-    }
+    const auto walkLikeHosts = [=, this] { WalkOnFrom(place, pathIndex, targetVertex, facingRight); };
+    if (HasStarted())
+        walkLikeHosts();
+    else
+        whenStarted = walkLikeHosts; // Start calls it at its end
+}
+
+// Puts the spider at `place`, from where it walks on to a vertex of one of the loops in SpiderPaths.
+void SpiderStateMachine::WalkOnFrom(Vec2 place, int pathIndex, int targetVertex, bool facingRight) {
     if (!spiderPaths->HasVertex(pathIndex, targetVertex)) return; // the other device may name any numbers
     wandering->currentPathIndex = pathIndex;
     wandering->targetPathVertex = targetVertex;
@@ -448,9 +451,8 @@ void SpiderStateMachine::ShiftStateWandering(int pathIndex, int targetVertex, bo
 
 // A hit stops the spider for a moment. Elites and spider bots don't care.
 void SpiderStateMachine::OnDamage() {
-    const bool hasStarted = wandering != nullptr;
     const bool canHitsStopIt = isBlockedByDamage;
-    if (!hasStarted || !canHitsStopIt || damageableObject->isElite) return;
+    if (!HasStarted() || !canHitsStopIt || damageableObject->isElite) return;
     wandering->stopMovingTime = kHitPause;
     const bool clingsToRock = rigidbody->gravityScale == 0; // else it is in the air, and flies on
     if (clingsToRock) rigidbody->velocity = {};

@@ -71,11 +71,16 @@ void SundewStateMachine::Start() {
     invisibleObject = GetComponent<InvisibleObject>();
     const bool growsOnWall = direction == Direction::Right || direction == Direction::Left;
     isLockedDirection = growsOnWall;
+    Effects::Prepare(particleOnShow);
+    LieHidden();
+}
+
+// At first nothing of the plant can be hit. Its parts stay as they are while the heroes are away.
+void SundewStateMachine::LieHidden() {
     for (const Ref<Collider>& collider : {rootsCollider, damageCollider, hitCollider})
         if (collider) collider->SetEnabled(false);
     for (const Ref<Animator>& part : {headAnimator, baseAnimator, greenHeadAnimator})
         if (part) part->keepState = true;
-    Effects::Prepare(particleOnShow);
 }
 
 bool SundewStateMachine::IsHidden() const {
