@@ -263,15 +263,13 @@ void FlyingObject::ChooseExplorationPoint() {
     }
 }
 
-// Returns by how many degrees to tilt the figure, so that it points along `direction`. It is drawn facing left, so that
-// is where it points without a tilt. When it faces right it is mirrored, and so is the tilt.
+// Returns by how many degrees to tilt the figure, so that it points along `direction`. It is drawn facing left. When it
+// faces right it is mirrored, and so is the tilt.
 float FlyingObject::CalculateRotation(Vec2 direction) const {
-    const float angleFromRight = direction.Angle(); // from -180 to 180
-    const bool staysLevel = angleFromRight == 0;    // it flies straight to the right, or nowhere
+    const float fromRight = direction.Angle(), fromLeft = Rotation(fromRight - 180).Signed();
+    const bool staysLevel = fromRight == 0; // it flies straight to the right, or nowhere
     if (!flippableObject || staysLevel) return 0;
-    if (flippableObject->facingRight) return rotateToDirectionFactor * -angleFromRight;
-    const float angleFromLeft = Rotation(angleFromRight - 180).Signed(); // from -180 to 180, too
-    return rotateToDirectionFactor * angleFromLeft;
+    return rotateToDirectionFactor * (flippableObject->facingRight ? -fromRight : fromLeft);
 }
 
 void FlyingObject::RotateTowardsDirection(Vec2 direction) {

@@ -105,17 +105,17 @@ void FollowPlayerFlyingAgent::LateUpdate() {
 }
 
 // Called once in each frame. The flyer gets the velocity that it would like to have, and is drawn to its target
-// besides, as all agents are. It sets off slowly: `acceleration` is the share of all that which it has, and grows from
-// 0 to 1.
+// besides, as all agents are. It sets off slowly, with a share of all that which grows from 0 to 1.
 void FollowPlayerFlyingAgent::UpdateVelocity() {
     Vec2 velocity = chooseMovementDirection(targetPosition, Position());
+    float& shareOfVelocity = acceleration;
     const bool isArriving = (targetPosition - Vec2(Position())).Length() < slowingDistance;
     if (isArriving) {
         velocity += Arrive(targetPosition) / mass;
-        acceleration = 0; // for its next way
+        shareOfVelocity = 0; // for its next way
     } else {
-        acceleration = std::clamp(acceleration + accelerationRate * EnemyDelta(), 0.f, 1.f);
-        velocity = (velocity + Seek(targetPosition) / mass) * acceleration;
+        shareOfVelocity = std::clamp(shareOfVelocity + accelerationRate * EnemyDelta(), 0.f, 1.f);
+        velocity = (velocity + Seek(targetPosition) / mass) * shareOfVelocity;
     }
     velocityVector3 = Truncate(velocity, maxSpeed);
 }

@@ -413,6 +413,8 @@ void ShootingStateMachine::StateCloseAttack::Update() {
     if (machine.rotatableWhileAttacking) machine.LowerGun();
     if (!machine.PlayerInCloseRange()) return machine.Watch(machine.TimeToFire());
 
+    // A stun may have cut a blow short, or the heroes by leaving the room. It will never land, so the enemy begins
+    // anew.
     if (HasBlowToLand() && !IsBlowUnderWay()) GiveUpBlow();
     const Animator& figure = *machine.animator;
     const float progress = figure.IsIn(kAttackClose) ? figure.StateTime() : 0; // of the blow, from 0 to 1
@@ -421,12 +423,6 @@ void ShootingStateMachine::StateCloseAttack::Update() {
         GoOnWithBlow(progress);
     else
         WaitToStrike();
-}
-
-// Called when a stun has cut a blow short, or the heroes have left the room meanwhile. It will never land, so the enemy
-// begins anew.
-void ShootingStateMachine::StateCloseAttack::GiveUpBlow() {
-    alreadyAttacked = true;
 }
 
 // Called in each frame of a blow. It lands in the middle of its animation, and at the end the enemy shoots again.

@@ -118,7 +118,7 @@ public:
     private:
         bool HasBlowToLand() const { return !alreadyAttacked; } // from the beginning of a blow until it lands
         bool IsBlowUnderWay() const;
-        void GiveUpBlow();
+        void GiveUpBlow() { alreadyAttacked = true; }
         void WaitToStrike();
         void GoOnWithBlow(float progress);
     };

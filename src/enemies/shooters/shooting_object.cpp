@@ -300,18 +300,13 @@ void ShootingObject::TurnToHero() {
     }
 }
 
-// Called while there is a hero to aim at. A gun that can turn follows him, except during a shot. Some guns can turn
-// only while the enemy's animation raises them: its events switch `isFirearmRotatable` on and off. Otherwise such a gun
-// sinks, but not between the shots of a series.
+// Called while there is a hero to aim at. The gun follows him, except during a shot. One that the enemy's animation has
+// to raise sinks after that, but not between the shots of a series.
 void ShootingObject::RaiseOrLowerGun() {
-    const bool canTurnNow = isFirearmRotatable, isRaisedByAnimation = eventDrivenRotate;
-    if (canTurnNow) {
-        const bool isShooting = anim && anim->IsIn(kShoot);
-        if (IsFreeToAim() && !isShooting) FireArmRotation();
-    } else if (isRaisedByAnimation) {
-        const bool isInSeries = seriesOfEvents && iShoot != 0;
-        if (!isInSeries) ReturnToIdlePostion();
-    }
+    const bool isShooting = anim && anim->IsIn(kShoot);
+    const bool isInSeries = seriesOfEvents && iShoot != 0; // the next shot isn't the first
+    if (isFirearmRotatable && IsFreeToAim() && !isShooting) FireArmRotation();
+    if (WaitsToBeRaised() && !isInSeries) ReturnToIdlePostion();
 }
 
 // The enemy goes on aiming at a hero who hides from it, until he is too far away to the right or above. To the left and
@@ -378,17 +373,19 @@ Vec2 ShootingObject::Origin() const {
 }
 
 // Aims the next shot at the part of the hero that the enemy saw last. A gun that fires through walls needn't see him,
-// and is aimed at his middle. A gun that turns with an animation can't follow him behind the enemy's back, and keeps
-// its old direction.
+// and is aimed at his middle.
 void ShootingObject::CalculateShootingDirection() {
     if (!foundPlayerCenterPoint) return;
-    const float toTheRight = PlaceJustBefore(foundPlayerCenterPoint).x - Position().x;
-    const bool facesRight = Object().LocalScale().x < 0; // figures are drawn facing left, and mirrored
-    const bool isHeroBehind = facesRight ? toTheRight < 0 : toTheRight > 0;
-    if (eventDrivenRotate && isHeroBehind) return;
-
+    const bool canGunFollowHero = !eventDrivenRotate || !IsHeroBehind(); // an animation raises it only to the front
+    if (!canGunFollowHero) return;
     const bool hasSeenPart = aimPoint && !firearm->fireThroughWalls;
     firearm->shootingDirection = PlaceJustBefore(hasSeenPart ? aimPoint : foundPlayerCenterPoint) - Origin();
+}
+
+bool ShootingObject::IsHeroBehind() const {
+    const float toTheRight = PlaceJustBefore(foundPlayerCenterPoint).x - Position().x;
+    const bool facesRight = Object().LocalScale().x < 0; // figures are drawn facing left, and mirrored
+    return facesRight ? toTheRight < 0 : toTheRight > 0;
 }
 
 // Returns how the gun should be turned. While the enemy sees its hero, that is along the next shot. When he hides, the
@@ -460,14 +457,17 @@ void ShootingObject::FireNext() {
     if (isFirearmRotatable) AimAlongBarrel(); // it may not have turned to its hero yet
     Shoot();
     if (shootingSeries) CountShotOfSeries();
-    const bool isSeriesOver = iShoot == 0; // the number of the next shot, which begins a new series
-    const bool wasLastShot = !shootingSeries || isSeriesOver;
+    const bool isNextFirstOfSeries = iShoot == 0;
+    const bool wasLastShot = !shootingSeries || isNextFirstOfSeries;
     if (wasLastShot) fireOnceAfterNoticingPlayer = false; // it owes that hero nothing more
+    BeginCountdown(wasLastShot ? timeToFire : timeBetweenBullets);
+}
 
-    // The countdown has ended a little below 0, in the middle of this frame. The next one is shorter by that, so that
-    // the rhythm is the same at any frame rate.
+// The last countdown has ended a little below 0, in the middle of this frame. The next one is shorter by that, so that
+// the rhythm is the same at any frame rate.
+void ShootingObject::BeginCountdown(float seconds) {
     const float overshoot = std::max(timeToFireNow, -Time::Delta());
-    timeToFireNow = (wasLastShot ? timeToFire : timeBetweenBullets) + overshoot;
+    timeToFireNow = seconds + overshoot;
 }
 
 void ShootingObject::AimAlongBarrel() {
@@ -482,13 +482,16 @@ void ShootingObject::Shoot() {
     if (!hasEverAimed) return;
     if (initShootSound) initShootSound->Play(Object());
     if (anim) anim->SetTrigger(useLowAttack ? "ShootLow" : kShoot);
-    if (isShootingEventDriven) {
-        const bool keepsDirection = !keepAimingAfterShootEvent; // from now until the shot leaves
-        if (keepsDirection) CalculateShootingDirection();
-        if (firearm->firearmAnimator) firearm->firearmAnimator->SetTrigger("Attack");
-    } else {
+    if (isShootingEventDriven)
+        BeginAnimatedShot();
+    else
         firearm->InitShoot();
-    }
+}
+
+// The shot leaves later, at an event of the animation. Some enemies go on aiming until then, and others aim only now.
+void ShootingObject::BeginAnimatedShot() {
+    if (!keepAimingAfterShootEvent) CalculateShootingDirection();
+    if (firearm->firearmAnimator) firearm->firearmAnimator->SetTrigger("Attack");
 }
 
 // Fires at once, and waits for the interval. `hasBeenStarted` is on meanwhile, so that FireInRhythm starts no other.

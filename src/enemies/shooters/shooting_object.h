@@ -128,7 +128,9 @@ private:
     void Fire();
     void FireInRhythm();
     void FireNext();
+    void BeginCountdown(float seconds);
     void AimAlongBarrel();
+    void BeginAnimatedShot();
     Routine AutoShooting(float interval);
     Routine Shooting(float interval);
 
@@ -138,11 +140,13 @@ private:
     bool HasTarget() const;
     Vec2 Origin() const;
     Rotation GunTarget() const;
+    bool WaitsToBeRaised() const { return eventDrivenRotate && !isFirearmRotatable; } // its gun, by the animation
     bool IsBetweenSeries() const;
     bool IsFreeToAim() const { return aimingDuringSeries || IsBetweenSeries(); }
     bool MayChangeDirection() const;
     bool HasSomebodyToAimAt() const;
     bool MayTurnRound() const;
+    bool IsHeroBehind() const;
     void CountShotOfSeries();
 
     Aiming::Hero player; // the hero that it looks for

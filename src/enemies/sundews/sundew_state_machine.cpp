@@ -18,14 +18,15 @@ constexpr float kWithdrawn = 0.5f;                    // seconds until a hiding 
 constexpr float kWallArc = 1.4137167f;                // radians to each side
 constexpr float kHeadTurn = 360;                      // degrees a second
 
-// Returns by how many radians a head turns, counter-clockwise from straight ahead, to look in this direction.
+// Returns by how many radians a head turns, counter-clockwise from straight ahead, to look in this direction. One that
+// faces left doesn't turn to what is straight behind it.
 float RadiansFromAhead(Vec2 direction, bool facesRight) {
     const float fromRight = std::atan2(direction.y, direction.x);
-    const bool hasNoDirection = fromRight == 0; // or it is straight to the right
-    if (facesRight || hasNoDirection) return fromRight;
+    const bool isStraightRight = fromRight == 0;
+    if (facesRight || isStraightRight) return fromRight;
     const float fromLeft = fromRight - kPi;
-    const bool isMoreThanHalfTurn = fromLeft < -kPi; // the other way round is shorter
-    return isMoreThanHalfTurn ? fromLeft + 2 * kPi : fromLeft;
+    const bool isOtherWayShorter = fromLeft < -kPi;
+    return isOtherWayShorter ? fromLeft + 2 * kPi : fromLeft;
 }
 }
 
