@@ -195,7 +195,8 @@ std::array<Ref<SceneObject>, 3> ShootingObject::PartsToAimAt() const {
 // A shot needs a way of some width, so the enemy must see the hero along both edges of that way. Failing that, it looks
 // from low down, where it may shoot below what is in between.
 bool ShootingObject::AimAlongCorridor() {
-    size_t part = 0; // of PartsToAimAt; both edges must see the same one, so the second look goes on from there
+    size_t part =
+        0; // of PartsToAimAt: a part that one look has missed can't be shot at, so the next goes on from there
     useLowAttack = false;
     const bool isLeftEdgeFree = AimFromBeside(-kCorridor / 2, part);
     const bool isRightEdgeFree = AimFromBeside(kCorridor / 2, part);
@@ -290,7 +291,7 @@ void ShootingObject::ShowMarker() {
 
 // Turns toward the hero whom it has seen last. Without one to aim at it lowers its gun.
 void ShootingObject::TurnToHero() {
-    if (alwaysFlipToPlayer) FlipToPlayer();
+    if (alwaysFlipToPlayer) FlipToPlayer(); // also without one
     if (HasSomebodyToAimAt()) {
         TurnBodyAndHead();
         RaiseOrLowerGun();
