@@ -112,7 +112,10 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
         shyAgainAfter = 0;
         machine.airCollider->SetEnabled(false);
         machine.rigidbody->isKinematic = true;
-        if (currentPathIndex < 0 || TorvexMultiplayer::IsClient() || Random(0, 2) == 0) return;
+        const bool mayTurn = currentPathIndex >= 0 && !TorvexMultiplayer::IsClient();
+        if (!mayTurn) return;
+        const bool turns = Random(0, 2) != 0;
+        if (!turns) return;
         Turn();
         if (World::FindInstance()->worldIndex == kSyncedTurnWorld) SendLanding();
     }
@@ -189,10 +192,13 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
         for (size_t i = 0; i < room.description.entrancesPositions.size(); ++i) {
             const Vec2 entrance = room.description.entrancesPositions[i];
             const Vec2 out = CommonTools::DirectionToVector3(room.description.entrancesDirections.at(i));
-            if ((entrance - place).Length() >= kShyDistance || machine.moveDirection.Dot(out) <= kHeadingFor) continue;
-            if (i < room.areEntrancesDisabled.size() && room.areEntrancesDisabled[i]) continue;
+            const bool isNear = (entrance - place).Length() < kShyDistance;
+            const bool isHeadingOut = machine.moveDirection.Dot(out) > kHeadingFor;
+            const bool isDisabled = i < room.areEntrancesDisabled.size() && room.areEntrancesDisabled[i];
+            if (!isNear || !isHeadingOut || isDisabled) continue;
             const RayHit between = CommonTools::RaycastFromTo(place, entrance, kWalls);
-            if (!between || between.collider->GetComponentInParent<BlockadeWall>()) Turn();
+            const bool isInSight = !between || between.collider->GetComponentInParent<BlockadeWall>();
+            if (isInSight) Turn();
         }
     }
 
@@ -218,18 +224,19 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
     void TryAttackLeap() {
         const Vec2 place = machine.Position(), way = machine.Target() - place;
         const Vec2 velocity = way.Unit() * kLeapSpeed + kLeapLift;
-        const RayHit end = EndOfLeap(velocity, true);
-        if (end && (end.point - place).LengthSquared() > way.LengthSquared())
-            Leap(velocity * GameMaster::EnemiesGlobalDangerFactor);
+        const RayHit end = EndOfLeap(velocity, /*toPlayer=*/true);
+        const bool getsAsFarAsHero = end && (end.point - place).LengthSquared() > way.LengthSquared();
+        if (getsAsFarAsHero) Leap(velocity * GameMaster::EnemiesGlobalDangerFactor);
     }
 
     // The spider leaps when it would meet a surface head-on.
     void TryRandomLeap() {
         const Rotation turn(float(Random(30, 150)) * machine.flippableObject->GetDirectionSign());
         const Vec2 velocity = turn * machine.moveDirection * kLeapSpeed + kLeapLift;
-        const RayHit end = EndOfLeap(velocity, false);
-        if (end && end.normal.Dot(velocity) < 0 && (end.point - machine.Position()).Length() > kShortestLeap)
-            Leap(velocity);
+        const RayHit end = EndOfLeap(velocity, /*toPlayer=*/false);
+        const bool meetsSurface = end && end.normal.Dot(velocity) < 0;
+        const bool isFarEnough = (end.point - machine.Position()).Length() > kShortestLeap;
+        if (meetsSurface && isFarEnough) Leap(velocity);
     }
 
     void Leap(Vec2 velocity) {
@@ -295,7 +302,8 @@ struct SpiderStateMachine::StateLanding : StateOf<SpiderStateMachine> {
         size_t segment = 0;
         for (size_t i = 0; i < vertices.size(); ++i) {
             const Vec2 point = NearestOnSegment(place, vertices[i], vertices[(i + 1) % vertices.size()]);
-            if ((best && (point - place).Length() >= (*best - place).Length()) || IsInRock(point)) continue;
+            const bool isNearer = !best || (point - place).Length() < (*best - place).Length();
+            if (!isNearer || IsInRock(point)) continue;
             best = point;
             segment = i;
         }
