@@ -15,6 +15,17 @@ namespace {
 constexpr int kFramesPerTry = 4;    // throwers take turns
 constexpr int kThrowScatter = 15;   // units a second on each axis, before the throw is halved
 constexpr float kShortestThrow = 2; // units
+
+// Guns fit the speed of shots to the enemies' clock, and their gravity by the square of that, which leaves the arc as
+// it is. So does this.
+RayHit EndOfThrow(const ShootingObject& thrower, Vec2 velocity) {
+    const Firearm& gun = *thrower.firearm;
+    const Ref<SceneObject> hand = thrower.secondFiringPoint ? thrower.secondFiringPoint : gun.firePoint;
+    const float danger = GameMaster::EnemiesGlobalDangerFactor;
+    const float gravity = gun.ammo->GetComponent<Body>()->gravityScale * danger * danger;
+    return GameplayTools::PredictCollisionOnDirection(hand->Position(), velocity * danger, gravity,
+                                                      Aiming::SightLayers());
+}
 }
 
 void RandomDirectionShooter::Start() {
@@ -50,16 +61,9 @@ Vec2 RandomDirectionShooter::RandomThrow() const {
     return (aimed + scatter) / 2;
 }
 
-// Returns true when a throw with this velocity would end at the hero, and not right in front of the enemy. Guns fit the
-// speed of shots to the enemies' clock, and their gravity by the square of that, which leaves the arc as it is. So does
-// this.
+// Returns true when a throw with this velocity would end at the hero, and not right in front of the enemy.
 bool RandomDirectionShooter::WouldHit(Vec2 velocity) const {
-    const Firearm& gun = *shootingObject->firearm;
-    const Ref<SceneObject> hand = shootingObject->secondFiringPoint ? shootingObject->secondFiringPoint : gun.firePoint;
-    const float danger = GameMaster::EnemiesGlobalDangerFactor;
-    const float gravity = gun.ammo->GetComponent<Body>()->gravityScale * danger * danger;
-    const RayHit hit =
-        GameplayTools::PredictCollisionOnDirection(hand->Position(), velocity * danger, gravity, Aiming::SightLayers());
+    const RayHit hit = EndOfThrow(*shootingObject, velocity);
     const Aiming::Hero& target = shootingObject->Target();
     if (!hit || !target) return false;
     const bool isTarget = hit.collider->GetComponentInParent<PlatformerCharacter2D>() == target;
