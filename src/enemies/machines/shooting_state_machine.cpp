@@ -413,8 +413,7 @@ void ShootingStateMachine::StateCloseAttack::Update() {
     if (machine.rotatableWhileAttacking) machine.LowerGun();
     if (!machine.PlayerInCloseRange()) return machine.Watch(machine.TimeToFire());
 
-    // A stun may have cut a blow short, or the heroes by leaving the room. It will never land, so the enemy begins
-    // anew.
+    // A stun, or the heroes by leaving the room, may have cut a blow short, which will never land then.
     if (HasBlowToLand() && !IsBlowUnderWay()) GiveUpBlow();
     const Animator& figure = *machine.animator;
     const float progress = figure.IsIn(kAttackClose) ? figure.StateTime() : 0; // of the blow, from 0 to 1

@@ -121,8 +121,10 @@ void DependentOnObjectsEnemyShield::Update() {
 
     if (isUp && !wasUp) Raise();
     if (!isUp && wasUp) Fall();
-    if (isUp) StayInvulnerable();
-    if (!isUp) Vanish(/*hasJustFallen=*/wasUp);
+    if (isUp)
+        StayInvulnerable();
+    else
+        Vanish(/*hasJustFallen=*/wasUp);
 }
 
 // Called in each frame in which the shield has no power. One that has just fallen fades first.
