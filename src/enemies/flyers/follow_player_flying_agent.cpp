@@ -36,7 +36,7 @@ Crowd CrowdAround(const FlyingAgent& flyer, Vec2 position) {
     for (const Ref<FlyingAgent>& other : GameMaster::gm->flyingAgentsOnLevel) {
         if (!other || other.Get() == &flyer || !IsNeighbour(*other, position)) continue;
         const Vec2 away = position - Vec2(other->Position());
-        crowd.push += away * (1 - away.Length() / (2 * kNeighbourhood)); // half of the distance at the rim
+        crowd.push += away * (1 - away.Length() / (2 * kNeighbourhood)); // at the rim by half its distance
         crowd.toMiddle -= away;
         ++crowd.size;
     }

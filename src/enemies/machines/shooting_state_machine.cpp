@@ -72,7 +72,7 @@ void ShootingStateMachine::Update() {
 // because the damage model rolls for an elite in its own Start.
 void ShootingStateMachine::BecomeEliteOnce() {
     if (HasActed()) return;
-    isEliteInitialized = true;
+    isEliteInitialized = true; // for every enemy: HasActed asks for it
     if (!enemy->isElite) return;
     if (firearm) firearm->isElite = true;
     delayOnDamage = 0;

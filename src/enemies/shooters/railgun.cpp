@@ -43,10 +43,7 @@ void Railgun::Update() {
     if (beamAnimator->IsIn("Fire")) SwitchBeamOn();
 
     const bool hasHitHero = dealDamageOnContact->IsEnabled() && dealDamageOnContact->hitPlayer;
-    if (hasHitHero) {
-        dealDamageOnContact->hitPlayer = false;
-        ReactToHit();
-    }
+    if (hasHitHero) ReactToHit();
     const bool isOver = beamAnimator->IsEnabled() && beamAnimator->IsIn("Hidden");
     if (isOver) EndShot();
 }
@@ -94,6 +91,7 @@ void Railgun::SwitchBeamOn() {
 // Called when the beam has struck a hero. That was the one who is nearest to its line. The beam shows it on him, and
 // its next hit pushes in his direction from the gun.
 void Railgun::ReactToHit() {
+    dealDamageOnContact->hitPlayer = false; // until the next hit
     const auto& heroes = SessionData::FindInstance()->activePlayers;
     if (heroes.empty()) return;
     const Vec2 pivot = railGunPivotTransform->Position(), beam = Direction();

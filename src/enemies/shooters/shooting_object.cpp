@@ -107,7 +107,7 @@ void ShootingObject::FightHero() {
     CountDown();
     WarnOfShot();
     TurnToHero();
-    if (CanAttackTimer()) Fire();
+    if (CanAttackTimer()) Fire(); // its other components may hold it back by that
 }
 
 // An enemy sees nobody when the heroes have only just come into the room, nor while its other components hold it back
@@ -193,10 +193,10 @@ std::array<Ref<SceneObject>, 3> ShootingObject::PartsToAimAt() const {
 }
 
 // A shot needs a way of some width, so the enemy must see the hero along both edges of that way. Failing that, it looks
-// from low down, where it may shoot below what is in between.
+// from low down, where it may shoot below what is in between. A part of him that one look has missed can't be shot at,
+// so the next look goes on from there.
 bool ShootingObject::AimAlongCorridor() {
-    size_t part =
-        0; // of PartsToAimAt: a part that one look has missed can't be shot at, so the next goes on from there
+    size_t part = 0; // the number in PartsToAimAt
     useLowAttack = false;
     const bool isLeftEdgeFree = AimFromBeside(-kCorridor / 2, part);
     const bool isRightEdgeFree = AimFromBeside(kCorridor / 2, part);
