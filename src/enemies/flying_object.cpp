@@ -116,22 +116,28 @@ void FlyingObject::StepBack(const PlatformerCharacter2D& hero, Vec2 pace) {
     Move(away * pace * (60 * Time::Delta()));
 }
 
-// Chooses where the flyer wants to go. Its agent takes it there. This isn't called while the flyer is frozen or
-// stunned, nor after SetFlying(false) or SetSteering(false).
 void FlyingObject::Update() {
     CountBusyEnemy(); // RandomDirectionShooters take turns by this count
     if (!agent) return;
     const Ref<DamageableObjectBase> health = GetComponent<DamageableObjectBase>();
     const bool isDead = health && health->isDead;
-    if (isDead) {
-        if (body) body->velocity = {};
-        return agent->SetEnabled(false);
-    }
+    if (isDead)
+        StopForGood();
+    else
+        Steer();
+}
+
+void FlyingObject::StopForGood() {
+    if (body) body->velocity = {};
+    agent->SetEnabled(false);
+}
+
+// Called in each frame in which the flyer flies by itself. Chooses where it wants to go, and its agent takes it there.
+void FlyingObject::Steer() {
     AdaptToCamouflage();
-    Float(); // its body may have been left to the physics
+    Float(); // its body may have been left to the physics before
     FaceItsWay();
     damageTakenTime -= Time::Delta(); // what is left of the chase that a hit has begun
-
     const Aiming::Hero nearest = SessionData::FindInstance()->GetClosestPlayer(Object());
     if (!nearest) return;
     player = nearest;
@@ -159,16 +165,14 @@ void FlyingObject::FaceItsWay() {
 }
 
 // A flyer begins to follow a hero whom it sees. It goes on when he hides near by, but loses him when he is farther
-// away. For some time after a hit it follows him in any case, and some kinds always do.
+// away.
 void FlyingObject::ChaseOrRoam() {
     const float distance = (player->playerCenter->Position() - Position()).Length();
-    const bool wasHitLately = damageTakenTime > 0;
-    const bool mustFollow = wasHitLately || alwaysGoToPlayer;
-    const bool isInRangeOfSight = distance < seePlayerRadius * Aiming::SightFactor(player);
-    const bool seesHero = (mustFollow || isInRangeOfSight) && HasClearLineToHero();
+    const bool isNearEnoughToSee = MustFollow() || distance < seePlayerRadius * Aiming::SightFactor(player);
+    const bool seesHero = isNearEnoughToSee && HasClearLineToHero();
     const bool wasFollowing = isFollowingPlayer;
-    const bool keepsTrack = wasFollowing && isInRangeOfSight && distance < followPlayerRadius;
-    isFollowingPlayer = mustFollow || seesHero || keepsTrack;
+    const bool keepsTrack = wasFollowing && isNearEnoughToSee && distance < followPlayerRadius;
+    isFollowingPlayer = MustFollow() || seesHero || keepsTrack;
 
     if (isFollowingPlayer) {
         Follow(distance, seesHero);
@@ -177,6 +181,12 @@ void FlyingObject::ChaseOrRoam() {
         Explore();
         if (wasFollowing) explorationPoint = Position(); // it has lost him here, and roams from here from now on
     }
+}
+
+// For some time after a hit the flyer follows its hero wherever he is, and some kinds always do.
+bool FlyingObject::MustFollow() const {
+    const bool wasHitLately = damageTakenTime > 0;
+    return wasHitLately || alwaysGoToPlayer;
 }
 
 // The line ends just above the hero's feet, which may rest in the outline of the ground.
@@ -207,13 +217,13 @@ bool FlyingObject::CanAttackAlong(bool isLineClear) const {
 }
 
 // Called in each frame in which a flyer that ignores rock is near enough to its hero. It stays where it is until he
-// comes within about two thirds of `minimumPlayerDistance`. Then it flies to another point around him. That is chosen
-// only once, in the first frame in which he is too near.
+// comes too near. Then it flies to another point around him, which is chosen once.
 void FlyingObject::GiveWayToHero(float distance) {
-    const bool wasHeroTooNear = !isInRange;
-    const bool isHeroTooNear = distance - minimumPlayerDistance / kMuchNearer < kInnerMargin;
+    const float nearestAllowed = minimumPlayerDistance / kMuchNearer;
+    const bool isHeroTooNear = distance - nearestAllowed < kInnerMargin;
+    const bool hasJustComeTooNear = isHeroTooNear && isInRange; // which is still that of the last frame
     isInRange = !isHeroTooNear;
-    if (isHeroTooNear && !wasHeroTooNear) ChoosePointOnCircle();
+    if (hasJustComeTooNear) ChoosePointOnCircle();
 }
 
 void FlyingObject::ChoosePointOnCircle() {
@@ -253,15 +263,13 @@ void FlyingObject::ChooseExplorationPoint() {
     }
 }
 
-// Returns by how many degrees to tilt the figure, so that it points along `direction`. It is drawn facing left, so that
-// is where it points without a tilt. When it faces right it is mirrored, and so is the tilt.
+// Returns by how many degrees to tilt the figure, so that it points along `direction`. It is drawn facing left. When it
+// faces right it is mirrored, and so is the tilt.
 float FlyingObject::CalculateRotation(Vec2 direction) const {
-    const float angleFromRight = direction.Angle(); // from -180 to 180
-    const bool staysLevel = angleFromRight == 0;    // it flies straight to the right, or nowhere
+    const float fromRight = direction.Angle(), fromLeft = Rotation(fromRight - 180).Signed();
+    const bool staysLevel = fromRight == 0; // it flies straight to the right, or nowhere
     if (!flippableObject || staysLevel) return 0;
-    if (flippableObject->facingRight) return rotateToDirectionFactor * -angleFromRight;
-    const float angleFromLeft = Rotation(angleFromRight - 180).Signed(); // from -180 to 180, too
-    return rotateToDirectionFactor * angleFromLeft;
+    return rotateToDirectionFactor * (flippableObject->facingRight ? -fromRight : fromLeft);
 }
 
 void FlyingObject::RotateTowardsDirection(Vec2 direction) {
@@ -288,21 +296,27 @@ void FlyingObject::OnChangeIsFrozen(bool value) {
         Float();
 }
 
-// Called when poison takes hold of the flyer, and when that ends. Meanwhile its agent is only half as fast. What the
-// agent had before is kept in `maxSpeed` and `acceleration`, which nothing else uses, and `saveBeforePoison` is on.
+// While it is poisoned, the flyer is only half as fast.
 void FlyingObject::OnChangeIsPoison(bool isPoisoned) {
     const bool wasPoisoned = saveBeforePoison;
     if (!agent || wasPoisoned == isPoisoned) return;
     saveBeforePoison = isPoisoned;
-    if (isPoisoned) {
-        maxSpeed = agent->maxSpeed;
-        acceleration = agent->accelerationRate;
-        agent->maxSpeed /= 2;
-        agent->accelerationRate /= 2;
-    } else {
-        agent->maxSpeed = maxSpeed;
-        agent->accelerationRate = acceleration;
-    }
+    if (isPoisoned)
+        SlowDownAgent();
+    else
+        GiveAgentItsSpeedBack();
+}
+
+void FlyingObject::SlowDownAgent() {
+    maxSpeed = agent->maxSpeed; // both are kept for GiveAgentItsSpeedBack
+    acceleration = agent->accelerationRate;
+    agent->maxSpeed /= 2;
+    agent->accelerationRate /= 2;
+}
+
+void FlyingObject::GiveAgentItsSpeedBack() {
+    agent->maxSpeed = maxSpeed;
+    agent->accelerationRate = acceleration;
 }
 COMPONENT(HitKnockback)
 COMPONENT(FlyingObject)

@@ -81,10 +81,13 @@ public:
     void OnChangeIsPoison(bool isPoisoned) override;
 
 private:
+    void StopForGood();
+    void Steer();
     void Float();
     void FaceItsWay();
     void AdaptToCamouflage();
     void ChaseOrRoam();
+    bool MustFollow() const;
     bool HasClearLineToHero() const;
     void Follow(float distance, bool isLineClear);
     bool CanAttackAlong(bool isLineClear) const;
@@ -93,6 +96,8 @@ private:
     void Approach();
     void Explore();
     void ChooseExplorationPoint();
+    void SlowDownAgent();
+    void GiveAgentItsSpeedBack();
 
     Ref<Body> body;
     Vec2 explorationPoint;

@@ -40,16 +40,20 @@ void StateMachineComponent::ProcessStateChanges() {
     if (activeStateIndex_ == kNoState) EnterFirstState();
 }
 
-// Leaves the active state, and enters the one that was asked for. OnLeave can still ask for another one, which is then
-// entered instead. OnEnter can't, and is told so in tests.
+// Leaves the active state, and enters the one that was asked for.
 void StateMachineComponent::ChangeState() {
     CheckTarget();
     State* const previous = CurrentState();
     if (previous) {
         if (DebugStateChanges) LogChange("leaving", *previous);
-        previous->OnLeave(states_[size_t(targetStateIndex_)]);
+        previous->OnLeave(states_[size_t(targetStateIndex_)]); // may still ask for another one
     }
-    activeStateIndex_ = targetStateIndex_; // which OnLeave may have changed
+    EnterTarget(previous);
+}
+
+// A state that is being entered can't ask for another one yet, and is told so in tests.
+void StateMachineComponent::EnterTarget(State* previous) {
+    activeStateIndex_ = targetStateIndex_;
     timeInActiveState_ = 0;
     State& next = *CurrentState();
     OnStateChange(previous, &next);

@@ -65,13 +65,10 @@ void W02Door::Enabled() {
     isSketchbook = IsSketchRoom();
 }
 
-// The door finds out whether its enemy has come out before. On the same page the room's status says so, and in a
-// continued run the door's own record, which has the last word.
+// The door finds out whether its enemy has come out before: from the room's status and, in a continued run, from its
+// own record, which has the last word.
 void W02Door::Start() {
-    if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>()) kept->ApplyStatus(kept->GetStatus());
-    FindEnemyInside();
-    if (isAlreadyOut) StandOpen();
-
+    GoOnAsRoomSays();
     triggerDistance = Random(minTriggerDistance, maxTriggerDistance);
     animator->keepState = true;
     isSketchbook = IsSketchRoom();
@@ -79,8 +76,12 @@ void W02Door::Start() {
     GetDoorStatusFromSaveString();
 }
 
-// The scene has put the enemy into the door once more, although it has come out before.
-void W02Door::StandOpen() {
+// An enemy that has come out before was put into the door once more by the scene, and is removed.
+void W02Door::GoOnAsRoomSays() {
+    if (const Ref<PersistentObject> kept = GetComponent<PersistentObject>())
+        kept->ApplyStatus(kept->GetStatus()); // sets `isAlreadyOut`
+    FindEnemyInside();
+    if (!isAlreadyOut) return;
     animator->CrossFade("Opened", 0);
     if (enemyInside) DestroyNow(enemyInside);
 }
@@ -109,8 +110,7 @@ void W02Door::Register() {
 // the end, and vanishes after that.
 void W02Door::Update() {
     WatchForHeroes();
-    const bool isTeleport = waitForEndAnimation;
-    const bool isTeleportEnding = isTeleport && animator->IsIn("End");
+    const bool isTeleportEnding = IsTeleport() && animator->IsIn("End");
     if (isTeleportEnding) LetOutOfTeleport();
     EmptyWhenRoomIsRedrawn();
     if (isTeleportEnding && animator->StateTime() > kDoorIsGone) Destroy(Object());
@@ -139,12 +139,12 @@ void W02Door::WatchForHeroes() {
     if (TorvexMultiplayer::Get()->isOnlineMultiplayer) DoorsEnemyExitMessage::Send(nearest->playerIndex, *this);
 }
 
-// Called when a hero has come near, here or on the other device. Lets the enemy out if it still waits, inactive, in the
-// door. `isAlreadyOut` alone can't tell: whenever the room's status is taken, it is switched off for all who live.
+// Called when a hero has come near, here or on the other device. Lets the enemy out if it still waits in the door. For
+// one that came out and lives, `isAlreadyOut` may be off again: GetStatus does that.
 void W02Door::TriggerEnemyExit() {
     if (!enemyInside || isAlreadyOut) return;
     isAlreadyOut = true;
-    const bool isWaitingInDoor = !enemyInside->IsActiveSelf();
+    const bool isWaitingInDoor = !enemyInside->IsActiveSelf(); // it is inactive until it comes out
     if (isWaitingInDoor) OpenForEnemy();
 }
 
@@ -154,8 +154,7 @@ void W02Door::OpenForEnemy() {
     animator->SetTrigger("Open");
     if (appearSoundTrigger) appearSoundTrigger->Play(Object());
     enemyInside->AddComponent<ExitDoorAnimation>();
-    const bool isTeleport = waitForEndAnimation;
-    if (isTeleport) {
+    if (IsTeleport()) {
         waitingForAnim = true; // until LetOutOfTeleport
     } else {
         enemyInside->SetParent(nullptr);
@@ -171,32 +170,37 @@ void W02Door::LetOutOfTeleport() {
     if (enemyInside) enemyInside->SetActive(true);
 }
 
-// Removes the enemy that belongs to this door for good, also one that has come out. The door stands open from then on,
-// and counts as one whose enemy is out, so that it never opens for another.
+// Removes the door's enemy for good, whether it still waits inside or has come out. The door stands open from then on.
 void W02Door::DestroyEnemyInside() {
-    if (enemyInside) {
-        const std::shared_ptr<Level> room = OwnRoom(*this);
-        if (room) TakeOffRoomsList(enemyInside->GetComponent<DamageableObjectEnemy>(), *room);
-        Destroy(enemyInside);
-    }
-    enemyInside = nullptr;
-    isAlreadyOut = true;
+    if (enemyInside) RemoveEnemy();
+    isAlreadyOut = true; // so the door never opens for another
     waitingForAnim = false;
     animator->SetTrigger("Open");
     animator->CrossFade("Opened", 0);
 }
 
-// Takes over what the record of a continued run says: whether the door's enemy was out. If it was, the scene has put it
-// into the door once more, and that one is removed. This is called several times while the room is being made, and when
-// the heroes come in. An enemy that has come out since then stays.
+void W02Door::RemoveEnemy() {
+    const std::shared_ptr<Level> room = OwnRoom(*this);
+    if (room) TakeOffRoomsList(enemyInside->GetComponent<DamageableObjectEnemy>(), *room);
+    Destroy(enemyInside);
+    enemyInside = nullptr;
+}
+
+// In a continued run the door goes on as its record says. Called several times while the room is being made, and when
+// the heroes come in. Teleports, which have no number, get their enemies back in another way.
 void W02Door::GetDoorStatusFromSaveString() {
     const std::shared_ptr<Level> room = OwnRoom(*this);
     if (!room || persistantID == kDoorWithoutNumber) return;
     const std::optional<bool> wasOut = WasOutWhenStored(*room, persistantID);
-    if (!wasOut) return;
-    isAlreadyOut = *wasOut;
-    const bool hasComeOutSince = enemyInside && !enemyInside->Parent(); // who waits is below the door
-    if (isAlreadyOut && !hasComeOutSince) DestroyEnemyInside();
+    if (wasOut) GoOnAsStored(*wasOut);
+}
+
+// An enemy that was out when the run was stored was put into the door once more by the scene, and is removed. One that
+// has come out only since then stays: it is no longer below the door.
+void W02Door::GoOnAsStored(bool wasOut) {
+    isAlreadyOut = wasOut;
+    const bool hasComeOutSince = enemyInside && !enemyInside->Parent();
+    if (wasOut && !hasComeOutSince) DestroyEnemyInside();
 }
 
 // An enemy that has come out and is still alive counts as inside.

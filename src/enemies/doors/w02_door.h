@@ -34,9 +34,12 @@ public:
     void Disabled() override;
 
 private:
+    bool IsTeleport() const { return waitForEndAnimation; }
     void Register();
+    void GoOnAsRoomSays();
+    void GoOnAsStored(bool wasOut);
     void FindEnemyInside();
-    void StandOpen();
+    void RemoveEnemy();
     void OpenForEnemy();
     void EmptyWhenRoomIsRedrawn();
     void WatchForHeroes();

@@ -19,26 +19,27 @@ namespace {
 constexpr float kHatchSight = 100, kHatchHalfWidth = 1.5f; // units
 }
 
-// Called while the page is being made, and again whenever heroes come into the room. The room has counted only the
-// enemies who are there, so each time the heroes come the hatch adds the bot that is still to come out of it.
+// Called while the page is being made, and again whenever heroes come into the room.
 void W02SpiderDoor::Enabled() {
     const std::shared_ptr<Level> room = OwnRoom(*this);
     if (!room) return;
-    // Start would be too late for this question: by then every room counts as visited.
+    // In a continued run the bots of visited rooms are out. Start would be too late to ask: by then every room counts
+    // as visited.
     const bool wasVisitedInStoredRun = IsContinuing() && room->wasVisited;
-    if (wasVisitedInStoredRun) MarkOut(); // then its bot is out
-
-    const bool haveHeroesComeIn = World::FindInstance()->isDoneLoading; // the page is no longer being made
-    if (haveHeroesComeIn && !alreadyOut) HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
+    if (wasVisitedInStoredRun) MarkOut();
+    const bool isPageMade = World::FindInstance()->isDoneLoading;
+    // The room counts only the enemies who are there, and its bot is still to come.
+    if (isPageMade && !alreadyOut) HeroStats::IncrementStat(StatsNames::EnemiesInRoom, 1);
 }
 
+// As long as its bot is still to come, the hatch counts as a hidden enemy.
 void W02SpiderDoor::Start() {
     animator = GetComponentInChildren<Animator>(kInactiveToo);
     animator->keepState = true;
     GetComponent<InvisibleObject>()->isHidden = !alreadyOut;
-    ShowEnemiesInRoom();
+    ShowEnemiesInRoom(); // on the HUD: Enabled has changed their number
     ClearDropZone();
-    if (alreadyOut) animator->Play("Idle");
+    if (alreadyOut) animator->Play("Idle"); // it stands open
 }
 
 // Removes explosive barrels on which the bot would fall. Looks for them from where it appears, since the hatch itself

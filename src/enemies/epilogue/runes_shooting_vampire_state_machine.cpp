@@ -68,8 +68,8 @@ void RunesShootingVampireStateMachine::Destroyed() {
         std::erase_if(room->vampiresOnLevel, [this](const auto& vampire) { return !vampire || &*vampire == this; });
 }
 
-// Decides how the vampire gets at a hero who is out of its claws' reach. While it may cast a rune, `canShoot` is on,
-// and its states do that. Until the next rune is ready, it teleports to him.
+// Decides how the vampire gets at a hero who is out of its claws' reach. If it sees him and a rune is ready, its states
+// may cast that: `canShoot` is on for them. Otherwise it teleports to him.
 void RunesShootingVampireStateMachine::Update() {
     ElderAlienStateMachine::Update();
     if (enemy->isDead || !player) return;
@@ -82,8 +82,8 @@ void RunesShootingVampireStateMachine::Update() {
     if (!isClose && !canShoot && WantsToTeleport()) TryToTeleport();
 }
 
-// Considers a random spot beside the hero. If it can't appear there, it considers another one in the next frame. Other
-// vampires keep away from the spot that it has considered last.
+// Considers a random spot beside the hero. If it can't appear there, it considers another one in the next frame. The
+// spot is kept even so, and other vampires keep away from it.
 void RunesShootingVampireStateMachine::TryToTeleport() {
     const bool isToTheRight = Random(0, 2) == 1; // it is 0 or 1
     const float side = isToTheRight ? 1 : -1;
@@ -122,13 +122,13 @@ bool RunesShootingVampireStateMachine::IsClaimedByAnother(Vec2 spot) const {
     return false;
 }
 
-// Returns true when the vampire may strike. A hero to whom it has just teleported gets a moment of grace to escape, and
-// each call uses up one frame of that. So only the states call this, once in a frame. All others ask IsHeroClose.
+// The states call this in each frame in which the vampire would strike. A hero to whom it has just teleported gets some
+// such frames of grace to escape, and this counts them down. Whoever only wants to know where he is asks IsHeroClose.
 bool RunesShootingVampireStateMachine::PlayerInCloseRange() {
     float& secondsOfGrace = ignoreRangeInFirstMeleeAfterTp;
-    if (secondsOfGrace <= 0) return IsHeroClose();
-    secondsOfGrace -= EnemyDelta();
-    return false;
+    const bool isHeroSpared = secondsOfGrace > 0;
+    if (isHeroSpared) secondsOfGrace -= EnemyDelta();
+    return !isHeroSpared && IsHeroClose();
 }
 
 // Called by the animation in which the vampire casts, when the rune has to appear. The rune is the vampire's trap, and

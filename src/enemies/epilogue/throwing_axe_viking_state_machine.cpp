@@ -34,7 +34,8 @@ public:
         lifeTime -= Time::FixedDelta() * GameMaster::EnemiesGlobalDangerFactor;
         if (lifeTime <= 0) Destroy(Object());
         if (!isGoingToGoBack) return;
-        if (!goingBack && flyingRange <= distanceFromSource) {
+        const bool turnsBack = !goingBack && flyingRange <= distanceFromSource;
+        if (turnsBack) {
             axeBody->velocity = -axeBody->velocity;
             goingBack = true;
         }
@@ -113,14 +114,18 @@ private:
                            [&](const Ref<Collider>& thing) { return &thing->Object() == &*axeInAir; });
     }
 
+    // The throw is over when the viking has caught his axe, or has lost it.
     void WaitForAxe() {
-        if (HasAxeOut()) {
-            if (isShooting || !IsAxeInReach()) return;
-            if (catchSound) catchSound->Play(Object());
-            Destroy(*axeInAir);
-        }
+        const bool isAxeUnderWay = HasAxeOut() && (isShooting || !IsAxeInReach());
+        if (isAxeUnderWay) return;
+        if (HasAxeOut()) Catch();
         animator->SetBool("Throw", false);
         flipsToPlayer = true;
+    }
+
+    void Catch() {
+        if (catchSound) catchSound->Play(Object());
+        Destroy(*axeInAir);
     }
 
     // The viking's head can't follow a hero who has got behind it, and slowly straightens.
@@ -128,7 +133,8 @@ private:
         const bool facesHero = flippableObject->isFlippedToPlayer();
         isLookingAtPlayer = isAlwaysLookingAtPlayer = flipsToPlayer || facesHero;
         if (!isLookingAtPlayer) {
-            const float turn = enemyHead->LocalRotation().Signed() * (wasFlippedToPlayer ? -1 : 1);
+            const bool hasJustLostHim = wasFlippedToPlayer; // the head is mirrored then
+            const float turn = enemyHead->LocalRotation().Signed() * (hasJustLostHim ? -1 : 1);
             enemyHead->SetLocalRotation(Rotation(Lerp(turn, 0, Time::Delta())));
         }
         wasFlippedToPlayer = facesHero;
@@ -145,7 +151,8 @@ private:
         // Ice and stuns reset the animator, so a throw may also end without a catch.
         void Update() override {
             machine.RotateToPlayerDirection();
-            if (!IsBackInIdle(*machine.animator) || machine.animator->GetBool("Throw")) return;
+            const bool isThrowOver = IsBackInIdle(*machine.animator) && !machine.animator->GetBool("Throw");
+            if (!isThrowOver) return;
             machine.flipsToPlayer = true;
             Shift<StateIdleSeeing>();
         }

@@ -129,7 +129,8 @@ private:
         for (size_t i = 0; i < room.entrancesPositions.size(); ++i) {
             const Vec2 entrance = room.entrancesPositions[i];
             const Vec2 outward = CommonTools::DirectionToVector3(room.entrancesDirections.at(i));
-            if ((Vec2(Position()) - entrance).Dot(outward) <= 0) continue;
+            const bool isBeyond = (Vec2(Position()) - entrance).Dot(outward) > 0;
+            if (!isBeyond) continue;
             isInside = false;
             blockDestinationSearch = true;
             flyingObject->agent->SetDestination(entrance - outward * kBackIntoRoom);
@@ -144,18 +145,27 @@ private:
         laserLight->SetActive(true);
         soundFlyStart->KeepPlaying();
         soundIdleLoop->Stop();
-        const Rotation rest(targetAngle - animator->Object().LocalRotation().Degrees());
-        if (warningTimeLeft <= 0) {
-            laser->SetBool("Visible", false);
-            warning = false;
-            waitingForLaserAnim = true;
-        } else if (std::abs(rest.Signed()) <= kAimedWithin) {
-            warningTimeLeft -= EnemyDelta();
-            StartRoutine(EnableAndRotateLaser(targetPosition - Position()));
-            ScaleLaser(targetPosition - Position());
-        } else {
+        const float degreesOff = Rotation(targetAngle - animator->Object().LocalRotation().Degrees()).Signed();
+        const bool isAimed = std::abs(degreesOff) <= kAimedWithin;
+        if (warningTimeLeft <= 0)
+            EndWarning();
+        else if (isAimed)
+            Warn();
+        else
             flyingObject->RotateTowardsDirection(targetAngle, kAimingTurn * Time::Delta());
-        }
+    }
+
+    // The drone charges when its laser has faded out.
+    void EndWarning() {
+        laser->SetBool("Visible", false);
+        warning = false;
+        waitingForLaserAnim = true;
+    }
+
+    void Warn() {
+        warningTimeLeft -= EnemyDelta();
+        StartRoutine(EnableAndRotateLaser(targetPosition - Position()));
+        ScaleLaser(targetPosition - Position());
     }
 
     Routine EnableAndRotateLaser(Vec2 direction) {

@@ -104,8 +104,7 @@ void FlyingMeleeAttacker::BeginDash() {
         Effects::Show(particleOnAttack, particleOnAttackTransform->Position(), Object().WorldRotation());
 }
 
-// Called in each frame of a dash. First the flyer winds up, and its aim follows the hero. When its animation comes to
-// "Attack", it lunges along that aim until the time of the dash is over. Winding up is a part of that time.
+// Called in each frame from the beginning of the wind-up to the end of the lunge.
 void FlyingMeleeAttacker::Dash() {
     flyingObject->SetSteering(false); // a hit with ice may have switched that on again
     FaceDash();
@@ -113,18 +112,23 @@ void FlyingMeleeAttacker::Dash() {
     dashTimeLeft -= EnemyDelta();
     const bool isHarmless = dashTimeLeft >= dashDuration - kHarmlessStart;
     if (!isHarmless) BecomeHarmfulOnce();
-
     const bool isOver = dashTimeLeft < 0;
     if (isOver) {
         EndDash();
         dashCooldownLeft = dashCooldown;
-        return;
+    } else {
+        WindUpOrLunge();
     }
-    const bool isWindingUp = !animator->IsIn("Attack");
-    if (isWindingUp)
-        CalculateDash(); // aims anew or, if there is rock in between, keeps its aim
-    else
+}
+
+// While the flyer winds up, its aim follows the hero. Its animation then comes to "Attack", and it lunges along that
+// aim.
+void FlyingMeleeAttacker::WindUpOrLunge() {
+    const bool isLunging = animator->IsIn("Attack");
+    if (isLunging)
         Lunge(dashingVelocity * EnemyDelta());
+    else
+        CalculateDash(); // aims at him, unless there is rock in between
 }
 
 void FlyingMeleeAttacker::BecomeHarmfulOnce() {
@@ -150,15 +154,20 @@ void FlyingMeleeAttacker::EndDash() {
     if (damageDealerCollider) damageDealerCollider->SetEnabled(false);
 }
 
-// A hit puts off the next dash a little, to at least kLeastRestByHit seconds from now. If the flyer is winding up, that
-// dash is over, too. A lunge goes on. After its rest Update lets it steer again. An elite doesn't mind hits.
+// A hit puts off the next dash, and ends one for which the flyer is still winding up. A lunge goes on. An elite doesn't
+// mind hits.
 void FlyingMeleeAttacker::OnDamage() {
     const bool hasStarted = bool(animator); // Start finds it
     if (!hasStarted || IsElite()) return;
-    const float longerRest = std::min(dashCooldownLeft + kDelayByHit, dashCooldown);
-    dashCooldownLeft = std::max(longerRest, kLeastRestByHit);
+    RestLonger();
     const bool isLunging = animator->IsIn("Attack");
     if (!isLunging) EndDash(); // even if there is none to end
+}
+
+// Each hit adds a little to the rest. That is never longer than a whole one, but at least kLeastRestByHit seconds.
+void FlyingMeleeAttacker::RestLonger() {
+    const float longerRest = std::min(dashCooldownLeft + kDelayByHit, dashCooldown);
+    dashCooldownLeft = std::max(longerRest, kLeastRestByHit);
 }
 
 void FlyingMeleeAttacker::OnChangeIsFrozen(bool isFrozen) {

@@ -57,9 +57,11 @@ private:
     bool IsHeroInReach() const;
     void BeginDash();
     void Dash();
+    void WindUpOrLunge();
     void BecomeHarmfulOnce();
     void Lunge(Vec2 step);
     void EndDash();
+    void RestLonger();
 
     Ref<Collider> damageDealerCollider;
     float dashTimeLeft = 0;

@@ -86,8 +86,9 @@ private:
     }
 
     bool CheckIfShouldActivate(int range) const {
-        return (IsInRange(range) && TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor > delayTime) ||
-               damageableObjectEnemy->getHealthPercentage() < 1;
+        const bool wasHurt = damageableObjectEnemy->getHealthPercentage() < 1;
+        const bool mayRise = TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor > delayTime;
+        return wasHurt || (mayRise && IsInRange(range));
     }
 
     struct StateHidden : StateOf<FlyingSkeletonMachine> {
@@ -128,7 +129,7 @@ public:
 private:
     static constexpr float kEliteSpeed = 1.5f;
     static constexpr int kHoldsWithin = 6, kBacksOffWithin = 4; // units
-    static constexpr Vec2 kBeside{5, 1};                        // units: farther off it flies on
+    static constexpr float kLevelWithin = 1;                    // units
     static constexpr Vec2 kBackingPace{0.08f, 0.01f};
     static constexpr float kStrikeLands = 0.2f; // the part of the animation
 
@@ -146,15 +147,16 @@ private:
         weaponCollider2D->SetEnabled(true);
     }
 
+    // Holds still once it is level with the hero and near him, and backs off when he comes too near.
     void KeepBesideHero() {
-        const Vec2 way = player->thisCollider->Center() - Vec2(Position());
-        toInCloseRange = IsInRange(kHoldsWithin) && std::abs(way.y) <= kBeside.y;
+        const float heightAboveHero = Position().y - player->thisCollider->Center().y;
+        const bool toInCloseRange = IsInRange(kHoldsWithin) && std::abs(heightAboveHero) <= kLevelWithin;
         if (IsInRange(kBacksOffWithin)) flyingObject->StepBack(*player, kBackingPace);
         flyingObject->SetSteering(!toInCloseRange);
         if (toInCloseRange) flyingObject->flippableObject->FlipToPlayer(player);
-        if (std::abs(way.x) > kBeside.x) toInCloseRange = false;
     }
 
+    // Called in each frame once it has risen. It keeps its side while it strikes.
     void Fly() {
         const bool isIdle = animator->IsIn("Idle");
         flyingObject->flippableObject->SetEnabled(isIdle);
@@ -178,7 +180,6 @@ private:
         void Update() override { machine.Fly(); }
     };
 
-    bool toInCloseRange = false; // it holds still beside the hero
     bool enableCollider = false; // this strike has yet to land
 };
 COMPONENT(FlyingSkeletonMelee)

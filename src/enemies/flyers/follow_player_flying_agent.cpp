@@ -23,6 +23,26 @@ bool IsNeighbour(const FlyingAgent& other, Vec2 position) {
     return !isDead;
 }
 
+// The neighbours of a flyer, as it feels them.
+struct Crowd {
+    int size = 0;
+    Vec2 push;     // away from all of them
+    Vec2 toMiddle; // points there
+};
+
+// Each neighbour pushes the flyer away, those at the rim of the neighbourhood most.
+Crowd CrowdAround(const FlyingAgent& flyer, Vec2 position) {
+    Crowd crowd;
+    for (const Ref<FlyingAgent>& other : GameMaster::gm->flyingAgentsOnLevel) {
+        if (!other || other.Get() == &flyer || !IsNeighbour(*other, position)) continue;
+        const Vec2 away = position - Vec2(other->Position());
+        crowd.push += away * (1 - away.Length() / (2 * kNeighbourhood)); // at the rim by half its distance
+        crowd.toMiddle -= away;
+        ++crowd.size;
+    }
+    return crowd;
+}
+
 // A crowd holds together on a long way, and the larger it is, the nearer to the target.
 bool HoldsTogether(int neighbours, float distance) {
     return neighbours >= kCrowd && std::min(3.f, float(neighbours - kCrowd) / 5) - 1 + distance / 10 > 0;
@@ -63,26 +83,15 @@ Vec2 FollowPlayerFlyingAgent::FreePointAround(Vec2 center, float radius) const {
     return point;
 }
 
-// Returns not a direction but the velocity that the flyer would like to have, in units a second. That is the sum of the
-// whole way to its target, so that it hurries when it is far, of a push away from each neighbour and, in a crowd that
-// holds together, of a pull by one unit to its middle. Of the neighbours those who are farther off push more.
+// Returns the velocity that the flyer would like to have, in units a second. It hurries when its target is far, keeps
+// apart from its neighbours, and stays with its crowd.
 Vec2 FollowPlayerFlyingAgent::chooseMovementDirection(Vec2 target, Vec2 position) const {
     const Vec2 toTarget = target - position;
     const bool isThere = toTarget.Length() < kRestsWithin;
     if (isThere) return {};
-
-    Vec2 awayFromNeighbours, toCrowd;
-    int neighbours = 0;
-    for (const Ref<FlyingAgent>& other : GameMaster::gm->flyingAgentsOnLevel) {
-        if (!other || other.Get() == this || !IsNeighbour(*other, position)) continue;
-        const Vec2 away = position - Vec2(other->Position());
-        const float share = 1 - away.Length() / (2 * kNeighbourhood); // 1 for the nearest, a half for the farthest
-        awayFromNeighbours += away * share;
-        toCrowd -= away;
-        ++neighbours;
-    }
-    Vec2 wish = toTarget + awayFromNeighbours;
-    if (HoldsTogether(neighbours, toTarget.Length())) wish += toCrowd.Unit();
+    const Crowd crowd = CrowdAround(*this, position);
+    Vec2 wish = toTarget + crowd.push;
+    if (HoldsTogether(crowd.size, toTarget.Length())) wish += crowd.toMiddle.Unit();
     return wish;
 }
 
@@ -95,18 +104,18 @@ void FollowPlayerFlyingAgent::LateUpdate() {
     SetPosition(place);
 }
 
-// Called once in each frame. The flyer gets the velocity that it would like to have, and a push toward its target, as
-// all agents do; a heavy one feels less of that. It sets off slowly: on its way it only has a share of that velocity,
-// `acceleration`, which grows from 0 to 1.
+// Called once in each frame. The flyer gets the velocity that it would like to have, and is drawn to its target
+// besides, as all agents are. It sets off slowly, with a share of all that which grows from 0 to 1.
 void FollowPlayerFlyingAgent::UpdateVelocity() {
     Vec2 velocity = chooseMovementDirection(targetPosition, Position());
+    float& shareOfVelocity = acceleration;
     const bool isArriving = (targetPosition - Vec2(Position())).Length() < slowingDistance;
     if (isArriving) {
         velocity += Arrive(targetPosition) / mass;
-        acceleration = 0; // for its next way
+        shareOfVelocity = 0; // for its next way
     } else {
-        acceleration = std::clamp(acceleration + accelerationRate * EnemyDelta(), 0.f, 1.f);
-        velocity = (velocity + Seek(targetPosition) / mass) * acceleration;
+        shareOfVelocity = std::clamp(shareOfVelocity + accelerationRate * EnemyDelta(), 0.f, 1.f);
+        velocity = (velocity + Seek(targetPosition) / mass) * shareOfVelocity;
     }
     velocityVector3 = Truncate(velocity, maxSpeed);
 }

@@ -22,25 +22,27 @@ constexpr float kBlowEnds = 0.9f;    // of its animation
 constexpr AnimatorName kAttackClose = "AttackClose";
 }
 
-// Gets the machine ready, and enters its first state. Subclasses call this in their own Start and change afterwards
-// what they do in another way, since it sets all that they may change.
+// Subclasses call this in their own Start, and change afterwards what they do in another way.
 void ShootingStateMachine::Start() {
     enemy = GetComponent<DamageableObjectEnemy>();
     if (!flippableObject) flippableObject = GetComponent<FlippableObject>();
     if (firearm) firePoint = firearm->firePoint;
+    player = OrFirstHero(nullptr); // it has seen nobody yet, but must always have somebody to turn to
+    playerSeenTransform = player->playerCenter;
+    CompleteSettings();
+    Aiming::PrepareSign(fxSee_01, 1);
+    Aiming::PrepareSign(fxSee_02, 1);
+    AddStates();
+    StateMachineComponent::Start(); // enters the first of them
+}
+
+// Works out what the template leaves open.
+void ShootingStateMachine::CompleteSettings() {
     if (isAlwaysLookingAtPlayer) isLookingAtPlayer = true; // "always" is also while it sees him
     if (isAlwaysFirearmRotatable) isFirearmRotatable = true;
     const bool hasOwnLayers = whatToHit != LayerMask();
     if (!hasOwnLayers) whatToHit = Aiming::SightLayers();
     timeToFire = Aiming::Hastened(timeToFire); // for one of the challenges
-    Aiming::PrepareSign(fxSee_01, 1);
-    Aiming::PrepareSign(fxSee_02, 1);
-
-    // It has seen nobody yet, but it must always have somebody to turn to.
-    player = OrFirstHero(nullptr);
-    playerSeenTransform = player->playerCenter;
-    AddStates();
-    StateMachineComponent::Start(); // enters the first of them
 }
 
 // The machine begins with the first of these states. A subclass that attacks in another way adds its own state later,
@@ -67,11 +69,10 @@ void ShootingStateMachine::Update() {
 }
 
 // Called in each frame, but only the first one counts: an elite then becomes faster. That can't be done in Start,
-// because the damage model rolls for an elite in its own Start. `isEliteInitialized` is on from then on for every
-// enemy, also for those who are no elites.
+// because the damage model rolls for an elite in its own Start.
 void ShootingStateMachine::BecomeEliteOnce() {
-    if (isEliteInitialized) return;
-    isEliteInitialized = true;
+    if (HasActed()) return;
+    isEliteInitialized = true; // for every enemy: HasActed asks for it
     if (!enemy->isElite) return;
     if (firearm) firearm->isElite = true;
     delayOnDamage = 0;
@@ -109,12 +110,11 @@ void ShootingStateMachine::OnKill() {
     ShowGlint(false);
 }
 
-// In the ice the enemy waits twice as long between two shots. Most enemies can't shoot in the ice at all, but elites,
-// bosses and machines can, and this is for all of them.
+// In the ice an enemy that can still shoot, such as an elite, a boss or a machine, waits twice as long between two
+// shots.
 void ShootingStateMachine::OnChangeIsFrozen(bool isFrozen) {
-    const bool hasStarted = isEliteInitialized; // is on from the first frame, not only for elites
     const bool isSlowedByIce = eliteFrozen;
-    if (!hasStarted || isFrozen == isSlowedByIce) return;
+    if (!HasActed() || isFrozen == isSlowedByIce) return;
     eliteFrozen = isFrozen;
     timeToFire *= isFrozen ? 2 : 0.5f;
 }
@@ -272,6 +272,10 @@ void ShootingStateMachine::FirearmRotation(Rotation rotationQuaternion, int rota
     TurnGun(firearm, animatedFirearmRotation, target, float(rotationSpeed) * kTurnRate * Time::Delta());
 }
 
+void ShootingStateMachine::LowerGun() {
+    FirearmRotation(Rotation(0), kLoweringSpeed, /*inverse=*/false);
+}
+
 void ShootingStateMachine::TurnGun(const Ref<Firearm>& gun, const Ref<AnimatedRotation>& hand, Rotation target,
                                    float step) const {
     if (hand)
@@ -354,19 +358,22 @@ void ShootingStateMachine::StateIdleSeeing::OnEnter(State* previousState) {
 // The enemy follows a hero with its gun while it counts down to its shot. It strikes instead when he comes close, and
 // gives up the countdown when he hides.
 void ShootingStateMachine::StateIdleSeeing::Update() {
-    // Hits put the shot off, but never beyond the whole wait.
-    const float wholeWait = machine.actualTimeToFire;
-    const float secondsLeft = std::min(machine.timeToFireNow, wholeWait) - Time::Delta();
-    machine.timeToFireNow = secondsLeft;
-
+    machine.CountDownToShot();
     if (machine.PlayerInCloseRange()) return machine.Shift(*machine.closeAttackState);
     if (!machine.seePlayer) return machine.Shift(*machine.notSeeingState);
 
     machine.RotateToPlayerDirection();
+    const float secondsLeft = machine.timeToFireNow;
     if (secondsLeft < kWarningTime) machine.warning.Sound(machine.beforeShootSound, machine.Object());
     // The wait is rounded to the nearest frame, so that a short glimpse is enough at any frame rate.
     const bool hasWaited = secondsLeft < Time::Delta() / 2;
     if (hasWaited && machine.IsAimed() && machine.canShoot) machine.Shift(*machine.shootingState);
+}
+
+// Hits put the shot off, but never beyond the whole wait.
+void ShootingStateMachine::CountDownToShot() {
+    const float wholeWait = actualTimeToFire;
+    timeToFireNow = std::min(timeToFireNow, wholeWait) - Time::Delta();
 }
 
 // Looks round for a hero. Once one is in sight again, the enemy needs its reaction time before it shoots.
@@ -400,18 +407,17 @@ void ShootingStateMachine::StateCloseAttack::OnEnter(State*) {
 }
 
 // The enemy waits for a moment, and strikes. It goes back to shooting when the blow is over, or when the hero gets
-// away. `alreadyAttacked` is off only from the beginning of a blow until it lands.
+// away.
 void ShootingStateMachine::StateCloseAttack::Update() {
     machine.FlipToPlayer();
-    if (machine.rotatableWhileAttacking) machine.FirearmRotation(Rotation(0), kLoweringSpeed, false); // lowers its gun
+    if (machine.rotatableWhileAttacking) machine.LowerGun();
     if (!machine.PlayerInCloseRange()) return machine.Watch(machine.TimeToFire());
 
-    // A stun may have cut a blow short, or the heroes have left the room. It will never land, so the enemy begins anew.
-    if (!alreadyAttacked && !IsBlowUnderWay()) alreadyAttacked = true;
-
+    // A stun, or the heroes by leaving the room, may have cut a blow short, which will never land then.
+    if (HasBlowToLand() && !IsBlowUnderWay()) GiveUpBlow();
     const Animator& figure = *machine.animator;
     const float progress = figure.IsIn(kAttackClose) ? figure.StateTime() : 0; // of the blow, from 0 to 1
-    const bool isStriking = !alreadyAttacked || progress != 0; // until the blow lands, and then until it is over
+    const bool isStriking = HasBlowToLand() || progress != 0;
     if (isStriking)
         GoOnWithBlow(progress);
     else
@@ -420,8 +426,7 @@ void ShootingStateMachine::StateCloseAttack::Update() {
 
 // Called in each frame of a blow. It lands in the middle of its animation, and at the end the enemy shoots again.
 void ShootingStateMachine::StateCloseAttack::GoOnWithBlow(float progress) {
-    const bool hasLanded = alreadyAttacked;
-    if (!hasLanded && progress > Aiming::kBlowLands) {
+    if (HasBlowToLand() && progress > Aiming::kBlowLands) {
         alreadyAttacked = true;
         Aiming::Strike(machine.player, *machine.enemy, machine.closeDamage, machine.closeAttackFeedbackModifier);
     }

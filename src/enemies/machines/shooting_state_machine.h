@@ -116,7 +116,9 @@ public:
         void Update() override;
 
     private:
+        bool HasBlowToLand() const { return !alreadyAttacked; } // from the beginning of a blow until it lands
         bool IsBlowUnderWay() const;
+        void GiveUpBlow() { alreadyAttacked = true; }
         void WaitToStrike();
         void GoOnWithBlow(float progress);
     };
@@ -126,6 +128,7 @@ protected:
 
     // The states to shift to. A subclass replaces them with its own after calling this class's Start.
     State *shootingState = nullptr, *seeingState = nullptr, *notSeeingState = nullptr, *closeAttackState = nullptr;
+    void CountDownToShot();
     void Watch(float wait); // shifts to `seeingState`, which shoots after `wait` seconds
     void EndAttack();       // waits the full time again, or goes idle when the hero is out of sight
 
@@ -149,6 +152,7 @@ protected:
     virtual void FirearmRotation(Rotation rotationQuaternion, int rotationSpeed, bool inverse);
     // Turns a gun by `step` degrees at most. Where its hand is animated, that one turns it.
     void TurnGun(const Ref<Firearm>& gun, const Ref<AnimatedRotation>& hand, Rotation target, float step) const;
+    void LowerGun();
     Rotation FirearmTurn() const;
     bool IsAimed() const;
 
@@ -167,6 +171,8 @@ protected:
     float viewDistanceModifier = 1, poisonModifier = 1;
 
 private:
+    bool HasActed() const { return isEliteInitialized; } // which is on from its first frame, not only for elites
+    void CompleteSettings();
     void AddStates();
     void BecomeEliteOnce();
     bool SpotTargetFrom(Vec2 eye);

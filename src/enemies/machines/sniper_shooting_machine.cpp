@@ -34,18 +34,20 @@ public:
         const Vec2 muzzle = firearm->firePoint->Position();
         const Vec2 along = (muzzle - shootingStateMachine->secondFirePoint->Position()).Unit();
         const RayHit hit = Physics::Ray(muzzle, along, kRange, layerMask);
-        const float distance = hit ? hit.distance : kRange;
         if (hit) {
-            endPoinTransform->SetPosition(Position() + Vec3(along * distance));
+            endPoinTransform->SetPosition(Position() + Vec3(along * hit.distance));
             hitsPlayer = hit.collider->GetComponentInParent<PlatformerCharacter2D>() == shootingStateMachine->player;
         }
-        if (shootingStateMachine->PlayerInCloseRange()) return;
-        Vec3 scale = Object().LocalScale();
-        scale.x = distance / std::max(kSmallestScale, std::abs(Object().Parent()->WorldScale().x));
-        Object().SetLocalScale(scale);
+        if (!shootingStateMachine->PlayerInCloseRange()) SetLength(hit ? hit.distance : kRange);
     }
 
 private:
+    void SetLength(float units) {
+        Vec3 scale = Object().LocalScale();
+        scale.x = units / std::max(kSmallestScale, std::abs(Object().Parent()->WorldScale().x));
+        Object().SetLocalScale(scale);
+    }
+
     static constexpr float kRange = 400; // units
     static constexpr float kSmallestScale = 0.01f;
     LayerMask layerMask;
@@ -109,10 +111,12 @@ private:
         const std::shared_ptr<Level> room = CurrentRoom();
         if (!room) return false;
         for (size_t i = 0; i < room->description.entrancesPositions.size(); ++i) {
+            const bool isInCeiling = room->description.entrancesDirections[i] == Direction::Up;
+            if (!isInCeiling || room->IsEntranceClosed(int(i))) continue;
             const Vec2 opening = room->description.entrancesPositions[i];
-            if (room->description.entrancesDirections[i] != Direction::Up || room->IsEntranceClosed(int(i))) continue;
             const bool isCovered = bool(Physics::Ray({opening.x, place.y}, {0, 1}, opening.y - place.y, kGround));
-            if (std::abs(place.x - opening.x) < kMineReach && !isCovered) return true;
+            const bool isBeneath = std::abs(place.x - opening.x) < kMineReach;
+            if (isBeneath && !isCovered) return true;
         }
         return false;
     }
@@ -127,9 +131,11 @@ private:
 
     void SweepFrom(float angle) { actualDemandedAngle = float(Round(angle + anglePatrolingDifference)); }
 
+    // Sweeps by one frame's step, and turns back at the end of each swing.
     void PatrolAngle() {
         FirearmRotation(actualDemandedAngle, kSweepSpeed);
-        if (Round(DegreesOff(actualDemandedAngle)) != 0) return;
+        const bool isSwingOver = Round(DegreesOff(actualDemandedAngle)) == 0;
+        if (!isSwingOver) return;
         anglePatrolingDifference = -anglePatrolingDifference;
         SweepFrom(actualDemandedAngle);
     }
@@ -152,7 +158,8 @@ private:
                 seeingPlayerTime = 0;
                 machine.PatrolAngle();
             }
-            if (!World::FindInstance()->CanEnemiesAttack() || seeingPlayerTime < machine.reactionTimeFirst) return;
+            const bool hasReacted = seeingPlayerTime >= machine.reactionTimeFirst;
+            if (!hasReacted || !World::FindInstance()->CanEnemiesAttack()) return;
             if (machine.fireOnceAfterNoticingPlayer)
                 machine.Shift(*machine.shootingState);
             else
@@ -204,19 +211,26 @@ private:
             startPatrolAngle = machine.CalculateDemandedAngleAfterLosingPlayerView();
         }
         void Update() override {
-            if (machine.seePlayer) {
+            if (machine.seePlayer)
                 machine.Watch(machine.reactionTime);
-            } else if (!rotateToLastPostion) {
+            else if (rotateToLastPostion)
+                TurnToLastPosition();
+            else
                 machine.PatrolAngle();
-            } else if (machine.DegreesOff(startPatrolAngle) > kTurnedBack) {
-                const Rotation turn =
-                    machine.FirearmTurn().Toward(Rotation(startPatrolAngle), kTurnBackSpeed * EnemyDelta());
-                Aiming::SetTurn(machine.firearm->Object(), machine.Object(), turn);
-                machine.HeadRotation(machine.lastSeeingPlayerPosition);
-            } else {
+        }
+
+    private:
+        // The rifle first points to where the hero was lost, and sweeps from there.
+        void TurnToLastPosition() {
+            const bool pointsThere = machine.DegreesOff(startPatrolAngle) <= kTurnedBack;
+            if (pointsThere) {
                 rotateToLastPostion = false;
-                machine.SweepFrom(startPatrolAngle);
+                return machine.SweepFrom(startPatrolAngle);
             }
+            const float step = kTurnBackSpeed * EnemyDelta();
+            const Rotation turn = machine.FirearmTurn().Toward(Rotation(startPatrolAngle), step);
+            Aiming::SetTurn(machine.firearm->Object(), machine.Object(), turn);
+            machine.HeadRotation(machine.lastSeeingPlayerPosition);
         }
     };
 

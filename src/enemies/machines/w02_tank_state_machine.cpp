@@ -21,19 +21,12 @@ float FromTop(float angle) {
     return Rotation(angle - kCannonUp).Signed();
 }
 
-// Returns by how many degrees the cannon turns in this frame, from `angle` toward `target`: `step` is a turn to the
-// left, and -`step` one to the right. It can't point lower than `limit` degrees below the horizontal, and so turns from
-// side to side over the top. Isn't called when it points nearly at its target already.
-float CannonTurn(float angle, float target, float limit, float step) {
-    const bool isTargetStraightBelow = target == kCannonDown;
-    if (isTargetStraightBelow) return 0; // neither side is nearer
-    const float now = FromTop(angle), wanted = FromTop(target);
-    const float lowestToTheLeft = 90 + limit, lowestToTheRight = -lowestToTheLeft; // also counted from the top
-    const bool isInReach = wanted < lowestToTheLeft && wanted > lowestToTheRight;
-    if (isInReach) return wanted < now ? -step : step;
-
-    // The target is too low, so the cannon goes down as far as it can on that side.
-    const float wayToLowest = (wanted > 0 ? lowestToTheLeft : lowestToTheRight) - now;
+// Returns by how many degrees the cannon turns in this frame, by `step` at most. All angles are counted as by FromTop,
+// so that it turns from side to side over the top. For a target that is too low it goes down to `lowest` on that side.
+float CannonTurn(float now, float target, float lowest, float step) {
+    const bool isInReach = std::abs(target) < lowest;
+    if (isInReach) return target < now ? -step : step;
+    const float wayToLowest = std::copysign(lowest, target) - now;
     const bool isThere = std::abs(wayToLowest) <= kCannonParked;
     return isThere ? 0 : std::clamp(wayToLowest, -step, step);
 }
@@ -123,14 +116,15 @@ float W02TankStateMachine::CalculateTargetAngle(Vec2 direction) {
     return Rotation(direction.Angle() + 180).Degrees();
 }
 
-// Turns the cannon by one frame's step toward the hero, who is in this `direction` from it. `rotationStep` is its speed
-// in degrees a second. Once the cannon points nearly at him, `isLookingAtPlayer` is on, and the tank may fire.
+// Turns the cannon toward the hero, who is in this `direction` from it, by `rotationStep` degrees a second. Once it
+// points nearly at him, `isLookingAtPlayer` is on, and the tank may fire.
 void W02TankStateMachine::ThisFrameRotation(Vec2 direction, float rotationStep) {
     const float angle = cannon->LocalRotation().Degrees(), target = CalculateTargetAngle(direction);
     isLookingAtPlayer = std::abs(angle - target) < kCannonOnTarget;
-    if (isLookingAtPlayer) return;
-    const float degreesInThisFrame = Time::Delta() * rotationStep;
-    const float turn = CannonTurn(angle, target, float(cannonRotationLimit), degreesInThisFrame);
+    const bool isHeroStraightBelow = target == kCannonDown; // then neither side is nearer
+    if (isLookingAtPlayer || isHeroStraightBelow) return;
+    const float lowest = 90 + float(cannonRotationLimit); // from the top, on both sides
+    const float turn = CannonTurn(FromTop(angle), FromTop(target), lowest, Time::Delta() * rotationStep);
     cannon->SetLocalRotation(Rotation(angle + turn));
 }
 

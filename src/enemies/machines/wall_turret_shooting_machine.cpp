@@ -25,16 +25,14 @@ bool Sprays(DamageSource kind) {
 }
 }
 
-// The turret begins in the wall, and comes out for a hero. Two of its states take the place of those that its base adds
-// under the same names, and which are never entered.
+// The turret begins hidden in its wall, with a state of its own. A machine begins with the first state that it gets, so
+// the base adds its states only after that.
 void WallTurretShootingMachine::Start() {
-    AddTwice<StateInitial>(*this); // before those of the base, since a machine begins with the first that it has
+    AddTwice<StateInitial>(*this);
     SeriesShootingMachine::Start();
-    notSeeingState = &AddTwice<StateIdleNotSeeing>(*this); // after the base has set this to its own
-
+    notSeeingState = &AddTwice<StateIdleNotSeeing>(*this); // in place of the one that the base has just set
     flipsToPlayer = alwaysFlipsToPlayer = false;
     toRotationDirection = wallSideDirection;
-    alarmLightColorBase = alarmLight->color;
     PreparePatrol();
     HideInWall();
 }
@@ -42,6 +40,7 @@ void WallTurretShootingMachine::Start() {
 // Called once. The turret first turns to the first of its two angles, and an elite turns twice as fast. Frost and
 // poison change only the `actual` speeds.
 void WallTurretShootingMachine::PreparePatrol() {
+    alarmLightColorBase = alarmLight->color; // while it is calm
     actualDemandedAngle = angleLimits[0];
     if (enemy->isElite) {
         rotationSpeed *= 2;
@@ -184,19 +183,25 @@ void WallTurretShootingMachine::StayUpright() {
     Object().SetLocalScale({scale.x, -scale.y, scale.z});
 }
 
-// The turret comes out when a hero is near enough, but not in its first moments. `isActivated` is on from then on. It
-// can fight, and be hit, once the animation of that has ended.
+// The turret comes out of its wall for a hero. It can fight, and be hit, once the animation of that has ended.
 void WallTurretShootingMachine::StateInitial::Update() {
-    const float timeInWall = machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor;
-    const float leastTimeInWall = machine.reactionTimeFirst;
-    if (!isActivated && IsHeroWithinRandomRange() && timeInWall > leastTimeInWall) {
-        isActivated = true;
-        machine.Reveal();
-    }
+    const bool isInWall = !isActivated;
+    if (isInWall) ComeOutForHero();
     const bool isOut = machine.animator->IsIn("Idle"); // which only follows when it has come out
     if (!isOut) return;
-    machine.Shift(machine.seePlayer ? *machine.seeingState : *machine.notSeeingState);
     if (machine.damageCollider2D) machine.damageCollider2D->SetEnabled(true);
+    machine.Shift(machine.seePlayer ? *machine.seeingState : *machine.notSeeingState);
+}
+
+// Called in each frame in which the turret is still in its wall. It comes out when a hero is near enough, but not in
+// its first moments.
+void WallTurretShootingMachine::StateInitial::ComeOutForHero() {
+    const float enemyTimeInWall = machine.TimeInActiveState() * GameMaster::EnemiesGlobalDangerFactor;
+    const float leastTimeInWall = machine.reactionTimeFirst;
+    const bool comesOut = IsHeroWithinRandomRange() && enemyTimeInWall > leastTimeInWall;
+    if (!comesOut) return;
+    isActivated = true;
+    machine.Reveal();
 }
 
 // The range is drawn anew in each frame, so the turret comes out the sooner, the nearer the hero is.

@@ -38,6 +38,7 @@ public:
         using StateOf::StateOf;
         bool isActivated = false;
         void Update() override;
+        void ComeOutForHero();
         bool IsHeroWithinRandomRange() const;
     };
     struct StateIdleNotSeeing : StateOf<WallTurretShootingMachine> {

@@ -40,8 +40,7 @@ void MovingCircleFirearm::Start() {
     Effects::Prepare(particleOnShoot, 1);
 }
 
-// Forms a new ring of projectiles around the gun when the last one is used up. Whatever is left of a ring stays as it
-// is.
+// Called before each attack. The gun gets a new ring of projectiles once nothing is left of the last one.
 void MovingCircleFirearm::InitalizeOrbitalBullets(bool moveLeft) {
     ForgetLostProjectiles();
     const bool isUsedUp = projectilesOnOrbit.empty();
@@ -61,20 +60,22 @@ void MovingCircleFirearm::PutOnOrbit(int number, bool moveLeft) {
     LetCircle(*movement, number, moveLeft);
 
     projectile->GetComponent<Ammo>()->lifetime = kNeverExpires;
-    ShowOrHideAtFirst(*projectile);
+    if (sequentialEnableBulletsGraphic)
+        HideUntilItsTurn(*projectile);
+    else
+        SetRevealed(*projectile, true);
     Body& body = *projectile->GetComponent<Body>();
     body.velocity = {};
     SetAmmoElite(body); // marks the shots of an elite
     projectilesOnOrbit.push_back(projectile);
 }
 
-// With `sequentialEnableBulletsGraphic` new projectiles are hidden, and RevealInTurn shows one after the other. The gun
-// launches nothing until all have appeared: `goingToEnableBullets` is on until then.
-void MovingCircleFirearm::ShowOrHideAtFirst(SceneObject& projectile) {
-    const bool comesHidden = sequentialEnableBulletsGraphic;
-    SetRevealed(projectile, !comesHidden);
+// RevealInTurn shows the hidden projectiles one after the other. Until all have appeared, the gun launches nothing:
+// `goingToEnableBullets` is on.
+void MovingCircleFirearm::HideUntilItsTurn(SceneObject& projectile) {
+    SetRevealed(projectile, false);
     const bool canBeHidden = projectile.ChildCount() > 0; // its pictures
-    if (comesHidden && canBeHidden) goingToEnableBullets = true;
+    if (canBeHidden) goingToEnableBullets = true;
 }
 
 void MovingCircleFirearm::LetCircle(CircularMovement& movement, int number, bool moveLeft) const {

@@ -23,16 +23,14 @@ float OnCircleKeepDistanceBetween::CalculateAngularDistance(const SceneObject& d
 }
 
 // Called in each frame. Moves the object faster or slower until it has the right distance to its neighbours.
-// `customSpeed` is on meanwhile, by which the circle's owner sees that it isn't in its place yet.
 void OnCircleKeepDistanceBetween::Update() {
-    std::optional<float> correction; // of its speed; empty once it is in its place, and 0 while it waits for others
+    std::optional<float> correction; // of its speed; none once it is in its place
     if (!objectsOnCircle.empty()) {
         FindNeighbours();
-        const bool beginsToLead = !markedFirst && IsOneOfTwo() && ShouldLeadPair();
-        if (beginsToLead) markedFirst = true; // to the end
+        if (IsOneOfTwo()) ChooseLeaderOfPair();
         correction = Correction();
     }
-    customSpeed = correction.has_value();
+    customSpeed = correction.has_value(); // tells the circle's owner that it isn't in its place yet
     GetComponent<CircularMovement>()->moveSpeed = storedSpeed + correction.value_or(0);
 }
 
@@ -47,13 +45,14 @@ bool OnCircleKeepDistanceBetween::IsOneOfTwo() const {
     return nextIndex == previousIndex && nextIndex != index;
 }
 
-// Of the last two objects only one changes its speed, and leads the pair: `markedFirst` is on for that one. It is the
-// one beside which the third was destroyed or, if that was near both, the one that is updated first.
-bool OnCircleKeepDistanceBetween::ShouldLeadPair() const {
+// Of the last two objects only one changes its speed, or they would chase each other. That is the one beside which the
+// third was destroyed. If that was near both, the first of them to get here leads.
+void OnCircleKeepDistanceBetween::ChooseLeaderOfPair() {
     const auto partner = objectsOnCircle[size_t(nextIndex)]->GetComponent<OnCircleKeepDistanceBetween>();
-    const bool canLead = partner && !partner->markedFirst;
-    const bool isBesideLastGap = (Position() - lastDeadDronePosition).Length() < radius * kBesideGap;
-    return canLead && isBesideLastGap;
+    const bool hasLeader = LeadsPair() || !partner || partner->LeadsPair();
+    if (hasLeader) return;
+    const bool wasThirdBesideIt = (Position() - lastDeadDronePosition).Length() < radius * kBesideGap;
+    if (wasThirdBesideIt) markedFirst = true;
 }
 
 // Walks round the list to the first object that still exists. Without one it returns this object's own index.
@@ -79,17 +78,16 @@ std::optional<float> OnCircleKeepDistanceBetween::Correction() const {
 // Of the last two, the one that leads goes round the circle faster until the angle between them is right. On a circle
 // that helps when they are too near to each other as well as when they are too far apart.
 std::optional<float> OnCircleKeepDistanceBetween::CorrectionOfPair(float degreesApart) const {
-    const bool leadsPair = markedFirst;
     const float degreesOff = std::abs(degreesApart - demandedAngle);
     const bool isInPlace = degreesOff <= kSpacingSlack;
-    if (!leadsPair || isInPlace) return {};
+    if (!LeadsPair() || isInPlace) return {};
     const float faster = kSpeedADegree * degreesOff;
     return storedSpeed < 0 ? -faster : faster; // a negative speed leads the other way round
 }
 
 // Takes the object to the middle between its neighbours: faster while the gap ahead is the larger one, slower while the
-// gap behind is. Returns nothing once it is there and has the right distance to them. Without the right distance it
-// waits in the middle for its neighbours to move, with a correction of 0. The gaps are in degrees.
+// gap behind is. If it is there, and the gaps still aren't right, it is for its neighbours to move: it waits, with a
+// correction of 0. Once they are right it needs none. The gaps are in degrees.
 std::optional<float> OnCircleKeepDistanceBetween::CorrectionBetween(float gapAhead, float gapBehind) const {
     const float surplusAhead = gapAhead - gapBehind;
     const float offDistance = gapAhead - demandedAngle;
@@ -103,7 +101,7 @@ std::optional<float> OnCircleKeepDistanceBetween::CorrectionBetween(float gapAhe
 }
 
 // Tells the others of the circle where this object was. Of the last two, the one beside that place leads: see
-// ShouldLeadPair.
+// ChooseLeaderOfPair.
 void OnCircleKeepDistanceBetween::Destroyed() {
     for (const Ref<SceneObject>& object : objectsOnCircle) {
         if (!object) continue;

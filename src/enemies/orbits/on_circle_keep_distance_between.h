@@ -28,7 +28,8 @@ private:
     int ExistingFrom(int start, int step) const;
     void FindNeighbours();
     bool IsOneOfTwo() const;
-    bool ShouldLeadPair() const;
+    bool LeadsPair() const { return markedFirst; }
+    void ChooseLeaderOfPair();
     // These return what to add to the speed, or nothing while the spacing is right.
     std::optional<float> Correction() const;
     std::optional<float> CorrectionOfPair(float degreesApart) const;

@@ -3,23 +3,26 @@
 #include "combat/damageable_object_base.h"
 #include "ui/hud/health_bar.h"
 
+namespace {
+void Heal(DamageableObjectBase& enemy, int portion) {
+    enemy.Health = std::min(enemy.Health + portion, enemy.initialHealth);
+    if (!enemy.healthBar) return;
+    enemy.healthBar->UpdateHealth(enemy.Health, enemy.initialHealth);
+    enemy.healthBar->HealthRegen(true); // shows that it heals
+}
+}
+
 // Gives its enemy a portion of health whenever the wait after the last one is over.
 void AutoHealingDamagableObjectCoroutine::Update() {
-    const bool isWaiting = doneHealing; // is on from a portion to the end of the wait after it
-    if (!isWaiting && damageableObjectToBeHealed)
+    const bool isWaitingForNext = doneHealing;
+    if (!isWaitingForNext && damageableObjectToBeHealed)
         StartLastingRoutine(CrystalRegenerating(healthValue, timeBetweenHeal));
 }
 
-// Gives the enemy one portion of health at once, whether it is a crystal or not, and waits for `time` seconds. Update
-// starts this again after that.
+// Heals the enemy once, and waits for `time` seconds. Update starts this again after that.
 Routine AutoHealingDamagableObjectCoroutine::CrystalRegenerating(int valuePerTick, float time) {
-    doneHealing = true;
-    DamageableObjectBase& target = *damageableObjectToBeHealed;
-    target.Health = std::min(target.Health + valuePerTick, target.initialHealth);
-    if (target.healthBar) {
-        target.healthBar->UpdateHealth(target.Health, target.initialHealth);
-        target.healthBar->HealthRegen(true); // shows that it heals
-    }
+    doneHealing = true; // until the wait is over
+    Heal(*damageableObjectToBeHealed, valuePerTick);
     co_await Seconds(time);
     doneHealing = false;
 }

@@ -113,23 +113,26 @@ bool DependentOnObjectsEnemyShield::IsAlive(const Ref<SceneObject>& generator) {
 
 // The shield rises when it gets power, and falls when its last generator is gone.
 void DependentOnObjectsEnemyShield::Update() {
-    const bool wasUp = wasShieldActive;
-    const bool isUp = HasPower();
+    const bool wasUp = wasShieldActive, isUp = HasPower();
     wasShieldActive = isUp;
     if (wasUp) ShowAgainAfterReset(); // also one that falls now, or nobody would see that
     if (!basedOnRange) StoreNumberOfDrones();
+    if (isUp && basedOnRange) LeadLineToGenerator();
 
-    if (isUp) {
-        if (basedOnRange) LeadLineToGenerator();
-        if (!wasUp) Raise();
+    if (isUp && !wasUp) Raise();
+    if (!isUp && wasUp) Fall();
+    if (isUp)
         StayInvulnerable();
-    } else {
-        if (wasUp) Fall();
-        if (HasVanished())
-            ShieldDisable();
-        else if (!wasUp)
-            HideAtOnce(); // one that has just fallen fades first
-    }
+    else
+        Vanish(/*hasJustFallen=*/wasUp);
+}
+
+// Called in each frame in which the shield has no power. One that has just fallen fades first.
+void DependentOnObjectsEnemyShield::Vanish(bool hasJustFallen) {
+    if (HasVanished())
+        ShieldDisable();
+    else if (!hasJustFallen)
+        HideAtOnce();
 }
 
 // When the heroes leave the room, the animator of a shield that is up is reset, and would hide it.
@@ -151,7 +154,6 @@ bool DependentOnObjectsEnemyShield::HasVanished() const {
     return look.IsLive() && look.IsIn(kShieldHidden) && !look.GetBool(kShieldVisible);
 }
 
-// Called in each frame in which the shield has no power, but not in the one in which it falls.
 void DependentOnObjectsEnemyShield::HideAtOnce() {
     if (!shieldAnimator->IsActiveAndEnabled() || shieldAnimator->IsIn(kShieldHidden)) return;
     shieldAnimator->SetBool(kShieldVisible, false);

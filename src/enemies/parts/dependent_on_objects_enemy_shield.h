@@ -48,6 +48,7 @@ private:
     void ShowAgainAfterReset();
     void StayInvulnerable();
     bool HasVanished() const;
+    void Vanish(bool hasJustFallen);
     void HideAtOnce();
     void LeadLineToGenerator();
     void StoreNumberOfDrones();

@@ -9,15 +9,18 @@ namespace {
 constexpr float kGone = 0.8f; // of the animation in which it hides
 }
 
-// Of several that start together the first moves left, and each sends one more to the right when it starts.
-// `changedDirection` is on for those whose way is decided, be it to the right or to the left.
+// Of several that start together the first moves left, and all others to the right: each one tells the next.
 void MoveToWall::Start() {
     anim = GetComponentInChildren<Animator>();
-    changedDirection = true;
+    const bool wasSentRight = moveRight;
+    ChooseWay(wasSentRight);
     const Ref<MoveToWall> next = FindUndecided();
-    if (!next) return; // it is the last
-    next->moveRight = true;
-    next->changedDirection = true;
+    if (next) next->ChooseWay(/*toTheRight=*/true);
+}
+
+void MoveToWall::ChooseWay(bool toTheRight) {
+    moveRight = toTheRight;
+    changedDirection = true; // for good, be it to the right or to the left
 }
 
 Ref<MoveToWall> MoveToWall::FindUndecided() const {

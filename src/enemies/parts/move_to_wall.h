@@ -17,6 +17,7 @@ public:
     void Update() override;
 
 private:
+    void ChooseWay(bool toTheRight);
     Ref<MoveToWall> FindUndecided() const;
 
     Ref<Animator> anim;

@@ -18,26 +18,28 @@ constexpr float kTurnsBy = 300;                                          // degr
 constexpr int kOneWay = int(PathDefinition::MoveType::OneDirection) + 1; // as GetMoveType counts
 }
 
-// The object begins at the first point of its path or, with `hasInitialPosition`, where it stands in the room. It
-// always heads for the current point, and each MoveNext makes the one after that the current one. An object that has
-// taken the place of another goes on from there: see GetCopiedValues.
 void FollowPath::Start() {
-    const bool goesOnForAnother = replaced;
+    const bool goesOnForAnother = replaced; // then GetCopiedValues has done all this
     if (!Path || goesOnForAnother) return;
     _currentPoint = std::make_shared<PathDefinition::Enumerator>(Path->GetPathEnumerator());
-    _currentPoint->MoveNext(); // to the first
+    _currentPoint->MoveNext(); // to the first point
     const bool isPathEmpty = !CurrentPoint();
     if (isPathEmpty) return;
-    StartPoint = CurrentPoint()->Position();
-    if (hasInitialPosition)
-        _currentPoint->MoveNext(); // to the second
-    else
-        SetPosition(StartPoint);
-    if (reverse) _currentPoint->MoveNext(); // skips one point; it doesn't go backward, whatever the name says
-
+    BeginAtFirstPoint();
     moveType = Path->GetMoveType();
     AdaptSpeedToRoom();
     Effects::Prepare(onTargetParticles, 2);
+}
+
+// Puts the object on the first point of its path. With `hasInitialPosition` it stays where it stands in the room, and
+// heads for the second point. `reverse` lets it skip one point; it never goes backward, whatever the name says.
+void FollowPath::BeginAtFirstPoint() {
+    StartPoint = CurrentPoint()->Position();
+    if (hasInitialPosition)
+        HeadForNextPoint();
+    else
+        SetPosition(StartPoint);
+    if (reverse) HeadForNextPoint();
 }
 
 // Called once. In a room whose difficulty was chosen, that sets the speed between its two limits. A limit that isn't
@@ -117,17 +119,20 @@ Ref<SceneObject> FollowPath::NextPointOfRing() const {
     return nullptr;
 }
 
-// The object has reached a point. It shows that, heads for the next one, and tells the client. At the end of a one-way
-// path it first goes back to the start, and shows its arrival there. `isOnTarget` says that it has reached a point, and
-// stays on from then on.
+// The object has reached a point. It shows that, and heads for the next one. At the end of a one-way path it is back at
+// the start by then, and shows its arrival there.
 void FollowPath::Arrive() {
     const bool isAtEndOfOneWay = moveType == kOneWay && CurrentPoint() == Path->Points.back();
     if (isAtEndOfOneWay) LeaveEnd();
     Effects::Show(onTargetParticles, Position());
     if (onTargetSound) onTargetSound->Play(Object());
-    _currentPoint->MoveNext();
+    HeadForNextPoint();
     const bool hasOnlyBegunHere = firstUpdate;
-    if (!hasOnlyBegunHere) isOnTarget = true;
+    if (!hasOnlyBegunHere) isOnTarget = true; // it has reached a point, which stays true
+    TellClientWhereItIs();
+}
+
+void FollowPath::TellClientWhereItIs() const {
     const Ref<PersistentObject> self = GetComponent<PersistentObject>();
     if (self && TorvexMultiplayer::IsHost()) MachineSyncMessage::Send(*self);
 }
@@ -142,10 +147,16 @@ void FollowPath::LeaveEnd() {
         SetPosition(StartPoint);
 }
 
-// Takes over the path and the progress of `other`. Called when this object takes that one's place, which is hidden from
-// then on. All that a follower knows is copied, but for its sound and its way of moving: this one keeps a constant
-// speed.
+// Called when this object takes the place of `other`, which is hidden from then on. It goes on along the same path,
+// from where that one is.
 void FollowPath::GetCopiedValues(const FollowPath& other) {
+    CopySettings(other);
+    CopyProgress(other);
+    replaced = true; // so Start doesn't begin anew
+}
+
+// All but the sound, and the way of moving: this one keeps a constant speed.
+void FollowPath::CopySettings(const FollowPath& other) {
     Type = FollowType::MoveTowarda;
     Path = other.Path;
     Speed = other.Speed;
@@ -156,19 +167,19 @@ void FollowPath::GetCopiedValues(const FollowPath& other) {
     reverse = other.reverse;
     onTargetParticles = other.onTargetParticles;
     rotateOnPoint = other.rotateOnPoint;
+}
 
-    // How far `other` has come. They may share `_currentPoint`, as only this one still moves.
-    _currentPoint = other._currentPoint;
+void FollowPath::CopyProgress(const FollowPath& other) {
+    _currentPoint = other._currentPoint; // they may share it, as only this one still moves
     StartPoint = other.StartPoint;
     moveType = other.moveType;
     isOnTarget = other.isOnTarget;
     firstUpdate = other.firstUpdate;
     targetRotation = other.targetRotation;
-    replaced = true; // so Start doesn't begin anew
 }
 
-// Moves along the path unless it is stopped, and shows that by its animation. `isGoingToStopOnTarget` stops it at the
-// next point: `isOnTarget` is on from an arrival until somebody switches it off to let the object go on.
+// Moves along the path unless it is stopped, and shows that by its animation. `isGoingToStopOnTarget` stops it once it
+// has reached a point. Whoever wants it to stop at a later one switches `isOnTarget` off before.
 void FollowPathWithMovingAnimation::Update() {
     if (isGoingToStopOnTarget && isOnTarget) isStopped = true;
     animator->SetBool("Move", !isStopped);

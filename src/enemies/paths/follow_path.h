@@ -41,6 +41,8 @@ protected:
     Ref<SceneObject> CurrentPoint() const { return _currentPoint ? _currentPoint->Current() : nullptr; }
 
 private:
+    void BeginAtFirstPoint();
+    void HeadForNextPoint() { _currentPoint->MoveNext(); }
     void AdaptSpeedToRoom();
     void MoveAlongPath(float step);
     float Move(float step); // toward the current point; returns what is left of the step
@@ -48,6 +50,9 @@ private:
     Ref<SceneObject> NextPointOfRing() const;
     void Arrive();
     void LeaveEnd();
+    void TellClientWhereItIs() const;
+    void CopySettings(const FollowPath& other);
+    void CopyProgress(const FollowPath& other);
 };
 
 // A path follower with legs or wheels, which the animator moves.

@@ -34,30 +34,25 @@ void Railgun::InitShoot() {
 }
 
 // A shot is one pass of the beam's animator through the states "Warning", "Fire" and "Hidden". Near the end of the
-// warning the beam becomes dangerous, with "Fire" it is switched on, and with "Hidden" the shot is over.
+// warning its owner shows the shot, with "Fire" the beam is switched on, and with "Hidden" the shot is over.
 void Railgun::Update() {
     if (!isShooting) return;
     const bool isWarningOver = beamAnimator->IsIn("Warning") && beamAnimator->StateTime() >= kRailWarningEnds;
-    if (isWarningOver) EndWarning();
+    const bool hasOwnerToShowShot = isWarningOver && parentAnimator->State().name != "Shooting";
+    if (hasOwnerToShowShot) ShowShot();
     if (beamAnimator->IsIn("Fire")) SwitchBeamOn();
 
     const bool hasHitHero = dealDamageOnContact->IsEnabled() && dealDamageOnContact->hitPlayer;
-    if (hasHitHero) {
-        dealDamageOnContact->hitPlayer = false;
-        ReactToHit();
-    }
+    if (hasHitHero) ReactToHit();
     const bool isOver = beamAnimator->IsEnabled() && beamAnimator->IsIn("Hidden");
     if (isOver) EndShot();
 }
 
-// Called in each of the warning's last frames. In the first of them the beam becomes dangerous, and the owner's
-// animator is told to show the shot. The others only repeat that until it does so. Some owners have no animation for
-// it.
-void Railgun::EndWarning() {
-    const bool doesOwnerShowShot = parentAnimator->State().name == "Shooting";
-    if (doesOwnerShowShot) return;
-    const bool canOwnerShowShot = parentAnimator->HasParameter("Shoot");
-    if (canOwnerShowShot) parentAnimator->SetTrigger("Shoot");
+// Called in the last frames of the warning, until the owner's animation shows the shot. Some owners have none for that.
+// The beam becomes dangerous in the first of these frames.
+void Railgun::ShowShot() {
+    const bool hasAnimation = parentAnimator->HasParameter("Shoot");
+    if (hasAnimation) parentAnimator->SetTrigger("Shoot");
     if (!hasFlashed) BecomeDangerous();
 }
 
@@ -96,6 +91,7 @@ void Railgun::SwitchBeamOn() {
 // Called when the beam has struck a hero. That was the one who is nearest to its line. The beam shows it on him, and
 // its next hit pushes in his direction from the gun.
 void Railgun::ReactToHit() {
+    dealDamageOnContact->hitPlayer = false; // until the next hit
     const auto& heroes = SessionData::FindInstance()->activePlayers;
     if (heroes.empty()) return;
     const Vec2 pivot = railGunPivotTransform->Position(), beam = Direction();

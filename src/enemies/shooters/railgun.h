@@ -34,7 +34,7 @@ public:
 
 private:
     Vec2 Direction() const;
-    void EndWarning();
+    void ShowShot();
     void BecomeDangerous();
     void Flash();
     void SwitchBeamOn();

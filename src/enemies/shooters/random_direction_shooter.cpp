@@ -15,6 +15,17 @@ namespace {
 constexpr int kFramesPerTry = 4;    // throwers take turns
 constexpr int kThrowScatter = 15;   // units a second on each axis, before the throw is halved
 constexpr float kShortestThrow = 2; // units
+
+// Guns fit the speed of shots to the enemies' clock, and their gravity by the square of that, which leaves the arc as
+// it is. So does this.
+RayHit EndOfThrow(const ShootingObject& thrower, Vec2 velocity) {
+    const Firearm& gun = *thrower.firearm;
+    const Ref<SceneObject> hand = thrower.secondFiringPoint ? thrower.secondFiringPoint : gun.firePoint;
+    const float danger = GameMaster::EnemiesGlobalDangerFactor;
+    const float gravity = gun.ammo->GetComponent<Body>()->gravityScale * danger * danger;
+    return GameplayTools::PredictCollisionOnDirection(hand->Position(), velocity * danger, gravity,
+                                                      Aiming::SightLayers());
+}
 }
 
 void RandomDirectionShooter::Start() {
@@ -22,15 +33,19 @@ void RandomDirectionShooter::Start() {
     shootingObject->Initialize();
 }
 
-// Tries a random throw in its head. If that would hit, the ShootingObject beside it may fire until the next try, and
-// its gun throws with `toShootVelocity`. It takes long to work out where a throw ends, so throwers take turns.
+// It takes long to work out where a throw ends, so throwers take turns. For that all busy enemies count themselves in
+// each frame.
 void RandomDirectionShooter::Update() {
-    const int ownNumber = CountBusyEnemy(); // of all enemies who are busy in this frame
+    const int ownNumber = CountBusyEnemy();
     const bool isItsTurn = (ownNumber + GameData::UpdateCounter) % kFramesPerTry == 0;
     if (!isItsTurn) return;
     const bool mayAttack = World::FindInstance()->CanEnemiesAttack() && shootingObject->IsAnyPlayerInDistance();
-    if (!mayAttack) return;
+    if (mayAttack) TryThrow();
+}
 
+// Tries a random throw in its head. If that would hit, the ShootingObject beside it may fire until the next try, and
+// its gun throws with `toShootVelocity`.
+void RandomDirectionShooter::TryThrow() {
     const Vec2 velocity = RandomThrow();
     const bool wouldHit = WouldHit(velocity);
     shootingObject->canShoot = wouldHit;
@@ -46,16 +61,9 @@ Vec2 RandomDirectionShooter::RandomThrow() const {
     return (aimed + scatter) / 2;
 }
 
-// Returns true when a throw with this velocity would end at the hero, and not right in front of the enemy. Guns fit the
-// speed of shots to the enemies' clock, and their gravity by the square of that, which leaves the arc as it is. So does
-// this.
+// Returns true when a throw with this velocity would end at the hero, and not right in front of the enemy.
 bool RandomDirectionShooter::WouldHit(Vec2 velocity) const {
-    const Firearm& gun = *shootingObject->firearm;
-    const Ref<SceneObject> hand = shootingObject->secondFiringPoint ? shootingObject->secondFiringPoint : gun.firePoint;
-    const float danger = GameMaster::EnemiesGlobalDangerFactor;
-    const float gravity = gun.ammo->GetComponent<Body>()->gravityScale * danger * danger;
-    const RayHit hit =
-        GameplayTools::PredictCollisionOnDirection(hand->Position(), velocity * danger, gravity, Aiming::SightLayers());
+    const RayHit hit = EndOfThrow(*shootingObject, velocity);
     const Aiming::Hero& target = shootingObject->Target();
     if (!hit || !target) return false;
     const bool isTarget = hit.collider->GetComponentInParent<PlatformerCharacter2D>() == target;

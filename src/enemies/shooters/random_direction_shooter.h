@@ -14,6 +14,7 @@ public:
     void Update() override;
 
 private:
+    void TryThrow();
     Vec2 RandomThrow() const;
     bool WouldHit(Vec2 velocity) const;
 

@@ -91,29 +91,35 @@ Aiming::Hero ShootingObject::GetPlayerInCloseRange(int closeRange) const {
     return nullptr;
 }
 
-// Once a hero is near, the enemy looks for him, counts down to its next shot, turns toward him and fires.
 void ShootingObject::Update() {
     CountBusyEnemy(); // RandomDirectionShooters take turns by this count
     const bool isDead = damageableObjectEnemy && damageableObjectEnemy->isDead;
-    if (isDead || !IsAnyPlayerInDistance()) return;
-    KeepTarget();
+    if (!isDead && IsAnyPlayerInDistance()) FightHero();
+}
+
+// Called in each frame in which a hero is near. The enemy fires last, because the shot leaves along the barrel, which
+// has to turn first.
+void ShootingObject::FightHero() {
     BecomeEliteOnce();
-    viewDistanceModifier = Aiming::SightFactor(player); // a hero in camouflage is seen only from near by
+    KeepTarget();
     HoldBlindFire();
-
-    canAttackTimer -= Time::Delta();
-    const bool isHeldBack = canAttackTimer > 0; // by its other components
-    const bool haveHeroesJustComeIn = !World::FindInstance()->CanEnemiesAttack();
-    if (isHeldBack || haveHeroesJustComeIn)
-        seePlayer = false;
-    else
-        SearchPlayer();
-
+    LookForHero();
     CountDown();
     WarnOfShot();
-    if (alwaysFlipToPlayer) FlipToPlayer(); // also to a hero whom it doesn't see
     TurnToHero();
-    if (!isHeldBack) Fire(); // after the turn, since the shot leaves along the barrel
+    if (CanAttackTimer()) Fire(); // its other components may hold it back by that
+}
+
+// An enemy sees nobody when the heroes have only just come into the room, nor while its other components hold it back
+// with `canAttackTimer`.
+void ShootingObject::LookForHero() {
+    viewDistanceModifier = Aiming::SightFactor(player); // a hero in camouflage is seen only from near by
+    canAttackTimer -= Time::Delta();
+    const bool mayLook = CanAttackTimer() && World::FindInstance()->CanEnemiesAttack();
+    if (mayLook)
+        SearchPlayer();
+    else
+        seePlayer = false;
 }
 
 // A hero who is out of play is given up for another one.
@@ -168,8 +174,8 @@ bool ShootingObject::MayChangeDirection() const {
     return leavesDuringAnimation ? keepAimingAfterShootEvent : IsFreeToAim();
 }
 
-// Returns true when the enemy sees its hero, and aims at the part of him that it sees. Otherwise a random hero becomes
-// its target, for whom it looks in the next frame. A gun that fires through walls needs no clear line to him.
+// Aims at a part of its hero that it sees, and returns true. If it sees none, a random hero becomes its target, for
+// whom it looks in the next frame. A gun that fires through walls needs no clear line to him.
 bool ShootingObject::AimOrSwitchHero() {
     aimPoint = PartsToAimAt().front(); // unless a look along the corridor finds a better one
     const bool isNear = (player->Position() - Position()).Length() <= ActualViewDistance();
@@ -188,24 +194,23 @@ std::array<Ref<SceneObject>, 3> ShootingObject::PartsToAimAt() const {
 
 // A shot needs a way of some width, so the enemy must see the hero along both edges of that way. Failing that, it looks
 // from low down, where it may shoot below what is in between. A part of him that one look has missed can't be shot at,
-// so the next look begins with the part at which it has ended. A look that fails changes the hero, also for the next.
+// so the next look goes on from there.
 bool ShootingObject::AimAlongCorridor() {
-    size_t part = 0; // of PartsToAimAt
+    size_t part = 0; // the number in PartsToAimAt
     useLowAttack = false;
-    const bool isLeftEdgeFree = AimBesideWayOrSwitchHero(-kCorridor / 2, part);
-    const bool isRightEdgeFree = AimBesideWayOrSwitchHero(kCorridor / 2, part);
+    const bool isLeftEdgeFree = AimFromBeside(-kCorridor / 2, part);
+    const bool isRightEdgeFree = AimFromBeside(kCorridor / 2, part);
     if (isLeftEdgeFree && isRightEdgeFree) return true;
     if (!lowFiringPoint) return false;
 
-    useLowAttack = true; // now it looks from the low point: see Origin
-    useLowAttack = AimBesideWayOrSwitchHero(0, part);
+    useLowAttack = true; // Origin is the low point from now on
+    useLowAttack = AimFromBeside(0, part);
     return useLowAttack;
 }
 
-// Looks beside the way to its hero, so many units to the right of it. Tries his parts from number `part` on, and aims
-// at the first that it sees, whose number is in `part` then. If it sees none, it gives him up for a random hero, of
-// whom only the feet are left for the next look.
-bool ShootingObject::AimBesideWayOrSwitchHero(float unitsToTheRight, size_t& part) {
+// Looks for its hero from so many units to the right of the muzzle. Tries his parts, from number `part` on, until it
+// sees one, and aims at that. If it sees none, it gives him up for a random hero.
+bool ShootingObject::AimFromBeside(float unitsToTheRight, size_t& part) {
     const Vec2 muzzle = Origin(), way = (PlaceJustBefore(player->playerCenter) - muzzle).Unit();
     const Vec2 eye = muzzle + Vec2{way.y, -way.x} * unitsToTheRight;
     const std::array parts = PartsToAimAt();
@@ -213,8 +218,8 @@ bool ShootingObject::AimBesideWayOrSwitchHero(float unitsToTheRight, size_t& par
         aimPoint = parts[part];
         if (SeesHeroAlong(eye, PlaceJustBefore(aimPoint) - muzzle)) return true;
     }
+    part = parts.size() - 1; // a further look has only this one left
     Aiming::TargetRandomHero(player);
-    part = parts.size() - 1; // the feet
     return false;
 }
 
@@ -223,21 +228,23 @@ bool ShootingObject::SeesHeroAlong(Vec2 from, Vec2 way) const {
     return hit && hit.collider->Object().layer == player->Object().layer; // a friend is no cover
 }
 
-// Called in each frame in which the enemy sees a hero. When he has just appeared, it notices him, and needs its
-// reaction time before it can shoot. That is longer for the first hero whom it ever sees.
+// Called in each frame in which the enemy sees a hero. When he has just appeared, it needs its reaction time before it
+// can shoot. One who has only hidden before its shot is no news to it.
 void ShootingObject::ReactToSight(bool sawHeroBefore) {
-    const bool wasOnlyHidden = OwesShot(); // it has noticed him, but not shot at him yet
-    const bool hasJustAppeared = !sawHeroBefore && !wasOnlyHidden;
+    const bool hasJustAppeared = !sawHeroBefore && !OwesShot();
     if (hasJustAppeared) timeToFireNow = std::max(reactionTime, timeToFireNow);
-
-    const bool isFirstHeroEver = !seePlayerFirst;
-    if (isFirstHeroEver) {
-        seePlayerFirst = true;
-        Notice(fxSee_01);
-        reactionTime = reactionTimeSecond; // from now on
-    } else if (hasJustAppeared) {
+    const bool hasEverSeenHero = seePlayerFirst;
+    if (!hasEverSeenHero)
+        NoticeFirstHero();
+    else if (hasJustAppeared)
         Notice(fxSee_02);
-    }
+}
+
+// After the first hero whom it sees, the enemy reacts faster to all others.
+void ShootingObject::NoticeFirstHero() {
+    seePlayerFirst = true;
+    Notice(fxSee_01);
+    reactionTime = reactionTimeSecond;
 }
 
 // Shows the player that the enemy has noticed a hero, with a sign and a flash of its gun. From now on it owes him a
@@ -284,6 +291,7 @@ void ShootingObject::ShowMarker() {
 
 // Turns toward the hero whom it has seen last. Without one to aim at it lowers its gun.
 void ShootingObject::TurnToHero() {
+    if (alwaysFlipToPlayer) FlipToPlayer(); // also without one
     if (HasSomebodyToAimAt()) {
         TurnBodyAndHead();
         RaiseOrLowerGun();
@@ -293,18 +301,13 @@ void ShootingObject::TurnToHero() {
     }
 }
 
-// Called while there is a hero to aim at. A gun that can turn follows him, except during a shot. Some guns can turn
-// only while the enemy's animation raises them: its events switch `isFirearmRotatable` on and off. Otherwise such a gun
-// sinks, but not between the shots of a series.
+// Called while there is a hero to aim at. The gun follows him, except during a shot. One that the enemy's animation has
+// to raise sinks after that, but not between the shots of a series.
 void ShootingObject::RaiseOrLowerGun() {
-    const bool canTurnNow = isFirearmRotatable, isRaisedByAnimation = eventDrivenRotate;
-    if (canTurnNow) {
-        const bool isShooting = anim && anim->IsIn(kShoot);
-        if (IsFreeToAim() && !isShooting) FireArmRotation();
-    } else if (isRaisedByAnimation) {
-        const bool isInSeries = seriesOfEvents && iShoot != 0;
-        if (!isInSeries) ReturnToIdlePostion();
-    }
+    const bool isShooting = anim && anim->IsIn(kShoot);
+    const bool isInSeries = seriesOfEvents && iShoot != 0; // the next shot isn't the first
+    if (isFirearmRotatable && IsFreeToAim() && !isShooting) FireArmRotation();
+    if (WaitsToBeRaised() && !isInSeries) ReturnToIdlePostion();
 }
 
 // The enemy goes on aiming at a hero who hides from it, until he is too far away to the right or above. To the left and
@@ -371,17 +374,19 @@ Vec2 ShootingObject::Origin() const {
 }
 
 // Aims the next shot at the part of the hero that the enemy saw last. A gun that fires through walls needn't see him,
-// and is aimed at his middle. A gun that turns with an animation can't follow him behind the enemy's back, and keeps
-// its old direction.
+// and is aimed at his middle.
 void ShootingObject::CalculateShootingDirection() {
     if (!foundPlayerCenterPoint) return;
-    const float toTheRight = PlaceJustBefore(foundPlayerCenterPoint).x - Position().x;
-    const bool facesRight = Object().LocalScale().x < 0; // figures are drawn facing left, and mirrored
-    const bool isHeroBehind = facesRight ? toTheRight < 0 : toTheRight > 0;
-    if (eventDrivenRotate && isHeroBehind) return;
-
+    const bool canGunFollowHero = !eventDrivenRotate || !IsHeroBehind(); // an animation raises it only to the front
+    if (!canGunFollowHero) return;
     const bool hasSeenPart = aimPoint && !firearm->fireThroughWalls;
     firearm->shootingDirection = PlaceJustBefore(hasSeenPart ? aimPoint : foundPlayerCenterPoint) - Origin();
+}
+
+bool ShootingObject::IsHeroBehind() const {
+    const float toTheRight = PlaceJustBefore(foundPlayerCenterPoint).x - Position().x;
+    const bool facesRight = Object().LocalScale().x < 0; // figures are drawn facing left, and mirrored
+    return facesRight ? toTheRight < 0 : toTheRight > 0;
 }
 
 // Returns how the gun should be turned. While the enemy sees its hero, that is along the next shot. When he hides, the
@@ -453,14 +458,17 @@ void ShootingObject::FireNext() {
     if (isFirearmRotatable) AimAlongBarrel(); // it may not have turned to its hero yet
     Shoot();
     if (shootingSeries) CountShotOfSeries();
-    const bool isSeriesOver = iShoot == 0; // the number of the next shot, which begins a new series
-    const bool wasLastShot = !shootingSeries || isSeriesOver;
+    const bool isNextFirstOfSeries = iShoot == 0;
+    const bool wasLastShot = !shootingSeries || isNextFirstOfSeries;
     if (wasLastShot) fireOnceAfterNoticingPlayer = false; // it owes that hero nothing more
+    BeginCountdown(wasLastShot ? timeToFire : timeBetweenBullets);
+}
 
-    // The countdown has ended a little below 0, in the middle of this frame. The next one is shorter by that, so that
-    // the rhythm is the same at any frame rate.
+// The last countdown has ended a little below 0, in the middle of this frame. The next one is shorter by that, so that
+// the rhythm is the same at any frame rate.
+void ShootingObject::BeginCountdown(float seconds) {
     const float overshoot = std::max(timeToFireNow, -Time::Delta());
-    timeToFireNow = (wasLastShot ? timeToFire : timeBetweenBullets) + overshoot;
+    timeToFireNow = seconds + overshoot;
 }
 
 void ShootingObject::AimAlongBarrel() {
@@ -475,13 +483,16 @@ void ShootingObject::Shoot() {
     if (!hasEverAimed) return;
     if (initShootSound) initShootSound->Play(Object());
     if (anim) anim->SetTrigger(useLowAttack ? "ShootLow" : kShoot);
-    if (isShootingEventDriven) {
-        const bool keepsDirection = !keepAimingAfterShootEvent; // from now until the shot leaves
-        if (keepsDirection) CalculateShootingDirection();
-        if (firearm->firearmAnimator) firearm->firearmAnimator->SetTrigger("Attack");
-    } else {
+    if (isShootingEventDriven)
+        BeginAnimatedShot();
+    else
         firearm->InitShoot();
-    }
+}
+
+// The shot leaves later, at an event of the animation. Some enemies go on aiming until then, and others aim only now.
+void ShootingObject::BeginAnimatedShot() {
+    if (!keepAimingAfterShootEvent) CalculateShootingDirection();
+    if (firearm->firearmAnimator) firearm->firearmAnimator->SetTrigger("Attack");
 }
 
 // Fires at once, and waits for the interval. `hasBeenStarted` is on meanwhile, so that FireInRhythm starts no other.
@@ -526,12 +537,11 @@ void ShootingObject::OnChangeIsPoison(bool isPoisoned) {
     timeToFire *= isPoisoned ? 2 : 0.5f;
 }
 
-// In the ice the enemy waits twice as long between two shots. Most enemies can't shoot in the ice at all, but elites,
-// bosses and machines can, and this is for all of them.
+// In the ice an enemy that can still shoot, such as an elite, a boss or a machine, waits twice as long between two
+// shots.
 void ShootingObject::OnChangeIsFrozen(bool isFrozen) {
-    const bool hasStarted = isEliteInitialized; // is on from the first frame, not only for elites
     const bool isSlowedByIce = eliteFrozen;
-    if (!hasStarted || isFrozen == isSlowedByIce) return;
+    if (!HasActed() || isFrozen == isSlowedByIce) return;
     eliteFrozen = isFrozen;
     timeToFire *= isFrozen ? 2 : 0.5f;
 }

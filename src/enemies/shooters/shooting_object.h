@@ -103,15 +103,18 @@ private:
     void SetOwnPace();
 
     // The steps of a frame.
+    void FightHero();
     void BecomeEliteOnce();
-    void HoldBlindFire();
     void KeepTarget();
+    void HoldBlindFire();
+    void LookForHero();
     void SearchPlayer();
     bool AimOrSwitchHero();
     bool AimAlongCorridor();
-    bool AimBesideWayOrSwitchHero(float unitsToTheRight, size_t& part);
+    bool AimFromBeside(float unitsToTheRight, size_t& part);
     bool SeesHeroAlong(Vec2 from, Vec2 way) const;
     void ReactToSight(bool sawHeroBefore);
+    void NoticeFirstHero();
     void Notice(const Ref<ParticleSystem>& sign);
     void CountDown();
     void WarnOfShot();
@@ -125,20 +128,25 @@ private:
     void Fire();
     void FireInRhythm();
     void FireNext();
+    void BeginCountdown(float seconds);
     void AimAlongBarrel();
+    void BeginAnimatedShot();
     Routine AutoShooting(float interval);
     Routine Shooting(float interval);
 
     std::array<Ref<SceneObject>, 3> PartsToAimAt() const;
     bool OwesShot() const { return fireOnceAfterNoticingPlayer; } // to a hero whom it has noticed
+    bool HasActed() const { return isEliteInitialized; }          // which is on from its first frame near a hero
     bool HasTarget() const;
     Vec2 Origin() const;
     Rotation GunTarget() const;
+    bool WaitsToBeRaised() const { return eventDrivenRotate && !isFirearmRotatable; } // its gun, by the animation
     bool IsBetweenSeries() const;
     bool IsFreeToAim() const { return aimingDuringSeries || IsBetweenSeries(); }
     bool MayChangeDirection() const;
     bool HasSomebodyToAimAt() const;
     bool MayTurnRound() const;
+    bool IsHeroBehind() const;
     void CountShotOfSeries();
 
     Aiming::Hero player; // the hero that it looks for

@@ -51,7 +51,8 @@ public:
         const bool blockSpawn =
             controlNumberOfObjectsInScene && SpawnCountedOnScene::ActiveCount() >= maximumNumberOfObjectsOnScene;
         timeToSpawnNow -= EnemyDelta();
-        if (timeToSpawnNow <= 0 && objectsInside > 0 && !blockSpawn) {
+        const bool spawnsNow = timeToSpawnNow <= 0 && objectsInside > 0 && !blockSpawn;
+        if (spawnsNow) {
             if (animator && TorvexMultiplayer::IsHost()) ChooseSpawn();
             RestartAndHoldFire();
         } else if (const auto lobber = GetComponent<RandomDirectionShooter>()) {

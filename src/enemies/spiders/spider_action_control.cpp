@@ -46,18 +46,24 @@ void SpiderActionControl::BecomeEliteOnce(const DamageableObjectEnemy& enemy) {
 }
 
 // Called in each frame from the moment in which the bot leaves its hatch until it has got up again. Its legs show that
-// by the animations "Fall" and, after "Land", "Move". Then it walks on, and fires a little later than usual.
+// by the animations "Fall" and, after "Land", "Move".
 void SpiderActionControl::Fall() {
     Animator& legs = *spiderStateMachine->animator;
     const bool isLanding = hasTouchedGround && legs.IsIn("Fall"); // a low ceiling lets it touch the ground before that
-    if (isLanding) {
-        hasTouchedGround = false;
-        legs.SetTrigger("Land");
-        Effects::Show(landParticles, Position());
-    }
+    if (isLanding) Land(legs);
     const bool hasFallBegun = legs.GetBool("Door"); // is set by CloseWhenFalling, at the end of the first frame
-    const bool isOver = hasFallBegun && legs.IsIn("Move");
-    if (!isOver) return;
+    const bool hasGotUp = hasFallBegun && legs.IsIn("Move");
+    if (hasGotUp) EndFall();
+}
+
+void SpiderActionControl::Land(Animator& legs) {
+    hasTouchedGround = false;
+    legs.SetTrigger("Land");
+    Effects::Show(landParticles, Position());
+}
+
+// The bot walks on, and fires a little later than usual.
+void SpiderActionControl::EndFall() {
     isFalling = false;
     StartLastingRoutine(WalkOn());
     actualTimeToShoot = timeToShoot + afterLandingShootDelay;
@@ -87,7 +93,7 @@ void SpiderActionControl::Collided(const Collision& collision) {
     if (isFalling && collision.other->Object().layer == 0) hasTouchedGround = true;
 }
 
-// Called when a hatch has made the bot. Lets it fall out, with its body closed. Fall follows that until it has landed.
+// Called when a hatch has made the bot. Lets it fall out, with its body closed. Fall follows that until it has got up.
 Routine SpiderActionControl::CloseWhenFalling() {
     isFalling = true;
     co_await EndOfFrame();

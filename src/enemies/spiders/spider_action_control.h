@@ -29,6 +29,8 @@ public:
 private:
     void BecomeEliteOnce(const DamageableObjectEnemy& enemy);
     void Fall();
+    void Land(Animator& legs);
+    void EndFall();
     Routine WalkOn();
     void Attack();
 

@@ -14,10 +14,12 @@ bool IsWalkedBySpiders(const std::string& name) {
     return has("F2d_Blockades") && !has("F2d_BlockadesBack") && !has("F2d_BlockadesShadow") && !has("(Clone)");
 }
 
-// Returns the direction to the left of an outline where it turns at `corner`: the middle between its two edges' lefts.
-Vec2 LeftOfCorner(Vec2 previous, Vec2 corner, Vec2 next) {
-    const Vec2 along = (corner - previous).Unit() + (next - corner).Unit();
-    return CommonTools::Perpendicular(along).Unit();
+// Returns the point that lies so many units to the left of an outline where that turns.
+Vec2 BesideCorner(const std::vector<Vec2>& outline, size_t corner, float unitsToTheLeft) {
+    const size_t count = outline.size();
+    const Vec2 previous = outline[(corner + count - 1) % count], next = outline[(corner + 1) % count];
+    const Vec2 along = (outline[corner] - previous).Unit() + (next - outline[corner]).Unit(); // between its two edges
+    return outline[corner] + CommonTools::Perpendicular(along).Unit() * unitsToTheLeft;
 }
 }
 
@@ -55,19 +57,16 @@ void SpiderPaths::DrawDebugLines(const SpiderPath& loop) {
 // the air within the outline, to its right.
 SpiderPaths::SpiderPath SpiderPaths::LoopAround(const std::vector<Vec2>& outline, bool isInside) {
     SpiderPath loop{isInside, {}};
-    const float offsetToLeft = isInside ? -kLoopOffset : kLoopOffset;
-    const size_t count = outline.size();
+    const float unitsToTheLeft = isInside ? -kLoopOffset : kLoopOffset;
     Vec2 lastCorner; // the one to which the loop's last vertex belongs
-    for (size_t i = 0; i < count; ++i) {
-        const Vec2 previous = outline[(i + count - 1) % count], corner = outline[i], next = outline[(i + 1) % count];
-        const Vec2 vertex = corner + LeftOfCorner(previous, corner, next) * offsetToLeft;
-
+    for (size_t i = 0; i < outline.size(); ++i) {
+        const Vec2 vertex = BesideCorner(outline, i, unitsToTheLeft);
         // In a tight hollow the loop would run backward along a short edge, and a spider to and fro there. Such a
         // corner is left out.
-        const bool runsBackward = i > 0 && (vertex - loop.vertices.back()).Dot(corner - lastCorner) <= 0;
+        const bool runsBackward = i > 0 && (vertex - loop.vertices.back()).Dot(outline[i] - lastCorner) <= 0;
         if (runsBackward) continue;
         loop.vertices.push_back(vertex);
-        lastCorner = corner;
+        lastCorner = outline[i];
     }
     return loop;
 }

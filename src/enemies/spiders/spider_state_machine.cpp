@@ -112,7 +112,10 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
         shyAgainAfter = 0;
         machine.airCollider->SetEnabled(false);
         machine.rigidbody->isKinematic = true;
-        if (currentPathIndex < 0 || TorvexMultiplayer::IsClient() || Random(0, 2) == 0) return;
+        const bool mayTurn = currentPathIndex >= 0 && !TorvexMultiplayer::IsClient();
+        if (!mayTurn) return;
+        const bool turns = Random(0, 2) != 0;
+        if (!turns) return;
         Turn();
         if (World::FindInstance()->worldIndex == kSyncedTurnWorld) SendLanding();
     }
@@ -189,10 +192,13 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
         for (size_t i = 0; i < room.description.entrancesPositions.size(); ++i) {
             const Vec2 entrance = room.description.entrancesPositions[i];
             const Vec2 out = CommonTools::DirectionToVector3(room.description.entrancesDirections.at(i));
-            if ((entrance - place).Length() >= kShyDistance || machine.moveDirection.Dot(out) <= kHeadingFor) continue;
-            if (i < room.areEntrancesDisabled.size() && room.areEntrancesDisabled[i]) continue;
+            const bool isNear = (entrance - place).Length() < kShyDistance;
+            const bool isHeadingOut = machine.moveDirection.Dot(out) > kHeadingFor;
+            const bool isDisabled = i < room.areEntrancesDisabled.size() && room.areEntrancesDisabled[i];
+            if (!isNear || !isHeadingOut || isDisabled) continue;
             const RayHit between = CommonTools::RaycastFromTo(place, entrance, kWalls);
-            if (!between || between.collider->GetComponentInParent<BlockadeWall>()) Turn();
+            const bool isInSight = !between || between.collider->GetComponentInParent<BlockadeWall>();
+            if (isInSight) Turn();
         }
     }
 
@@ -218,18 +224,19 @@ struct SpiderStateMachine::StateWandering : StateOf<SpiderStateMachine> {
     void TryAttackLeap() {
         const Vec2 place = machine.Position(), way = machine.Target() - place;
         const Vec2 velocity = way.Unit() * kLeapSpeed + kLeapLift;
-        const RayHit end = EndOfLeap(velocity, true);
-        if (end && (end.point - place).LengthSquared() > way.LengthSquared())
-            Leap(velocity * GameMaster::EnemiesGlobalDangerFactor);
+        const RayHit end = EndOfLeap(velocity, /*toPlayer=*/true);
+        const bool getsAsFarAsHero = end && (end.point - place).LengthSquared() > way.LengthSquared();
+        if (getsAsFarAsHero) Leap(velocity * GameMaster::EnemiesGlobalDangerFactor);
     }
 
     // The spider leaps when it would meet a surface head-on.
     void TryRandomLeap() {
         const Rotation turn(float(Random(30, 150)) * machine.flippableObject->GetDirectionSign());
         const Vec2 velocity = turn * machine.moveDirection * kLeapSpeed + kLeapLift;
-        const RayHit end = EndOfLeap(velocity, false);
-        if (end && end.normal.Dot(velocity) < 0 && (end.point - machine.Position()).Length() > kShortestLeap)
-            Leap(velocity);
+        const RayHit end = EndOfLeap(velocity, /*toPlayer=*/false);
+        const bool meetsSurface = end && end.normal.Dot(velocity) < 0;
+        const bool isFarEnough = (end.point - machine.Position()).Length() > kShortestLeap;
+        if (meetsSurface && isFarEnough) Leap(velocity);
     }
 
     void Leap(Vec2 velocity) {
@@ -295,7 +302,8 @@ struct SpiderStateMachine::StateLanding : StateOf<SpiderStateMachine> {
         size_t segment = 0;
         for (size_t i = 0; i < vertices.size(); ++i) {
             const Vec2 point = NearestOnSegment(place, vertices[i], vertices[(i + 1) % vertices.size()]);
-            if ((best && (point - place).Length() >= (*best - place).Length()) || IsInRock(point)) continue;
+            const bool isNearer = !best || (point - place).Length() < (*best - place).Length();
+            if (!isNearer || IsInRock(point)) continue;
             best = point;
             segment = i;
         }
@@ -308,8 +316,7 @@ struct SpiderStateMachine::StateLanding : StateOf<SpiderStateMachine> {
     }
 };
 
-// The spider begins on the nearest surface, where it lands. On a client the host may have told before this where the
-// spider walks. That was kept in `earlyLanding`, and takes the place of the landing.
+// The spider begins by landing on the nearest surface, unless the host has said already where it walks.
 void SpiderStateMachine::Start() {
     Aiming::TargetRandomHero(player);
     flippableObject = GetComponent<FlippableObject>();
@@ -318,13 +325,16 @@ void SpiderStateMachine::Start() {
     if (!airCollider) airCollider = GetComponent<BoxCollider>();
     initialGravity = rigidbody->gravityScale;
     spiderPaths = SpiderPaths::OfActiveScene();
+    AddStates();
+    SnapToNearestSurface();
+    StateMachineComponent::Start(); // enters the first state
+    if (whenStarted) whenStarted();
+}
 
-    landing = &AddTwice<StateLanding>(*this); // the machine begins with the first state
+void SpiderStateMachine::AddStates() {
+    landing = &AddTwice<StateLanding>(*this); // the first, with which the machine begins
     AddTwice<StateJumping>(*this);
     wandering = &AddTwice<StateWandering>(*this);
-    SnapToNearestSurface();
-    StateMachineComponent::Start();
-    if (earlyLanding) earlyLanding(); // calls ShiftStateWandering
 }
 
 // Puts the spider on the nearest surface, and lets it land there like after a leap: with a speed toward the rock, and a
@@ -385,13 +395,12 @@ Vec2 SpiderStateMachine::Target() const {
 }
 
 // Called in each frame. Returns true when the spider sees its target. If it doesn't, a random hero becomes its target
-// for the next frame. Of two heroes the camouflage of that random one decides how far it sees, whoever is its target.
+// for the next frame. How far it sees depends on the camouflage of that hero, also while it has another target.
 bool SpiderStateMachine::CanAttackPlayer() {
-    const Aiming::Hero randomHero = SessionData::FindInstance()->GetRandomAlivePlayer();
-    if (!randomHero) return false;
-    const float sight = attackPlayerDistance * Aiming::SightFactor(randomHero);
-    const bool seesTarget = SeesTargetWithin(sight);
-    if (!seesTarget) player = randomHero;
+    const Aiming::Hero nextTarget = SessionData::FindInstance()->GetRandomAlivePlayer();
+    if (!nextTarget) return false;
+    const bool seesTarget = SeesTargetWithin(attackPlayerDistance * Aiming::SightFactor(nextTarget));
+    if (!seesTarget) player = nextTarget;
     return seesTarget;
 }
 
@@ -422,21 +431,23 @@ void SpiderStateMachine::ClearLandingAnimationState() {
 // Lets the spider take off with this velocity, as soon as its animation has come so far. Called on the host when it has
 // decided so, and then on the client. One that hasn't started yet doesn't leap.
 void SpiderStateMachine::Leap(Vec2 velocity, bool facingRight) {
-    const bool hasStarted = wandering != nullptr;
-    if (!hasStarted) return;
+    if (!HasStarted()) return;
     jumpVelocity = velocity;
     flippableObject->SetFacingRight(facingRight);
     Shift<StateJumping>();
 }
 
-// Called on a client when the host's spider has landed at `place`. The client's own is put there, too, and walks on
-// toward the vertex `targetVertex` of a loop of SpiderPaths.
+// Called on a client when the host's spider has landed at `place`, which may be before the client's own has started.
 void SpiderStateMachine::ShiftStateWandering(int pathIndex, int targetVertex, bool facingRight, Vec2 place) {
-    const bool hasStarted = wandering != nullptr;
-    if (!hasStarted) { // then Start calls this again, at its end
-        earlyLanding = [=, this] { ShiftStateWandering(pathIndex, targetVertex, facingRight, place); };
-        return;
-    }
+    const auto walkLikeHosts = [=, this] { WalkOnFrom(place, pathIndex, targetVertex, facingRight); };
+    if (HasStarted())
+        walkLikeHosts();
+    else
+        whenStarted = walkLikeHosts; // Start calls it at its end
+}
+
+// Puts the spider at `place`, from where it walks on to a vertex of one of the loops in SpiderPaths.
+void SpiderStateMachine::WalkOnFrom(Vec2 place, int pathIndex, int targetVertex, bool facingRight) {
     if (!spiderPaths->HasVertex(pathIndex, targetVertex)) return; // the other device may name any numbers
     wandering->currentPathIndex = pathIndex;
     wandering->targetPathVertex = targetVertex;
@@ -448,9 +459,8 @@ void SpiderStateMachine::ShiftStateWandering(int pathIndex, int targetVertex, bo
 
 // A hit stops the spider for a moment. Elites and spider bots don't care.
 void SpiderStateMachine::OnDamage() {
-    const bool hasStarted = wandering != nullptr;
     const bool canHitsStopIt = isBlockedByDamage;
-    if (!hasStarted || !canHitsStopIt || damageableObject->isElite) return;
+    if (!HasStarted() || !canHitsStopIt || damageableObject->isElite) return;
     wandering->stopMovingTime = kHitPause;
     const bool clingsToRock = rigidbody->gravityScale == 0; // else it is in the air, and flies on
     if (clingsToRock) rigidbody->velocity = {};

@@ -52,7 +52,10 @@ private:
         Vec2 normal;
     };
 
+    bool HasStarted() const { return wandering != nullptr; }
+    void AddStates();
     void SnapToNearestSurface();
+    void WalkOnFrom(Vec2 place, int pathIndex, int targetVertex, bool facingRight);
     void RetryContact();
     void RotateTowardsMoveDirection(float rotationSpeed);
     void ClearLandingAnimationState();
@@ -67,7 +70,7 @@ private:
     StateLanding* landing = nullptr;
     StateWandering* wandering = nullptr;
     std::optional<Touch> awaitingCollision; // came while it wasn't landing, and is tried once more
-    std::function<void()> earlyLanding;     // the host's spider landed before this one's Start
+    std::function<void()> whenStarted;      // what the host has told it before its Start
     float initialGravity = 0;
     Vec2 moveDirection, jumpVelocity;
 };

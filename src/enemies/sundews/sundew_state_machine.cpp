@@ -18,14 +18,15 @@ constexpr float kWithdrawn = 0.5f;                    // seconds until a hiding 
 constexpr float kWallArc = 1.4137167f;                // radians to each side
 constexpr float kHeadTurn = 360;                      // degrees a second
 
-// Returns by how many radians a head turns, counter-clockwise from straight ahead, to look in this direction.
+// Returns by how many radians a head turns, counter-clockwise from straight ahead, to look in this direction. One that
+// faces left doesn't turn to what is straight behind it.
 float RadiansFromAhead(Vec2 direction, bool facesRight) {
     const float fromRight = std::atan2(direction.y, direction.x);
-    const bool hasNoDirection = fromRight == 0; // or it is straight to the right
-    if (facesRight || hasNoDirection) return fromRight;
+    const bool isStraightRight = fromRight == 0;
+    if (facesRight || isStraightRight) return fromRight;
     const float fromLeft = fromRight - kPi;
-    const bool isMoreThanHalfTurn = fromLeft < -kPi; // the other way round is shorter
-    return isMoreThanHalfTurn ? fromLeft + 2 * kPi : fromLeft;
+    const bool isOtherWayShorter = fromLeft < -kPi;
+    return isOtherWayShorter ? fromLeft + 2 * kPi : fromLeft;
 }
 }
 
@@ -71,11 +72,16 @@ void SundewStateMachine::Start() {
     invisibleObject = GetComponent<InvisibleObject>();
     const bool growsOnWall = direction == Direction::Right || direction == Direction::Left;
     isLockedDirection = growsOnWall;
+    Effects::Prepare(particleOnShow);
+    LieHidden();
+}
+
+// At first nothing of the plant can be hit. Its parts stay as they are while the heroes are away.
+void SundewStateMachine::LieHidden() {
     for (const Ref<Collider>& collider : {rootsCollider, damageCollider, hitCollider})
         if (collider) collider->SetEnabled(false);
     for (const Ref<Animator>& part : {headAnimator, baseAnimator, greenHeadAnimator})
         if (part) part->keepState = true;
-    Effects::Prepare(particleOnShow);
 }
 
 bool SundewStateMachine::IsHidden() const {

@@ -66,6 +66,8 @@ protected:
     Vec2 EndOfStem() const;             // from where its reach is measured
     void ChooseNearestPrey();
 
+    void LieHidden();
+
     Aiming::Hero player;
     Ref<Collider> hitCollider;
     Ref<InvisibleObject> invisibleObject;
