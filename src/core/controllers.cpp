@@ -47,9 +47,13 @@ void SetHasKeyboardAndMouse(InputPlayer& hands, bool has) {
     hands.SetHasMouse(has);
 }
 
-void MoveKeyboardAndMouse(InputPlayer& from, InputPlayer& to) {
-    SetHasKeyboardAndMouse(from, false);
-    SetHasKeyboardAndMouse(to, true);
+// The second player has joined with keyboard and mouse. The first one gives them away only if he has a pad to play
+// with. Else the second one has nothing until he plugs a pad in.
+void HandOverKeyboardAndMouse(InputPlayer& first, InputPlayer& second) {
+    const bool canFirstSpareThem = first.Has(ControllerType::Joystick);
+    if (!canFirstSpareThem) return;
+    SetHasKeyboardAndMouse(first, false);
+    SetHasKeyboardAndMouse(second, true);
 }
 
 // A player gets the pad with which he has just joined.
@@ -59,12 +63,18 @@ void HandOverPad(const Ref<Controller>& pad, InputPlayer& hands) {
     hands.AwaitRelease(); // that press was meant for a menu
 }
 
-// The second player has joined with this pad, which was the first one's. The buttons that were chosen for it stay with
-// it.
-void LetSecondKeepButtonsOf(const Ref<Controller>& pad) {
+// The second player has joined with this device. If it is a pad for which the first one has chosen buttons, while he had
+// all pads, these come with it.
+void HandOverChosenButtons(const Ref<Controller>& device) {
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
     InputPlayer *first = HandsOf(heroes.at(0)), *second = HandsOf(heroes.at(1));
-    if (first && second) second->TakeButtonsOf(pad, *first);
+    if (first && second) second->TakeButtonsOf(device, *first);
+}
+
+// Returns the number of the hero who is played on this computer, when only one is.
+int FindOnlyHeroHere(bool isOnline) {
+    const bool isClient = isOnline && TorvexMultiplayer::IsClient();
+    return isClient ? TorvexMultiplayer::kClientsHero : TorvexMultiplayer::kHostsHero;
 }
 
 // Half a scene may be gone while it ends; rumble is not worth an error then.
@@ -77,64 +87,57 @@ void GuardRumble(const std::function<void()>& step) {
 }
 }
 
-// All devices go to this hero's player, because he is the only one here.
+// Gives all devices to the player of one hero, who is the only one here: hero 0, or 1 on a client.
 void GameMaster::AssignAllControllersToPlayer(int targetPlayerIndex) {
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
-    // Says whose hands play which hero. On a client the first pair of hands plays the second one.
-    for (const Hero& hero : heroes) hero->AssignController();
+    for (const Hero& hero : heroes) hero->AssignController(); // settles whose hands play him
     InputPlayer* hands = HandsOf(heroes.at(size_t(targetPlayerIndex)));
     InputPlayer* otherHands = HandsOf(heroes.at(size_t(1 - targetPlayerIndex)));
     if (!hands) return;
     if (otherHands) {
-        MoveTouchControls(*otherHands, *hands);
+        MoveTouchControls(*otherHands, *hands); // while he still has them
         otherHands->RemoveAllControllers();
     }
     SetHasKeyboardAndMouse(*hands, true);
     AddAllPads(*hands);
 }
 
-// Hero 2 gets the device that his player has joined with: a pad, the touch screen, or keyboard and mouse if the
-// argument is empty. Everything else is hero 1's. Without a pad he also keeps keyboard and mouse, and the second player
-// has to plug one in.
+// Two play on this computer. The second player gets the device that he has joined with: a pad, the touch screen, or
+// keyboard and mouse if the argument is empty. Everything else is the first one's.
 void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controller) {
-    AssignAllControllersToPlayer(0); // also what the second player had until now
+    AssignAllControllersToPlayer(0); // takes back what the second player had until now
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
     InputPlayer *first = HandsOf(heroes.at(0)), *second = HandsOf(heroes.at(1));
     if (!first || !second) return;
 
-    const bool wantsKeyboardAndMouse = !player2Controller;
-    if (wantsKeyboardAndMouse) {
-        const bool hasFirstPad = first->Has(ControllerType::Joystick);
-        if (hasFirstPad) MoveKeyboardAndMouse(*first, *second);
+    if (!player2Controller) {
+        HandOverKeyboardAndMouse(*first, *second);
         return;
     }
     if (player2Controller->type == ControllerType::Custom)
         MoveTouchControls(*first, *second);
     else
         HandOverPad(player2Controller, *second);
-    // Texts name the first player's keys until he takes up a pad: he may have none any more.
-    GameOptions::FindInstance()->isUsingPad = false;
+    GameOptions::FindInstance()->isUsingPad = false; // the first player may have no pad left, so texts name his keys
 }
 
-// Lets the second hero join or leave, and then gives the devices here out anew. Also called when he stays, but is
-// played with another device. `player2Controller` is the one with which his player has joined on this computer: empty
-// for keyboard and mouse.
+// Says whether the second hero is played, and how: he joins or leaves if that is new, and the devices on this computer
+// are given out anew. `online` says that no more than one hero is played here. Else the second one's player uses
+// `player2Controller`, or keyboard and mouse if that is empty.
 void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Controller, bool online) {
     SessionData& session = *SessionData::FindInstance();
-    const bool joins = active && !session.IsCoOp();
-    const bool leaves = !active && session.IsCoOp();
-    if (joins) session.Join();
-    if (leaves) session.Leave();
+    const bool wasActive = session.IsCoOp();
+    if (active && !wasActive) session.Join();
+    if (!active && wasActive) session.Leave();
 
     const bool doBothPlayHere = active && !online;
-    if (doBothPlayHere) {
-        session.isOnlineSession = false; // it still is one if a friend online has played, whose line has dropped
-        AssignPlayer2Controller(player2Controller);
-        if (joins) LetSecondKeepButtonsOf(player2Controller);
-    } else {
-        const bool isClient = online && TorvexMultiplayer::IsClient();
-        AssignAllControllersToPlayer(isClient ? TorvexMultiplayer::kClientsHero : TorvexMultiplayer::kHostsHero);
+    if (!doBothPlayHere) {
+        AssignAllControllersToPlayer(FindOnlyHeroHere(online));
+        return;
     }
+    session.isOnlineSession = false; // it still is one if a friend online has played, whose line has dropped
+    AssignPlayer2Controller(player2Controller);
+    if (!wasActive) HandOverChosenButtons(player2Controller);
 }
 
 // Every computer has controls for a touch screen, so these count only for who uses them.

@@ -106,12 +106,16 @@ bool DeviceHandover::MayGetNewPad(const Hero& hero) const {
 void DeviceHandover::FollowPlayedDevices() {
     for (const Hero& hero : SessionData::FindInstance()->players) {
         if (!hero->isLocalPlayer || !hero->controller) continue;
-        LastPlayed& last = DeviceRecordOf(hero);
-        const bool hasLostPad = last.IsPadGone(); // asked before NoteLastPlayed forgets that pad
+        const bool hasLostPad = DeviceRecordOf(hero).IsPadGone(); // asked first, since NoteLastPlayed forgets that pad
         NoteLastPlayed(hero);
-        if (HasFoundAnother(*hero->controller)) last.needsAnother = false;
         if (hasLostPad) HelpWhoLostPad(hero);
     }
+}
+
+// A friend whose own device is gone tries those of this hero's player. Then a press may be his, and doesn't count.
+bool DeviceHandover::HasPlayerPressed(const Hero& hero) {
+    const bool mayFriendHavePressed = DeviceRecordOf(FriendOf(hero)).needsAnother;
+    return hero->controller->WasAnyPressed() && !mayFriendHavePressed;
 }
 
 // Notes the device on which the hero's player has pressed something last; moving the mouse doesn't count. When that one
@@ -119,12 +123,10 @@ void DeviceHandover::FollowPlayedDevices() {
 void DeviceHandover::NoteLastPlayed(const Hero& hero) {
     const InputPlayer& hands = *hero->controller;
     LastPlayed& last = DeviceRecordOf(hero);
-    // A friend whose own device is gone tries those of this player, so the press may be his.
-    const bool mayFriendHavePressed = DeviceRecordOf(FriendOf(hero)).needsAnother;
-    const bool hasPlayerPressed = hands.WasAnyPressed() && !mayFriendHavePressed;
     const bool isDeviceGone = !hands.Has(last.device);
-    if (hasPlayerPressed || isDeviceGone) last.device = hands.LastActive();
+    if (HasPlayerPressed(hero) || isDeviceGone) last.device = hands.LastActive();
     last.isPad = last.device && last.device->type == ControllerType::Joystick;
+    if (HasFoundAnother(hands)) last.needsAnother = false;
 }
 
 // A player's pad was unplugged in the middle of play. He is told, and can take up another device.
@@ -136,14 +138,14 @@ void DeviceHandover::HelpWhoLostPad(const Hero& hero) {
     if (isPlaying) UIGamepadDisconnected::Show();
 }
 
-// Called for a player whose pad has gone. Perhaps it was only put on its cable: then it has come as a new one just
-// before, and GiveOut may have given that to the friend. Its owner takes it back, unless the friend has nothing else.
+// Called for a player whose pad has gone. If a new one has come just before, he has only put it on its cable, and that
+// is his. GiveOut may have given it to his friend, who keeps it if he has nothing else to play with.
 void DeviceHandover::TakeBackReconnectedPad(const Hero& hero) const {
+    const bool isOnCable = newestPad_ && Time::Now() < newestPadCame_ + kOnCableWithin;
     const InputPlayer& friendsHands = *FriendOf(hero)->controller;
     const bool hasFriendEnough =
         friendsHands.HasKeyboard() || friendsHands.Controllers(ControllerType::Joystick).size() > 1;
-    const bool hasJustCome = newestPad_ && Time::Now() < newestPadCame_ + kOnCableWithin;
-    if (hasJustCome && hasFriendEnough) hero->controller->Add(newestPad_, kTakeFromOthers);
+    if (isOnCable && hasFriendEnough) hero->controller->Add(newestPad_, kTakeFromOthers);
 }
 
 // A player whose device is gone may press a button on one that his friend has but doesn't play with. Then it is his.
@@ -183,7 +185,8 @@ void DeviceHandover::TakeFromFriend(const Ref<Controller>& device, const Hero& h
         PassKeyboardAndMouse(*friendsHero->controller, *hero->controller);
     else
         hero->controller->Add(device, kTakeFromOthers);
-    DeviceRecordOf(hero) = {.device = device, .isPad = !areKeys, .needsAnother = false};
+    const bool isPad = device->type == ControllerType::Joystick;
+    DeviceRecordOf(hero) = {.device = device, .isPad = isPad, .needsAnother = false};
     if (!GameMaster::HasDevice(*friendsHero)) DeviceRecordOf(friendsHero).needsAnother = true;
 }
 

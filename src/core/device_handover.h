@@ -29,6 +29,7 @@ private:
     bool MayGetNewPad(const Hero& hero) const;
 
     void FollowPlayedDevices();
+    bool HasPlayerPressed(const Hero& hero);
     void NoteLastPlayed(const Hero& hero);
     void HelpWhoLostPad(const Hero& hero);
     void TakeBackReconnectedPad(const Hero& hero) const;

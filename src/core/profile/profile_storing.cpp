@@ -37,9 +37,8 @@ void LockUnusedChallenges(GameData& data) {
     }
 }
 
-// Called once the run is stored. The draughtswoman has built a blueprint, and has given the hero an item for it, which
-// is usually stored with him. But a run that is stored in her room goes on there as it was before they met. Then she
-// has to build the blueprint again, and gives him the item once more.
+// The draughtswoman has built a blueprint, and has given the hero an item for it, which is stored with him now. Only a
+// run that is stored in her room goes on there as it was before they met. So she has to build the blueprint again.
 void SettleUnstoredGift(GameData& data) {
     if (!data.unstoredGift) return;
     const bool isInHerRoom = CurrentRoom()->hasNPC == NPCType::InkmasterUnlocker;
@@ -48,14 +47,18 @@ void SettleUnstoredGift(GameData& data) {
     data.unstoredGift.reset();
 }
 
-// Puts the run that is played here into the file, as it is now. What the heroes have got from last wills, or for a
-// blueprint, is stored with them, and must not come to them once more in another run.
-void StoreOwnRun(GameData& data, StorageData& file) {
-    data.StoreSaveAndQuit(file, /*skipPlayer2=*/false);            // nobody quits, whatever that name says
-    const bool isAmongLessons = World::FindInstance()->isTutorial; // such a run isn't continued after them
-    if (isAmongLessons) return;
+// What the heroes have got from last wills, or for a blueprint, is stored with them now. It must not come to them once
+// more in another run.
+void UseUpStoredGifts(GameData& data) {
     for (const Ref<PlatformerCharacter2D>& hero : data.sessionData->activePlayers) GameplayTools::UseUpLastWill(*hero);
     SettleUnstoredGift(data);
+}
+
+// Puts the run that is played here into the file, as it is now, and goes on with it.
+void StoreOwnRun(GameData& data, StorageData& file) {
+    data.StoreSaveAndQuit(file, /*skipPlayer2=*/false);
+    const bool isAmongLessons = World::FindInstance()->isTutorial; // such a run isn't continued after them
+    if (!isAmongLessons) UseUpStoredGifts(data);
 }
 
 // Puts a run into the file: the one that is played here, or else the one that was stored last. A client has none,
@@ -66,7 +69,7 @@ void StoreRun(GameData& data, StorageData& file) {
     if (isOwnRunUnderWay)
         StoreOwnRun(data, file);
     else
-        data.StoreSaveAndQuitJsons(file);
+        data.StoreSaveAndQuitJsons(file); // its texts, as they are
 }
 
 // The profile's Start loads it. Before that it is an empty one.
@@ -93,9 +96,8 @@ bool StoreAllKeys(GameData& data, StorageData& file) {
 }
 }
 
-// Writes the save file anew, with the profile. `storeWithCurrentRunData` also puts the run into it, which can then be
-// continued from here; without that the file has no run any more. `onLoadLevelSave` says that the heroes play on at
-// once, and keep their challenges. The profile comes last, because storing a run and giving up challenges change it.
+// Writes the save file anew. Without `storeWithCurrentRunData` it has no run any more that could be continued.
+// `onLoadLevelSave` says that the heroes play on at once, and keep their challenges.
 void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
     StorageData file;
     if (storeWithCurrentRunData)
@@ -104,7 +106,7 @@ void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
         unstoredGift.reset(); // no run will be stored with it
     const bool doHeroesPlayOn = onLoadLevelSave;
     if (!doHeroesPlayOn) GiveUpChallenges(*this);
-    StoreProfile(std::move(file));
+    StoreProfile(std::move(file)); // last, because the steps before it change the profile
 }
 
 // Writes the save file with the profile as it is now, but with the run as it was when Store was called last. That suits
@@ -134,7 +136,7 @@ void GameData::StoreProfile(StorageData file) {
 
 // Steps that follow from the loaded values.
 namespace {
-// Returns what the skills have cost at the prices of the current game mode. Weapons are unlocked without points.
+// Returns what the skills cost in the current game mode. Weapons are unlocked without points.
 int PointsSpentOnSkills(const GameData& data) {
     int points = 0;
     for (size_t i = 0; i < data.defaultPlayerParameters.size(); ++i)
@@ -144,12 +146,21 @@ int PointsSpentOnSkills(const GameData& data) {
 }
 
 // Gives the player the points that he has left to buy skills: each hero level has brought one, and the loaded skills
-// have cost some. They were bought in the easy mode, and must be priced in it.
+// have cost some.
 void RestorePointsLeft(GameData& data) {
     constexpr size_t kEasy = Index(Mode::Easy);
     const int pointsWon = *data.playerHeroLevelByMode[kEasy];
-    const int pointsSpent = PointsSpentOnSkills(data);
-    *data.actualSkillPointCounterByMode[kEasy] = std::max(0, pointsWon - pointsSpent);
+    *data.actualSkillPointCounterByMode[kEasy] = std::max(0, pointsWon - PointsSpentOnSkills(data));
+}
+
+// The loaded skills were bought in the easy mode. Skills are priced by the current one, so that is the easy mode for as
+// long as this takes.
+void RestoreLevelAndPoints(GameData& data) {
+    const Mode chosenMode = data.gameMode;
+    data.gameMode = Mode::Easy;
+    RestorePointsLeft(data);
+    data.CheckInitializeHeroLevel(); // comes second, because a level that is only found out now brings no points
+    data.gameMode = chosenMode;
 }
 
 // The end of a run turns its ink into hero levels. This does so if the program was killed before that.
@@ -158,17 +169,11 @@ void SpendInkOfLastRun(GameData& data) {
     if (isLastRunOver) data.InstantlyCalculateAllSkillPoints();
 }
 
-// Called once the profile is loaded. Finds out how many skill points are left, and lets all modes have the weapons that
-// are unlocked. The ink comes last, because the levels that it buys bring further points.
-void UpdateLevelsAndSkills(GameData& data) {
-    const Mode chosenMode = data.gameMode;
-    data.gameMode = Mode::Easy; // skills are priced by the current mode, and the loaded ones were bought in this one
-    RestorePointsLeft(data);
-    data.CheckInitializeHeroLevel(); // a level that is only found out now brings no points, so it comes after them
-    data.gameMode = chosenMode;
-
-    data.ShareWeapons();
-    SpendInkOfLastRun(data);
+// Called once the profile is loaded.
+void ApplySkills(GameData& data) {
+    RestoreLevelAndPoints(data);
+    data.ShareWeapons();     // with the other modes
+    SpendInkOfLastRun(data); // last, because the levels that it buys bring further points
 }
 
 // There are two records for the best combo: one leaves out easy runs, and the other, over all modes, is never below it.
@@ -196,27 +201,30 @@ void BuildHeroines(const SessionData& session, StorageData& file) {
     if (isSecondHeroine) session.players.at(1)->ReinitializeAfterGenderChange();
 }
 
-// Called when the head is gone that the player had made for his hero. It may have brought a skin colour, which goes
-// with it: such colours are numbered after the game's own.
+// Heads that players have made may bring a skin colour. Such colours are numbered after the game's own.
+void GiveUpSkinOfLastHead(PlatformerCharacter2D& hero) {
+    int& skin = hero.playerCustomColors[Index(GameData::PlayerColorType::SavedSkin)].value;
+    const bool cameWithHead = skin >= CustomizeHeroUI::initialSkinColorsCount;
+    if (cameWithHead) skin = 0;
+}
+
+// Called when the head is gone that the player had made for his hero.
 void PutOnUsualHead(PlatformerCharacter2D& hero) {
     hero.GetPlayerCustomizable(Look::Head).value = 0;
     hero.isCustomHeadActive = false;
     hero.headScale = 1;
-    int& skin = hero.playerCustomColors[Index(GameData::PlayerColorType::SavedSkin)].value;
-    const bool cameWithLastHead = skin >= CustomizeHeroUI::initialSkinColorsCount;
-    if (cameWithLastHead) skin = 0;
+    GiveUpSkinOfLastHead(hero);
     hero.ApplyCustomization();
 }
 
-// Puts on the heads that players have made themselves, as the loaded looks say. A player may have removed the head's
-// files since then, and his hero gets the usual one.
+// Puts on the heads that players have made themselves, as the loaded looks say. `yourOwnIdx` is the place of such a head
+// in the list, or -1 when its files aren't there any more. Then the hero gets the usual one.
 void PutOnPlayerMadeHeads(const CustomizeHeroUI& screen, GameData& data) {
     for (const Ref<PlatformerCharacter2D>& hero : data.sessionData->players) {
-        const int foundHead = hero->yourOwnIdx; // LoadKeys has looked for the stored one by its name
-        const bool isFound = foundHead != -1;
+        const bool isHeadThere = hero->yourOwnIdx != -1;
         const bool worePlayerMadeHead = hero->GetPlayerCustomizable(Look::Head).value >= data.standardHeadCount;
-        if (isFound)
-            screen.PutOnYourOwnHead(*hero, foundHead);
+        if (isHeadThere)
+            screen.PutOnYourOwnHead(*hero, hero->yourOwnIdx);
         else if (worePlayerMadeHead)
             PutOnUsualHead(*hero);
     }
@@ -247,6 +255,17 @@ void ApplySettings() {
     GameOptions::SetNoBloodMode(GameOptions::noBloodModeUserSetting);
     options->SetTargetFrameRate(options->targetFrameRateValue);
     if (GameMaster::gm->androidInput) UIControlsCustomizationPanel::UseSavedValues();
+}
+
+// Lets heroes, screens and settings follow from the loaded profile. If a step fails, Guard logs that, and the others are
+// taken all the same. Each needs those before it: the HUD shows the ink that hero levels have left, and heads are put on
+// figures that are built by then.
+void ApplyLoadedValues(GameData& data, StorageData& file) {
+    Guard(&data, "applying the loaded skills", [&] { ApplySkills(data); });
+    Guard(&data, "applying the loaded statistics", [&] { ApplyStatistics(data); });
+    Guard(&data, "applying the loaded looks", [&] { ApplyLooks(data, file); });
+    Guard(&data, "applying the player's own heads", [&] { ApplyPlayerMadeHeads(data); });
+    Guard(&data, "applying the loaded settings", [] { ApplySettings(); });
 }
 
 // Returns the choice that a hero has in a new profile: the first is a hero, the second a heroine.
@@ -301,7 +320,7 @@ StorageData ReadSaveFile() {
 }
 }
 
-// Reads the save file: the stored run and the profile. A new player has neither.
+// Reads the save file: the stored run and the profile. A new player has neither, and his profile begins.
 void GameData::LoadFromStorageModule() {
     Log("LoadFromStorageModule");
     TurnAllEffectsOn(); // before the file says what the player wants without
@@ -325,18 +344,12 @@ void GameData::BeginNewProfile() {
     if (hasYourOwnHeads) screen->OnYourOwnHeadBntClick(screen->yourOwnHeadButtons.at(0));
 }
 
-// Reads all values of the profile, and then lets the heroes, the screens and the settings follow from them. Guard logs
-// a step that fails, and the others are taken all the same. Each needs what the ones before it have done: the ink that
-// is shown is what the hero levels have left, and heads are put on figures that are built by then.
+// Reads all values of the profile, and then lets the rest of the game follow from them.
 void GameData::TakeUpProfile(StorageData& file) {
     Log("Load from storage");
     LoadKeys(*this, file);
     LockUnusedChallenges(*this);
-    Guard(this, "applying the loaded skills", [&] { UpdateLevelsAndSkills(*this); });
-    Guard(this, "applying the loaded statistics", [&] { ApplyStatistics(*this); });
-    Guard(this, "applying the loaded looks", [&] { ApplyLooks(*this, file); });
-    Guard(this, "applying the player's own heads", [&] { ApplyPlayerMadeHeads(*this); });
-    Guard(this, "applying the loaded settings", [] { ApplySettings(); });
+    ApplyLoadedValues(*this, file);
     const bool isOlderFile = !file.HasKey("HighestDifficultyCompleted");
     if (isOlderFile) CheckInitializeGameCompleted(); // finds out which modes are open
     InitalizeStoryFragments();                       // those up to the loaded step of the story count as told

@@ -13,14 +13,14 @@ bool HasBeatenBossesOf(const GameData& data, int book) {
 }
 }
 
-// Doesn't collect anything itself. Returns whether the player is so new to the game that the items which he is offered
-// are noted, to show him others next time. `collectItemsInfo` keeps the latest answer.
+// Returns whether the items are still noted that this player is offered, to show him others next time. That is done
+// while he is new to the game.
 bool GameData::CollectItemsInfo() {
-    constexpr int kDeathsOfNewPlayer = 9, kPortalsOfNewPlayer = 14; // at most
-    const bool hasPlayedMuch =
-        heroStats.GetDeaths() > kDeathsOfNewPlayer || heroStats.GetPortalsOpened() > kPortalsOfNewPlayer;
-    collectItemsInfo = !hasPlayedMuch && !CheckIfAllWeaponsHadBeenSeen();
-    return collectItemsInfo;
+    const bool hasDiedOften = heroStats.GetDeaths() >= 10;
+    const bool hasOpenedManyPortals = heroStats.GetPortalsOpened() >= 15;
+    const bool isNew = !hasDiedOften && !hasOpenedManyPortals && !CheckIfAllWeaponsHadBeenSeen();
+    collectItemsInfo = isNew;
+    return isNew;
 }
 
 GameData::StoryVariant GameData::GetCurrentStoryVariantIdx() const {

@@ -101,18 +101,23 @@ void NoteComboOfAnyMode(GameData& data, int combo) {
     if (combo > bestOfAnyMode) SetComboRecord(StatsNames::MaxComboAnyDifficulty, combo);
 }
 
+void StoreRecordCombo(GameData& data, int combo) {
+    SetComboRecord(StatsNames::MaxCombo, combo);
+    EnterOnBoard(data, Leaderboard::HighestComboNew, combo);
+}
+
 // Stores what the run has done better than any before. Each of these functions does that for one record. They also
 // return whether it is new, but that matters only to the screens which show it.
 void StoreRecordsOfRun(GameData& data) {
     data.BestEnemiesKilled();
     data.BestInkCollected();
-    data.BestCombo(/*overrideStatValue=*/true);
+    data.BestCombo(/*overrideValue=*/true);
     data.BestDPS();
 }
 
-// Gives the new frame a number, by which others see whether they have done something in it already. The engine's sounds
-// can't ask the profile, and have a number of their own.
-void NumberFrame() {
+// Others see by the frame's number whether they have done something in it already. The engine's sounds can't ask the
+// profile, and have a number of their own.
+void CountFrame() {
     ++GameData::UpdateCounter;
     ++SoundEventEmitter::UpdateCounter;
 }
@@ -138,6 +143,12 @@ void DestroyKeptObjects() {
     if (pool) pool->StartRoutine(pool->CleanUpCoroutine());
 }
 
+// The menu can show pictures of the game until somebody presses a button.
+bool IsAttractFilmShown() {
+    const Ref<MainMenu> menu = UIRoot::Get() ? UIRoot::Get()->MainMenu() : nullptr;
+    return menu && menu->GetActualPanel() == MainMenu::Panel::AttractMode;
+}
+
 void SendSecondHeroAway() {
     const bool isSecondHeroThere = SessionData::FindInstance()->IsCoOp();
     if (isSecondHeroThere) GameMaster::SetCoopActive(/*active=*/false, {}, /*online=*/false);
@@ -146,10 +157,10 @@ void SendSecondHeroAway() {
 
 // What the profile does in each frame, in the menu, too.
 void GameData::Update() {
-    NumberFrame();
+    CountFrame();
     NumberEnemiesAnew();
-    const bool isResetAskedFor = resetValues; // in the options
-    if (isResetAskedFor) ResetProgress();
+    const bool doesPlayerBeginAnew = resetValues; // he has asked for it in the options
+    if (doesPlayerBeginAnew) ResetProgress();
     resetValues = false;
     CountActiveTime();
     LeaveWhenVisitorsAreGone();
@@ -157,8 +168,7 @@ void GameData::Update() {
 }
 
 // Time counts as played until some seconds after the last press, and only while the game is looked at. These seconds
-// are counted down in `activityCooldown`, which then falls on: LeaveWhenVisitorsAreGone sees by it when the last press
-// was.
+// are counted down in `activityCooldown`, also below 0: LeaveWhenVisitorsAreGone sees by it when the last press was.
 void GameData::CountActiveTime() {
     const Vec2 pointer = Input::Pointer();
     const bool hasPointerMoved = !(pointer == previousMousePosition);
@@ -171,18 +181,15 @@ void GameData::CountActiveTime() {
     if (isActive) AdvancePlayClocks(*this);
 }
 
-// At a fair the next visitor finds the title: the game goes back there after a minute without a press, unless its film
-// is running.
+// At a fair the next visitor finds the title: the game goes back there after a minute without a press.
 void GameData::LeaveWhenVisitorsAreGone() {
     const Ref<::BuildVersion> build = BuildVersion();
     const bool isAtFair = build && build->isExpoBuild;
-    const float secondsWithoutPress = kStaysActive - activityCooldown;
+    const float secondsWithoutPress = kStaysActive - activityCooldown; // which CountActiveTime counts down
     const bool areVisitorsGone = secondsWithoutPress > 60;
-    if (!isAtFair || !areVisitorsGone || Scenes::Active().name == "MainMenu") return;
+    const bool isTitleShown = Scenes::Active().name == "MainMenu";
+    if (!isAtFair || !areVisitorsGone || isTitleShown || IsAttractFilmShown()) return;
 
-    const Ref<MainMenu> menu = UIRoot::Get() ? UIRoot::Get()->MainMenu() : nullptr;
-    const bool isFilmShown = menu && menu->GetActualPanel() == MainMenu::Panel::AttractMode;
-    if (isFilmShown) return;
     activityCooldown += 1; // so the title, which takes some frames to open, isn't asked for again within a second
     GameMaster::gm->ForceQuitToMainMenu();
 }
@@ -202,8 +209,8 @@ void GameData::UpdateAchievements() {
     }
 }
 
-// Called when a run ends, to store its results. The leaderboards get what the player has done in all runs, and the
-// profile gets the records of this one. Nothing is returned, whatever the name says.
+// Called when a run ends, to store its results: on the leaderboards what the player has done in all runs, and in the
+// profile the records of this one.
 void GameData::GetSessionStats() {
     Log("GetSessionStats() called");
     AndroidGameCenter::ReportScore(Leaderboard::TotalEnemiesKilled, heroStats.GetEnemiesKilles());
@@ -221,16 +228,13 @@ bool GameData::BestInkCollected() {
                          Leaderboard::InkPerSessionNew);
 }
 
-// Returns whether the run's best combo is a new record, which easy runs never set. `overrideValue` asks to store it,
-// too. The record that easy runs can set is brought up to date at every call.
+// Returns whether the run's best combo is a new record, which easy runs never set. `overrideValue` says that it is also
+// stored. The record over all modes is brought up to date at every call.
 bool GameData::BestCombo(bool overrideValue) {
     const int combo = sessionData->heroStats.GetMaxCombo();
     NoteComboOfAnyMode(*this, combo);
     const bool isRecord = IsRecord(*this, StatsNames::MaxCombo, combo);
-    if (isRecord && overrideValue) {
-        SetComboRecord(StatsNames::MaxCombo, combo);
-        EnterOnBoard(*this, Leaderboard::HighestComboNew, combo);
-    }
+    if (isRecord && overrideValue) StoreRecordCombo(*this, combo);
     return isRecord;
 }
 
@@ -246,20 +250,18 @@ bool GameData::BestDPS() {
 }
 
 // Brings the program back to its start. Everything that outlives its scene goes at the end of the frame, the managers
-// and this profile among it, and the menu makes all of it anew. What still goes on has to end while the managers are
-// there.
+// and this profile among it, and the menu makes all of it anew.
 void GameData::DestroyEverythingAndLoadMainMenu() {
-    SendSecondHeroAway();
+    SendSecondHeroAway(); // first, while all is there that has to do with him
     CommonElementsLoader::ResetToInitialValues();
     SoundTrigger::ResetToInitialValues();
     if (Ref<World> world = World::FindInstance()) world->Clean();
     Silence();
     DestroyKeptObjects();
-
-    // These outlive the objects, and would tell the menu that its files are open, and the next page that its scenes are
-    // there.
+    // These would tell the menu that its files are still open, and the next page that its scenes are there.
     AssetBundleLoader::instance = nullptr;
     World::additiveElementsLoaded = false;
+
     Time::SetScale(1);
     Scenes::Load("MainMenu");
 }

@@ -87,5 +87,8 @@ protected:
     void MakeParametersOfModes(); // from the default ones
 
 private:
+    bool HasInkForHeroLevel(size_t mode) const;
+    void BuyHeroLevels(size_t mode);
+
     ByMode<ParameterList> ownParameters_; // for the modes with skills of their own
 };
