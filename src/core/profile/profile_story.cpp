@@ -28,12 +28,12 @@ GameData::StoryVariant GameData::GetCurrentStoryVariantIdx() const {
     return StoryVariant(TorvexMultiplayer::Get()->hostStoryVariantIdx);
 }
 
-// The story has come to this step, and never goes back. A client notes that for its host's story, and everybody else
-// for his own, also offline.
+// The story of this run has come to a step, and never goes back. A client plays its host's story, and only notes how far
+// that is. Everybody else plays his own, also offline.
 void GameData::ReachStory(StoryVariant step) {
-    StoryVariant& story =
-        TorvexMultiplayer::IsHost() ? lastStoryVariantIdx : TorvexMultiplayer::Get()->hostStoryVariantIdx;
-    story = std::max(story, step);
+    const bool isOwnStory = TorvexMultiplayer::IsHost();
+    StoryVariant& reached = isOwnStory ? lastStoryVariantIdx : TorvexMultiplayer::Get()->hostStoryVariantIdx;
+    reached = std::max(reached, step);
     InitalizeStoryFragments(); // what this player's own story has reached counts as told
 }
 

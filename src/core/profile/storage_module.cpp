@@ -214,28 +214,33 @@ bool HasDamagedBeside(const std::string& path) {
     return std::filesystem::exists(path + ".damaged", ignored);
 }
 
+// Called when the backup takes the place of a save file that is missing or damaged. Tells the player what he has lost.
+// A new player has lost nothing: there has never been a file.
+void TellWhatIsLost(SaveFile::State newest, SaveFile::State backup, const std::string& path) {
+    using enum SaveFile::State;
+    const bool isNothingLeft = backup == Missing || backup == Damaged;
+    const bool hasBeenAny = newest == Damaged || backup == Damaged || HasDamagedBeside(path);
+    if (isNothingLeft && hasBeenAny) StorageModule::Tell("SaveFile.Lost");
+    if (newest == Damaged && backup == Whole) StorageModule::Tell("SaveFile.Restored");
+}
+
 // Returns the save file, or its backup when it is missing or damaged, and tells the player of any trouble. The backup
 // doesn't replace a file that only can't be read now: that one has the newest progress.
 SaveFile ReadSaveFileOrBackup(const std::string& path) {
     using enum SaveFile::State;
     SaveFile newest = ReadOrSetAside(path);
     if (newest.state == Whole || newest.state == Unreadable) return newest;
-
     SaveFile backup = ReadOrSetAside(BackupOf(path));
-    const bool isAnyDamaged = newest.state == Damaged || backup.state == Damaged;
-    const bool isNothingLeft = backup.state == Missing || backup.state == Damaged;
-    if (backup.state == Whole && isAnyDamaged) StorageModule::Tell("SaveFile.Restored");
-    if (isNothingLeft && (isAnyDamaged || HasDamagedBeside(path))) StorageModule::Tell("SaveFile.Lost");
+    TellWhatIsLost(newest.state, backup.state, path);
     return backup;
 }
 }
 
-// Called when the player prefers a new profile to files that can't be read. They are kept under another name, and the
-// game may write its own from now on.
+// Called when the player prefers a new profile to files that can't be read. They are kept under another name.
 void StorageModule::BeginAnew() {
     const std::string path = folders::Saves() + GameMaster::SaveDataPath;
     for (const std::string& file : {path, BackupOf(path)}) SetAside(file);
-    storageDisabled = false;
+    storageDisabled = false; // both have kept SaveData from writing over them
     isUnread_ = false;
 }
 
@@ -253,12 +258,16 @@ StorageModule& StorageModule::Get() {
     return module;
 }
 
-// Returns at once. The data waits for the worker thread, which writes it. A worker that still has something to do takes
-// this, too; else a new one begins. Nothing is written over a file that couldn't be read.
-void StorageModule::SaveData(StorageData data) {
+void StorageModule::LogCallOfSave() const {
     const auto text = [](bool flag) { return flag ? "True" : "False"; };
     Log("SaveDataCall --- storageDisabled=", text(storageDisabled), " isSaving=", text(isSaving_),
         " isLoading=", text(isLoading_));
+}
+
+// Returns at once. The data waits for the worker thread, which writes it. A worker that still has something to do takes
+// this, too; else a new one begins. Nothing is written over a file that couldn't be read.
+void StorageModule::SaveData(StorageData data) {
+    LogCallOfSave();
     if (storageDisabled || isUnread_) return;
     {
         std::lock_guard lock(mutex_); // a worker can't end between the next two lines, and leave the data unwritten

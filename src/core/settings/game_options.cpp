@@ -37,6 +37,11 @@ bool IsKeyboardOrMouseUsed() {
     return isMouseUsed || Input::WasPressed(Key::Space) || Input::WasPressed(Key::Return);
 }
 
+bool IsRhythmRun() {
+    const bool isRhythmMode = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
+    return isRhythmMode && !CommonElementsLoader::isMainMenu;
+}
+
 // Called in each frame. Fits the screens to the window when its size has changed.
 void FollowWindowSize(GameOptions& options) {
     const int width = Renderer::Width(), height = Renderer::Height();
@@ -83,17 +88,17 @@ void GameOptions::Update() {
 }
 
 // Finds out whether the first player plays with a gamepad or with keyboard and mouse, because screens name its buttons.
-// Only a new press on a pad counts for it: he may still hold a button there while he turns to the keyboard.
 void GameOptions::CheckUsedController() {
     InputPlayer& player = Input::Player(0);
-    const bool isPadPressed = std::ranges::any_of(player.Controllers(), IsPadUsed);
-    const bool isPressNew = isPadPressed && !wasPadInput;
-    wasPadInput = isPadPressed; // for the next frame
+    const bool isPadHeld = std::ranges::any_of(player.Controllers(), IsPadUsed);
+    const bool isPressNew = isPadHeld && !wasPadInput; // he may still hold a button there while he turns to the keyboard
+    wasPadInput = isPadHeld;                           // for the next frame
 
-    const bool isPadLatestDevice = IsPad(player.LastActive());
-    if (isPadLatestDevice && isPressNew)
+    if (!IsPad(player.LastActive()))
+        isUsingPad = false;
+    else if (isPressNew)
         isUsingPad = true;
-    else if (!isPadLatestDevice || IsKeyboardOrMouseUsed())
+    else if (IsKeyboardOrMouseUsed())
         isUsingPad = false;
 }
 
@@ -128,12 +133,11 @@ void GameOptions::SetCrosshairType() {
     StyleCrosshairs(crosshairType);
 }
 
-// Takes over the crosshair that the save file has: its type, counted there from 1, and also its size and colour.
+// Takes over the crosshair from the save file: not only its type, which is counted there from 1.
 void GameOptions::SetCrosshairType(int type, float size, float colorR, float colorG, float colorB) {
     sizeOfCrosshair = size;
     chosenCrosshairColor = {colorR, colorG, colorB, 1};
-    const int typeFromZero = type - 1;
-    StyleCrosshairs(typeFromZero);
+    StyleCrosshairs(type - 1);
 }
 
 // Gives the heroes' crosshairs the chosen size and colour, and this type, counted from 0.
@@ -159,13 +163,11 @@ Color GameOptions::GetCrosshairColor() const {
     return MainHero()->crosshair->crosshairColor;
 }
 
-// Notes whether the player wants to see no blood, and shows or hides all of it at once. `noBloodMode` is what counts:
-// runs of the rhythm mode never show any. So this is also called as a run begins or ends.
+// Notes whether the player wants to see no blood, and shows or hides all of it at once. Runs of the rhythm mode never
+// show any, so this is also called as a run begins or ends.
 void GameOptions::SetNoBloodMode(bool wantsNoBlood) {
     noBloodModeUserSetting = wantsNoBlood;
-    const bool isRhythmRun =
-        GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased && !CommonElementsLoader::isMainMenu;
-    noBloodMode = wantsNoBlood || isRhythmRun;
+    noBloodMode = wantsNoBlood || IsRhythmRun();
     for (const Ref<DisableOnNoBlood>& bloody : FindAll<DisableOnNoBlood>(Inactive::Include))
         bloody->Object().SetActive(!noBloodMode);
     if (const std::shared_ptr<Level> room = CurrentRoom()) room->CreateBloodStains(); // none without blood

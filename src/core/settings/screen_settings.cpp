@@ -48,13 +48,12 @@ void ScreenSettings::SizeFirstWindow() {
     if (Renderer::Window()) SetScreen(StoredSize(), WasFullScreen());
 }
 
-// Returns all sizes that the player can choose from, the smallest first, and not only the system's. It names those of
-// the screen, of which the smallest is left out, because it is too small to read. The usual ones that fit come to them.
+// Returns all sizes that the player can choose from, the smallest first: those that the system names for the screen, and
+// the usual ones that fit on it.
 std::vector<ScreenSize> ScreenSettings::GetSystemResolution() {
     std::vector<ScreenSize> sizes = Renderer::ScreenSizes(); // the largest first
     const ScreenSize largest = sizes.front();
-    const bool hasSmallerOnes = sizes.size() > 1;
-    if (hasSmallerOnes) sizes.pop_back();
+    if (sizes.size() > 1) sizes.pop_back(); // the system's smallest size is too small to read
     for (const ScreenSize& usual : kUsualSizes)
         if (usual.width <= largest.width && usual.height <= largest.height) sizes.push_back(usual);
     ListEachOnce(sizes);
