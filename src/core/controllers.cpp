@@ -63,8 +63,8 @@ void HandOverPad(const Ref<Controller>& pad, InputPlayer& hands) {
     hands.AwaitRelease(); // that press was meant for a menu
 }
 
-// The second player has joined with this device. If it is a pad for which the first one has chosen buttons, while he had
-// all pads, these come with it.
+// The second player has joined with this device. If it is a pad for which the first one has chosen buttons, while he
+// had all pads, these come with it.
 void HandOverChosenButtons(const Ref<Controller>& device) {
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
     InputPlayer *first = HandsOf(heroes.at(0)), *second = HandsOf(heroes.at(1));

@@ -64,19 +64,21 @@ void DeviceHandover::GiveOutNewPads() {
     const std::vector<Ref<Controller>> formerPads = std::move(pads_);
     pads_ = Input::Controllers(ControllerType::Joystick);
     for (const Ref<Controller>& pad : pads_) {
-        const bool wasThere = std::ranges::count(formerPads, pad) > 0;
-        if (wasThere) continue;
-        const Hero owner = FindHolderOf(pad);
-        const bool isBackWithOwner = pad->isBack && owner;
-        if (isBackWithOwner)
-            NoteReturnOfPad(pad, owner);
-        else
-            GiveOut(pad);
+        const bool isNew = std::ranges::count(formerPads, pad) == 0;
+        if (isNew) ReceivePad(pad);
     }
 }
 
-// A pad that comes back is in its owner's hands already. It counts as played with at once, because it may drop out
-// again before anybody has touched it.
+// A pad has been plugged in. One that comes back is in its player's hands again by now.
+void DeviceHandover::ReceivePad(const Ref<Controller>& pad) {
+    const Hero owner = FindHolderOf(pad);
+    if (pad->isBack && owner)
+        NoteReturnOfPad(pad, owner);
+    else
+        GiveOut(pad);
+}
+
+// The pad counts as played with at once, because it may drop out again before anybody has touched it.
 void DeviceHandover::NoteReturnOfPad(const Ref<Controller>& pad, const Hero& owner) {
     LastPlayed& last = DeviceRecordOf(owner);
     if (last.needsAnother) last = {.device = pad, .isPad = true, .needsAnother = false};
@@ -154,12 +156,15 @@ void DeviceHandover::TakeUpSpareDevice() {
     const std::optional<Input::PressedElement> pressed = Input::FindPressedElement();
     if (!pressed || !session.isLocalCoOp()) return;
     for (const Hero& hero : session.activePlayers) {
-        const bool getsKeysBack = hero == lender_; // by ReturnKeysIfDue, so he needs no other device
-        if (getsKeysBack || !NeedsFriendsDevice(hero)) continue;
-        if (!IsSpare(pressed->controller, FriendOf(hero))) continue;
+        if (!MayTakeFromFriend(pressed->controller, hero)) continue;
         TakeFromFriend(pressed->controller, hero);
         return;
     }
+}
+
+bool DeviceHandover::MayTakeFromFriend(const Ref<Controller>& device, const Hero& hero) {
+    const bool getsOwnBack = hero == lender_; // the keyboard and mouse that his friend plays with
+    return !getsOwnBack && NeedsFriendsDevice(hero) && IsSpare(device, FriendOf(hero));
 }
 
 // Whoever has another device left can play on with it. Only of a friend who is out of the game he may take one all the

@@ -24,6 +24,7 @@ private:
     };
 
     void GiveOutNewPads();
+    void ReceivePad(const Ref<Controller>& pad);
     void NoteReturnOfPad(const Ref<Controller>& pad, const Hero& owner);
     void GiveOut(const Ref<Controller>& pad);
     bool MayGetNewPad(const Hero& hero) const;
@@ -36,6 +37,7 @@ private:
 
     void TakeUpSpareDevice();
     bool NeedsFriendsDevice(const Hero& hero);
+    bool MayTakeFromFriend(const Ref<Controller>& device, const Hero& hero);
     bool IsSpare(const Ref<Controller>& device, const Hero& owner);
     void TakeFromFriend(const Ref<Controller>& device, const Hero& hero);
 

@@ -85,13 +85,12 @@ bool IsPlayUnderWay() {
     return Time::Scale() != 0 && !CommonElementsLoader::isMainMenu;
 }
 
-// Takes control from a hero, and keeps the velocity with which he flies on after the pause. A second pause, on top of
-// the first, finds him standing and keeps what the first one has noted.
+// Takes control from a hero, and notes the velocity with which he flies on after the pause.
 void StopForPause(PlatformerCharacter2D& hero, bool wasPausedAlready) {
     hero.isInControl = false;
     if (!hero.thisRigidbody) return;
     Vec2& velocity = hero.thisRigidbody->velocity;
-    const bool wasStoppedBefore = wasPausedAlready && velocity == Vec2();
+    const bool wasStoppedBefore = wasPausedAlready && velocity == Vec2(); // what was noted then still counts
     if (!wasStoppedBefore) hero.velocityWhenPaused = velocity;
     velocity = {};
 }

@@ -170,13 +170,17 @@ bool GameData::IsPersistentUpgradesMode() {
     return gameMode <= GameMode::Normal && !BuildVersion()->isExpoBuild;
 }
 
-// Each harder mode opens once the game was completed in the one before it.
+// Each harder mode opens once the game was completed in the one before it. The modes of a single comic come with the
+// second book, and rest while the epilogue is under way.
 bool GameData::IsModeUnlocked(GameMode mode) const {
-    if (mode <= GameMode::Normal) return true;
-    if (mode == GameMode::Hard) return highestDifficultyCompleted >= int(GameMode::Normal);
-    if (mode == GameMode::Harder) return highestDifficultyCompleted >= int(GameMode::Hard);
-    // TimeShift and RhythmBased come with the second book, and rest while the epilogue is under way.
-    return lastStoryVariantIdx >= StoryVariant::W02FirstPageIntroStory && !IsEpilogueUnderWay(lastStoryVariantIdx);
+    const bool isSecondBookReached = lastStoryVariantIdx >= StoryVariant::W02FirstPageIntroStory;
+    switch (mode) {
+    case GameMode::Easy:
+    case GameMode::Normal: return true;
+    case GameMode::Hard: return highestDifficultyCompleted >= int(GameMode::Normal);
+    case GameMode::Harder: return highestDifficultyCompleted >= int(GameMode::Hard);
+    default: return isSecondBookReached && !IsEpilogueUnderWay(lastStoryVariantIdx);
+    }
 }
 
 // Called for an older save file, which doesn't say in which mode the game was completed. Whoever has beaten the second

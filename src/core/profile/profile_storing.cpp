@@ -217,8 +217,8 @@ void PutOnUsualHead(PlatformerCharacter2D& hero) {
     hero.ApplyCustomization();
 }
 
-// Puts on the heads that players have made themselves, as the loaded looks say. `yourOwnIdx` is the place of such a head
-// in the list, or -1 when its files aren't there any more. Then the hero gets the usual one.
+// Puts on the heads that players have made themselves, as the loaded looks say. `yourOwnIdx` is the place of such a
+// head in the list, or -1 when its files aren't there any more. Then the hero gets the usual one.
 void PutOnPlayerMadeHeads(const CustomizeHeroUI& screen, GameData& data) {
     for (const Ref<PlatformerCharacter2D>& hero : data.sessionData->players) {
         const bool isHeadThere = hero->yourOwnIdx != -1;
@@ -257,9 +257,9 @@ void ApplySettings() {
     if (GameMaster::gm->androidInput) UIControlsCustomizationPanel::UseSavedValues();
 }
 
-// Lets heroes, screens and settings follow from the loaded profile. If a step fails, Guard logs that, and the others are
-// taken all the same. Each needs those before it: the HUD shows the ink that hero levels have left, and heads are put on
-// figures that are built by then.
+// Lets heroes, screens and settings follow from the loaded profile. If a step fails, Guard logs that, and the others
+// are taken all the same. Each needs those before it: the HUD shows the ink that hero levels have left, and heads are
+// put on figures that are built by then.
 void ApplyLoadedValues(GameData& data, StorageData& file) {
     Guard(&data, "applying the loaded skills", [&] { ApplySkills(data); });
     Guard(&data, "applying the loaded statistics", [&] { ApplyStatistics(data); });
@@ -274,23 +274,21 @@ int ChoiceOfNewProfile(Look type, int playerIndex) {
     return FirstLook(type, playerIndex);
 }
 
-void ChooseFirstLook(PlatformerCharacter2D& hero, int playerIndex) {
+// The profile gets the same look, because a figure is built from the profile's choices.
+void ChooseFirstLook(PlatformerCharacter2D& hero, GameData& data) {
     for (size_t i = 0; i < hero.playerCustomizables.size(); ++i)
-        hero.playerCustomizables[i].value = ChoiceOfNewProfile(Look(i), playerIndex);
+        hero.playerCustomizables[i].value = ChoiceOfNewProfile(Look(i), hero.playerIndex);
     for (size_t i = 0; i < hero.playerCustomColors.size(); ++i)
         hero.playerCustomColors[i].value = FirstColor(GameData::PlayerColorType(i));
+    CopyLooksToProfile(hero, data);
 }
 
-// Gives a new player's heroes their first looks. A figure is built from the profile's choices, so each hero copies his
-// there first. The profile ends with the second one's, until TakeOverLooksOfFirstHero is called at the end of loading.
+// Gives a new player's heroes their first looks.
 void DressForTheFirstTime(GameData& data) {
     PlatformerCharacter2D &hero = *data.sessionData->players.at(0), &heroine = *data.sessionData->players.at(1);
-    ChooseFirstLook(hero, 0);
-    CopyLooksToProfile(hero, data);
+    ChooseFirstLook(hero, data);
     hero.ApplyCustomization();
-
-    ChooseFirstLook(heroine, 1);
-    CopyLooksToProfile(heroine, data);
+    ChooseFirstLook(heroine, data);          // the profile has hers now, until TakeOverLooksOfFirstHero mends that
     heroine.ReinitializeAfterGenderChange(); // replaces the hero's figure that she had so far
     heroine.ApplyCustomization();
 }

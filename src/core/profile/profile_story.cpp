@@ -28,8 +28,8 @@ GameData::StoryVariant GameData::GetCurrentStoryVariantIdx() const {
     return StoryVariant(TorvexMultiplayer::Get()->hostStoryVariantIdx);
 }
 
-// The story of this run has come to a step, and never goes back. A client plays its host's story, and only notes how far
-// that is. Everybody else plays his own, also offline.
+// The story of this run has come to a step, and never goes back. A client plays its host's story, and only notes how
+// far that is. Everybody else plays his own, also offline.
 void GameData::ReachStory(StoryVariant step) {
     const bool isOwnStory = TorvexMultiplayer::IsHost();
     StoryVariant& reached = isOwnStory ? lastStoryVariantIdx : TorvexMultiplayer::Get()->hostStoryVariantIdx;

@@ -50,8 +50,8 @@ void SetLevels(ProfileSkills::PlayerParameter& skill, const HardParameter& hard)
 }
 }
 
-// Each mode counts ink, hero levels and skill points, but Easy and Normal count them together, and the modes of a single
-// comic add to the same ink.
+// Each mode counts ink, hero levels and skill points, but Easy and Normal count them together, and the modes of a
+// single comic add to the same ink.
 ProfileSkills::ProfileSkills() {
     for (ByMode<IntRef>* counters : {&inkByMode, &playerHeroLevelByMode, &actualSkillPointCounterByMode}) {
         for (IntRef& counter : *counters) counter = std::make_shared<int>(0);

@@ -179,25 +179,26 @@ struct SaveFile {
     StorageData data{}; // of a whole one
 };
 
-// Reads one file, and finds out whether it is as it was written.
-SaveFile ReadSaveFile(const std::string& file) {
-    using enum SaveFile::State;
-    if (IsMissing(file)) return {Missing};
-    const std::optional<std::string> bytes = ReadFile(file);
-    std::error_code ignored;
-    const bool isFolder = std::filesystem::is_directory(file, ignored); // which counts as a damaged file
-    if (!bytes && !isFolder) return {Unreadable};
-
-    std::istringstream text(bytes.value_or(""));
+// Returns what the text of a save file holds, or says that it is damaged.
+SaveFile CheckText(std::istringstream text) {
     StorageData data;
     const bool isWhole = IsAsWritten(text.view()) && data.LoadFromStream(text) && !HasLostItsProfile(data);
-    if (!isWhole) return {Damaged};
-    return {Whole, std::move(data)};
+    if (!isWhole) return {SaveFile::State::Damaged};
+    return {SaveFile::State::Whole, std::move(data)};
 }
 
-// Reads one file as ReadSaveFile does. A damaged one is set aside. The player is told of one that can't be read.
+SaveFile ReadAndCheck(const std::string& file) {
+    if (IsMissing(file)) return {SaveFile::State::Missing};
+    std::error_code ignored;
+    const bool isFolder = std::filesystem::is_directory(file, ignored); // which is as bad as an empty file
+    const std::optional<std::string> text = isFolder ? "" : ReadFile(file);
+    if (!text) return {SaveFile::State::Unreadable};
+    return CheckText(std::istringstream(*text));
+}
+
+// Reads one file. A damaged one is set aside. The player is told of one that can't be read.
 SaveFile ReadOrSetAside(const std::string& file) {
-    SaveFile found = ReadSaveFile(file);
+    SaveFile found = ReadAndCheck(file);
     if (found.state == SaveFile::State::Unreadable) {
         LogError("The save file ", file, " can't be read.");
         StorageModule::Tell("SaveFile.NotRead");

@@ -37,9 +37,29 @@ bool IsKeyboardOrMouseUsed() {
     return isMouseUsed || Input::WasPressed(Key::Space) || Input::WasPressed(Key::Return);
 }
 
+void StyleCrosshair(Crosshair& crosshair, int type, float size, Color color) {
+    constexpr int kLastType = int(Crosshair::CrosshairType::Crosshair_03);
+    const float scale = 2 * size; // it is drawn for the setting 0.5, which is shown as 100%
+    crosshair.Object().SetLocalScale({scale, scale, scale});
+    crosshair.crosshairType = Crosshair::CrosshairType(std::clamp(type, 0, kLastType));
+    crosshair.crosshairColor = color;
+    crosshair.OnValidate2(); // draws it anew
+}
+
 bool IsRhythmRun() {
     const bool isRhythmMode = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
     return isRhythmMode && !CommonElementsLoader::isMainMenu;
+}
+
+// Returns false in the menu, and in rooms that are drawn in pencil: secret rooms, those of the story, and the
+// epilogue's are among them.
+bool IsInColor() {
+    if (CommonElementsLoader::isMainMenu) return false;
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isDrawnInPencil = room && (room->isSketchActive || room->isSecretLevel || room->isStoryLevel);
+    const Ref<World> world = World::FindInstance();
+    const bool isInEpilogue = world && world->worldIndex >= kEpilogue;
+    return !isDrawnInPencil && !isInEpilogue;
 }
 
 // Called in each frame. Fits the screens to the window when its size has changed.
@@ -91,8 +111,9 @@ void GameOptions::Update() {
 void GameOptions::CheckUsedController() {
     InputPlayer& player = Input::Player(0);
     const bool isPadHeld = std::ranges::any_of(player.Controllers(), IsPadUsed);
-    const bool isPressNew = isPadHeld && !wasPadInput; // he may still hold a button there while he turns to the keyboard
-    wasPadInput = isPadHeld;                           // for the next frame
+    const bool isPressNew =
+        isPadHeld && !wasPadInput; // he may still hold a button there while he turns to the keyboard
+    wasPadInput = isPadHeld;       // for the next frame
 
     if (!IsPad(player.LastActive()))
         isUsingPad = false;
@@ -118,15 +139,8 @@ void GameOptions::UpdateCanvasScalers() {
 // The player's setting for moving lights counts in coloured rooms alone. Everywhere else they are off.
 void GameOptions::UpdateDynamicLightsQualityValue() {
     constexpr int kOff = 0;
-    const Ref<World> world = World::FindInstance();
-    const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isDrawnInPencil = room && (room->isSketchActive || room->isSecretLevel || room->isStoryLevel);
-    const bool isInEpilogue = world && world->worldIndex >= kEpilogue;
-    if (CommonElementsLoader::isMainMenu || isDrawnInPencil || isInEpilogue)
-        dynamicLightsQualityValue = kOff;
-    else
-        dynamicLightsQualityValue =
-            FindInstance()->graphicQualities.at(Index(GraphicQualityElementsNames::DynamicLights));
+    const int chosen = FindInstance()->graphicQualities.at(Index(GraphicQualityElementsNames::DynamicLights));
+    dynamicLightsQualityValue = IsInColor() ? chosen : kOff;
 }
 
 void GameOptions::SetCrosshairType() {
@@ -140,18 +154,12 @@ void GameOptions::SetCrosshairType(int type, float size, float colorR, float col
     StyleCrosshairs(type - 1);
 }
 
-// Gives the heroes' crosshairs the chosen size and colour, and this type, counted from 0.
+// Gives both heroes' crosshairs the chosen size and colour, and this type, counted from 0.
 void GameOptions::StyleCrosshairs(int type) const {
-    constexpr int kLastType = int(Crosshair::CrosshairType::Crosshair_03);
-    const float scale = 2 * sizeOfCrosshair; // the crosshair is drawn for the setting 0.5, which is shown as 100%
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) { // the second may join later
         if (!hero->crosshair) continue;
         Log("Size of crosshair: ", sizeOfCrosshair);
-        Crosshair& crosshair = *hero->crosshair;
-        crosshair.Object().SetLocalScale({scale, scale, scale});
-        crosshair.crosshairType = Crosshair::CrosshairType(std::clamp(type, 0, kLastType));
-        crosshair.crosshairColor = chosenCrosshairColor;
-        crosshair.OnValidate2(); // draws it anew
+        StyleCrosshair(*hero->crosshair, type, sizeOfCrosshair, chosenCrosshairColor);
     }
 }
 

@@ -133,6 +133,11 @@ bool IsPauseInTheWay(const GameOptions& options) {
     return isHeldStill && !options.isRemotePause;
 }
 
+bool IsFriendAtWindow() {
+    const Ref<InteractableItemUI> window = IsPlayedOnline() ? InteractableItemUI::Shown() : nullptr;
+    return window && !window->IsOurs();
+}
+
 // What can keep the friend online from playing.
 struct FriendsDelay {
     bool hasPaused = false, isLoading = false, hasToContinue = false;
@@ -145,8 +150,7 @@ FriendsDelay FindFriendsDelay() {
     if (!isOnline) return {};
     return {.hasPaused = hub->isOtherPlayerPaused,
             // Whoever joins is at his desk for a moment before he loads the run.
-            .isLoading =
-                hub->remotePlayerGameState == GameState::LoadingWorld || hub->isAwaitingForClientLoading,
+            .isLoading = hub->remotePlayerGameState == GameState::LoadingWorld || hub->isAwaitingForClientLoading,
             .hasToContinue = hub->remotePlayerGameState == GameState::AwaitingForContinue};
 }
 }
@@ -205,13 +209,8 @@ void GameOptions::OpenStatsPanel() {
 // A window that a friend has opened holds this player's game still, too. The friend may have gone away from it, so
 // after a while a notice offers a way out. It goes when the window closes.
 void GameOptions::WatchPeersWindow() {
-    const Ref<InteractableItemUI> window = IsPlayedOnline() ? InteractableItemUI::Shown() : nullptr;
-    const bool isFriendAtWindow = window && !window->IsOurs();
     const bool wasNoticeDue = peersWindowTime_ > kLongestPurchase;
-    if (isFriendAtWindow)
-        peersWindowTime_ += Time::UnscaledDelta();
-    else
-        peersWindowTime_ = 0;
+    peersWindowTime_ = IsFriendAtWindow() ? peersWindowTime_ + Time::UnscaledDelta() : 0;
     const bool isNoticeDue = peersWindowTime_ > kLongestPurchase;
 
     if (isNoticeDue && !wasNoticeDue) ShowWait("OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue");

@@ -48,8 +48,8 @@ void ScreenSettings::SizeFirstWindow() {
     if (Renderer::Window()) SetScreen(StoredSize(), WasFullScreen());
 }
 
-// Returns all sizes that the player can choose from, the smallest first: those that the system names for the screen, and
-// the usual ones that fit on it.
+// Returns all sizes that the player can choose from, the smallest first: those that the system names for the screen,
+// and the usual ones that fit on it.
 std::vector<ScreenSize> ScreenSettings::GetSystemResolution() {
     std::vector<ScreenSize> sizes = Renderer::ScreenSizes(); // the largest first
     const ScreenSize largest = sizes.front();

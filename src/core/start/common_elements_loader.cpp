@@ -405,7 +405,8 @@ void CommonElementsLoader::OpenTitle() {
     DestroyCameraOfLoadingScreen(); // the managers bring their own
     asyncPersistentElementsLoad->allowActivation = true;
     asyncPersistentElementsLoad = nullptr;
-    wasPersistentElementsLoadingFinished = true;
+    wasPersistentElementsLoadingFinished =
+        true; // as the managers begin, they ask for the object pool, which needs this
 
     Renderer::KeepPicture(kFramesToTitle);
     EndIn(kFramesToTitle);
@@ -510,7 +511,7 @@ void CommonElementsLoader::CloseEpilogueRoom(const World& world) {
     AdditionalScrivoBackground::SetAllDark(true);
 }
 
-// All managers are being destroyed. The next title loads them like the program's first one.
+// Called when all managers are being destroyed, so that the next title loads them like the program's first one.
 void CommonElementsLoader::ResetToInitialValues() {
     wasPersistentElementsLoadingStarted = false;
     wasPersistentElementsLoadingFinished = false;
