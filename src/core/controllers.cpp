@@ -63,6 +63,15 @@ void HandOverPad(const Ref<Controller>& pad, InputPlayer& hands) {
     hands.AwaitRelease(); // that press was meant for a menu
 }
 
+// The second player has joined with a pad or on the touch screen.
+void HandOverDevice(const Ref<Controller>& device, InputPlayer& first, InputPlayer& second) {
+    if (device->type == ControllerType::Custom)
+        MoveTouchControls(first, second);
+    else
+        HandOverPad(device, second);
+    GameOptions::FindInstance()->isUsingPad = false; // the first player may have no pad left, so texts name his keys
+}
+
 // The second player has joined with this device. If it is a pad for which the first one has chosen buttons, while he
 // had all pads, these come with it.
 void HandOverChosenButtons(const Ref<Controller>& device) {
@@ -110,20 +119,14 @@ void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controlle
     InputPlayer *first = HandsOf(heroes.at(0)), *second = HandsOf(heroes.at(1));
     if (!first || !second) return;
 
-    if (!player2Controller) {
-        HandOverKeyboardAndMouse(*first, *second);
-        return;
-    }
-    if (player2Controller->type == ControllerType::Custom)
-        MoveTouchControls(*first, *second);
+    if (player2Controller)
+        HandOverDevice(player2Controller, *first, *second);
     else
-        HandOverPad(player2Controller, *second);
-    GameOptions::FindInstance()->isUsingPad = false; // the first player may have no pad left, so texts name his keys
+        HandOverKeyboardAndMouse(*first, *second);
 }
 
-// Says whether the second hero is played, and how: he joins or leaves if that is new, and the devices on this computer
-// are given out anew. `online` says that no more than one hero is played here. Else the second one's player uses
-// `player2Controller`, or keyboard and mouse if that is empty.
+// Lets the second hero join or leave, and gives out the devices on this computer anew. If both heroes are played here,
+// which `online` denies, the second player gets `player2Controller`, or keyboard and mouse if that is empty.
 void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Controller, bool online) {
     SessionData& session = *SessionData::FindInstance();
     const bool wasActive = session.IsCoOp();
@@ -135,7 +138,7 @@ void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Contro
         AssignAllControllersToPlayer(FindOnlyHeroHere(online));
         return;
     }
-    session.isOnlineSession = false; // it still is one if a friend online has played, whose line has dropped
+    session.isOnlineSession = false; // it may have been one until a friend's line dropped
     AssignPlayer2Controller(player2Controller);
     if (!wasActive) HandOverChosenButtons(player2Controller);
 }

@@ -95,6 +95,15 @@ void StopForPause(PlatformerCharacter2D& hero, bool wasPausedAlready) {
     velocity = {};
 }
 
+// Notes the speed at which time moves on after the pause. A second pause, on top of the first, can't see that any more:
+// then it is the usual one for a frame, until the time manager has found out the right one.
+void StopTime(GameMaster& master) {
+    const bool isStillAlready = Time::Scale() == 0;
+    master.tempTimeScale = isStillAlready ? 1 : Time::Scale();
+    Time::SetScale(0);
+    master.timeManager->SetEnabled(false); // or it would let time go on
+}
+
 void MoveOnAfterPause(PlatformerCharacter2D& hero) {
     hero.isInControl = !hero.isDead;
     if (hero.thisRigidbody) hero.thisRigidbody->velocity = hero.velocityWhenPaused;
@@ -247,10 +256,7 @@ void GameMaster::Pause(const Ref<SceneObject>& holder) {
     if (!IsPausedBy(*holder)) pausedBy.push_back(holder);
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         StopForPause(*hero, wasPausedAlready);
-    // Play begins again at this speed, until the time manager finds out the right one in the next frame.
-    tempTimeScale = wasPausedAlready ? 1 : Time::Scale();
-    Time::SetScale(0);
-    timeManager->SetEnabled(false);                          // or it would let time go on
+    StopTime(*this);
     if (inputEventSystem) inputEventSystem->SetActive(true); // the menus get input again
 }
 
@@ -271,7 +277,7 @@ void GameMaster::EndPauses() {
     ResumePlayUnlessHeld();
 }
 
-// Ends the pause, unless somebody who can still be seen holds the game.
+// Ends the pause, unless somebody who can still be seen holds the game. Without heroes there is nothing to go on.
 void GameMaster::ResumePlayUnlessHeld() {
     std::erase_if(pausedBy, [](const Ref<SceneObject>& holder) { return !holder || !holder->IsActive(); });
     const Ref<SessionData> session = SessionData::FindInstance();

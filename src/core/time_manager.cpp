@@ -84,7 +84,7 @@ void TimeManager::Start() {
     ResetTime();
 }
 
-// Eases the game speed toward that of the effect which slows it most.
+// Eases the game speed toward that of the effect which slows it most. Update then adds the factor of special modes.
 void TimeManager::FixedUpdate() {
     const float easing = EasingOf(*this);
     CountDown(damageTimeDurationLeft, damageTimeModifier);
@@ -96,8 +96,7 @@ void TimeManager::FixedUpdate() {
     Time::SetScale(ScaleWithoutSpecialMode(*this));
 }
 
-// Sets the length of a physics step and the game speed, both for the next frame. This comes after the physics steps of
-// this frame, and replaces the speed that they have set.
+// Called after the physics steps of each frame. Sets the length of a step and the game speed for the next frame.
 void TimeManager::Update() {
     ChooseFixedDelta();
     CountDownMiniPause();

@@ -32,7 +32,7 @@ void Blueprint::Advance(BlueprintStatus status) {
     if (blueprintStatus != BlueprintStatus::isUnlocked && isFurther) SetStatus(status);
 }
 
-// Returns the status that the save file gets: a step back where the player would lose something by closing the game.
+// Returns the status that the save file gets. What isn't finished yet is stored as a step back.
 ProfileBlueprints::BlueprintStatus ProfileBlueprints::StatusInFile(const Blueprint& blueprint) const {
     // It was built, but the item that came with it isn't stored yet. The next run builds it again, and brings the item.
     if (blueprint.itemGroup == unstoredGift) return BlueprintStatus::blueprintDelivered;

@@ -84,7 +84,8 @@ bool HasBeatenSecondBook(const HeroStats& stats) {
     return std::ranges::any_of(kBosses, [&](DamageSource boss) { return stats.winCount.at(Index(boss)) > 0; });
 }
 
-// Called once the profile is there, loaded or new. Gives it what doesn't come from the save file.
+// Called once the profile is there, loaded or new. Adds what the save file doesn't have, and lets the rest of the game
+// follow.
 void CompleteProfile(GameData& data) {
     SetRulesOfPages(data);
     const BuildVersion& build = *data.BuildVersion();

@@ -73,19 +73,18 @@ bool IsInRoomOfPage() {
     return room && room->loadedScene == &Scenes::Active() && Scenes::Active().name != "MainMenu";
 }
 
-// Called in each frame in which somebody plays. Adds its length to the clocks that count such time: some for all runs
-// together, and two for this one.
-void AdvancePlayClocks(GameData& data) {
-    const float passed = Time::Delta();
-    data.totalGameTime += passed;                              // times fights and pages
-    if (IsInRoomOfPage()) data.heroStats.timePlayed += passed; // shown in the handbook
-    data.expoCurrentPlayTime += Time::UnscaledDelta();         // real time, also while the game is slowed
-
-    SessionData* run = data.sessionData.Get();
-    if (!run) return;
-    run->sessionTime += passed; // for the damage a second
+void AdvanceClocksOfRun(SessionData& run) {
+    run.sessionTime += Time::Delta(); // for the damage a second
     // The HUD's clock follows the hero, who keeps his pace while bullet time slows the world.
-    run->sessionRuntime += passed * run->player->bulletTimeModifier;
+    run.sessionRuntime += Time::Delta() * run.player->bulletTimeModifier;
+}
+
+// Called in each frame in which somebody plays, and adds its length to the clocks that count such time.
+void AdvancePlayClocks(GameData& data) {
+    data.totalGameTime += Time::Delta();                              // times fights and pages
+    if (IsInRoomOfPage()) data.heroStats.timePlayed += Time::Delta(); // shown in the handbook
+    data.expoCurrentPlayTime += Time::UnscaledDelta();                // real time, also while the game is slowed
+    if (data.sessionData) AdvanceClocksOfRun(*data.sessionData);
 }
 
 // Notes a record for combos. It is set as a statistic, because these may also win challenges and achievements.
@@ -122,11 +121,6 @@ void CountFrame() {
     ++SoundEventEmitter::UpdateCounter;
 }
 
-// Busy enemies number themselves in each frame, and take turns by that.
-void NumberEnemiesAnew() {
-    GameData::ObjectCounter = 0;
-}
-
 void Silence() {
     for (const Ref<SoundEventEmitter>& sound : FindAll<SoundEventEmitter>())
         if (sound->IsPlaying()) sound->Stop(true);
@@ -141,6 +135,13 @@ void DestroyKeptObjects() {
         if (!isPool) Destroy(root);
     }
     if (pool) pool->StartRoutine(pool->CleanUpCoroutine());
+}
+
+void Announce(const GameData::Achievement& achievement) {
+    if (Ref<AndroidGameCenter> service = AndroidGameCenter::androidGameCenter)
+        service->UnlockAchievement(achievement.nameForGooglePlayGames);
+    const Ref<UIRoot> screens = UIRoot::Get();
+    if (screens && screens->achievementPopup) screens->achievementPopup->Add(achievement.name);
 }
 
 // The menu can show pictures of the game until somebody presses a button.
@@ -158,7 +159,7 @@ void SendSecondHeroAway() {
 // What the profile does in each frame, in the menu, too.
 void GameData::Update() {
     CountFrame();
-    NumberEnemiesAnew();
+    ObjectCounter = 0; // busy enemies number themselves in each frame, and take turns by that
     const bool doesPlayerBeginAnew = resetValues; // he has asked for it in the options
     if (doesPlayerBeginAnew) ResetProgress();
     resetValues = false;
@@ -194,18 +195,15 @@ void GameData::LeaveWhenVisitorsAreGone() {
     GameMaster::gm->ForceQuitToMainMenu();
 }
 
-// Awards the achievements whose condition is met, and announces them. Many can't be had in the easy mode: they wait
-// until another one is played.
+// Awards the achievements whose condition is met. Many can't be had in the easy mode: they wait until another one is
+// played.
 void GameData::UpdateAchievements() {
     for (Achievement& achievement : achievements) {
         const bool isWon = achievement.canReceive && achievement.conditionMet;
         const bool isTooEasy = gameMode == Mode::Easy && !achievement.allowedOnEasy;
         if (achievement.awarded || !isWon || isTooEasy) continue;
         achievement.awarded = true;
-        if (Ref<AndroidGameCenter> service = AndroidGameCenter::androidGameCenter)
-            service->UnlockAchievement(achievement.nameForGooglePlayGames);
-        if (const Ref<UIRoot> screens = UIRoot::Get(); screens && screens->achievementPopup)
-            screens->achievementPopup->Add(achievement.name);
+        Announce(achievement);
     }
 }
 

@@ -215,9 +215,9 @@ bool HasDamagedBeside(const std::string& path) {
     return std::filesystem::exists(path + ".damaged", ignored);
 }
 
-// Called when the backup takes the place of a save file that is missing or damaged. Tells the player what he has lost.
-// A new player has lost nothing: there has never been a file.
-void TellWhatIsLost(SaveFile::State newest, SaveFile::State backup, const std::string& path) {
+// Called when the newest save file is missing or damaged. Tells the player whether the backup could take its place. A
+// new player is told nothing: there has never been a file.
+void TellWhatIsLeft(SaveFile::State newest, SaveFile::State backup, const std::string& path) {
     using enum SaveFile::State;
     const bool isNothingLeft = backup == Missing || backup == Damaged;
     const bool hasBeenAny = newest == Damaged || backup == Damaged || HasDamagedBeside(path);
@@ -232,7 +232,7 @@ SaveFile ReadSaveFileOrBackup(const std::string& path) {
     SaveFile newest = ReadOrSetAside(path);
     if (newest.state == Whole || newest.state == Unreadable) return newest;
     SaveFile backup = ReadOrSetAside(BackupOf(path));
-    TellWhatIsLost(newest.state, backup.state, path);
+    TellWhatIsLeft(newest.state, backup.state, path);
     return backup;
 }
 }

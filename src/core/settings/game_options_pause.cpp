@@ -188,12 +188,12 @@ void GameOptions::OnlinePauseIfNeeded() {
     const bool isOnline = hub && hub->isOnlineMultiplayer;
     if (!isOnline || Time::IsPaused() || IsPageOnItsWay(*hub)) return;
 
-    const bool hasPaused = hub->isOtherPlayerPaused;
-    const bool isLoading = hub->remotePlayerGameState == GameState::LoadingWorld;
-    const bool hasToContinue = hub->remotePlayerGameState == GameState::AwaitingForContinue;
+    const bool hasFriendPaused = hub->isOtherPlayerPaused;
+    const bool isFriendLoading = hub->remotePlayerGameState == GameState::LoadingWorld;
+    const bool hasFriendToContinue = hub->remotePlayerGameState == GameState::AwaitingForContinue;
     const bool isThisPlayerReady = GameMaster::gm->GetGameState() != GameState::AwaitingForContinue;
-    const bool isWaitedFor = hasPaused || isLoading || (hasToContinue && isThisPlayerReady);
-    if (isWaitedFor) PauseGame(hasPaused, isLoading, hasToContinue);
+    const bool isFriendWaitedFor = hasFriendPaused || isFriendLoading || (hasFriendToContinue && isThisPlayerReady);
+    if (isFriendWaitedFor) PauseGame(hasFriendPaused, isFriendLoading, hasFriendToContinue);
 }
 
 // Pauses the game and shows the statistics, from which the way back leads into the game.

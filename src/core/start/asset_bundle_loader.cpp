@@ -125,14 +125,12 @@ void AssetBundleLoader::ListBundles() {
 // Reads what the title and the heroes need. With `async` that takes many frames, in which the loading screen goes on.
 // Without it all files are open when this returns, and their pictures are still being read.
 Routine AssetBundleLoader::LoadInitialAssets(bool async) {
-    const float steps = float(playerBundles.size() + 2); // the first is the logo, and the last the title
-    float done = 1;                                      // Initialize has opened the logo's bundles
-    initialLoadingProgress = done / steps;
+    const float step = 1 / float(playerBundles.size() + 2); // the first is the logo, and the last the title
+    initialLoadingProgress = step;                          // the logo's bundles are open
     for (BundleInfo& bundle : playerBundles) {
         bundle.Load();
         if (async) co_await Until([&bundle] { return bundle.Progress() == 1; });
-        ++done;
-        initialLoadingProgress = done / steps;
+        initialLoadingProgress += step;
     }
     Atlases::Load("loadingatlases"); // the title's own, while its objects are made
     // The title shows none of what all worlds share, so its 30 MB of pictures come with the first world.
