@@ -355,7 +355,7 @@ void GameData::TakeUpProfile(StorageData& file) {
 
 // Called once a profile is loaded: what was there before it follows the profile's language and mode.
 void GameData::AfterSaveLoaded() {
-    OptionsPanel::ChangeFontsByLanguage(/*parentOfTexts=*/nullptr); // none: of all texts
+    OptionsPanel::ChangeFontsByLanguage(/*parentOfTexts=*/nullptr); // of the whole game
     GameplayTools::SetGlobalValues(); // how strong enemies are, and how fast the game runs
     RewriteMenuPrompt();
 }

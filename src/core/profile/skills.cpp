@@ -103,11 +103,11 @@ void ProfileSkills::CheckInitializeHeroLevel() {
     for (const PlayerParameter& skill : defaultPlayerParameters) level += skill.GetSkillPointsUsedToUpgradeValue();
 }
 
-// Returns how much ink leads from level `after` to the next one. Prices rise along a list, in the hard mode twice as
+// Returns how much ink leads from this hero level to the next one. Prices rise along a list, in the hard mode twice as
 // fast. Levels beyond the list keep the last price.
-int ProfileSkills::PriceOfHeroLevel(int after) const {
+int ProfileSkills::PriceOfHeroLevel(int level) const {
     const bool isHard = gameMode == GameMode::Hard;
-    const int place = isHard ? CappedSum(after, after) : after;
+    const int place = isHard ? CappedSum(level, level) : level;
     const size_t last = heroLevelCostList.size() - 1;
     return heroLevelCostList.at(std::min(size_t(std::max(0, place)), last));
 }

@@ -70,7 +70,7 @@ struct ProfileSkills {
     ParameterList& playerParametersByMode(GameMode mode);
     ParameterList& playerParameters() { return playerParametersByMode(GameMode(ModeSlot())); }
     PlayerParameter& GetPlayerParameter(PlayerParameterType type) { return playerParameters().at(Index(type)); }
-    int PriceOfHeroLevel(int after) const; // the ink that leads from that level to the next
+    int PriceOfHeroLevel(int level) const; // the ink that leads from that level to the next
     int getCurrentLevelUpCost() const { return PriceOfHeroLevel(playerHeroLevel()); }
     bool CheckLevelUp() const { return ink() >= getCurrentLevelUpCost(); }
     // Turns the ink into as many hero levels as it pays for, each with its skill point, and returns how many. The rest

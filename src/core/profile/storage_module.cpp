@@ -148,19 +148,18 @@ std::string BackupOf(const std::string& path) {
     return path + ".backup";
 }
 
-// The file before it becomes the backup.
-void WriteSaveFile(const std::string& path, const StorageData& data) {
+std::string ToText(const StorageData& data) {
     std::ostringstream stream;
     data.StoreToStream(stream);
-    std::string text = std::move(stream).str();
-    text += ChecksumLine(text);
-    const bool isWritten = WriteFile(path, text, BackupOf(path));
-    if (isWritten) {
-        StorageModule::Tell(""); // an earlier warning is settled
-        return;
-    }
-    LogError("The player's progress could not be saved to ", path, ": ", std::strerror(errno));
-    StorageModule::Tell("SaveFile.NotWritten");
+    const std::string text = std::move(stream).str();
+    return text + ChecksumLine(text);
+}
+
+// The file before it becomes the backup.
+void WriteSaveFile(const std::string& path, const StorageData& data) {
+    const bool isWritten = WriteFile(path, ToText(data), BackupOf(path));
+    if (!isWritten) LogError("The player's progress could not be saved to ", path, ": ", std::strerror(errno));
+    StorageModule::Tell(isWritten ? "" : "SaveFile.NotWritten"); // an earlier warning is settled, or this one is new
 }
 
 // Every profile has "Ink". Other keys without it would pass for a new player's, whose first save overwrites the backup.

@@ -4,11 +4,11 @@
 #include "engine/data/preferences.h"
 
 namespace {
-// Sizes that a window may have on any screen that is large enough.
+// Sizes that a window may have on any screen that is large enough, the smallest first.
 constexpr ScreenSize kUsualSizes[] = {{1280, 720, 0}, {1600, 900, 0}, {1920, 1080, 0}, {2560, 1440, 0}};
 
 // Returns the largest usual window that leaves room for its frame and the system's bars, or else the whole screen.
-ScreenSize FirstWindow() {
+ScreenSize LargestUsualWindow() {
     const ScreenSize screen = Renderer::ScreenSizes().front();
     ScreenSize fitting = screen;
     for (const ScreenSize& usual : kUsualSizes)
@@ -20,7 +20,7 @@ ScreenSize FirstWindow() {
 void SetScreen(const ScreenSize& chosen, bool fullScreen) {
     ScreenSize size = chosen;
     const bool isChosen = chosen.width > 0;
-    if (!isChosen) size = fullScreen ? Renderer::ScreenSizes().front() : FirstWindow();
+    if (!isChosen) size = fullScreen ? Renderer::ScreenSizes().front() : LargestUsualWindow();
     Renderer::SetScreen(size.width, size.height, fullScreen);
 }
 
