@@ -182,7 +182,7 @@ Ref<InputPlayer> FindOwnerOfScreen() {
     return Input::Player(events->players[0]);
 }
 
-// Returns the player who has used a device last; none when nobody plays with that.
+// Returns the player who has used a device last; none when nobody has that device.
 Ref<InputPlayer> FindLastActivePlayer(const SessionData& session) {
     const Ref<Controller> lastUsed = Input::LastActive();
     for (const Ref<PlatformerCharacter2D>& hero : session.players)

@@ -73,9 +73,7 @@ struct ProfileSkills {
     int PriceOfHeroLevel(int level) const; // the ink that leads from that level to the next
     int getCurrentLevelUpCost() const { return PriceOfHeroLevel(playerHeroLevel()); }
     bool CheckLevelUp() const { return ink() >= getCurrentLevelUpCost(); }
-    // Turns the ink into as many hero levels as it pays for, each with its skill point, and returns how many. The rest
-    // stays. Whoever ends a run calls it; a page that shows ink pouring only plays what has happened here.
-    int InstantlyCalculateAllSkillPoints();
+    int InstantlyCalculateAllSkillPoints(); // buys hero levels with the run's ink, and returns how many
 
     void CheckInitializeHeroLevel(); // repairs it after a load
 

@@ -171,7 +171,7 @@ bool AreBundlesRead() {
 // Called when the program was started in a room, which can't begin without the managers.
 void LoadManagersAtOnce() {
     CommonElementsLoader::wasPersistentElementsLoadingStarted = true;
-    // Said a little early: as the managers begin, they ask for the object pool, which isn't given out before this.
+    // Said a little early: as the managers begin, they ask for the object pool, and find it only after this.
     CommonElementsLoader::wasPersistentElementsLoadingFinished = true;
     Scenes::Add("PersistentElements");
 }
@@ -405,8 +405,7 @@ void CommonElementsLoader::OpenTitle() {
     DestroyCameraOfLoadingScreen(); // the managers bring their own
     asyncPersistentElementsLoad->allowActivation = true;
     asyncPersistentElementsLoad = nullptr;
-    wasPersistentElementsLoadingFinished =
-        true; // as the managers begin, they ask for the object pool, which needs this
+    wasPersistentElementsLoadingFinished = true; // the managers find the object pool only after this
 
     Renderer::KeepPicture(kFramesToTitle);
     EndIn(kFramesToTitle);
