@@ -56,18 +56,14 @@ std::string LocalGamesService::Path() {
     return folders::Saves() + "/records.json";
 }
 
-// Reads the file, if there is one and it can be read. Else the service goes on with what it has. An unread file is kept
-// as it is: WriteUnlessUnread writes nothing then.
+// Reads the file, if there is one. One that can't be read now stays as it is, and the service goes on with what it has.
 void LocalGamesService::Load() {
     const std::optional<std::string> text = MayTouchFiles() ? ReadFile(Path()) : std::nullopt;
-    const bool isThere = !IsMissing(Path());
-    isUnread_ = isThere && !text;
-    if (text) {
-        TakeUp(ReadOrRescue(*text));
-    } else if (isUnread_) {
-        LogWarning(Path(), " can't be read. It stays as it is.");
-        StorageModule::Tell("SaveFile.RecordsNotRead");
-    }
+    isUnread_ = !text && !IsMissing(Path());
+    if (text) TakeUp(ReadOrRescue(*text));
+    if (!isUnread_) return;
+    LogWarning(Path(), " can't be read. It stays as it is.");
+    StorageModule::Tell("SaveFile.RecordsNotRead");
 }
 
 // The file may be read late, after a while in which that failed. What the player has won meanwhile is added to it.

@@ -113,7 +113,7 @@ void TimeManager::ChooseFixedDelta() {
 
 // Ends the slowness that MiniPause has asked for, once it has lasted long enough.
 void TimeManager::CountDownMiniPause() {
-    const bool wasFrameSlowed = Time::Scale() <= miniPauseTimeModifier; // the one of the blow itself wasn't yet
+    const bool wasFrameSlowed = Time::Scale() <= miniPauseTimeModifier; // that in which MiniPause was called wasn't yet
     if (miniPauseLeft_ <= 0 || !wasFrameSlowed) return;
     miniPauseLeft_ -= Time::UnscaledDelta();
     if (miniPauseLeft_ > kSliver) return; // rounding may leave less than that
