@@ -21,8 +21,7 @@ InputPlayer* HandsOf(const Hero& hero) {
     return hero && hero->controller ? hero->controller.Get() : nullptr;
 }
 
-// The controls on a touch screen (`Custom`) act only for the player who has the map of their buttons. So the map goes
-// with them.
+// The controls on a touch screen (`Custom`) act only for the player who has the map of their buttons, so that goes too.
 void MoveTouchControls(InputPlayer& from, InputPlayer& to) {
     for (const Ref<Controller>& touch : Input::Controllers(ControllerType::Custom)) {
         const std::vector<ControlMap> maps = from.Maps(touch->type);
@@ -47,8 +46,7 @@ void SetHasKeyboardAndMouse(InputPlayer& hands, bool has) {
     hands.SetHasMouse(has);
 }
 
-// The second player has joined with keyboard and mouse. The first one gives them away only if he has a pad to play
-// with. Else the second one has nothing until he plugs a pad in.
+// The second player has joined with keyboard and mouse. The first one gives them away only if he has a pad.
 void HandOverKeyboardAndMouse(InputPlayer& first, InputPlayer& second) {
     const bool canFirstSpareThem = first.Has(ControllerType::Joystick);
     if (!canFirstSpareThem) return;
@@ -72,8 +70,7 @@ void HandOverDevice(const Ref<Controller>& device, InputPlayer& first, InputPlay
     GameOptions::FindInstance()->isUsingPad = false; // the first player may have no pad left, so texts name his keys
 }
 
-// The second player has joined with this device. If it is a pad for which the first one has chosen buttons, while he
-// had all pads, these come with it.
+// The second player has joined with this device. Buttons that the first one has chosen for it come with it.
 void HandOverChosenButtons(const Ref<Controller>& device) {
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
     InputPlayer *first = HandsOf(heroes.at(0)), *second = HandsOf(heroes.at(1));

@@ -45,8 +45,7 @@ void PassKeyboardAndMouse(const InputPlayer& from, InputPlayer& to) {
 }
 }
 
-// Called in each frame. A new pad may be the one that somebody has just lost, so it is noted first. Only who is left
-// without a device after that needs one of his friend's.
+// Called in each frame. A new pad may be the one that somebody has just lost, so it comes first.
 void DeviceHandover::Update() {
     GiveOutNewPads();
     FollowPlayedDevices();
@@ -103,8 +102,7 @@ bool DeviceHandover::MayGetNewPad(const Hero& hero) const {
     return isAloneHere || !GameMaster::HasDevice(*hero);
 }
 
-// Called in each frame. Notes with which device each player here plays, and helps him when that was a pad which has
-// been unplugged since the last frame.
+// Notes with which device each player here plays, and helps him when that was a pad which has just been unplugged.
 void DeviceHandover::FollowPlayedDevices() {
     for (const Hero& hero : SessionData::FindInstance()->players) {
         if (!hero->isLocalPlayer || !hero->controller) continue;
@@ -195,8 +193,7 @@ void DeviceHandover::TakeFromFriend(const Ref<Controller>& device, const Hero& h
     if (!GameMaster::HasDevice(*friendsHero)) DeviceRecordOf(friendsHero).needsAnother = true;
 }
 
-// While a player is dead, or waits until his friend has played alone, a friend without a device plays with his keyboard
-// and mouse.
+// While a player is out of the game, a friend without a device plays with his keyboard and mouse.
 void DeviceHandover::LendOrReturnKeys() {
     const bool isAloneHere = !SessionData::FindInstance()->isLocalCoOp();
     if (isAloneHere)

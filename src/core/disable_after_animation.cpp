@@ -78,8 +78,7 @@ bool DisableAfterAnimation::HasPageTurned() const {
     return !animator.InTransition() && animator.IsIn(kNewPageShown);
 }
 
-// The world has waited for this to load the new page's rooms. The picture stands still until they are there and
-// somebody has pressed a key.
+// The world has waited for this to load the new page's rooms. The picture stands still until somebody presses a key.
 void DisableAfterAnimation::LetRoomsLoad() {
     World::FindInstance()->canStartLoading = true;
     MoveDrawings(/*isMoving=*/false);

@@ -291,8 +291,7 @@ void GameMaster::LevelStart() {
     World::FindInstance()->SetupLevel();
 }
 
-// Closes all windows and screens, before the game goes to the title by itself. Only the parts of the interface that are
-// listed in `kLasting` stay on.
+// Closes all windows and screens, before the game goes to the title by itself. What is listed in `kLasting` stays on.
 void GameMaster::DeactivateUI() {
     UIRoot& root = *UIRoot::Get();
     root.MainMenu()->SetCurrentPanel(MainMenu::Panel::None); // or an open pause menu could never be opened again
@@ -359,8 +358,7 @@ bool GameMaster::GetButton(ActionKey action) {
     Ref<InputPlayer> player = GetMainController();
     return player && player->IsHeld(action);
 }
-// Returns whether the player who controls the menus has just pressed this there. It never counts while a popup takes
-// all presses.
+// Returns whether the player who controls the menus has just pressed this, and no popup takes all presses.
 bool GameMaster::GetButtonDown(ActionKey action) {
     const Ref<InputPlayer> player = GetMainController();
     // A text that has just appeared can't be confirmed before anybody has read it.

@@ -83,8 +83,7 @@ LocalGamesService::File LocalGamesService::ReadWhole(std::string_view text) {
     return stored;
 }
 
-// Returns what the text of the file says. If that is damaged, the file is set aside, and a new one will be written from
-// what can still be read of it.
+// Returns what the text of the file says. A damaged file is set aside, and replaced by what can still be read of it.
 LocalGamesService::File LocalGamesService::ReadOrRescue(const std::string& text) {
     try {
         return ReadWhole(text);
@@ -172,8 +171,7 @@ bool LocalGamesService::IsUnlocked(const std::string& achievementId) const {
     return std::ranges::count(file_.achievements, achievementId) > 0;
 }
 
-// Enters a player's score on a board, unless he has done as well before. `formerScoreOfRun` is what the same run has
-// entered there already, or 0.
+// Enters a player's score on a board, if it is his best. `formerScoreOfRun` is what this run has there already, or 0.
 void LocalGamesService::Report(Board board, const Score& reached, int formerScoreOfRun) {
     std::vector<Score>& scores = file_.boards.at(Index(board)).scores; // the best ones come first
     const auto formerBest = std::ranges::find(scores, reached.username, &Score::username);

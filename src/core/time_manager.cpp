@@ -55,12 +55,11 @@ void TimeManager::MiniPause(float modifier, float duration) {
     miniPauseLeft_ = std::max(miniPauseLeft_, duration);
 }
 
-// Called when the heroes go into the next room, whose first frame nearly stands still. Update sets the speed anew in
-// each frame, so it has to know of that, too.
+// Called when the heroes go into the next room, whose first frame nearly stands still.
 void TimeManager::EnterLevel() {
     constexpr float kNearlyStill = 0.01f;
-    enterLevelTimeModifier = kNearlyStill;
-    Time::SetScale(Time::Scale() * enterLevelTimeModifier);
+    enterLevelTimeModifier = kNearlyStill; // for Update, which sets the speed anew
+    Time::SetScale(Time::Scale() * kNearlyStill);
 }
 
 // Ends all slowness but that of a boss's death and of a hero's power, which last their time.

@@ -80,8 +80,7 @@ void ProfileBlueprints::DiscoverItemGroup(ItemGroup itemGroup) {
         blueprint->itemDiscoverdStatus = ItemDiscoverStatus::itemDiscovered;
 }
 
-// Returns whether a blueprint of this book is still to be found. One that a hero carries or has delivered doesn't
-// count.
+// Returns whether a blueprint of this book is still to be found, and neither carried by a hero nor delivered.
 bool ProfileBlueprints::HasSomethingToUnlock(int worldIndex) {
     return std::ranges::any_of(Blueprints(), [&](const Blueprint& one) {
         return one.worldAssigment == worldIndex && one.blueprintStatus == BlueprintStatus::isLocked;

@@ -46,8 +46,7 @@ void CountColors(ProfileLooks& looks) {
     looks.playerCustomColors[Index(SavedSkin)].numElements = looks.playerCustomColors[Index(Skin)].numElements;
 }
 
-// Notes how many heads and skin colours come with the game. Those that players have made are added to the lists later,
-// and are known by their higher numbers.
+// Notes how many heads and skin colours come with the game. Those of players are added later, with higher numbers.
 void NoteLooksOfGame(ProfileLooks& looks) {
     looks.standardHeadCount = looks.playerCustomizables[Index(ProfileLooks::PlayerCustomizableType::Head)].numElements;
     CustomizeHeroUI::initialSkinColorsCount =
@@ -140,8 +139,7 @@ void GameData::Created() {
     CountItemGroups();
 }
 
-// Called when the player goes to another window, or comes back. Meanwhile the game is silent, but he may have chosen to
-// keep the music.
+// Called when the player goes to another window, or comes back. Meanwhile he hears at most the music.
 void GameData::FocusChanged(bool isFocused) {
     hasFocus = isFocused;
     Ref<GameMaster> master = GameMaster::gm;

@@ -73,8 +73,7 @@ void MeetAchievementsOf(StatsNames stat) {
     }
 }
 
-// Called when a mini-boss is beaten. One achievement is for several kinds of them: the content says how many. The other
-// one is for all kinds.
+// Called when a mini-boss is beaten. One achievement is for several kinds of them, and the other one is for all.
 void MeetMiniBossAchievements() {
     using enum GameData::AchievementName;
     GameData& profile = *GameData::FindInstance();

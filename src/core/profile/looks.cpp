@@ -30,8 +30,7 @@ bool ProfileLooks::CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>&
     return isPlayerMade || belongsToMode || IsLookEarned(look);
 }
 
-// A hero whose head or body isn't earned gets the usual one. So does the profile, because figures are built from its
-// choices.
+// A hero whose head or body isn't earned gets the usual one. So does the profile, from which figures are built.
 void ProfileLooks::TakeOffWhatIsNotEarned() {
     constexpr int kUsualLook = 0;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {

@@ -20,8 +20,7 @@ void ForgetSkills(GameData& data) {
     data.ShareWeapons(); // the other modes lose the weapons that were unlocked, too
 }
 
-// The harder modes keep theirs. All others share the easy mode's ink, and those that have levels share its levels and
-// points.
+// The harder modes keep theirs. The others share those of the easy one, if they have any.
 void ForgetInkAndLevels(GameData& data) {
     constexpr size_t kEasy = Index(GameData::GameMode::Easy);
     *data.inkByMode[kEasy] = 0;

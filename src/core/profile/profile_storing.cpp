@@ -26,8 +26,7 @@ using Look = GameData::PlayerCustomizableType;
 using Parameter = GameData::PlayerParameterType;
 using Mode = GameData::GameMode;
 
-// Nobody gives the challenge KillSundews, and None stands for no challenge. So neither can be won, even if the save
-// file says that it was given.
+// Nobody gives these challenges. So they can't be won, even if the save file says that they were given.
 void LockUnusedChallenges(GameData& data) {
     using enum GameData::ChallengeType;
     for (const auto unused : {None, KillSundews}) {
@@ -61,8 +60,7 @@ void StoreOwnRun(GameData& data, StorageData& file) {
     if (!isAmongLessons) UseUpStoredGifts(data);
 }
 
-// Puts a run into the file: the one that is played here, or else the one that was stored last. A client has none,
-// because its run is its host's.
+// Puts a run into the file: the one that is played here, or else the last stored one. A client's run is its host's.
 void StoreRun(GameData& data, StorageData& file) {
     Collectible::Deliver(); // what still flies to the heroes is stored with them
     const bool isOwnRunUnderWay = !CommonElementsLoader::isMainMenu && !TorvexMultiplayer::HasJoined();
@@ -77,8 +75,7 @@ bool IsProfileThere(const GameData& data) {
     return data.wasStartCalled;
 }
 
-// Called when heroes stop playing, before the profile is stored. Challenges are a part of that, and there are none
-// before it is loaded.
+// Called when heroes stop playing, before the profile is stored. Before it is loaded there are no challenges.
 void GiveUpChallenges(GameData& data) {
     if (!IsProfileThere(data)) return;
     data.EndChallengesOfRun();
@@ -145,16 +142,14 @@ int PointsSpentOnSkills(const GameData& data) {
     return points;
 }
 
-// Gives the player the points that he has left to buy skills: each hero level has brought one, and the loaded skills
-// have cost some.
+// Each hero level has brought a point to buy skills, and the loaded skills have cost some. The player gets the rest.
 void RestorePointsLeft(GameData& data) {
     constexpr size_t kEasy = Index(Mode::Easy);
     const int pointsWon = *data.playerHeroLevelByMode[kEasy];
     *data.actualSkillPointCounterByMode[kEasy] = std::max(0, pointsWon - PointsSpentOnSkills(data));
 }
 
-// The loaded skills were bought in the easy mode. Skills are priced by the current one, so that is the easy mode for as
-// long as this takes.
+// The loaded skills were bought in the easy mode. That has to be the current one while they are priced.
 void RestoreLevelAndPoints(GameData& data) {
     const Mode chosenMode = data.gameMode;
     data.gameMode = Mode::Easy;

@@ -13,8 +13,7 @@ bool HasBeatenBossesOf(const GameData& data, int book) {
 }
 }
 
-// Returns whether the items are still noted that this player is offered, to show him others next time. That is done
-// while he is new to the game.
+// Returns whether the items that a player is offered are still noted: new players are shown others the next time.
 bool GameData::CollectItemsInfo() {
     const bool hasDiedOften = heroStats.GetDeaths() >= 10;
     const bool hasOpenedManyPortals = heroStats.GetPortalsOpened() >= 15;

@@ -105,8 +105,7 @@ void StoreRecordCombo(GameData& data, int combo) {
     EnterOnBoard(data, Leaderboard::HighestComboNew, combo);
 }
 
-// Stores what the run has done better than any before. Each of these functions does that for one record. They also
-// return whether it is new, but that matters only to the screens which show it.
+// Stores each record that this run has broken. That these functions also return it matters only to some screens.
 void StoreRecordsOfRun(GameData& data) {
     data.BestEnemiesKilled();
     data.BestInkCollected();
@@ -126,8 +125,7 @@ void Silence() {
         if (sound->IsPlaying()) sound->Stop(true);
 }
 
-// Destroys all objects that outlive their scenes, at the end of the frame. Only the pool of projectiles and effects
-// stays, and is emptied.
+// At the end of the frame all goes that outlives its scenes. Only the pool of projectiles and effects stays, emptied.
 void DestroyKeptObjects() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     for (const Ref<SceneObject>& root : Scenes::Kept().Roots()) {
@@ -195,8 +193,7 @@ void GameData::LeaveWhenVisitorsAreGone() {
     GameMaster::gm->ForceQuitToMainMenu();
 }
 
-// Awards the achievements whose condition is met. Many can't be had in the easy mode: they wait until another one is
-// played.
+// Awards the achievements whose condition is met. Many can't be had in the easy mode, and wait for another one.
 void GameData::UpdateAchievements() {
     for (Achievement& achievement : achievements) {
         const bool isWon = achievement.canReceive && achievement.conditionMet;
@@ -207,8 +204,7 @@ void GameData::UpdateAchievements() {
     }
 }
 
-// Called when a run ends, to store its results: on the leaderboards what the player has done in all runs, and in the
-// profile the records of this one.
+// Called when a run ends. Stores the player's totals on the leaderboards, and the records of this run.
 void GameData::GetSessionStats() {
     Log("GetSessionStats() called");
     AndroidGameCenter::ReportScore(Leaderboard::TotalEnemiesKilled, heroStats.GetEnemiesKilles());
@@ -236,8 +232,7 @@ bool GameData::BestCombo(bool overrideValue) {
     return isRecord;
 }
 
-// Stores how much damage a second the run has dealt if that is more than in any before, and returns whether it is. Easy
-// runs count, too.
+// Stores how much damage a second the run has dealt if that is a new record, and returns whether it is.
 bool GameData::BestDPS() {
     const float seconds = sessionData->sessionTime; // never 0: it begins at 1
     const float damagePerSecond = float(sessionData->heroStats[StatsNames::DamageDealt]) / seconds;

@@ -50,8 +50,7 @@ void SetLevels(ProfileSkills::PlayerParameter& skill, const HardParameter& hard)
 }
 }
 
-// Each mode counts ink, hero levels and skill points, but Easy and Normal count them together, and the modes of a
-// single comic add to the same ink.
+// Each mode counts ink, hero levels and skill points, but some modes count them together.
 ProfileSkills::ProfileSkills() {
     for (ByMode<IntRef>* counters : {&inkByMode, &playerHeroLevelByMode, &actualSkillPointCounterByMode}) {
         for (IntRef& counter : *counters) counter = std::make_shared<int>(0);
@@ -61,16 +60,15 @@ ProfileSkills::ProfileSkills() {
     ShareWithEasy(inkByMode, Mode::RhythmBased);
 }
 
-// Makes the skills of all modes that don't share those of Easy and Normal. They begin without any levels, except for
-// those that a mode gives.
+// Makes the skills of all modes that don't share those of Easy and Normal.
 void ProfileSkills::MakeParametersOfModes() {
     for (ParameterList& skills : ownParameters_) {
-        skills = defaultPlayerParameters; // those of Easy and Normal
-        for (PlayerParameter& skill : skills) skill.value = 0;
+        skills = defaultPlayerParameters;                      // those of Easy and Normal
+        for (PlayerParameter& skill : skills) skill.value = 0; // nothing is learnt yet,
     }
     ParameterList& hardSkills = playerParametersByMode(Mode::Hard);
     for (const HardParameter& hard : kHardParameters) SetLevels(hardSkills[Index(hard.type)], hard);
-    for (const GivenLevels& given : kGivenLevels)
+    for (const GivenLevels& given : kGivenLevels) // but what some modes give from the beginning
         playerParametersByMode(given.mode)[Index(given.type)].value = given.value;
 }
 
@@ -94,8 +92,7 @@ void ProfileSkills::ShareWeapons() {
             playerParametersByMode(Mode(mode))[Index(weapon)].value = defaultPlayerParameters[Index(weapon)].value;
 }
 
-// Called for a profile that may have skills but no hero level. It gets one level for each point that its skills cost,
-// as if it had earned them.
+// Called for a profile that may have skills but no hero level. It gets one level for each point that its skills cost.
 void ProfileSkills::CheckInitializeHeroLevel() {
     int& level = playerHeroLevel();
     const bool isMissing = level == 0;
@@ -132,8 +129,7 @@ void ProfileSkills::BuyHeroLevels(size_t mode) {
     HeroStats::IncrementStat(StatsNames::InkUsedForUpgrades, bought * price);
 }
 
-// Called when a run ends: spends its ink on as many hero levels as it pays for, and returns how many. The page that
-// shows the ink pouring only plays what has happened here.
+// Called when a run ends: spends its ink on as many hero levels as it pays for, and returns how many.
 int ProfileSkills::InstantlyCalculateAllSkillPoints() {
     size_t mode = ModeSlot();
     // The modes of a single comic have no hero level. Their ink buys levels of the easy mode.

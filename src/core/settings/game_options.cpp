@@ -51,8 +51,7 @@ bool IsRhythmRun() {
     return isRhythmMode && !CommonElementsLoader::isMainMenu;
 }
 
-// Returns false in the menu, and in rooms that are drawn in pencil: secret rooms, those of the story, and the
-// epilogue's are among them.
+// Returns false in the menu, and in rooms that are drawn in pencil, such as all of the epilogue.
 bool IsInColor() {
     if (CommonElementsLoader::isMainMenu) return false;
     const std::shared_ptr<Level> room = CurrentRoom();
@@ -181,8 +180,7 @@ void GameOptions::SetNoBloodMode(bool wantsNoBlood) {
     if (const std::shared_ptr<Level> room = CurrentRoom()) room->CreateBloodStains(); // none without blood
 }
 
-// Follows the player's setting: 1 to 4 stand for 30 to 120 frames a second, and 5 for twice as many as the screen
-// shows.
+// Follows the player's setting: 1 to 4 stand for 30 to 120 frames a second, 5 for twice as many as the screen shows.
 void GameOptions::SetTargetFrameRate(int value) {
     constexpr int kTwiceTheScreens = 5;
     targetFrameRateValue = value;

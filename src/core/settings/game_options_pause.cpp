@@ -155,8 +155,7 @@ FriendsDelay FindFriendsDelay() {
 }
 }
 
-// Returns whether the game can pause now, either with the menu or with a notice that a friend is waited for. It can
-// while it is played, and nothing covers it.
+// Returns whether the game can pause now, with the menu or with a notice that a friend is waited for.
 bool GameOptions::canOpenPauseMenu() const {
     const Ref<UIRoot> screens = UIRoot::Get();
     const Ref<MainMenu> menu = screens ? screens->MainMenu() : nullptr;
@@ -217,8 +216,7 @@ void GameOptions::WatchPeersWindow() {
     if (wasNoticeDue && !isNoticeDue) HideWait();
 }
 
-// Called in each frame. Pauses for whoever asks for it or is missing, and goes on once a friend is back. Only the first
-// of these steps that wants a pause begins one.
+// Called in each frame. Only the first of these steps that wants a pause begins one.
 void GameOptions::UpdatePauses() {
     const bool isPauseAskedFor = WasPressedByAnyHero("Pause") || Input::WasPressed(Key::Escape) || steamOverlayPause;
     if (isPauseAskedFor) PauseForThisPlayer(*this); // first, or he might get the notice for his friend, and no menu
@@ -230,8 +228,7 @@ void GameOptions::UpdatePauses() {
     if (areStatsAskedFor) OpenStatsPanel();
 }
 
-// Ends the pause once a reason to wait for the friend is gone. If another one is left, OnlinePauseIfNeeded begins a new
-// pause for that.
+// Ends the pause once a reason to wait for the friend is gone. If another is left, OnlinePauseIfNeeded pauses again.
 void GameOptions::EndPausesOfPeer() {
     const FriendsDelay delay = FindFriendsDelay();
     const bool hasPauseEnded = isRemotePause && !delay.hasPaused;

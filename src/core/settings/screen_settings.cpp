@@ -34,8 +34,7 @@ bool WasFullScreen() {
     return Preferences::GetInt("FullScreenState") != 0;
 }
 
-// Brings the sizes into order, the smallest first. A screen names each of them once for every refresh rate, which
-// doesn't matter here.
+// Brings the sizes into order, the smallest first. The system may name each of them several times.
 void ListEachOnce(std::vector<ScreenSize>& sizes) {
     for (ScreenSize& size : sizes) size.refreshRate = 0;
     std::ranges::sort(sizes, {}, [](const ScreenSize& size) { return std::pair(size.width, size.height); });
@@ -48,8 +47,7 @@ void ScreenSettings::SizeFirstWindow() {
     if (Renderer::Window()) SetScreen(StoredSize(), WasFullScreen());
 }
 
-// Returns all sizes that the player can choose from, the smallest first: those that the system names for the screen,
-// and the usual ones that fit on it.
+// Returns all sizes that the player can choose from, the smallest first: the system's, and the usual ones that fit.
 std::vector<ScreenSize> ScreenSettings::GetSystemResolution() {
     std::vector<ScreenSize> sizes = Renderer::ScreenSizes(); // the largest first
     const ScreenSize largest = sizes.front();

@@ -255,8 +255,7 @@ void CommonElementsLoader::Created() {
         PrepareScene();
 }
 
-// Called when a developer has started the program in a room, or in a scene without any: that one gives way to the first
-// room of a new page.
+// Called when a developer has started the program without its title, in a room or in any other scene.
 void CommonElementsLoader::BeginWithoutTitle() {
     LoadManagersAtOnce(); // all that follows needs them
     wasLoadedSynchronously = true;
@@ -315,8 +314,7 @@ void CommonElementsLoader::StartAll() {
     if (!wasStartCalled) Restart();
 }
 
-// Called in each frame. Begins to load the managers, which the name calls persistent elements, if nobody has since the
-// program's start. The title loads them behind its loading screen, as soon as the files with their pictures are read.
+// Loads the managers, which the name calls persistent elements, unless that has begun before. Called in each frame.
 void CommonElementsLoader::LoadPersistentElements() {
     if (wasPersistentElementsLoadingStarted) return;
     if (!IsInMenu())
@@ -422,8 +420,7 @@ void CommonElementsLoader::CountDownToEnd() {
     SetEnabled(false);
 }
 
-// The bar appears only when loading takes long. At the end it stays away if it hasn't begun to appear, and is shown
-// fully if it has.
+// The bar appears only when loading takes long. Once that is done, it is shown fully or not at all.
 void CommonElementsLoader::FadeInBar() {
     float& alpha = loadingProgressImage->Object().Parent()->GetComponent<CanvasGroup>()->alpha;
     const bool isLoading = !wasPersistentElementsLoadingFinished && !IsAllLoaded();
@@ -434,8 +431,7 @@ void CommonElementsLoader::FadeInBar() {
         alpha = 1;
 }
 
-// Called in each frame: starts the logo, and then its sound when the first part of it is over. StartLogo and
-// PlayLogoSound note that they were called.
+// Called in each frame: starts the logo, and then its sound when the first part of it is over.
 void CommonElementsLoader::PlayLogo() {
     const bool hasLogoStarted = logoEnabled, hasSoundStarted = loadingSoundEnabled;
     if (!hasLogoStarted) {
@@ -459,8 +455,7 @@ void CommonElementsLoader::PlayLogoSound() {
     if (sound && screen->IsActive()) sound->Play();
 }
 
-// Called when a scene opens. A room gets what its page shares. In the menu the list of online games is brought up to
-// date.
+// Called when a scene opens. A room gets what its page shares, and the menu a fresh list of online games.
 void CommonElementsLoader::Init() {
     if (!IsInMenu())
         LoadWhatPageShares();
@@ -477,8 +472,7 @@ void CommonElementsLoader::LoadWhatPageShares() {
     previouslyLoadedWorld = page.book; // last, because LoadWorldAdditive asks for the former one
 }
 
-// Adds the scenes that the rooms of a page share: the page's own, and that of its book with the book's templates,
-// unless it is still there from the page before.
+// Adds the scenes that the rooms of a page share: the page's own, and that of the book unless it is still there.
 void CommonElementsLoader::LoadWorldAdditive(int worldIndex, int worldSubIndex) {
     const bool isBook = worldIndex >= kJungle && worldIndex <= kEpilogue;
     if (!isBook) return;
