@@ -305,19 +305,18 @@ void GameMaster::DeactivateUI() {
     CloseScreensOfMenu(root);
 }
 
-// Goes to the title without asking anybody, as when an online session was lost. The player's own run stays in the save
-// file as it was at the last change of rooms, and can be continued. A client's run is the host's, so only what its
-// player has earned is stored.
+// Goes to the title without asking anybody, as when an online session was lost.
 void GameMaster::ForceQuitToMainMenu() {
     const bool wasClient = TorvexMultiplayer::HasJoined(); // asked first, because nobody is once the lobby is left
     if (MultiplayerLobby* lobby = TorvexMultiplayer::Lobby()) lobby->LeaveLobby();
     DeactivateUI();
     GameData::FindInstance()->continuingLastGame = false; // a client may have been about to read its host's next page
 
+    // The player's own run can be continued from the last change of rooms, where it was stored.
     GameplayTools::QuitGameAndGotoMenu(/*destroyEverything=*/false, /*shouldSave=*/false);
     if (wasClient) {
-        GameData::CleanJsons(); // the texts of the host's run
-        GameplayTools::StoreProfileWithoutRun();
+        GameData::CleanJsons();                  // the run was the host's,
+        GameplayTools::StoreProfileWithoutRun(); // and this player keeps only what he has earned
     }
     ShowFirstScreenOfTitle();
 }

@@ -253,8 +253,7 @@ void ApplySettings() {
 }
 
 // Lets heroes, screens and settings follow from the loaded profile. If a step fails, Guard logs that, and the others
-// are taken all the same. Each needs those before it: the HUD shows the ink that hero levels have left, and heads are
-// put on figures that are built by then.
+// are taken all the same. Their order matters: heads are put on figures that are built by then, say.
 void ApplyLoadedValues(GameData& data, StorageData& file) {
     Guard(&data, "applying the loaded skills", [&] { ApplySkills(data); });
     Guard(&data, "applying the loaded statistics", [&] { ApplyStatistics(data); });

@@ -64,11 +64,11 @@ ProfileSkills::ProfileSkills() {
 void ProfileSkills::MakeParametersOfModes() {
     for (ParameterList& skills : ownParameters_) {
         skills = defaultPlayerParameters;                      // those of Easy and Normal
-        for (PlayerParameter& skill : skills) skill.value = 0; // nothing is learnt yet,
+        for (PlayerParameter& skill : skills) skill.value = 0; // nothing is learnt yet
     }
     ParameterList& hardSkills = playerParametersByMode(Mode::Hard);
     for (const HardParameter& hard : kHardParameters) SetLevels(hardSkills[Index(hard.type)], hard);
-    for (const GivenLevels& given : kGivenLevels) // but what some modes give from the beginning
+    for (const GivenLevels& given : kGivenLevels) // some modes begin with levels
         playerParametersByMode(given.mode)[Index(given.type)].value = given.value;
 }
 

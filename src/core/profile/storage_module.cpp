@@ -317,13 +317,12 @@ void StorageModule::WriteAllWaiting(const std::string& path) {
         if (!path.empty()) Guard(nullptr, "writing the save file", [&] { WriteSaveFile(path, *data); });
 }
 
-// Called by the worker, which has finished loading, or what it wrote last. Returns what it has to write next. When
-// there is nothing, it ends. The flags say so before the lock opens, so that SaveData starts a new worker for later
-// data.
+// Called by the worker when it has finished something. Returns what it has to write next; without that it ends.
 std::optional<StorageData> StorageModule::TakeNextOrEndWork() {
     std::lock_guard lock(mutex_);
     std::optional<StorageData> next = std::move(next_);
     next_.reset();
+    // The flags change before the lock opens, so that SaveData starts a new worker for later data.
     isLoading_ = false;
     isSaving_ = next.has_value();
     return next;
