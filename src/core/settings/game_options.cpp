@@ -110,9 +110,8 @@ void GameOptions::Update() {
 void GameOptions::CheckUsedController() {
     InputPlayer& player = Input::Player(0);
     const bool isPadHeld = std::ranges::any_of(player.Controllers(), IsPadUsed);
-    const bool isPressNew =
-        isPadHeld && !wasPadInput; // he may still hold a button there while he turns to the keyboard
-    wasPadInput = isPadHeld;       // for the next frame
+    const bool isPressNew = isPadHeld && !wasPadInput; // or he may be turning to the keyboard
+    wasPadInput = isPadHeld;                           // for the next frame
 
     if (!IsPad(player.LastActive()))
         isUsingPad = false;
@@ -146,7 +145,7 @@ void GameOptions::SetCrosshairType() {
     StyleCrosshairs(crosshairType);
 }
 
-// Takes over the crosshair from the save file: not only its type, which is counted there from 1.
+// Takes over the whole crosshair from the save file, where its type is counted from 1.
 void GameOptions::SetCrosshairType(int type, float size, float colorR, float colorG, float colorB) {
     sizeOfCrosshair = size;
     chosenCrosshairColor = {colorR, colorG, colorB, 1};
