@@ -21,8 +21,7 @@ InputPlayer* HandsOf(const Hero& hero) {
     return hero && hero->controller ? hero->controller.Get() : nullptr;
 }
 
-// The controls on a touch screen (`Custom`) act only for the player who has the map of their buttons. So the map goes
-// with them.
+// The controls on a touch screen (`Custom`) act only for the player who has the map of their buttons, so that goes too.
 void MoveTouchControls(InputPlayer& from, InputPlayer& to) {
     for (const Ref<Controller>& touch : Input::Controllers(ControllerType::Custom)) {
         const std::vector<ControlMap> maps = from.Maps(touch->type);
@@ -47,9 +46,12 @@ void SetHasKeyboardAndMouse(InputPlayer& hands, bool has) {
     hands.SetHasMouse(has);
 }
 
-void MoveKeyboardAndMouse(InputPlayer& from, InputPlayer& to) {
-    SetHasKeyboardAndMouse(from, false);
-    SetHasKeyboardAndMouse(to, true);
+// The second player has joined with keyboard and mouse. The first one gives them away only if he has a pad.
+void HandOverKeyboardAndMouse(InputPlayer& first, InputPlayer& second) {
+    const bool canFirstSpareThem = first.Has(ControllerType::Joystick);
+    if (!canFirstSpareThem) return;
+    SetHasKeyboardAndMouse(first, false);
+    SetHasKeyboardAndMouse(second, true);
 }
 
 // A player gets the pad with which he has just joined.
@@ -59,12 +61,26 @@ void HandOverPad(const Ref<Controller>& pad, InputPlayer& hands) {
     hands.AwaitRelease(); // that press was meant for a menu
 }
 
-// The second player has joined with this pad, which was the first one's. The buttons that were chosen for it stay with
-// it.
-void LetSecondKeepButtonsOf(const Ref<Controller>& pad) {
+// The second player has joined with a pad or on the touch screen.
+void HandOverDevice(const Ref<Controller>& device, InputPlayer& first, InputPlayer& second) {
+    if (device->type == ControllerType::Custom)
+        MoveTouchControls(first, second);
+    else
+        HandOverPad(device, second);
+    GameOptions::FindInstance()->isUsingPad = false; // the first player may have no pad left, so texts name his keys
+}
+
+// The second player has joined with this device. Buttons that the first one has chosen for it come with it.
+void HandOverChosenButtons(const Ref<Controller>& device) {
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
     InputPlayer *first = HandsOf(heroes.at(0)), *second = HandsOf(heroes.at(1));
-    if (first && second) second->TakeButtonsOf(pad, *first);
+    if (first && second) second->TakeButtonsOf(device, *first);
+}
+
+// Returns the number of the hero who is played on this computer, when only one is.
+int FindOnlyHeroHere(bool isOnline) {
+    const bool isClient = isOnline && TorvexMultiplayer::IsClient();
+    return isClient ? TorvexMultiplayer::kClientsHero : TorvexMultiplayer::kHostsHero;
 }
 
 // Half a scene may be gone while it ends; rumble is not worth an error then.
@@ -77,64 +93,51 @@ void GuardRumble(const std::function<void()>& step) {
 }
 }
 
-// All devices go to this hero's player, because he is the only one here.
+// Gives all devices to the player of one hero, who is the only one here: hero 0, or 1 on a client.
 void GameMaster::AssignAllControllersToPlayer(int targetPlayerIndex) {
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
-    // Says whose hands play which hero. On a client the first pair of hands plays the second one.
-    for (const Hero& hero : heroes) hero->AssignController();
+    for (const Hero& hero : heroes) hero->AssignController(); // settles whose hands play him
     InputPlayer* hands = HandsOf(heroes.at(size_t(targetPlayerIndex)));
     InputPlayer* otherHands = HandsOf(heroes.at(size_t(1 - targetPlayerIndex)));
     if (!hands) return;
     if (otherHands) {
-        MoveTouchControls(*otherHands, *hands);
+        MoveTouchControls(*otherHands, *hands); // while he still has them
         otherHands->RemoveAllControllers();
     }
     SetHasKeyboardAndMouse(*hands, true);
     AddAllPads(*hands);
 }
 
-// Hero 2 gets the device that his player has joined with: a pad, the touch screen, or keyboard and mouse if the
-// argument is empty. Everything else is hero 1's. Without a pad he also keeps keyboard and mouse, and the second player
-// has to plug one in.
+// Two play on this computer. The second player gets the device that he has joined with: a pad, the touch screen, or
+// keyboard and mouse if the argument is empty. Everything else is the first one's.
 void GameMaster::AssignPlayer2Controller(const Ref<Controller>& player2Controller) {
-    AssignAllControllersToPlayer(0); // also what the second player had until now
+    AssignAllControllersToPlayer(0); // takes back what the second player had until now
     const std::vector<Hero>& heroes = SessionData::FindInstance()->players;
     InputPlayer *first = HandsOf(heroes.at(0)), *second = HandsOf(heroes.at(1));
     if (!first || !second) return;
 
-    const bool wantsKeyboardAndMouse = !player2Controller;
-    if (wantsKeyboardAndMouse) {
-        const bool hasFirstPad = first->Has(ControllerType::Joystick);
-        if (hasFirstPad) MoveKeyboardAndMouse(*first, *second);
-        return;
-    }
-    if (player2Controller->type == ControllerType::Custom)
-        MoveTouchControls(*first, *second);
+    if (player2Controller)
+        HandOverDevice(player2Controller, *first, *second);
     else
-        HandOverPad(player2Controller, *second);
-    // Texts name the first player's keys until he takes up a pad: he may have none any more.
-    GameOptions::FindInstance()->isUsingPad = false;
+        HandOverKeyboardAndMouse(*first, *second);
 }
 
-// Lets the second hero join or leave, and then gives the devices here out anew. Also called when he stays, but is
-// played with another device. `player2Controller` is the one with which his player has joined on this computer: empty
-// for keyboard and mouse.
+// Lets the second hero join or leave, and gives out the devices on this computer anew. If both heroes are played here,
+// which `online` denies, the second player gets `player2Controller`, or keyboard and mouse if that is empty.
 void GameMaster::SetCoopActive(bool active, const Ref<Controller>& player2Controller, bool online) {
     SessionData& session = *SessionData::FindInstance();
-    const bool joins = active && !session.IsCoOp();
-    const bool leaves = !active && session.IsCoOp();
-    if (joins) session.Join();
-    if (leaves) session.Leave();
+    const bool wasActive = session.IsCoOp();
+    if (active && !wasActive) session.Join();
+    if (!active && wasActive) session.Leave();
 
     const bool doBothPlayHere = active && !online;
-    if (doBothPlayHere) {
-        session.isOnlineSession = false; // it still is one if a friend online has played, whose line has dropped
-        AssignPlayer2Controller(player2Controller);
-        if (joins) LetSecondKeepButtonsOf(player2Controller);
-    } else {
-        const bool isClient = online && TorvexMultiplayer::IsClient();
-        AssignAllControllersToPlayer(isClient ? TorvexMultiplayer::kClientsHero : TorvexMultiplayer::kHostsHero);
+    if (!doBothPlayHere) {
+        AssignAllControllersToPlayer(FindOnlyHeroHere(online));
+        return;
     }
+    session.isOnlineSession = false; // it may have been one until a friend's line dropped
+    AssignPlayer2Controller(player2Controller);
+    if (!wasActive) HandOverChosenButtons(player2Controller);
 }
 
 // Every computer has controls for a touch screen, so these count only for who uses them.

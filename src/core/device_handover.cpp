@@ -45,8 +45,7 @@ void PassKeyboardAndMouse(const InputPlayer& from, InputPlayer& to) {
 }
 }
 
-// Called in each frame. A new pad may be the one that somebody has just lost, so it is noted first. Only who is left
-// without a device after that needs one of his friend's.
+// Called in each frame. A new pad may be the one that somebody has just lost, so it comes first.
 void DeviceHandover::Update() {
     GiveOutNewPads();
     FollowPlayedDevices();
@@ -64,19 +63,21 @@ void DeviceHandover::GiveOutNewPads() {
     const std::vector<Ref<Controller>> formerPads = std::move(pads_);
     pads_ = Input::Controllers(ControllerType::Joystick);
     for (const Ref<Controller>& pad : pads_) {
-        const bool wasThere = std::ranges::count(formerPads, pad) > 0;
-        if (wasThere) continue;
-        const Hero owner = FindHolderOf(pad);
-        const bool isBackWithOwner = pad->isBack && owner;
-        if (isBackWithOwner)
-            NoteReturnOfPad(pad, owner);
-        else
-            GiveOut(pad);
+        const bool isNew = std::ranges::count(formerPads, pad) == 0;
+        if (isNew) ReceivePad(pad);
     }
 }
 
-// A pad that comes back is in its owner's hands already. It counts as played with at once, because it may drop out
-// again before anybody has touched it.
+// A pad has been plugged in. One that comes back is in its player's hands again by now.
+void DeviceHandover::ReceivePad(const Ref<Controller>& pad) {
+    const Hero owner = FindHolderOf(pad);
+    if (pad->isBack && owner)
+        NoteReturnOfPad(pad, owner);
+    else
+        GiveOut(pad);
+}
+
+// The pad counts as played with at once, because it may drop out again before anybody has touched it.
 void DeviceHandover::NoteReturnOfPad(const Ref<Controller>& pad, const Hero& owner) {
     LastPlayed& last = DeviceRecordOf(owner);
     if (last.needsAnother) last = {.device = pad, .isPad = true, .needsAnother = false};
@@ -101,17 +102,20 @@ bool DeviceHandover::MayGetNewPad(const Hero& hero) const {
     return isAloneHere || !GameMaster::HasDevice(*hero);
 }
 
-// Called in each frame. Notes with which device each player here plays, and helps him when that was a pad which has
-// been unplugged since the last frame.
+// Notes with which device each player here plays, and helps him when that was a pad which has just been unplugged.
 void DeviceHandover::FollowPlayedDevices() {
     for (const Hero& hero : SessionData::FindInstance()->players) {
         if (!hero->isLocalPlayer || !hero->controller) continue;
-        LastPlayed& last = DeviceRecordOf(hero);
-        const bool hasLostPad = last.IsPadGone(); // asked before NoteLastPlayed forgets that pad
+        const bool hasLostPad = DeviceRecordOf(hero).IsPadGone(); // asked first, since NoteLastPlayed forgets that pad
         NoteLastPlayed(hero);
-        if (HasFoundAnother(*hero->controller)) last.needsAnother = false;
         if (hasLostPad) HelpWhoLostPad(hero);
     }
+}
+
+// A friend whose own device is gone tries those of this hero's player. Then a press may be his, and doesn't count.
+bool DeviceHandover::HasPlayerPressed(const Hero& hero) {
+    const bool mayFriendHavePressed = DeviceRecordOf(FriendOf(hero)).needsAnother;
+    return hero->controller->WasAnyPressed() && !mayFriendHavePressed;
 }
 
 // Notes the device on which the hero's player has pressed something last; moving the mouse doesn't count. When that one
@@ -119,12 +123,10 @@ void DeviceHandover::FollowPlayedDevices() {
 void DeviceHandover::NoteLastPlayed(const Hero& hero) {
     const InputPlayer& hands = *hero->controller;
     LastPlayed& last = DeviceRecordOf(hero);
-    // A friend whose own device is gone tries those of this player, so the press may be his.
-    const bool mayFriendHavePressed = DeviceRecordOf(FriendOf(hero)).needsAnother;
-    const bool hasPlayerPressed = hands.WasAnyPressed() && !mayFriendHavePressed;
     const bool isDeviceGone = !hands.Has(last.device);
-    if (hasPlayerPressed || isDeviceGone) last.device = hands.LastActive();
+    if (HasPlayerPressed(hero) || isDeviceGone) last.device = hands.LastActive();
     last.isPad = last.device && last.device->type == ControllerType::Joystick;
+    if (HasFoundAnother(hands)) last.needsAnother = false;
 }
 
 // A player's pad was unplugged in the middle of play. He is told, and can take up another device.
@@ -136,14 +138,14 @@ void DeviceHandover::HelpWhoLostPad(const Hero& hero) {
     if (isPlaying) UIGamepadDisconnected::Show();
 }
 
-// Called for a player whose pad has gone. Perhaps it was only put on its cable: then it has come as a new one just
-// before, and GiveOut may have given that to the friend. Its owner takes it back, unless the friend has nothing else.
+// Called for a player whose pad has gone. If a new one has come just before, he has only put it on its cable, and that
+// is his. GiveOut may have given it to his friend, who keeps it if he has nothing else to play with.
 void DeviceHandover::TakeBackReconnectedPad(const Hero& hero) const {
+    const bool isOnCable = newestPad_ && Time::Now() < newestPadCame_ + kOnCableWithin;
     const InputPlayer& friendsHands = *FriendOf(hero)->controller;
     const bool hasFriendEnough =
         friendsHands.HasKeyboard() || friendsHands.Controllers(ControllerType::Joystick).size() > 1;
-    const bool hasJustCome = newestPad_ && Time::Now() < newestPadCame_ + kOnCableWithin;
-    if (hasJustCome && hasFriendEnough) hero->controller->Add(newestPad_, kTakeFromOthers);
+    if (isOnCable && hasFriendEnough) hero->controller->Add(newestPad_, kTakeFromOthers);
 }
 
 // A player whose device is gone may press a button on one that his friend has but doesn't play with. Then it is his.
@@ -152,12 +154,15 @@ void DeviceHandover::TakeUpSpareDevice() {
     const std::optional<Input::PressedElement> pressed = Input::FindPressedElement();
     if (!pressed || !session.isLocalCoOp()) return;
     for (const Hero& hero : session.activePlayers) {
-        const bool getsKeysBack = hero == lender_; // by ReturnKeysIfDue, so he needs no other device
-        if (getsKeysBack || !NeedsFriendsDevice(hero)) continue;
-        if (!IsSpare(pressed->controller, FriendOf(hero))) continue;
+        if (!MayTakeFromFriend(pressed->controller, hero)) continue;
         TakeFromFriend(pressed->controller, hero);
         return;
     }
+}
+
+bool DeviceHandover::MayTakeFromFriend(const Ref<Controller>& device, const Hero& hero) {
+    const bool getsOwnBack = hero == lender_; // the keyboard and mouse that his friend plays with
+    return !getsOwnBack && NeedsFriendsDevice(hero) && IsSpare(device, FriendOf(hero));
 }
 
 // Whoever has another device left can play on with it. Only of a friend who is out of the game he may take one all the
@@ -183,12 +188,12 @@ void DeviceHandover::TakeFromFriend(const Ref<Controller>& device, const Hero& h
         PassKeyboardAndMouse(*friendsHero->controller, *hero->controller);
     else
         hero->controller->Add(device, kTakeFromOthers);
-    DeviceRecordOf(hero) = {.device = device, .isPad = !areKeys, .needsAnother = false};
+    const bool isPad = device->type == ControllerType::Joystick;
+    DeviceRecordOf(hero) = {.device = device, .isPad = isPad, .needsAnother = false};
     if (!GameMaster::HasDevice(*friendsHero)) DeviceRecordOf(friendsHero).needsAnother = true;
 }
 
-// While a player is dead, or waits until his friend has played alone, a friend without a device plays with his keyboard
-// and mouse.
+// While a player is out of the game, a friend without a device plays with his keyboard and mouse.
 void DeviceHandover::LendOrReturnKeys() {
     const bool isAloneHere = !SessionData::FindInstance()->isLocalCoOp();
     if (isAloneHere)

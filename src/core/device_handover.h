@@ -24,17 +24,20 @@ private:
     };
 
     void GiveOutNewPads();
+    void ReceivePad(const Ref<Controller>& pad);
     void NoteReturnOfPad(const Ref<Controller>& pad, const Hero& owner);
     void GiveOut(const Ref<Controller>& pad);
     bool MayGetNewPad(const Hero& hero) const;
 
     void FollowPlayedDevices();
+    bool HasPlayerPressed(const Hero& hero);
     void NoteLastPlayed(const Hero& hero);
     void HelpWhoLostPad(const Hero& hero);
     void TakeBackReconnectedPad(const Hero& hero) const;
 
     void TakeUpSpareDevice();
     bool NeedsFriendsDevice(const Hero& hero);
+    bool MayTakeFromFriend(const Ref<Controller>& device, const Hero& hero);
     bool IsSpare(const Ref<Controller>& device, const Hero& owner);
     void TakeFromFriend(const Ref<Controller>& device, const Hero& hero);
 

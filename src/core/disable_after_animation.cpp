@@ -25,10 +25,10 @@ public:
 private:
     void NoteKeyPress();
     bool HasPageTurned() const;
-    void BeginLoading();
+    void LetRoomsLoad();
     void DiveAfterRest();
     void DiveWhenAsked();
-    void FollowDive();
+    void Dive();
     void BeginDive();
     void LeadIntoPlay(float progress);
     void BeginPlay();
@@ -55,15 +55,14 @@ void ContinueDiveInRoom() {
 }
 }
 
-// Called in each frame of the film in which a page of the comic is turned. The rooms of the new page are loaded, a
-// player presses a key, and the picture dives into the first room. The class is named for the end: the film switches
-// itself off.
+// Called in each frame of the film in which a page of the comic is turned. Once the new page lies there, its rooms are
+// loaded. Then a player presses a key, and the picture dives into the first room.
 void DisableAfterAnimation::Update() {
-    NoteKeyPress(); // DiveWhenAsked waits for one
+    NoteKeyPress();
     const World& world = *World::FindInstance();
-    const bool hasLoadingBegun = world.canStartLoading; // BeginLoading sets it
-    if (HasPageTurned() && !hasLoadingBegun)
-        BeginLoading();
+    const bool mayRoomsLoad = world.canStartLoading;
+    if (HasPageTurned() && !mayRoomsLoad)
+        LetRoomsLoad();
     else if (world.isDoneLoading)
         DiveAfterRest();
 }
@@ -79,13 +78,12 @@ bool DisableAfterAnimation::HasPageTurned() const {
     return !animator.InTransition() && animator.IsIn(kNewPageShown);
 }
 
-// The world waits for this to load the rooms. Meanwhile the picture stands still, and after that until somebody has
-// pressed a key.
-void DisableAfterAnimation::BeginLoading() {
+// The world has waited for this to load the new page's rooms. The picture stands still until somebody presses a key.
+void DisableAfterAnimation::LetRoomsLoad() {
     World::FindInstance()->canStartLoading = true;
-    doneLoadingTime = 0;
     MoveDrawings(/*isMoving=*/false);
     waitingForKeyPress = true;
+    doneLoadingTime = 0; // DiveAfterRest counts it
 }
 
 // Called in each frame once the rooms are loaded. The picture stands still for a moment more before it can go on.
@@ -100,13 +98,13 @@ void DisableAfterAnimation::DiveWhenAsked() {
     if (waitingForKeyPress)
         Cutscene::OfferToContinue(*this, [this] { ClickContinue(); });
     else
-        FollowDive();
+        Dive();
 }
 
 // Called in each frame from the key press on: begins the dive into the page, and then leads from it into play.
-void DisableAfterAnimation::FollowDive() {
+void DisableAfterAnimation::Dive() {
     const Animator& animator = *GetComponent<Animator>();
-    if (animator.InTransition()) return; // the dive has been begun
+    if (animator.InTransition()) return; // from the picture that stands still to the dive
     if (animator.IsIn(kNewPageShown))
         BeginDive();
     else if (animator.IsIn(kDiveIntoPage))
@@ -116,7 +114,7 @@ void DisableAfterAnimation::FollowDive() {
 // Called in each frame of the dive, which is over when `progress` is 1. Play begins a little before that. At the end
 // the HUD comes back, and the film switches itself off.
 void DisableAfterAnimation::LeadIntoPlay(float progress) {
-    const bool hasPlayBegun = !GameMaster::gm->IsPausedBy(Object()); // BeginPlay ends that pause
+    const bool hasPlayBegun = !GameMaster::gm->IsPausedBy(Object()); // the film holds the game until BeginPlay
     if (!hasPlayBegun && progress >= kPlayBeginsAt) {
         BeginPlay();
     } else if (progress >= 1) {
@@ -129,7 +127,7 @@ void DisableAfterAnimation::LeadIntoPlay(float progress) {
 void DisableAfterAnimation::BeginDive() {
     constexpr const char* kDive = "Ready_02";
     GetComponent<Animator>()->SetTrigger(kDive);
-    MoveDrawings(true); // they have stood still since BeginLoading
+    MoveDrawings(true); // they have stood still since LetRoomsLoad
     Cutscene::HidePrompts();
 }
 

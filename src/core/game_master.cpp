@@ -52,22 +52,24 @@ constexpr std::string_view kLasting[] = {"Events",  "MainMenu",          "InGame
                                          "Prompts", "SaveNotice",        "Fade",
                                          "Npcs",    "AchievementNotice", "UIOnlineSessionNotification"};
 
-// Until the player's settings are loaded, the game runs at up to 60 frames a second. The options hold frame rates in
-// steps of 30.
+// Until the player's settings are loaded, the game runs as fast as the screen, but at 60 frames a second at most. The
+// options show that as the nearest choice that they have.
 void SetStandardFrameRate() {
     const int framesPerSecond = std::min(60, Renderer::RefreshRate());
-    const int stepsOfThirty = framesPerSecond > 30 ? 2 : 1; // 50 count as 60
-    if (const Ref<GameOptions> options = GameOptions::FindInstance()) options->targetFrameRateValue = stepsOfThirty;
+    constexpr int kThirtyFrames = 1, kSixtyFrames = 2; // the choices
+    if (const Ref<GameOptions> options = GameOptions::FindInstance())
+        options->targetFrameRateValue = framesPerSecond > 30 ? kSixtyFrames : kThirtyFrames;
     Renderer::SetFrameLimit(framesPerSecond);
 }
 
 // The partner's edition shows another icon beside prices that are paid with health.
 void UsePartnersIconForHealth(GameMaster& master) {
     using enum InteractableItemUI::Currency;
-    std::vector<Asset<Sprite>>& icons = master.priceIconSprites;
-    if (icons.size() <= Index(MaxHealth)) return;
-    icons[Index(Health)] = master.priceIconSpriteJapan;
-    icons[Index(MaxHealth)] = master.priceIconSpriteJapan;
+    const Asset<Sprite> partnersIcon = master.priceIconSpriteJapan;
+    std::vector<Asset<Sprite>>& icons = master.priceIconSprites; // by currency
+    if (icons.size() <= Index(MaxHealth)) return;                // which comes after Health
+    icons[Index(Health)] = partnersIcon;
+    icons[Index(MaxHealth)] = partnersIcon;
 }
 
 // Two builds differ in small things: the one for fairs, and the edition of a partner, Velmoro.
@@ -83,15 +85,23 @@ bool IsPlayUnderWay() {
     return Time::Scale() != 0 && !CommonElementsLoader::isMainMenu;
 }
 
-// Takes control from a hero, and keeps the velocity with which he flies on after the pause. A second pause, on top of
-// the first, finds him standing and keeps what the first one has noted.
+// Takes control from a hero, and notes the velocity with which he flies on after the pause.
 void StopForPause(PlatformerCharacter2D& hero, bool wasPausedAlready) {
     hero.isInControl = false;
     if (!hero.thisRigidbody) return;
     Vec2& velocity = hero.thisRigidbody->velocity;
-    const bool wasStoppedBefore = wasPausedAlready && velocity == Vec2();
+    const bool wasStoppedBefore = wasPausedAlready && velocity == Vec2(); // what was noted then still counts
     if (!wasStoppedBefore) hero.velocityWhenPaused = velocity;
     velocity = {};
+}
+
+// Notes the speed at which time moves on after the pause. A second pause, on top of the first, can't see that any more:
+// then it is the usual one for a frame, until the time manager has found out the right one.
+void StopTime(GameMaster& master) {
+    const bool isStillAlready = Time::Scale() == 0;
+    master.tempTimeScale = isStillAlready ? 1 : Time::Scale();
+    Time::SetScale(0);
+    master.timeManager->SetEnabled(false); // or it would let time go on
 }
 
 void MoveOnAfterPause(PlatformerCharacter2D& hero) {
@@ -118,11 +128,14 @@ void SilenceMenusDuringPlay(const GameMaster& master) {
     if (areMenusIdle && master.inputEventSystem) master.inputEventSystem->SetActive(false);
 }
 
-// The last pause is over: heroes and time move on, the friend online is told, and what the pause has changed is as
-// before.
-void ResumePlay(GameMaster& master, const SessionData& session) {
-    // The press that has closed a window is none of the game's, whatever that button does there.
+// The press that has closed a window is none of the game's, whatever that button does there.
+void IgnorePressOfMenu() {
     for (const Ref<InputPlayer>& player : Input::Players()) player->AwaitReleaseOf({"Submit", "Cancel"});
+}
+
+// The last pause is over. What GameMaster::Pause has stopped goes on, and the friend online is told.
+void ResumePlay(GameMaster& master, const SessionData& session) {
+    IgnorePressOfMenu();
     for (const Ref<PlatformerCharacter2D>& hero : session.activePlayers) MoveOnAfterPause(*hero);
     Time::SetScale(master.tempTimeScale); // the speed before the pause
     master.timeManager->SetEnabled(true);
@@ -136,6 +149,13 @@ void CloseWindowsOfNpcs(const SceneObject& holder) {
     for (const Ref<SceneObject>& window : holder.Children()) window->SetActive(false);
 }
 
+// The title's own screen stays as it is.
+void CloseScreensOfMenu(UIRoot& root) {
+    const Ref<SceneObject> titleScreen = root.MainPanel()->Object();
+    for (const Ref<SceneObject>& screen : root.MainMenu()->screens->Children())
+        if (screen != titleScreen) screen->SetActive(false);
+}
+
 // Returns to the title, whatever the player has had open there.
 void ShowFirstScreenOfTitle() {
     UIRoot& screens = *UIRoot::Get();
@@ -145,31 +165,38 @@ void ShowFirstScreenOfTitle() {
     if (screens.MainPanel()) screens.MainPanel()->didGoToAttractMode = false;
 }
 
-void FindCameras(GameMaster& master) {
+void FindManagersAndHero(GameMaster& master) {
+    master.musicManager = master.GetComponent<MusicManager>();
+    master.timeManager = master.GetComponent<TimeManager>();
+    master.character = FindFirst<PlatformerCharacter2D>();
     if (const Ref<SceneObject> camera = FindWithTag("MainCamera"))
         GameMaster::mainCamera = camera->GetComponent<CameraController>();
     if (const Ref<SceneObject> camera = FindObject("GuiCamera")) master.guiCamera = camera->GetComponent<GuiCamera>();
 }
 
-// Returns the hero whose player holds the device; none when it is nobody's.
-Ref<PlatformerCharacter2D> FindOwner(const Ref<Controller>& device) {
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
-        if (hero && hero->controller && hero->controller->Has(device)) return hero;
+// Returns the player whom the open screen belongs to; none when every player may steer it.
+Ref<InputPlayer> FindOwnerOfScreen() {
+    const Ref<EventSystem> events = EventSystem::Current();
+    const bool belongsToOne = events && events->players.size() == 1;
+    if (!belongsToOne) return nullptr;
+    return Input::Player(events->players[0]);
+}
+
+// Returns the player who has used a device last; none when nobody has that device.
+Ref<InputPlayer> FindLastActivePlayer(const SessionData& session) {
+    const Ref<Controller> lastUsed = Input::LastActive();
+    for (const Ref<PlatformerCharacter2D>& hero : session.players)
+        if (hero && hero->controller && hero->controller->Has(lastUsed)) return hero->controller;
     return nullptr;
 }
 }
 
-// Called when the program starts or begins anew. Finds the managers and cameras that others ask this object for, and
-// sets what the build and the device decide.
+// Called when the program starts or begins anew. The managers find each other by this object.
 void GameMaster::Created() {
     KeepAcrossScenes(Object());
     gm = *this;
     onlineRequests = std::make_shared<OnlineRequestsModule>();
-    musicManager = GetComponent<MusicManager>();
-    timeManager = GetComponent<TimeManager>();
-    FindCameras(*this);
-    character = FindFirst<PlatformerCharacter2D>();
-
+    FindManagersAndHero(*this);
     PersistentDataPath = folders::Saves();
     initializePlatformModules();
     SetStandardFrameRate();
@@ -194,9 +221,14 @@ void GameMaster::Update() {
     SilenceMenusDuringPlay(*this);
     ShowTouchControls(*this);
     FadeOutVibrations();
-    Ammo::globalOnHitAmmoSoundLimitTimer -= Time::Delta(); // all projectiles share it
-    buttonOnSelectTimer -= Time::UnscaledDelta();
+    CountDownSoundLimits();
     if (!pausedBy.empty()) ResumePlayUnlessHeld(); // a window that holds the game may just be hidden, without UnPause
+}
+
+// These keep sounds from piling up that many projectiles, or many buttons, would make at once.
+void GameMaster::CountDownSoundLimits() {
+    Ammo::globalOnHitAmmoSoundLimitTimer -= Time::Delta();
+    buttonOnSelectTimer -= Time::UnscaledDelta();
 }
 
 void GameMaster::Destroyed() {
@@ -224,10 +256,7 @@ void GameMaster::Pause(const Ref<SceneObject>& holder) {
     if (!IsPausedBy(*holder)) pausedBy.push_back(holder);
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->activePlayers)
         StopForPause(*hero, wasPausedAlready);
-    // Play begins again at this speed, until the time manager finds out the right one in the next frame.
-    tempTimeScale = wasPausedAlready ? 1 : Time::Scale();
-    Time::SetScale(0);
-    timeManager->SetEnabled(false);                          // or it would let time go on
+    StopTime(*this);
     if (inputEventSystem) inputEventSystem->SetActive(true); // the menus get input again
 }
 
@@ -248,7 +277,7 @@ void GameMaster::EndPauses() {
     ResumePlayUnlessHeld();
 }
 
-// Ends the pause, unless somebody who can still be seen holds the game.
+// Ends the pause, unless somebody who can still be seen holds the game. Without heroes there is nothing to go on.
 void GameMaster::ResumePlayUnlessHeld() {
     std::erase_if(pausedBy, [](const Ref<SceneObject>& holder) { return !holder || !holder->IsActive(); });
     const Ref<SessionData> session = SessionData::FindInstance();
@@ -262,8 +291,7 @@ void GameMaster::LevelStart() {
     World::FindInstance()->SetupLevel();
 }
 
-// Closes all windows and screens, before the game goes to the title by itself. Parts of the interface are known by the
-// names that their objects have in the content: those in `kLasting` stay on.
+// Closes all windows and screens, before the game goes to the title by itself. What is listed in `kLasting` stays on.
 void GameMaster::DeactivateUI() {
     UIRoot& root = *UIRoot::Get();
     root.MainMenu()->SetCurrentPanel(MainMenu::Panel::None); // or an open pause menu could never be opened again
@@ -274,24 +302,21 @@ void GameMaster::DeactivateUI() {
         Log("Deactivating ", part->name);
         part->SetActive(false);
     }
-    const Ref<SceneObject> titleScreen = root.MainPanel()->Object();
-    for (const Ref<SceneObject>& screen : root.MainMenu()->screens->Children())
-        if (screen != titleScreen) screen->SetActive(false);
+    CloseScreensOfMenu(root);
 }
 
-// Goes to the title without asking anybody, as when an online session was lost. The player's own run stays in the save
-// file as it was at the last change of rooms, and can be continued. A client's run is the host's, so only what its
-// player has earned is stored.
+// Goes to the title without asking anybody, as when an online session was lost.
 void GameMaster::ForceQuitToMainMenu() {
-    const bool wasClient = TorvexMultiplayer::HasJoined(); // unknown once the lobby is left
+    const bool wasClient = TorvexMultiplayer::HasJoined(); // asked first, because nobody is once the lobby is left
     if (MultiplayerLobby* lobby = TorvexMultiplayer::Lobby()) lobby->LeaveLobby();
     DeactivateUI();
     GameData::FindInstance()->continuingLastGame = false; // a client may have been about to read its host's next page
 
+    // The player's own run can be continued from the last change of rooms, where it was stored.
     GameplayTools::QuitGameAndGotoMenu(/*destroyEverything=*/false, /*shouldSave=*/false);
     if (wasClient) {
-        GameData::CleanJsons(); // forgets the host's run
-        GameplayTools::StoreProfileWithoutRun();
+        GameData::CleanJsons();                  // the run was the host's,
+        GameplayTools::StoreProfileWithoutRun(); // and this player keeps only what he has earned
     }
     ShowFirstScreenOfTitle();
 }
@@ -319,26 +344,20 @@ float GameMaster::worldMimicHealthScaleModifier() const {
 }
 
 // Returns the player who controls the menus, not his device. A screen can belong to one player. All others are for the
-// one who used a device last, and until anybody has, for the one who plays here.
+// one who used a device last, and until anybody has, for the one who plays here. None while there are no heroes.
 Ref<InputPlayer> GameMaster::GetMainController() {
-    Ref<SessionData> session = SessionData::FindInstance();
-    if (!session || session->players.empty()) return {};
-    const Ref<EventSystem> events = EventSystem::Current();
-    const bool isScreenOfOnePlayer = events && events->players.size() == 1;
-    if (isScreenOfOnePlayer) return Input::Player(events->players[0]);
-
-    const Ref<Controller> lastUsed = Input::LastActive();
-    const Ref<PlatformerCharacter2D> owner = lastUsed ? FindOwner(lastUsed) : nullptr;
-    if (owner) return owner->controller;
-    const bool areHeroesThere = bool(session->players[0]); // or nobody can be asked for the local one
+    const Ref<SessionData> session = SessionData::FindInstance();
+    if (!session || session->players.empty()) return nullptr;
+    if (const Ref<InputPlayer> owner = FindOwnerOfScreen()) return owner;
+    if (const Ref<InputPlayer> player = FindLastActivePlayer(*session)) return player;
+    const bool areHeroesThere = bool(session->players[0]);
     return areHeroesThere ? TorvexMultiplayer::GetLocalPlayer()->controller : nullptr;
 }
 bool GameMaster::GetButton(ActionKey action) {
     Ref<InputPlayer> player = GetMainController();
     return player && player->IsHeld(action);
 }
-// Returns whether the player who controls the menus has just pressed this there. It never counts while a popup takes
-// all presses.
+// Returns whether the player who controls the menus has just pressed this, and no popup takes all presses.
 bool GameMaster::GetButtonDown(ActionKey action) {
     const Ref<InputPlayer> player = GetMainController();
     // A text that has just appeared can't be confirmed before anybody has read it.
@@ -385,12 +404,13 @@ int GameMaster::FPSMultiplierFromSetting(int setting) {
     return isKnown ? kMultipliers[setting] : -1;
 }
 
-// Limits the frame rate by `FPSLimitSetting`, which no screen offers. Players choose theirs in the options, and that
-// replaces this limit.
+// Limits the frame rate to a multiple of the screen's, by `FPSLimitSetting`. No screen offers that: players choose a
+// rate in the options, which replaces this limit.
 void GameMaster::ApplyTargetFPS() {
-    const int setting = GameOptions::FindInstance()->FPSLimitSetting;
-    const int framesForEachShown = std::max(0, FPSMultiplierFromSetting(setting)); // an unknown setting is no limit
-    Renderer::SetFrameLimit(framesForEachShown * Renderer::RefreshRate());
+    constexpr int kNoLimit = 0;
+    const int multiple = FPSMultiplierFromSetting(GameOptions::FindInstance()->FPSLimitSetting);
+    const bool isLimited = multiple > 0;
+    Renderer::SetFrameLimit(isLimited ? multiple * Renderer::RefreshRate() : kNoLimit);
 }
 
 void GameMaster::UpdatePlayerHealthBarValue(const Ref<PlatformerCharacter2D>& player) {

@@ -160,6 +160,7 @@ public:
 private:
     void initializePlatformModules();
     void RefreshKnownJoysticks();
+    void CountDownSoundLimits();
     void ResumePlayUnlessHeld();
 
     std::vector<Ref<SceneObject>> pausedBy;

@@ -56,18 +56,14 @@ std::string LocalGamesService::Path() {
     return folders::Saves() + "/records.json";
 }
 
-// Reads the file, if there is one and it can be read. Else the service goes on with what it has. An unread file is kept
-// as it is: WriteUnlessUnread writes nothing then.
+// Reads the file, if there is one. One that can't be read now stays as it is, and the service goes on with what it has.
 void LocalGamesService::Load() {
     const std::optional<std::string> text = MayTouchFiles() ? ReadFile(Path()) : std::nullopt;
-    const bool isThere = !IsMissing(Path());
-    isUnread_ = isThere && !text;
-    if (text) {
-        TakeUp(ReadOrRescue(*text));
-    } else if (isUnread_) {
-        LogWarning(Path(), " can't be read. It stays as it is.");
-        StorageModule::Tell("SaveFile.RecordsNotRead");
-    }
+    isUnread_ = !text && !IsMissing(Path());
+    if (text) TakeUp(ReadOrRescue(*text));
+    if (!isUnread_) return;
+    LogWarning(Path(), " can't be read. It stays as it is.");
+    StorageModule::Tell("SaveFile.RecordsNotRead");
 }
 
 // The file may be read late, after a while in which that failed. What the player has won meanwhile is added to it.
@@ -78,17 +74,23 @@ void LocalGamesService::TakeUp(File stored) {
     AddAll(wonMeanwhile);
 }
 
-// A damaged file is set aside, and a new one is written from what can still be read of it.
+// Throws when any of it is damaged.
+LocalGamesService::File LocalGamesService::ReadWhole(std::string_view text) {
+    File stored;
+    stored.boards.clear(); // the text must have them all itself
+    FromJson(stored, text);
+    if (stored.boards.size() != Index(Board::NumBoards)) throw GameError("it has other boards");
+    return stored;
+}
+
+// Returns what the text of the file says. A damaged file is set aside, and replaced by what can still be read of it.
 LocalGamesService::File LocalGamesService::ReadOrRescue(const std::string& text) {
     try {
-        File stored{{}, {}}; // without boards, which the file must have itself
-        FromJson(stored, std::string_view(text));
-        if (stored.boards.size() != file_.boards.size()) throw GameError("it has other boards");
-        return stored;
+        return ReadWhole(text);
     } catch (const std::exception& fault) {
         LogWarning(Path(), " is damaged and is set aside: ", fault.what());
         std::rename(Path().c_str(), (Path() + ".damaged").c_str());
-        hasChanged_ = true;
+        hasChanged_ = true; // so SaveIfChanged writes the new one
         return Rescue(text);
     }
 }
@@ -138,13 +140,12 @@ void LocalGamesService::NoteHowWritingWent() {
     if (hasFailed_) LogWarning("Could not write ", Path());
 }
 
-// Has another thread write the file, but not over one that can't be read. That counts as a failure, which Finish tries
-// to make good before the program ends.
+// Has another thread write the file, but not over one that can't be read: that may have older records.
 void LocalGamesService::WriteUnlessUnread() {
-    hasChanged_ = false;
-    const bool mayBeReplaced = CanBeRead();
-    if (!mayBeReplaced) {
-        hasFailed_ = true;
+    hasChanged_ = false; // or this would be tried in each frame
+    if (isUnread_) Load();
+    if (isUnread_) {
+        hasFailed_ = true; // Finish tries once more, before the program ends
         return;
     }
     writing_ = std::async(std::launch::async, [path = Path(), text = ToJson(file_)] { return WriteFile(path, text); });
@@ -170,19 +171,17 @@ bool LocalGamesService::IsUnlocked(const std::string& achievementId) const {
     return std::ranges::count(file_.achievements, achievementId) > 0;
 }
 
-// Enters a score on a board if it beats the player's best one there; any other is left out. On a board of totals a
-// player has one row, so the former best goes. On a board of single runs it only goes if it is of the same run, which
-// shows by its score: `formerScoreOfRun` is what this run has entered before, or 0.
+// Enters a player's score on a board, if it is his best. `formerScoreOfRun` is what this run has there already, or 0.
 void LocalGamesService::Report(Board board, const Score& reached, int formerScoreOfRun) {
-    std::vector<Score>& scores = file_.boards.at(Index(board)).scores;
-    const auto formerBest = std::ranges::find(scores, reached.username, &Score::username); // the best ones come first
-    const bool hasFormerBest = formerBest != scores.end();
-    const int toBeat = hasFormerBest ? formerBest->score : 0;
+    std::vector<Score>& scores = file_.boards.at(Index(board)).scores; // the best ones come first
+    const auto formerBest = std::ranges::find(scores, reached.username, &Score::username);
+    const bool isNewHere = formerBest == scores.end();
+    const int toBeat = isNewHere ? 0 : formerBest->score;
     if (reached.score <= toBeat) return;
 
-    const bool isOfSameRun = hasFormerBest && formerBest->score == formerScoreOfRun;
-    const bool isReplaced = hasFormerBest && (IsBoardOfTotals(board) || isOfSameRun);
-    if (isReplaced) scores.erase(formerBest);
+    // A player has one row for all his runs together, or one for each run.
+    const bool isOfSameRow = IsBoardOfTotals(board) || toBeat == formerScoreOfRun;
+    if (!isNewHere && isOfSameRow) scores.erase(formerBest);
     scores.push_back(reached);
     Rank(scores);
     hasChanged_ = true;

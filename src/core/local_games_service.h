@@ -43,6 +43,7 @@ private:
         FIELDS(achievements, boards)
     };
 
+    static File ReadWhole(std::string_view text);
     File ReadOrRescue(const std::string& text);
     static File Rescue(std::string_view damaged);
     void TakeUp(File stored);

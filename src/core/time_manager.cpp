@@ -55,14 +55,14 @@ void TimeManager::MiniPause(float modifier, float duration) {
     miniPauseLeft_ = std::max(miniPauseLeft_, duration);
 }
 
-// Called when the heroes enter a room. Lets its first frame nearly stand still.
+// Called when the heroes go into the next room, whose first frame nearly stands still.
 void TimeManager::EnterLevel() {
     constexpr float kNearlyStill = 0.01f;
-    Time::SetScale(Time::Scale() * kNearlyStill); // until Update sets the speed anew
-    enterLevelTimeModifier = kNearlyStill;        // which Update then takes into account, for that one time
+    enterLevelTimeModifier = kNearlyStill; // for Update, which sets the speed anew
+    Time::SetScale(Time::Scale() * kNearlyStill);
 }
 
-// The game runs at full speed again. Only the death of a boss and a hero's power go on slowing it, if there are any.
+// Ends all slowness but that of a boss's death and of a hero's power, which last their time.
 void TimeManager::ResetTime() {
     Time::SetScale(1);
     Time::SetFixedDelta(fixedDeltaTime);
@@ -83,7 +83,7 @@ void TimeManager::Start() {
     ResetTime();
 }
 
-// Eases the game speed toward that of the effect which slows it most.
+// Eases the game speed toward that of the effect which slows it most. Update then adds the factor of special modes.
 void TimeManager::FixedUpdate() {
     const float easing = EasingOf(*this);
     CountDown(damageTimeDurationLeft, damageTimeModifier);
@@ -95,8 +95,7 @@ void TimeManager::FixedUpdate() {
     Time::SetScale(ScaleWithoutSpecialMode(*this));
 }
 
-// Sets the length of a physics step and the game speed, both for the next frame. This comes after the physics steps of
-// this frame, and replaces the speed that they have set.
+// Called after the physics steps of each frame. Sets the length of a step and the game speed for the next frame.
 void TimeManager::Update() {
     ChooseFixedDelta();
     CountDownMiniPause();
@@ -111,17 +110,13 @@ void TimeManager::ChooseFixedDelta() {
     Time::SetFixedDelta(std::clamp(step, shortest, kLongestStep));
 }
 
-// Counts down the time of a pause that MiniPause has begun, and ends it. The frame in which it was begun still had the
-// usual speed, and doesn't count.
+// Ends the slowness that MiniPause has asked for, once it has lasted long enough.
 void TimeManager::CountDownMiniPause() {
-    const bool wasFrameSlowed = Time::Scale() <= miniPauseTimeModifier;
-    const bool doesFrameCount = miniPauseLeft_ > 0 && wasFrameSlowed;
-    if (!doesFrameCount) return;
+    const bool wasFrameSlowed = Time::Scale() <= miniPauseTimeModifier; // that in which MiniPause was called wasn't yet
+    if (miniPauseLeft_ <= 0 || !wasFrameSlowed) return;
     miniPauseLeft_ -= Time::UnscaledDelta();
-    const bool isOver = miniPauseLeft_ <= kSliver; // which rounding may leave
-    if (isOver) {
-        miniPauseTimeModifier = 1;
-        miniPauseLeft_ = 0;
-    }
+    if (miniPauseLeft_ > kSliver) return; // rounding may leave less than that
+    miniPauseTimeModifier = 1;
+    miniPauseLeft_ = 0;
 }
 COMPONENT(TimeManager, Order{order::kManager})

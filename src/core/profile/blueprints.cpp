@@ -32,16 +32,12 @@ void Blueprint::Advance(BlueprintStatus status) {
     if (blueprintStatus != BlueprintStatus::isUnlocked && isFurther) SetStatus(status);
 }
 
-// Returns the status for the save file, which is a step back where something isn't finished. A blueprint that a hero
-// still carries is lost with his run, and has to be found again. One that was built brings him an item as a gift. Until
-// the run is stored with that item (`unstoredGift`), the file has the blueprint as not built yet, or the item would be
-// lost when the game is closed.
+// Returns the status that the save file gets. What isn't finished yet is stored as a step back.
 ProfileBlueprints::BlueprintStatus ProfileBlueprints::StatusInFile(const Blueprint& blueprint) const {
-    constexpr auto kToBeFound = BlueprintStatus::isLocked, kToBeBuilt = BlueprintStatus::blueprintDelivered;
-    const bool isGiftUnstored = blueprint.itemGroup == unstoredGift;
-    if (isGiftUnstored) return kToBeBuilt;
-    const bool isCarriedByHero = blueprint.blueprintStatus == BlueprintStatus::hasBlueprint;
-    if (isCarriedByHero) return kToBeFound;
+    // It was built, but the item that came with it isn't stored yet. The next run builds it again, and brings the item.
+    if (blueprint.itemGroup == unstoredGift) return BlueprintStatus::blueprintDelivered;
+    // A hero still carries it. It is lost with his run, and has to be found again.
+    if (blueprint.blueprintStatus == BlueprintStatus::hasBlueprint) return BlueprintStatus::isLocked;
     return blueprint.blueprintStatus;
 }
 
@@ -49,11 +45,12 @@ ProfileBlueprints::BlueprintStatus ProfileBlueprints::StatusInFile(const Bluepri
 void ProfileBlueprints::ResetBlueprints() {
     unstoredGift.reset();
     for (Blueprint& blueprint : blueprintsStatusList) {
-        const bool isFirstGear = std::ranges::count(kCarriedAtFirst, blueprint.itemGroup) > 0;
-        const bool hasToBeUnlocked = blueprint.worldAssigment > 0 && !isFirstGear;
-        blueprint.SetStatus(hasToBeUnlocked ? BlueprintStatus::isLocked : BlueprintStatus::isUnlocked);
+        const bool isCarriedAtFirst = std::ranges::count(kCarriedAtFirst, blueprint.itemGroup) > 0;
+        const bool isOfLaterBook = blueprint.worldAssigment > kJungle;
+        const bool needsBlueprint = isOfLaterBook && !isCarriedAtFirst;
+        blueprint.SetStatus(needsBlueprint ? BlueprintStatus::isLocked : BlueprintStatus::isUnlocked);
         blueprint.itemDiscoverdStatus =
-            isFirstGear ? ItemDiscoverStatus::itemDiscovered : ItemDiscoverStatus::neverSeen;
+            isCarriedAtFirst ? ItemDiscoverStatus::itemDiscovered : ItemDiscoverStatus::neverSeen;
     }
 }
 
@@ -83,8 +80,7 @@ void ProfileBlueprints::DiscoverItemGroup(ItemGroup itemGroup) {
         blueprint->itemDiscoverdStatus = ItemDiscoverStatus::itemDiscovered;
 }
 
-// Returns whether a blueprint of this book is still to be found. One that a hero carries or has delivered doesn't
-// count.
+// Returns whether a blueprint of this book is still to be found, and neither carried by a hero nor delivered.
 bool ProfileBlueprints::HasSomethingToUnlock(int worldIndex) {
     return std::ranges::any_of(Blueprints(), [&](const Blueprint& one) {
         return one.worldAssigment == worldIndex && one.blueprintStatus == BlueprintStatus::isLocked;

@@ -18,18 +18,21 @@ bool IsOneOf(const ProfileChallenges& data, std::span<const Type> group,
              const ProfileChallenges::Challenge* challenge) {
     return std::ranges::any_of(group, [&](Type type) { return &data.challenges[Index(type)] == challenge; });
 }
+
+// Whoever takes a challenge that he has won before has to win it once more. Meanwhile `isCompletedLocally` keeps the
+// earlier win, which counts again from now on.
+void RestoreEarlierWin(ProfileChallenges::Challenge& challenge) {
+    if (challenge.isCompletedLocally) challenge.isCompleted = true;
+    challenge.isCompletedLocally = false;
+}
 }
 
-// Called when a run ends. Challenges that are for one run are locked until somebody gives them again. What was won
-// stays won: whoever takes a challenge that he has won before has to win it once more, and `isCompletedLocally` keeps
-// the earlier win meanwhile.
+// Called when a run ends. What was won stays won.
 void ProfileChallenges::EndChallengesOfRun() {
     for (Challenge& challenge : challenges) {
-        const bool wasWonBefore = challenge.isCompletedLocally;
-        if (wasWonBefore) challenge.isCompleted = true;
-        challenge.isCompletedLocally = false;
+        RestoreEarlierWin(challenge);
         challenge.hadBeenCompletedThisSession = false;
-        if (challenge.isSessionBased) challenge.isUnlocked = false;
+        if (challenge.isSessionBased) challenge.isUnlocked = false; // until somebody gives it again
     }
 }
 

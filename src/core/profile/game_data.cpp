@@ -38,19 +38,19 @@ void Try(const char* whatIfNot, const std::function<void()>& step) {
     }
 }
 
-// Counts the heads and colours that come with the game. Players can make heads, which may bring skin colours. These are
-// added to the lists later, and whatever has a higher number than is counted here is known as theirs.
-void CountLooksOfGame(ProfileLooks& looks) {
-    looks.standardHeadCount = looks.playerCustomizables[Index(ProfileLooks::PlayerCustomizableType::Head)].numElements;
+void CountColors(ProfileLooks& looks) {
     for (size_t i = 0; i < looks.colorsLists.size(); ++i)
         looks.playerCustomColors.at(i).numElements = int(looks.colorsLists[i].colors.size());
-
-    // Skin and SavedSkin are two choices from the same colours: the one that the hero wears, and the one that he gets
-    // back when he takes off a body with a skin of its own.
+    // The skin that waits while a hero wears another is chosen from the same colours.
     using enum ProfileLooks::PlayerColorType;
-    const int skinCount = looks.playerCustomColors[Index(Skin)].numElements;
-    looks.playerCustomColors[Index(SavedSkin)].numElements = skinCount;
-    CustomizeHeroUI::initialSkinColorsCount = skinCount;
+    looks.playerCustomColors[Index(SavedSkin)].numElements = looks.playerCustomColors[Index(Skin)].numElements;
+}
+
+// Notes how many heads and skin colours come with the game. Those of players are added later, with higher numbers.
+void NoteLooksOfGame(ProfileLooks& looks) {
+    looks.standardHeadCount = looks.playerCustomizables[Index(ProfileLooks::PlayerCustomizableType::Head)].numElements;
+    CustomizeHeroUI::initialSkinColorsCount =
+        looks.playerCustomColors[Index(ProfileLooks::PlayerColorType::Skin)].numElements;
 }
 
 // The statistics have the area of all rooms that the heroes have walked into. A developer can start the program in a
@@ -83,9 +83,9 @@ bool HasBeatenSecondBook(const HeroStats& stats) {
     return std::ranges::any_of(kBosses, [&](DamageSource boss) { return stats.winCount.at(Index(boss)) > 0; });
 }
 
-// Called once the profile is there, loaded or new. Completes it, and lets the rest of the game follow what it says.
-// Where a step may fail, the next ones are taken all the same.
-void ApplyProfile(GameData& data) {
+// Called once the profile is there, loaded or new. Adds what the save file doesn't have, and lets the rest of the game
+// follow.
+void CompleteProfile(GameData& data) {
     SetRulesOfPages(data);
     const BuildVersion& build = *data.BuildVersion();
     if (build.isTrailerBuild || build.isDevBuild) data.isDeveloperPlaying = true;
@@ -95,6 +95,12 @@ void ApplyProfile(GameData& data) {
         [&] { data.ReturnPointsFromRemovedSkill(GameData::PlayerParameterType::ComboRegen); });
     Try("The loaded profile could not be applied everywhere", GameData::AfterSaveLoaded);
     Try("The first hero's looks could not be taken over", [&] { TakeOverLooksOfFirstHero(data); });
+}
+
+// A session keeps who plays, and the statistics of a run.
+void BeginFirstSession(SessionData& session) {
+    session.newSession();
+    CountStartingRoom();
 }
 }
 
@@ -127,13 +133,13 @@ void GameData::Created() {
 
     MakeParametersOfModes();
     heroStats.Initialize();
-    CountLooksOfGame(*this);
+    CountColors(*this);
+    NoteLooksOfGame(*this);
     ResetBlueprints();
     CountItemGroups();
 }
 
-// Called when the player goes to another window, or comes back. Meanwhile the game is silent, but he may have chosen to
-// keep the music.
+// Called when the player goes to another window, or comes back. Meanwhile he hears at most the music.
 void GameData::FocusChanged(bool isFocused) {
     hasFocus = isFocused;
     Ref<GameMaster> master = GameMaster::gm;
@@ -143,20 +149,15 @@ void GameData::FocusChanged(bool isFocused) {
     GameMaster::SetSoundVolume(isFocused ? GameOptions::FindInstance()->userSoundModifier : 0);
 }
 
-// Called once all managers are there: a session begins, the profile is loaded, and the game follows what it says. If
-// one of these fails, the game starts all the same.
+// Called once all managers are there. Loads the profile. If a step fails, the game starts all the same.
 void GameData::Start() {
-    wasStartCalled = true; // from now on the profile may be stored, except over a save file that can't be read
-    if (Ref<CommonElementsLoader> loader = FindFirst<CommonElementsLoader>()) loader->StartAll();
-    Try("Critical failure: Save could be lost", [&] {
-        sessionData->newSession();
-        CountStartingRoom();
-    });
-
-    // Only one warning is shown. One about the save file is worse, and replaces this.
+    wasStartCalled = true; // from now on the profile may be stored
+    if (Ref<CommonElementsLoader> loader = FindFirst<CommonElementsLoader>()) loader->StartAll(); // the first scene
+    Try("Critical failure: Save could be lost", [&] { BeginFirstSession(*sessionData); });
+    // Comes before the profile is loaded, because a warning about the save file is worse, and replaces this one.
     if (Preferences::AreUnread()) StorageModule::Tell("SaveFile.SettingsNotRead");
     Try("The profile could not be loaded", [&] { LoadFromStorageModule(); });
-    ApplyProfile(*this);
+    CompleteProfile(*this);
 }
 
 void GameData::Destroyed() {
@@ -168,23 +169,27 @@ bool GameData::IsPersistentUpgradesMode() {
     return gameMode <= GameMode::Normal && !BuildVersion()->isExpoBuild;
 }
 
-// Each harder mode opens once the game was completed in the one before it.
+// Each harder mode opens once the game was completed in the one before it. The modes of a single comic come with the
+// second book, and rest while the epilogue is under way.
 bool GameData::IsModeUnlocked(GameMode mode) const {
-    if (mode <= GameMode::Normal) return true;
-    if (mode == GameMode::Hard) return highestDifficultyCompleted >= int(GameMode::Normal);
-    if (mode == GameMode::Harder) return highestDifficultyCompleted >= int(GameMode::Hard);
-    // TimeShift and RhythmBased come with the second book, and rest while the epilogue is under way.
-    return lastStoryVariantIdx >= StoryVariant::W02FirstPageIntroStory && !IsEpilogueUnderWay(lastStoryVariantIdx);
+    const bool isSecondBookReached = lastStoryVariantIdx >= StoryVariant::W02FirstPageIntroStory;
+    switch (mode) {
+    case GameMode::Easy:
+    case GameMode::Normal: return true;
+    case GameMode::Hard: return highestDifficultyCompleted >= int(GameMode::Normal);
+    case GameMode::Harder: return highestDifficultyCompleted >= int(GameMode::Hard);
+    default: return isSecondBookReached && !IsEpilogueUnderWay(lastStoryVariantIdx);
+    }
 }
 
 // Called for an older save file, which doesn't say in which mode the game was completed. Whoever has beaten the second
-// book counts as having completed the mode that he plays now. That opens further modes, and a hint leads him to them.
+// book counts as having completed the mode that he plays now, which opens further ones.
 void GameData::CheckInitializeGameCompleted() {
     const bool isModeUnknown = highestDifficultyCompleted == -1;
     if (!isModeUnknown || !HasBeatenSecondBook(heroStats)) return;
     highestDifficultyCompleted = int(gameMode);
-    TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited,
-                            /*wasFollowed=*/false); // so the hint is shown, even if he has followed it before
+    // The hint that leads to the modes is shown anew.
+    TutorialUI::SetFollowed(TutorialUI::Hint::ChangeDifficultyVisited, /*wasFollowed=*/false);
 }
 
 void GameData::InitalizeStoryFragments() {

@@ -73,15 +73,13 @@ void MeetAchievementsOf(StatsNames stat) {
     }
 }
 
-// Called when a mini-boss is beaten. One achievement is for several kinds of them, and its `requiredValue` says how
-// many. The other one is for all kinds.
+// Called when a mini-boss is beaten. One achievement is for several kinds of them, and the other one is for all.
 void MeetMiniBossAchievements() {
     using enum GameData::AchievementName;
     GameData& profile = *GameData::FindInstance();
     const int beaten = CountBeaten(DamageInfo::IsMiniBossSource).second;
     profile.MeetAchievement(KillNumberOfMiniBosses, beaten);
-    const bool areAllBeaten = beaten >= DamageInfo::numberOfMiniBosses;
-    if (areAllBeaten) profile.achievements[Index(KillAllMiniBosses)].conditionMet = true;
+    if (beaten >= DamageInfo::numberOfMiniBosses) profile.achievements[Index(KillAllMiniBosses)].conditionMet = true;
 }
 }
 

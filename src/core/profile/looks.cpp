@@ -21,18 +21,16 @@ bool IsLookEarned(int look) {
 }
 }
 
-// Returns whether the hero may wear what he has on. `part` says whether that is his head, or his body, which has the
-// number of the head that it belongs to. The look of a game mode's own hero is never refused: the screen on which looks
-// are chosen takes that off when the mode changes.
+// Returns whether the hero may wear his head, or his body if `part` says so. A body has the number of its head.
 bool ProfileLooks::CheckChosenHeadAvailability(const Ref<PlatformerCharacter2D>& player, PlayerCustomizableType part) {
     const int look = player->playerCustomizables[Index(part)].value;
-    const bool belongsToMode = look == CustomizeHeroUI::kTimeShiftLook || look == CustomizeHeroUI::kRhythmLook;
     const bool isPlayerMade = look >= GameData::FindInstance()->standardHeadCount;
-    return belongsToMode || isPlayerMade || IsLookEarned(look);
+    // These come with a game mode, and aren't earned. They are taken off when the mode changes.
+    const bool belongsToMode = look == CustomizeHeroUI::kTimeShiftLook || look == CustomizeHeroUI::kRhythmLook;
+    return isPlayerMade || belongsToMode || IsLookEarned(look);
 }
 
-// A hero whose head or body isn't earned gets the usual one. The profile's choice changes with it, because figures are
-// built from that.
+// A hero whose head or body isn't earned gets the usual one. So does the profile, from which figures are built.
 void ProfileLooks::TakeOffWhatIsNotEarned() {
     constexpr int kUsualLook = 0;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) {

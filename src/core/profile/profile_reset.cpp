@@ -20,13 +20,18 @@ void ForgetSkills(GameData& data) {
     data.ShareWeapons(); // the other modes lose the weapons that were unlocked, too
 }
 
-// Only the harder modes keep their ink, levels and points. The modes of a single comic have no levels.
+// The harder modes keep theirs. The others share those of the easy one, if they have any.
 void ForgetInkAndLevels(GameData& data) {
-    using enum GameData::GameMode;
-    for (const auto mode : {Easy, Normal, TimeShift, RhythmBased}) *data.inkByMode[Index(mode)] = 0;
-    for (const auto mode : {Easy, Normal}) {
-        *data.playerHeroLevelByMode[Index(mode)] = 0;
-        *data.actualSkillPointCounterByMode[Index(mode)] = 0;
+    constexpr size_t kEasy = Index(GameData::GameMode::Easy);
+    *data.inkByMode[kEasy] = 0;
+    *data.playerHeroLevelByMode[kEasy] = 0;
+    *data.actualSkillPointCounterByMode[kEasy] = 0;
+}
+
+void ForgetChallenges(GameData& data) {
+    for (GameData::Challenge& challenge : data.challenges) {
+        challenge.isCompleted = false;
+        challenge.isUnlocked = false;
     }
 }
 
@@ -46,14 +51,10 @@ void ReplaceClosedChoices(GameData& data) {
 }
 }
 
-// Called when the player asks in the options to begin anew. What he has reached is forgotten first, because that
-// decides which mode and which looks he may keep. The harder modes stay open if he has opened them.
+// Called when the player asks in the options to begin anew. He keeps his achievements, and the harder modes stay open.
 void GameData::ResetProgress() {
     ForgetSkills(*this);
-    for (Challenge& challenge : challenges) {
-        challenge.isCompleted = false;
-        challenge.isUnlocked = false;
-    }
+    ForgetChallenges(*this);
     ForgetStatistics(heroStats);
     contextualTutorialsStatus.fill(false);
     ForgetInkAndLevels(*this);
@@ -65,6 +66,6 @@ void GameData::ResetProgress() {
     CleanJsons();   // the stored run
     lastWills = {}; // what fallen heroes have left to the next ones
 
-    ReplaceClosedChoices(*this);
+    ReplaceClosedChoices(*this); // what he has reached decides which these are
     if (Hud()) Hud()->ResetHighestComboShown();
 }

@@ -26,8 +26,7 @@ using Look = GameData::PlayerCustomizableType;
 using Parameter = GameData::PlayerParameterType;
 using Mode = GameData::GameMode;
 
-// Nobody gives the challenge KillSundews, and None stands for no challenge. So neither can be won, even if the save
-// file says that it was given.
+// Nobody gives these challenges. So they can't be won, even if the save file says that they were given.
 void LockUnusedChallenges(GameData& data) {
     using enum GameData::ChallengeType;
     for (const auto unused : {None, KillSundews}) {
@@ -37,9 +36,8 @@ void LockUnusedChallenges(GameData& data) {
     }
 }
 
-// Called once the run is stored. The draughtswoman has built a blueprint, and has given the hero an item for it, which
-// is usually stored with him. But a run that is stored in her room goes on there as it was before they met. Then she
-// has to build the blueprint again, and gives him the item once more.
+// The draughtswoman has built a blueprint, and has given the hero an item for it, which is stored with him now. Only a
+// run that is stored in her room goes on there as it was before they met. So she has to build the blueprint again.
 void SettleUnstoredGift(GameData& data) {
     if (!data.unstoredGift) return;
     const bool isInHerRoom = CurrentRoom()->hasNPC == NPCType::InkmasterUnlocker;
@@ -48,25 +46,28 @@ void SettleUnstoredGift(GameData& data) {
     data.unstoredGift.reset();
 }
 
-// Puts the run that is played here into the file, as it is now. What the heroes have got from last wills, or for a
-// blueprint, is stored with them, and must not come to them once more in another run.
-void StoreOwnRun(GameData& data, StorageData& file) {
-    data.StoreSaveAndQuit(file, /*skipPlayer2=*/false);            // nobody quits, whatever that name says
-    const bool isAmongLessons = World::FindInstance()->isTutorial; // such a run isn't continued after them
-    if (isAmongLessons) return;
+// What the heroes have got from last wills, or for a blueprint, is stored with them now. It must not come to them once
+// more in another run.
+void UseUpStoredGifts(GameData& data) {
     for (const Ref<PlatformerCharacter2D>& hero : data.sessionData->activePlayers) GameplayTools::UseUpLastWill(*hero);
     SettleUnstoredGift(data);
 }
 
-// Puts a run into the file: the one that is played here, or else the one that was stored last. A client has none,
-// because its run is its host's.
+// Puts the run that is played here into the file, as it is now, and goes on with it.
+void StoreOwnRun(GameData& data, StorageData& file) {
+    data.StoreSaveAndQuit(file, /*skipPlayer2=*/false);
+    const bool isAmongLessons = World::FindInstance()->isTutorial; // such a run isn't continued after them
+    if (!isAmongLessons) UseUpStoredGifts(data);
+}
+
+// Puts a run into the file: the one that is played here, or else the last stored one. A client's run is its host's.
 void StoreRun(GameData& data, StorageData& file) {
     Collectible::Deliver(); // what still flies to the heroes is stored with them
     const bool isOwnRunUnderWay = !CommonElementsLoader::isMainMenu && !TorvexMultiplayer::HasJoined();
     if (isOwnRunUnderWay)
         StoreOwnRun(data, file);
     else
-        data.StoreSaveAndQuitJsons(file);
+        data.StoreSaveAndQuitJsons(file); // its texts, as they are
 }
 
 // The profile's Start loads it. Before that it is an empty one.
@@ -74,8 +75,7 @@ bool IsProfileThere(const GameData& data) {
     return data.wasStartCalled;
 }
 
-// Called when heroes stop playing, before the profile is stored. Challenges are a part of that, and there are none
-// before it is loaded.
+// Called when heroes stop playing, before the profile is stored. Before it is loaded there are no challenges.
 void GiveUpChallenges(GameData& data) {
     if (!IsProfileThere(data)) return;
     data.EndChallengesOfRun();
@@ -93,9 +93,8 @@ bool StoreAllKeys(GameData& data, StorageData& file) {
 }
 }
 
-// Writes the save file anew, with the profile. `storeWithCurrentRunData` also puts the run into it, which can then be
-// continued from here; without that the file has no run any more. `onLoadLevelSave` says that the heroes play on at
-// once, and keep their challenges. The profile comes last, because storing a run and giving up challenges change it.
+// Writes the save file anew. Without `storeWithCurrentRunData` it has no run any more that could be continued.
+// `onLoadLevelSave` says that the heroes play on at once, and keep their challenges.
 void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
     StorageData file;
     if (storeWithCurrentRunData)
@@ -104,7 +103,7 @@ void GameData::Store(bool storeWithCurrentRunData, bool onLoadLevelSave) {
         unstoredGift.reset(); // no run will be stored with it
     const bool doHeroesPlayOn = onLoadLevelSave;
     if (!doHeroesPlayOn) GiveUpChallenges(*this);
-    StoreProfile(std::move(file));
+    StoreProfile(std::move(file)); // last, because the steps before it change the profile
 }
 
 // Writes the save file with the profile as it is now, but with the run as it was when Store was called last. That suits
@@ -134,7 +133,7 @@ void GameData::StoreProfile(StorageData file) {
 
 // Steps that follow from the loaded values.
 namespace {
-// Returns what the skills have cost at the prices of the current game mode. Weapons are unlocked without points.
+// Returns what the skills cost in the current game mode. Weapons are unlocked without points.
 int PointsSpentOnSkills(const GameData& data) {
     int points = 0;
     for (size_t i = 0; i < data.defaultPlayerParameters.size(); ++i)
@@ -143,13 +142,20 @@ int PointsSpentOnSkills(const GameData& data) {
     return points;
 }
 
-// Gives the player the points that he has left to buy skills: each hero level has brought one, and the loaded skills
-// have cost some. They were bought in the easy mode, and must be priced in it.
+// Each hero level has brought a point to buy skills, and the loaded skills have cost some. The player gets the rest.
 void RestorePointsLeft(GameData& data) {
     constexpr size_t kEasy = Index(Mode::Easy);
     const int pointsWon = *data.playerHeroLevelByMode[kEasy];
-    const int pointsSpent = PointsSpentOnSkills(data);
-    *data.actualSkillPointCounterByMode[kEasy] = std::max(0, pointsWon - pointsSpent);
+    *data.actualSkillPointCounterByMode[kEasy] = std::max(0, pointsWon - PointsSpentOnSkills(data));
+}
+
+// The loaded skills were bought in the easy mode. That has to be the current one while they are priced.
+void RestoreLevelAndPoints(GameData& data) {
+    const Mode chosenMode = data.gameMode;
+    data.gameMode = Mode::Easy;
+    RestorePointsLeft(data);
+    data.CheckInitializeHeroLevel(); // comes second, because a level that is only found out now brings no points
+    data.gameMode = chosenMode;
 }
 
 // The end of a run turns its ink into hero levels. This does so if the program was killed before that.
@@ -158,17 +164,11 @@ void SpendInkOfLastRun(GameData& data) {
     if (isLastRunOver) data.InstantlyCalculateAllSkillPoints();
 }
 
-// Called once the profile is loaded. Finds out how many skill points are left, and lets all modes have the weapons that
-// are unlocked. The ink comes last, because the levels that it buys bring further points.
-void UpdateLevelsAndSkills(GameData& data) {
-    const Mode chosenMode = data.gameMode;
-    data.gameMode = Mode::Easy; // skills are priced by the current mode, and the loaded ones were bought in this one
-    RestorePointsLeft(data);
-    data.CheckInitializeHeroLevel(); // a level that is only found out now brings no points, so it comes after them
-    data.gameMode = chosenMode;
-
-    data.ShareWeapons();
-    SpendInkOfLastRun(data);
+// Called once the profile is loaded.
+void ApplySkills(GameData& data) {
+    RestoreLevelAndPoints(data);
+    data.ShareWeapons();     // with the other modes
+    SpendInkOfLastRun(data); // last, because the levels that it buys bring further points
 }
 
 // There are two records for the best combo: one leaves out easy runs, and the other, over all modes, is never below it.
@@ -196,27 +196,30 @@ void BuildHeroines(const SessionData& session, StorageData& file) {
     if (isSecondHeroine) session.players.at(1)->ReinitializeAfterGenderChange();
 }
 
-// Called when the head is gone that the player had made for his hero. It may have brought a skin colour, which goes
-// with it: such colours are numbered after the game's own.
+// Heads that players have made may bring a skin colour. Such colours are numbered after the game's own.
+void GiveUpSkinOfLastHead(PlatformerCharacter2D& hero) {
+    int& skin = hero.playerCustomColors[Index(GameData::PlayerColorType::SavedSkin)].value;
+    const bool cameWithHead = skin >= CustomizeHeroUI::initialSkinColorsCount;
+    if (cameWithHead) skin = 0;
+}
+
+// Called when the head is gone that the player had made for his hero.
 void PutOnUsualHead(PlatformerCharacter2D& hero) {
     hero.GetPlayerCustomizable(Look::Head).value = 0;
     hero.isCustomHeadActive = false;
     hero.headScale = 1;
-    int& skin = hero.playerCustomColors[Index(GameData::PlayerColorType::SavedSkin)].value;
-    const bool cameWithLastHead = skin >= CustomizeHeroUI::initialSkinColorsCount;
-    if (cameWithLastHead) skin = 0;
+    GiveUpSkinOfLastHead(hero);
     hero.ApplyCustomization();
 }
 
-// Puts on the heads that players have made themselves, as the loaded looks say. A player may have removed the head's
-// files since then, and his hero gets the usual one.
+// Puts on the heads that players have made themselves, as the loaded looks say. `yourOwnIdx` is the place of such a
+// head in the list, or -1 when its files aren't there any more. Then the hero gets the usual one.
 void PutOnPlayerMadeHeads(const CustomizeHeroUI& screen, GameData& data) {
     for (const Ref<PlatformerCharacter2D>& hero : data.sessionData->players) {
-        const int foundHead = hero->yourOwnIdx; // LoadKeys has looked for the stored one by its name
-        const bool isFound = foundHead != -1;
+        const bool isHeadThere = hero->yourOwnIdx != -1;
         const bool worePlayerMadeHead = hero->GetPlayerCustomizable(Look::Head).value >= data.standardHeadCount;
-        if (isFound)
-            screen.PutOnYourOwnHead(*hero, foundHead);
+        if (isHeadThere)
+            screen.PutOnYourOwnHead(*hero, hero->yourOwnIdx);
         else if (worePlayerMadeHead)
             PutOnUsualHead(*hero);
     }
@@ -249,29 +252,37 @@ void ApplySettings() {
     if (GameMaster::gm->androidInput) UIControlsCustomizationPanel::UseSavedValues();
 }
 
+// Lets heroes, screens and settings follow from the loaded profile. If a step fails, Guard logs that, and the others
+// are taken all the same. Their order matters: heads are put on figures that are built by then, say.
+void ApplyLoadedValues(GameData& data, StorageData& file) {
+    Guard(&data, "applying the loaded skills", [&] { ApplySkills(data); });
+    Guard(&data, "applying the loaded statistics", [&] { ApplyStatistics(data); });
+    Guard(&data, "applying the loaded looks", [&] { ApplyLooks(data, file); });
+    Guard(&data, "applying the player's own heads", [&] { ApplyPlayerMadeHeads(data); });
+    Guard(&data, "applying the loaded settings", [] { ApplySettings(); });
+}
+
 // Returns the choice that a hero has in a new profile: the first is a hero, the second a heroine.
 int ChoiceOfNewProfile(Look type, int playerIndex) {
     if (type == Look::Gender) return playerIndex == 0 ? kHero : kHeroine;
     return FirstLook(type, playerIndex);
 }
 
-void ChooseFirstLook(PlatformerCharacter2D& hero, int playerIndex) {
+// The profile gets the same look, because a figure is built from the profile's choices.
+void ChooseFirstLook(PlatformerCharacter2D& hero, GameData& data) {
     for (size_t i = 0; i < hero.playerCustomizables.size(); ++i)
-        hero.playerCustomizables[i].value = ChoiceOfNewProfile(Look(i), playerIndex);
+        hero.playerCustomizables[i].value = ChoiceOfNewProfile(Look(i), hero.playerIndex);
     for (size_t i = 0; i < hero.playerCustomColors.size(); ++i)
         hero.playerCustomColors[i].value = FirstColor(GameData::PlayerColorType(i));
+    CopyLooksToProfile(hero, data);
 }
 
-// Gives a new player's heroes their first looks. A figure is built from the profile's choices, so each hero copies his
-// there first. The profile ends with the second one's, until TakeOverLooksOfFirstHero is called at the end of loading.
+// Gives a new player's heroes their first looks.
 void DressForTheFirstTime(GameData& data) {
     PlatformerCharacter2D &hero = *data.sessionData->players.at(0), &heroine = *data.sessionData->players.at(1);
-    ChooseFirstLook(hero, 0);
-    CopyLooksToProfile(hero, data);
+    ChooseFirstLook(hero, data);
     hero.ApplyCustomization();
-
-    ChooseFirstLook(heroine, 1);
-    CopyLooksToProfile(heroine, data);
+    ChooseFirstLook(heroine, data);          // the profile has hers now, until TakeOverLooksOfFirstHero mends that
     heroine.ReinitializeAfterGenderChange(); // replaces the hero's figure that she had so far
     heroine.ApplyCustomization();
 }
@@ -301,7 +312,7 @@ StorageData ReadSaveFile() {
 }
 }
 
-// Reads the save file: the stored run and the profile. A new player has neither.
+// Reads the save file: the stored run and the profile. A new player has neither, and his profile begins.
 void GameData::LoadFromStorageModule() {
     Log("LoadFromStorageModule");
     TurnAllEffectsOn(); // before the file says what the player wants without
@@ -325,18 +336,12 @@ void GameData::BeginNewProfile() {
     if (hasYourOwnHeads) screen->OnYourOwnHeadBntClick(screen->yourOwnHeadButtons.at(0));
 }
 
-// Reads all values of the profile, and then lets the heroes, the screens and the settings follow from them. Guard logs
-// a step that fails, and the others are taken all the same. Each needs what the ones before it have done: the ink that
-// is shown is what the hero levels have left, and heads are put on figures that are built by then.
+// Reads all values of the profile, and then lets the rest of the game follow from them.
 void GameData::TakeUpProfile(StorageData& file) {
     Log("Load from storage");
     LoadKeys(*this, file);
     LockUnusedChallenges(*this);
-    Guard(this, "applying the loaded skills", [&] { UpdateLevelsAndSkills(*this); });
-    Guard(this, "applying the loaded statistics", [&] { ApplyStatistics(*this); });
-    Guard(this, "applying the loaded looks", [&] { ApplyLooks(*this, file); });
-    Guard(this, "applying the player's own heads", [&] { ApplyPlayerMadeHeads(*this); });
-    Guard(this, "applying the loaded settings", [] { ApplySettings(); });
+    ApplyLoadedValues(*this, file);
     const bool isOlderFile = !file.HasKey("HighestDifficultyCompleted");
     if (isOlderFile) CheckInitializeGameCompleted(); // finds out which modes are open
     InitalizeStoryFragments();                       // those up to the loaded step of the story count as told
@@ -344,7 +349,7 @@ void GameData::TakeUpProfile(StorageData& file) {
 
 // Called once a profile is loaded: what was there before it follows the profile's language and mode.
 void GameData::AfterSaveLoaded() {
-    OptionsPanel::ChangeFontsByLanguage(nullptr); // of all texts
-    GameplayTools::SetGlobalValues();             // how strong enemies are, and how fast the game runs
+    OptionsPanel::ChangeFontsByLanguage(/*parentOfTexts=*/nullptr); // of the whole game
+    GameplayTools::SetGlobalValues(); // how strong enemies are, and how fast the game runs
     RewriteMenuPrompt();
 }

@@ -13,14 +13,13 @@ bool HasBeatenBossesOf(const GameData& data, int book) {
 }
 }
 
-// Doesn't collect anything itself. Returns whether the player is so new to the game that the items which he is offered
-// are noted, to show him others next time. `collectItemsInfo` keeps the latest answer.
+// Returns whether the items that a player is offered are still noted: new players are shown others the next time.
 bool GameData::CollectItemsInfo() {
-    constexpr int kDeathsOfNewPlayer = 9, kPortalsOfNewPlayer = 14; // at most
-    const bool hasPlayedMuch =
-        heroStats.GetDeaths() > kDeathsOfNewPlayer || heroStats.GetPortalsOpened() > kPortalsOfNewPlayer;
-    collectItemsInfo = !hasPlayedMuch && !CheckIfAllWeaponsHadBeenSeen();
-    return collectItemsInfo;
+    const bool hasDiedOften = heroStats.GetDeaths() >= 10;
+    const bool hasOpenedManyPortals = heroStats.GetPortalsOpened() >= 15;
+    const bool isNew = !hasDiedOften && !hasOpenedManyPortals && !CheckIfAllWeaponsHadBeenSeen();
+    collectItemsInfo = isNew;
+    return isNew;
 }
 
 GameData::StoryVariant GameData::GetCurrentStoryVariantIdx() const {
@@ -28,12 +27,12 @@ GameData::StoryVariant GameData::GetCurrentStoryVariantIdx() const {
     return StoryVariant(TorvexMultiplayer::Get()->hostStoryVariantIdx);
 }
 
-// The story has come to this step, and never goes back. A client notes that for its host's story, and everybody else
-// for his own, also offline.
+// The story of this run has come to a step, and never goes back. A client plays its host's story, and only notes how
+// far that is. Everybody else plays his own, also offline.
 void GameData::ReachStory(StoryVariant step) {
-    StoryVariant& story =
-        TorvexMultiplayer::IsHost() ? lastStoryVariantIdx : TorvexMultiplayer::Get()->hostStoryVariantIdx;
-    story = std::max(story, step);
+    const bool isOwnStory = TorvexMultiplayer::IsHost();
+    StoryVariant& reached = isOwnStory ? lastStoryVariantIdx : TorvexMultiplayer::Get()->hostStoryVariantIdx;
+    reached = std::max(reached, step);
     InitalizeStoryFragments(); // what this player's own story has reached counts as told
 }
 

@@ -73,19 +73,18 @@ bool IsInRoomOfPage() {
     return room && room->loadedScene == &Scenes::Active() && Scenes::Active().name != "MainMenu";
 }
 
-// Called in each frame in which somebody plays. Adds its length to the clocks that count such time: some for all runs
-// together, and two for this one.
-void AdvancePlayClocks(GameData& data) {
-    const float passed = Time::Delta();
-    data.totalGameTime += passed;                              // times fights and pages
-    if (IsInRoomOfPage()) data.heroStats.timePlayed += passed; // shown in the handbook
-    data.expoCurrentPlayTime += Time::UnscaledDelta();         // real time, also while the game is slowed
-
-    SessionData* run = data.sessionData.Get();
-    if (!run) return;
-    run->sessionTime += passed; // for the damage a second
+void AdvanceClocksOfRun(SessionData& run) {
+    run.sessionTime += Time::Delta(); // for the damage a second
     // The HUD's clock follows the hero, who keeps his pace while bullet time slows the world.
-    run->sessionRuntime += passed * run->player->bulletTimeModifier;
+    run.sessionRuntime += Time::Delta() * run.player->bulletTimeModifier;
+}
+
+// Called in each frame in which somebody plays, and adds its length to the clocks that count such time.
+void AdvancePlayClocks(GameData& data) {
+    data.totalGameTime += Time::Delta();                              // times fights and pages
+    if (IsInRoomOfPage()) data.heroStats.timePlayed += Time::Delta(); // shown in the handbook
+    data.expoCurrentPlayTime += Time::UnscaledDelta();                // real time, also while the game is slowed
+    if (data.sessionData) AdvanceClocksOfRun(*data.sessionData);
 }
 
 // Notes a record for combos. It is set as a statistic, because these may also win challenges and achievements.
@@ -101,25 +100,24 @@ void NoteComboOfAnyMode(GameData& data, int combo) {
     if (combo > bestOfAnyMode) SetComboRecord(StatsNames::MaxComboAnyDifficulty, combo);
 }
 
-// Stores what the run has done better than any before. Each of these functions does that for one record. They also
-// return whether it is new, but that matters only to the screens which show it.
+void StoreRecordCombo(GameData& data, int combo) {
+    SetComboRecord(StatsNames::MaxCombo, combo);
+    EnterOnBoard(data, Leaderboard::HighestComboNew, combo);
+}
+
+// Stores each record that this run has broken. That these functions also return it matters only to some screens.
 void StoreRecordsOfRun(GameData& data) {
     data.BestEnemiesKilled();
     data.BestInkCollected();
-    data.BestCombo(/*overrideStatValue=*/true);
+    data.BestCombo(/*overrideValue=*/true);
     data.BestDPS();
 }
 
-// Gives the new frame a number, by which others see whether they have done something in it already. The engine's sounds
-// can't ask the profile, and have a number of their own.
-void NumberFrame() {
+// Others see by the frame's number whether they have done something in it already. The engine's sounds can't ask the
+// profile, and have a number of their own.
+void CountFrame() {
     ++GameData::UpdateCounter;
     ++SoundEventEmitter::UpdateCounter;
-}
-
-// Busy enemies number themselves in each frame, and take turns by that.
-void NumberEnemiesAnew() {
-    GameData::ObjectCounter = 0;
 }
 
 void Silence() {
@@ -127,8 +125,7 @@ void Silence() {
         if (sound->IsPlaying()) sound->Stop(true);
 }
 
-// Destroys all objects that outlive their scenes, at the end of the frame. Only the pool of projectiles and effects
-// stays, and is emptied.
+// At the end of the frame all goes that outlives its scenes. Only the pool of projectiles and effects stays, emptied.
 void DestroyKeptObjects() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     for (const Ref<SceneObject>& root : Scenes::Kept().Roots()) {
@@ -136,6 +133,19 @@ void DestroyKeptObjects() {
         if (!isPool) Destroy(root);
     }
     if (pool) pool->StartRoutine(pool->CleanUpCoroutine());
+}
+
+void Announce(const GameData::Achievement& achievement) {
+    if (Ref<AndroidGameCenter> service = AndroidGameCenter::androidGameCenter)
+        service->UnlockAchievement(achievement.nameForGooglePlayGames);
+    const Ref<UIRoot> screens = UIRoot::Get();
+    if (screens && screens->achievementPopup) screens->achievementPopup->Add(achievement.name);
+}
+
+// The menu can show pictures of the game until somebody presses a button.
+bool IsAttractFilmShown() {
+    const Ref<MainMenu> menu = UIRoot::Get() ? UIRoot::Get()->MainMenu() : nullptr;
+    return menu && menu->GetActualPanel() == MainMenu::Panel::AttractMode;
 }
 
 void SendSecondHeroAway() {
@@ -146,10 +156,10 @@ void SendSecondHeroAway() {
 
 // What the profile does in each frame, in the menu, too.
 void GameData::Update() {
-    NumberFrame();
-    NumberEnemiesAnew();
-    const bool isResetAskedFor = resetValues; // in the options
-    if (isResetAskedFor) ResetProgress();
+    CountFrame();
+    ObjectCounter = 0; // busy enemies number themselves in each frame, and take turns by that
+    const bool doesPlayerBeginAnew = resetValues; // he has asked for it in the options
+    if (doesPlayerBeginAnew) ResetProgress();
     resetValues = false;
     CountActiveTime();
     LeaveWhenVisitorsAreGone();
@@ -157,8 +167,7 @@ void GameData::Update() {
 }
 
 // Time counts as played until some seconds after the last press, and only while the game is looked at. These seconds
-// are counted down in `activityCooldown`, which then falls on: LeaveWhenVisitorsAreGone sees by it when the last press
-// was.
+// are counted down in `activityCooldown`, also below 0: LeaveWhenVisitorsAreGone sees by it when the last press was.
 void GameData::CountActiveTime() {
     const Vec2 pointer = Input::Pointer();
     const bool hasPointerMoved = !(pointer == previousMousePosition);
@@ -171,39 +180,31 @@ void GameData::CountActiveTime() {
     if (isActive) AdvancePlayClocks(*this);
 }
 
-// At a fair the next visitor finds the title: the game goes back there after a minute without a press, unless its film
-// is running.
+// At a fair the next visitor finds the title: the game goes back there after a minute without a press.
 void GameData::LeaveWhenVisitorsAreGone() {
     const Ref<::BuildVersion> build = BuildVersion();
     const bool isAtFair = build && build->isExpoBuild;
-    const float secondsWithoutPress = kStaysActive - activityCooldown;
+    const float secondsWithoutPress = kStaysActive - activityCooldown; // which CountActiveTime counts down
     const bool areVisitorsGone = secondsWithoutPress > 60;
-    if (!isAtFair || !areVisitorsGone || Scenes::Active().name == "MainMenu") return;
+    const bool isTitleShown = Scenes::Active().name == "MainMenu";
+    if (!isAtFair || !areVisitorsGone || isTitleShown || IsAttractFilmShown()) return;
 
-    const Ref<MainMenu> menu = UIRoot::Get() ? UIRoot::Get()->MainMenu() : nullptr;
-    const bool isFilmShown = menu && menu->GetActualPanel() == MainMenu::Panel::AttractMode;
-    if (isFilmShown) return;
     activityCooldown += 1; // so the title, which takes some frames to open, isn't asked for again within a second
     GameMaster::gm->ForceQuitToMainMenu();
 }
 
-// Awards the achievements whose condition is met, and announces them. Many can't be had in the easy mode: they wait
-// until another one is played.
+// Awards the achievements whose condition is met. Many can't be had in the easy mode, and wait for another one.
 void GameData::UpdateAchievements() {
     for (Achievement& achievement : achievements) {
         const bool isWon = achievement.canReceive && achievement.conditionMet;
         const bool isTooEasy = gameMode == Mode::Easy && !achievement.allowedOnEasy;
         if (achievement.awarded || !isWon || isTooEasy) continue;
         achievement.awarded = true;
-        if (Ref<AndroidGameCenter> service = AndroidGameCenter::androidGameCenter)
-            service->UnlockAchievement(achievement.nameForGooglePlayGames);
-        if (const Ref<UIRoot> screens = UIRoot::Get(); screens && screens->achievementPopup)
-            screens->achievementPopup->Add(achievement.name);
+        Announce(achievement);
     }
 }
 
-// Called when a run ends, to store its results. The leaderboards get what the player has done in all runs, and the
-// profile gets the records of this one. Nothing is returned, whatever the name says.
+// Called when a run ends. Stores the player's totals on the leaderboards, and the records of this run.
 void GameData::GetSessionStats() {
     Log("GetSessionStats() called");
     AndroidGameCenter::ReportScore(Leaderboard::TotalEnemiesKilled, heroStats.GetEnemiesKilles());
@@ -221,21 +222,17 @@ bool GameData::BestInkCollected() {
                          Leaderboard::InkPerSessionNew);
 }
 
-// Returns whether the run's best combo is a new record, which easy runs never set. `overrideValue` asks to store it,
-// too. The record that easy runs can set is brought up to date at every call.
+// Returns whether the run's best combo is a new record, which easy runs never set. `overrideValue` says that it is also
+// stored. The record over all modes is brought up to date at every call.
 bool GameData::BestCombo(bool overrideValue) {
     const int combo = sessionData->heroStats.GetMaxCombo();
     NoteComboOfAnyMode(*this, combo);
     const bool isRecord = IsRecord(*this, StatsNames::MaxCombo, combo);
-    if (isRecord && overrideValue) {
-        SetComboRecord(StatsNames::MaxCombo, combo);
-        EnterOnBoard(*this, Leaderboard::HighestComboNew, combo);
-    }
+    if (isRecord && overrideValue) StoreRecordCombo(*this, combo);
     return isRecord;
 }
 
-// Stores how much damage a second the run has dealt if that is more than in any before, and returns whether it is. Easy
-// runs count, too.
+// Stores how much damage a second the run has dealt if that is a new record, and returns whether it is.
 bool GameData::BestDPS() {
     const float seconds = sessionData->sessionTime; // never 0: it begins at 1
     const float damagePerSecond = float(sessionData->heroStats[StatsNames::DamageDealt]) / seconds;
@@ -246,20 +243,18 @@ bool GameData::BestDPS() {
 }
 
 // Brings the program back to its start. Everything that outlives its scene goes at the end of the frame, the managers
-// and this profile among it, and the menu makes all of it anew. What still goes on has to end while the managers are
-// there.
+// and this profile among it, and the menu makes all of it anew.
 void GameData::DestroyEverythingAndLoadMainMenu() {
-    SendSecondHeroAway();
+    SendSecondHeroAway(); // first, while all is there that has to do with him
     CommonElementsLoader::ResetToInitialValues();
     SoundTrigger::ResetToInitialValues();
     if (Ref<World> world = World::FindInstance()) world->Clean();
     Silence();
     DestroyKeptObjects();
-
-    // These outlive the objects, and would tell the menu that its files are open, and the next page that its scenes are
-    // there.
+    // These would tell the menu that its files are still open, and the next page that its scenes are there.
     AssetBundleLoader::instance = nullptr;
     World::additiveElementsLoaded = false;
+
     Time::SetScale(1);
     Scenes::Load("MainMenu");
 }

@@ -38,38 +38,37 @@ constexpr GivenLevels kGivenLevels[] = {
     {Mode::RhythmBased, Type::ComboShield, 2},      {Mode::RhythmBased, Type::ComboShieldTime, 2},
 };
 
-// The modes of a single comic have no hero level. Their ink buys levels of the easy mode.
-size_t ModeWithHeroLevel(Mode mode) {
-    return Index(ProfileSkills::IsSingleComicMode(mode) ? Mode::Easy : mode);
+// From now on, what is won in one mode also counts in the other: both have the same counter.
+void ShareWithEasy(ProfileSkills::ByMode<ProfileSkills::IntRef>& counters, Mode mode) {
+    counters[Index(mode)] = counters[Index(Mode::Easy)];
+}
+
+// In the hard mode a skill has other levels.
+void SetLevels(ProfileSkills::PlayerParameter& skill, const HardParameter& hard) {
+    skill.maxValue = hard.maxValue;
+    skill.percentIncreasePerUpgrade = hard.percentIncreasePerUpgrade;
 }
 }
 
-// Each mode has ink, hero levels and skill points. Where two modes share them, both hold the same counter, and what is
-// won in one counts in the other: Easy and Normal share all three, and the modes of a single comic have the same ink.
+// Each mode counts ink, hero levels and skill points, but some modes count them together.
 ProfileSkills::ProfileSkills() {
-    for (ByMode<IntRef>* counts : {&inkByMode, &playerHeroLevelByMode, &actualSkillPointCounterByMode})
-        for (IntRef& count : *counts) count = std::make_shared<int>(0);
-
-    constexpr size_t kEasy = Index(Mode::Easy), kNormal = Index(Mode::Normal);
-    for (const Mode mode : {Mode::Normal, Mode::TimeShift, Mode::RhythmBased})
-        inkByMode[Index(mode)] = inkByMode[kEasy];
-    playerHeroLevelByMode[kNormal] = playerHeroLevelByMode[kEasy];
-    actualSkillPointCounterByMode[kNormal] = actualSkillPointCounterByMode[kEasy];
+    for (ByMode<IntRef>* counters : {&inkByMode, &playerHeroLevelByMode, &actualSkillPointCounterByMode}) {
+        for (IntRef& counter : *counters) counter = std::make_shared<int>(0);
+        ShareWithEasy(*counters, Mode::Normal);
+    }
+    ShareWithEasy(inkByMode, Mode::TimeShift);
+    ShareWithEasy(inkByMode, Mode::RhythmBased);
 }
 
-// Makes the skills of the modes that have their own, which are all but Easy and Normal. Nothing is learnt yet but what
-// some modes give from the beginning.
+// Makes the skills of all modes that don't share those of Easy and Normal.
 void ProfileSkills::MakeParametersOfModes() {
-    for (ParameterList& list : ownParameters_) {
-        list = defaultPlayerParameters;                              // the skills of Easy and Normal,
-        for (PlayerParameter& parameter : list) parameter.value = 0; // without what is learnt there
+    for (ParameterList& skills : ownParameters_) {
+        skills = defaultPlayerParameters;                      // those of Easy and Normal
+        for (PlayerParameter& skill : skills) skill.value = 0; // nothing is learnt yet
     }
-    for (const HardParameter& hard : kHardParameters) {
-        PlayerParameter& parameter = playerParametersByMode(Mode::Hard)[Index(hard.type)];
-        parameter.maxValue = hard.maxValue;
-        parameter.percentIncreasePerUpgrade = hard.percentIncreasePerUpgrade;
-    }
-    for (const GivenLevels& given : kGivenLevels)
+    ParameterList& hardSkills = playerParametersByMode(Mode::Hard);
+    for (const HardParameter& hard : kHardParameters) SetLevels(hardSkills[Index(hard.type)], hard);
+    for (const GivenLevels& given : kGivenLevels) // some modes begin with levels
         playerParametersByMode(given.mode)[Index(given.type)].value = given.value;
 }
 
@@ -93,46 +92,51 @@ void ProfileSkills::ShareWeapons() {
             playerParametersByMode(Mode(mode))[Index(weapon)].value = defaultPlayerParameters[Index(weapon)].value;
 }
 
-// Called for a profile that may have skills but no hero level. It then gets as many levels as all its skills, weapons
-// among them, cost points in the current mode, since each level brings one.
+// Called for a profile that may have skills but no hero level. It gets one level for each point that its skills cost.
 void ProfileSkills::CheckInitializeHeroLevel() {
     int& level = playerHeroLevel();
-    if (level != 0) return;
-    for (const PlayerParameter& parameter : defaultPlayerParameters)
-        level += parameter.GetSkillPointsUsedToUpgradeValue();
+    const bool isMissing = level == 0;
+    if (!isMissing) return;
+    for (const PlayerParameter& skill : defaultPlayerParameters) level += skill.GetSkillPointsUsedToUpgradeValue();
 }
 
-// Returns how much ink leads from level `after` to the next one. Prices rise along a list, in the hard mode twice as
+// Returns how much ink leads from this hero level to the next one. Prices rise along a list, in the hard mode twice as
 // fast. Levels beyond the list keep the last price.
-int ProfileSkills::PriceOfHeroLevel(int after) const {
+int ProfileSkills::PriceOfHeroLevel(int level) const {
     const bool isHard = gameMode == GameMode::Hard;
-    const int place = isHard ? CappedSum(after, after) : after;
+    const int place = isHard ? CappedSum(level, level) : level;
     const size_t last = heroLevelCostList.size() - 1;
     return heroLevelCostList.at(std::min(size_t(std::max(0, place)), last));
 }
 
-// Spends the ink of the played mode on hero levels, as many as it pays for, and returns how many those are. Each level
-// brings a skill point. Called when a run ends; the page that shows the ink pouring only plays what has happened here.
-int ProfileSkills::InstantlyCalculateAllSkillPoints() {
-    const size_t mode = ModeWithHeroLevel(GameMode(ModeSlot()));
+bool ProfileSkills::HasInkForHeroLevel(size_t mode) const {
+    const int price = PriceOfHeroLevel(*playerHeroLevelByMode[mode]);
+    return price > 0 && *inkByMode[mode] >= price;
+}
+
+// Buys the next hero level with ink. It brings a skill point. Beyond the list of prices all levels cost the same, and
+// are bought at once: a player may have ink for very many.
+void ProfileSkills::BuyHeroLevels(size_t mode) {
     int& inkLeft = *inkByMode[mode];
     int& level = *playerHeroLevelByMode[mode];
     int& points = *actualSkillPointCounterByMode[mode];
-    const int levelBefore = level;
+    const int price = PriceOfHeroLevel(level);
+    const bool isPriceFinal = level >= ssize(heroLevelCostList);
+    const int bought = isPriceFinal ? inkLeft / price : 1;
+    inkLeft -= bought * price;
+    level = CappedSum(level, bought);
+    points = CappedSum(points, bought);
+    HeroStats::IncrementStat(StatsNames::InkUsedForUpgrades, bought * price);
+}
 
-    int price = PriceOfHeroLevel(level);
-    while (price > 0 && inkLeft >= price) {
-        // A player may have ink for very many levels. Those beyond the list of prices all cost the same, so they are
-        // bought at once.
-        const bool isPriceFinal = level >= ssize(heroLevelCostList);
-        const int bought = isPriceFinal ? inkLeft / price : 1;
-        inkLeft -= bought * price;
-        level = CappedSum(level, bought);
-        points = CappedSum(points, bought);
-        HeroStats::IncrementStat(StatsNames::InkUsedForUpgrades, bought * price);
-        price = PriceOfHeroLevel(level);
-    }
-    return level - levelBefore;
+// Called when a run ends: spends its ink on as many hero levels as it pays for, and returns how many.
+int ProfileSkills::InstantlyCalculateAllSkillPoints() {
+    size_t mode = ModeSlot();
+    // The modes of a single comic have no hero level. Their ink buys levels of the easy mode.
+    if (IsSingleComicMode(GameMode(mode))) mode = Index(GameMode::Easy);
+    const int levelBefore = *playerHeroLevelByMode[mode];
+    while (HasInkForHeroLevel(mode)) BuyHeroLevels(mode);
+    return *playerHeroLevelByMode[mode] - levelBefore;
 }
 
 // Returns the skill points that the next level costs in the current game mode: always one in the hard mode and at

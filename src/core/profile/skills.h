@@ -70,12 +70,10 @@ struct ProfileSkills {
     ParameterList& playerParametersByMode(GameMode mode);
     ParameterList& playerParameters() { return playerParametersByMode(GameMode(ModeSlot())); }
     PlayerParameter& GetPlayerParameter(PlayerParameterType type) { return playerParameters().at(Index(type)); }
-    int PriceOfHeroLevel(int after) const; // the ink that leads from that level to the next
+    int PriceOfHeroLevel(int level) const; // the ink that leads from that level to the next
     int getCurrentLevelUpCost() const { return PriceOfHeroLevel(playerHeroLevel()); }
     bool CheckLevelUp() const { return ink() >= getCurrentLevelUpCost(); }
-    // Turns the ink into as many hero levels as it pays for, each with its skill point, and returns how many. The rest
-    // stays. Whoever ends a run calls it; a page that shows ink pouring only plays what has happened here.
-    int InstantlyCalculateAllSkillPoints();
+    int InstantlyCalculateAllSkillPoints(); // buys hero levels with the run's ink, and returns how many
 
     void CheckInitializeHeroLevel(); // repairs it after a load
 
@@ -87,5 +85,8 @@ protected:
     void MakeParametersOfModes(); // from the default ones
 
 private:
+    bool HasInkForHeroLevel(size_t mode) const;
+    void BuyHeroLevels(size_t mode);
+
     ByMode<ParameterList> ownParameters_; // for the modes with skills of their own
 };

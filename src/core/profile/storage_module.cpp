@@ -148,19 +148,18 @@ std::string BackupOf(const std::string& path) {
     return path + ".backup";
 }
 
-// The file before it becomes the backup.
-void WriteSaveFile(const std::string& path, const StorageData& data) {
+std::string ToText(const StorageData& data) {
     std::ostringstream stream;
     data.StoreToStream(stream);
-    std::string text = std::move(stream).str();
-    text += ChecksumLine(text);
-    const bool isWritten = WriteFile(path, text, BackupOf(path));
-    if (isWritten) {
-        StorageModule::Tell(""); // an earlier warning is settled
-        return;
-    }
-    LogError("The player's progress could not be saved to ", path, ": ", std::strerror(errno));
-    StorageModule::Tell("SaveFile.NotWritten");
+    const std::string text = std::move(stream).str();
+    return text + ChecksumLine(text);
+}
+
+// The file before it becomes the backup.
+void WriteSaveFile(const std::string& path, const StorageData& data) {
+    const bool isWritten = WriteFile(path, ToText(data), BackupOf(path));
+    if (!isWritten) LogError("The player's progress could not be saved to ", path, ": ", std::strerror(errno));
+    StorageModule::Tell(isWritten ? "" : "SaveFile.NotWritten"); // an earlier warning is settled, or this one is new
 }
 
 // Every profile has "Ink". Other keys without it would pass for a new player's, whose first save overwrites the backup.
@@ -179,25 +178,26 @@ struct SaveFile {
     StorageData data{}; // of a whole one
 };
 
-// Reads one file, and finds out whether it is as it was written.
-SaveFile ReadSaveFile(const std::string& file) {
-    using enum SaveFile::State;
-    if (IsMissing(file)) return {Missing};
-    const std::optional<std::string> bytes = ReadFile(file);
-    std::error_code ignored;
-    const bool isFolder = std::filesystem::is_directory(file, ignored); // which counts as a damaged file
-    if (!bytes && !isFolder) return {Unreadable};
-
-    std::istringstream text(bytes.value_or(""));
+// Returns what the text of a save file holds, or says that it is damaged.
+SaveFile CheckText(std::istringstream text) {
     StorageData data;
     const bool isWhole = IsAsWritten(text.view()) && data.LoadFromStream(text) && !HasLostItsProfile(data);
-    if (!isWhole) return {Damaged};
-    return {Whole, std::move(data)};
+    if (!isWhole) return {SaveFile::State::Damaged};
+    return {SaveFile::State::Whole, std::move(data)};
 }
 
-// Reads one file as ReadSaveFile does. A damaged one is set aside. The player is told of one that can't be read.
+SaveFile ReadAndCheck(const std::string& file) {
+    if (IsMissing(file)) return {SaveFile::State::Missing};
+    std::error_code ignored;
+    const bool isFolder = std::filesystem::is_directory(file, ignored); // which is as bad as an empty file
+    const std::optional<std::string> text = isFolder ? "" : ReadFile(file);
+    if (!text) return {SaveFile::State::Unreadable};
+    return CheckText(std::istringstream(*text));
+}
+
+// Reads one file. A damaged one is set aside. The player is told of one that can't be read.
 SaveFile ReadOrSetAside(const std::string& file) {
-    SaveFile found = ReadSaveFile(file);
+    SaveFile found = ReadAndCheck(file);
     if (found.state == SaveFile::State::Unreadable) {
         LogError("The save file ", file, " can't be read.");
         StorageModule::Tell("SaveFile.NotRead");
@@ -214,28 +214,33 @@ bool HasDamagedBeside(const std::string& path) {
     return std::filesystem::exists(path + ".damaged", ignored);
 }
 
+// Called when the newest save file is missing or damaged. Tells the player whether the backup could take its place. A
+// new player is told nothing: there has never been a file.
+void TellWhatIsLeft(SaveFile::State newest, SaveFile::State backup, const std::string& path) {
+    using enum SaveFile::State;
+    const bool isNothingLeft = backup == Missing || backup == Damaged;
+    const bool hasBeenAny = newest == Damaged || backup == Damaged || HasDamagedBeside(path);
+    if (isNothingLeft && hasBeenAny) StorageModule::Tell("SaveFile.Lost");
+    if (newest == Damaged && backup == Whole) StorageModule::Tell("SaveFile.Restored");
+}
+
 // Returns the save file, or its backup when it is missing or damaged, and tells the player of any trouble. The backup
 // doesn't replace a file that only can't be read now: that one has the newest progress.
 SaveFile ReadSaveFileOrBackup(const std::string& path) {
     using enum SaveFile::State;
     SaveFile newest = ReadOrSetAside(path);
     if (newest.state == Whole || newest.state == Unreadable) return newest;
-
     SaveFile backup = ReadOrSetAside(BackupOf(path));
-    const bool isAnyDamaged = newest.state == Damaged || backup.state == Damaged;
-    const bool isNothingLeft = backup.state == Missing || backup.state == Damaged;
-    if (backup.state == Whole && isAnyDamaged) StorageModule::Tell("SaveFile.Restored");
-    if (isNothingLeft && (isAnyDamaged || HasDamagedBeside(path))) StorageModule::Tell("SaveFile.Lost");
+    TellWhatIsLeft(newest.state, backup.state, path);
     return backup;
 }
 }
 
-// Called when the player prefers a new profile to files that can't be read. They are kept under another name, and the
-// game may write its own from now on.
+// Called when the player prefers a new profile to files that can't be read. They are kept under another name.
 void StorageModule::BeginAnew() {
     const std::string path = folders::Saves() + GameMaster::SaveDataPath;
     for (const std::string& file : {path, BackupOf(path)}) SetAside(file);
-    storageDisabled = false;
+    storageDisabled = false; // both have kept SaveData from writing over them
     isUnread_ = false;
 }
 
@@ -253,12 +258,16 @@ StorageModule& StorageModule::Get() {
     return module;
 }
 
-// Returns at once. The data waits for the worker thread, which writes it. A worker that still has something to do takes
-// this, too; else a new one begins. Nothing is written over a file that couldn't be read.
-void StorageModule::SaveData(StorageData data) {
+void StorageModule::LogCallOfSave() const {
     const auto text = [](bool flag) { return flag ? "True" : "False"; };
     Log("SaveDataCall --- storageDisabled=", text(storageDisabled), " isSaving=", text(isSaving_),
         " isLoading=", text(isLoading_));
+}
+
+// Returns at once. The data waits for the worker thread, which writes it. A worker that still has something to do takes
+// this, too; else a new one begins. Nothing is written over a file that couldn't be read.
+void StorageModule::SaveData(StorageData data) {
+    LogCallOfSave();
     if (storageDisabled || isUnread_) return;
     {
         std::lock_guard lock(mutex_); // a worker can't end between the next two lines, and leave the data unwritten
@@ -308,13 +317,12 @@ void StorageModule::WriteAllWaiting(const std::string& path) {
         if (!path.empty()) Guard(nullptr, "writing the save file", [&] { WriteSaveFile(path, *data); });
 }
 
-// Called by the worker, which has finished loading, or what it wrote last. Returns what it has to write next. When
-// there is nothing, it ends. The flags say so before the lock opens, so that SaveData starts a new worker for later
-// data.
+// Called by the worker when it has finished something. Returns what it has to write next; without that it ends.
 std::optional<StorageData> StorageModule::TakeNextOrEndWork() {
     std::lock_guard lock(mutex_);
     std::optional<StorageData> next = std::move(next_);
     next_.reset();
+    // The flags change before the lock opens, so that SaveData starts a new worker for later data.
     isLoading_ = false;
     isSaving_ = next.has_value();
     return next;

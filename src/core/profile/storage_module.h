@@ -72,6 +72,7 @@ public:
 
 private:
     std::string Path() const;
+    void LogCallOfSave() const;
 
     // These run on the worker thread.
     void Load(const std::string& path);

@@ -6,22 +6,33 @@
 #include "engine/data/preferences.h"
 #include "presentation/sound/music_manager.h"
 
-// The game reads back those of the screen, and how loud the logo is. The rest is for whoever looks at the settings
-// without the save file.
-void GameData::StoreToPlayerPrefs() {
-    if (BuildVersion()->isExpoBuild) return;
-    const GameOptions& options = *GameOptions::FindInstance();
-    Preferences::SetInt("IDP", isDeveloperPlaying);
-    Preferences::SetFloat("SoundVolume", options.userSoundModifier);
-    Preferences::SetFloat("MusicVolume", GameMaster::gm->musicManager->userMusicVolume);
+namespace {
+// The next start of the game needs these before the profile is loaded.
+void StoreForNextStart(const GameOptions& options) {
     Preferences::SetInt("ResolutionWidth", options.resolutionWidth);
     Preferences::SetInt("ResolutionHeight", options.resolutionHeight);
     Preferences::SetInt("FullScreenState", options.fullScreenState);
+    Preferences::SetInt("VSync", ScreenSettings::wantsVsync);
+    Preferences::SetFloat("SoundVolume", options.userSoundModifier); // of the logo
+}
+
+// The game itself takes these from the save file.
+void StoreForOtherReaders(const GameData& data, const GameOptions& options) {
+    Preferences::SetInt("IDP", data.isDeveloperPlaying);
+    Preferences::SetFloat("MusicVolume", GameMaster::gm->musicManager->userMusicVolume);
+    Preferences::SetInt("UIScaling", options.uiScalingModifier);
     for (size_t i = 0; i < std::size(kQualityKeys); ++i)
         Preferences::SetInt(kQualityKeys[i], options.graphicQualities.at(i));
-    Preferences::SetInt("UIScaling", options.uiScalingModifier);
     for (size_t i = 0; i < options.autoAdjustmentStatuses.size(); ++i)
         Preferences::SetInt("AutoAdjustmentStatus" + std::to_string(i), options.autoAdjustmentStatuses[i]);
-    Preferences::SetInt("VSync", ScreenSettings::wantsVsync);
+}
+}
+
+// Stores settings in the preferences of this device, beside the save file. At a fair nothing is kept.
+void GameData::StoreToPlayerPrefs() {
+    if (BuildVersion()->isExpoBuild) return;
+    const GameOptions& options = *GameOptions::FindInstance();
+    StoreForNextStart(options);
+    StoreForOtherReaders(*this, options);
     Preferences::SaveInBackground();
 }

@@ -6,6 +6,10 @@
 #include "progression/skills/skillbox_button.h"
 
 namespace {
+float MissingHealthPercent(const Ref<PlatformerCharacter2D>& hero) {
+    return 100 - SessionData::FindInstance()->GetHealthPercent(hero);
+}
+
 // Notes a figure for the statistics pages, in the profile's table and in the run's.
 void NoteStatistic(StatsNames stat, int value) {
     GameData::FindInstance()->heroStats[stat] = value;
@@ -17,24 +21,22 @@ void NoteStatistic(StatsNames stat, int value) {
 // The game no longer has this skill. Whoever has learnt it gets back the points that it cost.
 void GameData::ReturnPointsFromRemovedSkill(PlayerParameterType playerParameter) {
     PlayerParameter& removed = defaultPlayerParameters.at(Index(playerParameter));
-    while (removed.value >= 1) {
-        --removed.value;
-        const int priceOfLostLevel = removed.GetCurrentUpgradeCost(); // it is the next one to buy again
-        SpendSkillPoints(-priceOfLostLevel);                          // gives them back
-    }
+    const bool isLearnt = removed.value > 0;
+    if (!isLearnt) return;
+    const int pointsSpent = removed.GetSkillPointsUsedToUpgradeValue();
+    removed.value = 0;
+    SpendSkillPoints(-pointsSpent); // gives them back
 }
 
 // Returns the chance in percent that this hero hits critically, and notes it for the statistics pages.
 int GameData::CalculateBaseCriticalChance(const Ref<PlatformerCharacter2D>& player) {
-    constexpr int kOfLevel = 5, kOfComboLevel = 3; // percent, the latter for each combo shield that the hero has
-    const Inventory& items = *player->inventory;
+    const Inventory& items = *player->inventory; // whose figures are percent
     const int level = GetPlayerParameter(PlayerParameterType::CriticalChance).value;
     const int comboLevel = GetPlayerParameter(PlayerParameterType::ComboCriticalChance).value;
-    const float missingHealth = 100 - SessionData::FindInstance()->GetHealthPercent(player);
 
-    const float ofHero = items[Modifier::CriticalChance] + kOfLevel * float(level) +
-                         items[Modifier::LowHpCritcalChanceBonus] * missingHealth / 100;
-    const int ofComboShields = kOfComboLevel * comboLevel * player->comboShieldCounter;
+    const float ofLowHealth = items[Modifier::LowHpCritcalChanceBonus] * MissingHealthPercent(player) / 100;
+    const float ofHero = items[Modifier::CriticalChance] + 5 * float(level) + ofLowHealth;
+    const int ofComboShields = 3 * comboLevel * player->comboShieldCounter;
     const int ofStreamVote = int(items[Modifier::StreamBonusCritical]); // a bonus that a stream's viewers have chosen
     const int chance = std::min(100, int(ofHero) + ofComboShields + ofStreamVote);
     NoteStatistic(StatsNames::CrticalChance, chance);
@@ -43,13 +45,11 @@ int GameData::CalculateBaseCriticalChance(const Ref<PlatformerCharacter2D>& play
 
 // Returns the factor by which this hero's critical hits are stronger, and notes it for the statistics pages.
 float GameData::CalculateBaseCriticalDamage(const Ref<PlatformerCharacter2D>& player) {
-    constexpr float kBase = 1.5f, kOfLevel = 0.1f;
     const Inventory& items = *player->inventory; // whose figures are percent
     const int level = GetPlayerParameter(PlayerParameterType::CriticalDamage).value;
-    const float missingHealth = 100 - SessionData::FindInstance()->GetHealthPercent(player);
 
-    const float factor = kBase + kOfLevel * float(level) + 0.01f * items[Modifier::CriticalDamage] +
-                         items[Modifier::LowHpCriticalDamage] * missingHealth / 100 / 100;
+    const float ofLowHealth = items[Modifier::LowHpCriticalDamage] * MissingHealthPercent(player) / 100 / 100;
+    const float factor = 1.5f + 0.1f * float(level) + 0.01f * items[Modifier::CriticalDamage] + ofLowHealth;
     NoteStatistic(StatsNames::CriticalDamage, int(factor * 100));
     return factor;
 }

@@ -37,6 +37,30 @@ bool IsKeyboardOrMouseUsed() {
     return isMouseUsed || Input::WasPressed(Key::Space) || Input::WasPressed(Key::Return);
 }
 
+void StyleCrosshair(Crosshair& crosshair, int type, float size, Color color) {
+    constexpr int kLastType = int(Crosshair::CrosshairType::Crosshair_03);
+    const float scale = 2 * size; // it is drawn for the setting 0.5, which is shown as 100%
+    crosshair.Object().SetLocalScale({scale, scale, scale});
+    crosshair.crosshairType = Crosshair::CrosshairType(std::clamp(type, 0, kLastType));
+    crosshair.crosshairColor = color;
+    crosshair.OnValidate2(); // draws it anew
+}
+
+bool IsRhythmRun() {
+    const bool isRhythmMode = GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
+    return isRhythmMode && !CommonElementsLoader::isMainMenu;
+}
+
+// Returns false in the menu, and in rooms that are drawn in pencil, such as all of the epilogue.
+bool IsInColor() {
+    if (CommonElementsLoader::isMainMenu) return false;
+    const std::shared_ptr<Level> room = CurrentRoom();
+    const bool isDrawnInPencil = room && (room->isSketchActive || room->isSecretLevel || room->isStoryLevel);
+    const Ref<World> world = World::FindInstance();
+    const bool isInEpilogue = world && world->worldIndex >= kEpilogue;
+    return !isDrawnInPencil && !isInEpilogue;
+}
+
 // Called in each frame. Fits the screens to the window when its size has changed.
 void FollowWindowSize(GameOptions& options) {
     const int width = Renderer::Width(), height = Renderer::Height();
@@ -83,17 +107,17 @@ void GameOptions::Update() {
 }
 
 // Finds out whether the first player plays with a gamepad or with keyboard and mouse, because screens name its buttons.
-// Only a new press on a pad counts for it: he may still hold a button there while he turns to the keyboard.
 void GameOptions::CheckUsedController() {
     InputPlayer& player = Input::Player(0);
-    const bool isPadPressed = std::ranges::any_of(player.Controllers(), IsPadUsed);
-    const bool isPressNew = isPadPressed && !wasPadInput;
-    wasPadInput = isPadPressed; // for the next frame
+    const bool isPadHeld = std::ranges::any_of(player.Controllers(), IsPadUsed);
+    const bool isPressNew = isPadHeld && !wasPadInput; // or he may be turning to the keyboard
+    wasPadInput = isPadHeld;                           // for the next frame
 
-    const bool isPadLatestDevice = IsPad(player.LastActive());
-    if (isPadLatestDevice && isPressNew)
+    if (!IsPad(player.LastActive()))
+        isUsingPad = false;
+    else if (isPressNew)
         isUsingPad = true;
-    else if (!isPadLatestDevice || IsKeyboardOrMouseUsed())
+    else if (IsKeyboardOrMouseUsed())
         isUsingPad = false;
 }
 
@@ -113,41 +137,27 @@ void GameOptions::UpdateCanvasScalers() {
 // The player's setting for moving lights counts in coloured rooms alone. Everywhere else they are off.
 void GameOptions::UpdateDynamicLightsQualityValue() {
     constexpr int kOff = 0;
-    const Ref<World> world = World::FindInstance();
-    const std::shared_ptr<Level> room = CurrentRoom();
-    const bool isDrawnInPencil = room && (room->isSketchActive || room->isSecretLevel || room->isStoryLevel);
-    const bool isInEpilogue = world && world->worldIndex >= kEpilogue;
-    if (CommonElementsLoader::isMainMenu || isDrawnInPencil || isInEpilogue)
-        dynamicLightsQualityValue = kOff;
-    else
-        dynamicLightsQualityValue =
-            FindInstance()->graphicQualities.at(Index(GraphicQualityElementsNames::DynamicLights));
+    const int chosen = FindInstance()->graphicQualities.at(Index(GraphicQualityElementsNames::DynamicLights));
+    dynamicLightsQualityValue = IsInColor() ? chosen : kOff;
 }
 
 void GameOptions::SetCrosshairType() {
     StyleCrosshairs(crosshairType);
 }
 
-// Takes over the crosshair that the save file has: its type, counted there from 1, and also its size and colour.
+// Takes over the whole crosshair from the save file, where its type is counted from 1.
 void GameOptions::SetCrosshairType(int type, float size, float colorR, float colorG, float colorB) {
     sizeOfCrosshair = size;
     chosenCrosshairColor = {colorR, colorG, colorB, 1};
-    const int typeFromZero = type - 1;
-    StyleCrosshairs(typeFromZero);
+    StyleCrosshairs(type - 1);
 }
 
-// Gives the heroes' crosshairs the chosen size and colour, and this type, counted from 0.
+// Gives both heroes' crosshairs the chosen size and colour, and this type, counted from 0.
 void GameOptions::StyleCrosshairs(int type) const {
-    constexpr int kLastType = int(Crosshair::CrosshairType::Crosshair_03);
-    const float scale = 2 * sizeOfCrosshair; // the crosshair is drawn for the setting 0.5, which is shown as 100%
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) { // the second may join later
         if (!hero->crosshair) continue;
         Log("Size of crosshair: ", sizeOfCrosshair);
-        Crosshair& crosshair = *hero->crosshair;
-        crosshair.Object().SetLocalScale({scale, scale, scale});
-        crosshair.crosshairType = Crosshair::CrosshairType(std::clamp(type, 0, kLastType));
-        crosshair.crosshairColor = chosenCrosshairColor;
-        crosshair.OnValidate2(); // draws it anew
+        StyleCrosshair(*hero->crosshair, type, sizeOfCrosshair, chosenCrosshairColor);
     }
 }
 
@@ -159,20 +169,17 @@ Color GameOptions::GetCrosshairColor() const {
     return MainHero()->crosshair->crosshairColor;
 }
 
-// Notes whether the player wants to see no blood, and shows or hides all of it at once. `noBloodMode` is what counts:
-// runs of the rhythm mode never show any. So this is also called as a run begins or ends.
+// Notes whether the player wants to see no blood, and shows or hides all of it at once. Runs of the rhythm mode never
+// show any, so this is also called as a run begins or ends.
 void GameOptions::SetNoBloodMode(bool wantsNoBlood) {
     noBloodModeUserSetting = wantsNoBlood;
-    const bool isRhythmRun =
-        GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased && !CommonElementsLoader::isMainMenu;
-    noBloodMode = wantsNoBlood || isRhythmRun;
+    noBloodMode = wantsNoBlood || IsRhythmRun();
     for (const Ref<DisableOnNoBlood>& bloody : FindAll<DisableOnNoBlood>(Inactive::Include))
         bloody->Object().SetActive(!noBloodMode);
     if (const std::shared_ptr<Level> room = CurrentRoom()) room->CreateBloodStains(); // none without blood
 }
 
-// Follows the player's setting: 1 to 4 stand for 30 to 120 frames a second, and 5 for twice as many as the screen
-// shows.
+// Follows the player's setting: 1 to 4 stand for 30 to 120 frames a second, 5 for twice as many as the screen shows.
 void GameOptions::SetTargetFrameRate(int value) {
     constexpr int kTwiceTheScreens = 5;
     targetFrameRateValue = value;

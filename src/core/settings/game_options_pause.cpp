@@ -80,11 +80,12 @@ void PauseWithMenu() {
     GamePauseMessage::Send(true);
 }
 
-// Returns the key of the text that tells it. Of several reasons the first of these counts.
+// Returns the key of the text that says why a friend is waited for; null when he isn't. The first reason counts.
 const char* WhyFriendIsWaitedFor(const GameOptions& options) {
     if (options.isRemotePause) return "OnlineSessionStatus.OtherPlayerPaused";
     if (options.isLoadingPause) return "OnlineSessionStatus.ClientIsLoading";
-    return "OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue";
+    if (options.isAwaitingForContinuePause) return "OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue";
+    return nullptr;
 }
 
 // Pauses because this player wants to, and not to wait for a friend.
@@ -118,38 +119,63 @@ bool IsScreenTaken(const UIRoot& screens) {
            IsAnyOpen<GameOverPanel, InteractableItemUI, BossUI, CheatItemsPanel, EndWorldPanel, DeathResurrectionUI,
                      PlayGamePanel>(screens);
 }
+
+// Returns whether the heroes can be seen in their room, and one of them is alive.
+bool IsRoomPlayed() {
+    if (!IsAnyHeroAlive()) return false;
+    const World& world = *World::FindInstance();
+    return !IsMapOpen(world) && !IsPageLoading(world);
 }
 
-// Returns whether the game can pause now, with the menu, as the name says, or with a notice that a friend is waited
-// for. It can while it is played, and nothing else holds it still or covers it.
+// Returns whether the game is paused already. A friend's pause doesn't count: this player may open the menu, too.
+bool IsPauseInTheWay(const GameOptions& options) {
+    const bool isHeldStill = Time::IsPaused() || Time::Scale() == 0; // the scale tells it a frame earlier
+    return isHeldStill && !options.isRemotePause;
+}
+
+bool IsFriendAtWindow() {
+    const Ref<InteractableItemUI> window = IsPlayedOnline() ? InteractableItemUI::Shown() : nullptr;
+    return window && !window->IsOurs();
+}
+
+// What can keep the friend online from playing.
+struct FriendsDelay {
+    bool hasPaused = false, isLoading = false, hasToContinue = false;
+};
+
+// Without a friend online nothing does.
+FriendsDelay FindFriendsDelay() {
+    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
+    const bool isOnline = hub && hub->isOnlineMultiplayer;
+    if (!isOnline) return {};
+    return {.hasPaused = hub->isOtherPlayerPaused,
+            // Whoever joins is at his desk for a moment before he loads the run.
+            .isLoading = hub->remotePlayerGameState == GameState::LoadingWorld || hub->isAwaitingForClientLoading,
+            .hasToContinue = hub->remotePlayerGameState == GameState::AwaitingForContinue};
+}
+}
+
+// Returns whether the game can pause now, with the menu or with a notice that a friend is waited for.
 bool GameOptions::canOpenPauseMenu() const {
     const Ref<UIRoot> screens = UIRoot::Get();
     const Ref<MainMenu> menu = screens ? screens->MainMenu() : nullptr;
     if (!menu || !screens->PauseMenuPanel()) return false;
     const bool isMenuOpen = menu->GetActualPanel() != Panel::None;
-    if (isMenuOpen || blockInput) return false;
-
-    const bool isHeldStill = Time::IsPaused() || Time::Scale() == 0; // the scale tells it a frame earlier
-    if (isHeldStill && !isRemotePause) return false; // while a friend has paused, this player may open the menu, too
-    if (!IsAnyHeroAlive()) return false;
-
-    const World& world = *World::FindInstance();
-    return !IsMapOpen(world) && !IsPageLoading(world) && !IsScreenTaken(*screens);
+    if (isMenuOpen || blockInput || IsPauseInTheWay(*this)) return false;
+    return IsRoomPlayed() && !IsScreenTaken(*screens);
 }
 
-// Holds the game still if it can pause now. The arguments are reasons to wait for a friend online, and a notice tells
-// this player the first that holds. If none does, it is he who pauses, and he gets the menu.
+// Holds the game still if it can pause now. The arguments are reasons to wait for a friend online, of which a notice
+// tells this player. If none is true, it is he who pauses, and he gets the menu.
 void GameOptions::PauseGame(bool hasFriendPaused, bool isFriendLoading, bool hasFriendToContinue) {
     if (!canOpenPauseMenu()) return;
-    UIRoot::Get()->PauseMenuPanel()->shouldAnimateLogo = true;
-    // The reasons are kept until EndPausesOfPeer finds them gone.
-    isRemotePause = hasFriendPaused;
+    isRemotePause = hasFriendPaused; // these are kept until EndPausesOfPeer finds them gone
     isLoadingPause = isFriendLoading;
     isAwaitingForContinuePause = hasFriendToContinue;
 
-    const bool isFriendWaitedFor = hasFriendPaused || isFriendLoading || hasFriendToContinue;
-    if (isFriendWaitedFor)
-        PauseWithNotice(WhyFriendIsWaitedFor(*this));
+    UIRoot::Get()->PauseMenuPanel()->shouldAnimateLogo = true;
+    if (const char* reason = WhyFriendIsWaitedFor(*this))
+        PauseWithNotice(reason);
     else
         PauseWithMenu();
 }
@@ -161,47 +187,39 @@ void GameOptions::OnlinePauseIfNeeded() {
     const bool isOnline = hub && hub->isOnlineMultiplayer;
     if (!isOnline || Time::IsPaused() || IsPageOnItsWay(*hub)) return;
 
-    const bool hasPaused = hub->isOtherPlayerPaused;
-    const bool isLoading = hub->remotePlayerGameState == GameState::LoadingWorld;
-    const bool hasToContinue = hub->remotePlayerGameState == GameState::AwaitingForContinue;
+    const bool hasFriendPaused = hub->isOtherPlayerPaused;
+    const bool isFriendLoading = hub->remotePlayerGameState == GameState::LoadingWorld;
+    const bool hasFriendToContinue = hub->remotePlayerGameState == GameState::AwaitingForContinue;
     const bool isThisPlayerReady = GameMaster::gm->GetGameState() != GameState::AwaitingForContinue;
-    const bool isWaitedFor = hasPaused || isLoading || (hasToContinue && isThisPlayerReady);
-    if (isWaitedFor) PauseGame(hasPaused, isLoading, hasToContinue);
+    const bool isFriendWaitedFor = hasFriendPaused || isFriendLoading || (hasFriendToContinue && isThisPlayerReady);
+    if (isFriendWaitedFor) PauseGame(hasFriendPaused, isFriendLoading, hasFriendToContinue);
 }
 
-// Pauses the game and shows the statistics. A pause opens the menu on its pause page, which is left at once. So the way
-// back from the statistics leads into the game, and not to that page.
+// Pauses the game and shows the statistics, from which the way back leads into the game.
 void GameOptions::OpenStatsPanel() {
     const Ref<UIRoot> screens = UIRoot::Get();
     if (!canOpenPauseMenu() || !screens->StatsPanel()) return;
     PauseForThisPlayer(*this);
-    screens->PauseMenuPanel()->Object().SetActive(false);
-    screens->MainMenu()->SetFormerPanel(Panel::None); // the game
+    screens->PauseMenuPanel()->Object().SetActive(false); // the pause has opened it
+    screens->MainMenu()->SetFormerPanel(Panel::None);     // or the way back would lead there
     screens->MainMenu()->GoToPanel(Panel::Stats);
 }
 
 // A window that a friend has opened holds this player's game still, too. The friend may have gone away from it, so
 // after a while a notice offers a way out. It goes when the window closes.
 void GameOptions::WatchPeersWindow() {
-    const Ref<InteractableItemUI> window = IsPlayedOnline() ? InteractableItemUI::Shown() : nullptr;
-    const bool isFriendAtWindow = window && !window->IsOurs();
     const bool wasNoticeDue = peersWindowTime_ > kLongestPurchase;
-    if (isFriendAtWindow)
-        peersWindowTime_ += Time::UnscaledDelta();
-    else
-        peersWindowTime_ = 0;
+    peersWindowTime_ = IsFriendAtWindow() ? peersWindowTime_ + Time::UnscaledDelta() : 0;
     const bool isNoticeDue = peersWindowTime_ > kLongestPurchase;
 
     if (isNoticeDue && !wasNoticeDue) ShowWait("OnlineSessionStatus.AwaitingForTheOtherPlayerToContinue");
     if (wasNoticeDue && !isNoticeDue) HideWait();
 }
 
-// Pauses for whoever asks for it or is missing, and goes on once a friend is back. Once a pause has begun, the later
-// steps can't begin another. So this player comes first, and gets the menu instead of a notice that his friend is
-// waited for.
+// Called in each frame. Only the first of these steps that wants a pause begins one.
 void GameOptions::UpdatePauses() {
     const bool isPauseAskedFor = WasPressedByAnyHero("Pause") || Input::WasPressed(Key::Escape) || steamOverlayPause;
-    if (isPauseAskedFor) PauseForThisPlayer(*this);
+    if (isPauseAskedFor) PauseForThisPlayer(*this); // first, or he might get the notice for his friend, and no menu
     EndPausesOfPeer();
     OnlinePauseIfNeeded();
     WatchPeersWindow();
@@ -210,24 +228,16 @@ void GameOptions::UpdatePauses() {
     if (areStatsAskedFor) OpenStatsPanel();
 }
 
-// Drops the reasons to wait for the friend that are gone. Then the pause ends, and if another reason is left,
-// OnlinePauseIfNeeded begins a new one. Without a friend online none is left.
+// Ends the pause once a reason to wait for the friend is gone. If another is left, OnlinePauseIfNeeded pauses again.
 void GameOptions::EndPausesOfPeer() {
-    const Ref<TorvexMultiplayer> hub = TorvexMultiplayer::Get();
-    const bool isOnline = hub && hub->isOnlineMultiplayer;
-    const bool hasPaused = isOnline && hub->isOtherPlayerPaused;
-    // Whoever joins is at his desk for a moment before he loads the run.
-    const bool isLoading =
-        isOnline && (hub->remotePlayerGameState == GameState::LoadingWorld || hub->isAwaitingForClientLoading);
-    const bool hasToContinue = isOnline && hub->remotePlayerGameState == GameState::AwaitingForContinue;
-
-    const bool isAnyReasonGone = (isRemotePause && !hasPaused) || (isLoadingPause && !isLoading) ||
-                                 (isAwaitingForContinuePause && !hasToContinue);
-    if (!isAnyReasonGone) return;
-    isRemotePause = isRemotePause && hasPaused;
-    isLoadingPause = isLoadingPause && isLoading;
-    isAwaitingForContinuePause = isAwaitingForContinuePause && hasToContinue;
-    HideWait(); // the notice holds the pause, which ends with it
+    const FriendsDelay delay = FindFriendsDelay();
+    const bool hasPauseEnded = isRemotePause && !delay.hasPaused;
+    const bool hasLoadingEnded = isLoadingPause && !delay.isLoading;
+    const bool hasContinued = isAwaitingForContinuePause && !delay.hasToContinue;
+    if (hasPauseEnded) isRemotePause = false;
+    if (hasLoadingEnded) isLoadingPause = false;
+    if (hasContinued) isAwaitingForContinuePause = false;
+    if (hasPauseEnded || hasLoadingEnded || hasContinued) HideWait(); // the game is paused for as long as it is shown
 }
 
 // Called when the player goes to another window, or comes back. The game waits for him, unless he is a developer.

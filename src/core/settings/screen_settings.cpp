@@ -4,11 +4,11 @@
 #include "engine/data/preferences.h"
 
 namespace {
-// Sizes that a window may have on any screen that is large enough.
+// Sizes that a window may have on any screen that is large enough, the smallest first.
 constexpr ScreenSize kUsualSizes[] = {{1280, 720, 0}, {1600, 900, 0}, {1920, 1080, 0}, {2560, 1440, 0}};
 
 // Returns the largest usual window that leaves room for its frame and the system's bars, or else the whole screen.
-ScreenSize FirstWindow() {
+ScreenSize LargestUsualWindow() {
     const ScreenSize screen = Renderer::ScreenSizes().front();
     ScreenSize fitting = screen;
     for (const ScreenSize& usual : kUsualSizes)
@@ -20,7 +20,7 @@ ScreenSize FirstWindow() {
 void SetScreen(const ScreenSize& chosen, bool fullScreen) {
     ScreenSize size = chosen;
     const bool isChosen = chosen.width > 0;
-    if (!isChosen) size = fullScreen ? Renderer::ScreenSizes().front() : FirstWindow();
+    if (!isChosen) size = fullScreen ? Renderer::ScreenSizes().front() : LargestUsualWindow();
     Renderer::SetScreen(size.width, size.height, fullScreen);
 }
 
@@ -34,8 +34,7 @@ bool WasFullScreen() {
     return Preferences::GetInt("FullScreenState") != 0;
 }
 
-// Brings the sizes into order, the smallest first. A screen names each of them once for every refresh rate, which
-// doesn't matter here.
+// Brings the sizes into order, the smallest first. The system may name each of them several times.
 void ListEachOnce(std::vector<ScreenSize>& sizes) {
     for (ScreenSize& size : sizes) size.refreshRate = 0;
     std::ranges::sort(sizes, {}, [](const ScreenSize& size) { return std::pair(size.width, size.height); });
@@ -48,13 +47,11 @@ void ScreenSettings::SizeFirstWindow() {
     if (Renderer::Window()) SetScreen(StoredSize(), WasFullScreen());
 }
 
-// Returns all sizes that the player can choose from, the smallest first, and not only the system's. It names those of
-// the screen, of which the smallest is left out, because it is too small to read. The usual ones that fit come to them.
+// Returns all sizes that the player can choose from, the smallest first: the system's, and the usual ones that fit.
 std::vector<ScreenSize> ScreenSettings::GetSystemResolution() {
     std::vector<ScreenSize> sizes = Renderer::ScreenSizes(); // the largest first
     const ScreenSize largest = sizes.front();
-    const bool hasSmallerOnes = sizes.size() > 1;
-    if (hasSmallerOnes) sizes.pop_back();
+    if (sizes.size() > 1) sizes.pop_back(); // the system's smallest size is too small to read
     for (const ScreenSize& usual : kUsualSizes)
         if (usual.width <= largest.width && usual.height <= largest.height) sizes.push_back(usual);
     ListEachOnce(sizes);

@@ -4,8 +4,7 @@
 
 #include <algorithm>
 
-// Returns the code of the texts for a system's language, or of the English ones when there are none. The partner's
-// edition has Asian texts of its own.
+// Returns the code of the texts for a system's language, English if there are none. The partner has his own Asian ones.
 std::string LanguageCode(std::string_view language, std::string_view country, bool isPartnerEdition) {
     if (language == "zh") {
         if (!isPartnerEdition) return "zh-CHS";

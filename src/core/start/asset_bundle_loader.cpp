@@ -12,17 +12,17 @@
 namespace {
 constexpr int kLowScreen = 900; // pixels; up to this height nobody sees the full size of the world's pictures
 
-// Returns how many quarters of their full size the pictures of menus need, which are drawn for a screen 1080 pixels
-// high. Up to three quarters of that, 810, smaller pictures are as sharp as it can show, and save memory.
-int QuartersOfPicturesSeen(int height) {
-    if (height > 810) return 4;
-    if (height > 400) return 3;
+// Returns the size in which the pictures of menus are read, in quarters of the full one. They are drawn for a window
+// 1080 pixels high. A lower one can't show them as sharp, and smaller ones save memory.
+int ChooseQuartersOfSize(int windowHeight) {
+    if (windowHeight > 810) return 4;
+    if (windowHeight > 400) return 3;
     return 2;
 }
 
 // The size of a window can change at any time.
 void FitPicturesToWindow() {
-    Atlases::SetSize(QuartersOfPicturesSeen(Renderer::Height()));
+    Atlases::SetSize(ChooseQuartersOfSize(Renderer::Height()));
 }
 
 bool IsScreenLow() {
@@ -100,9 +100,7 @@ std::vector<AssetBundleLoader::BundleInfo> AssetBundleLoader::GenerateBundleInfo
     return bundles;
 }
 
-// Called when the program starts. The bundles that the logo needs are opened at once, and the others are listed for
-// later. While the game is made, its content can also lie loose in a folder: all of that is open at once, and the lists
-// stay empty.
+// Called when the program starts. The content is in bundles, or lies loose in a folder while the game is made.
 void AssetBundleLoader::Initialize(const Ref<BuildVersion>& buildVersion) {
     instance = *this;
     KeepAcrossScenes(Object());
@@ -113,23 +111,26 @@ void AssetBundleLoader::Initialize(const Ref<BuildVersion>& buildVersion) {
         return;
     }
     OpenBundlesOfLogo();
+    ListBundles();
+    Log("Streaming assets path: ", folders::Content());
+}
+
+// They are opened later, when they are needed.
+void AssetBundleLoader::ListBundles() {
     playerBundles = GenerateBundleInfos(BundleType::PlayerAtlases, IsScreenLow());
     atlasBundles = GenerateBundleInfos(BundleType::OtherAtlases, IsScreenLow());
     sceneBundles = GenerateBundleInfos(BundleType::Scenes, IsScreenLow());
-    Log("Streaming assets path: ", folders::Content());
 }
 
 // Reads what the title and the heroes need. With `async` that takes many frames, in which the loading screen goes on.
 // Without it all files are open when this returns, and their pictures are still being read.
 Routine AssetBundleLoader::LoadInitialAssets(bool async) {
-    const float steps = float(playerBundles.size() + 2); // the first is the logo, and the last the title
-    float done = 1;                                      // Initialize has opened the logo's bundles
-    initialLoadingProgress = done / steps;
+    const float step = 1 / float(playerBundles.size() + 2); // the first is the logo, and the last the title
+    initialLoadingProgress = step;                          // the logo's bundles are open
     for (BundleInfo& bundle : playerBundles) {
         bundle.Load();
         if (async) co_await Until([&bundle] { return bundle.Progress() == 1; });
-        ++done;
-        initialLoadingProgress = done / steps;
+        initialLoadingProgress += step;
     }
     Atlases::Load("loadingatlases"); // the title's own, while its objects are made
     // The title shows none of what all worlds share, so its 30 MB of pictures come with the first world.
@@ -163,8 +164,7 @@ void AssetBundleLoader::LoadShared() {
 // Replaces the pictures and rooms of the former book by those of this one. The rooms are there at once. The pictures
 // are read in the background, and CanDrawWorld says when they are there.
 void AssetBundleLoader::SetCurrentWorld(int worldIndex) {
-    const bool isContentLoose = sceneBundles.empty(); // then all of it is open
-    if (isContentLoose || worldIndex == currentlyLoadedWorld) return;
+    if (IsContentLoose() || worldIndex == currentlyLoadedWorld) return;
     if (currentlyLoadedWorld != -1) CloseCurrentWorld();
     currentlyLoadedWorld = worldIndex;
     ChooseSizeOfPictures(); // while no book is open, because that names other files

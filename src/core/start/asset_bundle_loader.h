@@ -40,6 +40,8 @@ public:
     void Destroyed() override;
 
 private:
+    bool IsContentLoose() const { return sceneBundles.empty(); } // in a folder, of which all is open
+    void ListBundles();
     std::vector<BundleInfo*> AtlasesOf(int worldIndex);
     std::vector<BundleInfo*> ScenesOf(int worldIndex);
     void CloseCurrentWorld();

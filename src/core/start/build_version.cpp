@@ -11,13 +11,11 @@ bool BuildVersion::GetIsNotPublicBuild() const {
     return (isDevBuild || runsInEditor) && !IsForTrailers();
 }
 
-// Called in every scene from which the game can start, since each has such an object. Copies what others ask for to
-// where they find it without this object.
+// Called in every scene from which the game can start, since each has such an object.
 void BuildVersion::Created() {
-    if (runsInEditor)
-        isDevBuild = true;
-    else if (FirstTime(buildName))
-        Log("Build ", buildName);
+    if (runsInEditor) isDevBuild = true;
+    if (!runsInEditor && FirstTime(buildName)) Log("Build ", buildName);
+    // Others need these also where there is no such object.
     staticTag = tag;
     GameMaster::useAudioMiddleware = useAudioMiddleware;
     DeveloperTools::disableNonEventSounds = disableNonMiddlewareSounds; // then unfinished sounds are heard, too

@@ -99,6 +99,21 @@ void AddScene(std::string_view name) {
         LogError("The scene '", name, "' is missing; the page goes on without it.");
 }
 
+void AddSceneOfPage(int worldIndex, int worldSubIndex) {
+    const bool hasScene = worldSubIndex >= 0 && worldSubIndex < ssize(kPageScenes[worldIndex]);
+    if (hasScene) AddScene(kPageScenes[worldIndex][worldSubIndex]);
+}
+
+struct PagePlace {
+    int book, number; // both count from 0
+};
+
+// Returns which page the open room is on. Without a world only the room's name tells that, and no more than the book.
+PagePlace FindPage() {
+    if (const Ref<World> world = World::FindInstance()) return {world->worldIndex, world->worldSubIndex};
+    return {AssetBundleLoader::WorldOf(Scenes::Active().name), 0};
+}
+
 // Called before the managers come, so there is no other camera yet.
 void DestroyCameraOfLoadingScreen() {
     const Ref<Camera> camera = FindFirst<Camera>();
@@ -156,7 +171,7 @@ bool AreBundlesRead() {
 // Called when the program was started in a room, which can't begin without the managers.
 void LoadManagersAtOnce() {
     CommonElementsLoader::wasPersistentElementsLoadingStarted = true;
-    // Said a moment too early: as the managers begin, they ask for the object pool, and get none before this.
+    // Said a little early: as the managers begin, they ask for the object pool, and find it only after this.
     CommonElementsLoader::wasPersistentElementsLoadingFinished = true;
     Scenes::Add("PersistentElements");
 }
@@ -199,6 +214,19 @@ void BeginMenu() {
     master.timeManager->ResetTime();
 }
 
+// Tells the managers and the heroes, who outlive all scenes, that a room or the menu begins.
+void BeginScene(World& world) {
+    const bool isInRoom = world.currentLevel && World::IsInRoom();
+    if (isInRoom) BeginRoom(world);
+    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
+        if (hero) BeginSceneFor(*hero);
+    if (IsInMenu())
+        BeginMenu();
+    else
+        GameMaster::gm->musicManager->menuStatus = MusicManager::MenuStatus::None; // the menu's music ends
+    if (GameMaster::mainCamera) GameMaster::mainCamera->LevelStart();
+}
+
 // The last two pages of a book share a scene. In the jungle its far terrain isn't shown behind the main boss.
 void HideFarTerrainBehindMainBoss(const World& world) {
     const bool isMainBossOfJungle = world.worldIndex == kJungle && world.worldSubIndex == kMainBossPage;
@@ -224,33 +252,34 @@ void CommonElementsLoader::Created() {
     if (isProgramStartedWithoutTitle)
         BeginWithoutTitle();
     else
-        OpenScene();
+        PrepareScene();
 }
 
-// Called when a developer has started the program in a room, or in a scene without any: that one gives way to the first
-// room of a new page.
+// Called when a developer has started the program without its title, in a room or in any other scene.
 void CommonElementsLoader::BeginWithoutTitle() {
-    LoadManagersAtOnce();
-    wasLoadedSynchronously = true;   // Start has to know that they are new
+    LoadManagersAtOnce(); // all that follows needs them
+    wasLoadedSynchronously = true;
     AmbientPlayer::ambientIndex = 0; // the book's first background sound
     if (World::IsInRoom())
-        OpenScene();
+        PrepareScene();
     else
         GameMaster::gm->LoadInitialLevel();
 }
 
-// Makes the scene ready to begin. The program's first title can't be: the managers are still missing, and it shows the
-// loading screen until they are there.
-void CommonElementsLoader::OpenScene() {
+// The program's first title has to wait for the managers, and shows the loading screen until they are there.
+void CommonElementsLoader::PrepareScene() {
     if (const Ref<World> world = World::FindInstance()) TellWorldOfScene(*world);
     const bool areManagersThere = wasPersistentElementsLoadingFinished;
-    if (!areManagersThere) {
+    if (areManagersThere)
+        PrepareSceneAtOnce();
+    else
         PrepareLoadingScreen();
-        return;
-    }
+}
+
+void CommonElementsLoader::PrepareSceneAtOnce() {
     Init();
-    HideScreenOf(loadingProgressImage); // at once, or the logo would flash on the way back to the title
-    disableLoadingCanvas = 1;           // frame, after which CountDownToEnd switches this loader off
+    HideScreenOf(loadingProgressImage); // or the logo would flash on the way back to the title
+    EndIn(/*frames=*/1);
 }
 
 void CommonElementsLoader::PrepareLoadingScreen() {
@@ -271,21 +300,21 @@ void CommonElementsLoader::ShowLoadingText() {
         }
 }
 
-// Called once the scene's objects are there, to tell the managers that it begins. In the program's first scene these
-// haven't begun themselves. There one of them, the profile, calls StartAll when they have.
+// Called once the scene's objects are there. It begins now, unless it is the program's first one: there the managers
+// have yet to begin, and one of them, the profile, then calls StartAll.
 void CommonElementsLoader::Start() {
-    if (wasLoadedSynchronously) GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
-    const bool haveManagersBegun = wasPersistentElementsLoadingFinished && !wasLoadedSynchronously;
-    if (haveManagersBegun) StartAll();
+    const bool isFirstTitle = !wasPersistentElementsLoadingFinished;
+    const bool isFirstWithoutTitle = wasLoadedSynchronously; // by BeginWithoutTitle
+    if (isFirstWithoutTitle) GameMaster::gm->SetGameState(GameMaster::GameState::LoadingWorld);
+    if (!isFirstTitle && !isFirstWithoutTitle) StartAll();
 }
 
-// The world has called Restart already for a room that the heroes walked into.
+// Lets the scene begin. For a room that the heroes have walked into, the world has called Restart already.
 void CommonElementsLoader::StartAll() {
     if (!wasStartCalled) Restart();
 }
 
-// Called in each frame. Begins to load the managers, which the name calls persistent elements, if nobody has since the
-// program's start. The title loads them behind its loading screen, as soon as the files with their pictures are read.
+// Loads the managers, which the name calls persistent elements, unless that has begun before. Called in each frame.
 void CommonElementsLoader::LoadPersistentElements() {
     if (wasPersistentElementsLoadingStarted) return;
     if (!IsInMenu())
@@ -307,8 +336,7 @@ void CommonElementsLoader::LoadManagersInBackground() {
 void CommonElementsLoader::Update() {
     LoadPersistentElements();
     loadingTime += Time::Delta();
-    const bool hasSceneOpened = disableLoadingCanvas > 0;
-    if (hasSceneOpened)
+    if (HasSceneOpened())
         CountDownToEnd();
     else
         LeadToTitle();
@@ -375,15 +403,15 @@ void CommonElementsLoader::OpenTitle() {
     DestroyCameraOfLoadingScreen(); // the managers bring their own
     asyncPersistentElementsLoad->allowActivation = true;
     asyncPersistentElementsLoad = nullptr;
-    wasPersistentElementsLoadingFinished = true;
+    wasPersistentElementsLoadingFinished = true; // the managers find the object pool only after this
 
     Renderer::KeepPicture(kFramesToTitle);
-    disableLoadingCanvas = kFramesToTitle;
+    EndIn(kFramesToTitle);
     Init();
 }
 
-// Called in each frame once the scene has opened. `disableLoadingCanvas` is the number of frames in which the loading
-// screen still covers it. Then that goes, if there is one, and this loader has no more to do.
+// Called in each frame once the scene has opened. `disableLoadingCanvas` counts the frames in which the loading screen
+// still covers it. Then that goes, if there is one, and this loader has no more to do.
 void CommonElementsLoader::CountDownToEnd() {
     --disableLoadingCanvas;
     if (disableLoadingCanvas > 0) return;
@@ -392,8 +420,7 @@ void CommonElementsLoader::CountDownToEnd() {
     SetEnabled(false);
 }
 
-// The bar appears only when loading takes long. At the end it stays away if it hasn't begun to appear, and is shown
-// fully if it has.
+// The bar appears only when loading takes long. Once that is done, it is shown fully or not at all.
 void CommonElementsLoader::FadeInBar() {
     float& alpha = loadingProgressImage->Object().Parent()->GetComponent<CanvasGroup>()->alpha;
     const bool isLoading = !wasPersistentElementsLoadingFinished && !IsAllLoaded();
@@ -404,8 +431,7 @@ void CommonElementsLoader::FadeInBar() {
         alpha = 1;
 }
 
-// Called in each frame: starts the logo, and then its sound when the first part of it is over. StartLogo and
-// PlayLogoSound note that they were called.
+// Called in each frame: starts the logo, and then its sound when the first part of it is over.
 void CommonElementsLoader::PlayLogo() {
     const bool hasLogoStarted = logoEnabled, hasSoundStarted = loadingSoundEnabled;
     if (!hasLogoStarted) {
@@ -429,8 +455,7 @@ void CommonElementsLoader::PlayLogoSound() {
     if (sound && screen->IsActive()) sound->Play();
 }
 
-// Adds to a new scene what it needs besides its own objects. A room gets what its page shares. The menu needs nothing,
-// but the list of online games is brought up to date.
+// Called when a scene opens. A room gets what its page shares, and the menu a fresh list of online games.
 void CommonElementsLoader::Init() {
     if (!IsInMenu())
         LoadWhatPageShares();
@@ -438,57 +463,40 @@ void CommonElementsLoader::Init() {
         hub->UpdateLobbyStatus();
 }
 
-// Loads what all rooms of a page share, unless an earlier one has done so. A room that was opened without a world tells
-// by its name which book it is of.
+// Loads what all rooms of a page share, unless an earlier one has done so.
 void CommonElementsLoader::LoadWhatPageShares() {
-    const Ref<World> world = World::FindInstance();
-    const int worldIndex = world ? world->worldIndex : AssetBundleLoader::WorldOf(Scenes::Active().name);
-    const int worldSubIndex = world ? world->worldSubIndex : 0;
-    const bool isThere = World::additiveElementsLoaded && IsWorldSceneThere(worldIndex);
-    if (!isThere) LoadWorldAdditive(worldIndex, worldSubIndex);
+    const PagePlace page = FindPage();
+    const bool isThere = World::additiveElementsLoaded && IsWorldSceneThere(page.book);
+    if (!isThere) LoadWorldAdditive(page.book, page.number);
     World::additiveElementsLoaded = true;
-    previouslyLoadedWorld = worldIndex; // not before LoadWorldAdditive has compared the two
+    previouslyLoadedWorld = page.book; // last, because LoadWorldAdditive asks for the former one
 }
 
-// Adds the scenes that the rooms of a page share: the page's own, and that of its book with the book's templates,
-// unless it is still there from the page before.
+// Adds the scenes that the rooms of a page share: the page's own, and that of the book unless it is still there.
 void CommonElementsLoader::LoadWorldAdditive(int worldIndex, int worldSubIndex) {
     const bool isBook = worldIndex >= kJungle && worldIndex <= kEpilogue;
     if (!isBook) return;
     const bool isBookThere = IsBookThereFromLastPage(worldIndex);
-    if (!isBookThere) DestroyTemplatesOfLastBook(); // AddScene brings others
-
+    if (!isBookThere) DestroyTemplatesOfLastBook();           // before AddScene brings others
     AssetBundleLoader::instance->SetCurrentWorld(worldIndex); // opens the files in which the scenes are
-    const bool hasSceneOfPage = worldSubIndex >= 0 && worldSubIndex < ssize(kPageScenes[worldIndex]);
-    if (hasSceneOfPage) AddScene(kPageScenes[worldIndex][worldSubIndex]);
+    AddSceneOfPage(worldIndex, worldSubIndex);
     if (!isBookThere) AddScene(kWorldScenes[worldIndex]);
 }
 
-// Begins the menu, or a room that the heroes enter, also one in which they were before: the managers and the heroes are
-// told, and what is special about the room happens.
+// Lets the menu begin, or a room that the heroes enter, also one in which they were before.
 void CommonElementsLoader::Restart() {
     wasStartCalled = true; // so that StartAll doesn't do it again
     World& world = *World::FindInstance();
-    const bool isInRoom = world.currentLevel && World::IsInRoom();
-    if (isInRoom) BeginRoom(world);
-    for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
-        if (hero) BeginSceneFor(*hero);
-    if (IsInMenu())
-        BeginMenu();
-    else
-        GameMaster::gm->musicManager->menuStatus = MusicManager::MenuStatus::None; // the menu's music ends
-    if (GameMaster::mainCamera) GameMaster::mainCamera->LevelStart();
-
+    BeginScene(world);
     HideFarTerrainBehindMainBoss(world);
     if (IsInEpilogue()) CloseEpilogueRoom(world);
 }
 
-// Shuts the room in which this loader is, and darkens its background. RoomClosing opens it when all enemies are dead,
-// and stays on this object, so that the room isn't shut again when the heroes come back.
+// Shuts the room in which this loader is, until all its enemies are dead, and darkens its background.
 void CommonElementsLoader::CloseEpilogueRoom(const World& world) {
     const Level* room = world.currentLevel.get();
     if (!room || StaysOpenInEpilogue(*room, world)) return;
-    const bool wasClosedBefore = bool(GetComponent<RoomClosing>());
+    const bool wasClosedBefore = bool(GetComponent<RoomClosing>()); // which stays here once it has opened the room
     if (wasClosedBefore) return;
     Ref<RoomClosing> closing = Object().AddComponent<RoomClosing>();
     closing->sketchBlockade = true;
@@ -496,7 +504,7 @@ void CommonElementsLoader::CloseEpilogueRoom(const World& world) {
     AdditionalScrivoBackground::SetAllDark(true);
 }
 
-// All managers are being destroyed. The next title loads them like the program's first one.
+// Called when all managers are being destroyed, so that the next title loads them like the program's first one.
 void CommonElementsLoader::ResetToInitialValues() {
     wasPersistentElementsLoadingStarted = false;
     wasPersistentElementsLoadingFinished = false;

@@ -19,7 +19,7 @@ public:
     bool wasStartCalled = false, wasLoadedSynchronously = false;
     std::shared_ptr<SceneLoad> asyncPersistentElementsLoad;
     Ref<Image> loadingProgressImage; // its parent fades in, its root is the loading screen
-    int disableLoadingCanvas = 0;    // frames until the loading screen goes; 0: not yet
+    int disableLoadingCanvas = 0;    // frames until the loading screen goes, with this loader; 0: not yet
     Ref<Label> loadingText;
     Ref<Animator> loadingGraphics; // the logo
     Ref<SceneObject> loadingSpinner;
@@ -42,8 +42,11 @@ public:
     void Update() override;
 
 private:
+    bool HasSceneOpened() const { return disableLoadingCanvas > 0; }
+    void EndIn(int frames) { disableLoadingCanvas = frames; }
     void BeginWithoutTitle();
-    void OpenScene();
+    void PrepareScene();
+    void PrepareSceneAtOnce();
     void LoadManagersInBackground();
     void LeadToTitle();
     void AnimateLoadingScreen();
