@@ -88,8 +88,12 @@ public:
 
     private:
         // Before the first volley.
+        void PrepareGuns();
         void Load(Firearm& gun) const;
-        void PlanVolleys();
+        void SetBulletSpeed(Firearm& gun) const;
+        bool HasGun() const;
+        int CountVolleys() const;
+        float SecondsForTwoVolleys() const;
         void ChooseFirearms(); // for both devices
         void TellClientTheFirearms() const;
         int FirstOfSequence() const;
@@ -100,7 +104,7 @@ public:
 
         float TimeOfVolley(int volley) const;
         float Duration() const;
-        float SecondsFor(int volleys) const { return float(volleys) * shootingSpeed / 2; }
+        float SecondsForVolleys(int volleys) const { return float(volleys) * shootingSpeed / 2; }
 
         void FireVolley();
         bool FireNextOfSequence();
@@ -140,5 +144,7 @@ public:
     void FollowPlayer(float speed, const Hovering& how);
 
 private:
+    float WayAcross(const Hovering& how) const;
+    float WayUp(const Hovering& how) const;
     float UsualHeightOfTarget() const;
 };

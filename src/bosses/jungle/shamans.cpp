@@ -247,7 +247,7 @@ private:
         int shootingCircleInRow = 0;
 
         void Update() override {
-            const bool isOnHerWay = machine.flight->IsEnabled() && !machine.flight->isOnCustomPosition;
+            const bool isOnHerWay = machine.flight->IsEnabled() && !machine.flight->IsAtTarget();
             if (isOnHerWay) return;
             const float pause = machine.Chilled(0.2f) + 0.3f * machine.Calm();
             const bool isOpening = !previousState;
@@ -318,7 +318,7 @@ private:
             machine.animator->SetBool("Move", true);
         }
         void Update() override {
-            if (machine.flight->isOnCustomPosition) Shift<StateInactive>();
+            if (machine.flight->IsAtTarget()) Shift<StateInactive>();
         }
         void OnLeave(State*) override {
             machine.GetComponent<Collider>()->SetEnabled(true);
