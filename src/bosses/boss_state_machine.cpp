@@ -82,23 +82,25 @@ float HangingTurn(Vec2 wayToTarget) {
     return direction < 0 ? direction + 90 : 45 - direction;
 }
 
-// Called when the heroes come into its room. The fight begins when they have closed the boss's card, or in the case of
-// the last boss, who has none, after he has talked.
+// Called when the heroes come into its room.
 void BossStateMachine::Start() {
     PrepareForStates();
     StateMachineComponent::Start(); // enters the first state
-
-    cameraDistance = std::max(cameraDistance, CameraController::baseCameraDistance);
     PlaceHeroes();
     DrawBehindHeroes();
     ScaleHealth();
-    const bool hasCard = !HasTrait(damageableObject->damageInfo.source, Trait::FinalBoss);
-    if (hasCard) StartRoutine(ShowGuiNextFrame());
-    bossFightStarted = false; // the card sets it when it is closed
-
+    OpenCard();
     PrepareRoom();
     BeginRecord();
     ComboSystem::RefreshCombos();
+}
+
+// The fight begins when the heroes have closed the boss's card. The last boss has none: he talks before he fights.
+void BossStateMachine::OpenCard() {
+    cameraDistance = std::max(cameraDistance, CameraController::baseCameraDistance); // set when the card is closed
+    const bool hasCard = !HasTrait(damageableObject->damageInfo.source, Trait::FinalBoss);
+    if (hasCard) StartRoutine(ShowGuiNextFrame());
+    bossFightStarted = false; // the card sets it when it is closed
 }
 
 // Even the first state counts on a body, a target and a figure.
@@ -112,7 +114,7 @@ void BossStateMachine::PrepareForStates() {
 // Shuts the heroes in, and hides their reward until the boss is dead.
 void BossStateMachine::PrepareRoom() {
     if (isDoubleBoss) FindSecondBoss(); // both share the closed room and the reward
-    CloseRoom();
+    CloseRoom();                        // a little later, when its blockades can be given to the reward
     if (World::FindInstance()->isSketchbook) AdditionalScrivoBackground::SetAllDark(true);
     FindOrMakePackage();
     if (package) package->Object().SetActive(false);
@@ -233,10 +235,9 @@ void BossStateMachine::TakeBlockade(const Ref<BlockadeWall>& blockade) {
         BlockadeOwner::TakeBlockade(blockade);
 }
 
-// Its states run once it has been there for a moment, or as soon as it is hit. All else goes on from the first frame.
+// Called in each frame, also before the boss is awake. Then only its states don't run yet.
 void BossStateMachine::Update() {
-    const bool isAwake = lifeTime >= machineActivationDelay || HealthShare() < 1;
-    if (isAwake) StateMachineComponent::Update();
+    if (IsAwake()) StateMachineComponent::Update();
     if (!playerPositionSet) { // in the first frame once more: the heroes may have been moved since Start
         PlaceHeroes();
         playerPositionSet = true;
@@ -246,6 +247,11 @@ void BossStateMachine::Update() {
     GrowAngrier();
     ChooseMusic();
     TakeTurnsOnHeroes();
+}
+
+// A boss wakes when it has been there for a moment, or as soon as it is hit.
+bool BossStateMachine::IsAwake() const {
+    return lifeTime >= machineActivationDelay || HealthShare() < 1;
 }
 
 // On a client, enters the next state that the host has chosen. The host itself has an empty queue.
@@ -281,12 +287,8 @@ void BossStateMachine::GrowAngrier() {
 
 // Plays the music of the fight while that goes on. It changes when the boss is nearly beaten.
 void BossStateMachine::ChooseMusic() {
-    // At the end of a lost run the music goes off, the heroes are revived, and this room is emptied. If the boss is
-    // still asked once after that, it must not switch the music on again.
-    const bool areHeroesDead = IsNobodyAlive();
-    const bool isFightLost = areHeroesDead || wasPlayerDead;
-    wasPlayerDead = areHeroesDead; // for the next frame
-
+    const bool isFightLost = IsFightLost();
+    wasPlayerDead = IsNobodyAlive(); // for the next frame
     const bool isFighting = damageableObject->Health >= 1 && !isFightLost;
     const bool isFirstFrame = lifeTime <= Time::Delta();
     const bool isGamePaused = Time::Scale() == 0;
@@ -294,6 +296,12 @@ void BossStateMachine::ChooseMusic() {
     using enum MusicManager::BossFightStatus;
     const bool isNearlyBeaten = HealthShare() < kSecondStageBelow;
     GameMaster::gm->musicManager->bossFightStatus = isNearlyBeaten ? Stage2 : Stage1;
+}
+
+// At the end of a lost run the music goes off, the heroes are revived, and this room is emptied. If the boss is still
+// asked once after that, it must not switch the music on again. So heroes who were dead a frame ago have lost, too.
+bool BossStateMachine::IsFightLost() const {
+    return IsNobodyAlive() || wasPlayerDead;
 }
 
 // With two heroes, goes after each for some seconds. Who is no longer in play is left at once.

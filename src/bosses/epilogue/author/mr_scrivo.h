@@ -105,6 +105,7 @@ public:
         void OnEnter(State*) override;
         void Update() override;
         void OnLeave(State*) override;
+        static void HoldHeroesUnlessPaused();
         void BringBackFallenHeroes() const;
     };
     struct StateCutscene : Own {
@@ -145,6 +146,7 @@ public:
         void GoOnWithRing();
         enum class RingSeries { Short, Long };
         void PrepareFor(const State* attack, RingSeries ringSeries);
+        void DrawLengthOfSeries(const State* attack, RingSeries ringSeries);
     };
     struct StateActive1 : Hub {
         using Hub::Hub;
@@ -156,6 +158,7 @@ public:
         using Hub::Hub;
         bool firstEnter = true; // the first beam is followed by the ring
         void Update() override;
+        void GoOnAfterBeam();
         void GoOnWithShots();
         void OnLeave(State* nextState) override { PrepareFor(nextState, RingSeries::Long); }
     };
@@ -171,6 +174,7 @@ public:
         bool verticalSpikes = false; // the last attack began with them
         void Update() override;
         void OnLeave(State* nextState) override;
+        void BeginPhase();
         void RepeatAttack();
         void BeginAnyAttack();
     };
@@ -188,7 +192,7 @@ public:
         void SpreadDrones() const;
         void HastenDrones() const;
         void LoseShield();
-        void RemoveDroneShots() const;
+        void BurstShield() const;
     };
     struct StateDroneShooting : Own {
         using Own::Own;
@@ -243,6 +247,7 @@ public:
         void Update() override;
         void OnLeave(State*) override;
         void ShowBeam() const;
+        void EndBeam() const;
         void ShortenDelay();
     };
     struct StateVerticalSpikes : Own {
@@ -253,6 +258,7 @@ public:
         void OnEnter(State*) override;
         void Update() override;
         void OnLeave(State*) override;
+        bool RollsToRise(const Ref<SceneObject>& spike);
     };
     struct StateSpawning : Own {
         using Own::Own;
@@ -264,6 +270,7 @@ public:
         void Update() override;
         void OnLeave(State*) override;
         void ChooseNextPhase(const State* lastPhase) const;
+        void BeginTaunts();
         void SendWaves();
         void TauntInTime();
         void Taunt() const;
@@ -274,10 +281,12 @@ private:
     enum class Encounter { First, Second, Replay };
 
     bool WantsBossMusic() const override { return !isDefeated; }
+    bool HasFightBegun() const { return storyDamageActive; }
+    void BeginFight() { storyDamageActive = true; }
     void ReturnToPhase() { Shift(*stateInactive); } // to its hub, which chooses the next attack
 
     // The steps of Start.
-    void FindFigures();
+    void FindParts();
     void AddStates();
     void BeginTalk();
     void PrepareTablet();
@@ -288,6 +297,7 @@ private:
     void ShowAndTurnRing() const;
     void DrainHeroes();
     void FollowStory();
+    bool HasSecondFightOrReplayBegun() const;
     void ShowOrHideBalloon() const;
 
     static Encounter CurrentEncounter();

@@ -27,6 +27,10 @@ constexpr float kUntilFirstVolley = 1.7f, kUntilNextVolley = 1, kDroneVolleyTime
 template <class S> bool Is(const StateMachineComponent::State* state) {
     return dynamic_cast<const S*>(state);
 }
+
+bool IsClosingGap(const Ref<SceneObject>& drone) {
+    return drone->GetComponent<OnCircleKeepDistanceBetween>()->customSpeed;
+}
 }
 
 void Author::Hub::OnEnter(State* previousState) {
@@ -60,16 +64,21 @@ void Author::Hub::GoOnWithRing() {
         ContinueSeries<StateShooting2>();
 }
 
-// Called on the way into an attack: shows the ring only for its own one, StateShooting2, and draws how long a new
-// series is (`shootingCount`).
+// Called on the way into an attack. The ring of guns is shown only for its own one, StateShooting2.
 void Author::Hub::PrepareFor(const State* attack, RingSeries ringSeries) {
+    machine.isShooting2 = Is<StateShooting2>(attack);
+    const bool beginsSeries = attack != prevState;
+    if (beginsSeries) DrawLengthOfSeries(attack, ringSeries);
+}
+
+// Sets `shootingCount`. All other attacks come alone, or have a length of their own.
+void Author::Hub::DrawLengthOfSeries(const State* attack, RingSeries ringSeries) {
     const bool isRingAttack = Is<StateShooting2>(attack);
     const bool isAimedShot = Is<StateShooting>(attack);
-    machine.isShooting2 = isRingAttack; // which shows the ring
-    const bool isRepeated = attack == prevState;
-    if (isRepeated) return;
-    if (isAimedShot) shootingCount = Random(2, 4);
-    if (isRingAttack) shootingCount = ringSeries == RingSeries::Long ? Random(7, 10) : Random(2, 4);
+    if (isRingAttack && ringSeries == RingSeries::Long)
+        shootingCount = Random(7, 10);
+    else if (isRingAttack || isAimedShot)
+        shootingCount = Random(2, 4);
 }
 
 // He comes forward to fight. When he comes back here after an attack, most of this has been done already. Only a new
@@ -80,7 +89,7 @@ void Author::StateActive1::OnEnter(State* previousState) {
     machine.ShowFigure(true);
     machine.ShowBar(true);
     if (!CameFrom<StateShooting>()) shootingCount = Random(3, 6);
-    machine.storyDamageActive = true;             // the fight has begun, in which he may drain the heroes
+    machine.BeginFight();
     ComboSystem::Release(ComboHold::OutsideRoom); // he has spoken
 }
 
@@ -117,24 +126,32 @@ void Author::Hub::TeleportOrUseRing() {
         EndSeriesWith<StateShooting2>();
 }
 
-// The second phase: the beam (StateSpikes), then aimed shots, then a teleport or a long series from the ring. After the
-// first beam the ring comes at once. Each attack comes back here, and what he did last decides what comes next.
+// The second phase: the beam (StateSpikes), then aimed shots, then a teleport or a long series from the ring. Each
+// attack comes back here, and what he did last decides what comes next.
 void Author::StateActive2::Update() {
     if (!Decides()) return;
     const bool isPhaseOver = double(machine.HealthShare()) < kPhase2Until;
-    const bool wasFirstBeam = firstEnter && CameFrom<StateSpikes>();
     if (isPhaseOver) {
         machine.Choose<StateSpawning>();
     } else if (CameFrom<StateSpawning, StateTeleporting, StateStory>()) {
         if (IsIdle(/*partOfClip=*/0.8f)) machine.Choose<StateSpikes>();
+    } else if (CameFrom<StateSpikes>()) {
+        GoOnAfterBeam();
+    } else if (CameFrom<StateShooting>()) {
+        GoOnWithShots();
     } else if (CameFrom<StateShooting2>()) {
         GoOnWithRing();
-    } else if (wasFirstBeam) {
-        firstEnter = false; // no later beam is the first one
-        EndSeriesWith<StateShooting2>();
-    } else if (CameFrom<StateSpikes, StateShooting>()) {
-        GoOnWithShots();
     }
+}
+
+// The first beam is followed by the ring at once, and all later ones by aimed shots.
+void Author::StateActive2::GoOnAfterBeam() {
+    const bool wasFirstBeam = firstEnter;
+    firstEnter = false;
+    if (wasFirstBeam)
+        EndSeriesWith<StateShooting2>();
+    else
+        GoOnWithShots();
 }
 
 // Called after the beam and after each aimed shot of the series that follows it.
@@ -184,37 +201,38 @@ void Author::StateActive3::GoToShield() {
     }
 }
 
-// The last phase begins with spikes from the floor. After a teleport or a whole series of one attack comes the beam,
-// and then any other attack. Two players may see different ones: each device chooses for itself, as it also decides
-// alone what hits its own hero.
+// The last phase: spikes from the floor at first, later any attack by lot. After a teleport or a whole series of one
+// attack comes the beam (StateSpikes). What he did last decides, as in the other phases.
 void Author::StateActive4::Update() {
     const bool hasPhaseJustBegun = CameFrom<StateShielded>();
-    if (hasPhaseJustBegun) {
-        const bool hasRecovered = IsIdle() && After(kTimeAfterShield / Pace());
-        if (hasRecovered) Shift<StateVerticalSpikes>();
-        return;
-    }
+    if (hasPhaseJustBegun) return BeginPhase();
     const bool isTimeForBeam = CameFrom<StateTeleporting>() || IsSeriesOver();
-    if (isTimeForBeam && IsIdle()) // after a beam he isn't: his figure recovers first
+    if (!isTimeForBeam && !CameFrom<StateSpikes>()) return RepeatAttack();
+
+    // For a beam he must stand idle. Right after one he doesn't, and so goes on with another attack.
+    if (isTimeForBeam && IsIdle())
         Shift<StateSpikes>();
     else if (CameFrom<StateSpikes>())
         BeginAnyAttack();
-    else if (!isTimeForBeam)
-        RepeatAttack();
 }
 
-// Spikes from the floor always end with an aimed shot (StateShooting). So that shot was the last attack, and whether it
-// belonged to spikes is only known from `verticalSpikes`, which was noted as the series began.
+void Author::StateActive4::BeginPhase() {
+    const bool hasRecovered = IsIdle() && After(kTimeAfterShield / Pace());
+    if (hasRecovered) Shift<StateVerticalSpikes>();
+}
+
+// Spikes from the floor always end with an aimed shot, so his last state doesn't say that he used them. That is noted
+// in `verticalSpikes`.
 void Author::StateActive4::RepeatAttack() {
     ++actualShootingCount;
-    const bool isSeriesOfSpikes = verticalSpikes;
-    if (isSeriesOfSpikes)
+    if (verticalSpikes)
         Shift<StateVerticalSpikes>();
     else
         machine.Shift(*prevState);
 }
 
-// Begins one of four attacks by lot. All but the teleport come in a series, whose length OnLeave sets.
+// Begins one of four attacks by lot. All but the teleport come in a series, whose length OnLeave sets. Two players may
+// see different attacks: in this phase each device chooses for itself.
 void Author::StateActive4::BeginAnyAttack() {
     const std::type_info* attacks[] = {&typeid(StateVerticalSpikes), &typeid(StateShooting), &typeid(StateShooting2),
                                        &typeid(StateTeleporting)};
@@ -226,10 +244,9 @@ void Author::StateActive4::BeginAnyAttack() {
 
 // Called on the way into an attack. Spikes from the floor always come in a series of the same length.
 void Author::StateActive4::OnLeave(State* nextState) {
-    PrepareFor(nextState, RingSeries::Long); // draws the length of the others
-    const bool isSeriesOfSpikes = Is<StateVerticalSpikes>(nextState);
-    if (isSeriesOfSpikes) shootingCount = kSpikeSeries;
-    verticalSpikes = isSeriesOfSpikes; // RepeatAttack asks for it
+    PrepareFor(nextState, RingSeries::Long);
+    verticalSpikes = Is<StateVerticalSpikes>(nextState); // RepeatAttack asks for it
+    if (verticalSpikes) shootingCount = kSpikeSeries;
 }
 
 // He comes here once to raise the shield, and again after each volley of the drones that hold it.
@@ -279,14 +296,11 @@ void Author::StateShielded::SpreadDrones() const {
         drone->GetComponent<OnCircleKeepDistanceBetween>()->demandedAngle = 360 / float(drones.size());
 }
 
-// The fewer drones are left, the faster they circle. While all of them are closing a gap, they keep the speeds that
-// they have for that.
+// The fewer drones are left, the faster they circle. When one is lost, the others get speeds of their own to close its
+// gap. They keep these for as long as all of them are still doing that.
 void Author::StateShielded::HastenDrones() const {
     const std::vector<Ref<SceneObject>>& drones = dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
-    const auto isClosingGap = [](const Ref<SceneObject>& drone) {
-        return drone->GetComponent<OnCircleKeepDistanceBetween>()->customSpeed;
-    };
-    if (std::ranges::all_of(drones, isClosingGap)) return;
+    if (std::ranges::all_of(drones, IsClosingGap)) return;
     const float speed = kDroneSpeed + kDroneSpeedForEachLost * float(deadDrones);
     for (const Ref<SceneObject>& drone : drones) {
         drone->GetComponent<CircularMovement>()->moveSpeed = speed;
@@ -316,22 +330,22 @@ void Author::StateShielded::LoseShield() {
     Shift<StateActive4>();
 }
 
-// Called before each volley of the drones, after which he comes back, and when the last of them is gone. Then the
-// shield bursts, and their shots go with it.
+// Called before each volley of the drones, after which he comes back, and when the last of them is gone.
 void Author::StateShielded::OnLeave(State* nextState) {
     const Ref<HealthBar> bar = machine.damageableObject->healthBar;
     if (bar) bar->HealthRegen(false); // the sign that he heals is shown only until the first volley
-    const bool comesBack = Is<StateDroneShooting>(nextState);
-    const bool haveDronesFired = bool(machine.droneAmmo); // a shield that is lost before that goes without a sound
-    if (comesBack || !haveDronesFired) return;
-    RemoveDroneShots();
-    machine.Sound(machine.soundShieldExplo);
+    const bool isShieldLost = !Is<StateDroneShooting>(nextState);
+    if (isShieldLost) BurstShield();
 }
 
-void Author::StateShielded::RemoveDroneShots() const {
+// The drones' shots go with the shield. If none has been fired yet, it goes without a sound.
+void Author::StateShielded::BurstShield() const {
+    const Ref<SceneObject>& shotTemplate = machine.droneAmmo; // known since the first shot
+    if (!shotTemplate) return;
     ObjectPool& pool = *ObjectPool::Get();
-    for (const Ref<SceneObject>& shot : pool.GetObjectsListFromPool(pool.GetObjectsListIdx(machine.droneAmmo)))
+    for (const Ref<SceneObject>& shot : pool.GetObjectsListFromPool(pool.GetObjectsListIdx(shotTemplate)))
         if (shot) shot->SetActive(false);
+    machine.Sound(machine.soundShieldExplo);
 }
 
 // Each drone aims straight out of its gun: away from the point behind the muzzle.
