@@ -1,12 +1,11 @@
 // The three great shamans. The totems and the points to travel to stand beside a shaman in the same template.
 #include "bosses/boss_state_machine_2.h"
+#include "bosses/drone_ring.h"
 #include "bosses/mini_boss.h"
 #include "bosses/move_to_point.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "common/parts/forwarders.h"
-#include "enemies/orbits/circular_movement.h"
-#include "enemies/orbits/on_circle_keep_distance_between.h"
 #include "enemies/parts/dependent_on_objects_enemy_shield.h"
 #include "enemies/parts/flippable_object.h"
 #include "enemies/paths/path_points.h"
@@ -377,15 +376,7 @@ private:
             shield.SpawnObjects(shield.maxObjectsToSpawnCount);
             shield.shieldObject->SetActive(true);
             rotatingPositive = Random(0, 2) == 1;
-            for (const Ref<SceneObject>& drone : Drones()) {
-                CircularMovement& movement = *drone->GetComponent<CircularMovement>();
-                movement.radius = kOrbit;
-                movement.isLookAt = true;
-                movement.dontStopOnDamage = true;
-                SpacingOf(drone).radius = kOrbit;
-                SpacingOf(drone).objectsOnCircle = Drones();
-            }
-            SpaceEvenly();
+            DroneRing::SendOut(Drones(), kOrbit);
             SetOrbitSpeed();
         }
         void Update() override {
@@ -395,32 +386,18 @@ private:
             if (After(kDronesFireAfter))
                 for (const Ref<SceneObject>& drone : Drones())
                     drone->GetComponentInChildren<Animator>()->SetBool("Shooting", true);
-            if (lost > 0) CloseGap();
-        }
-        // Drones that are still closing the last gap have speeds of their own.
-        void CloseGap() const {
-            SpaceEvenly();
-            const auto isInPlace = [](const Ref<SceneObject>& drone) { return !SpacingOf(drone).customSpeed; };
-            if (Decides() && std::ranges::any_of(Drones(), isInPlace)) SetOrbitSpeed();
+            if (lost == 0) return;
+            DroneRing::SpreadEvenly(Drones());
+            if (Decides()) SetOrbitSpeed();
         }
         void OnLeave(State*) override { ShamanBoss::Expose(machine); }
 
         std::vector<Ref<SceneObject>>& Drones() const {
             return machine.dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
         }
-        static OnCircleKeepDistanceBetween& SpacingOf(const Ref<SceneObject>& drone) {
-            return *drone->GetComponent<OnCircleKeepDistanceBetween>();
-        }
-        void SpaceEvenly() const {
-            for (const Ref<SceneObject>& drone : Drones())
-                SpacingOf(drone).demandedAngle = 360 / float(Drones().size());
-        }
         void SetOrbitSpeed() const {
-            const float speed = (kOrbitSpeed + kFasterPerLoss * float(deadDrones)) * (rotatingPositive ? 1.f : -1.f);
-            for (const Ref<SceneObject>& drone : Drones()) {
-                drone->GetComponent<CircularMovement>()->moveSpeed = speed;
-                SpacingOf(drone).storedSpeed = speed; // to which it returns after a gap
-            }
+            const float speed = kOrbitSpeed + kFasterPerLoss * float(deadDrones);
+            DroneRing::SetSpeed(Drones(), rotatingPositive ? speed : -speed);
         }
     };
 

@@ -188,8 +188,8 @@ public:
         void Update() override;
         void OnLeave(State* nextState) override;
         void EnableShield();
-        void SendOut(SceneObject& drone) const;
-        void SpreadDrones() const;
+        std::vector<Ref<SceneObject>>& Drones() const;
+        void EquipDrone(SceneObject& drone) const;
         void HastenDrones() const;
         void LoseShield();
         void BurstShield() const;

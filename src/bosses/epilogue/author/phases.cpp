@@ -1,12 +1,11 @@
 // How the last boss chooses his attacks in each phase, and the shield before the last one.
+#include "bosses/drone_ring.h"
 #include "bosses/epilogue/author/mr_scrivo.h"
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "combat/projectiles/ammo.h"
 #include "common/object_pool.h"
-#include "enemies/orbits/circular_movement.h"
-#include "enemies/orbits/on_circle_keep_distance_between.h"
 #include "enemies/parts/auto_healing_damagable_object_coroutine.h"
 #include "enemies/parts/dependent_on_objects_enemy_shield.h"
 #include "engine/random.h"
@@ -26,10 +25,6 @@ constexpr float kUntilFirstVolley = 1.7f, kUntilNextVolley = 1, kDroneVolleyTime
 
 template <class S> bool Is(const StateMachineComponent::State* state) {
     return dynamic_cast<const S*>(state);
-}
-
-bool IsClosingGap(const Ref<SceneObject>& drone) {
-    return drone->GetComponent<OnCircleKeepDistanceBetween>()->customSpeed;
 }
 }
 
@@ -265,56 +260,36 @@ void Author::StateShielded::EnableShield() {
     dependentOnObjectsEnemyShield->SpawnObjects(kDrones);
     machine.shieldGameObject->SetActive(true);
     machine.Sound(machine.soundShieldIntro);
-    for (const Ref<SceneObject>& drone : dependentOnObjectsEnemyShield->activeObjectsGeneratingShield) SendOut(*drone);
-    SpreadDrones();
+    DroneRing::SendOut(Drones(), kDroneRadius);
     HastenDrones();
+    for (const Ref<SceneObject>& drone : Drones()) EquipDrone(*drone);
     if (const Ref<HealthBar> bar = machine.damageableObject->healthBar) bar->HealthRegen(true); // shows that he heals
 }
 
-// A drone circles him, heals him, and is ready to fire.
-void Author::StateShielded::SendOut(SceneObject& drone) const {
-    CircularMovement& movement = *drone.GetComponent<CircularMovement>();
-    movement.radius = kDroneRadius;
-    movement.isLookAt = true; // turned toward him
-    movement.dontStopOnDamage = true;
-    OnCircleKeepDistanceBetween& spacing = *drone.GetComponent<OnCircleKeepDistanceBetween>();
-    spacing.radius = kDroneRadius;
-    spacing.objectsOnCircle = dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
+std::vector<Ref<SceneObject>>& Author::StateShielded::Drones() const {
+    return dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
+}
 
+// The drone heals him from now on, and its gun joins the volleys.
+void Author::StateShielded::EquipDrone(SceneObject& drone) const {
     const auto healer = drone.GetComponent<AutoHealingDamagableObjectCoroutine>();
     healer->damageableObjectToBeHealed = machine.damageableObject;
     healer->SetEnabled(true);
-
     machine.skullDronesFirearms.push_back(drone.GetComponentInChildren<Firearm>());
     machine.skullDronesSecondFirepoints.push_back(drone.FindChild("SecondFirePoint"));
 }
 
-// Spaces the drones evenly on their circle, also when one is lost.
-void Author::StateShielded::SpreadDrones() const {
-    const std::vector<Ref<SceneObject>>& drones = dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
-    for (const Ref<SceneObject>& drone : drones)
-        drone->GetComponent<OnCircleKeepDistanceBetween>()->demandedAngle = 360 / float(drones.size());
-}
-
-// The fewer drones are left, the faster they circle. When one is lost, the others get speeds of their own to close its
-// gap. They keep these for as long as all of them are still doing that.
+// The fewer drones are left, the faster they circle.
 void Author::StateShielded::HastenDrones() const {
-    const std::vector<Ref<SceneObject>>& drones = dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
-    if (std::ranges::all_of(drones, IsClosingGap)) return;
-    const float speed = kDroneSpeed + kDroneSpeedForEachLost * float(deadDrones);
-    for (const Ref<SceneObject>& drone : drones) {
-        drone->GetComponent<CircularMovement>()->moveSpeed = speed;
-        drone->GetComponent<OnCircleKeepDistanceBetween>()->storedSpeed = speed; // to which it returns after a gap
-    }
+    DroneRing::SetSpeed(Drones(), kDroneSpeed + kDroneSpeedForEachLost * float(deadDrones));
 }
 
 // The shield lasts for as long as any of its drones. They fire a volley from time to time.
 void Author::StateShielded::Update() {
-    std::vector<Ref<SceneObject>>& drones = dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
-    const int lost = int(std::erase_if(drones, [](const Ref<SceneObject>& drone) { return !drone; }));
+    const int lost = int(std::erase_if(Drones(), [](const Ref<SceneObject>& drone) { return !drone; }));
     deadDrones += lost;
-    if (drones.empty()) return LoseShield();
-    if (lost > 0) SpreadDrones();
+    if (Drones().empty()) return LoseShield();
+    if (lost > 0) DroneRing::SpreadEvenly(Drones());
     HastenDrones();
     const bool isTimeToFire = After(isAfterVolley ? kUntilNextVolley : kUntilFirstVolley);
     if (isTimeToFire) Shift<StateDroneShooting>();
