@@ -189,18 +189,21 @@ Routine BossStateMachine::ShowGuiNextFrame() {
     ShowCard();
 }
 
-// The card (`bossUI`) says who the boss is. That of a main boss is a whole page, which has opened on the way to his
-// room. Only for a developer who has come straight to him by a cheat it opens here.
+// The card (`bossUI`) says who the boss is.
 void BossStateMachine::ShowCard() {
-    World& world = *World::FindInstance();
-    const bool cameByCheat = world.currentLevel->isEditorStartingLevel || world.isCheatedLevel;
-    world.isCheatedLevel = false; // the next page is an ordinary one again
-
     bossUI = UIRoot::Get()->Object().FindChild(isMainBoss ? "Cutscene_BossFight" : "BossFight");
-    const bool isOpenAlready = isMainBoss && !cameByCheat;
-    if (!isOpenAlready) bossUI->SetActive(true);
+    if (!HasCardOpenedOnTheWay()) bossUI->SetActive(true);
+    World::FindInstance()->isCheatedLevel = false; // the next page is an ordinary one again
     bossUI->GetComponent<BossUI>()->DisplayBoss(damageableObject->damageInfo, interfaceImage,
                                                 damageableObject->enemyName, cameraDistance);
+}
+
+// The card of a main boss is a whole page, which opens on the way to his room. A developer who has come straight to him
+// by a cheat hasn't seen it yet.
+bool BossStateMachine::HasCardOpenedOnTheWay() const {
+    const World& world = *World::FindInstance();
+    const bool cameByCheat = world.currentLevel->isEditorStartingLevel || world.isCheatedLevel;
+    return isMainBoss && !cameByCheat;
 }
 
 void BossStateMachine::FindSecondBoss() {

@@ -116,6 +116,7 @@ private:
     void OpenCard();
     Routine ShowGuiNextFrame();
     void ShowCard();
+    bool HasCardOpenedOnTheWay() const;
     void PrepareRoom();
     void FindSecondBoss();
     void CloseRoom();

@@ -51,7 +51,7 @@ Volleys Volleys::Steady(Guns guns, int volleys, float interval, int speed) {
             .numberOfBulletsType = NumBullets::ConstantBulletNumber,
             .startNumberOfBullets = 1, // in each volley of a gun
             .bulletsSpeedType = BulletsSpeedType::RageFactorSpeedModifier,
-            .minSpeed = speed};
+            .minSpeed = speed}; // anger adds to it
 }
 
 // Each gun fires once, all its bullets at the same time. They spread over the angle that the gun itself has.
@@ -76,7 +76,7 @@ Volleys Volleys::Scattered(Guns guns) {
             .startNumberOfBullets = 1,
             .angleType = BulletsAngleType::GivenAngle, // by the gun
             .bulletsSpeedType = BulletsSpeedType::RageFactorSpeedModifier,
-            .minSpeed = 2};
+            .minSpeed = 2}; // anger adds to it
 }
 
 bool BossStateMachine2::HasPaused() const {

@@ -1,4 +1,5 @@
 #pragma once
+#include "combat/firearm.h"
 #include "enemies/orbits/circular_movement.h"
 #include "enemies/orbits/on_circle_keep_distance_between.h"
 
@@ -33,6 +34,17 @@ inline void SetSpeed(const Drones& drones, float speed) {
     for (const Ref<SceneObject>& drone : drones) {
         drone->GetComponent<CircularMovement>()->moveSpeed = speed;
         SpacingOf(drone).storedSpeed = speed; // to which it returns after a gap
+    }
+}
+
+// Each gun will shoot away from the point behind it. Those of destroyed drones stay as empty entries.
+inline void AimOutward(const std::vector<Ref<Firearm>>& guns, const std::vector<Ref<SceneObject>>& pointsBehind,
+                       int speed) {
+    for (size_t i = 0; i < guns.size(); ++i) {
+        const Ref<Firearm>& gun = guns[i];
+        if (!gun) continue;
+        gun->shootingDirection = gun->firePoint->Position() - pointsBehind[i]->Position();
+        gun->minSpeed = gun->maxSpeed = speed;
     }
 }
 }

@@ -119,7 +119,8 @@ Ref<PathPoints> MoveToPoint::Columns() {
     return pathPoints;
 }
 
-// Makes a mesh of the room's points: each one gets to know its neighbours.
+// Makes a mesh of the room's points: each one gets to know its neighbours, and how much more it draws the boss while a
+// hero is close.
 void MoveToPoint::GeneratePathBossPointsNeighbours() {
     pathBossPoints = FindPoints();
     for (const Ref<PathBossPoint>& point : pathBossPoints) {

@@ -3,6 +3,7 @@
 #include "bosses/drone_ring.h"
 #include "bosses/mini_boss.h"
 #include "bosses/move_to_point.h"
+#include "bosses/teleport_points.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "common/parts/forwarders.h"
@@ -20,7 +21,6 @@
 namespace ShamanBoss {
 namespace {
 constexpr float kOpeningPause = 0.5f; // seconds before the first attack, at any pace
-constexpr float kLeastJourney = 1;    // units
 
 void Face(const BossStateMachine& shaman) {
     shaman.GetComponentInChildren<FlippableObject>()->FlipToPlayer(shaman.player);
@@ -35,21 +35,9 @@ bool HasPaused(const BossStateMachine& shaman, float seconds, bool isOpening) {
     return shaman.HasWaited(seconds) || (isOpening && shaman.Decides() && shaman.TimeInActiveState() >= kOpeningPause);
 }
 
-// The points to which a shaman can travel stand beside him, and are found by their names.
-std::vector<Ref<SceneObject>> TeleportPoints(const BossStateMachine& shaman) {
-    std::vector<Ref<SceneObject>> points = shaman.Object().Parent()->Children();
-    std::erase_if(points, [](const auto& child) { return child->name.find("TeleportPoint_") == std::string::npos; });
-    return points;
-}
-
-// Returns the point nearest to the target, of those where the shaman doesn't stand already.
 Vec3 NextPlace(const BossStateMachine& shaman, const std::vector<Ref<SceneObject>>& points) {
-    const auto cost = [&](const Ref<SceneObject>& point) {
-        const Vec2 place = point->Position();
-        const bool isHere = (place - Vec2(shaman.Position())).Length() <= kLeastJourney;
-        return isHere ? std::numeric_limits<float>::max() : (place - shaman.TargetCenter()).Length();
-    };
-    return points.empty() ? shaman.Position() : std::ranges::min(points, {}, cost)->Position();
+    if (points.empty()) return shaman.Position();
+    return points[NextTeleportPoint(points, shaman.TargetCenter(), shaman.Position())]->Position();
 }
 
 // A shaman appears behind his shield, and can't be hurt until Expose.
@@ -86,7 +74,7 @@ public:
         BossStateMachine::Start();
         totems = FindAllIn<ShamansTotem>(Object().GetScene());
         ShamanBoss::ShowShielded(*this);
-        teleportPoints = ShamanBoss::TeleportPoints(*this);
+        teleportPoints = TeleportPointsBeside(Object());
     }
 
     void Update() override {
@@ -217,7 +205,7 @@ public:
         Add<StateTeleporting>(*this);
         BossStateMachine::Start();
         flight = GetComponent<MoveToPoint>();
-        teleportPoints = ShamanBoss::TeleportPoints(*this);
+        teleportPoints = TeleportPointsBeside(Object());
         if (const Ref<PathPoints> grid = GetComponent<PathPoints>())
             for (const Ref<SceneObject>& child : Object().Parent()->Children())
                 grid->zonesTransforms.push_back({std::to_string(grid->zonesTransforms.size()), {child}});

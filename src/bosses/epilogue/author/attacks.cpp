@@ -1,6 +1,7 @@
 // The attacks of the last boss that are more than volleys.
 #include "bosses/epilogue/author/mr_scrivo.h"
 #include "bosses/epilogue/author/wave_points_spawner.h"
+#include "bosses/teleport_points.h"
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
 #include "common/parts/effects.h"
@@ -279,12 +280,9 @@ void Author::StateTeleporting::Reappear() {
 
 // Returns the point nearest to his target, except the one on which he stands.
 Vec3 Author::StateTeleporting::Destination() const {
-    if (gotoCenter) return machine.teleportPoints.at(kCentre)->Position();
-    const auto distance = [this](const Ref<SceneObject>& point) {
-        const bool standsThere = Vec2(point->Position() - machine.mrScrivoEnemy->Position()).Length() <= 1;
-        return standsThere ? INFINITY : (machine.TargetCenter() - point->Position()).Length();
-    };
-    return std::ranges::min(machine.teleportPoints, {}, distance)->Position();
+    const std::vector<Ref<SceneObject>>& points = machine.teleportPoints;
+    if (gotoCenter) return points.at(kCentre)->Position();
+    return points.at(NextTeleportPoint(points, machine.TargetCenter(), machine.mrScrivoEnemy->Position()))->Position();
 }
 
 void Author::StateTeleporting::OnLeave(State*) {

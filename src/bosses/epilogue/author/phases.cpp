@@ -76,14 +76,15 @@ void Author::Hub::DrawLengthOfSeries(const State* attack, RingSeries ringSeries)
         shootingCount = Random(2, 4);
 }
 
-// He comes forward to fight. When he comes back here after an attack, most of this has been done already. Only a new
-// series of aimed shots gets its length each time.
+// He comes forward to fight. When he comes back here after an attack, all but the length of the next series of shots
+// has been settled already.
 void Author::StateActive1::OnEnter(State* previousState) {
     prevState = previousState;
     machine.mrScrivoBgrAnimator->SetBool("Visible", false);
     machine.ShowFigure(true);
     machine.ShowBar(true);
-    if (!CameFrom<StateShooting>()) shootingCount = Random(3, 6);
+    const bool isWithinSeries = CameFrom<StateShooting>();
+    if (!isWithinSeries) shootingCount = Random(3, 6);
     machine.BeginFight();
     ComboSystem::Release(ComboHold::OutsideRoom); // he has spoken
 }
@@ -151,7 +152,7 @@ void Author::StateActive2::GoOnAfterBeam() {
 
 // Called after the beam and after each aimed shot of the series that follows it.
 void Author::StateActive2::GoOnWithShots() {
-    const bool hasMoreShots = actualShootingCount < shootingCount;
+    const bool hasMoreShots = actualShootingCount < shootingCount; // one fewer than IsSeriesOver would allow
     if (hasMoreShots)
         ContinueSeries<StateShooting>();
     else if (machine.HasWaited(kTimeAfterShooting))
@@ -323,14 +324,8 @@ void Author::StateShielded::BurstShield() const {
     machine.Sound(machine.soundShieldExplo);
 }
 
-// Each drone aims straight out of its gun: away from the point behind the muzzle.
 void Author::StateDroneShooting::OnEnter(State*) {
-    for (size_t i = 0; i < machine.skullDronesFirearms.size(); ++i) {
-        const Ref<Firearm> gun = machine.skullDronesFirearms[i];
-        if (!gun) continue;
-        gun->shootingDirection = gun->firePoint->Position() - machine.skullDronesSecondFirepoints[i]->Position();
-        gun->minSpeed = gun->maxSpeed = kDroneShotSpeed;
-    }
+    DroneRing::AimOutward(machine.skullDronesFirearms, machine.skullDronesSecondFirepoints, kDroneShotSpeed);
 }
 
 // All drones fire once, and a moment later he returns to StateShielded.
