@@ -191,7 +191,7 @@ void BossStateMachine::OnDestroyCustom() {
     PayAndShowVictory();
 }
 
-// Comes before the reward, which is better for a flawless victory.
+// Comes first, because reward and banner depend on whether the victory was flawless.
 void BossStateMachine::RecordVictory() {
     JudgeVictory();
     ForgetBossOf(*CurrentRoom());

@@ -114,7 +114,7 @@ void BossStateMachine::PrepareForStates() {
 // Shuts the heroes in, and hides their reward until the boss is dead.
 void BossStateMachine::PrepareRoom() {
     if (isDoubleBoss) FindSecondBoss(); // both share the closed room and the reward
-    CloseRoom();                        // a little later, when its blockades can be given to the reward
+    CloseRoom();                        // the blockades come a little later, when the reward is there to take them
     if (World::FindInstance()->isSketchbook) AdditionalScrivoBackground::SetAllDark(true);
     FindOrMakePackage();
     if (package) package->Object().SetActive(false);

@@ -277,7 +277,7 @@ bool Shooting::FireNextOfSequence() {
 }
 
 // Fires every second gun, or every third one and so on, beginning with one that is drawn. An attack that has more
-// bullets when the boss is angry then also uses more guns. These can't be combined with a volley for each gun.
+// bullets when the boss is angry then also uses more guns. It never comes with a volley for each gun.
 void Shooting::FireSomeEvenlySpaced() const {
     const bool hasVolleyForEachGun = numberOfBulletsType == NumBullets::EqualToFirearmsCount;
     if (hasVolleyForEachGun) return;

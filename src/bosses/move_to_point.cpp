@@ -268,7 +268,7 @@ void MoveToPoint::FlyOn() {
     restLeft -= Time::Delta();
     if (!isFlying) PrepareNextFlight();
     isBehindScene = IsEnclosedByRock(Position()); // there it turns and flies faster
-    if (FacesTarget()) stopped = false;           // also before a rest is over
+    if (FacesTarget()) stopped = false;           // it has turned; that ends a rest, too
     if (FliesOverMesh()) Turn();
     if (!stopped) Move();
 }

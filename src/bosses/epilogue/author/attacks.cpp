@@ -59,11 +59,6 @@ void MoveToward(SceneObject& object, Vec2 target, float speed) {
     object.SetPosition(object.Position() + Vec3(way.Unit() * std::min(way.Length(), speed * Time::Delta())));
 }
 
-// The particles of chaos are dealt out to the heroes in turn, so the first ones hit one hero each.
-bool IsFirstOnHero(size_t particle) {
-    return particle < HeroesAlive().size();
-}
-
 // Shows the author's mark on it.
 void MarkHealthBar(const PlatformerCharacter2D& hero) {
     const Ref<HealthBar>& bar = Hud()->healthBars.at(size_t(hero.playerIndex));
@@ -196,7 +191,8 @@ void Author::StateChaosAttack::Hit(size_t index, PlatformerCharacter2D& hunted) 
     ParticleSystem& particle = *machine.chaosAttackParticles[index];
     Effects::Show(machine.particleChaosHit, particle.Position());
     particle.Object().SetParent(hunted.Object());
-    if (IsFirstOnHero(index))
+    const bool isFirstOnHero = index < HeroesAlive().size(); // they are dealt out to the heroes in turn
+    if (isFirstOnHero)
         MarkHealthBar(hunted);
     else
         particle.Stop();
