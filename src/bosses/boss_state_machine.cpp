@@ -279,13 +279,15 @@ void BossStateMachine::GrowAngrier() {
     const float factor = AngerFactorOfGame();
     rageFactor = anger.fromTime * factor;
     healthFactor = anger.fromWounds * factor;
-
     const bool isHarderFight = hasBeenChallenged && bossUI;
-    if (isHarderFight) {
-        const BossUI& card = *bossUI->GetComponent<BossUI>(); // on which the heroes have chosen that
-        rageFactor *= card.challengeRageFactorModifier;
-        healthFactor *= card.challengeHealthFactorModifier;
-    }
+    if (isHarderFight) GrowAngrierByChallenge();
+}
+
+// The heroes have chosen the harder fight on the boss's card, which also says how much harder it is.
+void BossStateMachine::GrowAngrierByChallenge() {
+    const BossUI& card = *bossUI->GetComponent<BossUI>();
+    rageFactor *= card.challengeRageFactorModifier;
+    healthFactor *= card.challengeHealthFactorModifier;
 }
 
 // Plays the music of the fight while that goes on. It changes when the boss is nearly beaten.

@@ -127,6 +127,7 @@ private:
     void FollowHost();
     void AdvanceLifeTime();
     void GrowAngrier();
+    void GrowAngrierByChallenge();
     void ChooseMusic();
     bool IsFightLost() const;
     void TakeTurnsOnHeroes();

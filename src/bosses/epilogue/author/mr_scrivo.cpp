@@ -92,7 +92,11 @@ void MrScrivo_MainBossStateMachine::AddStates() {
     Add<StateDroneShooting>(*this);
     Add<StateVerticalSpikes>(*this);
     Add<StateEnd>(*this);
+    AddShots();
+}
 
+// The aimed shot (StateShooting) comes from his own gun, and the other one from the ring.
+void MrScrivo_MainBossStateMachine::AddShots() {
     const Volleys aimedShot{.firearms = {centerFirearm},
                             .minNumBulletsInRow = 1, // volley
                             .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,

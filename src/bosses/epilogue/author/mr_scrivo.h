@@ -122,6 +122,7 @@ public:
         void OnEnter(State*) override;
         void Update() override;
         void ProcessStoryProgress() override;
+        void EndAttacks() const;
         void Burst();
         void DeadGraphicChange();
         void SpeakAndFade();
@@ -175,6 +176,7 @@ public:
         void Update() override;
         void OnLeave(State* nextState) override;
         void BeginPhase();
+        void GoOnAfterBeam();
         void RepeatAttack();
         void BeginAnyAttack();
     };
@@ -198,6 +200,7 @@ public:
         using Own::Own;
         void OnEnter(State*) override;
         void Update() override;
+        void FireDrones() const;
     };
 
     struct StateChaosAttack : Own {
@@ -288,6 +291,7 @@ private:
     // The steps of Start.
     void FindParts();
     void AddStates();
+    void AddShots();
     void BeginTalk();
     void PrepareTablet();
 

@@ -198,23 +198,29 @@ void Author::StateActive3::GoToShield() {
 }
 
 // The last phase: spikes from the floor at first, later any attack by lot. After a teleport or a whole series of one
-// attack comes the beam (StateSpikes). What he did last decides, as in the other phases.
+// attack comes the beam (StateSpikes), for which he must stand idle. What he did last decides, as in the other phases.
 void Author::StateActive4::Update() {
-    const bool hasPhaseJustBegun = CameFrom<StateShielded>();
-    if (hasPhaseJustBegun) return BeginPhase();
+    if (CameFrom<StateShielded>()) return BeginPhase();
+    if (CameFrom<StateSpikes>()) return GoOnAfterBeam();
     const bool isTimeForBeam = CameFrom<StateTeleporting>() || IsSeriesOver();
-    if (!isTimeForBeam && !CameFrom<StateSpikes>()) return RepeatAttack();
-
-    // For a beam he must stand idle. Right after one he doesn't, and so goes on with another attack.
-    if (isTimeForBeam && IsIdle())
+    if (!isTimeForBeam)
+        RepeatAttack();
+    else if (IsIdle())
         Shift<StateSpikes>();
-    else if (CameFrom<StateSpikes>())
-        BeginAnyAttack();
 }
 
 void Author::StateActive4::BeginPhase() {
     const bool hasRecovered = IsIdle() && After(kTimeAfterShield / Pace());
     if (hasRecovered) Shift<StateVerticalSpikes>();
+}
+
+// If he stood idle at once, a series that is over would bring the beam again. But his figure has to recover first.
+void Author::StateActive4::GoOnAfterBeam() {
+    const bool repeatsBeam = IsSeriesOver() && IsIdle();
+    if (repeatsBeam)
+        Shift<StateSpikes>();
+    else
+        BeginAnyAttack();
 }
 
 // Spikes from the floor always end with an aimed shot, so his last state doesn't say that he used them. That is noted
@@ -331,13 +337,15 @@ void Author::StateDroneShooting::OnEnter(State*) {
 // All drones fire once, and a moment later he returns to StateShielded.
 void Author::StateDroneShooting::Update() {
     const bool isFirstFrame = AfterOnce(0);
-    if (isFirstFrame) {
-        for (const Ref<Firearm>& gun : machine.skullDronesFirearms) {
-            if (!gun) continue;
-            gun->InitShoot();
-            machine.droneAmmo = gun->ammo->Object(); // by which the shots are found when the shield bursts
-        }
-        machine.Sound(machine.spiderDronesShoot);
-    }
+    if (isFirstFrame) FireDrones();
     if (After(kDroneVolleyTime)) Shift<StateShielded>();
+}
+
+void Author::StateDroneShooting::FireDrones() const {
+    for (const Ref<Firearm>& gun : machine.skullDronesFirearms) {
+        if (!gun) continue;
+        gun->InitShoot();
+        machine.droneAmmo = gun->ammo->Object(); // by which the shots are found when the shield bursts
+    }
+    machine.Sound(machine.spiderDronesShoot);
 }

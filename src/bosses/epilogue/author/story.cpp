@@ -43,6 +43,12 @@ void SpareHeroes() {
         hero->isInvulnerable = true;
 }
 
+// The line moves along with that point from then on.
+void BeginLineAt(const Ref<SceneObject>& start, RenderLineToPoint& line) {
+    line.SetPosition(start->Position());
+    line.Object().SetParent(start);
+}
+
 void RecordStory(GameData::StoryVariant story) {
     if (BossStateMachine::Decides()) GameData::FindInstance()->ReachStory(story);
 }
@@ -153,11 +159,7 @@ void Author::StateStory::TieLinesToHeroes() const {
         if (!line || hero >= heroes.size()) continue;
         line->targetTransform = heroes[hero]->playerCenter;
         line->Object().SetActive(true);
-        if (leadsToSecond) {
-            const Ref<SceneObject> start = heroes[0]->playerCenter;
-            line->SetPosition(start->Position());
-            line->Object().SetParent(start);
-        }
+        if (leadsToSecond) BeginLineAt(heroes[0]->playerCenter, *line);
     }
 }
 
@@ -282,16 +284,18 @@ void Author::StateEnd::OnEnter(State*) {
     machine.isDefeated = true;
     // Heroes who died a moment before him have lost. If a friend revives them in time, the run is won in BeginToFade.
     if (!IsRunLost()) WinRun();
-
     machine.animator->Rebind(); // forgets what his last attack has asked for, which could keep him from falling
     machine.animator->SetTrigger("Dead");
     delay = machine.onEndDestructionDelay; // from his burst to his last words
+    machine.deadContinuePopup->SetActive(false);
+    EndAttacks();
+}
 
+void Author::StateEnd::EndAttacks() const {
     machine.ring->SetActive(false);
     machine.centerFirearm->shoot = false; // announced, not yet fired
     SpareHeroes();
     Hud()->bossHealthBar->SetActive(false);
-    machine.deadContinuePopup->SetActive(false);
 }
 
 // The figure that has fought falls and then bursts. `delay` seconds after that a beaten man takes its place and speaks.
