@@ -197,12 +197,14 @@ float Shooting::SecondsForTwoVolleys() const {
     return std::max(kLeastShootingSpeed, machine.Chilled(seconds));
 }
 
-// Chooses with which gun a sequence begins (`ifirearm`). In attacks in which some guns always fire together, it also
-// draws those.
+// Chooses with which gun a sequence begins (`ifirearm`). In other attacks it draws guns that fire together each time.
 void Shooting::ChooseFirearms() {
     ifirearm = FirstOfSequence();
     const bool doSomeFireTogether = shootingType == ShootingType::NthFirearmSequence;
-    if (!doSomeFireTogether) return;
+    if (doSomeFireTogether) DrawGunsOfAttack();
+}
+
+void Shooting::DrawGunsOfAttack() {
     chosenFirearmsIndexList.clear();
     for (int i = 0; i < numberOfActiveFirearmsInSerie; ++i)
         chosenFirearmsIndexList.push_back(DrawAnotherGun(int(firearms.size()), chosenFirearmsIndexList));
@@ -276,18 +278,21 @@ bool Shooting::FireNextOfSequence() {
     return true;
 }
 
-// Fires every second gun, or every third one and so on, beginning with one that is drawn. An attack that has more
-// bullets when the boss is angry then also uses more guns. It never comes with a volley for each gun.
+// Fires every second gun, or every third one and so on, beginning with one that is drawn.
 void Shooting::FireSomeEvenlySpaced() const {
-    const bool hasVolleyForEachGun = numberOfBulletsType == NumBullets::EqualToFirearmsCount;
-    if (hasVolleyForEachGun) return;
-    const bool growsWithAnger = numberOfBulletsType == NumBullets::RageFactorBulletModifier;
-    const int gunsByAnger = growsWithAnger ? Round(machine.GetDangerFactor() / kDangerForAnotherGun) : 0;
-    const int gunsWanted = std::max(1, numberOfActiveFirearmsInSerie + gunsByAnger);
+    const bool isNumberOfGunsKnown = numberOfBulletsType != NumBullets::EqualToFirearmsCount; // that counts volleys
+    if (!isNumberOfGunsKnown) return;
     const int guns = int(firearms.size());
-    const int step = std::max(1, guns / gunsWanted);
+    const int step = std::max(1, guns / GunsInVolley());
     const int first = Random(0, step);
     for (int gun = first; gun < guns; gun += step) Fire(gun);
+}
+
+// An attack that has more bullets when the boss is angry then also uses more guns.
+int Shooting::GunsInVolley() const {
+    const bool growsWithAnger = numberOfBulletsType == NumBullets::RageFactorBulletModifier;
+    const int gunsByAnger = growsWithAnger ? Round(machine.GetDangerFactor() / kDangerForAnotherGun) : 0;
+    return std::max(1, numberOfActiveFirearmsInSerie + gunsByAnger);
 }
 
 // Fires the gun with this number. Returns false if there is none: it may be destroyed, and the other device may name

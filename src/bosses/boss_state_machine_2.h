@@ -95,6 +95,7 @@ public:
         int CountVolleys() const;
         float SecondsForTwoVolleys() const;
         void ChooseFirearms(); // for both devices
+        void DrawGunsOfAttack();
         void TellClientTheFirearms() const;
         int FirstOfSequence() const;
 
@@ -109,6 +110,7 @@ public:
         void FireVolley();
         bool FireNextOfSequence();
         void FireSomeEvenlySpaced() const;
+        int GunsInVolley() const;
         bool Fire(int index) const;
 
         int volleysFired_ = 0;

@@ -287,15 +287,20 @@ void Author::StateTeleporting::OnLeave(State*) {
     machine.delayStateChanges = false;
 }
 
-// These spikes are his beam. It is aimed only now, and keeps its direction.
+// These spikes are his beam.
 void Author::StateSpikes::OnEnter(State* previousState) {
+    machine.delayStateChanges = true; // until OnLeave
     const bool isSecondPhase = dynamic_cast<StateActive2*>(previousState);
     if (isSecondPhase) ShortenDelay(); // also for the later phases
+    AimBeam();
+}
+
+// The beam keeps its direction from now on.
+void Author::StateSpikes::AimBeam() const {
     SceneObject& beam = *machine.spikesGameObject;
     const float directionOfTarget = (machine.TargetCenter() - beam.Position()).Angle();
     beam.SetLocalRotation(Rotation(directionOfTarget + 180));            // it is drawn to the left
     beam.GetComponentInChildren<Animator>(kInactiveToo)->speed = Pace(); // it strikes with its sound
-    machine.delayStateChanges = true;                                    // until OnLeave
 }
 
 // In the second phase the beam comes sooner, and soonest after its first time there.

@@ -249,6 +249,7 @@ public:
         void OnEnter(State* previousState) override;
         void Update() override;
         void OnLeave(State*) override;
+        void AimBeam() const;
         void ShowBeam() const;
         void EndBeam() const;
         void ShortenDelay();
