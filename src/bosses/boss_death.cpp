@@ -76,17 +76,27 @@ void ActivateSoon(const Ref<SceneObject>& reward) {
 
 constexpr std::string_view kLetterPortal = "EpilogComicPortal_Variant_Letters";
 
-// The tablet in the story room shows what the boss has left behind.
-void LayOutLetter(DamageSource boss) {
+Ref<StoryTablet> FindStoryTablet() {
     const World::Room& room = World::FindInstance()->storyLevel;
-    const Ref<StoryTablet> tablet =
-        room && room->loadedScene ? FindFirstIn<StoryTablet>(*room->loadedScene, Inactive::Include) : nullptr;
+    const bool isLoaded = room && room->loadedScene;
+    return isLoaded ? FindFirstIn<StoryTablet>(*room->loadedScene, Inactive::Include) : nullptr;
+}
+
+// The tablet in the story room shows the letter that the boss has left behind.
+void LayOutLetter(DamageSource boss) {
+    const Ref<StoryTablet> tablet = FindStoryTablet();
     if (!tablet) return LogWarning("The story room has no tablet for the boss's letter");
     using enum GameData::StoryVariant;
     tablet->epilogueLetter = true;
     if (boss == DamageSource::W04DemonBoss) tablet->epilogueLetterStoryFragment = EpilogueKilledDemon;
     if (boss == DamageSource::W04VampireBoss) tablet->epilogueLetterStoryFragment = EpilogueKilledVampire;
     if (boss == DamageSource::W04VikingBoss) tablet->epilogueLetterStoryFragment = EpilogueKilledViking;
+}
+
+// It has been dark during the fight.
+void LightUpPencilRoom() {
+    AdditionalScrivoBackground::SetAllDark(false);
+    FlashWhite(GameMaster::mainCamera->Position());
 }
 
 // Lets the gamepads on this device vibrate, more and more faintly.
@@ -176,14 +186,17 @@ void BossStateMachine::OnDestroyCustom() {
     SlowDown(); // again, because its last hit may have been some time ago
     GameMaster::gm->musicManager->bossFightStatus = MusicManager::BossFightStatus::Stage3; // its end
     GameMaster::mainCamera->SetCameraDistance(CameraController::baseCameraDistance, kCameraWaits, kCameraReturnsIn);
+    RecordVictory();
+    ReleaseReward();
+    PayAndShowVictory();
+}
 
-    JudgeVictory(); // first, because reward and message depend on it
+// Comes first, because reward and banner depend on whether the victory was flawless.
+void BossStateMachine::RecordVictory() {
+    JudgeVictory();
     ForgetBossOf(*CurrentRoom());
     CountKill(damageableObject->damageInfo.source);
     CheckAchievements(GameData::FindInstance()->totalGameTime - bossFightStartTime);
-
-    ReleaseReward();
-    PayAndShowVictory();
 }
 
 // A victory is flawless when no hero has been hit during the fight.
@@ -216,18 +229,18 @@ void BossStateMachine::ReleaseGoldenPackage() const {
     ActivateSoon(package->Object());
 }
 
-// In the epilogue a portal takes the place of the package. Some bosses have a second reward for whoever has earned it.
+// In the epilogue a portal takes the place of the package, and leads to the letter of the boss.
 void BossStateMachine::ReleaseEpilogueReward() const {
-    if (World::FindInstance()->isSketchbook) { // whose pencil room has been dark during the fight
-        AdditionalScrivoBackground::SetAllDark(false);
-        FlashWhite(GameMaster::mainCamera->Position());
-    }
-    const Ref<SceneObject> secondReward = packageChooseNpc;
-    const bool isEarned = secondReward && secondReward->GetComponent<PackageChooseNPC>()->IsEarned();
-    if (isEarned) ActivateSoon(secondReward);
-    const Ref<SceneObject> portal = ReplacePackageWithPortal();
+    if (World::FindInstance()->isSketchbook) LightUpPencilRoom();
+    ReleaseSecondReward();
     LayOutLetter(damageableObject->damageInfo.source);
-    ActivateSoon(portal);
+    ActivateSoon(ReplacePackageWithPortal());
+}
+
+// Some bosses have a second reward for whoever has earned it.
+void BossStateMachine::ReleaseSecondReward() const {
+    const bool isEarned = packageChooseNpc && packageChooseNpc->GetComponent<PackageChooseNPC>()->IsEarned();
+    if (isEarned) ActivateSoon(packageChooseNpc);
 }
 
 // The portal leads to the boss's letter, and opens the room as the package would. It is still hidden here.
@@ -239,8 +252,7 @@ Ref<SceneObject> BossStateMachine::ReplacePackageWithPortal() const {
     return portal;
 }
 
-// Pays the heroes at once, and shows the banner of their victory. After a main boss that comes a little later, and the
-// HUD itself asks this machine whether the victory was flawless.
+// Both calls pay the heroes at once, and show the banner of their victory. After a main boss that comes a little later.
 void BossStateMachine::PayAndShowVictory() const {
     SceneObject& body = damageableObject->Object();
     const bool isBannerDelayed = CurrentRoom()->isMainBossLevel;

@@ -82,23 +82,25 @@ float HangingTurn(Vec2 wayToTarget) {
     return direction < 0 ? direction + 90 : 45 - direction;
 }
 
-// Called when the heroes come into its room. The fight begins when they have closed the boss's card, or in the case of
-// the last boss, who has none, after he has talked.
+// Called when the heroes come into its room.
 void BossStateMachine::Start() {
     PrepareForStates();
     StateMachineComponent::Start(); // enters the first state
-
-    cameraDistance = std::max(cameraDistance, CameraController::baseCameraDistance);
     PlaceHeroes();
     DrawBehindHeroes();
     ScaleHealth();
-    const bool hasCard = !HasTrait(damageableObject->damageInfo.source, Trait::FinalBoss);
-    if (hasCard) StartRoutine(ShowGuiNextFrame());
-    bossFightStarted = false; // the card sets it when it is closed
-
+    OpenCard();
     PrepareRoom();
     BeginRecord();
     ComboSystem::RefreshCombos();
+}
+
+// The fight begins when the heroes have closed the boss's card. The last boss has none: he talks before he fights.
+void BossStateMachine::OpenCard() {
+    cameraDistance = std::max(cameraDistance, CameraController::baseCameraDistance); // set when the card is closed
+    const bool hasCard = !HasTrait(damageableObject->damageInfo.source, Trait::FinalBoss);
+    if (hasCard) StartRoutine(ShowGuiNextFrame());
+    bossFightStarted = false; // the card sets it when it is closed
 }
 
 // Even the first state counts on a body, a target and a figure.
@@ -112,7 +114,7 @@ void BossStateMachine::PrepareForStates() {
 // Shuts the heroes in, and hides their reward until the boss is dead.
 void BossStateMachine::PrepareRoom() {
     if (isDoubleBoss) FindSecondBoss(); // both share the closed room and the reward
-    CloseRoom();
+    CloseRoom();                        // the blockades come a little later, when the reward is there to take them
     if (World::FindInstance()->isSketchbook) AdditionalScrivoBackground::SetAllDark(true);
     FindOrMakePackage();
     if (package) package->Object().SetActive(false);
@@ -187,18 +189,21 @@ Routine BossStateMachine::ShowGuiNextFrame() {
     ShowCard();
 }
 
-// The card (`bossUI`) says who the boss is. That of a main boss is a whole page, which has opened on the way to his
-// room. Only for a developer who has come straight to him by a cheat it opens here.
+// The card (`bossUI`) says who the boss is.
 void BossStateMachine::ShowCard() {
-    World& world = *World::FindInstance();
-    const bool cameByCheat = world.currentLevel->isEditorStartingLevel || world.isCheatedLevel;
-    world.isCheatedLevel = false; // the next page is an ordinary one again
-
     bossUI = UIRoot::Get()->Object().FindChild(isMainBoss ? "Cutscene_BossFight" : "BossFight");
-    const bool isOpenAlready = isMainBoss && !cameByCheat;
-    if (!isOpenAlready) bossUI->SetActive(true);
+    if (!HasCardOpenedOnTheWay()) bossUI->SetActive(true);
+    World::FindInstance()->isCheatedLevel = false; // the next page is an ordinary one again
     bossUI->GetComponent<BossUI>()->DisplayBoss(damageableObject->damageInfo, interfaceImage,
                                                 damageableObject->enemyName, cameraDistance);
+}
+
+// The card of a main boss is a whole page, which opens on the way to his room. A developer who has come straight to him
+// by a cheat hasn't seen it yet.
+bool BossStateMachine::HasCardOpenedOnTheWay() const {
+    const World& world = *World::FindInstance();
+    const bool cameByCheat = world.currentLevel->isEditorStartingLevel || world.isCheatedLevel;
+    return isMainBoss && !cameByCheat;
 }
 
 void BossStateMachine::FindSecondBoss() {
@@ -233,10 +238,9 @@ void BossStateMachine::TakeBlockade(const Ref<BlockadeWall>& blockade) {
         BlockadeOwner::TakeBlockade(blockade);
 }
 
-// Its states run once it has been there for a moment, or as soon as it is hit. All else goes on from the first frame.
+// Called in each frame, also before the boss is awake. Then only its states don't run yet.
 void BossStateMachine::Update() {
-    const bool isAwake = lifeTime >= machineActivationDelay || HealthShare() < 1;
-    if (isAwake) StateMachineComponent::Update();
+    if (IsAwake()) StateMachineComponent::Update();
     if (!playerPositionSet) { // in the first frame once more: the heroes may have been moved since Start
         PlaceHeroes();
         playerPositionSet = true;
@@ -246,6 +250,11 @@ void BossStateMachine::Update() {
     GrowAngrier();
     ChooseMusic();
     TakeTurnsOnHeroes();
+}
+
+// A boss wakes when it has been there for a moment, or as soon as it is hit.
+bool BossStateMachine::IsAwake() const {
+    return lifeTime >= machineActivationDelay || HealthShare() < 1;
 }
 
 // On a client, enters the next state that the host has chosen. The host itself has an empty queue.
@@ -270,23 +279,21 @@ void BossStateMachine::GrowAngrier() {
     const float factor = AngerFactorOfGame();
     rageFactor = anger.fromTime * factor;
     healthFactor = anger.fromWounds * factor;
-
     const bool isHarderFight = hasBeenChallenged && bossUI;
-    if (isHarderFight) {
-        const BossUI& card = *bossUI->GetComponent<BossUI>(); // on which the heroes have chosen that
-        rageFactor *= card.challengeRageFactorModifier;
-        healthFactor *= card.challengeHealthFactorModifier;
-    }
+    if (isHarderFight) GrowAngrierByChallenge();
+}
+
+// The heroes have chosen the harder fight on the boss's card, which also says how much harder it is.
+void BossStateMachine::GrowAngrierByChallenge() {
+    const BossUI& card = *bossUI->GetComponent<BossUI>();
+    rageFactor *= card.challengeRageFactorModifier;
+    healthFactor *= card.challengeHealthFactorModifier;
 }
 
 // Plays the music of the fight while that goes on. It changes when the boss is nearly beaten.
 void BossStateMachine::ChooseMusic() {
-    // At the end of a lost run the music goes off, the heroes are revived, and this room is emptied. If the boss is
-    // still asked once after that, it must not switch the music on again.
-    const bool areHeroesDead = IsNobodyAlive();
-    const bool isFightLost = areHeroesDead || wasPlayerDead;
-    wasPlayerDead = areHeroesDead; // for the next frame
-
+    const bool isFightLost = IsFightLost();
+    wasPlayerDead = IsNobodyAlive(); // for the next frame
     const bool isFighting = damageableObject->Health >= 1 && !isFightLost;
     const bool isFirstFrame = lifeTime <= Time::Delta();
     const bool isGamePaused = Time::Scale() == 0;
@@ -294,6 +301,12 @@ void BossStateMachine::ChooseMusic() {
     using enum MusicManager::BossFightStatus;
     const bool isNearlyBeaten = HealthShare() < kSecondStageBelow;
     GameMaster::gm->musicManager->bossFightStatus = isNearlyBeaten ? Stage2 : Stage1;
+}
+
+// At the end of a lost run the music goes off, the heroes are revived, and this room is emptied. If the boss is still
+// asked once after that, it must not switch the music on again. So heroes who were dead a frame ago have lost, too.
+bool BossStateMachine::IsFightLost() const {
+    return IsNobodyAlive() || wasPlayerDead;
 }
 
 // With two heroes, goes after each for some seconds. Who is no longer in play is left at once.

@@ -113,27 +113,34 @@ private:
     void ListenToBodyElsewhere(); // a body that isn't the machine's own object
     void PlaceHeroes() const;
     void DrawBehindHeroes() const;
+    void OpenCard();
     Routine ShowGuiNextFrame();
     void ShowCard();
+    bool HasCardOpenedOnTheWay() const;
     void PrepareRoom();
     void FindSecondBoss();
     void CloseRoom();
     void BeginRecord();
 
     // The steps of a frame.
+    bool IsAwake() const;
     void FollowHost();
     void AdvanceLifeTime();
     void GrowAngrier();
+    void GrowAngrierByChallenge();
     void ChooseMusic();
+    bool IsFightLost() const;
     void TakeTurnsOnHeroes();
 
     static void RemoveEnemyShots(BeamTraps beamTraps);
 
     // The steps of the victory.
+    void RecordVictory();
     void JudgeVictory();
     void ReleaseReward();
     void ReleaseGoldenPackage() const;
     void ReleaseEpilogueReward() const;
+    void ReleaseSecondReward() const;
     Ref<SceneObject> ReplacePackageWithPortal() const;
     void PayAndShowVictory() const;
 

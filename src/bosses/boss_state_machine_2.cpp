@@ -51,7 +51,7 @@ Volleys Volleys::Steady(Guns guns, int volleys, float interval, int speed) {
             .numberOfBulletsType = NumBullets::ConstantBulletNumber,
             .startNumberOfBullets = 1, // in each volley of a gun
             .bulletsSpeedType = BulletsSpeedType::RageFactorSpeedModifier,
-            .minSpeed = speed};
+            .minSpeed = speed}; // anger adds to it
 }
 
 // Each gun fires once, all its bullets at the same time. They spread over the angle that the gun itself has.
@@ -76,7 +76,7 @@ Volleys Volleys::Scattered(Guns guns) {
             .startNumberOfBullets = 1,
             .angleType = BulletsAngleType::GivenAngle, // by the gun
             .bulletsSpeedType = BulletsSpeedType::RageFactorSpeedModifier,
-            .minSpeed = 2};
+            .minSpeed = 2}; // anger adds to it
 }
 
 bool BossStateMachine2::HasPaused() const {
@@ -100,9 +100,22 @@ void BossStateMachine2::StateInactive::Update() {
         machine.Choose<StateShooting>();
 }
 
-// Gets the guns ready for the attack. Two devices do that each for itself, but only the host decides which guns fire.
+// Gets the attack ready. Two devices do that each for itself, but only the host decides which guns fire.
 void Shooting::OnEnter(State*) {
     machine.delayStateChanges = true; // until OnLeave, so that a client's boss ends the attack
+    PrepareGuns();
+    numBullets = CountVolleys();
+    shootingSpeed = SecondsForTwoVolleys();
+    volleysFired_ = 0;
+    if (Decides()) {
+        ChooseFirearms();
+        TellClientTheFirearms();
+    }
+    if (attackEvent) attackEvent->Play(); // the sound of the whole attack; each shot has its own
+}
+
+// Aims and loads all guns, also those that won't fire in this attack.
+void Shooting::PrepareGuns() {
     const bool hasTarget = machine.player && !machine.player->isDead;
     if (!hasTarget) Aiming::TargetRandomHero(machine.player);
     const bool keepsDirection = aimType == AimType::RandomDirection;
@@ -112,13 +125,6 @@ void Shooting::OnEnter(State*) {
         Aim(); // and again in each frame
     for (const Ref<Firearm>& gun : firearms)
         if (gun) Load(*gun);
-    PlanVolleys();
-    if (Decides()) {
-        ChooseFirearms();
-        TellClientTheFirearms();
-    }
-    if (attackEvent) attackEvent->Play(); // the sound of the whole attack; each shot has its own
-    volleysFired_ = 0;
 }
 
 // Lets the guns follow the target, or the boss's own turns. All other guns keep their direction.
@@ -147,45 +153,58 @@ void Shooting::AimAnywhereBelow() const {
         if (gun) gun->shootingDirection = {Random(-1.f, 1.f), Random(-1.f, 0.f)};
 }
 
-// Prepares one gun's part of a volley: how fast its bullets fly, how many there are, and over which angle they spread.
-// An angry boss may fire more of them, and faster ones.
+// Prepares one gun's part of a volley: how many bullets it has, how fast they fly, and over which angle they spread.
 void Shooting::Load(Firearm& gun) const {
-    const bool isSpeedGiven = bulletsSpeedType == BulletsSpeedType::ConstantGivenValue;
-    const float fromAnger = kSpeedFromAnger / machine.Slowness(); // the angrier he is, the less slow
-    const int angrySpeed = int(fromAnger + float(minSpeed));
-    gun.minSpeed = isSpeedGiven ? minSpeed : angrySpeed;
-    gun.maxSpeed = isSpeedGiven ? maxSpeed : angrySpeed;
-
-    int bullets = startNumberOfBullets;
-    if (numberOfBulletsType == NumBullets::RageFactorBulletModifier)
-        bullets += Round(machine.GetDangerFactor() * bulletsModifier);
-    gun.numberOfBullets = bullets;
+    SetBulletSpeed(gun);
+    gun.numberOfBullets = startNumberOfBullets;
+    const bool growsWithAnger = numberOfBulletsType == NumBullets::RageFactorBulletModifier;
+    if (growsWithAnger) gun.numberOfBullets += Round(machine.GetDangerFactor() * bulletsModifier);
 
     const bool hasGunItsOwnAngle = angleType == BulletsAngleType::GivenAngle;
     if (hasGunItsOwnAngle) return;
-    gun.angle = float(anglePerBullet * (bullets - 1));          // from the first bullet to the last
-    gun.actualSpread = bullets > 1 ? float(anglePerBullet) : 0; // from one to the next
+    const int gaps = gun.numberOfBullets - 1; // between the bullets
+    gun.angle = float(anglePerBullet * gaps);
+    gun.actualSpread = gaps > 0 ? float(anglePerBullet) : 0;
 }
 
-// Sets how many volleys the attack has (`numBullets`), and how many seconds two of them take (`shootingSpeed`). A boss
-// that has lost all its guns keeps both from its last attack, and goes through the motions without a shot.
-void Shooting::PlanVolleys() {
-    const bool hasGun = std::ranges::any_of(firearms, [](const Ref<Firearm>& gun) { return bool(gun); });
-    if (hasGun) {
-        numBullets = minNumBulletsInRow;
-        shootingSpeed = machine.Slowness() / kSlownessOfOneSecond;
+// Each bullet flies at a speed between the two that are given. In other attacks all fly at `minSpeed`, and faster when
+// the boss is angry.
+void Shooting::SetBulletSpeed(Firearm& gun) const {
+    const bool areBothGiven = bulletsSpeedType == BulletsSpeedType::ConstantGivenValue;
+    if (areBothGiven) {
+        gun.minSpeed = minSpeed;
+        gun.maxSpeed = maxSpeed;
+    } else {
+        const float fromAnger = kSpeedFromAnger / machine.Slowness(); // the angrier he is, the less slow
+        gun.minSpeed = gun.maxSpeed = int(fromAnger + float(minSpeed));
     }
-    const bool hasVolleyForEachGun = numberOfBulletsType == NumBullets::EqualToFirearmsCount; // also for lost ones
-    if (hasVolleyForEachGun) numBullets = int(firearms.size());
-    shootingSpeed = std::max(kLeastShootingSpeed, machine.Chilled(shootingSpeed));
 }
 
-// Chooses with which gun a sequence begins (`ifirearm`). In attacks in which some guns always fire together, it also
-// draws those.
+bool Shooting::HasGun() const {
+    return std::ranges::any_of(firearms, [](const Ref<Firearm>& gun) { return bool(gun); });
+}
+
+// Returns how many volleys this attack has. A boss that has lost all its guns goes through the motions of the last one.
+int Shooting::CountVolleys() const {
+    const bool hasVolleyForEachGun = numberOfBulletsType == NumBullets::EqualToFirearmsCount;
+    if (hasVolleyForEachGun) return int(firearms.size()); // lost guns count, too
+    return HasGun() ? minNumBulletsInRow : numBullets;
+}
+
+// An angry boss is quicker, and a frozen one slower. One that has lost all its guns begins with the last attack's pace.
+float Shooting::SecondsForTwoVolleys() const {
+    const float seconds = HasGun() ? machine.Slowness() / kSlownessOfOneSecond : shootingSpeed;
+    return std::max(kLeastShootingSpeed, machine.Chilled(seconds));
+}
+
+// Chooses with which gun a sequence begins (`ifirearm`). In other attacks it draws guns that fire together each time.
 void Shooting::ChooseFirearms() {
     ifirearm = FirstOfSequence();
     const bool doSomeFireTogether = shootingType == ShootingType::NthFirearmSequence;
-    if (!doSomeFireTogether) return;
+    if (doSomeFireTogether) DrawGunsOfAttack();
+}
+
+void Shooting::DrawGunsOfAttack() {
     chosenFirearmsIndexList.clear();
     for (int i = 0; i < numberOfActiveFirearmsInSerie; ++i)
         chosenFirearmsIndexList.push_back(DrawAnotherGun(int(firearms.size()), chosenFirearmsIndexList));
@@ -209,18 +228,17 @@ int Shooting::FirstOfSequence() const {
 }
 
 // Returns after how many seconds of the attack that volley comes. Volleys at a constant interval begin at once. The
-// others begin after `additionalTimeBetweenBullets` and a moment, and follow each other faster when the boss is angry.
-// Both keep to the pace of all enemies' clocks.
+// others begin after a delay (`additionalTimeBetweenBullets`), and follow each other faster when the boss is angry.
 float Shooting::TimeOfVolley(int volley) const {
     if (timeBetweenShootsType == TimeBetweenShootsType::ConstantTime)
         return constantTimeBetweenShootingRounds * float(volley) / Pace();
-    return (additionalTimeBetweenBullets + SecondsFor(volley) + kFirstVolleyAfter) / Pace();
+    return (additionalTimeBetweenBullets + SecondsForVolleys(volley) + kFirstVolleyAfter) / Pace();
 }
 
 // An attack whose pace grows with the boss's anger also gives the heroes a rest at its end.
 float Shooting::Duration() const {
     if (timeBetweenShootsType == TimeBetweenShootsType::ConstantTime) return TimeOfVolley(numBullets);
-    return (SecondsFor(numBullets + kVolleysOfRest) + kFirstVolleyAfter) / Pace();
+    return (SecondsForVolleys(numBullets + kVolleysOfRest) + kFirstVolleyAfter) / Pace();
 }
 
 // Fires those of its `numBullets` volleys whose time has come: more than one after a slow frame. Then the boss pauses.
@@ -260,19 +278,21 @@ bool Shooting::FireNextOfSequence() {
     return true;
 }
 
-// Fires every second gun, or every third one and so on, beginning with one that is drawn. An attack that has more
-// bullets when the boss is angry then also uses more guns. One with EqualToFirearmsCount says how many volleys there
-// are, but not how many guns, and so fires none.
+// Fires every second gun, or every third one and so on, beginning with one that is drawn.
 void Shooting::FireSomeEvenlySpaced() const {
-    const bool hasVolleyForEachGun = numberOfBulletsType == NumBullets::EqualToFirearmsCount;
-    if (hasVolleyForEachGun) return;
-    const bool growsWithAnger = numberOfBulletsType == NumBullets::RageFactorBulletModifier;
-    const int gunsByAnger = growsWithAnger ? Round(machine.GetDangerFactor() / kDangerForAnotherGun) : 0;
-    const int gunsWanted = std::max(1, numberOfActiveFirearmsInSerie + gunsByAnger);
+    const bool isNumberOfGunsKnown = numberOfBulletsType != NumBullets::EqualToFirearmsCount; // that counts volleys
+    if (!isNumberOfGunsKnown) return;
     const int guns = int(firearms.size());
-    const int step = std::max(1, guns / gunsWanted);
+    const int step = std::max(1, guns / GunsInVolley());
     const int first = Random(0, step);
     for (int gun = first; gun < guns; gun += step) Fire(gun);
+}
+
+// An attack that has more bullets when the boss is angry then also uses more guns.
+int Shooting::GunsInVolley() const {
+    const bool growsWithAnger = numberOfBulletsType == NumBullets::RageFactorBulletModifier;
+    const int gunsByAnger = growsWithAnger ? Round(machine.GetDangerFactor() / kDangerForAnotherGun) : 0;
+    return std::max(1, numberOfActiveFirearmsInSerie + gunsByAnger);
 }
 
 // Fires the gun with this number. Returns false if there is none: it may be destroyed, and the other device may name
@@ -315,20 +335,27 @@ void BossStateMachine2::ObjectRotationToPlayer(SceneObject& objToRotate, float r
     RotateFirearm(objToRotate, Rotation(reflectedObject ? -turn : turn), rotationSpeed);
 }
 
-// Moves a hovering boss toward its target for one frame. Rock ahead stops it. `speed` is meant at a distance of 1 unit.
+// Moves a hovering boss toward its target for one frame. `speed` is meant at a distance of 1 unit.
 void BossStateMachine2::FollowPlayer(float speed, const Hovering& how) {
     if (!player) player = SessionData::FindInstance()->alivePlayers.at(0);
-    const Vec2 here = Position();
-    const Vec2 target = TargetPlace(kFollowsLate); // where the hero was a moment ago
-    const float gap = target.x - here.x;
-    const float side = Sign(gap);
-    float across = side * std::sqrt(std::abs(gap)); // it hurries when it is far behind
-    if (IsRockAhead(here, {side, 0}, how.wallRaycastDistance)) across = 0;
+    const Vec2 way{WayAcross(how), WayUp(how)};
+    SetPosition({Vec2(Position()) + way * (Time::Delta() * speed), followPlayerZOverride}); // a depth of its own
+}
 
-    float up = 0;
-    if (how.moveY) up = std::min(kFastestRise, UsualHeightOfTarget() + how.yDistance - here.y); // it may sink faster
-    if (IsRockAhead(here, {0, up}, how.ceilingRaycastDistance)) up = 0;
-    SetPosition({here + Vec2{across, up} * (Time::Delta() * speed), followPlayerZOverride});
+// The boss goes to where the hero was a moment ago, and hurries when it is far behind. A wall stops it.
+float BossStateMachine2::WayAcross(const Hovering& how) const {
+    const float gap = TargetPlace(kFollowsLate).x - Position().x;
+    const float side = Sign(gap);
+    const bool isWallAhead = IsRockAhead(Position(), {side, 0}, how.wallRaycastDistance);
+    return isWallAhead ? 0 : side * std::sqrt(std::abs(gap));
+}
+
+// The boss keeps its height above the hero. It rises slowly, but sinks as fast as it must, unless there is rock.
+float BossStateMachine2::WayUp(const Hovering& how) const {
+    if (!how.moveY) return 0;
+    const float gap = UsualHeightOfTarget() + how.yDistance - Position().y;
+    const float way = std::min(kFastestRise, gap);
+    return IsRockAhead(Position(), {0, way}, how.ceilingRaycastDistance) ? 0 : way;
 }
 
 // Returns the mean of the last five seconds, so that the boss doesn't follow each jump.

@@ -88,9 +88,14 @@ public:
 
     private:
         // Before the first volley.
+        void PrepareGuns();
         void Load(Firearm& gun) const;
-        void PlanVolleys();
+        void SetBulletSpeed(Firearm& gun) const;
+        bool HasGun() const;
+        int CountVolleys() const;
+        float SecondsForTwoVolleys() const;
         void ChooseFirearms(); // for both devices
+        void DrawGunsOfAttack();
         void TellClientTheFirearms() const;
         int FirstOfSequence() const;
 
@@ -100,11 +105,12 @@ public:
 
         float TimeOfVolley(int volley) const;
         float Duration() const;
-        float SecondsFor(int volleys) const { return float(volleys) * shootingSpeed / 2; }
+        float SecondsForVolleys(int volleys) const { return float(volleys) * shootingSpeed / 2; }
 
         void FireVolley();
         bool FireNextOfSequence();
         void FireSomeEvenlySpaced() const;
+        int GunsInVolley() const;
         bool Fire(int index) const;
 
         int volleysFired_ = 0;
@@ -140,5 +146,7 @@ public:
     void FollowPlayer(float speed, const Hovering& how);
 
 private:
+    float WayAcross(const Hovering& how) const;
+    float WayUp(const Hovering& how) const;
     float UsualHeightOfTarget() const;
 };

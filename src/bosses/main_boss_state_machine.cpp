@@ -13,7 +13,8 @@ namespace {
 constexpr float kDeathShake = 1, kDeathShakeTime = 0.32f; // units and seconds
 
 using enum GameData::AchievementName;
-constexpr GameData::AchievementName kAchievementsByBook[3][3] = {
+constexpr int kMainBossesInBook = 3;
+constexpr GameData::AchievementName kAchievementsByBook[][kMainBossesInBook] = {
     {KillW01MainBoss01, KillW01MainBoss02, KillW01MainBoss03},
     {KillW02MainBoss01, KillW02MainBoss02, KillW02MainBoss03},
     {KillW03MainBoss01, KillW03MainBoss02, KillW03MainBoss03}};
@@ -21,7 +22,7 @@ constexpr GameData::AchievementName kAchievementsByBook[3][3] = {
 // The end of the book shows this boss, and the player earns his achievement.
 void RecordDeath(DamageSource boss) {
     const int book = DamageInfo::BookOfBoss(boss), indexInBook = DamageInfo::GetMainBossNumber(boss) - 1;
-    EndWorldPanel::bossNumber = 3 * book + indexInBook; // counted from 0 through all books
+    EndWorldPanel::bossNumber = kMainBossesInBook * book + indexInBook; // counted through all books
     const GameData::AchievementName achievement = kAchievementsByBook[book][indexInBook];
     GameData::FindInstance()->achievements[Index(achievement)].conditionMet = true;
 }

@@ -33,8 +33,8 @@ bool IsEnclosedByRock(Vec2 place) {
         kWays, [&](Vec2 way) { return bool(Physics::Ray(place + way * kRockFrom, way, kRockTo - kRockFrom, kWalls)); });
 }
 
-// A boss that flies from rock to rock is to come out soon. So the points around its next one draw it less, and those in
-// the rock (`isBehindScene`) least. Whoever neighbours several of them loses for each, and so does the point itself.
+// Makes the points around this one draw a boss less, and those in the rock (`isBehindScene`) least. Whoever neighbours
+// several of them loses for each, and so does the point itself.
 void LowerPrioritiesAround(const PathBossPoint& point) {
     for (const Ref<PathBossPoint>& neighbour : point.neighbours) {
         if (!neighbour) continue;
@@ -42,6 +42,11 @@ void LowerPrioritiesAround(const PathBossPoint& point) {
         for (const Ref<PathBossPoint>& farther : neighbour->neighbours)
             if (farther && farther->isBehindScene) farther->priority -= kLossFartherInRock;
     }
+}
+
+// Speeds of turning are given in units of 1.75 degrees a second.
+float DegreesASecond(int turningSpeed) {
+    return float(turningSpeed) * kDegrees * 100;
 }
 
 using Places = std::vector<Ref<SceneObject>>;
@@ -75,23 +80,27 @@ Places MakeBordersBetween(const Places& places, SceneObject& parent) {
     return borders;
 }
 
-// Sorts the points into columns, which PathPoints calls zones, and puts borders between the columns and between the
-// rows. By these a boss finds the point above a hero. It all hangs below one of the points, so that it goes with their
-// room.
+Places TopRowOf(const std::vector<Column>& columns) {
+    Places row;
+    for (const Column& column : columns) row.push_back(column.columnsTransforms.front());
+    return row;
+}
+
+const Places& ShortestOf(const std::vector<Column>& columns) {
+    const auto height = [](const Column& column) { return column.columnsTransforms.size(); };
+    return std::ranges::min_element(columns, {}, height)->columnsTransforms;
+}
+
+// Sorts the points into columns and rows with borders between them, by which a boss finds the point above a hero. It
+// all hangs below one of the points, so that it goes with their room.
 Ref<PathPoints> MakeColumnsWithBorders(const std::vector<Ref<PathBossPoint>>& points) {
     const Ref<SceneObject> parent = SceneObject::Make("FlightColumns", points.front()->Object());
     const Ref<PathPoints> made = parent->AddComponent<PathPoints>();
     const std::vector<Column> columns = ColumnsOf(points);
     made->zonesTransforms = columns;
-
-    Places topRow;
-    for (const Column& column : columns) topRow.push_back(column.columnsTransforms.front());
-    made->zonesVerticalBorders = MakeBordersBetween(topRow, *parent);
-
+    made->zonesVerticalBorders = MakeBordersBetween(TopRowOf(columns), *parent);
     // The shortest column sets the rows, so that each of them exists in all columns.
-    const auto height = [](const Column& column) { return column.columnsTransforms.size(); };
-    const Column& shortest = *std::ranges::min_element(columns, {}, height);
-    made->zonesHorizontalBorders = MakeBordersBetween(shortest.columnsTransforms, *parent);
+    made->zonesHorizontalBorders = MakeBordersBetween(ShortestOf(columns), *parent);
     return made;
 }
 }
@@ -110,7 +119,8 @@ Ref<PathPoints> MoveToPoint::Columns() {
     return pathPoints;
 }
 
-// Makes a mesh of the room's points: each one gets to know its neighbours.
+// Makes a mesh of the room's points: each one gets to know its neighbours, and how much more it draws the boss while a
+// hero is close.
 void MoveToPoint::GeneratePathBossPointsNeighbours() {
     pathBossPoints = FindPoints();
     for (const Ref<PathBossPoint>& point : pathBossPoints) {
@@ -130,8 +140,7 @@ bool MoveToPoint::PreparePoints() {
     return !pathBossPoints.empty();
 }
 
-// Called as the boss appears. Unless its host chooses for it, it always knows two targets: that of this flight, which
-// is `toMovePoint`, and that of the next one, `lastChosenPoint`.
+// Called as the boss appears. A client's boss gets its targets from the host, unless its own states say where it flies.
 void MoveToPoint::Start() {
     boss = GetComponent<BossStateMachine>();
     if (!objectToRotate) objectToRotate = Object();
@@ -139,14 +148,21 @@ void MoveToPoint::Start() {
         LogError(Object().Path(), " has nowhere to fly: put some FlightPoint marks into its room");
         return SetEnabled(false);
     }
-    // The client needs the boss's id to understand which points it chooses. Over a mesh it gets that with the first
-    // fight message, when the card is closed.
-    if (!FliesOverMesh() && TorvexMultiplayer::IsHost()) BossFightStartedMessage::Send(/*started=*/false);
+    TellClientWhoFlies();
     startPoint = Position();
-    if (ChoosesOnItsOwn()) {
-        toMovePoint = ChoosePoint();
-        lastChosenPoint = ChoosePoint(); // over a mesh it is the same one again, where it then chooses a neighbour
-    }
+    if (ChoosesOnItsOwn()) ChooseFirstTargets();
+}
+
+// The client needs the boss's id to understand which points it chooses. A message about the fight brings that. Over a
+// mesh the one that begins the fight, when the card is closed, comes soon enough.
+void MoveToPoint::TellClientWhoFlies() const {
+    if (!FliesOverMesh() && TorvexMultiplayer::IsHost()) BossFightStartedMessage::Send(/*started=*/false);
+}
+
+// A boss always knows its next target, too (`lastChosenPoint`). Over a mesh both are the nearest point at first.
+void MoveToPoint::ChooseFirstTargets() {
+    toMovePoint = ChoosePoint();
+    lastChosenPoint = ChoosePoint();
 }
 
 // Returns where the boss flies next, and lets the client know.
@@ -236,47 +252,51 @@ Rotation MoveToPoint::GetTargetRotation() const {
     return Rotation((std::abs(way.x) < std::abs(way.y) ? 0 : 180) - way.Angle());
 }
 
-// Flies on for one frame to `toMovePoint`. A client's boss has no target until its host has named one in `nextPoint`.
+// A client's boss waits here until its host has named its first target.
 void MoveToPoint::Update() {
-    const bool hasTargets = toMovePoint && lastChosenPoint; // of this flight and of the next one
-    if (!hasTargets) {
-        if (!nextPoint) return;
+    if (!HasTargets() && nextPoint) {
         lastChosenPoint = TakeNextPoint();
         toMovePoint = lastChosenPoint;
     }
+    if (HasTargets()) FlyOn();
+}
+
+// One frame of a flight, or of the time between two flights. There the boss may have to rest or to turn, and is
+// `stopped` meanwhile.
+void MoveToPoint::FlyOn() {
     PlayFlightSounds();
     restLeft -= Time::Delta();
-    if (!isFlying) PrepareNextFlight(); // sets `stopped` when the boss has to rest or to turn first
-    isBehindScene = IsEnclosedByRock(Position());
-    if (FacesTarget()) stopped = false; // it has turned; that ends a rest, too
+    if (!isFlying) PrepareNextFlight();
+    isBehindScene = IsEnclosedByRock(Position()); // there it turns and flies faster
+    if (FacesTarget()) stopped = false;           // it has turned; that ends a rest, too
     if (FliesOverMesh()) Turn();
     if (!stopped) Move();
 }
 
-// Called in each frame between two flights. The boss gets its next target as soon as one is chosen, and turns to it
-// even while it rests (`stopped`).
+// Called in each frame between two flights. The boss gets its next target even while it rests.
 void MoveToPoint::PrepareNextFlight() {
     const bool hasHostChosen = nextPoint && !ChoosesOnItsOwn();
-    if (hasHostChosen) {
-        lastChosenPoint = TakeNextPoint();
-        speedInterpolator = 0; // the progress of the flight
-    }
-    const bool isAtTarget = isOnCustomPosition; // whatever kind of target that is
-    const bool restsHere = stayOnPostion && isAtTarget;
+    if (hasHostChosen) SetNextTarget(TakeNextPoint());
+    const bool restsHere = stayOnPostion && IsAtTarget();
     if (restsHere) stopped = restLeft > 0;
     const bool hasNewTarget = lastChosenPoint != toMovePoint;
-    if (hasNewTarget) BeginNextFlight();
+    if (hasNewTarget) TakeNextTarget();
 }
 
-// Brings the boss nearer to its target by one frame. Its states read in `isOnCustomPosition` whether it is there.
+// The boss flies there after its rest, and that flight begins anew.
+void MoveToPoint::SetNextTarget(const Ref<SceneObject>& point) {
+    lastChosenPoint = point;
+    speedInterpolator = 0; // the progress of a flight
+}
+
+// Brings the boss nearer to its target by one frame.
 void MoveToPoint::Move() {
     NoteDirection();
     const Vec3 target = moveType == MoveType::CustomPosition ? customPosition : toMovePoint->Position();
     const Vec3 way = target - Position();
-    const bool isAtTarget = std::abs(way.x) < kAtPoint && std::abs(way.y) < kAtPoint;
-    isOnCustomPosition = isAtTarget;
-    if (isAtTarget)
-        EndFlight();
+    isOnCustomPosition = std::abs(way.x) < kAtPoint && std::abs(way.y) < kAtPoint; // noted for every kind of target
+    if (IsAtTarget())
+        StayAtTarget();
     else
         Fly(target);
 }
@@ -301,21 +321,24 @@ void MoveToPoint::PlayTurnSound() {
     if (movementTurnSoundEmitter && boss && boss->bossFightStarted) movementTurnSoundEmitter->Play();
 }
 
-// The point that was chosen last becomes the target, and the boss flies there from where it is.
-void MoveToPoint::BeginNextFlight() {
-    if (FliesOverMesh()) {
-        const PathBossPoint& from = *toMovePoint->GetComponent<PathBossPoint>();
-        const PathBossPoint& to = *lastChosenPoint->GetComponent<PathBossPoint>();
-        const bool staysInRock = from.isBehindScene && to.isBehindScene;
-        if (staysInRock) LowerPrioritiesAround(to); // so that it comes out soon
-    }
+// The point that was chosen last becomes the target, to which the boss will fly from where it is. Some bosses stand
+// until they have turned to it.
+void MoveToPoint::TakeNextTarget() {
+    if (FliesOverMesh()) LeaveRockSoon();
     toMovePoint = lastChosenPoint;
     startPoint = Position();
-    const bool mustTurnFirst = FliesOverMesh() && stopWhileRotating && !FacesTarget(); // the new one
-    if (mustTurnFirst) {
-        if (!stopped) PlayTurnSound();
-        stopped = true; // until it faces its target
-    }
+    const bool mustTurnFirst = FliesOverMesh() && stopWhileRotating && !FacesTarget();
+    if (!mustTurnFirst) return;
+    if (!stopped) PlayTurnSound();
+    stopped = true; // until it faces its target
+}
+
+// A boss that flies from rock to rock is to come out after that.
+void MoveToPoint::LeaveRockSoon() const {
+    const PathBossPoint& from = *toMovePoint->GetComponent<PathBossPoint>();
+    const PathBossPoint& to = *lastChosenPoint->GetComponent<PathBossPoint>();
+    const bool staysInRock = from.isBehindScene && to.isBehindScene;
+    if (staysInRock) LowerPrioritiesAround(to);
 }
 
 bool MoveToPoint::FacesTarget() const {
@@ -326,26 +349,24 @@ bool MoveToPoint::FacesTarget() const {
 void MoveToPoint::Turn() const {
     const bool mayTurn = stopped || !stopWhileRotating;
     if (!mayTurn) return;
-    const int speed = isBehindScene ? behindTheSceneRotationSpeed : rotationSpeedBasic; // in 1.75 degrees a second
-    const float degreesASecond = float(speed) * kDegrees * 100;
+    const float speed = DegreesASecond(isBehindScene ? behindTheSceneRotationSpeed : rotationSpeedBasic);
     objectToRotate->SetLocalRotation(
-        objectToRotate->LocalRotation().Toward(GetTargetRotation(), degreesASecond * Time::Delta()));
+        objectToRotate->LocalRotation().Toward(GetTargetRotation(), speed * Time::Delta()));
 }
 
-// Called when the boss has arrived: it rests, and its next target is chosen. If that is the same point, this is
-// repeated until there is another one. A client's boss waits here for the host's choice.
-void MoveToPoint::EndFlight() {
+// Called in each frame in which the boss is at its target and doesn't rest. It chooses its next one, and the rest
+// begins. If it has chosen the same point, it does all that again.
+void MoveToPoint::StayAtTarget() {
     const bool hasJustArrived = isFlying;
     isFlying = false;
     if (FliesOverMesh()) RaisePriorities(); // by which the next point is chosen
-    if (ChoosesOnItsOwn()) {
-        lastChosenPoint = ChoosePoint();
-        speedInterpolator = 0; // the progress of the next flight
-        restLeft = stayOnPositionTime;
-        if (hasJustArrived) PlayTurnSound();
-    } else {
-        speedInterpolator = kEndOfFlight;
+    if (!ChoosesOnItsOwn()) {
+        speedInterpolator = kEndOfFlight; // a client's boss stays there until the host has chosen
+        return;
     }
+    SetNextTarget(ChoosePoint());
+    restLeft = stayOnPositionTime;
+    if (hasJustArrived) PlayTurnSound();
 }
 
 // Called when the boss has reached a point of the mesh. It is drawn to points of high priority, so each one gains until

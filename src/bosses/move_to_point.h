@@ -53,6 +53,7 @@ public:
     bool isOnCustomPosition = false; // it is at its target, in any mode
 
     Ref<PathPoints> Columns(); // the points by columns; none when the room has no points
+    bool IsAtTarget() const { return isOnCustomPosition; }
     Ref<SceneObject> ChoosePoint();
     Ref<SceneObject> ChooseInitialPoint() const; // the nearest point of the mesh
     Ref<SceneObject> PointAt(Vec3 place);        // none where the room has none
@@ -75,17 +76,23 @@ private:
     Ref<SceneObject> ChooseRandomPoint();
     void TellClient(const Ref<SceneObject>& point); // unless it knows
     Ref<SceneObject> TakeNextPoint();
+    void TellClientWhoFlies() const;
+    void ChooseFirstTargets();
+    bool HasTargets() const { return toMovePoint && lastChosenPoint; } // of this flight and of the next one
     bool FacesTarget() const;
 
     // The steps of a frame.
+    void FlyOn();
     void PlayFlightSounds();
     void PlayTurnSound();
     void PrepareNextFlight();
-    void BeginNextFlight();
+    void SetNextTarget(const Ref<SceneObject>& point);
+    void TakeNextTarget();
+    void LeaveRockSoon() const;
     void Turn() const;
     void Move();
     void NoteDirection();
-    void EndFlight();
+    void StayAtTarget();
     void RaisePriorities();
     void Fly(Vec3 target);
     void FlyStraight(Vec3 target);

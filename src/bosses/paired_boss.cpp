@@ -18,11 +18,12 @@ void PairedBoss::OnKill() {
 // Called when this boss falls apart. Whoever of the two does so last ends the fight, also when both are dying at once.
 void PairedBoss::OnDestroyCustom() {
     hasFallenApart = true;
-    CheckIfSecondBossIsActive(); // clears isDoubleBoss if the partner is dead, or the base would grant no victory
-    const Ref<DamageableObjectEnemy> partnerBody = secondBoss;
-    const bool isPartnerThere =
-        partnerBody && !partnerBody->GetComponentInParent<PairedBoss>(kInactiveToo)->hasFallenApart;
-    if (!isPartnerThere) BossStateMachine2::OnDestroyCustom(); // the victory
+    CheckIfSecondBossIsActive(); // who fights alone must know it, because only his end counts as the victory
+    if (IsPartnerGone()) BossStateMachine2::OnDestroyCustom();
+}
+
+bool PairedBoss::IsPartnerGone() const {
+    return !secondBoss || secondBoss->GetComponentInParent<PairedBoss>(kInactiveToo)->hasFallenApart;
 }
 
 void PairedBoss::Destroyed() {

@@ -11,5 +11,7 @@ public:
     void Destroyed() override;
 
 private:
+    bool IsPartnerGone() const;
+
     bool hasFallenApart = false;
 };

@@ -68,17 +68,19 @@ Ref<PathBossPoint> PathBossPoint::GetNeighbourWithHighestPriority() const {
     return best;
 }
 
-// The priority begins again at 0 after a visit, so that the point doesn't draw the boss straight back, and also when
-// something has lowered it below that. While a hero is close, a bonus is part of it.
+// Called in each frame. A point that has been visited begins again at 0, so that it doesn't draw the boss straight
+// back. So does one that has been lowered below that.
 void PathBossPoint::Update() {
     if (isBeingVisited || priority < 0) priority = 0;
     isBeingVisited = false;
-
-    const int bonus = playerHighPriority;
-    const bool hadBonus = highPriority;
     const bool deservesBonus = IsPlayerClose();
-    if (deservesBonus && !hadBonus) priority += bonus;
-    if (hadBonus && !deservesBonus) priority -= bonus;
-    highPriority = deservesBonus;
+    const bool hasBonus = highPriority;
+    if (deservesBonus != hasBonus) ChangeBonus(deservesBonus);
+}
+
+// While a hero is close, a bonus is part of the point's priority.
+void PathBossPoint::ChangeBonus(bool hasBonus) {
+    highPriority = hasBonus;
+    priority += hasBonus ? playerHighPriority : -playerHighPriority;
 }
 COMPONENT(PathBossPoint)

@@ -25,5 +25,7 @@ public:
     void Update() override;
 
 private:
+    void ChangeBonus(bool hasBonus);
+
     bool highPriority = false; // the hero's bonus is applied
 };

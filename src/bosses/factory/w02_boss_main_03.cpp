@@ -68,7 +68,7 @@ public:
 
     void Update() override {
         MainBossStateMachine::Update();
-        if (moveToPoint->isOnCustomPosition && Vec2(Position() - PlaceOf(HighSpot)).Length() < kAtSpot)
+        if (moveToPoint->IsAtTarget() && Vec2(Position() - PlaceOf(HighSpot)).Length() < kAtSpot)
             animator->SetBool("High", true);
         actualtimeBetweenRockets -= EnemyDelta();
         if (actualNumberOfRockets > 0 && actualtimeBetweenRockets < 0) DropRocket();
@@ -123,7 +123,7 @@ private:
 
         void FireFanWhenHigh() {
             if (!machine.animator->IsIn("IdleHigh") || !machine.HasWaited(0)) return;
-            if (!machine.moveToPoint->isOnCustomPosition) return;
+            if (!machine.moveToPoint->IsAtTarget()) return;
             machine.Choose(Follows<StateShooting>() ? typeid(StateShooting2) : typeid(StateShooting));
             --shootsCount;
         }
@@ -144,7 +144,7 @@ private:
             const std::vector<Ref<Animator>>& flamethrowers = machine.flameThrowesAnimators;
             for (const Ref<Animator>& flamethrower : flamethrowers)
                 flamethrower->speed = 1 + kFlameHaste * machine.GetDangerFactor();
-            if (machine.moveToPoint->isOnCustomPosition && !attacking) Ignite();
+            if (machine.moveToPoint->IsAtTarget() && !attacking) Ignite();
             const bool areFlamesOut = flamethrowers.at(0)->IsIn("Hide");
             if (areFlamesOut) {
                 attacking = false;

@@ -1,4 +1,5 @@
 #include "bosses/boss_state_machine_2.h"
+#include "bosses/teleport_points.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "common/parts/effects.h"
@@ -12,7 +13,7 @@
 // Never walks. It spits, raises spikes near a hero and strikes one who comes close, and after a few attacks it
 // teleports. Its points are the objects beside it whose names contain "TeleportPoint_".
 class BossAlienMutantStateMachine : public BossStateMachine2, public IAnimationEventListener {
-    static constexpr float kStrikesWithin = 5, kStandsOnPointWithin = 1; // units
+    static constexpr float kStrikesWithin = 5; // units
     static constexpr int kStrikeDamage = 20;
     static constexpr float kStrikePush = 20;   // units a second
     static constexpr int kRaisesSpikes = 30;   // percent
@@ -39,8 +40,7 @@ public:
         AddTwice<StateSpawning>(*this, "Spawn");
         stateInactive = &typeid(StateInactive);
         BossStateMachine2::Start();
-        for (const Ref<SceneObject>& sibling : Object().Parent()->Children())
-            if (sibling->name.find("TeleportPoint_") != std::string::npos) teleportPoints.push_back(sibling);
+        teleportPoints = TeleportPointsBeside(Object());
         Effects::Prepare(spikesPrefab, 2);
     }
 
@@ -62,19 +62,7 @@ public:
         }
     }
 
-    // Returns the point nearest to the target, except the one on which the boss stands.
-    int ClosestPointIndex() const {
-        int closest = 0;
-        float least = std::numeric_limits<float>::max();
-        for (int index = 0; index < ssize(teleportPoints); ++index) {
-            const Vec2 place = PlaceOf(index);
-            const float distance = (place - TargetCenter()).Length();
-            if ((place - Position()).Length() <= kStandsOnPointWithin || distance >= least) continue;
-            closest = index;
-            least = distance;
-        }
-        return closest;
-    }
+    int ClosestPointIndex() const { return int(NextTeleportPoint(teleportPoints, TargetCenter(), Position())); }
 
 private:
     struct StateInactive : StateOf<BossAlienMutantStateMachine> {

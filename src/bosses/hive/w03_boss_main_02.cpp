@@ -1,10 +1,10 @@
+#include "bosses/drone_ring.h"
 #include "bosses/main_boss_state_machine.h"
 #include "bosses/move_to_point.h"
 #include "combat/beams/laser_weapon.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/not_damageable_object.h"
 #include "common/search.h"
-#include "enemies/orbits/circular_movement.h"
 #include "enemies/parts/dependent_on_objects_enemy_shield.h"
 #include "enemies/paths/path_points.h"
 #include "engine/random.h"
@@ -300,12 +300,7 @@ private:
         static constexpr int kSpeed = 10; // units a second
 
         void OnEnter(State*) override {
-            for (size_t i = 0; i < machine.dronesBlueFirearms.size(); ++i) {
-                const Ref<Firearm>& gun = machine.dronesBlueFirearms[i];
-                if (!gun) continue;
-                gun->shootingDirection = gun->firePoint->Position() - machine.dronesBlueSecondFirepoints[i]->Position();
-                gun->minSpeed = gun->maxSpeed = kSpeed;
-            }
+            DroneRing::AimOutward(machine.dronesBlueFirearms, machine.dronesBlueSecondFirepoints, kSpeed);
         }
         void Update() override {
             for (const Ref<Firearm>& gun : machine.dronesBlueFirearms)

@@ -1,12 +1,12 @@
 // The three great shamans. The totems and the points to travel to stand beside a shaman in the same template.
 #include "bosses/boss_state_machine_2.h"
+#include "bosses/drone_ring.h"
 #include "bosses/mini_boss.h"
 #include "bosses/move_to_point.h"
+#include "bosses/teleport_points.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "common/parts/forwarders.h"
-#include "enemies/orbits/circular_movement.h"
-#include "enemies/orbits/on_circle_keep_distance_between.h"
 #include "enemies/parts/dependent_on_objects_enemy_shield.h"
 #include "enemies/parts/flippable_object.h"
 #include "enemies/paths/path_points.h"
@@ -21,7 +21,6 @@
 namespace ShamanBoss {
 namespace {
 constexpr float kOpeningPause = 0.5f; // seconds before the first attack, at any pace
-constexpr float kLeastJourney = 1;    // units
 
 void Face(const BossStateMachine& shaman) {
     shaman.GetComponentInChildren<FlippableObject>()->FlipToPlayer(shaman.player);
@@ -36,21 +35,9 @@ bool HasPaused(const BossStateMachine& shaman, float seconds, bool isOpening) {
     return shaman.HasWaited(seconds) || (isOpening && shaman.Decides() && shaman.TimeInActiveState() >= kOpeningPause);
 }
 
-// The points to which a shaman can travel stand beside him, and are found by their names.
-std::vector<Ref<SceneObject>> TeleportPoints(const BossStateMachine& shaman) {
-    std::vector<Ref<SceneObject>> points = shaman.Object().Parent()->Children();
-    std::erase_if(points, [](const auto& child) { return child->name.find("TeleportPoint_") == std::string::npos; });
-    return points;
-}
-
-// Returns the point nearest to the target, of those where the shaman doesn't stand already.
 Vec3 NextPlace(const BossStateMachine& shaman, const std::vector<Ref<SceneObject>>& points) {
-    const auto cost = [&](const Ref<SceneObject>& point) {
-        const Vec2 place = point->Position();
-        const bool isHere = (place - Vec2(shaman.Position())).Length() <= kLeastJourney;
-        return isHere ? std::numeric_limits<float>::max() : (place - shaman.TargetCenter()).Length();
-    };
-    return points.empty() ? shaman.Position() : std::ranges::min(points, {}, cost)->Position();
+    if (points.empty()) return shaman.Position();
+    return points[NextTeleportPoint(points, shaman.TargetCenter(), shaman.Position())]->Position();
 }
 
 // A shaman appears behind his shield, and can't be hurt until Expose.
@@ -87,7 +74,7 @@ public:
         BossStateMachine::Start();
         totems = FindAllIn<ShamansTotem>(Object().GetScene());
         ShamanBoss::ShowShielded(*this);
-        teleportPoints = ShamanBoss::TeleportPoints(*this);
+        teleportPoints = TeleportPointsBeside(Object());
     }
 
     void Update() override {
@@ -218,7 +205,7 @@ public:
         Add<StateTeleporting>(*this);
         BossStateMachine::Start();
         flight = GetComponent<MoveToPoint>();
-        teleportPoints = ShamanBoss::TeleportPoints(*this);
+        teleportPoints = TeleportPointsBeside(Object());
         if (const Ref<PathPoints> grid = GetComponent<PathPoints>())
             for (const Ref<SceneObject>& child : Object().Parent()->Children())
                 grid->zonesTransforms.push_back({std::to_string(grid->zonesTransforms.size()), {child}});
@@ -247,7 +234,7 @@ private:
         int shootingCircleInRow = 0;
 
         void Update() override {
-            const bool isOnHerWay = machine.flight->IsEnabled() && !machine.flight->isOnCustomPosition;
+            const bool isOnHerWay = machine.flight->IsEnabled() && !machine.flight->IsAtTarget();
             if (isOnHerWay) return;
             const float pause = machine.Chilled(0.2f) + 0.3f * machine.Calm();
             const bool isOpening = !previousState;
@@ -318,7 +305,7 @@ private:
             machine.animator->SetBool("Move", true);
         }
         void Update() override {
-            if (machine.flight->isOnCustomPosition) Shift<StateInactive>();
+            if (machine.flight->IsAtTarget()) Shift<StateInactive>();
         }
         void OnLeave(State*) override {
             machine.GetComponent<Collider>()->SetEnabled(true);
@@ -377,15 +364,7 @@ private:
             shield.SpawnObjects(shield.maxObjectsToSpawnCount);
             shield.shieldObject->SetActive(true);
             rotatingPositive = Random(0, 2) == 1;
-            for (const Ref<SceneObject>& drone : Drones()) {
-                CircularMovement& movement = *drone->GetComponent<CircularMovement>();
-                movement.radius = kOrbit;
-                movement.isLookAt = true;
-                movement.dontStopOnDamage = true;
-                SpacingOf(drone).radius = kOrbit;
-                SpacingOf(drone).objectsOnCircle = Drones();
-            }
-            SpaceEvenly();
+            DroneRing::SendOut(Drones(), kOrbit);
             SetOrbitSpeed();
         }
         void Update() override {
@@ -395,32 +374,18 @@ private:
             if (After(kDronesFireAfter))
                 for (const Ref<SceneObject>& drone : Drones())
                     drone->GetComponentInChildren<Animator>()->SetBool("Shooting", true);
-            if (lost > 0) CloseGap();
-        }
-        // Drones that are still closing the last gap have speeds of their own.
-        void CloseGap() const {
-            SpaceEvenly();
-            const auto isInPlace = [](const Ref<SceneObject>& drone) { return !SpacingOf(drone).customSpeed; };
-            if (Decides() && std::ranges::any_of(Drones(), isInPlace)) SetOrbitSpeed();
+            if (lost == 0) return;
+            DroneRing::SpreadEvenly(Drones());
+            if (Decides()) SetOrbitSpeed();
         }
         void OnLeave(State*) override { ShamanBoss::Expose(machine); }
 
         std::vector<Ref<SceneObject>>& Drones() const {
             return machine.dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
         }
-        static OnCircleKeepDistanceBetween& SpacingOf(const Ref<SceneObject>& drone) {
-            return *drone->GetComponent<OnCircleKeepDistanceBetween>();
-        }
-        void SpaceEvenly() const {
-            for (const Ref<SceneObject>& drone : Drones())
-                SpacingOf(drone).demandedAngle = 360 / float(Drones().size());
-        }
         void SetOrbitSpeed() const {
-            const float speed = (kOrbitSpeed + kFasterPerLoss * float(deadDrones)) * (rotatingPositive ? 1.f : -1.f);
-            for (const Ref<SceneObject>& drone : Drones()) {
-                drone->GetComponent<CircularMovement>()->moveSpeed = speed;
-                SpacingOf(drone).storedSpeed = speed; // to which it returns after a gap
-            }
+            const float speed = kOrbitSpeed + kFasterPerLoss * float(deadDrones);
+            DroneRing::SetSpeed(Drones(), rotatingPositive ? speed : -speed);
         }
     };
 

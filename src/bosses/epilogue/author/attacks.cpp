@@ -1,6 +1,7 @@
 // The attacks of the last boss that are more than volleys.
 #include "bosses/epilogue/author/mr_scrivo.h"
 #include "bosses/epilogue/author/wave_points_spawner.h"
+#include "bosses/teleport_points.h"
 #include "combat/damageable_object_enemy.h"
 #include "common/current.h"
 #include "common/parts/effects.h"
@@ -98,7 +99,7 @@ void Author::StateChaosAttack::Update() {
     for (size_t i = 0; i < activeChaosParticles; ++i)
         if (IsInTheAir(i)) Fly(i, time);
     if (AreHeroesProtected()) Protect(time);
-    if (After(kDrainAt)) machine.storyDamageActive = true; // the fight has begun, in which he may drain the heroes
+    if (After(kDrainAt)) machine.BeginFight();
     if (After(kChaosLasts)) Shift<StateActive1>();
 }
 
@@ -184,13 +185,13 @@ float Author::StateChaosAttack::ReachAt(float time) {
     return time > kCannotMissAt ? kCannotMiss : kTouch;
 }
 
-// The particle clings to the hero whom it has hunted. They are dealt out in turn, so the first of all are the first on
-// each hero: these stay and mark his health bar, the others die away. Every third one hurts, and then all heroes alike.
+// The particle clings to the hero whom it has hunted. The first one on each hero marks his health bar, and all others
+// die away. Every third one hurts, and then all heroes alike.
 void Author::StateChaosAttack::Hit(size_t index, PlatformerCharacter2D& hunted) const {
     ParticleSystem& particle = *machine.chaosAttackParticles[index];
     Effects::Show(machine.particleChaosHit, particle.Position());
     particle.Object().SetParent(hunted.Object());
-    const bool isFirstOnHero = index < HeroesAlive().size();
+    const bool isFirstOnHero = index < HeroesAlive().size(); // they are dealt out to the heroes in turn
     if (isFirstOnHero)
         MarkHealthBar(hunted);
     else
@@ -275,12 +276,9 @@ void Author::StateTeleporting::Reappear() {
 
 // Returns the point nearest to his target, except the one on which he stands.
 Vec3 Author::StateTeleporting::Destination() const {
-    if (gotoCenter) return machine.teleportPoints.at(kCentre)->Position();
-    const auto distance = [this](const Ref<SceneObject>& point) {
-        const bool standsThere = Vec2(point->Position() - machine.mrScrivoEnemy->Position()).Length() <= 1;
-        return standsThere ? INFINITY : (machine.TargetCenter() - point->Position()).Length();
-    };
-    return std::ranges::min(machine.teleportPoints, {}, distance)->Position();
+    const std::vector<Ref<SceneObject>>& points = machine.teleportPoints;
+    if (gotoCenter) return points.at(kCentre)->Position();
+    return points.at(NextTeleportPoint(points, machine.TargetCenter(), machine.mrScrivoEnemy->Position()))->Position();
 }
 
 void Author::StateTeleporting::OnLeave(State*) {
@@ -289,15 +287,20 @@ void Author::StateTeleporting::OnLeave(State*) {
     machine.delayStateChanges = false;
 }
 
-// His beam, which is the object of these spikes, is aimed only now, and keeps its direction.
+// These spikes are his beam.
 void Author::StateSpikes::OnEnter(State* previousState) {
+    machine.delayStateChanges = true; // until OnLeave
     const bool isSecondPhase = dynamic_cast<StateActive2*>(previousState);
     if (isSecondPhase) ShortenDelay(); // also for the later phases
+    AimBeam();
+}
+
+// The beam keeps its direction from now on.
+void Author::StateSpikes::AimBeam() const {
     SceneObject& beam = *machine.spikesGameObject;
     const float directionOfTarget = (machine.TargetCenter() - beam.Position()).Angle();
     beam.SetLocalRotation(Rotation(directionOfTarget + 180));            // it is drawn to the left
     beam.GetComponentInChildren<Animator>(kInactiveToo)->speed = Pace(); // it strikes with its sound
-    machine.delayStateChanges = true;                                    // until OnLeave
 }
 
 // In the second phase the beam comes sooner, and soonest after its first time there.
@@ -314,10 +317,13 @@ void Author::StateSpikes::Update() {
     const SceneObject& beam = *machine.spikesGameObject;
     if (!beam.IsActiveSelf()) ShowBeam();
     if (AfterOnce(strikesAt)) machine.Sound(machine.soundBlackrayShot);
-
     const bool isOver = beam.GetComponentInChildren<Animator>()->IsIn("Hidden");
-    if (!isOver) return;
-    machine.animator->SetBool("Attack_01", false); // so he is recovering already when the next state looks at him
+    if (isOver) EndBeam();
+}
+
+// His figure begins to recover first, because the phase asks whether he is idle.
+void Author::StateSpikes::EndBeam() const {
+    machine.animator->SetBool("Attack_01", false);
     machine.ReturnToPhase();
 }
 
@@ -332,22 +338,24 @@ void Author::StateSpikes::OnLeave(State*) {
     machine.delayStateChanges = false;
 }
 
-// The spikes near a hero rise, and some of the others by lot. Only the first spike that is asked in the whole fight has
-// smaller odds than all later ones.
+// Lets spikes rise from the floor. The attack lasts until the last one that was raised is hidden again.
 void Author::StateVerticalSpikes::OnEnter(State*) {
     const std::vector<Ref<SceneObject>>& spikes = machine.verticalSpikesGameObjects;
-    Ref<Animator> lastRisen;
-    for (const Ref<SceneObject>& spike : spikes) {
-        const SpikeOdds& odds = firstSpikes ? kOddsOfVeryFirst : kOddsOfOthers;
-        firstSpikes = false;
-        const bool isDrawn = Random(0, odds.oneIn) == 1;
-        const bool isNearHero = DistanceToHero(spike) < odds.nearHeroes;
-        if (isDrawn || isNearHero) lastRisen = RaiseSpike(*spike);
-    }
-    const bool hasNoneRisen = !lastRisen;
-    if (hasNoneRisen) lastRisen = RaiseSpike(*std::ranges::min(spikes, {}, DistanceToHero));
-    chosenSpikeAnimator = lastRisen; // the attack ends with it
+    chosenSpikeAnimator = nullptr;
+    for (const Ref<SceneObject>& spike : spikes)
+        if (RollsToRise(spike)) chosenSpikeAnimator = RaiseSpike(*spike);
+    const bool hasNoneRisen = !chosenSpikeAnimator;
+    if (hasNoneRisen) chosenSpikeAnimator = RaiseSpike(*std::ranges::min(spikes, {}, DistanceToHero));
     machine.Sound(machine.soundBlackrayIntro);
+}
+
+// Returns whether the spike rises: by lot, and always near a hero. The very first one of the fight has smaller odds.
+bool Author::StateVerticalSpikes::RollsToRise(const Ref<SceneObject>& spike) {
+    const SpikeOdds& odds = firstSpikes ? kOddsOfVeryFirst : kOddsOfOthers;
+    firstSpikes = false;
+    const bool isDrawn = Random(0, odds.oneIn) == 1;
+    const bool isNearHero = DistanceToHero(spike) < odds.nearHeroes;
+    return isDrawn || isNearHero;
 }
 
 void Author::StateVerticalSpikes::Update() {
@@ -363,13 +371,17 @@ void Author::StateVerticalSpikes::OnLeave(State*) {
 void Author::StateSpawning::OnEnter(State* previousState) {
     machine.ShowFigure(false);
     machine.damageableObject->isInvulnerable = false; // he can't be hit anyway while his figure is hidden
-    started = false;                                  // until he is gone, when the waves come
     ChooseNextPhase(previousState);
-
+    started = false; // Update sends the waves when he is gone
     ++enableTimesCounter;
+    BeginTaunts();
+}
+
+// He says other taunts after the second phase than after the first.
+void Author::StateSpawning::BeginTaunts() {
     const bool isAfterFirstPhase = enableTimesCounter == 1;
-    tauntNumber = isAfterFirstPhase ? 1 : 1 + kTauntsInVisit; // he says other ones the second time
-    actualNewTauntTime = 0;
+    tauntNumber = isAfterFirstPhase ? 1 : 1 + kTauntsInVisit;
+    actualNewTauntTime = 0; // since the last taunt
     Taunt();
 }
 

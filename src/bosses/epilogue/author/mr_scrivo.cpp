@@ -39,31 +39,28 @@ GameData::StoryVariant CurrentStory() {
 
 // Called when the heroes come into his room, where he talks before he fights.
 void MrScrivo_MainBossStateMachine::Start() {
-    // What his states use comes before them.
-    FindFigures();
-    verticalSpikesGameObjects = verticalSpikesGameObject->Children();
-    stateInactive = &typeid(StateActive1); // to which his attacks return
+    FindParts(); // which his states use
     AddStates();
     BossStateMachine2::Start(); // enters the first state
     ScaleHealth(); // again, so a second hero and the rhythm mode change his health more than that of other bosses
-
     BeginTalk();
     PrepareTablet();
-    mrScrivoWavePointsSpawner->Spawn();
-    swirlAnimatorOnScene->SetBool("Visible", true);
+    mrScrivoWavePointsSpawner->Spawn(); // its enemies wait until he sends them
     SendProgress();
 }
 
 // The figure that fights is his body, and its animator counts as the boss's own.
-void MrScrivo_MainBossStateMachine::FindFigures() {
+void MrScrivo_MainBossStateMachine::FindParts() {
     if (!damageableObject) damageableObject = mrScrivoEnemy->GetComponent<DamageableObjectEnemy>();
     mrScrivoBgrAnimator = mrScrivoBgr->GetComponentInChildren<Animator>(kInactiveToo);
     animator = mrScrivoEnemy->GetComponentInChildren<Animator>();
+    verticalSpikesGameObjects = verticalSpikesGameObject->Children();
 }
 
 // He greets the heroes, while the figure that fights is still hidden.
 void MrScrivo_MainBossStateMachine::BeginTalk() {
     ShowFigure(false);
+    swirlAnimatorOnScene->SetBool("Visible", true); // behind him
     Say(kGreeting, 0);
     GameplayTools::InGameUI(true);
     GameMaster::mainCamera->SetCameraDistance(float(cameraDistance), 0, 0.2f); // other bosses leave this to their card
@@ -79,6 +76,7 @@ void MrScrivo_MainBossStateMachine::PrepareTablet() {
 
 // The host names a state by its place in this order, so both devices need the same one.
 void MrScrivo_MainBossStateMachine::AddStates() {
+    stateInactive = &typeid(StateActive1); // the first phase, to which his attacks return
     Add<StateStory>(*this);
     Add<StateTablet>(*this);
     Add<StateCutscene>(*this);
@@ -94,7 +92,11 @@ void MrScrivo_MainBossStateMachine::AddStates() {
     Add<StateDroneShooting>(*this);
     Add<StateVerticalSpikes>(*this);
     Add<StateEnd>(*this);
+    AddShots();
+}
 
+// The aimed shot (StateShooting) comes from his own gun, and the other one from the ring.
+void MrScrivo_MainBossStateMachine::AddShots() {
     const Volleys aimedShot{.firearms = {centerFirearm},
                             .minNumBulletsInRow = 1, // volley
                             .numberOfBulletsType = Volleys::NumBullets::ConstantBulletNumber,
@@ -118,8 +120,7 @@ void MrScrivo_MainBossStateMachine::Update() {
     if (isDead) return;
 
     SurviveUntilShield();
-    const bool hasFightBegun = storyDamageActive;
-    if (hasFightBegun) CloseInCamera();
+    if (HasFightBegun()) CloseInCamera();
     ShowAndTurnRing();
     DrainHeroes();
     FollowStory();
@@ -173,22 +174,24 @@ void MrScrivo_MainBossStateMachine::CloseInCamera() const {
 // The first fight is meant to be lost: it takes some of the heroes' health again and again.
 void MrScrivo_MainBossStateMachine::DrainHeroes() {
     storyDamageDeltaTime -= Time::Delta(); // until the next time
-    const bool hasFightBegun = storyDamageActive;
     const bool isMeantToBeLost = !AreHeroesProtected() && !IsHardOrHarder();
-    if (!hasFightBegun || !isMeantToBeLost || storyDamageDeltaTime >= 0) return;
+    if (!HasFightBegun() || !isMeantToBeLost || storyDamageDeltaTime >= 0) return;
     storyDamageDeltaTime = kBetweenDrains;
     HurtHeroes(HealthShare() < 0.5f ? kDrainBelowHalf : kDrain);
 }
 
-// The second fight and its replays begin in their own way. That is asked in each frame, because a client may hear of
+// Begins a second fight, or a replay of it, in its own way. That is asked in each frame, because a client may hear of
 // the host's story only after he has begun to talk.
 void MrScrivo_MainBossStateMachine::FollowStory() {
     const Encounter encounter = CurrentEncounter();
     if (encounter == Encounter::Second && !isSecondFight) BeginSecondFight();
-    // The end of his talk moves the story on, by which a second fight would become a replay. But its cutscene has been
-    // there since that talk began, as it is in a replay.
-    const bool hasEitherBegun = secondFightCutscene->IsActiveSelf();
-    if (encounter == Encounter::Replay && !hasEitherBegun) BeginReplay();
+    if (encounter == Encounter::Replay && !HasSecondFightOrReplayBegun()) BeginReplay();
+}
+
+// Both begin with the cutscene, which then stays. A second fight must not begin again as a replay, which it counts as
+// once his talk has moved the story on.
+bool MrScrivo_MainBossStateMachine::HasSecondFightOrReplayBegun() const {
+    return secondFightCutscene->IsActiveSelf();
 }
 
 // He is beaten for the story in the second fight, after the three letters. The harder modes have no story.

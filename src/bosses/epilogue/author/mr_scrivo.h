@@ -105,6 +105,7 @@ public:
         void OnEnter(State*) override;
         void Update() override;
         void OnLeave(State*) override;
+        static void HoldHeroesUnlessPaused();
         void BringBackFallenHeroes() const;
     };
     struct StateCutscene : Own {
@@ -121,6 +122,7 @@ public:
         void OnEnter(State*) override;
         void Update() override;
         void ProcessStoryProgress() override;
+        void EndAttacks() const;
         void Burst();
         void DeadGraphicChange();
         void SpeakAndFade();
@@ -145,6 +147,7 @@ public:
         void GoOnWithRing();
         enum class RingSeries { Short, Long };
         void PrepareFor(const State* attack, RingSeries ringSeries);
+        void DrawLengthOfSeries(const State* attack, RingSeries ringSeries);
     };
     struct StateActive1 : Hub {
         using Hub::Hub;
@@ -156,6 +159,7 @@ public:
         using Hub::Hub;
         bool firstEnter = true; // the first beam is followed by the ring
         void Update() override;
+        void GoOnAfterBeam();
         void GoOnWithShots();
         void OnLeave(State* nextState) override { PrepareFor(nextState, RingSeries::Long); }
     };
@@ -171,6 +175,8 @@ public:
         bool verticalSpikes = false; // the last attack began with them
         void Update() override;
         void OnLeave(State* nextState) override;
+        void BeginPhase();
+        void GoOnAfterBeam();
         void RepeatAttack();
         void BeginAnyAttack();
     };
@@ -184,16 +190,17 @@ public:
         void Update() override;
         void OnLeave(State* nextState) override;
         void EnableShield();
-        void SendOut(SceneObject& drone) const;
-        void SpreadDrones() const;
+        std::vector<Ref<SceneObject>>& Drones() const;
+        void EquipDrone(SceneObject& drone) const;
         void HastenDrones() const;
         void LoseShield();
-        void RemoveDroneShots() const;
+        void BurstShield() const;
     };
     struct StateDroneShooting : Own {
         using Own::Own;
         void OnEnter(State*) override;
         void Update() override;
+        void FireDrones() const;
     };
 
     struct StateChaosAttack : Own {
@@ -242,7 +249,9 @@ public:
         void OnEnter(State* previousState) override;
         void Update() override;
         void OnLeave(State*) override;
+        void AimBeam() const;
         void ShowBeam() const;
+        void EndBeam() const;
         void ShortenDelay();
     };
     struct StateVerticalSpikes : Own {
@@ -253,6 +262,7 @@ public:
         void OnEnter(State*) override;
         void Update() override;
         void OnLeave(State*) override;
+        bool RollsToRise(const Ref<SceneObject>& spike);
     };
     struct StateSpawning : Own {
         using Own::Own;
@@ -264,6 +274,7 @@ public:
         void Update() override;
         void OnLeave(State*) override;
         void ChooseNextPhase(const State* lastPhase) const;
+        void BeginTaunts();
         void SendWaves();
         void TauntInTime();
         void Taunt() const;
@@ -274,11 +285,14 @@ private:
     enum class Encounter { First, Second, Replay };
 
     bool WantsBossMusic() const override { return !isDefeated; }
+    bool HasFightBegun() const { return storyDamageActive; }
+    void BeginFight() { storyDamageActive = true; }
     void ReturnToPhase() { Shift(*stateInactive); } // to its hub, which chooses the next attack
 
     // The steps of Start.
-    void FindFigures();
+    void FindParts();
     void AddStates();
+    void AddShots();
     void BeginTalk();
     void PrepareTablet();
 
@@ -288,6 +302,7 @@ private:
     void ShowAndTurnRing() const;
     void DrainHeroes();
     void FollowStory();
+    bool HasSecondFightOrReplayBegun() const;
     void ShowOrHideBalloon() const;
 
     static Encounter CurrentEncounter();

@@ -1,12 +1,11 @@
 // How the last boss chooses his attacks in each phase, and the shield before the last one.
+#include "bosses/drone_ring.h"
 #include "bosses/epilogue/author/mr_scrivo.h"
 #include "combat/combo_system.h"
 #include "combat/damageable_object_enemy.h"
 #include "combat/firearm.h"
 #include "combat/projectiles/ammo.h"
 #include "common/object_pool.h"
-#include "enemies/orbits/circular_movement.h"
-#include "enemies/orbits/on_circle_keep_distance_between.h"
 #include "enemies/parts/auto_healing_damagable_object_coroutine.h"
 #include "enemies/parts/dependent_on_objects_enemy_shield.h"
 #include "engine/random.h"
@@ -60,27 +59,33 @@ void Author::Hub::GoOnWithRing() {
         ContinueSeries<StateShooting2>();
 }
 
-// Called on the way into an attack: shows the ring only for its own one, StateShooting2, and draws how long a new
-// series is (`shootingCount`).
+// Called on the way into an attack. The ring of guns is shown only for its own one, StateShooting2.
 void Author::Hub::PrepareFor(const State* attack, RingSeries ringSeries) {
-    const bool isRingAttack = Is<StateShooting2>(attack);
-    const bool isAimedShot = Is<StateShooting>(attack);
-    machine.isShooting2 = isRingAttack; // which shows the ring
-    const bool isRepeated = attack == prevState;
-    if (isRepeated) return;
-    if (isAimedShot) shootingCount = Random(2, 4);
-    if (isRingAttack) shootingCount = ringSeries == RingSeries::Long ? Random(7, 10) : Random(2, 4);
+    machine.isShooting2 = Is<StateShooting2>(attack);
+    const bool beginsSeries = attack != prevState;
+    if (beginsSeries) DrawLengthOfSeries(attack, ringSeries);
 }
 
-// He comes forward to fight. When he comes back here after an attack, most of this has been done already. Only a new
-// series of aimed shots gets its length each time.
+// Sets `shootingCount`. All other attacks come alone, or have a length of their own.
+void Author::Hub::DrawLengthOfSeries(const State* attack, RingSeries ringSeries) {
+    const bool isRingAttack = Is<StateShooting2>(attack);
+    const bool isAimedShot = Is<StateShooting>(attack);
+    if (isRingAttack && ringSeries == RingSeries::Long)
+        shootingCount = Random(7, 10);
+    else if (isRingAttack || isAimedShot)
+        shootingCount = Random(2, 4);
+}
+
+// He comes forward to fight. When he comes back here after an attack, all but the length of the next series of shots
+// has been settled already.
 void Author::StateActive1::OnEnter(State* previousState) {
     prevState = previousState;
     machine.mrScrivoBgrAnimator->SetBool("Visible", false);
     machine.ShowFigure(true);
     machine.ShowBar(true);
-    if (!CameFrom<StateShooting>()) shootingCount = Random(3, 6);
-    machine.storyDamageActive = true;             // the fight has begun, in which he may drain the heroes
+    const bool isWithinSeries = CameFrom<StateShooting>();
+    if (!isWithinSeries) shootingCount = Random(3, 6);
+    machine.BeginFight();
     ComboSystem::Release(ComboHold::OutsideRoom); // he has spoken
 }
 
@@ -117,29 +122,37 @@ void Author::Hub::TeleportOrUseRing() {
         EndSeriesWith<StateShooting2>();
 }
 
-// The second phase: the beam (StateSpikes), then aimed shots, then a teleport or a long series from the ring. After the
-// first beam the ring comes at once. Each attack comes back here, and what he did last decides what comes next.
+// The second phase: the beam (StateSpikes), then aimed shots, then a teleport or a long series from the ring. Each
+// attack comes back here, and what he did last decides what comes next.
 void Author::StateActive2::Update() {
     if (!Decides()) return;
     const bool isPhaseOver = double(machine.HealthShare()) < kPhase2Until;
-    const bool wasFirstBeam = firstEnter && CameFrom<StateSpikes>();
     if (isPhaseOver) {
         machine.Choose<StateSpawning>();
     } else if (CameFrom<StateSpawning, StateTeleporting, StateStory>()) {
         if (IsIdle(/*partOfClip=*/0.8f)) machine.Choose<StateSpikes>();
+    } else if (CameFrom<StateSpikes>()) {
+        GoOnAfterBeam();
+    } else if (CameFrom<StateShooting>()) {
+        GoOnWithShots();
     } else if (CameFrom<StateShooting2>()) {
         GoOnWithRing();
-    } else if (wasFirstBeam) {
-        firstEnter = false; // no later beam is the first one
-        EndSeriesWith<StateShooting2>();
-    } else if (CameFrom<StateSpikes, StateShooting>()) {
-        GoOnWithShots();
     }
+}
+
+// The first beam is followed by the ring at once, and all later ones by aimed shots.
+void Author::StateActive2::GoOnAfterBeam() {
+    const bool wasFirstBeam = firstEnter;
+    firstEnter = false;
+    if (wasFirstBeam)
+        EndSeriesWith<StateShooting2>();
+    else
+        GoOnWithShots();
 }
 
 // Called after the beam and after each aimed shot of the series that follows it.
 void Author::StateActive2::GoOnWithShots() {
-    const bool hasMoreShots = actualShootingCount < shootingCount;
+    const bool hasMoreShots = actualShootingCount < shootingCount; // one fewer than IsSeriesOver would allow
     if (hasMoreShots)
         ContinueSeries<StateShooting>();
     else if (machine.HasWaited(kTimeAfterShooting))
@@ -184,37 +197,44 @@ void Author::StateActive3::GoToShield() {
     }
 }
 
-// The last phase begins with spikes from the floor. After a teleport or a whole series of one attack comes the beam,
-// and then any other attack. Two players may see different ones: each device chooses for itself, as it also decides
-// alone what hits its own hero.
+// The last phase: spikes from the floor at first, later any attack by lot. After a teleport or a whole series of one
+// attack comes the beam (StateSpikes), for which he must stand idle. What he did last decides, as in the other phases.
 void Author::StateActive4::Update() {
-    const bool hasPhaseJustBegun = CameFrom<StateShielded>();
-    if (hasPhaseJustBegun) {
-        const bool hasRecovered = IsIdle() && After(kTimeAfterShield / Pace());
-        if (hasRecovered) Shift<StateVerticalSpikes>();
-        return;
-    }
+    if (CameFrom<StateShielded>()) return BeginPhase();
+    if (CameFrom<StateSpikes>()) return GoOnAfterBeam();
     const bool isTimeForBeam = CameFrom<StateTeleporting>() || IsSeriesOver();
-    if (isTimeForBeam && IsIdle()) // after a beam he isn't: his figure recovers first
-        Shift<StateSpikes>();
-    else if (CameFrom<StateSpikes>())
-        BeginAnyAttack();
-    else if (!isTimeForBeam)
+    if (!isTimeForBeam)
         RepeatAttack();
+    else if (IsIdle())
+        Shift<StateSpikes>();
 }
 
-// Spikes from the floor always end with an aimed shot (StateShooting). So that shot was the last attack, and whether it
-// belonged to spikes is only known from `verticalSpikes`, which was noted as the series began.
+void Author::StateActive4::BeginPhase() {
+    const bool hasRecovered = IsIdle() && After(kTimeAfterShield / Pace());
+    if (hasRecovered) Shift<StateVerticalSpikes>();
+}
+
+// If he stood idle at once, a series that is over would bring the beam again. But his figure has to recover first.
+void Author::StateActive4::GoOnAfterBeam() {
+    const bool repeatsBeam = IsSeriesOver() && IsIdle();
+    if (repeatsBeam)
+        Shift<StateSpikes>();
+    else
+        BeginAnyAttack();
+}
+
+// Spikes from the floor always end with an aimed shot, so his last state doesn't say that he used them. That is noted
+// in `verticalSpikes`.
 void Author::StateActive4::RepeatAttack() {
     ++actualShootingCount;
-    const bool isSeriesOfSpikes = verticalSpikes;
-    if (isSeriesOfSpikes)
+    if (verticalSpikes)
         Shift<StateVerticalSpikes>();
     else
         machine.Shift(*prevState);
 }
 
-// Begins one of four attacks by lot. All but the teleport come in a series, whose length OnLeave sets.
+// Begins one of four attacks by lot. All but the teleport come in a series, whose length OnLeave sets. Two players may
+// see different attacks: in this phase each device chooses for itself.
 void Author::StateActive4::BeginAnyAttack() {
     const std::type_info* attacks[] = {&typeid(StateVerticalSpikes), &typeid(StateShooting), &typeid(StateShooting2),
                                        &typeid(StateTeleporting)};
@@ -226,10 +246,9 @@ void Author::StateActive4::BeginAnyAttack() {
 
 // Called on the way into an attack. Spikes from the floor always come in a series of the same length.
 void Author::StateActive4::OnLeave(State* nextState) {
-    PrepareFor(nextState, RingSeries::Long); // draws the length of the others
-    const bool isSeriesOfSpikes = Is<StateVerticalSpikes>(nextState);
-    if (isSeriesOfSpikes) shootingCount = kSpikeSeries;
-    verticalSpikes = isSeriesOfSpikes; // RepeatAttack asks for it
+    PrepareFor(nextState, RingSeries::Long);
+    verticalSpikes = Is<StateVerticalSpikes>(nextState); // RepeatAttack asks for it
+    if (verticalSpikes) shootingCount = kSpikeSeries;
 }
 
 // He comes here once to raise the shield, and again after each volley of the drones that hold it.
@@ -248,59 +267,36 @@ void Author::StateShielded::EnableShield() {
     dependentOnObjectsEnemyShield->SpawnObjects(kDrones);
     machine.shieldGameObject->SetActive(true);
     machine.Sound(machine.soundShieldIntro);
-    for (const Ref<SceneObject>& drone : dependentOnObjectsEnemyShield->activeObjectsGeneratingShield) SendOut(*drone);
-    SpreadDrones();
+    DroneRing::SendOut(Drones(), kDroneRadius);
     HastenDrones();
+    for (const Ref<SceneObject>& drone : Drones()) EquipDrone(*drone);
     if (const Ref<HealthBar> bar = machine.damageableObject->healthBar) bar->HealthRegen(true); // shows that he heals
 }
 
-// A drone circles him, heals him, and is ready to fire.
-void Author::StateShielded::SendOut(SceneObject& drone) const {
-    CircularMovement& movement = *drone.GetComponent<CircularMovement>();
-    movement.radius = kDroneRadius;
-    movement.isLookAt = true; // turned toward him
-    movement.dontStopOnDamage = true;
-    OnCircleKeepDistanceBetween& spacing = *drone.GetComponent<OnCircleKeepDistanceBetween>();
-    spacing.radius = kDroneRadius;
-    spacing.objectsOnCircle = dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
+std::vector<Ref<SceneObject>>& Author::StateShielded::Drones() const {
+    return dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
+}
 
+// The drone heals him from now on, and its gun joins the volleys.
+void Author::StateShielded::EquipDrone(SceneObject& drone) const {
     const auto healer = drone.GetComponent<AutoHealingDamagableObjectCoroutine>();
     healer->damageableObjectToBeHealed = machine.damageableObject;
     healer->SetEnabled(true);
-
     machine.skullDronesFirearms.push_back(drone.GetComponentInChildren<Firearm>());
     machine.skullDronesSecondFirepoints.push_back(drone.FindChild("SecondFirePoint"));
 }
 
-// Spaces the drones evenly on their circle, also when one is lost.
-void Author::StateShielded::SpreadDrones() const {
-    const std::vector<Ref<SceneObject>>& drones = dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
-    for (const Ref<SceneObject>& drone : drones)
-        drone->GetComponent<OnCircleKeepDistanceBetween>()->demandedAngle = 360 / float(drones.size());
-}
-
-// The fewer drones are left, the faster they circle. While all of them are closing a gap, they keep the speeds that
-// they have for that.
+// The fewer drones are left, the faster they circle.
 void Author::StateShielded::HastenDrones() const {
-    const std::vector<Ref<SceneObject>>& drones = dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
-    const auto isClosingGap = [](const Ref<SceneObject>& drone) {
-        return drone->GetComponent<OnCircleKeepDistanceBetween>()->customSpeed;
-    };
-    if (std::ranges::all_of(drones, isClosingGap)) return;
-    const float speed = kDroneSpeed + kDroneSpeedForEachLost * float(deadDrones);
-    for (const Ref<SceneObject>& drone : drones) {
-        drone->GetComponent<CircularMovement>()->moveSpeed = speed;
-        drone->GetComponent<OnCircleKeepDistanceBetween>()->storedSpeed = speed; // to which it returns after a gap
-    }
+    DroneRing::SetSpeed(Drones(), kDroneSpeed + kDroneSpeedForEachLost * float(deadDrones));
 }
 
 // The shield lasts for as long as any of its drones. They fire a volley from time to time.
 void Author::StateShielded::Update() {
-    std::vector<Ref<SceneObject>>& drones = dependentOnObjectsEnemyShield->activeObjectsGeneratingShield;
-    const int lost = int(std::erase_if(drones, [](const Ref<SceneObject>& drone) { return !drone; }));
+    const int lost = int(std::erase_if(Drones(), [](const Ref<SceneObject>& drone) { return !drone; }));
     deadDrones += lost;
-    if (drones.empty()) return LoseShield();
-    if (lost > 0) SpreadDrones();
+    if (Drones().empty()) return LoseShield();
+    if (lost > 0) DroneRing::SpreadEvenly(Drones());
     HastenDrones();
     const bool isTimeToFire = After(isAfterVolley ? kUntilNextVolley : kUntilFirstVolley);
     if (isTimeToFire) Shift<StateDroneShooting>();
@@ -316,44 +312,40 @@ void Author::StateShielded::LoseShield() {
     Shift<StateActive4>();
 }
 
-// Called before each volley of the drones, after which he comes back, and when the last of them is gone. Then the
-// shield bursts, and their shots go with it.
+// Called before each volley of the drones, after which he comes back, and when the last of them is gone.
 void Author::StateShielded::OnLeave(State* nextState) {
     const Ref<HealthBar> bar = machine.damageableObject->healthBar;
     if (bar) bar->HealthRegen(false); // the sign that he heals is shown only until the first volley
-    const bool comesBack = Is<StateDroneShooting>(nextState);
-    const bool haveDronesFired = bool(machine.droneAmmo); // a shield that is lost before that goes without a sound
-    if (comesBack || !haveDronesFired) return;
-    RemoveDroneShots();
+    const bool isShieldLost = !Is<StateDroneShooting>(nextState);
+    if (isShieldLost) BurstShield();
+}
+
+// The drones' shots go with the shield. If none has been fired yet, it goes without a sound.
+void Author::StateShielded::BurstShield() const {
+    const Ref<SceneObject>& shotTemplate = machine.droneAmmo; // known since the first shot
+    if (!shotTemplate) return;
+    ObjectPool& pool = *ObjectPool::Get();
+    for (const Ref<SceneObject>& shot : pool.GetObjectsListFromPool(pool.GetObjectsListIdx(shotTemplate)))
+        if (shot) shot->SetActive(false);
     machine.Sound(machine.soundShieldExplo);
 }
 
-void Author::StateShielded::RemoveDroneShots() const {
-    ObjectPool& pool = *ObjectPool::Get();
-    for (const Ref<SceneObject>& shot : pool.GetObjectsListFromPool(pool.GetObjectsListIdx(machine.droneAmmo)))
-        if (shot) shot->SetActive(false);
-}
-
-// Each drone aims straight out of its gun: away from the point behind the muzzle.
 void Author::StateDroneShooting::OnEnter(State*) {
-    for (size_t i = 0; i < machine.skullDronesFirearms.size(); ++i) {
-        const Ref<Firearm> gun = machine.skullDronesFirearms[i];
-        if (!gun) continue;
-        gun->shootingDirection = gun->firePoint->Position() - machine.skullDronesSecondFirepoints[i]->Position();
-        gun->minSpeed = gun->maxSpeed = kDroneShotSpeed;
-    }
+    DroneRing::AimOutward(machine.skullDronesFirearms, machine.skullDronesSecondFirepoints, kDroneShotSpeed);
 }
 
 // All drones fire once, and a moment later he returns to StateShielded.
 void Author::StateDroneShooting::Update() {
     const bool isFirstFrame = AfterOnce(0);
-    if (isFirstFrame) {
-        for (const Ref<Firearm>& gun : machine.skullDronesFirearms) {
-            if (!gun) continue;
-            gun->InitShoot();
-            machine.droneAmmo = gun->ammo->Object(); // by which the shots are found when the shield bursts
-        }
-        machine.Sound(machine.spiderDronesShoot);
-    }
+    if (isFirstFrame) FireDrones();
     if (After(kDroneVolleyTime)) Shift<StateShielded>();
+}
+
+void Author::StateDroneShooting::FireDrones() const {
+    for (const Ref<Firearm>& gun : machine.skullDronesFirearms) {
+        if (!gun) continue;
+        gun->InitShoot();
+        machine.droneAmmo = gun->ammo->Object(); // by which the shots are found when the shield bursts
+    }
+    machine.Sound(machine.spiderDronesShoot);
 }

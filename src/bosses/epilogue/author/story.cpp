@@ -43,6 +43,12 @@ void SpareHeroes() {
         hero->isInvulnerable = true;
 }
 
+// The line moves along with that point from then on.
+void BeginLineAt(const Ref<SceneObject>& start, RenderLineToPoint& line) {
+    line.SetPosition(start->Position());
+    line.Object().SetParent(start);
+}
+
 void RecordStory(GameData::StoryVariant story) {
     if (BossStateMachine::Decides()) GameData::FindInstance()->ReachStory(story);
 }
@@ -153,11 +159,7 @@ void Author::StateStory::TieLinesToHeroes() const {
         if (!line || hero >= heroes.size()) continue;
         line->targetTransform = heroes[hero]->playerCenter;
         line->Object().SetActive(true);
-        if (leadsToSecond) {
-            const Ref<SceneObject> start = heroes[0]->playerCenter;
-            line->SetPosition(start->Position());
-            line->Object().SetParent(start);
-        }
+        if (leadsToSecond) BeginLineAt(heroes[0]->playerCenter, *line);
     }
 }
 
@@ -191,11 +193,11 @@ int Author::StateStory::CountTexts() {
     return CurrentEncounter() == Encounter::Replay ? 1 : kTextsInPart;
 }
 
-// Called when `displayedStoryFragmentIndex`, the number of his text, has changed after a press here or on the host.
-// Update shows that text. If there is none with that number, he has said them all, and the talk ends.
+// Called when `displayedStoryFragmentIndex`, the number of his text, has changed after a press here or on the host. The
+// balloon pops, and Update puts the new text into it. If there is none with that number, the talk ends.
 void Author::StateStory::ProcessStoryProgress() {
-    timeSinceLastClick = 0;
     machine.mrScrivoBgrTextAnimator->SetTrigger("NewTxt");
+    timeSinceLastClick = 0; // the text has to be there for a moment before the next press counts
     const bool isTalking = machine.CurrentState() == this; // a client may hear of a text after it has left the talk
     const bool hasSaidAll = displayedStoryFragmentIndex >= CountTexts();
     if (isTalking && hasSaidAll) EndTalk();
@@ -228,15 +230,20 @@ void Author::StateTablet::OnEnter(State*) {
 
 // The heroes stand still while the tablet is read. After a few seconds a press of any player ends that.
 void Author::StateTablet::Update() {
-    const bool isGamePaused = Time::Scale() <= 0;
-    if (isGamePaused)
-        ReleaseHeroes(); // a pause menu that has opened in the same frame must answer
-    else
-        HoldHeroes();
+    HoldHeroesUnlessPaused();
     if (!After(kTabletReadingTime)) return;
     BringBackFallenHeroes();
     const bool hasBeenRead = ContinuePrompt::Presses() > 0;
     if (hasBeenRead) machine.Choose<StateCutscene>();
+}
+
+// A pause menu that has opened in the same frame must answer, so it gets the players' input.
+void Author::StateTablet::HoldHeroesUnlessPaused() {
+    const bool isGamePaused = Time::Scale() <= 0;
+    if (isGamePaused)
+        ReleaseHeroes();
+    else
+        HoldHeroes();
 }
 
 // A hero below the floor has fallen out of the room. The point at the centre lies just below it.
@@ -277,37 +284,31 @@ void Author::StateEnd::OnEnter(State*) {
     machine.isDefeated = true;
     // Heroes who died a moment before him have lost. If a friend revives them in time, the run is won in BeginToFade.
     if (!IsRunLost()) WinRun();
-
     machine.animator->Rebind(); // forgets what his last attack has asked for, which could keep him from falling
     machine.animator->SetTrigger("Dead");
     delay = machine.onEndDestructionDelay; // from his burst to his last words
+    machine.deadContinuePopup->SetActive(false);
+    EndAttacks();
+}
 
+void Author::StateEnd::EndAttacks() const {
     machine.ring->SetActive(false);
     machine.centerFirearm->shoot = false; // announced, not yet fired
     SpareHeroes();
     Hud()->bossHealthBar->SetActive(false);
-    machine.deadContinuePopup->SetActive(false);
 }
 
-// The figure that has fought falls and then bursts. `delay` runs from that moment on. When it is over, a beaten man
-// takes the figure's place and speaks.
+// The figure that has fought falls and then bursts. `delay` seconds after that a beaten man takes its place and speaks.
 void Author::StateEnd::Update() {
     const Animator& fighter = *machine.animator;
-    if (stage == Stage::Falling) {
-        const bool hasFallen = fighter.HasPassed("Dead", kClipIsOver);
-        if (!hasFallen) return;
-        stage = Stage::Bursting;
-        Burst();
-    }
+    if (stage == Stage::Falling && fighter.HasPassed("Dead", kClipIsOver)) Burst();
+    if (stage == Stage::Falling) return;
     const bool hasBurst = fighter.HasPassed("Dead_02", kClipIsOver);
     if (hasBurst) machine.mrScrivoEnemy->SetActive(false);
 
     delay -= Time::Delta();
     if (delay > 0) return;
-    if (stage == Stage::Bursting) {
-        stage = Stage::Speaking;
-        DeadGraphicChange();
-    }
+    if (stage == Stage::Bursting) DeadGraphicChange();
     SpeakAndFade();
 }
 
@@ -316,15 +317,13 @@ void Author::StateEnd::SpeakAndFade() {
     Animator& beatenMan = *machine.mrScrivoDead->GetComponentInChildren<Animator>();
     const bool hasSaidAll = displayedStoryFragmentIndex >= kTextsInPart;
     if (!hasSaidAll) return ContinueLastWords(beatenMan);
-    if (stage == Stage::Speaking) {
-        stage = Stage::Fading;
-        BeginToFade(beatenMan);
-    }
+    if (stage == Stage::Speaking) BeginToFade(beatenMan);
     FadeToOutro(beatenMan);
 }
 
 // The figure that has fought bursts. What has been fired at the heroes since his last hit goes, too.
 void Author::StateEnd::Burst() {
+    stage = Stage::Bursting;
     machine.SetHittable(false);
     machine.onDeathParticles->SetPosition(machine.damageableObject->Position());
     machine.onDeathParticles->Object().SetActive(true);
@@ -341,6 +340,7 @@ void Author::StateEnd::ContinueLastWords(const Animator& beatenMan) {
 
 // The figure that has fought makes way for one that is beaten, and speaks.
 void Author::StateEnd::DeadGraphicChange() {
+    stage = Stage::Speaking;
     machine.mrScrivoDead->SetPosition(machine.mrScrivoEnemy->Position());
     machine.mrScrivoDead->SetActive(true);
     machine.mrScrivoDead->GetComponentInChildren<Animator>()->SetBool("Visible", true);
@@ -362,6 +362,7 @@ void Author::StateEnd::ProcessStoryProgress() {
 // He has said his last words. The run is usually won since his last hit. But if all heroes lay dead then, a friend has
 // come to their help since, and it is won now.
 void Author::StateEnd::BeginToFade(Animator& beatenMan) {
+    stage = Stage::Fading;
     machine.deadContinuePopup->SetActive(false);
     WinRun();
     beatenMan.SetBool("Visible", false);

@@ -3,22 +3,20 @@
 #include "coop/torvex_multiplayer.h"
 #include "enemies/spawning/wave_system_spawn_point.h"
 
-// Makes the enemies of all waves ahead. They wait at their points until Enabled lets a set of waves begin.
+// Makes the enemies of all waves ahead, or takes those that the host has made. They wait until Enabled lets a set of
+// waves begin.
 void MrScrivoWavePointsSpawner::Spawn() {
-    constexpr int kEnemies = 30;
+    constexpr int kEnemies = 30; // of all sets together
     initialized = true;
-    if (TorvexMultiplayer::IsHost()) {
-        numberOfEnemies = kEnemies; // of all sets; Enabled counts those of one
-        WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, kEnemies);
-    } else {
-        TakeEnemiesOfHost(); // if they are known by now, or else when the host's message comes
-    }
+    if (TorvexMultiplayer::IsClient()) return TakeEnemiesOfHost(); // none yet if the host's message comes later
+    numberOfEnemies = kEnemies;
+    WaveSystemSpawnPoint::FillQueues(waveSystemSpawnPoints, kEnemies);
 }
 
-// A set of waves begins. The author has said in `trapEnemies` how many enemies come.
+// Called when the author lets a set of waves begin. He has said before in `trapEnemies` how many enemies come.
 void MrScrivoWavePointsSpawner::Enabled() {
-    numberOfEnemies = trapEnemies;
-    alreadyKilledEnemies = 0; // the bar counts each set from full
+    numberOfEnemies = trapEnemies; // that are still to come
+    alreadyKilledEnemies = 0;      // the bar counts each set from full
     trapActive = true;
     canSpawnNext = true; // until the first wave has been sent
     isBeingDisabled = false;
