@@ -17,6 +17,7 @@ namespace {
 using QualityElement = GameOptions::GraphicQualityElementsNames;
 constexpr size_t kInInk = 0, kInPencil = 1; // the ground's materials
 constexpr int kIsOn = 1;                    // the value of an option whose element is shown
+constexpr std::string_view kRootOfBackdrop = "Bgr", kRootOfTemplates = "PrefabReference";
 
 int QualityOption(int element) {
     const Ref<GameOptions> options = GameOptions::FindInstance();
@@ -36,37 +37,42 @@ void DisableOnLowGraphicQuality::Start() {
 }
 
 void DisableOnLowGraphicQuality::Update() {
-    if (const int value = EffectiveValue(); value != qualityLevel) ChangeQuality(value);
+    const int value = EffectiveValue();
+    if (value == qualityLevel) return;
+    qualityLevel = value;
+    ChangeQuality(value);
 }
 
-// Shows or hides, as the player's graphics option says, a single part of this object, or else all of its children.
+// Called when the object appears. Switches it as the player's graphics option says.
 void DisableOnLowGraphicQuality::CheckShouldBeActive() {
     CorrectElement(); // first, because it may be another option than the content says
     const bool isOn = QualityOption(qualityElement) == kIsOn;
     if (IsAboutSinglePart()) return SwitchSinglePart(isOn);
     SwitchChildren(isOn);
-    const bool isBackdrop =
-        QualityElement(qualityElement) == QualityElement::Background && GetComponent<MoveAccordingToLevelHeight>();
-    if (isBackdrop) QualityAdjuster::backgroundElement = *this; // which refreshes it between two rooms
+    if (IsBackdrop()) QualityAdjuster::backgroundElement = *this; // which changes only between two rooms
 }
 
-// Only the backdrop goes with the option for the background. What names that but stands in a room goes with the option
-// for the scenery's particles.
+// Returns whether this is the picture far behind all rooms.
+bool DisableOnLowGraphicQuality::IsBackdrop() const {
+    return QualityElement(qualityElement) == QualityElement::Background && GetComponent<MoveAccordingToLevelHeight>();
+}
+
+// Only the backdrop goes with the option for backgrounds. Whatever stands in a room goes with the option for the
+// scenery's particles, even if its content names the other one.
 void DisableOnLowGraphicQuality::CorrectElement() {
-    const std::string& top = Object().Root()->name;
-    const bool isPartOfBackdrop = top == "Bgr" || top == "PrefabReference";
+    const std::string& root = Object().Root()->name;
+    const bool isInRoom = root != kRootOfBackdrop && root != kRootOfTemplates;
     const bool namesBackground = QualityElement(qualityElement) == QualityElement::Background;
-    if (namesBackground && !isPartOfBackdrop) qualityElement = int(QualityElement::EnviroParticles);
+    if (namesBackground && isInRoom) qualityElement = int(QualityElement::EnviroParticles);
 }
 
 // Called with the option's new value when the player has changed it.
 void DisableOnLowGraphicQuality::ChangeQuality(int intValue) {
-    qualityLevel = intValue; // from which `Update` sees the next change
     const bool isOn = intValue == kIsOn;
     if (IsAboutSinglePart()) return SwitchSinglePart(isOn);
     const std::vector<Ref<SceneObject>> children = Object().Children();
-    const bool needsSwitching = !children.empty() && children[0]->IsActiveSelf() != isOn; // they are switched together
-    if (needsSwitching) SwitchChildren(isOn);
+    const bool areShown = !children.empty() && children[0]->IsActiveSelf(); // all of them, or none
+    if (!children.empty() && areShown != isOn) SwitchChildren(isOn);
 }
 
 bool DisableOnLowGraphicQuality::IsAboutSinglePart() const {
@@ -88,23 +94,25 @@ void DisableOnLowGraphicQuality::SwitchChildren(bool isOn) const {
     SetShown(objectToEnableInstead, !isOn);
 }
 
-// Called when the room turns to pencil, or back to ink. This object is hidden in pencil. It stands in the room's list
-// of such objects, all of which the room shows again in ink.
+// Called when the room has turned to pencil or back to ink, if this object is shown. A sketch leaves it out.
 void SketchbookDisableObject::UpdateIsSketchbook() {
-    if (IsSketchRoom()) {
-        CurrentRoom()->sketchBookDisabledGameObjects.push_back(Object());
-        Object().SetActive(false);
-        disabledInRuntime = true;
-        alreadyReplaced = false; // its materials: `Enabled` replaces them when it is shown again
-    }
+    if (IsSketchRoom()) HideUntilRoomIsInInk();
     ApplyGraphicsOption();
 }
 
-// Called whenever the object is shown. While a room in pencil hid it, the player may have switched the lights on or
-// off, and then its pictures need other materials.
+// The room shows all objects of its list when it is in ink again.
+void SketchbookDisableObject::HideUntilRoomIsInInk() {
+    CurrentRoom()->sketchBookDisabledGameObjects.push_back(Object());
+    Object().SetActive(false);
+    disabledInRuntime = true;
+    alreadyReplaced = false;
+}
+
+// Called whenever the object is shown. If a room in pencil had hidden it, its pictures may need other materials: the
+// player may have switched the lights on or off meanwhile.
 void SketchbookDisableObject::Enabled() {
-    const bool mayHaveOldMaterials = disabledInRuntime && !alreadyReplaced;
-    if (mayHaveOldMaterials) {
+    const bool comesBackFromPencil = disabledInRuntime && !alreadyReplaced;
+    if (comesBackFromPencil) {
         alreadyReplaced = true;
         ReplaceShaderMaterialsInChildren();
     }
@@ -125,25 +133,31 @@ void TerrainSketchMaterialReplacement::Created() {
     materials.insert(materials.begin(), inInk);
 }
 
-// Called in each frame. Gives the ground its look in ink or in pencil: when the room has turned, and when it has got
-// another look in ink.
+// Called in each frame, and when the ground may have got another look in ink. Shows the ground as the room is drawn now.
 void TerrainSketchMaterialReplacement::RefreshMaterials() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return;
-    const bool isInPencil = room->isSketchActive;
-    const bool hasTurned = isSketchVariantInUse != isInPencil;
-    isSketchVariantInUse = isInPencil;
+    const bool hasTurned = isSketchVariantInUse != room->isSketchActive;
+    isSketchVariantInUse = room->isSketchActive;
+    if (!hasTurned && !HasNewLookInInk()) return;
+    PutOnLook();
+    if (hasTurned) Repaint(); // after the look, on which its colour in pencil depends
+    room->UpdateLevelColor();
+}
 
+bool TerrainSketchMaterialReplacement::HasNewLookInInk() const {
+    return !isSketchVariantInUse && GetComponent<TerrainRenderer>()->terrainMaterial != materials.at(kInInk);
+}
+
+void TerrainSketchMaterialReplacement::PutOnLook() const {
     TerrainRenderer& terrain = *GetComponent<TerrainRenderer>();
-    const Asset<TerrainMaterial>& look = materials.at(isInPencil ? kInPencil : kInInk);
-    const bool hasOldInk = !isInPencil && terrain.terrainMaterial != look;
-    const bool isUpToDate = !hasTurned && !hasOldInk;
-    if (isUpToDate) return;
-    terrain.terrainMaterial = look;
+    terrain.terrainMaterial = materials.at(isSketchVariantInUse ? kInPencil : kInInk);
     UpdateLighting(terrain);
-    const Ref<ChooseTerrainColor> paint = GetComponent<ChooseTerrainColor>();
-    if (paint && hasTurned) paint->SetColor(paint->colorName); // what has that colour in ink is white in pencil
-    room->UpdateLevelColor();                                  // of all its ground, and so of this one
+}
+
+// Ground that has one of the page's colours in ink is white in pencil.
+void TerrainSketchMaterialReplacement::Repaint() const {
+    if (const Ref<ChooseTerrainColor> paint = GetComponent<ChooseTerrainColor>()) paint->SetColor(paint->colorName);
 }
 
 // Hides this ground while the room is drawn in pencil.

@@ -23,6 +23,7 @@ public:
 private:
     int EffectiveValue() const;
     void CorrectElement();
+    bool IsBackdrop() const;
     bool IsAboutSinglePart() const; // else about the children
     void SwitchSinglePart(bool isOn) const;
     void SwitchChildren(bool isOn) const;
@@ -39,6 +40,7 @@ public:
     void Enabled() override;
 
 private:
+    void HideUntilRoomIsInInk();
     void ApplyGraphicsOption() const;
 };
 
@@ -52,6 +54,11 @@ public:
 
     void Created() override;
     void Update() override { RefreshMaterials(); }
+
+private:
+    bool HasNewLookInInk() const;
+    void PutOnLook() const;
+    void Repaint() const;
 };
 
 // Terrain that a sketch leaves out.

@@ -48,9 +48,12 @@ void ShowAll(const AndroidInput::Objects& objects, bool isShown) {
         if (object) object->SetActive(isShown);
 }
 
-AndroidInput::Objects WithOneReplaced(AndroidInput::Objects objects, const AndroidInput::Objects& others, int hero) {
-    if (hero < ssize(objects)) objects[size_t(hero)] = others.at(size_t(hero));
-    return objects;
+// Returns where each hero's counter belongs when this one's is on the touch screen. A friend's stays on the HUD.
+AndroidInput::Objects PlacesOfCounters(const AndroidInput::Objects& onHud, const AndroidInput::Objects& onScreen,
+                                       int heroOnScreen) {
+    AndroidInput::Objects places = onHud;
+    if (heroOnScreen < ssize(places)) places[size_t(heroOnScreen)] = onScreen.at(size_t(heroOnScreen));
+    return places;
 }
 
 // Returns the objects that hold these counters on the HUD.
@@ -87,37 +90,32 @@ void AndroidInput::Created() {
     }
     for (size_t i = 0; i < usualPlaces_.size(); ++i)
         if (movableButtons[i]) usualPlaces_[i] = movableButtons[i]->LocalPosition();
-    FitButtonsToWindow();
+    FitButtonsToWindow(); // which moves the buttons
 }
 
 void AndroidInput::Start() {
     SetMobileView(IsScreenInUse());
 }
 
-// Shows the controls while somebody plays on the screen. Those that would do nothing are hidden then, except while the
-// player arranges them all.
+// Shows the controls while somebody plays on the screen, and gives them to the hero who is played here.
 void AndroidInput::Update() {
     FitButtonsToWindow();
     const bool isTouched = IsScreenInUse();
-    const bool hasOtherHero = HeroOfThisScreen() != displayedPlayerIdx;
-    if (isTouched != mobileView)
-        SetMobileView(isTouched);
-    else if (hasOtherHero)
-        SetDisplayedPlayer();
-
+    if (isTouched != mobileView) SetMobileView(isTouched);
+    if (displayedPlayerIdx != HeroOfThisScreen()) SetDisplayedPlayer();
     if (editMode)
-        ShowAll(childs, true);
+        ShowAll(childs, true); // the player arranges all controls, also those that he can't use now
     else if (isTouched)
         ShowWhatIsOfUse();
     if (isTouched) DimControls();
 }
 
-// Shows or hides the controls. The counters of grenades and super powers go to them, or back to the HUD.
+// Called when the player begins to use the touch screen, and when he stops: shows or hides its controls. The counters
+// of grenades and super powers change places between them and the HUD.
 void AndroidInput::SetMobileView(bool isOn) {
     mobileView = isOn;
-    // A counter takes the state of its animator along to its other place. Animators run only on what is switched on.
-    ShowAll(childs, true);
-    SetDisplayedPlayer(); // which moves the counters
+    ShowAll(childs, true); // a counter keeps the state of its animator only if both its places are switched on
+    SetDisplayedPlayer();
     ShowAll(childs, isOn);
 }
 
@@ -148,34 +146,40 @@ bool AndroidInput::IsMeasured() const {
     return canvas && canvas->Bounds().Max() == screenSize;
 }
 
-// Called in each frame, because the window of a computer can change while the game runs. Then the buttons move to where
-// the player wants them in the new one.
+// Called in each frame, because the window of a computer can change while the game runs.
 void AndroidInput::FitButtonsToWindow() {
     const Ref<UiRect> canvas = GetComponent<UiRect>();
     const Vec2 size = canvas ? canvas->Bounds().Max() : Vec2();
     const bool hasChanged = size.y >= 1 && size != screenSize;
-    if (!hasChanged) return;
-    const Vec2 sizeBefore = screenSize;
-    const bool isFirstWindow = sizeBefore == Vec2();
-    screenSize = size;
-    FindDefaultPositions();
-    if (isFirstWindow)
-        customPositions = defaultPositions;
-    else
-        AdaptCustomPositions(sizeBefore);
-    for (size_t i = 0; i < movableButtons.size(); ++i)
-        if (movableButtons[i]) movableButtons[i]->SetPosition(OnScreen(customPositions[i]));
+    if (hasChanged) MoveButtonsToNewScreen(size);
 }
 
-// Finds where each button is on this screen when the player hasn't moved it. For that it puts the button there; the
-// caller then gives it its real place.
-void AndroidInput::FindDefaultPositions() {
+// Puts the buttons where the player wants them on a screen of that size, or at their usual places if it is the first.
+void AndroidInput::MoveButtonsToNewScreen(Vec2 size) {
+    const Vec2 formerScreen = screenSize;
+    screenSize = size; // first, because all places are kept inside it
+    PlaceButtonsAsInLayout();
+    const bool isFirstScreen = formerScreen == Vec2();
+    if (isFirstScreen)
+        customPositions = defaultPositions;
+    else
+        AdaptCustomPositions(formerScreen);
+    PlaceButtons(customPositions);
+}
+
+// Puts the buttons where they are if the player hasn't moved them, and notes where that is on this screen.
+void AndroidInput::PlaceButtonsAsInLayout() {
     for (size_t i = 0; i < movableButtons.size(); ++i) {
         const Ref<SceneObject>& button = movableButtons[i];
         if (!button) continue;
         button->SetLocalPosition(usualPlaces_[i]);
         defaultPositions[i] = OnScreen(button->Position());
     }
+}
+
+void AndroidInput::PlaceButtons(const ByButton<Vec2>& places) const {
+    for (size_t i = 0; i < places.size(); ++i)
+        if (movableButtons[i]) movableButtons[i]->SetPosition(OnScreen(places[i]));
 }
 
 Vec2 AndroidInput::OnScreen(Vec2 place) const {
@@ -196,15 +200,13 @@ void AndroidInput::AdaptCustomPositions(Vec2 formerScreen) {
     }
 }
 
-// Moves the counters of the hero who is played on the screen (`displayedPlayerIdx`) from the HUD to the buttons. For
-// that the HUD gets other parents for them. A friend with a pad keeps his where they are.
+// Moves the counters of the hero who is played on the screen from the HUD to the buttons.
 void AndroidInput::AssignTouchScreenUIButtonIcons() {
-    if (const Ref<InGameUI> hud = Hud()) {
-        hud->AssignAndroidSuperpowerIcons(
-            WithOneReplaced(originalSuperpowerParents, superPowerIconObjects, displayedPlayerIdx));
-        hud->AssignAndroidGrenadesIcons(
-            WithOneReplaced(originalGrenadeParents, grenadeIconObjects, displayedPlayerIdx));
-    }
+    const Ref<InGameUI> hud = Hud();
+    if (!hud) return;
+    hud->AssignAndroidSuperpowerIcons(
+        PlacesOfCounters(originalSuperpowerParents, superPowerIconObjects, displayedPlayerIdx));
+    hud->AssignAndroidGrenadesIcons(PlacesOfCounters(originalGrenadeParents, grenadeIconObjects, displayedPlayerIdx));
 }
 
 // Puts all counters back on the HUD.
@@ -215,13 +217,12 @@ void AndroidInput::AssignOriginalButtonIcons() {
     }
 }
 
-// Gives the touch screen to the hero who is played on this device: its sticks, and while the controls are shown also
-// its buttons, which then have his counters on them. Those of another hero go back to the HUD first.
+// Gives the touch screen to the hero who is played on this device now. Another hero had it before, or nobody.
 void AndroidInput::SetDisplayedPlayer() {
     displayedPlayerIdx = HeroOfThisScreen();
     TorvexMultiplayer::GetLocalPlayer()->GetComponent<Platformer2DUserControl>()->AssignTouchRegion();
-    AssignOriginalButtonIcons();
-    const bool areControlsShown = mobileView;
-    if (areControlsShown) AssignTouchScreenUIButtonIcons();
+    AssignOriginalButtonIcons(); // also takes those of another hero off the buttons
+    const bool areButtonsShown = mobileView;
+    if (areButtonsShown) AssignTouchScreenUIButtonIcons();
 }
 COMPONENT(AndroidInput)

@@ -31,6 +31,7 @@ public:
     void AssignOriginalButtonIcons();
     void SetDisplayedPlayer();
 
+    void PlaceButtons(const ByButton<Vec2>& places) const;
     // Adapts places that were chosen on a screen of that size. Each button stays as far from its corner.
     void AdaptCustomPositions(Vec2 formerScreen);
     Vec2 OnScreen(Vec2 place) const; // a button off the screen could never be pressed or fetched back
@@ -51,6 +52,7 @@ private:
     void ShowWhatIsOfUse();
     void DimControls() const;
     void FitButtonsToWindow();
-    void FindDefaultPositions();
+    void MoveButtonsToNewScreen(Vec2 size);
+    void PlaceButtonsAsInLayout();
     ByButton<Vec3> usualPlaces_; // of the buttons in the layout
 };

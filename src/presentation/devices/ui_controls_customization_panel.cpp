@@ -19,12 +19,6 @@ AndroidInput& TouchScreen() {
     return *GameMaster::gm->androidInput;
 }
 
-void PlaceButtons(const AndroidInput::ByButton<Vec2>& places) {
-    for (size_t i = 0; i < places.size(); ++i)
-        if (const Ref<SceneObject>& button = TouchScreen().movableButtons[i])
-            button->SetPosition(TouchScreen().OnScreen(places[i]));
-}
-
 // Moves the prompt "Back" to the upper or the lower left corner, as far from it as it was from the other one.
 void MovePromptForBack(Vec2 corner) {
     UiRect& back = *Menu().buttons->LeftButtons.at(0)->GetComponent<UiRect>();
@@ -104,30 +98,35 @@ void MakeButtonPlayable(const SceneObject& button) {
     if (const Ref<CustomizableMobileButton> handle = button.GetComponent<CustomizableMobileButton>()) handle->Remove();
 }
 
-// While they are edited the controls press nothing.
-void SetEditing(bool isEditing) {
+void LetControlsSteer(bool canSteer) {
+    for (const Ref<TouchRegion>& region : TouchScreen().GetComponentsInChildren<TouchRegion>(kInactiveToo))
+        region->SetEnabled(canSteer);
+}
+
+// Shows all controls (`editMode`) and lets the player drag the buttons about. Meanwhile nothing steers his hero.
+void BeginArranging() {
+    TouchScreen().editMode = true;
+    LetControlsSteer(false);
+    for (const Ref<SceneObject>& button : TouchScreen().movableButtons) MakeButtonSelectable(*button);
+}
+
+// The controls work again. If nobody plays on the screen (`mobileView`), they were shown only for arranging, and go.
+void EndArranging() {
     AndroidInput& touch = TouchScreen();
-    touch.editMode = isEditing;
-    for (const Ref<TouchRegion>& region : touch.GetComponentsInChildren<TouchRegion>(kInactiveToo))
-        region->SetEnabled(!isEditing);
-    for (const Ref<SceneObject>& button : touch.movableButtons) {
-        if (isEditing)
-            MakeButtonSelectable(*button);
-        else
-            MakeButtonPlayable(*button);
-    }
-    const bool areControlsUnused = !isEditing && !touch.mobileView;
-    if (areControlsUnused)
-        for (const Ref<SceneObject>& control : touch.childs) control->SetActive(false);
+    touch.editMode = false;
+    LetControlsSteer(true);
+    for (const Ref<SceneObject>& button : touch.movableButtons) MakeButtonPlayable(*button);
+    if (touch.mobileView) return;
+    for (const Ref<SceneObject>& control : touch.childs) control->SetActive(false);
 }
 }
 
 void UIControlsCustomizationPanel::UseSavedValues() {
-    PlaceButtons(TouchScreen().customPositions);
+    TouchScreen().PlaceButtons(TouchScreen().customPositions);
 }
 
 void UIControlsCustomizationPanel::ResetDefaultPosition() {
-    PlaceButtons(TouchScreen().defaultPositions);
+    TouchScreen().PlaceButtons(TouchScreen().defaultPositions);
 }
 
 void UIControlsCustomizationPanel::SetCustomValuesToDefault() {
@@ -140,7 +139,7 @@ void UIControlsCustomizationPanel::Enabled() {
     Menu().ShowHowToGoBack(*this, [this] { Menu().Back(Object()); });
     prompts.Offer(*prompts.RightButtons.at(0), Prompt::ResetDefaults, *this, ResetDefaultPosition);
     MovePromptsFromLowerCorners();
-    SetEditing(true);
+    BeginArranging();
 }
 
 // Notes all the time where the buttons are: the window may be closed at any moment, and their places are stored then.
@@ -155,7 +154,7 @@ void UIControlsCustomizationPanel::Update() {
 void UIControlsCustomizationPanel::Disabled() {
     if (!GameMaster::gm || !GameMaster::gm->androidInput) return; // the program ends
     MovePromptsBack();
-    SetEditing(false);
+    EndArranging();
     GameData::FindInstance()->StoreKeepingRun();
 }
 COMPONENT(UIControlsCustomizationPanel)
