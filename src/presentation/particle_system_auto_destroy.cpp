@@ -9,38 +9,38 @@
 namespace {
 constexpr float kBegins = 0.18f;                  // seconds: some effects give off their first particle late
 constexpr float kForward = 0.01f;                 // in front of what stands at the same depth
-constexpr float kLongestLoop = 1;                 // a longer one would be cut off where everybody sees it
-constexpr std::string_view kCopyMark = "(Clone)"; // at the end of its name
+constexpr float kLongestLoop = 1;                 // seconds
+constexpr std::string_view kCopyMark = "(Clone)"; // at the end of a copy's name
 }
 
-// Effects that don't say where they are drawn go behind the figures, and behind the ground too.
+// Effects that don't say in which layer they are drawn get one behind the ground and the figures.
 void ParticleSystemAutoDestroy::Created() {
-    const Asset<SortingLayer> behindGround("Neutrals");
+    const Asset<SortingLayer> behindGround("Neutrals"); // the ground's layer is the next one
     for (const Ref<ParticleSystem>& particles : GetComponentsInChildren<ParticleSystem>()) {
         const bool hasLayer = particles->sortingLayer && particles->sortingLayer->id != 0;
         if (!hasLayer) particles->sortingLayer = behindGround;
     }
 }
 
-// Begins the effect anew, a little in front of what stands at the same depth.
+// Called whenever the effect is shown: it plays from the beginning. It lies a little in front of what stands where it was
+// shown first.
 void ParticleSystemAutoDestroy::Enabled() {
-    actualLifeTime = 0;
+    if (!ps) ps = GetComponent<ParticleSystem>();
     if (!initialZValue) initialZValue = Position().z;
     SetDepth(*initialZValue - kForward);
-    if (!ps) ps = GetComponent<ParticleSystem>();
+    actualLifeTime = 0;
     if (ps) ps->Play();
 }
 
-// Decides what becomes of the effect when it ends, or its owner does. A copy of it may then take its place
-// (`LeaveOwner`) and must play like it, so this also notes how it plays.
+// Notes how the effect plays before anything stops its loop, and how it is to end.
 void ParticleSystemAutoDestroy::Start() {
-    const bool isOnProjectile = bool(GetComponentInParent<Ammo>(kInactiveToo)); // which is used again
-    if (isOnProjectile) disableInstead = true;
+    const bool isOnProjectile = bool(GetComponentInParent<Ammo>(kInactiveToo));
+    if (isOnProjectile) disableInstead = true; // projectiles are used again, with all that hangs on them
     if (!ps) return;
-    const bool wouldBeCutOff = ps->loop && ps->duration > kLongestLoop; // a detached effect stops looping
-    if (wouldBeCutOff) detachUponDestruction = false;
     initialLoopState = ps->loop;
     initialPrewarmState = ps->prewarm;
+    const bool isLongLoop = ps->loop && ps->duration > kLongestLoop;
+    if (isLongLoop) detachUponDestruction = false; // which would cut the loop off where everybody sees it
 }
 
 void ParticleSystemAutoDestroy::SetDepth(float z) {
@@ -58,36 +58,40 @@ void ParticleSystemAutoDestroy::Update() {
 // Called when the owner is destroyed. The particles that are in the air stay to their end, but no new ones come.
 void ParticleSystemAutoDestroy::OnDestroyCustom() {
     if (!detachUponDestruction || !ps) return;
-    if (initialZValue) SetDepth(*initialZValue); // back from in front
+    if (initialZValue) SetDepth(*initialZValue); // where the copy then begins, which moves forward by itself
     LeaveOwner();
     ps->loop = false;
     ps->Stop();
 }
 
-// Moves the effect from its owner to the object pool, and puts a copy in its place: the owner is often kept for another
-// life, and then needs one. Where there is no copy to be had, the effect stays and goes with its owner.
+// Goes to the object pool, and leaves the owner a copy from there: he is often kept for another life, and then needs
+// one. If the pool has none to give, the effect stays with him.
 void ParticleSystemAutoDestroy::LeaveOwner() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     const Ref<SceneObject> copy = pool ? pool->GetRuntimeAddedObject(Object()) : nullptr;
     if (!copy) return;
-    GivePlaceTo(*copy);
-    const int slotOfBoth = pool->GetObjectsListIdx(Object());
-    Object().SetParent(pool->defaultPoolGroup.at(slotOfBoth)->container);
+    PutInOwnPlace(*copy); // as long as this effect still has it
+    MakeReadyToPlay(*copy);
+    const int numberOfPool = pool->GetObjectsListIdx(Object()); // of all copies of this effect
+    Object().SetParent(pool->defaultPoolGroup.at(numberOfPool)->container);
 }
 
-// Hangs the copy on the owner where this effect is. It gives off nothing until it is played.
-void ParticleSystemAutoDestroy::GivePlaceTo(SceneObject& copy) const {
+// Hangs the copy on the owner where this effect is, and calls it like any part of him.
+void ParticleSystemAutoDestroy::PutInOwnPlace(SceneObject& copy) const {
     copy.SetParent(Object().Parent());
     copy.SetPosition(Position());
-    copy.SetLocalScale(ps->Object().LocalScale());
-    const size_t copyMark = copy.name.find(kCopyMark); // the owner's own parts have none
+    copy.SetLocalScale(Object().LocalScale());
+    const size_t copyMark = copy.name.find(kCopyMark);
     if (copyMark != std::string::npos) copy.name.erase(copyMark, kCopyMark.size());
+}
 
+// The copy will play like this effect did at first. Until then it gives off nothing.
+void ParticleSystemAutoDestroy::MakeReadyToPlay(SceneObject& copy) const {
     const Ref<ParticleSystem> particles = copy.GetComponent<ParticleSystem>();
     particles->loop = initialLoopState;
     particles->prewarm = initialPrewarmState;
     copy.GetComponent<ParticleSystemAutoDestroy>()->disableInstead = true;
-    copy.SetActive(true); // it plays at once, so it has to be stopped after that
+    copy.SetActive(true); // which begins to play it
     particles->Stop();
     particles->Clear();
 }

@@ -26,7 +26,8 @@ public:
 private:
     void LeaveOwner();
     void SetDepth(float z);
-    void GivePlaceTo(SceneObject& copy) const;
+    void PutInOwnPlace(SceneObject& copy) const;
+    void MakeReadyToPlay(SceneObject& copy) const;
 
     bool initialLoopState = false, initialPrewarmState = false;
     std::optional<float> initialZValue;

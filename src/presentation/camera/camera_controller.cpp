@@ -31,7 +31,7 @@ constexpr float kDarkRoom = 0.31f, kRoom = 0.47f; // grey of the light where no 
 constexpr float kAimedAhead = 0.6f, kFallAhead = 0.75f, kBothAhead = 3;
 constexpr float kMouseLook = 0.3f;  // of the speed at which the picture looks ahead
 constexpr float kFollowRate = 0.5f; // times `Smoothing`: how fast the picture follows
-constexpr float kMiddle = 0.5f;     // between the heroes, of whom the first is at 0 and the second at 1
+constexpr float kMiddle = 0.5f;     // of the line between the heroes: the first is at 0, the second at 1
 constexpr float kZoomSpeed = 2;
 constexpr float kVignetteFov = 60;  // degrees: what the vignette is drawn for
 constexpr float kWidestForTwo = 76; // degrees: any wider, and they could no longer make out what hits them
@@ -39,7 +39,8 @@ constexpr float kBesideTwo = 6;     // units between either hero and the picture
 constexpr float kTurnTime = 2.4f;   // seconds in which the picture goes from one hero to the other
 constexpr float kGlide = 1.3f; // half widths of the picture a second: faster sideways would be a jolt for one of two
 constexpr float kHasteToSurvivor = 4; // times as fast: who is left alone outside the picture must soon see himself
-constexpr float kLeap = 3;            // units in a frame
+constexpr float kLeap = 3;            // units in a frame: no two heroes run so far
+constexpr float kLightSmaller = 8, kLightSmallerInRhythmGame = 2; // times smaller than the screen
 
 // Returns where the hero is on the line between the two.
 float PlaceOnLine(const PlatformerCharacter2D& hero) {
@@ -81,8 +82,7 @@ void CameraController::Start() {
     player = SessionData::FindInstance()->player;
     playerWeaponController = player->playerWeaponController;
     Target = playerWeaponController->cameraPoint;
-    // How far ahead the picture looks when he is played with the keys alone.
-    distanceToCameraPoint = Vec2(Target->Position() - player->Position()).Length() * kPictureScale;
+    distanceToCameraPoint = Vec2(Target->Position() - player->Position()).Length();
     if (cameraVinete) initialVineteLocalScale = cameraVinete->LocalScale();
     CalculateBounds(); // those of the first room, into which the picture jumps
 }
@@ -92,10 +92,13 @@ void CameraController::Destroyed() {
 }
 
 // Called when a room begins, and when the menu does. The menu has pictures of its own, so there this camera is off.
-// Each comic book darkens the picture's corners in its own colour.
 void CameraController::LevelStart() {
     Object().SetActive(World::IsInRoom());
-    if (!World::IsInRoom() || !cameraVinete) return;
+    if (World::IsInRoom() && cameraVinete) ColorVignette();
+}
+
+// Each comic book darkens the picture's corners in its own colour.
+void CameraController::ColorVignette() const {
     const int numberOfBook = World::FindInstance()->worldIndex + 1;
     cameraVinete->GetComponent<ChooseColor>()->SetColor(Join("W0", numberOfBook, "_CameraVineteColor"));
 }
@@ -106,17 +109,18 @@ void CameraController::Update() {
     UpdateLights();
     FitVignette();
     UpdateDistortion();
-    ChooseHero(); // first, because the watched place and the aim are his
-    ChooseWatchedPlace();
+    player = ChooseHero();
     playerWeaponController = player->playerWeaponController;
     Target = otherTarget ? otherTarget : playerWeaponController->cameraPoint;
+    MoveWatchedPlace();
     GetComponent<CameraShake>()->Settle(); // else the shakes of a long fight would carry the picture away
     const bool mustMove = player->isInControl || otherTarget || goToTargetPosition;
-    if (mustMove) MovePicture();
+    if (!mustMove) return;
+    MovePicture();
+    ChangeHowMuchIsSeen();
 }
 
 // Takes the picture a step toward what it follows, or all the way when a jump was asked for (`goToTargetPosition`).
-// Then it shows more or less from there: for that only the field of view changes, and the camera stays as far off.
 void CameraController::MovePicture() {
     UpdateIdleTime();
     if (!otherTarget) MoveLookAhead();
@@ -124,8 +128,13 @@ void CameraController::MovePicture() {
     SetPosition({KeepInside(step.place), camera_frame::EyeDepth(cameraComponent->Aspect()) * kFartherOff});
     lerpBoost = step.nextBoost;
     goToTargetPosition = false;
+}
+
+// A boss is seen from farther away, and so are two heroes who are far apart. For that only the field of view changes:
+// the camera stays as far off.
+void CameraController::ChangeHowMuchIsSeen() {
     UpdateDistance();
-    ChooseFieldOfView();
+    targetFov = WantedFov();
     Zooming();
 }
 
@@ -141,21 +150,30 @@ camera_frame::Step CameraController::StepToOtherTarget() const {
     return {StepToward(KeepInside(Target->Position()))}; // at a goal beyond the borders it would stop with a jerk
 }
 
-// Returns where the picture goes in this frame to stay with the hero, or with two. It looks ahead of the watched place
-// by `followCrosshairOffset`, and as high above it as a hero's middle is above his feet.
+// Returns where the picture goes in this frame to stay with the hero, or with two. Wherever the step toward its goal
+// leads, they are seen.
 camera_frame::Step CameraController::StepWithHeroes() const {
+    const Vec2 wanted = StepToward(GoalWithHeroes());
+    const float scale = kPictureScale * Widening();
+    camera_frame::Step step = camera_frame::HoldHero(wanted, watchedPlace_, cameraComponent->Aspect(), scale);
+    if (!IsShared()) return step;
+    step.place = PlaceToSeeBoth(step.place);
+    if (!goToTargetPosition) step.place = GlideSideways(step.place);
+    return step;
+}
+
+// Returns what would be best in the middle of the picture: the watched place, as high above it as a hero's middle is
+// above his feet, and from there a little ahead.
+Vec2 CameraController::GoalWithHeroes() const {
     const Vec2 fromHeroToWatched = watchedPlace_ - Vec2(player->Position());
     Vec2 goal = Vec2(player->playerCenter->Position()) + fromHeroToWatched + followCrosshairOffset;
     // A jump lands on the goal: what the picture showed before, maybe another room, pulls at nothing.
     if (!goToTargetPosition) goal.y = camera_frame::PullUp(goal.y, Position().y, kPictureScale);
-    const float scale = kPictureScale * Widening();
-    camera_frame::Step step = camera_frame::HoldHero(StepToward(goal), watchedPlace_, cameraComponent->Aspect(), scale);
-    if (IsShared()) step.place = KeepBothInPicture(step.place);
-    return step;
+    return goal;
 }
 
-// Returns where a step leads from where the picture is now: toward the goal, and in some areas also toward a place of
-// their own.
+// Returns where a step leads from where the picture is now. In some areas a place of their own pulls at it instead of
+// the goal (`CameraInArea`), or both do once the distance has changed there.
 Vec2 CameraController::StepToward(Vec2 goal) const {
     Vec2 place = Position();
     if (isFollowing) place = Follow(place, goal);
@@ -170,7 +188,7 @@ Vec2 CameraController::KeepInside(Vec2 place) const {
 
 // Returns true for two heroes, and for one as long as the picture is on its way to him.
 bool CameraController::IsShared() const {
-    const bool isAtHero = betweenHeroes_ == PlaceOnLine(*player);
+    const bool isAtHero = watchedOnLine_ == PlaceOnLine(*player);
     return AreTwoPlayingHere() || !isAtHero;
 }
 
@@ -201,7 +219,7 @@ void CameraController::LightTerrain() const {
 void CameraController::FitLightTextureToScreen() {
     const Ref<GameData> data = GameData::FindInstance();
     const bool isRhythmGame = data && data->gameMode == GameData::GameMode::RhythmBased;
-    const float timesSmaller = isRhythmGame ? 2 : 8;
+    const float timesSmaller = isRhythmGame ? kLightSmallerInRhythmGame : kLightSmaller;
     const float scale = GameOptions::renderingScaling / timesSmaller;
     const int width = Round(scale * float(Renderer::Width())), height = Round(scale * float(Renderer::Height()));
     Ref<RenderTexture>& light = lightRenderCamera->target;
@@ -226,52 +244,51 @@ bool CameraController::AreTwoPlayingHere() {
     return session.isLocalCoOp() && session.alivePlayers.size() == 2;
 }
 
-// Follows the hero who is left, or the one who is played on this device. Of two who are, it is the one to whom the
-// picture goes when they get too far apart for it.
-void CameraController::ChooseHero() {
+// Returns whom the picture follows: the hero who is left, or the one who is played on this device. Of two who are, it is
+// the one to whom the picture goes when they get too far apart for it.
+Ref<PlatformerCharacter2D> CameraController::ChooseHero() const {
     const SessionData& session = *SessionData::FindInstance();
     const auto& alive = session.alivePlayers;
-    const bool isSecondPlayedHere = alive.size() == 2 && alive[1]->isLocalPlayer;
-    if (alive.size() == 1)
-        player = alive[0];
-    else if (AreTwoPlayingHere())
-        player = WhoRunsAway();
-    else
-        player = isSecondPlayedHere ? alive[1] : session.player;
+    if (alive.size() == 1) return alive[0];
+    // The picture may have left the middle between the two to stay with one of them: then it does.
+    if (AreTwoPlayingHere()) return IsMiddleWatched() ? WhoRunsAway(/*middleBefore=*/watchedPlace_) : player;
+    const bool isSecondPlayedHere = alive.size() == 2 && alive[1]->isLocalPlayer; // by a client
+    return isSecondPlayedHere ? alive[1] : session.player;
 }
 
-// Returns which of two heroes runs away from the other: the middle between them has moved toward him since the last
-// frame. That is only known while the picture follows that middle. Else it is the one who is followed already.
-Ref<PlatformerCharacter2D> CameraController::WhoRunsAway() const {
-    const bool isMiddleWatched = WeightOfFriend() == 1 && betweenHeroes_ == kMiddle;
-    if (!isMiddleWatched) return player;
+bool CameraController::IsMiddleWatched() const {
+    return WeightOfFriend() == 1 && watchedOnLine_ == kMiddle;
+}
+
+// Returns which of two heroes runs away from the other: the one toward whom the middle between them has moved since the
+// last frame. If it hasn't, that is still the hero who is followed.
+Ref<PlatformerCharacter2D> CameraController::WhoRunsAway(Vec2 middleBefore) const {
     const auto& heroes = SessionData::FindInstance()->players;
-    const Vec2 middleBefore = watchedPlace_, middle = Vec2(heroes[0]->Position()) + FromFirstHeroToSecond() / 2;
-    const float towardSecond = (middle - middleBefore).Dot(FromFirstHeroToSecond());
+    const Vec2 middle = Vec2(heroes[0]->Position()) + FromFirstHeroToSecond() / 2;
+    const float towardSecond = (middle - middleBefore).Dot(FromFirstHeroToSecond()); // below 0 toward the first
     if (towardSecond < 0) return heroes[0];
     if (towardSecond > 0) return heroes[1];
     return player;
 }
 
 // The picture follows a place on the line between the heroes: where the followed one is, or the middle between two who
-// play on this device. This finds where that place is now.
-void CameraController::ChooseWatchedPlace() {
-    MoveBetweenHeroes();
-    const float fromHero = betweenHeroes_ - PlaceOnLine(*player); // 0 when only he is watched
-    const Vec2 place = Vec2(player->Position()) + FromFirstHeroToSecond() * fromHero;
-    // No two heroes run so far in a frame: they were put there, and the picture jumps after them.
-    const bool werePutElsewhere = AreTwoPlayingHere() && (place - watchedPlace_).Length() > kLeap;
-    if (werePutElsewhere && !otherTarget) goToTargetPosition = true;
-    watchedPlace_ = place;
+// play on this device. When they are put elsewhere, as by a door, it jumps after them.
+void CameraController::MoveWatchedPlace() {
+    MoveOnLineBetweenHeroes();
+    const Vec2 placeBefore = watchedPlace_;
+    const float fromHero = watchedOnLine_ - PlaceOnLine(*player); // 0 when only he is watched
+    watchedPlace_ = Vec2(player->Position()) + FromFirstHeroToSecond() * fromHero;
+    const bool werePutElsewhere = AreTwoPlayingHere() && (watchedPlace_ - placeBefore).Length() > kLeap;
+    if (werePutElsewhere && !otherTarget) GoToTargetPosition();
 }
 
 // Moves the watched place a step along the line between the heroes: toward the one who is followed, or toward the
 // middle as far as his friend counts. Online each device just shows its own hero.
-void CameraController::MoveBetweenHeroes() {
+void CameraController::MoveOnLineBetweenHeroes() {
     const float weightOfFriend = AreTwoPlayingHere() ? WeightOfFriend() : 0;
     const float goal = Lerp(PlaceOnLine(*player), kMiddle, weightOfFriend);
     const bool isAtOnce = goToTargetPosition || IsPlayedOnline();
-    betweenHeroes_ = isAtOnce ? goal : Toward(betweenHeroes_, goal, Haste() * Time::Delta() / kTurnTime);
+    watchedOnLine_ = isAtOnce ? goal : Toward(watchedOnLine_, goal, Haste() * Time::Delta() / kTurnTime);
 }
 
 // Returns how much the friend counts for where the picture is: 1 as long as both fit into its widest view, and less the
@@ -283,15 +300,18 @@ float CameraController::WeightOfFriend() const {
 }
 
 // Returns the place near the wanted one from which both heroes are seen, or only the nearer one while the picture is on
-// its way to him. It glides there sideways, however fast one of them is.
-Vec2 CameraController::KeepBothInPicture(Vec2 wanted) const {
-    const Vec2 halfView = cameraComponent->HalfView();
-    const float partToNearerHero = std::min(betweenHeroes_, 1 - betweenHeroes_); // of the way between them
-    Vec2 place = camera_frame::HoldBoth(wanted, watchedPlace_, FromFirstHeroToSecond() * partToNearerHero, halfView);
-    if (goToTargetPosition) return place;
-    const float longestStep = halfView.x * kGlide * Haste() * Time::Delta();
-    place.x = Toward(Position().x, place.x, longestStep);
-    return place;
+// its way to him.
+Vec2 CameraController::PlaceToSeeBoth(Vec2 wanted) const {
+    const float partToNearerHero = std::min(watchedOnLine_, 1 - watchedOnLine_); // of the line between them
+    const Vec2 toNearerHero = FromFirstHeroToSecond() * partToNearerHero;
+    return camera_frame::HoldBoth(wanted, watchedPlace_, toNearerHero, cameraComponent->HalfView());
+}
+
+// Returns where the picture gets in this frame on its way there. However fast one of two heroes is, it only glides
+// sideways, because a jolt would disturb the other.
+Vec2 CameraController::GlideSideways(Vec2 place) const {
+    const float longestStep = cameraComponent->HalfView().x * kGlide * Haste() * Time::Delta();
+    return {Toward(Position().x, place.x, longestStep), place.y};
 }
 
 // Returns how many times faster than usual the picture goes from one hero to the other. It hurries to one who is left
@@ -321,7 +341,7 @@ bool CameraController::IsPlayedWithKeysAlone() const {
 }
 
 // The picture shows a little more of what is ahead of the heroes: it is off by `followCrosshairOffset`. This takes that
-// a step toward what is wanted now.
+// a step toward what is wanted now, and a shorter one than usual where the picture has to be calm.
 void CameraController::MoveLookAhead() {
     // The look ahead rests with the picture, or that would leap as soon as the player moves again.
     const float speedUntilIdle = 1 - camera_frame::IdleBlend(timeNotMoving);
@@ -329,10 +349,10 @@ void CameraController::MoveLookAhead() {
     const bool isLedByMouse = !AreTwoPlayingHere() && !player->usesPad && !IsPlayedWithKeysAlone();
     const float speedForHand = isLedByMouse ? kMouseLook : 1;
 
-    const float seconds = Time::UnscaledDelta() * speedUntilIdle * speedForHand;
+    const float slowedSeconds = Time::UnscaledDelta() * speedUntilIdle * speedForHand;
     const Vec2 wanted = AreTwoPlayingHere() ? LookAheadOfTwo() : LookAheadOfOne();
     followCrosshairOffset =
-        camera_frame::LookAhead(followCrosshairOffset, wanted, seconds, player->isDashing, kPictureScale);
+        camera_frame::LookAhead(followCrosshairOffset, wanted, slowedSeconds, player->isDashing, kPictureScale);
 }
 
 // Returns how far ahead of two heroes the picture looks: the way in which both aim.
@@ -346,26 +366,32 @@ Vec2 CameraController::LookAheadOfTwo() {
 // Returns how far ahead of the hero the picture looks. With the mouse that is where he aims. With a pad it is less far
 // that way, and with the keys alone where he faces; then the picture also looks where he is falling.
 Vec2 CameraController::LookAheadOfOne() const {
-    const Vec2 aimed = Vec2(Target->Position() - player->playerCenter->Position()) * kPictureScale;
+    const Vec2 toAim = playerWeaponController->cameraPoint->Position() - player->playerCenter->Position();
+    const Vec2 aimed = toAim * kPictureScale;
     const bool hasKeysAlone = IsPlayedWithKeysAlone();
     const bool aimsWithMouse = !player->usesPad && !hasKeysAlone;
     if (aimsWithMouse) return aimed;
-    const Vec2 forward(player->facingRight ? distanceToCameraPoint : -distanceToCameraPoint, 0);
-    Vec2 ahead = hasKeysAlone ? forward : aimed * kAimedAhead;
+    const float forward = player->facingRight ? distanceToCameraPoint : -distanceToCameraPoint;
+    Vec2 ahead = hasKeysAlone ? Vec2(forward * kPictureScale, 0) : aimed * kAimedAhead;
     ahead.y += kFallAhead * kPictureScale * player->thisRigidbody->velocity.y;
     return ahead;
 }
 
 // Returns where a step from there toward the goal leads: the farther it is, the longer the step. Within the margin the
-// picture stays, and with a player who is idle it comes to rest.
+// picture stays where it is.
 Vec2 CameraController::Follow(Vec2 place, Vec2 goal) const {
-    constexpr float kSecondsOfJump = 1; // a step as long as this leads all the way, because it ends at the goal
-    const float seconds = goToTargetPosition ? kSecondsOfJump : Time::Delta() * lerpBoost;
-    const float rate = (1 - camera_frame::IdleBlend(timeNotMoving)) * seconds * kFollowRate;
     const Vec2 wanted = goal + Vec2(xOffset, 0);
-    if (std::abs(place.x - wanted.x) > Margin.x) place.x = Lerp(place.x, wanted.x, rate * Smoothing.x);
-    if (std::abs(place.y - wanted.y) > Margin.y) place.y = Lerp(place.y, wanted.y, rate * Smoothing.y);
+    const Vec2 partOfWay = Smoothing * FollowRate(); // from 1 on the step ends there
+    if (std::abs(place.x - wanted.x) > Margin.x) place.x = Lerp(place.x, wanted.x, partOfWay.x);
+    if (std::abs(place.y - wanted.y) > Margin.y) place.y = Lerp(place.y, wanted.y, partOfWay.y);
     return place;
+}
+
+// Returns how fast the picture follows in this frame. With a player who is idle it comes to rest.
+float CameraController::FollowRate() const {
+    constexpr float kSecondsOfJump = 1; // in so long a time it would get all the way
+    const float seconds = goToTargetPosition ? kSecondsOfJump : Time::Delta() * lerpBoost;
+    return (1 - camera_frame::IdleBlend(timeNotMoving)) * seconds * kFollowRate;
 }
 
 // Returns where a step from there toward the area's own place leads.
@@ -377,19 +403,20 @@ Vec2 CameraController::PullToStaticPosition(Vec2 place) const {
     return place;
 }
 
-// Goes on with the change that `SetCameraDistance` began. It waits as long as its timer is below 0.
+// Goes on with the change that `SetCameraDistance` has begun. While that has to wait, its timer is below 0.
 void CameraController::UpdateDistance() {
     const bool isChanging = currentCameraDistance != targetCameraDistance;
     cameraDistanceLerpTimer += Time::Delta();
     currentCameraDistance = camera_frame::EaseDistance(initialCameraDistance, targetCameraDistance,
                                                        cameraDistanceLerpTimer, cameraDistanceTargetLerpTime);
-    if (isChanging) FollowInsideBorders(); // they depend on the distance, also after the last step
+    if (isChanging) StayInsideRoom(); // its borders depend on the distance, also after the last step
 }
 
-// Two heroes on this device see more when they are far apart.
-void CameraController::ChooseFieldOfView() {
-    targetFov = FovOfDistance();
-    if (AreTwoPlayingHere() && !otherTarget) targetFov = std::max(targetFov, std::min(FovForTwo(), kWidestForTwo));
+// Returns the field of view for the present distance. Two heroes on this device see more when they are far apart.
+float CameraController::WantedFov() const {
+    const float usual = FovOfDistance();
+    if (!AreTwoPlayingHere() || otherTarget) return usual;
+    return std::max(usual, std::min(FovForTwo(), kWidestForTwo));
 }
 
 float CameraController::FovOfDistance() const {
@@ -410,8 +437,7 @@ float CameraController::ViewComparedTo(float fov) const {
     return std::tan(cameraComponent->fieldOfView / 2 * kDegrees) / std::tan(fov / 2 * kDegrees);
 }
 
-// Goes a step toward the field of view that `ChooseFieldOfView` wants. The light must be seen just like what it falls
-// on.
+// Goes a step toward the wanted field of view (`targetFov`). The light must be seen just like what it falls on.
 void CameraController::Zooming() {
     float& fov = cameraComponent->fieldOfView;
     isZooming = std::abs(fov - targetFov) >= 0.005f;
@@ -422,13 +448,12 @@ void CameraController::Zooming() {
 
 // Called when another room begins: the picture jumps inside its borders.
 void CameraController::CalculateBounds() {
-    const bool hasBorders = FollowInsideBorders();
-    if (hasBorders) goToTargetPosition = true;
+    if (StayInsideRoom()) GoToTargetPosition();
 }
 
-// Lets the picture follow the heroes as far as the current room's borders allow, which are narrower when it is seen
-// from farther away. Returns false, and changes nothing, where there is no room with borders.
-bool CameraController::FollowInsideBorders() {
+// From now on the picture follows the heroes as far as the current room allows, even if an area has held it until now.
+// Returns false, and changes nothing, where there is no room with borders.
+bool CameraController::StayInsideRoom() {
     const Ref<World> world = World::FindInstance();
     const Ref<SceneObject> borders = FindObject("CameraBorders"); // each room has one
     if (!world || !world->currentLevel || !borders) return false;
@@ -445,14 +470,14 @@ void CameraController::recalculateBounds() {
     _max = Bounds->Bounds().Max();
 }
 
-// Begins a change from the distance that was asked for last, even if the picture isn't there yet. `UpdateDistance`
-// carries it out while its timer runs from 0 to `lerpTime`.
+// Begins a change, which `UpdateDistance` carries out. It starts from the distance that was asked for last, even if the
+// picture isn't there yet.
 void CameraController::SetCameraDistance(float newCameraDistance, float delay, float lerpTime) {
     initialCameraDistance = targetCameraDistance;
     targetCameraDistance = newCameraDistance;
     cameraDistanceTargetLerpTime = lerpTime;
     const bool isAtOnce = lerpTime < 0.01f;
-    cameraDistanceLerpTimer = isAtOnce ? lerpTime : -delay;
+    cameraDistanceLerpTimer = isAtOnce ? lerpTime : -delay; // the change runs from 0 to `lerpTime`
 }
 
 Vec3 CameraController::GetWorldPositionOnPlane(Vec3 screenPosition, float z) {

@@ -66,38 +66,44 @@ private:
     void FitLightTextureToScreen();
     void FitVignette() const;
     void UpdateDistortion();
-    void ChooseHero();
-    void ChooseWatchedPlace();
+    Ref<PlatformerCharacter2D> ChooseHero() const;
+    void MoveWatchedPlace();
     void MovePicture();
     void UpdateIdleTime();
     camera_frame::Step StepToOtherTarget() const;
     camera_frame::Step StepWithHeroes() const;
+    void ChangeHowMuchIsSeen();
     void UpdateDistance();
-    void ChooseFieldOfView();
 
     static bool AreTwoPlayingHere(); // on this device, both alive
     bool IsShared() const;
     float WeightOfFriend() const;
-    Ref<PlatformerCharacter2D> WhoRunsAway() const;
-    void MoveBetweenHeroes();
+    bool IsMiddleWatched() const;
+    Ref<PlatformerCharacter2D> WhoRunsAway(Vec2 middleBefore) const;
+    void MoveOnLineBetweenHeroes();
     float Haste() const; // how many times faster than usual the picture goes from one hero to the other
 
     void MoveLookAhead();
     static Vec2 LookAheadOfTwo();
     Vec2 LookAheadOfOne() const;
     bool IsPlayedWithKeysAlone() const;
+    Vec2 GoalWithHeroes() const;
     Vec2 StepToward(Vec2 goal) const;
     Vec2 Follow(Vec2 place, Vec2 goal) const;
+    float FollowRate() const;
     Vec2 PullToStaticPosition(Vec2 place) const;
-    Vec2 KeepBothInPicture(Vec2 wanted) const;
+    Vec2 PlaceToSeeBoth(Vec2 wanted) const;
+    Vec2 GlideSideways(Vec2 place) const;
     Vec2 KeepInside(Vec2 place) const;
-    bool FollowInsideBorders();
+    bool StayInsideRoom();
+    void ColorVignette() const;
 
     float Widening() const;
+    float WantedFov() const;               // degrees
     float FovOfDistance() const;           // degrees, at the present distance
     float FovForTwo() const;               // degrees: then both heroes are in the picture
     float ViewComparedTo(float fov) const; // how many times more is seen now
 
     Vec2 watchedPlace_;       // what the picture follows: a hero's place, or one between two
-    float betweenHeroes_ = 0; // where that is on the way from the first hero, at 0, to the second, at 1
+    float watchedOnLine_ = 0; // where that is on the line from the first hero, at 0, to the second, at 1
 };
