@@ -272,7 +272,7 @@ Ref<PlatformerCharacter2D> CameraController::WhoRunsAway(Vec2 middleBefore) cons
 }
 
 // The picture follows a place on the line between the heroes: where the followed one is, or the middle between two who
-// play on this device. When they are put elsewhere, as by a door, it jumps after them.
+// play on this device. When the two are put elsewhere, it jumps after them.
 void CameraController::MoveWatchedPlace() {
     MoveOnLineBetweenHeroes();
     const Vec2 placeBefore = watchedPlace_;

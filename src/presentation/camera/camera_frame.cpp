@@ -56,16 +56,17 @@ float camera_frame::PullUp(float followed, float camera, float scale) {
 }
 
 // Returns the place nearest to the wanted one from which the hero is seen. He may be anywhere in the calm zone in the
-// picture's middle; the farther above or below it he is, the more the camera hurries in the next frame. It hurries most
-// upwards: there the wanted place counts, but downwards the returned one, which is never far from him.
+// picture's middle; when he is above or below it, the camera hurries in the next frame.
 camera_frame::Step camera_frame::HoldHero(Vec2 wanted, Vec2 hero, float aspect, float scale) {
     const float mostAside = (kMostAside + kMoreOnWideScreen * (aspect - kNarrow)) * scale;
     const Vec2 place{std::clamp(wanted.x, hero.x - mostAside, hero.x + mostAside),
                      std::clamp(wanted.y, hero.y - kMostAbove * scale, hero.y + kMostBelow * scale)};
-    const float aboveCalmZone = hero.y - kCalmZone * scale - wanted.y;
-    const float belowCalmZone = place.y - hero.y - kCalmZone * scale;
+    const float calmZone = kCalmZone * scale;
+    // It hurries most upwards: from the wanted place he may be far above the picture, but he is never far below this one.
+    const float aboveCalmZone = hero.y - calmZone - wanted.y;
+    const float belowCalmZone = place.y - hero.y - calmZone;
     const float outsideCalmZone = std::max({0.f, aboveCalmZone, belowCalmZone});
-    return {place, 1 + outsideCalmZone / (kHurryRange * scale)};
+    return {place, /*nextBoost=*/1 + outsideCalmZone / (kHurryRange * scale)};
 }
 
 // The picture shows the middle between two heroes as long as both fit in. Returns how much the friend counts for where
@@ -78,7 +79,7 @@ float camera_frame::WeightOfFriendAt(Vec2 apart, Vec2 halfView) {
 }
 
 // Returns the place near the wanted one from which two heroes are seen, who stand at `middle` plus and minus `aside`.
-// If they don't fit into the picture, it shows what is between them.
+// If they don't fit into the picture, the limits for its middle cross, and it shows what is between the two.
 Vec2 camera_frame::HoldBoth(Vec2 wanted, Vec2 middle, Vec2 aside, Vec2 halfView) {
     const Vec2 halfApart{std::abs(aside.x), std::abs(aside.y)};
     const float freeSideways = halfView.x - kMarginBeside - halfApart.x;

@@ -4,17 +4,17 @@
 #include "engine/random.h"
 #include "engine/time.h"
 
-// Starts a shake, unless a stronger one still runs. Before its very first one the object is where it belongs.
+// Starts a shake, unless a stronger one still runs.
 void CameraShake::DoShake(float intensity, float decayTime) {
-    const bool hasNeverShaken = ShakeIntensity <= 0;
-    if (hasNeverShaken) OriginalPos = Object().LocalPosition();
     const bool isStrongerOneRunning = intensity <= currentShakeIntensity;
     if (isStrongerOneRunning) return;
+    const bool isFirstOfAll = ShakeIntensity <= 0;
+    if (isFirstOfAll) OriginalPos = Object().LocalPosition(); // nothing has shaken it from its place yet
     Shaking = true;
-    ShakeIntensity = intensity;
-    currentShakeIntensity = intensity; // counts from now on, so that of two in one frame the stronger one wins
     ShakeDecayTime = decayTime;
     timeSinceShakeApplied = 0;
+    ShakeIntensity = intensity;
+    currentShakeIntensity = intensity; // at once, so that of two in one frame the stronger one wins
 }
 
 // Takes back the last frame's shake, unless something else has placed the object since.
@@ -37,12 +37,12 @@ void CameraShake::LateUpdate() {
     timeSinceShakeApplied += Time::UnscaledDelta();
 }
 
-// Puts the object somewhere around its place: the longer the shake lasts, the nearer. A camera is moved in every frame,
-// and its place is where that has put it. What nobody else moves has kept its place from before the first shake.
+// Puts the object somewhere around its place (`OriginalPos`): the longer the shake lasts, the nearer. Whatever is moved
+// in every frame, like a camera, has its place where that has just put it.
 void CameraShake::Shake() {
-    const Vec3 now = Object().LocalPosition(); // `Settle` has taken back the last frame's shake
-    const bool isMovedByOthers = !returnToInitialPosition;
-    if (isMovedByOthers) OriginalPos = now;
+    const Vec3 now = Object().LocalPosition();
+    const bool isMovedInEveryFrame = !returnToInitialPosition;
+    if (isMovedInEveryFrame) OriginalPos = now;
     currentShakeIntensity = ShakeIntensity * (1 - timeSinceShakeApplied / ShakeDecayTime);
     const float strength = currentShakeIntensity * GameOptions::FindInstance()->cameraShakeModifier;
     shaken_ = Vec3(Vec2(OriginalPos) + RandomInCircle(strength), now.z);

@@ -88,6 +88,11 @@ bool IsRhythmGame() {
     return GameData::FindInstance()->gameMode == GameData::GameMode::RhythmBased;
 }
 
+bool IsDemoRunning() {
+    const Ref<Component> demo = UIRoot::Get()->FindPanel("AttractMode");
+    return demo && demo->Object().IsActive();
+}
+
 // In the rhythm game each page has a track of its own, whatever the combo.
 bool HasTrackForEachPage() {
     return IsRhythmGame() && !CommonElementsLoader::isMainMenu;
@@ -180,29 +185,26 @@ Ref<SoundEventEmitter> MusicManager::GetActiveMusicEmitter() const {
     return !general->IsPlaying() && boss->IsPlaying() ? boss : general;
 }
 
-// Called before other music begins, with the track that plays on these emitters. One with exit markers must end a frame
-// earlier: then this stops it and returns true, and the caller begins only in the next frame. All others just play
-// until the caller stops them.
+// Called before other music begins, with the track that plays on these emitters. If it has exit markers, this stops it
+// at once and returns true: then the other music must begin in the next frame. All other tracks play until the caller
+// stops them.
 bool MusicManager::ScheduleStop(SoundEventEmitter& emitter, SoundEventEmitter* second, const ClipInfo* clip) {
+    const bool needsFrameToEnd = clip && !clip->exitMarkers.empty();
     const bool isPlaying = emitter.IsPlaying() || (second && second->IsPlaying());
-    const bool mustEndEarlier = clip && !clip->exitMarkers.empty();
-    if (!isPlaying || !mustEndEarlier) return false;
+    if (!needsFrameToEnd || !isPlaying) return false;
     StopTrack(emitter);
     if (second) StopTrack(*second);
     return true;
 }
 
-// Plays the title's music, except while the demo (`AttractMode`) runs there. After the demo it begins anew.
+// Plays the title's music, except while the demo runs there. After the demo it begins anew.
 void MusicManager::PlayMenuMusic() {
-    const Ref<Component> demo = UIRoot::Get()->FindPanel("AttractMode");
-    const bool isDemoRunning = demo && demo->Object().IsActive();
-    if (isDemoRunning) {
-        wasAttractModeActive = true;
-        return StopTrack(*general);
-    }
+    const bool wasDemoRunning = wasAttractModeActive;
+    wasAttractModeActive = IsDemoRunning();
+    if (wasAttractModeActive) return StopTrack(*general);
+
     const SoundEvent* track = menuClips.at(0).eventDescription;
-    const bool hasToBegin = wasAttractModeActive || general->EventDescription() != track;
-    wasAttractModeActive = false;
+    const bool hasToBegin = wasDemoRunning || general->EventDescription() != track;
     if (hasToBegin) {
         StopTrack(*general);
         general->SetEventDescription(track);
@@ -210,21 +212,20 @@ void MusicManager::PlayMenuMusic() {
     }
     SetTrackVolume(*general, Volume() * kMenuMusicGain);
     StopTrack(*fadingOut);
-    PlayClip = kCalmTrack; // the track that `PlayGeneralMusic` begins with in the next run
+    PlayClip = kCalmTrack; // with which the next run begins
 }
 
-// The room's music ends first, in a frame of its own, and then the boss's begins. When he has died, this ends the
-// fight's status, and with it his music.
+// Ends the room's music and plays the boss's. When he has died, his fight is over for the music, too.
 void MusicManager::PlayBossMusic() {
-    const bool isEnding = ScheduleStop(*general, fadingOut.Get(), currentlyPlayedClipInfo);
-    if (isEnding) return;
+    const bool isRoomMusicEnding = ScheduleStop(*general, fadingOut.Get(), currentlyPlayedClipInfo);
+    if (isRoomMusicEnding) return; // the boss's begins in the next frame
     StopTrack(*general);
     StopTrack(*fadingOut);
-    ClipInfo* wanted = ChooseBossTrack();
-    if (wanted && !IsPlayingTrack(*boss, *wanted)) BeginSilently(*boss, *wanted, EntryPointOf(*wanted));
+    ClipInfo* track = ChooseBossTrack();
+    if (track && !IsPlayingTrack(*boss, *track)) BeginSilently(*boss, *track, EntryPointOf(*track));
     SetTrackVolume(*boss, Volume());
     const bool hasBossDied = bossFightStatus == BossFightStatus::Stage3;
-    if (hasBossDied) bossFightStatus = BossFightStatus::None;
+    if (hasBossDied) bossFightStatus = BossFightStatus::None; // on which `Update` stops his music
 }
 
 // Returns the book's music for its main boss or for any other one, or null in a book without such music. The very last
@@ -240,40 +241,57 @@ MusicManager::ClipInfo* MusicManager::ChooseBossTrack() {
 
 // Plays the book's music: the wilder the combo, the wilder the track.
 void MusicManager::PlayGeneralMusic() {
-    const World& world = *World::FindInstance();
     const bool isBossMusicEnding = ScheduleStop(*boss, nullptr, currentlyPlayedClipInfo);
-    if (isBossMusicEnding || !world.currentLevel) return;
-    const bool isNarratorSpeaking = isMrScrivo;
-    const bool isInPencil = isNarratorSpeaking || SoundsLikePencil(*world.currentLevel);
-    std::vector<ClipInfo>& tracks = ChooseTracks(isInPencil);
+    if (isBossMusicEnding || !CurrentRoom()) return;
     const int combo = ComboForMusic();
     RememberCombo(combo);
-
-    const bool isTrackAskedFor = PlayClip != kNoTrack && PlayClip < ssize(tracks);
-    if (isTrackAskedFor) BeginAskedTrack(tracks);
     fadeOutTimer -= Time::UnscaledDelta();
-    ChangeTrackIfNeeded(tracks, TrackFor(combo, isInPencil));
+    ChooseTrack(combo);
     SetGeneralVolume(combo); // last, because a track begins without a sound
 }
 
-// Begins the track whose number stands in `PlayClip`, without a cross-fade.
-void MusicManager::BeginAskedTrack(std::vector<ClipInfo>& tracks) {
-    playedClip = PlayClip;
-    PlayClip = kNoTrack;
-    ClipInfo& track = tracks.at(size_t(playedClip));
-    BeginSilently(*general, track, EntryPointOf(track));
-    StopTrack(*fadingOut);
+// Goes over to the track that suits room and combo. A run begins with the one that the title has asked for (`PlayClip`).
+void MusicManager::ChooseTrack(int combo) {
+    const bool isNarratorSpeaking = isMrScrivo;
+    const bool isInPencil = isNarratorSpeaking || SoundsLikePencil(*CurrentRoom());
+    std::vector<ClipInfo>& tracks = ChooseTracks(isInPencil);
+    const bool isTrackAskedFor = PlayClip != kNoTrack && PlayClip < ssize(tracks);
+    if (isTrackAskedFor) {
+        BeginAtEntryPoint(tracks, PlayClip);
+        PlayClip = kNoTrack;
+    }
+    ChangeTrackIfNeeded(tracks, TrackFor(combo, isInPencil));
 }
 
-// Called in each frame with the track that fits now. A change waits until the last cross-fade is complete, and as long
-// as the present track is to be kept (`delaySoundtrackChange`).
+// Begins the track with that number, without a cross-fade.
+void MusicManager::BeginAtEntryPoint(std::vector<ClipInfo>& tracks, int index) {
+    ClipInfo& track = tracks.at(size_t(index));
+    BeginSilently(*general, track, EntryPointOf(track));
+    StopTrack(*fadingOut);
+    playedClip = index;
+}
+
+// Called in each frame with the number of the track that fits now. The present one stays until its own cross-fade is
+// complete, and as long as it is to be kept (`delaySoundtrackChange`).
 void MusicManager::ChangeTrackIfNeeded(std::vector<ClipInfo>& tracks, int index) {
     // The page number is past the last track while the heroes leave a book's last page.
     const int existing = std::min(index, int(tracks.size()) - 1);
     ClipInfo& wanted = tracks.at(size_t(existing));
     const bool isCrossFading = fadeOutTimer >= 0;
-    const bool mayChange = !isCrossFading && !delaySoundtrackChange;
-    if (mayChange && !IsPlayingTrack(*general, wanted)) ChangeTrack(wanted, existing);
+    const bool mustStay = isCrossFading || delaySoundtrackChange;
+    if (mustStay || IsPlayingTrack(*general, wanted) || !CanJoinInNow(wanted)) return;
+    if (general->IsPlaying())
+        CrossFadeTo(wanted);
+    else
+        BeginSilently(*general, wanted, 0);
+    playedClip = existing;
+}
+
+// A book's tracks are versions of one piece, and the next one joins in where the present one is. In some places that
+// would sound wrong, so it has to wait. Only in a secret room it never does.
+bool MusicManager::CanJoinInNow(const ClipInfo& next) const {
+    if (!general->IsPlaying() || CurrentRoom()->isSecretLevel) return true;
+    return !ForbidsCrossFade(next, general->EventInstance()->Position() / 1000.0);
 }
 
 // Returns the tracks of the rhythm game, or those of the book. Some books have others for what is drawn in pencil. A
@@ -284,21 +302,6 @@ std::vector<MusicManager::ClipInfo>& MusicManager::ChooseTracks(bool isInPencil)
     std::vector<ListClipInfo>& sets = allClips.at(book < ssize(allClips) ? size_t(book) : 0).list;
     const bool hasPencilTracks = sets.size() > kPencilTracks;
     return sets.at(isInPencil && hasPencilTracks ? kPencilTracks : kInkTracks).list;
-}
-
-// Begins another track, with a cross-fade from the one that plays. A book's tracks are versions of one piece, so the
-// next joins in at the same place. Where that would sound wrong, this does nothing and is called again in the next
-// frame.
-void MusicManager::ChangeTrack(ClipInfo& next, int index) {
-    if (general->IsPlaying()) {
-        const double seconds = general->EventInstance()->Position() / 1000.0;
-        const bool hasToWait = !CurrentRoom()->isSecretLevel && ForbidsCrossFade(next, seconds);
-        if (hasToWait) return;
-        CrossFadeTo(next);
-    } else {
-        BeginSilently(*general, next, 0);
-    }
-    playedClip = index;
 }
 
 // The track that plays goes on in the other emitter, where it fades out. The next one joins in at the same place of the
@@ -320,7 +323,7 @@ void MusicManager::RememberCombo(int combo) {
         return;
     }
     recentComboTime += Time::UnscaledDelta();
-    if (recentComboTime >= kSwellMemory) recentCombo = 0;
+    if (recentComboTime >= kSwellMemory) recentCombo = 0; // the next frame notes that of now
 }
 
 // During a cross-fade the old track grows fainter as the new one grows louder.

@@ -63,9 +63,10 @@ private:
     ClipInfo* ChooseBossTrack();
     void PlayGeneralMusic();
     std::vector<ClipInfo>& ChooseTracks(bool isInPencil);
-    void ChangeTrack(ClipInfo& next, int index);
-    void BeginAskedTrack(std::vector<ClipInfo>& tracks);
+    void ChooseTrack(int combo);
+    void BeginAtEntryPoint(std::vector<ClipInfo>& tracks, int index);
     void ChangeTrackIfNeeded(std::vector<ClipInfo>& tracks, int index);
+    bool CanJoinInNow(const ClipInfo& next) const;
     void CrossFadeTo(ClipInfo& next);
     void RememberCombo(int combo);
     void SetGeneralVolume(int combo);

@@ -39,18 +39,20 @@ void PlaySoundOnButtonAction::Start() {
     anim = GetComponent<Animator>();
 }
 
-// The button sounds when it is selected, unless it was the menu that selected it, or another one has just sounded. Its
-// animator tells when: it begins to leave the state "Normal".
+// The button sounds when the player selects it, but not as it appears: then the menu has selected it.
 void PlaySoundOnButtonAction::Update() {
     wasUsable = GetComponent<Selectable>()->IsInteractable(); // for the sound of a press
     if (!anim) return;
-    const bool isInTransition = anim->InTransition();
-    const bool beginsToChange = isInTransition && !wasInTransition;
-    const bool hasJustBeenSelected = wasActive && beginsToChange && anim->IsIn("Normal");
     const bool hasAnotherSounded = GameMaster::gm->buttonOnSelectTimer >= 0;
-    if (hasJustBeenSelected && IsPlayerChoosing() && !hasAnotherSounded) PlaySelectSound();
-    wasInTransition = isInTransition;
+    const bool hasJustAppeared = !wasActive;
+    if (BeginsToLookSelected() && IsPlayerChoosing() && !hasJustAppeared && !hasAnotherSounded) PlaySelectSound();
+    wasInTransition = anim->InTransition();
     wasActive = true;
+}
+
+// The animator of a button leaves its state "Normal" when the button is selected.
+bool PlaySoundOnButtonAction::BeginsToLookSelected() const {
+    return anim->InTransition() && !wasInTransition && anim->IsIn("Normal");
 }
 
 // The usual sound differs when the player goes down a list.

@@ -20,6 +20,7 @@ public:
     void Clicked(const Pointer&) override { PlaySubmitSound(); }
 
 private:
+    bool BeginsToLookSelected() const;
     void PlaySelectSound();
 
     Ref<Animator> anim;

@@ -33,6 +33,17 @@ float EffectsVolumeBelowMusic(float musicSlider, float effectsSlider) {
     if (effects == 0 || music == 0) return effects;
     return music * GameMaster::getExpSoundVolume(kEffectsSliderBelowMusic);
 }
+
+// The player's own choice stays, but has to be applied anew: whatever it is, the rhythm game shows no blood.
+void ReapplyBloodOption() {
+    GameOptions::SetNoBloodMode(GameOptions::noBloodModeUserSetting);
+}
+
+bool IsAnyHeroInCombo() {
+    return std::ranges::any_of(SessionData::FindInstance()->alivePlayers, [](const auto& hero) {
+        return hero->comboSystem->actualCombo >= kComboOfColoredGrid;
+    });
+}
 }
 
 // Returns when each beat of a track of this length sounds. All times are in milliseconds.
@@ -64,13 +75,13 @@ void RhythmBasedTime::Update() {
 // Sets the game's speed and the grid by where the music is now. The game is fastest on the beat.
 void RhythmBasedTime::FollowBeat(const SoundEventEmitter& music) {
     const int position = music.IsPlaying() ? music.EventInstance()->Position() : 0;
+    const bool hasBegunAnew = position < lastPosition_ || position == 0;
+    lastPosition_ = position;
     const std::vector<int>& beats = BeatsOfPage();
-    currentBeat = FindBeat(position, beats);
-    lastPosition_ = position; // only now: FindBeat looks whether the track has begun anew since the last frame
+    currentBeat = FindBeat(position, beats, /*first=*/hasBegunAnew ? 0 : currentBeat);
     const int sinceBeat = position - beats[size_t(currentBeat)]; // below 0 while it is coming
     beatProximity = ProximityOf(sinceBeat);
-    const float gameSpeed = baseSpeed + beatExtraSpeed * beatProximity;
-    GameMaster::gm->timeManager->specialModeModifier = gameSpeed;
+    GameMaster::gm->timeManager->specialModeModifier = baseSpeed + beatExtraSpeed * beatProximity;
     const bool hasSounded = sinceBeat > 0;
     ShowGrid(hasSounded ? currentBeat + 1 : currentBeat);
 }
@@ -85,20 +96,17 @@ void RhythmBasedTime::SwitchMode(bool isOn) {
     wasRhythmBased_ = isOn;
     currentBeat = 0;
     gridSprite->Object().SetActive(isOn);
-    // The player's own choice stays, but has to be applied anew: whatever it is, this mode shows no blood.
-    GameOptions::SetNoBloodMode(GameOptions::noBloodModeUserSetting);
-    if (!isOn) { // what the beat has changed
-        GameMaster::SetSoundVolume(GameOptions::FindInstance()->userSoundModifier);
-        GameMaster::gm->timeManager->specialModeModifier = 1;
-    }
+    ReapplyBloodOption();
+    if (isOn) return;
+    // The beat changes these two in each frame. Nothing else would set them back.
+    GameMaster::SetSoundVolume(GameOptions::FindInstance()->userSoundModifier);
+    GameMaster::gm->timeManager->specialModeModifier = 1;
 }
 
 // Returns the beat that is coming or sounding when the music is at that position. All times are milliseconds. The
-// search goes on from the last frame's beat, or begins anew with the track.
-int RhythmBasedTime::FindBeat(int position, const std::vector<int>& beats) const {
-    const bool hasBegunAnew = position < lastPosition_ || position == 0;
-    const bool isPastEnd = currentBeat >= ssize(beats); // the track before had more beats
-    int beat = hasBegunAnew || isPastEnd ? 0 : currentBeat;
+// search begins with the beat `first`, or with the very first one if the track before had more beats.
+int RhythmBasedTime::FindBeat(int position, const std::vector<int>& beats, int first) const {
+    int beat = first < ssize(beats) ? first : 0;
     const int halfOfBeat = beatLength / 2; // it counts for so long before and after its moment
     const auto isOver = [&] { return position > beats[size_t(beat)] + halfOfBeat; };
     while (isOver() && beat + 1 < ssize(beats)) ++beat;
@@ -113,12 +121,9 @@ float RhythmBasedTime::ProximityOf(int sinceBeat) const {
 
 // The squares of the grid change places on each beat, and have colours during a combo.
 void RhythmBasedTime::ShowGrid(int soundedBeats) const {
-    const int phase = soundedBeats % 2 == 0 ? 1 : 0;
-    gridSprite->Object().SetLocalPosition({kGridSquare * float(phase), 0, 0});
-    const bool isInCombo = std::ranges::any_of(SessionData::FindInstance()->alivePlayers, [](const auto& hero) {
-        return hero->comboSystem->actualCombo >= kComboOfColoredGrid;
-    });
-    const Color dimmed{gridIntensity, gridIntensity, gridIntensity, gridIntensity};
-    const Color plain{1, 1, 1, gridBaseIntensity};
-    gridSprite->color = isInCombo ? kGridColors[phase] * dimmed : plain;
+    const bool isShifted = soundedBeats % 2 == 0;
+    gridSprite->Object().SetLocalPosition({isShifted ? kGridSquare : 0, 0, 0});
+    const Color bright = kGridColors[isShifted ? 1 : 0];
+    const Color dimmed = bright * Color{gridIntensity, gridIntensity, gridIntensity, gridIntensity};
+    gridSprite->color = IsAnyHeroInCombo() ? dimmed : Color{1, 1, 1, gridBaseIntensity};
 }

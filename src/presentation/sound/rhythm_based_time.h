@@ -26,7 +26,7 @@ private:
     void SwitchMode(bool isOn);
     void FollowBeat(const SoundEventEmitter& music);
     const std::vector<int>& BeatsOfPage() const;
-    int FindBeat(int position, const std::vector<int>& beats) const;
+    int FindBeat(int position, const std::vector<int>& beats, int first) const;
     float ProximityOf(int sinceBeat) const;
     void ShowGrid(int soundedBeats) const;
 

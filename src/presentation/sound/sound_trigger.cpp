@@ -27,25 +27,25 @@ Ref<SceneObject> MakeEmitter() {
     return emitter;
 }
 
-// Returns a free emitter, or a new one as long as there may be more. When there may not, the busy ones are taken in
-// turn, to begin anew with this sound.
+// Returns the number of a free emitter, or of a new one as long as there may be more. When there may not, the busy ones
+// take turns: they begin anew with this sound.
+int ChooseEmitter(SoundTrigger::EventEmitterType& pool, int limit) {
+    const int count = int(pool.list.size());
+    for (int i = 0; i < count; ++i)
+        if (!pool.list[size_t(i)]->IsActiveSelf()) return i;
+    const bool mustShare = count >= limit;
+    if (mustShare) return (pool.lastObjectUsed + 1) % count;
+    pool.list.push_back(MakeEmitter());
+    ++SoundTrigger::totalEventEmittersCount;
+    return count;
+}
+
 Ref<SceneObject> TakeEmitter(SoundTrigger::EventEmitterType& pool, int limit) {
     std::erase(pool.list, nullptr); // some may have been destroyed
-    const auto isFree = [](const Ref<SceneObject>& emitter) { return !emitter->IsActiveSelf(); };
-    const auto free = std::ranges::find_if(pool.list, isFree);
-    const bool isAnyFree = free != pool.list.end();
-    const bool mayMakeAnother = int(pool.list.size()) < limit;
-    if (isAnyFree) {
-        pool.lastObjectUsed = int(free - pool.list.begin());
-        (*free)->SetActive(true);
-    } else if (mayMakeAnother) {
-        pool.lastObjectUsed = int(pool.list.size());
-        pool.list.push_back(MakeEmitter());
-        ++SoundTrigger::totalEventEmittersCount;
-    } else {
-        pool.lastObjectUsed = (pool.lastObjectUsed + 1) % int(pool.list.size());
-    }
-    return pool.list[size_t(pool.lastObjectUsed)];
+    pool.lastObjectUsed = ChooseEmitter(pool, limit);
+    const Ref<SceneObject> emitter = pool.list[size_t(pool.lastObjectUsed)];
+    emitter->SetActive(true);
+    return emitter;
 }
 
 // A build for mixing sounds leaves their volume alone.
@@ -66,20 +66,22 @@ Ref<SceneObject> SoundTrigger::Play(const Ref<SceneObject>& source) {
 
     Ref<SoundEventEmitter> sound = emitter->GetComponent<SoundEventEmitter>();
     sound->Event = eventPath;
-    const bool screamsTooOften = Name() == kSoldiersPain;
-    if (!IsMixingBuild()) sound->gameSoundVolume = screamsTooOften ? kPainVolume : eventVolume;
+    if (!IsMixingBuild()) sound->gameSoundVolume = VolumeInGame();
     Guard(sound.Get(), "a sound", [&] { sound->Play(); }); // if it fails, whoever asked for it still goes on
     return emitter;
 }
 
-// Unfinished sounds are heard by developers only, who switch them on with an option whose name says something else. One
-// sound is never heard, because it would drown all others.
+float SoundTrigger::VolumeInGame() const {
+    const bool screamsTooOften = Name() == kSoldiersPain;
+    return screamsTooOften ? kPainVolume : eventVolume;
+}
+
+// One sound is never heard, because it would drown all others. Unfinished ones are heard by developers only.
 bool SoundTrigger::IsHeard() const {
-    const bool isSoundMissing = !GameMaster::useAudioMiddleware || eventPath.empty();
-    const bool areUnfinishedHeard = DeveloperTools::disableNonEventSounds;
-    const bool isHeldBack = isWIPSound && !areUnfinishedHeard;
+    const bool hasSound = GameMaster::useAudioMiddleware && !eventPath.empty();
     const bool wouldDrownOthers = Name() == kDrownsOthers;
-    return !isSoundMissing && !isHeldBack && !wouldDrownOthers;
+    const bool areUnfinishedHeard = DeveloperTools::disableNonEventSounds; // whatever that option is called
+    return hasSound && !wouldDrownOthers && (!isWIPSound || areUnfinishedHeard);
 }
 
 // Plays a sound that has no trigger of its own in the content: one shared trigger takes its path for this moment.

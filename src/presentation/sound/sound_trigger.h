@@ -35,4 +35,5 @@ public:
 
 private:
     bool IsHeard() const;
+    float VolumeInGame() const;
 };
