@@ -8,20 +8,31 @@ namespace {
 constexpr float kSecondsToFade = 0.5f;
 }
 
-// The picture begins to fade when its owner is gone, from the colour that it had then. An owner who comes back doesn't
-// get it again; whoever takes it from the pool next sets a new one.
+// The picture begins to fade when its owner is gone. If he comes back he doesn't get it again; whoever takes it from the
+// pool next sets a new one.
 void FadeOutIfOwnerDestroyedOrDisabled::Update() {
     const bool isOwnerThere = owner && owner->IsActive();
     if (isOwnerThere) {
-        initialColor = spriteRenderer->color;
+        initialColor = spriteRenderer->color; // from which it fades
         fadeTime = 0;
         return;
     }
     owner = nullptr;
     Object().SetParent({});
+    FadeOut();
+}
+
+void FadeOutIfOwnerDestroyedOrDisabled::FadeOut() {
     fadeTime += Time::Delta();
     spriteRenderer->color.a = initialColor.a * std::clamp(1 - fadeTime / kSecondsToFade, 0.f, 1.f);
     if (spriteRenderer->color.a <= 0) End();
+}
+
+// Called when another owner has got the picture, and has given it this colour.
+void FadeOutIfOwnerDestroyedOrDisabled::BeginAnew(const Ref<SceneObject>& newOwner, Color color) {
+    owner = newOwner;
+    initialColor = color;
+    fadeTime = 0;
 }
 
 // The picture has faded: it goes back to its pool, or is destroyed if it doesn't come from one.

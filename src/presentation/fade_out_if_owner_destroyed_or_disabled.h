@@ -12,8 +12,11 @@ public:
     Color initialColor{0, 0, 0, 0};
     AUTHORED(owner, spriteRenderer)
 
+    void BeginAnew(const Ref<SceneObject>& newOwner, Color color);
+
     void Update() override;
 
 private:
+    void FadeOut();
     void End();
 };

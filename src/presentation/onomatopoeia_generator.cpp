@@ -11,24 +11,26 @@ constexpr int kOfEachWord = 2;                                 // that are seen 
 constexpr std::string_view kWordOfOneLanguage = "Onoma_Jebut"; // others don't borrow it
 }
 
-// Lets a language without words of its own use those of the template's common list.
+// A template has words by language, or only a common list. One that doesn't name all languages counts as the latter.
 void OnomatopoeiaGenerator::Created() {
-    CompleteLanguages();
+    const std::vector<std::string> all{"zh-CHS", "en", "fr", "de", "pl", "ru", "es"};
+    if (languagesCodesList.size() < all.size()) languagesCodesList = all;
+    const bool hasWordsByLanguage = OnomapoeiasList.size() >= languagesCodesList.size();
+    if (!hasWordsByLanguage) ListLanguagesWithoutWords();
+    LendCommonWords();
+}
+
+void OnomatopoeiaGenerator::ListLanguagesWithoutWords() {
+    OnomapoeiasList.clear();
+    for (const std::string& code : languagesCodesList) OnomapoeiasList.push_back({code, {}});
+}
+
+// Languages without words of their own use the common ones, except for one that only its own language knows.
+void OnomatopoeiaGenerator::LendCommonWords() {
     std::vector<Ref<ParticleSystem>> commonWords = OnomaList;
     std::erase_if(commonWords, [](const Ref<ParticleSystem>& word) { return word->Name() == kWordOfOneLanguage; });
     for (OnomatopoeiaByLanguage& language : OnomapoeiasList)
         if (language.onomatopoeiaList.empty()) language.onomatopoeiaList = commonWords;
-}
-
-// A template has words by language, or only a common list. One that doesn't name all languages counts as the latter:
-// then each language gets an entry that is still empty.
-void OnomatopoeiaGenerator::CompleteLanguages() {
-    const std::vector<std::string> all{"zh-CHS", "en", "fr", "de", "pl", "ru", "es"};
-    if (languagesCodesList.size() < all.size()) languagesCodesList = all;
-    const bool hasWordsByLanguage = OnomapoeiasList.size() >= languagesCodesList.size();
-    if (hasWordsByLanguage) return;
-    OnomapoeiasList.clear();
-    for (const std::string& code : languagesCodesList) OnomapoeiasList.push_back({code, {}});
 }
 
 // Some generators show a word whenever their object is switched on, and some of these not at the first time.

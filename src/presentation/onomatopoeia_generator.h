@@ -30,7 +30,8 @@ public:
     void Enabled() override;
 
 private:
-    void CompleteLanguages();
+    void ListLanguagesWithoutWords();
+    void LendCommonWords();
     void ShowWord() const;
 
     bool initialized = false;

@@ -10,6 +10,7 @@
 
 namespace {
 constexpr float kPushed = 0.9f;
+constexpr ControllerType kTouchScreen = ControllerType::Custom;
 
 // Some systems also report pads that exist for tests alone. Nobody is to play with these.
 void DetachTestPads(InputPlayer& player) {
@@ -50,16 +51,16 @@ void ControllerManager::CheckMainInputDevice() {
     ShowCursor();
 }
 
-// Returns whether the hero aims in a direction, as with a stick, and not at a point, as with the mouse. That is so on a
-// pad and on a touch screen (`Custom`), and for a hero on another device, whatever he is played with there.
+// Returns whether the hero aims in a direction, as with a stick, and not at a point, as with the mouse. That is so with a
+// pad and a touch screen, and for a hero on another device, whatever he is played with there.
 bool ControllerManager::AimsLikeStick(const PlatformerCharacter2D& hero) {
     const bool isPlayedElsewhere = !hero.isLocalPlayer || !hero.controller;
     if (isPlayedElsewhere) return true;
-    const bool ownsTouchScreen = hero.controller->Has(ControllerType::Custom);
-    if (ownsTouchScreen && Input::LastKind() == InputKind::Touch) return true;
+    const bool isTouched = Input::LastKind() == InputKind::Touch && hero.controller->Has(kTouchScreen);
+    if (isTouched) return true;
     const Ref<Controller> last = hero.controller->LastActive();
     if (!last) return hero.usesPad; // as before
-    return last->type == ControllerType::Joystick || last->type == ControllerType::Custom;
+    return last->type == ControllerType::Joystick || last->type == kTouchScreen;
 }
 
 // In play the crosshair stands for the cursor, and no shot may go to another window.

@@ -33,6 +33,11 @@ void PauseForThisPlayer() {
     GameOptions::FindInstance()->PauseGame(/*hasFriendPaused=*/false, /*isFriendLoading=*/false,
                                            /*hasFriendToContinue=*/false);
 }
+
+// No press may also do something in a window below a notice, such as buy from a shop.
+void HoldBackButtons() {
+    for (const Ref<InputPlayer>& player : Input::Players()) player->AwaitRelease();
+}
 }
 
 bool DevicePopup::IsMenuCovered() {
@@ -46,7 +51,7 @@ void DevicePopup::Enabled() {
     GameMaster::gm->inputEventSystem->SetActive(false);
 }
 
-// Gives the menu its input back, with the button that was chosen before.
+// Gives the menu its input back, with the button that was selected when this was shown.
 void DevicePopup::Disabled() {
     const Ref<SceneObject> selected = objectSelectedWhenEnabled;
     objectSelectedWhenEnabled = nullptr;
@@ -60,18 +65,19 @@ void UIPlayerChanged::Enabled() {
     DevicePopup::Enabled();
 }
 
-// This popup says that another user has signed in. Its only button leads back to the title, which ends the run. Nothing
-// comes of a further press while the picture fades out.
+// This popup says that another user has signed in. Its only button leads back to the title, which ends the run.
 void UIPlayerChanged::Update() {
     const bool isPressed = Input::Player(0).WasPressed("Cancel") || Input::Player(1).WasPressed("Cancel");
     if (!isPressed) return;
+    // A second press is in vain: as long as one fade runs, no other begins.
     UIRoot::Get()->StartRoutine(GameplayTools::FadeOutAndInvokeMethod(
         [popup = Ref<UIPlayerChanged>(this)] { popup->QuitToMenuAction(); }, {0, 0, 0, 1}));
 }
 
+// Called while the screen is black. The first screen of all comes in place of the title's.
 void UIPlayerChanged::QuitToMenuAction() {
     GameMaster::gm->DeactivateUI();
-    GameplayTools::QuitGameAndGotoMenu(/*destroyEverything=*/false, /*shouldSave=*/true);
+    GameplayTools::QuitGameAndGotoMenu(/*destroyEverything=*/false, /*shouldSave=*/true); // which opens the title
     Menu().GoToPanel(MainMenu::Panel::PressStart);
     Object().SetActive(false);
 }
@@ -90,21 +96,24 @@ void UIGamepadDisconnected::Enabled() {
 // The game rests until there is another pad than those that were left, or the player has had time to read this and
 // presses any button.
 void UIGamepadDisconnected::LateUpdate() {
-    const bool couldNotPauseYet = !Time::IsPaused(); // while a page was loading or a window closed
-    if (couldNotPauseYet) {
-        PauseForThisPlayer();
-        GameMaster::gm->inputEventSystem->SetActive(false); // the pause has switched it on
-    }
+    if (!Time::IsPaused()) PauseAtLast();
     const bool isRead = Input::WasAnythingPressed() && !ReadingTime::IsRunning();
     const bool hasNewPad = Input::Controllers(ControllerType::Joystick).size() > padsLeft_;
-    // No press while this is open, nor the one that closes it, may also buy something in a shop below.
-    for (const Ref<InputPlayer>& player : Input::Players()) player->AwaitRelease();
+    HoldBackButtons(); // also the one that closes this
     if (isRead || hasNewPad) Object().SetActive(false);
 }
 
-// Tells the player that an invitation was meant for another user than him.
+// While a page was loading or a window closed, the game couldn't pause. A pause gives the menu its input, which this
+// notice then takes again.
+void UIGamepadDisconnected::PauseAtLast() {
+    PauseForThisPlayer();
+    GameMaster::gm->inputEventSystem->SetActive(false);
+}
+
+// Tells the player that an invitation was meant for another user than him. `UIRoot` calls this once for each time that
+// `shouldShow` is set.
 void UIInvitedUserDiffers::Show() {
-    shouldShow = false; // `UIRoot` has called this because of it
+    shouldShow = false;
     if (!Time::IsPaused()) PauseForThisPlayer();
     Object().SetActive(true); // only now, because it takes the input that the pause has given to the menu
 }

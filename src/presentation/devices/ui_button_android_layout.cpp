@@ -21,12 +21,11 @@ void UIButtonAndroidLayout::Update() {
 }
 
 // A prompt has two looks: the icon of a key or button with a label (`replacedtoBeDestroyed`), and on any touch screen a
-// button for fingers (`androidSpecificObjects`). This shows the one that suits the device.
+// button for fingers (`androidSpecificObjects`). One that can't be clicked only names a key: there it shows nothing.
 void UIButtonAndroidLayout::ShowFor(InputKind device) {
     const bool isTouch = device == InputKind::Touch;
-    for (const Ref<SceneObject>& part : replacedtoBeDestroyed) part->SetActive(!isTouch);
-    // A prompt that can't be clicked only names a key, so on a touch screen there is nothing to show.
     const bool isForFingers = isTouch && GetComponent<Button>()->IsEnabled();
+    for (const Ref<SceneObject>& part : replacedtoBeDestroyed) part->SetActive(!isTouch);
     for (const Ref<SceneObject>& part : androidSpecificObjects) part->SetActive(isForFingers);
     if (!isTouch) UIRoot::Get()->UIButtons()->RefreshButtonImage(Object(), imageIdx, actionId, UIButtons::WhoSteers());
 }

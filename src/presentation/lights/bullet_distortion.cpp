@@ -27,15 +27,13 @@ void BulletDistortion::Launch(const Ref<SceneObject>& followed) {
     if (lightSpriteRenderer) LightUp();
 }
 
-// Shows the light in the colour that the gun has just given it for this shot, or else in that of the last shot. That
-// one has faded to nothing since, so any colour that is seen now is a new one.
+// The gun may have given the light a colour for this shot. If not, it is still faded from the last one, and gets back the
+// colour that it had then.
 void BulletDistortion::LightUp() {
     Color& light = lightSpriteRenderer->color;
-    const bool isTintedByGun = light.a > 0;
-    if (isTintedByGun)
-        initialLightColor = light;
-    else
-        light = initialLightColor;
+    const bool isStillFaded = light.a <= 0;
+    if (isStillFaded) light = initialLightColor;
+    initialLightColor = light; // from which it fades again
 }
 
 // The streak follows its shot as long as that flies, and then fades.
@@ -51,10 +49,11 @@ void BulletDistortion::Follow() {
     SetPosition(followedObject->Position());
     Object().SetWorldRotation(followedObject->WorldRotation());
     const float length = std::min(maxLength, kPartOfTheWay * (Position() - initialPosition).Length());
-    const float width = Object().LocalScale().y;
-    Object().SetLocalScale({-length, width, 1}); // back from the shot
-    if (lightSpriteRenderer && length > 0.001f && std::abs(width) > 0.001f)
-        lightSpriteRenderer->Object().SetLocalScale({kLightSize.x / -length, kLightSize.y / width, 1});
+    const Vec2 stretched{-length, Object().LocalScale().y}; // backward from the shot
+    Object().SetLocalScale({stretched.x, stretched.y, 1});
+    const bool isTooSmall = length <= 0.001f || std::abs(stretched.y) <= 0.001f; // to divide by
+    if (lightSpriteRenderer && !isTooSmall)
+        lightSpriteRenderer->Object().SetLocalScale({kLightSize.x / stretched.x, kLightSize.y / stretched.y, 1});
 }
 
 // Called in each frame since the shot is gone. The streak fades first, then its light, and last the particles.

@@ -32,31 +32,27 @@ void LightSource::Enabled() {
     if (initialized) CreateLight();
 }
 
-// Takes a light from the pool, unless it has one, and begins to pulse. The light notes its slot in the pool, by which
-// it finds back.
+// Takes a light from the pool, unless it has one, and begins to pulse.
 void LightSource::CreateLight() {
     const bool isPoolReady = ObjectPool::Get() && PrefabReference::GetInstance();
     if (OwnsLight() || !isPoolReady) return;
-    int slot = -1; // which the next line finds out
-    lightObject = CommonTools::CreateLightSource(Object(), size, additive, slot);
-    lightObject->GetComponent<OnDisableReturnToPoolContainer>()->poolIdx = slot;
-    DressLight(*ObjectPool::Get()->defaultPoolGroup.at(slot)->prefab);
-    initialScale = lightObject->LocalScale();
-    time = lightCycleDuration; // a pulse is over, so that the next one begins
+    int numberOfPool = -1; // which the next line finds out
+    lightObject = CommonTools::CreateLightSource(Object(), size, additive, numberOfPool);
+    lightObject->GetComponent<OnDisableReturnToPoolContainer>()->poolIdx = numberOfPool; // so it finds back
+    DressLight(*ObjectPool::Get()->defaultPoolGroup.at(numberOfPool)->prefab);
     needsLight = true;
+    initialScale = lightObject->LocalScale(); // around which it pulses
+    time = lightCycleDuration;                // a pulse is over, so that the next one begins
 }
 
 // Whoever had this light before may have given it another picture, and it has faded with its last owner. It gets its
-// own picture and colour back, and an owner with whom it will fade.
+// own picture and colour back.
 void LightSource::DressLight(const SceneObject& original) {
     const Ref<SpriteRenderer> picture = lightObject->GetComponent<SpriteRenderer>();
     picture->sprite = sprite ? sprite : original.GetComponent<SpriteRenderer>()->sprite;
     picture->color = color.WithAlpha(kStrength * color.a);
     picture->SetEnabled(AreLightsWanted());
-    const auto fade = lightObject->GetComponent<FadeOutIfOwnerDestroyedOrDisabled>();
-    fade->owner = Object();
-    fade->initialColor = picture->color;
-    fade->fadeTime = 0;
+    lightObject->GetComponent<FadeOutIfOwnerDestroyedOrDisabled>()->BeginAnew(Object(), picture->color);
 }
 
 // Without its owner the light fades by itself, and goes back to the pool.
