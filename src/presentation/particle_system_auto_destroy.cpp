@@ -22,8 +22,8 @@ void ParticleSystemAutoDestroy::Created() {
     }
 }
 
-// Called whenever the effect is shown: it plays from the beginning. It lies a little in front of what stands where it was
-// shown first.
+// Called whenever the effect is shown: it plays from the beginning. It lies a little in front of what stands where it
+// was shown first.
 void ParticleSystemAutoDestroy::Enabled() {
     if (!ps) ps = GetComponent<ParticleSystem>();
     if (!initialZValue) initialZValue = Position().z;

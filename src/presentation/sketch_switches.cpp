@@ -133,7 +133,8 @@ void TerrainSketchMaterialReplacement::Created() {
     materials.insert(materials.begin(), inInk);
 }
 
-// Called in each frame, and when the ground may have got another look in ink. Shows the ground as the room is drawn now.
+// Called in each frame, and when the ground may have got another look in ink. Shows the ground as the room is drawn
+// now.
 void TerrainSketchMaterialReplacement::RefreshMaterials() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return;

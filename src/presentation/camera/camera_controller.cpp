@@ -244,8 +244,8 @@ bool CameraController::AreTwoPlayingHere() {
     return session.isLocalCoOp() && session.alivePlayers.size() == 2;
 }
 
-// Returns whom the picture follows: the hero who is left, or the one who is played on this device. Of two who are, it is
-// the one to whom the picture goes when they get too far apart for it.
+// Returns whom the picture follows: the hero who is left, or the one who is played on this device. Of two who are, it
+// is the one to whom the picture goes when they get too far apart for it.
 Ref<PlatformerCharacter2D> CameraController::ChooseHero() const {
     const SessionData& session = *SessionData::FindInstance();
     const auto& alive = session.alivePlayers;

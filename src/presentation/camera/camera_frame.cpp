@@ -62,7 +62,8 @@ camera_frame::Step camera_frame::HoldHero(Vec2 wanted, Vec2 hero, float aspect, 
     const Vec2 place{std::clamp(wanted.x, hero.x - mostAside, hero.x + mostAside),
                      std::clamp(wanted.y, hero.y - kMostAbove * scale, hero.y + kMostBelow * scale)};
     const float calmZone = kCalmZone * scale;
-    // It hurries most upwards: from the wanted place he may be far above the picture, but he is never far below this one.
+    // It hurries most upwards: from the wanted place he may be far above the picture, but he is never far below this
+    // one.
     const float aboveCalmZone = hero.y - calmZone - wanted.y;
     const float belowCalmZone = place.y - hero.y - calmZone;
     const float outsideCalmZone = std::max({0.f, aboveCalmZone, belowCalmZone});

@@ -51,8 +51,8 @@ void ControllerManager::CheckMainInputDevice() {
     ShowCursor();
 }
 
-// Returns whether the hero aims in a direction, as with a stick, and not at a point, as with the mouse. That is so with a
-// pad and a touch screen, and for a hero on another device, whatever he is played with there.
+// Returns whether the hero aims in a direction, as with a stick, and not at a point, as with the mouse. That is so with
+// a pad and a touch screen, and for a hero on another device, whatever he is played with there.
 bool ControllerManager::AimsLikeStick(const PlatformerCharacter2D& hero) {
     const bool isPlayedElsewhere = !hero.isLocalPlayer || !hero.controller;
     if (isPlayedElsewhere) return true;

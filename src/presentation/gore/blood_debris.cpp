@@ -80,9 +80,10 @@ void BloodDebris::Collided(const Collision& collision) {
     if (GameOptions::noBloodMode) return;
     ++numBounces;
     const bool isHard = body_->velocity.Length() > kStainingSpeed;
-    const bool wouldLeaveStain = isHard && numBounces <= kStainingBounces;
-    if (wouldLeaveStain && FliesThrough(collision)) return;
-    if (wouldLeaveStain) Splash(collision);
+    if (isHard && numBounces <= kStainingBounces) {
+        if (FliesThrough(collision)) return;
+        Splash(collision);
+    }
     const bool isUsedUp = numBounces >= destroyAfterNumBounces;
     if (isUsedUp) SwitchOffOrDestroy(Object(), disableInstead);
 }
@@ -134,13 +135,15 @@ void BloodDebris::ShowPuff(const BloodStain& stain) {
 void BloodDebris::InstantiateBloodStain(const BloodDebris& bloodDebris, const BloodStain& bloodStain, int& poolIdx) {
     const Ref<SceneObject>& original = bloodDebris.bloodStainPrefab;
     poolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(original, 1);
-    if (poolIdx < 0) return;
+    const bool hasStains = poolIdx >= 0;
+    if (!hasStains) return;
     FreeOldestIfFull(poolIdx);
-    const Ref<SceneObject> stain = Effects::Show(original, bloodStain.position, Rotation(bloodStain.angle));
+    const Ref<SceneObject> stain =
+        Effects::Show(original, bloodStain.position, Rotation(bloodStain.angle)); // from there
+    stain->SetLocalScale(bloodStain.scale);
     SpriteRenderer& picture = *stain->GetComponent<SpriteRenderer>();
     picture.color = bloodStain.color;
     picture.sprite = bloodDebris.stainSprites.at(size_t(bloodStain.textureIndex));
-    stain->SetLocalScale(bloodStain.scale);
 }
 
 // The oldest stain gives way when the room has too many.

@@ -61,21 +61,18 @@ void CreateDebrisOnDestroy::Update() {
 void CreateDebrisOnDestroy::OnDamage() {
     const bool hasJustBled = timeToNextDrop >= 0;
     if (hasJustBled) return;
-    timeToNextDrop = kPause;
+    timeToNextDrop = kPause; // which `Update` counts down
     const auto exceeded = std::ranges::count_if(kHarderHits, [&](int limit) { return lastHitDamage > limit; });
     CreateDebris((1 + int(exceeded)) * bloodDebrisOnHit);
 }
 
-// Lets so many drops of blood fly from a body. Plain ones have the colour that is given here, or else that of an
-// enemy's blood.
+// Lets so many drops of blood fly from a body.
 void CreateDebrisOnDestroy::CreateDebris(int count, int velocityMultiplier) {
     if (GameOptions::noBloodMode) return;
     const Ref<DamageableObjectBase> model = GetComponent<DamageableObjectBase>();
-    const Vec3 place =
-        model && model->onDeathParticlePoint ? model->onDeathParticlePoint->Position() : Position() + Vec3(0, 1);
-    const Ref<DamageableObjectEnemy> enemy = GetComponent<DamageableObjectEnemy>();
-    const bool isColorGiven = bloodColor.a != 0;
-    const Color ofBlood = enemy && !isColorGiven ? enemy->bloodColor : bloodColor;
+    const bool hasWound = model && model->onDeathParticlePoint;
+    const Vec3 place = hasWound ? model->onDeathParticlePoint->Position() : Position() + Vec3(0, 1);
+    const Color ofBlood = ColorOfBlood();
     for (int i = 0; i < count; ++i) {
         const Ref<Body> drop = ChooseDrop(model, i);
         if (!drop) continue;
@@ -84,12 +81,20 @@ void CreateDebrisOnDestroy::CreateDebris(int count, int velocityMultiplier) {
     }
 }
 
-// Returns the template of one drop; `number` counts them from 0. A death gives off `bloodDebrisCount` of them, and the
-// last ones burn or are frozen if the body is. The few drops of a mere hit are like the first ones of a death.
+// Returns the colour that is given here, or else that of an enemy's blood.
+Color CreateDebrisOnDestroy::ColorOfBlood() const {
+    const Ref<DamageableObjectEnemy> enemy = GetComponent<DamageableObjectEnemy>();
+    const bool isColorGiven = bloodColor.a != 0;
+    return enemy && !isColorGiven ? enemy->bloodColor : bloodColor;
+}
+
+// Returns the template of the drop with that number, counted from 0. A body that burns or is frozen gives off plain
+// drops, too: only the last few of the `bloodDebrisCount` that it loses in death are like itself.
 Ref<Body> CreateDebrisOnDestroy::ChooseDrop(const Ref<DamageableObjectBase>& model, int number) const {
-    const int leftInDeath = bloodDebrisCount - number; // with this one
-    if (model && model->isFrozen && bloodDebrisFrozen && leftInDeath <= frozenDebrisCount) return bloodDebrisFrozen;
-    if (model && model->isBurning && bloodDebrisBurning && leftInDeath <= burningDebrisCount) return bloodDebrisBurning;
+    const bool mayBeFrozen = bloodDebrisFrozen && number >= bloodDebrisCount - frozenDebrisCount;
+    const bool mayBurn = bloodDebrisBurning && number >= bloodDebrisCount - burningDebrisCount;
+    if (mayBeFrozen && model && model->isFrozen) return bloodDebrisFrozen;
+    if (mayBurn && model && model->isBurning) return bloodDebrisBurning;
     return bloodDebris;
 }
 COMPONENT(CreateDebrisOnDestroy)

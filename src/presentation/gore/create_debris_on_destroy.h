@@ -28,5 +28,6 @@ public:
     void Update() override;
 
 private:
+    Color ColorOfBlood() const;
     Ref<Body> ChooseDrop(const Ref<DamageableObjectBase>& model, int number) const;
 };

@@ -45,21 +45,25 @@ std::vector<Ref<SpriteRenderer>> PartsOf(const SceneObject& figure) {
     return parts;
 }
 
-// Makes the piece look like a part of the figure, and covers that. The part is drawn around its joint (0, 0), but a
-// piece in the air turns about the middle of its picture. `Throw` mirrors it if the figure is mirrored.
-void Imitate(SceneObject& gib, const SpriteRenderer& part) {
+// Puts the piece over a part of the figure. That is drawn around its joint, but a piece in the air turns about the
+// middle of its picture. So the piece is there, and its picture lies as far from it as the joint does.
+void Cover(SceneObject& gib, const SpriteRenderer& part) {
     const Placement& joint = part.Object().World();
-    const Rect area = part.sprite->area;
-    const Vec2 fromJointToMiddle = area.Center();
+    const Vec2 fromJointToMiddle = part.sprite->area.Center();
     gib.SetPosition(joint.ToWorld(fromJointToMiddle));
-    gib.SetLocalScale({std::abs(joint.scale.x), std::abs(joint.scale.y), 1});
-    gib.GetComponent<BoxCollider>()->size = {std::max(area.width * kSolidShare, kSmallestSide),
-                                             std::max(area.height * kSolidShare, kSmallestSide)};
+    gib.SetLocalScale({std::abs(joint.scale.x), std::abs(joint.scale.y), 1}); // `Throw` mirrors it if need be
+    gib.GetComponentInChildren<SpriteRenderer>()->Object().SetLocalPosition(-fromJointToMiddle);
+}
+
+// Gives the piece the picture of a part, and a solid box that suits it.
+void Imitate(SceneObject& gib, const SpriteRenderer& part) {
     SpriteRenderer& picture = *gib.GetComponentInChildren<SpriteRenderer>();
-    picture.Object().SetLocalPosition(-fromJointToMiddle);
     picture.sprite = part.sprite;
     picture.materialColor = part.color; // its own `color` fades at the end
     picture.order = part.order;
+    const Rect area = part.sprite->area;
+    gib.GetComponent<BoxCollider>()->size = {std::max(area.width * kSolidShare, kSmallestSide),
+                                             std::max(area.height * kSolidShare, kSmallestSide)};
 }
 
 void LightLikeEnemy(SpriteRenderer& picture) {
@@ -80,19 +84,17 @@ size_t AppearanceOf(const SceneObject& object) {
 }
 }
 
-// An object has one of these for each way in which it can fly apart. Those without pieces throw the pieces of the
-// first.
+// An object has one of these for each way in which it can fly apart. The first one has the pieces, which all throw.
 void CreateGibsOnDestroy::Start() {
     damageableObject = GetComponent<DamageableObjectBase>();
-    const CreateGibsOnDestroy& first = *GetComponent<CreateGibsOnDestroy>(); // of several, maybe this one
+    const CreateGibsOnDestroy& first = *GetComponent<CreateGibsOnDestroy>(); // which has started first
     const bool hasPieces = figure || !createdGibs.empty();
     if (!hasPieces && &first != this) return TakePiecesOf(first);
     if (figure) parts_ = PartsOf(*figure);
     PreparePools();
 }
 
-// This component has only said how they fly. The first one on an object starts first, so it has found its parts and
-// filled the pools.
+// Takes over all that the first one throws, for which it has filled the pools, but not how the pieces fly.
 void CreateGibsOnDestroy::TakePiecesOf(const CreateGibsOnDestroy& first) {
     parts_ = first.parts_;
     createdGibs = first.createdGibs;
@@ -143,6 +145,7 @@ void CreateGibsOnDestroy::ThrowPart(const SpriteRenderer& part) const {
     const Ref<Body> chosen = ChooseTemplate(figureGib, /*appearance=*/0); // all parts use the same one
     const Ref<SceneObject> gib = Effects::Show(chosen, from.Position(), from.WorldRotation());
     if (!gib) return;
+    Cover(*gib, part);
     Imitate(*gib, part);
     Throw(*gib, figureGib, from);
 }

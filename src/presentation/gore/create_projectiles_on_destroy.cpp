@@ -26,12 +26,15 @@ void CreateProjectilesOnDestroy::OnDestroyCustom() {
     const std::vector<Ref<Body>> shots = GameplayTools::CreateProjectiles(
         createdProjectile, middle, numCreatedProjectiles, /*rangeStart=*/0, /*rangeEnd=*/360, /*minSpeed=*/ammoSpeed,
         /*maxSpeed=*/ammoSpeed, /*angleRandomization=*/0, createdProjectileIdx);
-    const bool areScattered = !createBulletsInSinglePoint;
     for (const Ref<Body>& shot : shots) {
-        if (areScattered) shot->SetPosition(shot->Position() + Vec3(RandomInCircle(kScatter)));
-        if (!model) continue;
-        if (inheritBulletForce) shot->velocity += model->destructionVelocity * damageVelocityFactor;
-        shot->GetComponent<Ammo>()->damageInfo = model->damageInfo;
+        if (!createBulletsInSinglePoint) shot->SetPosition(shot->Position() + Vec3(RandomInCircle(kScatter)));
+        if (model) HandOnHit(*model, *shot);
     }
+}
+
+// The hit that has destroyed the object gives each shot its damage, and some of its speed.
+void CreateProjectilesOnDestroy::HandOnHit(const DamageableObjectBase& destroyed, Body& shot) const {
+    if (inheritBulletForce) shot.velocity += destroyed.destructionVelocity * damageVelocityFactor;
+    shot.GetComponent<Ammo>()->damageInfo = destroyed.damageInfo;
 }
 COMPONENT(CreateProjectilesOnDestroy)

@@ -2,6 +2,9 @@
 #include "common/types/damage_callbacks.h"
 #include "engine/objects/component.h"
 
+class Body;
+class DamageableObjectBase;
+
 // Bursts into a ring of projectiles when it is destroyed, unless it is frozen.
 class CreateProjectilesOnDestroy : public Component, public IOnDestroy {
 public:
@@ -19,4 +22,7 @@ public:
     void OnDestroyCustom() override;
 
     void Start() override;
+
+private:
+    void HandOnHit(const DamageableObjectBase& destroyed, Body& shot) const;
 };

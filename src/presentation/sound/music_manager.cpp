@@ -250,7 +250,8 @@ void MusicManager::PlayGeneralMusic() {
     SetGeneralVolume(combo); // last, because a track begins without a sound
 }
 
-// Goes over to the track that suits room and combo. A run begins with the one that the title has asked for (`PlayClip`).
+// Goes over to the track that suits room and combo. A run begins with the one that the title has asked for
+// (`PlayClip`).
 void MusicManager::ChooseTrack(int combo) {
     const bool isNarratorSpeaking = isMrScrivo;
     const bool isInPencil = isNarratorSpeaking || SoundsLikePencil(*CurrentRoom());

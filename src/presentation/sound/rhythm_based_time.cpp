@@ -40,9 +40,8 @@ void ReapplyBloodOption() {
 }
 
 bool IsAnyHeroInCombo() {
-    return std::ranges::any_of(SessionData::FindInstance()->alivePlayers, [](const auto& hero) {
-        return hero->comboSystem->actualCombo >= kComboOfColoredGrid;
-    });
+    return std::ranges::any_of(SessionData::FindInstance()->alivePlayers,
+                               [](const auto& hero) { return hero->comboSystem->actualCombo >= kComboOfColoredGrid; });
 }
 }
 
