@@ -8,30 +8,22 @@ namespace {
 constexpr float kSecondsToFade = 0.5f;
 }
 
-// The picture begins to fade when its owner is gone. If he comes back he doesn't get it again; whoever takes it from
-// the pool next sets a new one.
+// The picture begins to fade when its owner is gone. If he comes back he doesn't get it again: whoever takes it from the
+// pool next calls `BelongTo`.
 void FadeOutIfOwnerDestroyedOrDisabled::Update() {
     const bool isOwnerThere = owner && owner->IsActive();
-    if (isOwnerThere) {
-        initialColor = spriteRenderer->color; // from which it fades
-        fadeTime = 0;
-        return;
-    }
+    if (isOwnerThere) return BelongTo(owner);
     owner = nullptr;
     Object().SetParent({});
-    FadeOut();
-}
-
-void FadeOutIfOwnerDestroyedOrDisabled::FadeOut() {
     fadeTime += Time::Delta();
     spriteRenderer->color.a = initialColor.a * std::clamp(1 - fadeTime / kSecondsToFade, 0.f, 1.f);
     if (spriteRenderer->color.a <= 0) End();
 }
 
-// Called when another owner has got the picture, and has given it this colour.
-void FadeOutIfOwnerDestroyedOrDisabled::BeginAnew(const Ref<SceneObject>& newOwner, Color color) {
+// From now on the picture goes with this owner, and will fade from the colour that it has now.
+void FadeOutIfOwnerDestroyedOrDisabled::BelongTo(const Ref<SceneObject>& newOwner) {
     owner = newOwner;
-    initialColor = color;
+    initialColor = spriteRenderer->color;
     fadeTime = 0;
 }
 

@@ -12,11 +12,10 @@ public:
     Color initialColor{0, 0, 0, 0};
     AUTHORED(owner, spriteRenderer)
 
-    void BeginAnew(const Ref<SceneObject>& newOwner, Color color);
+    void BelongTo(const Ref<SceneObject>& newOwner);
 
     void Update() override;
 
 private:
-    void FadeOut();
     void End();
 };

@@ -71,8 +71,9 @@ void DisableOnLowGraphicQuality::ChangeQuality(int intValue) {
     const bool isOn = intValue == kIsOn;
     if (IsAboutSinglePart()) return SwitchSinglePart(isOn);
     const std::vector<Ref<SceneObject>> children = Object().Children();
-    const bool areShown = !children.empty() && children[0]->IsActiveSelf(); // all of them, or none
-    if (!children.empty() && areShown != isOn) SwitchChildren(isOn);
+    if (children.empty()) return;
+    const bool areShown = children[0]->IsActiveSelf(); // all of them, or none
+    if (areShown != isOn) SwitchChildren(isOn);
 }
 
 bool DisableOnLowGraphicQuality::IsAboutSinglePart() const {

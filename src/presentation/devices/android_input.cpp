@@ -12,6 +12,7 @@
 #include "hero/platformer_character_2d.h"
 #include "ui/hud/in_game_ui.h"
 #include "ui/ui_root.h"
+#include "world/variants/choose_variant.h"
 
 namespace {
 constexpr float kTabletInches = 7.4f;
@@ -41,11 +42,6 @@ bool IsScreenInUse() {
         if (playsOnScreen) return true;
     }
     return false;
-}
-
-void ShowAll(const AndroidInput::Objects& objects, bool isShown) {
-    for (const Ref<SceneObject>& object : objects)
-        if (object) object->SetActive(isShown);
 }
 
 // Returns where each hero's counter belongs when this one's is on the touch screen. A friend's stays on the HUD.

@@ -34,6 +34,12 @@ void PauseForThisPlayer() {
                                            /*hasFriendToContinue=*/false);
 }
 
+// A pause gives the menu its input, which belongs to the notice that is shown.
+void PauseBehindNotice() {
+    PauseForThisPlayer();
+    GameMaster::gm->inputEventSystem->SetActive(false);
+}
+
 // No press may also do something in a window below a notice, such as buy from a shop.
 void HoldBackButtons() {
     for (const Ref<InputPlayer>& player : Input::Players()) player->AwaitRelease();
@@ -96,18 +102,11 @@ void UIGamepadDisconnected::Enabled() {
 // The game rests until there is another pad than those that were left, or the player has had time to read this and
 // presses any button.
 void UIGamepadDisconnected::LateUpdate() {
-    if (!Time::IsPaused()) PauseAtLast();
+    if (!Time::IsPaused()) PauseBehindNotice(); // it couldn't while a page was loading or a window closed
     const bool isRead = Input::WasAnythingPressed() && !ReadingTime::IsRunning();
     const bool hasNewPad = Input::Controllers(ControllerType::Joystick).size() > padsLeft_;
     HoldBackButtons(); // also the one that closes this
     if (isRead || hasNewPad) Object().SetActive(false);
-}
-
-// While a page was loading or a window closed, the game couldn't pause. A pause gives the menu its input, which this
-// notice then takes again.
-void UIGamepadDisconnected::PauseAtLast() {
-    PauseForThisPlayer();
-    GameMaster::gm->inputEventSystem->SetActive(false);
 }
 
 // Tells the player that an invitation was meant for another user than him. `UIRoot` calls this once for each time that

@@ -43,8 +43,6 @@ public:
     void LateUpdate() override; // after the menus behind it, which must not see the same press
 
 private:
-    void PauseAtLast();
-
     size_t padsLeft_ = 0; // when it was shown
 };
 

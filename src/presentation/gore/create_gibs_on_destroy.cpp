@@ -71,10 +71,12 @@ void LightLikeEnemy(SpriteRenderer& picture) {
            PrefabReference::GetInstance()->SpritesDefaultWithLightingEnemiesCopy);
 }
 
-// `side` is -1 to mirror the piece, and 1 to show it as it was drawn.
-void Mirror(SceneObject& gib, float side) {
+// Mirrors and lights the piece like its owner. `side` is 1 for one who faces right, and -1 for one who faces left.
+void TurnAndLight(SceneObject& gib, float side) {
     const Vec3 scale = gib.LocalScale();
     gib.SetLocalScale({std::abs(scale.x) * side, std::abs(scale.y), std::abs(scale.z)});
+    GameplayTools::SetChildrenLayers(gib, /*layer=*/0);
+    gib.VisitBelow<SpriteRenderer>(LightLikeEnemy);
 }
 
 // Returns which of its looks the object has, counted from 0.
@@ -158,16 +160,13 @@ void CreateGibsOnDestroy::ThrowDrawnPiece(const CreatedGib& set) const {
     if (gib) Throw(*gib, set, from);
 }
 
-// Throws the piece from where it is, mirrored and lit like its owner.
+// Throws the piece from where it is. At its end it goes back to the pool, unless it may be destroyed.
 void CreateGibsOnDestroy::Throw(SceneObject& gib, const CreatedGib& set, const SceneObject& from) const {
     const float side = from.WorldScale().x < 0 ? -1.f : 1.f;
-    Mirror(gib, side);
-    GameplayTools::SetChildrenLayers(gib, /*layer=*/0);
-    gib.VisitBelow<SpriteRenderer>(LightLikeEnemy);
+    TurnAndLight(gib, side);
     Launch(set, *gib.GetComponent<Body>(), side);
     const Ref<ObjectTimeDestroy> end = gib.GetComponent<ObjectTimeDestroy>();
-    const bool goesBackToPool = !set.destroyableGib;
-    if (end && goesBackToPool) end->disableInstead = true;
+    if (end && !set.destroyableGib) end->disableInstead = true;
 }
 
 // Sets a piece in motion as if a force and a torque, drawn from the set's ranges, had worked on it for one step.

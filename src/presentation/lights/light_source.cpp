@@ -20,7 +20,7 @@ bool AreLightsWanted() {
 }
 }
 
-// Takes a light when the object appears for the first time. Later `Enabled` does.
+// Makes lights in stock and takes the first one. When the object appears again, `Enabled` does.
 void LightSource::Start() {
     initialized = true;
     if (ObjectPool::Get() && PrefabReference::GetInstance())
@@ -52,7 +52,7 @@ void LightSource::DressLight(const SceneObject& original) {
     picture->sprite = sprite ? sprite : original.GetComponent<SpriteRenderer>()->sprite;
     picture->color = color.WithAlpha(kStrength * color.a);
     picture->SetEnabled(AreLightsWanted());
-    lightObject->GetComponent<FadeOutIfOwnerDestroyedOrDisabled>()->BeginAnew(Object(), picture->color);
+    lightObject->GetComponent<FadeOutIfOwnerDestroyedOrDisabled>()->BelongTo(Object());
 }
 
 // Without its owner the light fades by itself, and goes back to the pool.

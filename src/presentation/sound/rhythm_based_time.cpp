@@ -34,11 +34,6 @@ float EffectsVolumeBelowMusic(float musicSlider, float effectsSlider) {
     return music * GameMaster::getExpSoundVolume(kEffectsSliderBelowMusic);
 }
 
-// The player's own choice stays, but has to be applied anew: whatever it is, the rhythm game shows no blood.
-void ReapplyBloodOption() {
-    GameOptions::SetNoBloodMode(GameOptions::noBloodModeUserSetting);
-}
-
 bool IsAnyHeroInCombo() {
     return std::ranges::any_of(SessionData::FindInstance()->alivePlayers,
                                [](const auto& hero) { return hero->comboSystem->actualCombo >= kComboOfColoredGrid; });
@@ -95,7 +90,8 @@ void RhythmBasedTime::SwitchMode(bool isOn) {
     wasRhythmBased_ = isOn;
     currentBeat = 0;
     gridSprite->Object().SetActive(isOn);
-    ReapplyBloodOption();
+    // The player's own choice stays, but has to be applied anew: whatever it is, this mode shows no blood.
+    GameOptions::SetNoBloodMode(GameOptions::noBloodModeUserSetting);
     if (isOn) return;
     // The beat changes these two in each frame. Nothing else would set them back.
     GameMaster::SetSoundVolume(GameOptions::FindInstance()->userSoundModifier);
