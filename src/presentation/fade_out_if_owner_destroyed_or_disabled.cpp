@@ -8,8 +8,8 @@ namespace {
 constexpr float kSecondsToFade = 0.5f;
 }
 
-// The picture begins to fade when its owner is gone. If he comes back he doesn't get it again: whoever takes it from the
-// pool next calls `BelongTo`.
+// The picture begins to fade when its owner is gone. If he comes back he doesn't get it again: whoever takes it from
+// the pool next calls `BelongTo`.
 void FadeOutIfOwnerDestroyedOrDisabled::Update() {
     const bool isOwnerThere = owner && owner->IsActive();
     if (isOwnerThere) return BelongTo(owner);

@@ -60,7 +60,8 @@ void OnomatopoeiaGenerator::ShowWord() const {
         end->disableInstead = true; // back to the pool, instead of destroyed
 }
 
-// Returns the words of the first entry with whose code that of the player's language begins, or null without one.
+// Returns the words for that language, or null without an entry for it. The code may also name a region, as "de-AT"
+// does.
 const std::vector<Ref<ParticleSystem>>*
 OnomatopoeiaGenerator::GetOnomatopoeiaListByLanguageCode(std::string_view languageCode) const {
     for (const OnomatopoeiaByLanguage& language : OnomapoeiasList)

@@ -52,6 +52,13 @@ Vec2 FromFirstHeroToSecond() {
     return heroes.at(1)->Position() - heroes.at(0)->Position();
 }
 
+// Returns how large the picture of the light is, compared to the window.
+float ScaleOfLightTexture() {
+    const Ref<GameData> data = GameData::FindInstance();
+    const bool isRhythmGame = data && data->gameMode == GameData::GameMode::RhythmBased;
+    return GameOptions::renderingScaling / (isRhythmGame ? kLightSmallerInRhythmGame : kLightSmaller);
+}
+
 // The materials of all pictures in the light read from this texture how bright it is around them.
 void ShowOnLitPictures(const Ref<RenderTexture>& light) {
     const PrefabReference& materials = *PrefabReference::GetInstance();
@@ -109,15 +116,20 @@ void CameraController::Update() {
     UpdateLights();
     FitVignette();
     UpdateDistortion();
-    player = ChooseHero();
-    playerWeaponController = player->playerWeaponController;
-    Target = otherTarget ? otherTarget : playerWeaponController->cameraPoint;
+    ChooseTarget();
     MoveWatchedPlace();
     GetComponent<CameraShake>()->Settle(); // else the shakes of a long fight would carry the picture away
     const bool mustMove = player->isInControl || otherTarget || goToTargetPosition;
     if (!mustMove) return;
     MovePicture();
     ChangeHowMuchIsSeen();
+}
+
+// The picture follows a hero, or what is shown in place of the heroes (`otherTarget`).
+void CameraController::ChooseTarget() {
+    player = ChooseHero();
+    playerWeaponController = player->playerWeaponController;
+    Target = otherTarget ? otherTarget : playerWeaponController->cameraPoint;
 }
 
 // Takes the picture a step toward what it follows, or all the way when a jump was asked for (`goToTargetPosition`).
@@ -217,10 +229,7 @@ void CameraController::LightTerrain() const {
 
 // The picture of the light is much smaller than the screen. It is made anew when the size of that has changed.
 void CameraController::FitLightTextureToScreen() {
-    const Ref<GameData> data = GameData::FindInstance();
-    const bool isRhythmGame = data && data->gameMode == GameData::GameMode::RhythmBased;
-    const float timesSmaller = isRhythmGame ? kLightSmallerInRhythmGame : kLightSmaller;
-    const float scale = GameOptions::renderingScaling / timesSmaller;
+    const float scale = ScaleOfLightTexture();
     const int width = Round(scale * float(Renderer::Width())), height = Round(scale * float(Renderer::Height()));
     Ref<RenderTexture>& light = lightRenderCamera->target;
     const bool stillFits = light && light->width == width && light->height == height;

@@ -66,6 +66,7 @@ private:
     void FitLightTextureToScreen();
     void FitVignette() const;
     void UpdateDistortion();
+    void ChooseTarget();
     Ref<PlatformerCharacter2D> ChooseHero() const;
     void MoveWatchedPlace();
     void MovePicture();

@@ -205,7 +205,7 @@ void AndroidInput::AssignTouchScreenUIButtonIcons() {
     hud->AssignAndroidGrenadesIcons(PlacesOfCounters(originalGrenadeParents, grenadeIconObjects, displayedPlayerIdx));
 }
 
-// Puts all counters back on the HUD.
+// Puts all counters back on the HUD, where `AssignTouchScreenUIButtonIcons` took them from.
 void AndroidInput::AssignOriginalButtonIcons() {
     if (const Ref<InGameUI> hud = Hud()) {
         hud->AssignAndroidSuperpowerIcons(originalSuperpowerParents);

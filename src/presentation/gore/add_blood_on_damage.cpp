@@ -29,12 +29,13 @@ void AddBloodOnDamage::ListenForHits() {
 // Shows the wound when the enemy is badly hurt.
 void AddBloodOnDamage::OnDamage() {
     if (GameOptions::noBloodMode) return;
-    if (!damageableObject) {
-        LogError("DamageableObject null on ", Name());
-        return;
-    }
+    if (!damageableObject) return LogError("DamageableObject null on ", Name());
     const bool isBadlyHurt = damageableObject->getHealthPercentage() <= showBloodHealthPercentage;
-    if (!isBadlyHurt) return; // also before the enemy's own start, when its health isn't known
+    if (isBadlyHurt) ShowBlood(); // not before the enemy's own start, when its health isn't known
+}
+
+// Called at each further hit, too, and then the blood spurts again.
+void AddBloodOnDamage::ShowBlood() {
     if (particleSystem) particleSystem->Play();
     if (!spriteRenderer) return;
     spriteRenderer->SetEnabled(true);

@@ -101,18 +101,23 @@ void BloodDebris::Splash(const Collision& collision) {
 // Returns what a stain looks like that lies flat on a surface with this normal. No two are the same.
 BloodStain BloodDebris::MakeStain(Vec2 point, Vec2 normal) const {
     const Surface& surface = SurfaceWith(normal);
-    const bool isOnFloor = &surface == &kFloor;
-    const float density = isOnFloor ? 1 : reducedAlphaModifier;
     BloodStain stain;
     stain.position = point + Lerp(surface.offsetFrom, surface.offsetTo, Random(0.f, 1.f));
     stain.angle = surface.angle;
-    stain.color = Lerp(bloodStainColor, bloodStainColor2, Random(0.f, 1.f)) * tint_;
-    stain.color.a *= density * Random(0.35f, 0.8f);
+    stain.color = ColorOfStain(/*isOnFloor=*/surface.angle == kFloor.angle);
     stain.textureIndex = Random(0, int(stainSprites.size()));
     const float mirror = Random(0, 2) ? 1.f : -1.f;
     stain.scale = Vec3{Random(0.8f, 1.2f) * mirror, Random(0.8f, 1.2f), 1} * kStainSize;
     stain.isSketch = World::FindInstance()->isSketchbook;
     return stain;
+}
+
+// Less blood stays on walls and ceilings than on a floor.
+Color BloodDebris::ColorOfStain(bool isOnFloor) const {
+    const float density = isOnFloor ? 1 : reducedAlphaModifier;
+    Color color = Lerp(bloodStainColor, bloodStainColor2, Random(0.f, 1.f)) * tint_;
+    color.a *= density * Random(0.35f, 0.8f);
+    return color;
 }
 
 // The room remembers the stain, and it is seen at once.

@@ -34,6 +34,7 @@ public:
 
 private:
     BloodStain MakeStain(Vec2 point, Vec2 normal) const;
+    Color ColorOfStain(bool isOnFloor) const;
     void Splash(const Collision& collision);
     void LeaveStain(const BloodStain& stain);
     void ShowPuff(const BloodStain& stain);

@@ -34,7 +34,7 @@ void ThrowDrop(Body& original, Vec3 place, Rotation turn, int timesFaster, Color
     if (!drop) return;
     drop->GetComponent<Body>()->velocity = {float(Random(-kSideways * timesFaster, kSideways * timesFaster)),
                                             float(Random(kLeastUp * timesFaster, kMostUp * timesFaster))};
-    const float size = float(Random(2, 5));
+    const float size = float(Random(2, 5)); // 2, 3 or 4
     drop->SetLocalScale({size, size, size});
     // Its time or its last bounce ends it. Either way it goes back to the pool.
     if (const Ref<ObjectTimeDestroy> end = drop->GetComponent<ObjectTimeDestroy>()) end->disableInstead = true;
@@ -46,7 +46,7 @@ void ThrowDrop(Body& original, Vec3 place, Rotation turn, int timesFaster, Color
 }
 
 void CreateDebrisOnDestroy::PreparePools() const {
-    constexpr int kNoMoreStains = 0;
+    constexpr int kNoMoreStains = 0; // those of the plain drops serve all
     PrepareDrops(bloodDebris, int(BloodDebris::kMostStains), kPuffsKept);
     PrepareDrops(bloodDebrisBurning, kNoMoreStains, kRarePuffsKept);
     PrepareDrops(bloodDebrisFrozen, kNoMoreStains, kRarePuffsKept);

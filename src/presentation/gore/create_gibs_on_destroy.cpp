@@ -152,7 +152,7 @@ void CreateGibsOnDestroy::ThrowPart(const SpriteRenderer& part) const {
     Throw(*gib, figureGib, from);
 }
 
-// Throws a piece that was drawn for this, once for each appearance of its owner.
+// Throws a piece that was drawn for this. There may be one for each appearance of its owner: the one he has now flies.
 void CreateGibsOnDestroy::ThrowDrawnPiece(const CreatedGib& set) const {
     const SceneObject& from = set.gibsTransform ? *set.gibsTransform : Object();
     const Ref<Body> chosen = ChooseTemplate(set, AppearanceOf(from));

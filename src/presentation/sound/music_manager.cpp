@@ -80,6 +80,12 @@ void StopTrack(SoundEventEmitter& emitter) {
     if (emitter.IsPlaying()) emitter.Stop(true);
 }
 
+void PlayFromBeginning(SoundEventEmitter& emitter, const SoundEvent* track) {
+    StopTrack(emitter);
+    emitter.SetEventDescription(track);
+    emitter.Play();
+}
+
 void SetTrackVolume(const SoundEventEmitter& emitter, float volume) {
     if (emitter.IsPlaying()) emitter.EventInstance()->volume = volume;
 }
@@ -205,11 +211,7 @@ void MusicManager::PlayMenuMusic() {
 
     const SoundEvent* track = menuClips.at(0).eventDescription;
     const bool hasToBegin = wasDemoRunning || general->EventDescription() != track;
-    if (hasToBegin) {
-        StopTrack(*general);
-        general->SetEventDescription(track);
-        general->Play();
-    }
+    if (hasToBegin) PlayFromBeginning(*general, track);
     SetTrackVolume(*general, Volume() * kMenuMusicGain);
     StopTrack(*fadingOut);
     PlayClip = kCalmTrack; // with which the next run begins
@@ -354,9 +356,7 @@ float MusicManager::GainOfTrack(int combo) const {
 // Starts a track at that moment. A moment beyond the end of a shorter track counts from its beginning again. The caller
 // sets the volume, in the same frame.
 void MusicManager::BeginSilently(SoundEventEmitter& emitter, ClipInfo& clip, int milliseconds) {
-    StopTrack(emitter);
-    emitter.SetEventDescription(clip.eventDescription);
-    emitter.Play();
+    PlayFromBeginning(emitter, clip.eventDescription);
     SetTrackVolume(emitter, 0);
     currentlyPlayedClipInfo = &clip;
     if (emitter.IsPlaying() && !clip.eventDescription->lengths.empty())

@@ -17,7 +17,7 @@ constexpr std::string_view kDrownsOthers = "TriggerBoss_WarMech_ShotSmall_Impact
 constexpr std::string_view kSoldiersPain = "TriggerHumanoidPain"; // they scream a lot
 constexpr float kPainVolume = 0.1f;
 
-// Makes an object that plays a sound. After that it is switched off, which means that it is free.
+// Makes an object that can play a sound. When the sound has ended, it switches itself off, which means that it is free.
 Ref<SceneObject> MakeEmitter() {
     Ref<ObjectPool> pool = ObjectPool::Get();
     Ref<SceneObject> emitter = SceneObject::Make("SoundEmitter", pool ? pool->soundEmitters : nullptr);
