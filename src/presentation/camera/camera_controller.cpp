@@ -52,6 +52,12 @@ Vec2 FromFirstHeroToSecond() {
     return heroes.at(1)->Position() - heroes.at(0)->Position();
 }
 
+// Each room has such borders. Returns null where there is no room.
+Ref<BoxCollider> BordersOfRoom() {
+    const Ref<SceneObject> borders = FindObject("CameraBorders");
+    return CurrentRoom() && borders ? borders->GetComponent<BoxCollider>() : nullptr;
+}
+
 // Returns how large the picture of the light is, compared to the window.
 float ScaleOfLightTexture() {
     const Ref<GameData> data = GameData::FindInstance();
@@ -259,7 +265,7 @@ Ref<PlatformerCharacter2D> CameraController::ChooseHero() const {
     const SessionData& session = *SessionData::FindInstance();
     const auto& alive = session.alivePlayers;
     if (alive.size() == 1) return alive[0];
-    // The picture may have left the middle between the two to stay with one of them: then it does.
+    // Once the picture has left the middle between the two for one of them, it stays with him.
     if (AreTwoPlayingHere()) return IsMiddleWatched() ? WhoRunsAway(/*middleBefore=*/watchedPlace_) : player;
     const bool isSecondPlayedHere = alive.size() == 2 && alive[1]->isLocalPlayer; // by a client
     return isSecondPlayedHere ? alive[1] : session.player;
@@ -418,7 +424,8 @@ void CameraController::UpdateDistance() {
     cameraDistanceLerpTimer += Time::Delta();
     currentCameraDistance = camera_frame::EaseDistance(initialCameraDistance, targetCameraDistance,
                                                        cameraDistanceLerpTimer, cameraDistanceTargetLerpTime);
-    if (isChanging) StayInsideRoom(); // its borders depend on the distance, also after the last step
+    const Ref<BoxCollider> borders = isChanging ? BordersOfRoom() : nullptr;
+    if (borders) FollowInside(*borders); // which depends on the distance, also after the last step
 }
 
 // Returns the field of view for the present distance. Two heroes on this device see more when they are far apart.
@@ -457,21 +464,19 @@ void CameraController::Zooming() {
 
 // Called when another room begins: the picture jumps inside its borders.
 void CameraController::CalculateBounds() {
-    if (StayInsideRoom()) GoToTargetPosition();
+    const Ref<BoxCollider> borders = BordersOfRoom();
+    if (!borders) return;
+    FollowInside(*borders);
+    GoToTargetPosition();
 }
 
-// From now on the picture follows the heroes as far as the current room allows, even if an area has held it until now.
-// Returns false, and changes nothing, where there is no room with borders.
-bool CameraController::StayInsideRoom() {
-    const Ref<World> world = World::FindInstance();
-    const Ref<SceneObject> borders = FindObject("CameraBorders"); // each room has one
-    if (!world || !world->currentLevel || !borders) return false;
-    const auto [lowest, highest] = camera_frame::BordersOf(borders->GetComponent<BoxCollider>()->Bounds(),
-                                                           currentCameraDistance, world->currentLevel->getBorders());
+// From now on the picture follows the heroes as far as the room's borders allow, even if an area has held it until now.
+void CameraController::FollowInside(const BoxCollider& borders) {
+    const auto [lowest, highest] =
+        camera_frame::BordersOf(borders.Bounds(), currentCameraDistance, CurrentRoom()->getBorders());
     _min = lowest;
     _max = highest;
     isFollowing = true;
-    return true;
 }
 
 void CameraController::recalculateBounds() {

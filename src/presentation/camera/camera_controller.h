@@ -96,7 +96,7 @@ private:
     Vec2 PlaceToSeeBoth(Vec2 wanted) const;
     Vec2 GlideSideways(Vec2 place) const;
     Vec2 KeepInside(Vec2 place) const;
-    bool StayInsideRoom();
+    void FollowInside(const BoxCollider& borders);
     void ColorVignette() const;
 
     float Widening() const;

@@ -40,15 +40,19 @@ void ControllerManager::Start() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players) hero->usesPad = wasPadUsed;
 }
 
-// Called in each frame, to follow what the players do with their devices: this notes who aims with a stick and for how
-// long the mouse has rested, and shows or hides its cursor.
+// Called in each frame, to follow what the players do with their devices.
 void ControllerManager::CheckMainInputDevice() {
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
         hero->usesPad = AimsLikeStick(*hero);
-    const bool hasMouseMoved = Input::Pointer() != previousMousePosition;
-    lastMouseMovementTime = hasMouseMoved ? 0 : lastMouseMovementTime + Time::UnscaledDelta(); // seconds since then
-    previousMousePosition = Input::Pointer();
+    CountRestOfMouse();
     ShowCursor();
+}
+
+// Counts the seconds since the mouse moved (`lastMouseMovementTime`).
+void ControllerManager::CountRestOfMouse() {
+    const bool hasMoved = Input::Pointer() != previousMousePosition;
+    lastMouseMovementTime = hasMoved ? 0 : lastMouseMovementTime + Time::UnscaledDelta();
+    previousMousePosition = Input::Pointer();
 }
 
 // Returns whether the hero aims in a direction, as with a stick, and not at a point, as with the mouse. That is so with

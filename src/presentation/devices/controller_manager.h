@@ -26,6 +26,7 @@ public:
 
 private:
     static bool AimsLikeStick(const PlatformerCharacter2D& hero);
+    void CountRestOfMouse();
     void ShowCursor();
 
     bool isCursorShown_ = true, isCrosshair_ = false;

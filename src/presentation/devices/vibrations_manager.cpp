@@ -41,15 +41,20 @@ float VibrationsManager::ProcessVibrations() {
     return strongest;
 }
 
-// Tells the game master how strongly the hero's gamepad has to shake in this frame. While the hero is played with
-// something else the requests wait, until the next room forgets them.
+// Tells the game master how strongly the hero's gamepad has to shake in this frame.
 void VibrationsManager::Update() {
+    const Ref<Controller> pad = PadInUse();
+    if (!pad) return; // the requests wait for one, until the next room forgets them
+    const float asked = ProcessVibrations();
+    float& strength = GameMaster::gm->joystickVibrationValues[pad->id]; // the game master lets it fade
+    strength = std::max(strength, asked);
+}
+
+// Returns null while the hero is played with something else than a gamepad, or by nobody.
+Ref<Controller> VibrationsManager::PadInUse() const {
     const Ref<InputPlayer> player = playerProvider ? playerProvider->GetInputPlayer() : nullptr;
     const Ref<Controller> device = player ? player->LastActive() : nullptr;
-    const bool isGamepad = device && device->type == ControllerType::Joystick && playerProvider->UsesPad();
-    if (!isGamepad) return;
-    const float asked = ProcessVibrations();
-    float& strength = GameMaster::gm->joystickVibrationValues[device->id]; // the game master lets it fade
-    strength = std::max(strength, asked);
+    const bool isPad = device && device->type == ControllerType::Joystick && playerProvider->UsesPad();
+    return isPad ? device : nullptr;
 }
 COMPONENT(VibrationsManager)

@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/objects/component.h"
 
+class Controller;
 class InputPlayer;
 
 // Makes a hero's gamepad rumble. When several vibrations overlap, the strongest one counts.
@@ -26,4 +27,7 @@ public:
     void Clear() { activeVibrations.clear(); }
 
     void Update() override;
+
+private:
+    Ref<Controller> PadInUse() const;
 };

@@ -167,7 +167,8 @@ static void HideStains(const Ref<SceneObject>& original) {
         if (stain) stain->SetActive(false);
 }
 
-// Shows the stains of this room in place of those of the last one. What fell on a sketch went with it.
+// Shows the stains of this room in place of those of the last one. What fell on a sketch went with it. All drops leave
+// the same kind of stains, so any of them knows it.
 void Level::CreateBloodStains() {
     const Ref<BloodDebris> blood = PrefabReference::GetPrefab("BloodDebris_02")->GetComponent<BloodDebris>();
     HideStains(blood->bloodStainPrefab);
