@@ -8,8 +8,7 @@ namespace {
 constexpr float kSecondsToFade = 0.5f;
 }
 
-// The picture begins to fade when its owner is gone. If he comes back he doesn't get it again: whoever takes it from
-// the pool next calls `BelongTo`.
+// The picture fades once its owner is gone. If he comes back, he doesn't get it again.
 void FadeOutIfOwnerDestroyedOrDisabled::Update() {
     const bool isOwnerThere = owner && owner->IsActive();
     if (isOwnerThere) return BelongTo(owner);

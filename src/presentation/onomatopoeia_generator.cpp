@@ -69,8 +69,7 @@ OnomatopoeiaGenerator::GetOnomatopoeiaListByLanguageCode(std::string_view langua
     return nullptr;
 }
 
-// Makes some of each word in stock, in the player's language. Called on templates: `Created` has not run on them, so a
-// language may still lack the common words.
+// Makes words in stock. On a template `Created` has not run, so a language may still lack the common words.
 void OnomatopoeiaGenerator::PreparePools() const {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     if (!pool) return;

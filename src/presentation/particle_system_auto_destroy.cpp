@@ -22,8 +22,7 @@ void ParticleSystemAutoDestroy::Created() {
     }
 }
 
-// Called whenever the effect is shown: it plays from the beginning. It lies a little in front of what stands where it
-// was shown first.
+// Plays the effect from its beginning, a little in front of what stands where it was shown first.
 void ParticleSystemAutoDestroy::Enabled() {
     if (!ps) ps = GetComponent<ParticleSystem>();
     if (!initialZValue) initialZValue = Position().z;
@@ -64,12 +63,11 @@ void ParticleSystemAutoDestroy::OnDestroyCustom() {
     ps->Stop();
 }
 
-// Goes to the object pool, and leaves the owner a copy from there: he is often kept for another life, and then needs
-// one. If the pool has none to give, the effect stays with him.
+// Goes to the pool, and leaves the owner a copy from there: he may get another life, and then needs one.
 void ParticleSystemAutoDestroy::LeaveOwner() {
     const Ref<ObjectPool> pool = ObjectPool::Get();
     const Ref<SceneObject> copy = pool ? pool->GetRuntimeAddedObject(Object()) : nullptr;
-    if (!copy) return;
+    if (!copy) return;    // it stays with him
     PutInOwnPlace(*copy); // as long as this effect still has it
     MakeReadyToPlay(*copy);
     const int numberOfPool = pool->GetObjectsListIdx(Object()); // of all copies of this effect

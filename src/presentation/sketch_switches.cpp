@@ -57,8 +57,7 @@ bool DisableOnLowGraphicQuality::IsBackdrop() const {
     return QualityElement(qualityElement) == QualityElement::Background && GetComponent<MoveAccordingToLevelHeight>();
 }
 
-// Only the backdrop goes with the option for backgrounds. Whatever stands in a room goes with the option for the
-// scenery's particles, even if its content names the other one.
+// Only the backdrop goes with the option for backgrounds. What stands in a room goes with that for particles.
 void DisableOnLowGraphicQuality::CorrectElement() {
     const std::string& root = Object().Root()->name;
     const bool isInRoom = root != kRootOfBackdrop && root != kRootOfTemplates;
@@ -109,8 +108,7 @@ void SketchbookDisableObject::HideUntilRoomIsInInk() {
     alreadyReplaced = false;
 }
 
-// Called whenever the object is shown. If a room in pencil had hidden it, its pictures may need other materials: the
-// player may have switched the lights on or off meanwhile.
+// While a room in pencil hid the object, the player may have switched the lights. Then it needs other materials.
 void SketchbookDisableObject::Enabled() {
     const bool comesBackFromPencil = disabledInRuntime && !alreadyReplaced;
     if (comesBackFromPencil) {
@@ -134,8 +132,7 @@ void TerrainSketchMaterialReplacement::Created() {
     materials.insert(materials.begin(), inInk);
 }
 
-// Called in each frame, and when the ground may have got another look in ink. Shows the ground as the room is drawn
-// now.
+// Called in each frame, and when the look in ink has changed. Shows the ground as the room is drawn now.
 void TerrainSketchMaterialReplacement::RefreshMaterials() {
     const std::shared_ptr<Level> room = CurrentRoom();
     if (!room) return;

@@ -75,8 +75,7 @@ void ShowOnLitPictures(const Ref<RenderTexture>& light) {
 }
 }
 
-// There is one camera for all scenes. Pictures in the light use copies of these materials, because this camera gives
-// them the light around them (`FitLightTextureToScreen`).
+// The one camera for all scenes. What it lights has copies of these materials (`FitLightTextureToScreen`).
 void CameraController::Created() {
     KeepAcrossScenes(Object());
     cameraComponent = GetComponent<Camera>();
@@ -116,8 +115,7 @@ void CameraController::ColorVignette() const {
     cameraVinete->GetComponent<ChooseColor>()->SetColor(Join("W0", numberOfBook, "_CameraVineteColor"));
 }
 
-// Finds out what the picture follows, and moves it there. It rests while the hero can't be steered, unless something
-// else is shown, or it has to jump.
+// Finds out what the picture follows, and moves it there. While the hero can't be steered, it rests.
 void CameraController::Update() {
     UpdateLights();
     FitVignette();
@@ -148,8 +146,7 @@ void CameraController::MovePicture() {
     goToTargetPosition = false;
 }
 
-// A boss is seen from farther away, and so are two heroes who are far apart. For that only the field of view changes:
-// the camera stays as far off.
+// A boss is seen from farther away, and so are two heroes far apart. For that only the field of view changes.
 void CameraController::ChangeHowMuchIsSeen() {
     UpdateDistance();
     targetFov = WantedFov();
@@ -168,8 +165,7 @@ camera_frame::Step CameraController::StepToOtherTarget() const {
     return {StepToward(KeepInside(Target->Position()))}; // at a goal beyond the borders it would stop with a jerk
 }
 
-// Returns where the picture goes in this frame to stay with the hero, or with two. Wherever the step toward its goal
-// leads, they are seen.
+// Returns where the picture goes in this frame. Wherever the step toward its goal leads, the heroes are seen.
 camera_frame::Step CameraController::StepWithHeroes() const {
     const Vec2 wanted = StepToward(GoalWithHeroes());
     const float scale = kPictureScale * Widening();
@@ -180,8 +176,7 @@ camera_frame::Step CameraController::StepWithHeroes() const {
     return step;
 }
 
-// Returns what would be best in the middle of the picture: the watched place, as high above it as a hero's middle is
-// above his feet, and from there a little ahead.
+// Returns what belongs in the middle of the picture: the watched place, raised to a hero's middle, and a little ahead.
 Vec2 CameraController::GoalWithHeroes() const {
     const Vec2 fromHeroToWatched = watchedPlace_ - Vec2(player->Position());
     Vec2 goal = Vec2(player->playerCenter->Position()) + fromHeroToWatched + followCrosshairOffset;
@@ -190,8 +185,7 @@ Vec2 CameraController::GoalWithHeroes() const {
     return goal;
 }
 
-// Returns where a step leads from where the picture is now. In some areas a place of their own pulls at it instead of
-// the goal (`CameraInArea`), or both do once the distance has changed there.
+// An area may pull the picture to a place of its own (`CameraInArea`), alone or together with the goal.
 Vec2 CameraController::StepToward(Vec2 goal) const {
     Vec2 place = Position();
     if (isFollowing) place = Follow(place, goal);
@@ -245,8 +239,7 @@ void CameraController::FitLightTextureToScreen() {
     ShowOnLitPictures(light);
 }
 
-// Hot air and blasts distort what the main camera shows: one more camera draws them alone, and a canvas lays them over
-// the picture. The player may switch that off.
+// Hot air and blasts are drawn by a camera of their own, and a canvas lays them over the picture.
 void CameraController::UpdateDistortion() {
     const size_t element = Index(GameOptions::GraphicQualityElementsNames::Distortion);
     const bool isShown = distortionObjectsCamera && GameOptions::FindInstance()->graphicQualities.at(element) == 1;
@@ -259,8 +252,7 @@ bool CameraController::AreTwoPlayingHere() {
     return session.isLocalCoOp() && session.alivePlayers.size() == 2;
 }
 
-// Returns whom the picture follows: the hero who is left, or the one who is played on this device. Of two who are, it
-// is the one to whom the picture goes when they get too far apart for it.
+// Returns whom the picture follows. Of two heroes on this device it is the one who runs away from the other.
 Ref<PlatformerCharacter2D> CameraController::ChooseHero() const {
     const SessionData& session = *SessionData::FindInstance();
     const auto& alive = session.alivePlayers;
@@ -275,8 +267,7 @@ bool CameraController::IsMiddleWatched() const {
     return WeightOfFriend() == 1 && watchedOnLine_ == kMiddle;
 }
 
-// Returns which of two heroes runs away from the other: the one toward whom the middle between them has moved since the
-// last frame. If it hasn't, that is still the hero who is followed.
+// The middle between two heroes moves toward the one who runs away. If it rests, that is still the same one.
 Ref<PlatformerCharacter2D> CameraController::WhoRunsAway(Vec2 middleBefore) const {
     const auto& heroes = SessionData::FindInstance()->players;
     const Vec2 middle = Vec2(heroes[0]->Position()) + FromFirstHeroToSecond() / 2;
@@ -286,8 +277,7 @@ Ref<PlatformerCharacter2D> CameraController::WhoRunsAway(Vec2 middleBefore) cons
     return player;
 }
 
-// The picture follows a place on the line between the heroes: where the followed one is, or the middle between two who
-// play on this device. When the two are put elsewhere, it jumps after them.
+// The picture follows a hero, or a place between two. When the two are put elsewhere, it jumps after them.
 void CameraController::MoveWatchedPlace() {
     MoveOnLineBetweenHeroes();
     const Vec2 placeBefore = watchedPlace_;
@@ -297,8 +287,7 @@ void CameraController::MoveWatchedPlace() {
     if (werePutElsewhere && !otherTarget) GoToTargetPosition();
 }
 
-// Moves the watched place a step along the line between the heroes: toward the one who is followed, or toward the
-// middle as far as his friend counts. Online each device just shows its own hero.
+// The watched place moves toward the followed hero, or toward the middle as far as his friend counts.
 void CameraController::MoveOnLineBetweenHeroes() {
     const float weightOfFriend = AreTwoPlayingHere() ? WeightOfFriend() : 0;
     const float goal = Lerp(PlaceOnLine(*player), kMiddle, weightOfFriend);
@@ -306,31 +295,27 @@ void CameraController::MoveOnLineBetweenHeroes() {
     watchedOnLine_ = isAtOnce ? goal : Toward(watchedOnLine_, goal, Haste() * Time::Delta() / kTurnTime);
 }
 
-// Returns how much the friend counts for where the picture is: 1 as long as both fit into its widest view, and less the
-// farther away he is beyond that.
+// Returns how much the friend counts for the picture: 1 as long as both fit in, and less the farther away he is.
 float CameraController::WeightOfFriend() const {
     const float halfHeight = std::tan(kWidestForTwo / 2 * kDegrees) * -Position().z;
     const Vec2 halfOfWidestView{halfHeight * cameraComponent->Aspect(), halfHeight};
     return camera_frame::WeightOfFriendAt(FromFirstHeroToSecond(), halfOfWidestView);
 }
 
-// Returns the place near the wanted one from which both heroes are seen, or only the nearer one while the picture is on
-// its way to him.
+// Returns from where both heroes are seen, or only the nearer one while the picture is on its way to him.
 Vec2 CameraController::PlaceToSeeBoth(Vec2 wanted) const {
     const float partToNearerHero = std::min(watchedOnLine_, 1 - watchedOnLine_); // of the line between them
     const Vec2 toNearerHero = FromFirstHeroToSecond() * partToNearerHero;
     return camera_frame::HoldBoth(wanted, watchedPlace_, toNearerHero, cameraComponent->HalfView());
 }
 
-// Returns where the picture gets in this frame on its way there. However fast one of two heroes is, it only glides
-// sideways, because a jolt would disturb the other.
+// However fast one of two heroes is, the picture only glides sideways: a jolt would disturb the other.
 Vec2 CameraController::GlideSideways(Vec2 place) const {
     const float longestStep = cameraComponent->HalfView().x * kGlide * Haste() * Time::Delta();
     return {Toward(Position().x, place.x, longestStep), place.y};
 }
 
-// Returns how many times faster than usual the picture goes from one hero to the other. It hurries to one who is left
-// alone out of sight.
+// Returns how many times faster than usual the picture moves. It hurries to a hero who is left alone out of sight.
 float CameraController::Haste() const {
     const Vec2 away = player->Position() - Position(), halfView = cameraComponent->HalfView();
     const bool isSeen = std::abs(away.x) < halfView.x && std::abs(away.y) < halfView.y;
@@ -338,8 +323,7 @@ float CameraController::Haste() const {
     return isLeftAloneUnseen ? kHasteToSurvivor : 1;
 }
 
-// Counts for how long the player has been idle: neither his hero nor the mouse has moved. Whoever plays with a pad or
-// beside a friend never counts as idle, and nobody does while something else than the heroes is shown.
+// Counts the seconds in which neither the hero nor the mouse has moved. The picture then comes to rest.
 void CameraController::UpdateIdleTime() {
     const bool hasMouseMoved = Input::Pointer() != previousMousePosition;
     const bool hasHeroMoved = player->Position() != player->previousPosition;
@@ -355,8 +339,7 @@ bool CameraController::IsPlayedWithKeysAlone() const {
     return !player->usesPad && devices && devices->IsMouseLeft() && !playerWeaponController->wasInCombatRecently();
 }
 
-// The picture shows a little more of what is ahead of the heroes: it is off by `followCrosshairOffset`. This takes that
-// a step toward what is wanted now, and a shorter one than usual where the picture has to be calm.
+// Takes `followCrosshairOffset`, by which the picture looks ahead of the heroes, a step toward what is wanted now.
 void CameraController::MoveLookAhead() {
     // The look ahead rests with the picture, or that would leap as soon as the player moves again.
     const float speedUntilIdle = 1 - camera_frame::IdleBlend(timeNotMoving);
@@ -378,8 +361,7 @@ Vec2 CameraController::LookAheadOfTwo() {
     return ahead;
 }
 
-// Returns how far ahead of the hero the picture looks. With the mouse that is where he aims. With a pad it is less far
-// that way, and with the keys alone where he faces; then the picture also looks where he is falling.
+// With the mouse the picture looks where the hero aims, with a pad less far, and with the keys alone where he faces.
 Vec2 CameraController::LookAheadOfOne() const {
     const Vec2 toAim = playerWeaponController->cameraPoint->Position() - player->playerCenter->Position();
     const Vec2 aimed = toAim * kPictureScale;
@@ -392,8 +374,7 @@ Vec2 CameraController::LookAheadOfOne() const {
     return ahead;
 }
 
-// Returns where a step from there toward the goal leads: the farther it is, the longer the step. Within the margin the
-// picture stays where it is.
+// Returns where a step toward the goal leads: the farther that is, the longer the step. Within the margin it is none.
 Vec2 CameraController::Follow(Vec2 place, Vec2 goal) const {
     const Vec2 wanted = goal + Vec2(xOffset, 0);
     const Vec2 partOfWay = Smoothing * FollowRate(); // from 1 on the step ends there
@@ -484,8 +465,7 @@ void CameraController::recalculateBounds() {
     _max = Bounds->Bounds().Max();
 }
 
-// Begins a change, which `UpdateDistance` carries out. It starts from the distance that was asked for last, even if the
-// picture isn't there yet.
+// `UpdateDistance` carries the change out, starting from the distance that was asked for last, reached or not.
 void CameraController::SetCameraDistance(float newCameraDistance, float delay, float lerpTime) {
     initialCameraDistance = targetCameraDistance;
     targetCameraDistance = newCameraDistance;

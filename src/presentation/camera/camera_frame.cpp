@@ -55,8 +55,7 @@ float camera_frame::PullUp(float followed, float camera, float scale) {
     return followed + std::max(0.f, followed - camera - kHigh * scale);
 }
 
-// Returns the place nearest to the wanted one from which the hero is seen. He may be anywhere in the calm zone in the
-// picture's middle; when he is above or below it, the camera hurries in the next frame.
+// Keeps the hero in the picture. When he is above or below its calm middle, the camera hurries in the next frame.
 camera_frame::Step camera_frame::HoldHero(Vec2 wanted, Vec2 hero, float aspect, float scale) {
     const float mostAside = (kMostAside + kMoreOnWideScreen * (aspect - kNarrow)) * scale;
     const Vec2 place{std::clamp(wanted.x, hero.x - mostAside, hero.x + mostAside),
@@ -70,8 +69,7 @@ camera_frame::Step camera_frame::HoldHero(Vec2 wanted, Vec2 hero, float aspect, 
     return {place, /*nextBoost=*/1 + outsideCalmZone / (kHurryRange * scale)};
 }
 
-// The picture shows the middle between two heroes as long as both fit in. Returns how much the friend counts for where
-// it is: 1 until then, less the farther away he is, and 0 once he is left behind.
+// Returns how much a friend counts who is so far away: 1 while both fit into the picture, 0 once he is left behind.
 float camera_frame::WeightOfFriendAt(Vec2 apart, Vec2 halfView) {
     const Vec2 margins(2 * kMarginBeside, kMarginBelow + kMarginAbove);
     const Vec2 farthestApart = halfView * 2 - margins; // at which both just fit in
@@ -79,8 +77,7 @@ float camera_frame::WeightOfFriendAt(Vec2 apart, Vec2 halfView) {
     return std::clamp((kLeftBehind - timesAsFar) / (kLeftBehind - 1), 0.f, 1.f);
 }
 
-// Returns the place near the wanted one from which two heroes are seen, who stand at `middle` plus and minus `aside`.
-// If they don't fit into the picture, the limits for its middle cross, and it shows what is between the two.
+// Returns the place near the wanted one from which two heroes are seen, at `middle` plus and minus `aside`.
 Vec2 camera_frame::HoldBoth(Vec2 wanted, Vec2 middle, Vec2 aside, Vec2 halfView) {
     const Vec2 halfApart{std::abs(aside.x), std::abs(aside.y)};
     const float freeSideways = halfView.x - kMarginBeside - halfApart.x;
@@ -90,8 +87,7 @@ Vec2 camera_frame::HoldBoth(Vec2 wanted, Vec2 middle, Vec2 aside, Vec2 halfView)
             ClampOrMiddle(wanted.y, lowest, highest)};
 }
 
-// Returns the place near the wanted one from which nothing beyond the room's borders is seen. The picture is
-// `halfHeight` high from its middle.
+// Returns the place near the wanted one from which nothing beyond the room's borders is seen.
 Vec2 camera_frame::KeepInside(Vec2 wanted, Vec2 lowest, Vec2 highest, float halfHeight, float aspect, float xOffset) {
     const float left = lowest.x + halfHeight * aspect + xOffset, right = highest.x - halfHeight * aspect + xOffset;
     const float bottom = lowest.y + halfHeight, top = highest.y - halfHeight;

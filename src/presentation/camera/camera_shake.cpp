@@ -37,8 +37,7 @@ void CameraShake::LateUpdate() {
     timeSinceShakeApplied += Time::UnscaledDelta();
 }
 
-// Puts the object somewhere around its place (`OriginalPos`): the longer the shake lasts, the nearer. Whatever is moved
-// in every frame, like a camera, has its place where that has just put it.
+// Shakes the object around its place, less and less. A camera is moved in every frame, and its place with it.
 void CameraShake::Shake() {
     const Vec3 now = Object().LocalPosition();
     const bool isMovedInEveryFrame = !returnToInitialPosition;

@@ -106,8 +106,7 @@ void AndroidInput::Update() {
     if (isTouched) DimControls();
 }
 
-// Called when the player begins to use the touch screen, and when he stops: shows or hides its controls. The counters
-// of grenades and super powers change places between them and the HUD.
+// Shows or hides the touch controls. The counters of grenades and super powers change between them and the HUD.
 void AndroidInput::SetMobileView(bool isOn) {
     mobileView = isOn;
     ShowAll(childs, true); // a counter keeps the state of its animator only if both its places are switched on
@@ -183,8 +182,7 @@ Vec2 AndroidInput::OnScreen(Vec2 place) const {
     return isKnown ? Vec2{std::clamp(place.x, 0.f, screenSize.x), std::clamp(place.y, 0.f, screenSize.y)} : place;
 }
 
-// The player has placed the buttons on a screen of another size than `screenSize`. The layout grows with the height,
-// and each button stays as far from its own corner.
+// Moves the places to the present screen: the layout grows with its height, and each button keeps to its corner.
 void AndroidInput::AdaptCustomPositions(Vec2 formerScreen) {
     if (formerScreen.y < 1) return;
     const float growth = screenSize.y / formerScreen.y;

@@ -55,11 +55,10 @@ void ControllerManager::CountRestOfMouse() {
     previousMousePosition = Input::Pointer();
 }
 
-// Returns whether the hero aims in a direction, as with a stick, and not at a point, as with the mouse. That is so with
-// a pad and a touch screen, and for a hero on another device, whatever he is played with there.
+// Returns whether the hero aims in a direction, as with a stick. With the mouse he aims at a point.
 bool ControllerManager::AimsLikeStick(const PlatformerCharacter2D& hero) {
     const bool isPlayedElsewhere = !hero.isLocalPlayer || !hero.controller;
-    if (isPlayedElsewhere) return true;
+    if (isPlayedElsewhere) return true; // whatever he is played with there
     const bool isTouched = Input::LastKind() == InputKind::Touch && hero.controller->Has(kTouchScreen);
     if (isTouched) return true;
     const Ref<Controller> last = hero.controller->LastActive();

@@ -99,8 +99,7 @@ void UIGamepadDisconnected::Enabled() {
     DevicePopup::Enabled();
 }
 
-// The game rests until there is another pad than those that were left, or the player has had time to read this and
-// presses any button.
+// The game rests until another pad is there, or the player has had time to read this and presses any button.
 void UIGamepadDisconnected::LateUpdate() {
     if (!Time::IsPaused()) PauseBehindNotice(); // it couldn't while a page was loading or a window closed
     const bool isRead = Input::WasAnythingPressed() && !ReadingTime::IsRunning();
@@ -109,8 +108,7 @@ void UIGamepadDisconnected::LateUpdate() {
     if (isRead || hasNewPad) Object().SetActive(false);
 }
 
-// Tells the player that an invitation was meant for another user than him. `UIRoot` calls this once for each time that
-// `shouldShow` is set.
+// Called by `UIRoot` when `shouldShow` is set: an invitation was meant for another user than this one.
 void UIInvitedUserDiffers::Show() {
     shouldShow = false;
     if (!Time::IsPaused()) PauseForThisPlayer();

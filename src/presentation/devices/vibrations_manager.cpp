@@ -7,8 +7,7 @@
 namespace {
 constexpr float kFaint = 0.2f; // less than this isn't worth a rumble for who wants little of it
 
-// Returns how strong the vibration is now: nothing before its delay is over. One that fades loses half of its strength
-// in its second half.
+// Returns how strong the vibration is now. One that fades loses half of its strength in its second half.
 float StrengthOf(const VibrationsManager::Vibration& vibration) {
     const float running = vibration.progress - vibration.delay;
     const bool hasBegun = running >= 0;
@@ -31,8 +30,7 @@ void VibrationsManager::Vibrate(float intensity, float duration, float delay, bo
     activeVibrations.push_back({intensity, duration, delay, 0, isFading});
 }
 
-// Called once in each frame, by which all vibrations go on. Returns how strong they are now: of several at the same
-// time the strongest counts.
+// Lets all vibrations go on by a frame. Returns how strong they are now: of several, the strongest counts.
 float VibrationsManager::ProcessVibrations() {
     float strongest = 0;
     for (const Vibration& one : activeVibrations) strongest = std::max(strongest, StrengthOf(one));

@@ -37,15 +37,13 @@ const Surface& SurfaceWith(Vec2 normal) {
     return kFloor;
 }
 
-// Returns whether the drop has come from below a floor that lets it pass. It has bounced by now, so only the normal
-// still tells where it came from.
+// A drop from below flies through some floors. It has bounced by now, so only the normal tells where it came from.
 bool FliesThrough(const Collision& collision) {
     const bool cameFromBelow = collision.contacts[0].normal.y < 0;
     return cameFromBelow && collision.other->Object().layer == kOneWayLayer;
 }
 
-// When there are as many stains as may be seen, the oldest one makes room. The pool hands its instances out in turn, so
-// that is the next one.
+// Makes room among the stains. The pool hands its instances out in turn, so the next one is the oldest.
 void FreeOldestIfFull(int poolIdx) {
     const ObjectPool::PoolObject& pool = *ObjectPool::Get()->defaultPoolGroup.at(poolIdx);
     if (pool.objects.size() < BloodDebris::kMostStains) return;
@@ -74,8 +72,7 @@ void BloodDebris::LateUpdate() {
         picture_->Object().SetWorldRotation(Rotation(body_->velocity.Angle()));
 }
 
-// The drop bounces some times and is gone. Where it hits hard at its first bounces, it leaves a stain. On its way up
-// through a floor it leaves none there, and flies on.
+// At its first hard bounces a drop leaves stains, except on its way up through a floor. After some more it is gone.
 void BloodDebris::Collided(const Collision& collision) {
     if (GameOptions::noBloodMode) return;
     ++numBounces;
@@ -88,8 +85,7 @@ void BloodDebris::Collided(const Collision& collision) {
     if (isUsedUp) SwitchOffOrDestroy(Object(), disableInstead);
 }
 
-// Shows a puff, and leaves a stain on what stays in place. Doors open, lifts move and some floors vanish: their stains
-// would stay behind in the air.
+// Shows a puff, and leaves a stain on fixed ground: that on a door or a lift would stay behind in the air.
 void BloodDebris::Splash(const Collision& collision) {
     const Collision::Contact& contact = collision.contacts[0];
     const BloodStain stain = MakeStain(contact.point, contact.normal);
@@ -135,8 +131,7 @@ void BloodDebris::ShowPuff(const BloodStain& stain) {
     if (puff) puff->VisitBelow<ParticleSystem>([&](ParticleSystem& particles) { particles.startColor = tint_; });
 }
 
-// Shows a stain as it was recorded, in one of the drop's pictures. All stains come from one pool, whose number
-// `poolIdx` receives: by that the caller can hide all of them at once.
+// Shows a stain as it was recorded. `poolIdx` receives the number of the pool from which all stains come.
 void BloodDebris::InstantiateBloodStain(const BloodDebris& bloodDebris, const BloodStain& bloodStain, int& poolIdx) {
     const Ref<SceneObject>& original = bloodDebris.bloodStainPrefab;
     poolIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(original, 1);
@@ -167,8 +162,7 @@ static void HideStains(const Ref<SceneObject>& original) {
         if (stain) stain->SetActive(false);
 }
 
-// Shows the stains of this room in place of those of the last one. What fell on a sketch went with it. All drops leave
-// the same kind of stains, so any of them knows it.
+// Shows this room's stains in place of the last one's. All drops leave the same kind, so any of them knows it.
 void Level::CreateBloodStains() {
     const Ref<BloodDebris> blood = PrefabReference::GetPrefab("BloodDebris_02")->GetComponent<BloodDebris>();
     HideStains(blood->bloodStainPrefab);

@@ -56,8 +56,7 @@ void CreateDebrisOnDestroy::Update() {
     timeToNextDrop -= Time::Delta();
 }
 
-// Called after a hit, whose damage is in `lastHitDamage`: the harder it was, the more it bleeds. Hits in quick
-// succession bleed once.
+// The harder the hit was (`lastHitDamage`), the more it bleeds. Hits in quick succession bleed once.
 void CreateDebrisOnDestroy::OnDamage() {
     const bool hasJustBled = timeToNextDrop >= 0;
     if (hasJustBled) return;
@@ -88,8 +87,7 @@ Color CreateDebrisOnDestroy::ColorOfBlood() const {
     return enemy && !isColorGiven ? enemy->bloodColor : bloodColor;
 }
 
-// Returns the template of the drop with that number, counted from 0. A body that burns or is frozen gives off plain
-// drops, too: only the last few of the `bloodDebrisCount` that it loses in death are like itself.
+// A death gives off `bloodDebrisCount` drops. Only the last few of them burn, or are frozen, like the body.
 Ref<Body> CreateDebrisOnDestroy::ChooseDrop(const Ref<DamageableObjectBase>& model, int number) const {
     const bool mayBeFrozen = bloodDebrisFrozen && number >= bloodDebrisCount - frozenDebrisCount;
     const bool mayBurn = bloodDebrisBurning && number >= bloodDebrisCount - burningDebrisCount;

@@ -36,8 +36,7 @@ void PreparePieces(const CreateGibsOnDestroy::CreatedGib& set, int places) {
     PreparePieces(set.frozenGibsPrefabs, set.frozenPrefabsRepetitions, places);
 }
 
-// Returns the pictures that the figure is made of, without its wounds and without what is switched off, such as a laser
-// sight.
+// Returns the pictures of the figure, without wounds and what is switched off, such as a laser sight.
 std::vector<Ref<SpriteRenderer>> PartsOf(const SceneObject& figure) {
     std::vector<Ref<SpriteRenderer>> parts = figure.GetComponentsInChildren<SpriteRenderer>();
     std::erase_if(parts, [](const Ref<SpriteRenderer>& part) { return bool(part->GetComponent<AddBloodOnDamage>()); });
@@ -45,8 +44,7 @@ std::vector<Ref<SpriteRenderer>> PartsOf(const SceneObject& figure) {
     return parts;
 }
 
-// Puts the piece over a part of the figure. That is drawn around its joint, but a piece in the air turns about the
-// middle of its picture. So the piece is there, and its picture lies as far from it as the joint does.
+// Puts the piece over a part, which is drawn around its joint. In the air it turns about the middle of its picture.
 void Cover(SceneObject& gib, const SpriteRenderer& part) {
     const Placement& joint = part.Object().World();
     const Vec2 fromJointToMiddle = part.sprite->area.Center();
@@ -128,8 +126,7 @@ void CreateGibsOnDestroy::BreakOff(SceneObject& part) const {
     part.SetActive(false);
 }
 
-// Returns the template of the piece for that appearance of its owner. Whoever is frozen or burns throws other ones, if
-// there are any.
+// Returns the template for that appearance of the owner. When he is frozen or burns, there may be another one.
 Ref<Body> CreateGibsOnDestroy::ChooseTemplate(const CreatedGib& set, size_t appearance) const {
     const auto templateIn = [&](const std::vector<Ref<Body>>& list) {
         return appearance < list.size() ? list[appearance] : nullptr;
@@ -169,8 +166,7 @@ void CreateGibsOnDestroy::Throw(SceneObject& gib, const CreatedGib& set, const S
     if (end && !set.destroyableGib) end->disableInstead = true;
 }
 
-// Sets a piece in motion as if a force and a torque, drawn from the set's ranges, had worked on it for one step.
-// `CreatedGib` says how much they do. `side` is 1 for an owner who faces right, and -1 for one who faces left.
+// Sets the piece in motion as a force would in one step. `side` is 1 for an owner who faces right, and else -1.
 static void PushForOneStep(Body& gib, const CreateGibsOnDestroy::CreatedGib& set, float side) {
     constexpr float kStep = TimeManager::fixedDeltaTime;
     const float torque = side * Random(set.minimumTorque, set.maximumTorque);
@@ -180,8 +176,7 @@ static void PushForOneStep(Body& gib, const CreateGibsOnDestroy::CreatedGib& set
     gib.velocity = force * kStep * TimeManager::LegacyForceMultiplier / gib.mass;
 }
 
-// A piece is pushed to the side that its owner faces. It also takes along some of the speed of the killing hit, and of
-// a flyer that was being pushed away.
+// The piece takes along some of the speed of the killing hit, and of a flyer that was being pushed away.
 void CreateGibsOnDestroy::Launch(const CreatedGib& set, Body& gib, float side) const {
     PushForOneStep(gib, set, side);
     if (damageableObject) gib.velocity += damageableObject->destructionVelocity * set.incomingDamageVelocityFactor;

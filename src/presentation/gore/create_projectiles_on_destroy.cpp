@@ -15,8 +15,7 @@ void CreateProjectilesOnDestroy::Start() {
     createdProjectileIdx = ObjectPool::Get()->CreatePrefabsPoolIfNeeded(createdProjectile, numCreatedProjectiles);
 }
 
-// Shots fly off in all directions as the object is destroyed, unless it is frozen. They begin in its middle, or
-// scattered around that.
+// Shots fly off in all directions, from the object's middle or scattered around it. If it is frozen, none do.
 void CreateProjectilesOnDestroy::OnDestroyCustom() {
     const Ref<DamageableObjectBase> model = GetComponent<DamageableObjectBase>();
     const bool isFrozen = model && model->isFrozen;

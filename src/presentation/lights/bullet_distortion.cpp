@@ -27,8 +27,7 @@ void BulletDistortion::Launch(const Ref<SceneObject>& followed) {
     if (lightSpriteRenderer) LightUp();
 }
 
-// The gun may have given the light a colour for this shot. If not, it is still faded from the last one, and gets back
-// the colour that it had then.
+// The gun may have coloured the light for this shot. If not, it gets back the colour that it had before it faded.
 void BulletDistortion::LightUp() {
     Color& light = lightSpriteRenderer->color;
     const bool isStillFaded = light.a <= 0;

@@ -45,8 +45,7 @@ void LightSource::CreateLight() {
     time = lightCycleDuration;                // a pulse is over, so that the next one begins
 }
 
-// Whoever had this light before may have given it another picture, and it has faded with its last owner. It gets its
-// own picture and colour back.
+// The light still looks as it did when it faded with its last owner. This gives it the look that this one wants.
 void LightSource::DressLight(const SceneObject& original) {
     const Ref<SpriteRenderer> picture = lightObject->GetComponent<SpriteRenderer>();
     picture->sprite = sprite ? sprite : original.GetComponent<SpriteRenderer>()->sprite;
@@ -68,8 +67,7 @@ bool LightSource::OwnsLight() const {
            lightObject->GetComponent<FadeOutIfOwnerDestroyedOrDisabled>()->owner == &Object();
 }
 
-// The light goes with its owner, and pulses. If it has gone back to the pool, and maybe to another owner, the pool has
-// one more.
+// Moves the light with its owner, and lets it pulse. One that has gone back to the pool is replaced.
 void LightSource::Update() {
     const bool hasLostLight = needsLight && !OwnsLight();
     if (hasLostLight) CreateLight();

@@ -62,8 +62,7 @@ int EntryPointOf(const MusicManager::ClipInfo& clip) {
     return Round(float(clip.GetRandomEntryPoint() * 1000));
 }
 
-// Returns whether a cross-fade at that moment would sound wrong. The track lists the beginning and the end of each zone
-// without cross-fades in turn.
+// A track lists zones in which a cross-fade would sound wrong: the beginning and the end of each, in turn.
 bool ForbidsCrossFade(const MusicManager::ClipInfo& clip, double seconds) {
     const std::vector<double>& zones = clip.crossFadeExclusionZones;
     for (size_t i = 0; i + 1 < zones.size(); i += 2)
@@ -137,8 +136,7 @@ void MusicManager::ClipInfo::ProcessMarkersText() {
     ReadMarkers(crossFadeExclusionZonesText, crossFadeExclusionZones);
 }
 
-// Returns the place of the track for such a combo. The second one begins at a fifth of the player's longest combo, but
-// never below 5 or above 10.
+// The wild track begins at a fifth of the player's longest combo, but never below 5 or above 10.
 int MusicManager::IntensityOf(int combo, int bestCombo) {
     constexpr int kWildTrack = 1, kWildestTrack = 2;
     if (combo >= kComboOfWildestTrack) return kWildestTrack;
@@ -191,9 +189,8 @@ Ref<SoundEventEmitter> MusicManager::GetActiveMusicEmitter() const {
     return !general->IsPlaying() && boss->IsPlaying() ? boss : general;
 }
 
-// Called before other music begins, with the track that plays on these emitters. If it has exit markers, this stops it
-// at once and returns true: then the other music must begin in the next frame. All other tracks play until the caller
-// stops them.
+// Called before other music begins. A track with exit markers must end a frame earlier: then this stops it and returns
+// true. All others play until the caller stops them.
 bool MusicManager::ScheduleStop(SoundEventEmitter& emitter, SoundEventEmitter* second, const ClipInfo* clip) {
     const bool needsFrameToEnd = clip && !clip->exitMarkers.empty();
     const bool isPlaying = emitter.IsPlaying() || (second && second->IsPlaying());
@@ -230,8 +227,7 @@ void MusicManager::PlayBossMusic() {
     if (hasBossDied) bossFightStatus = BossFightStatus::None; // on which `Update` stops his music
 }
 
-// Returns the book's music for its main boss or for any other one, or null in a book without such music. The very last
-// boss of the story is a main boss on any page.
+// Returns null in a book without such music. The very last boss of the story is a main boss on any page.
 MusicManager::ClipInfo* MusicManager::ChooseBossTrack() {
     const World& world = *World::FindInstance();
     if (world.worldIndex >= ssize(bossFightClips)) return nullptr;
@@ -252,8 +248,7 @@ void MusicManager::PlayGeneralMusic() {
     SetGeneralVolume(combo); // last, because a track begins without a sound
 }
 
-// Goes over to the track that suits room and combo. A run begins with the one that the title has asked for
-// (`PlayClip`).
+// Goes over to the track that suits room and combo. A run begins with the one that the title asked for.
 void MusicManager::ChooseTrack(int combo) {
     const bool isNarratorSpeaking = isMrScrivo;
     const bool isInPencil = isNarratorSpeaking || SoundsLikePencil(*CurrentRoom());
@@ -274,8 +269,7 @@ void MusicManager::BeginAtEntryPoint(std::vector<ClipInfo>& tracks, int index) {
     playedClip = index;
 }
 
-// Called in each frame with the number of the track that fits now. The present one stays until its own cross-fade is
-// complete, and as long as it is to be kept (`delaySoundtrackChange`).
+// Changes to that track, unless it plays. During a cross-fade, and while the present track is to be kept, it waits.
 void MusicManager::ChangeTrackIfNeeded(std::vector<ClipInfo>& tracks, int index) {
     // The page number is past the last track while the heroes leave a book's last page.
     const int existing = std::min(index, int(tracks.size()) - 1);
@@ -290,15 +284,13 @@ void MusicManager::ChangeTrackIfNeeded(std::vector<ClipInfo>& tracks, int index)
     playedClip = existing;
 }
 
-// A book's tracks are versions of one piece, and the next one joins in where the present one is. In some places that
-// would sound wrong, so it has to wait. Only in a secret room it never does.
+// The next track joins in where the present one is. In some places that sounds wrong, but a secret room never waits.
 bool MusicManager::CanJoinInNow(const ClipInfo& next) const {
     if (!general->IsPlaying() || CurrentRoom()->isSecretLevel) return true;
     return !ForbidsCrossFade(next, general->EventInstance()->Position() / 1000.0);
 }
 
-// Returns the tracks of the rhythm game, or those of the book. Some books have others for what is drawn in pencil. A
-// book without music has that of the first.
+// Some books have other tracks for what is drawn in pencil. A book without music has that of the first.
 std::vector<MusicManager::ClipInfo>& MusicManager::ChooseTracks(bool isInPencil) {
     if (HasTrackForEachPage()) return allClips.at(kRhythmTracks).list.at(kInkTracks).list;
     const int book = World::FindInstance()->worldIndex;
@@ -307,15 +299,15 @@ std::vector<MusicManager::ClipInfo>& MusicManager::ChooseTracks(bool isInPencil)
     return sets.at(isInPencil && hasPencilTracks ? kPencilTracks : kInkTracks).list;
 }
 
-// The track that plays goes on in the other emitter, where it fades out. The next one joins in at the same place of the
-// piece. Only the rhythm game's tracks are pieces of their own, and begin at their beginning.
+// The present track goes on in the other emitter, where it fades out. The next one joins in at the same place.
 void MusicManager::CrossFadeTo(ClipInfo& next) {
     StopTrack(*fadingOut);
     std::swap(general, fadingOut);
     fadeOutInitialVolume = fadingOut->EventInstance()->volume;
     fadeOutTimer = fadeOutTime;
     BeginSilently(*general, next, 0);
-    if (!IsRhythmGame()) general->EventInstance()->JoinIn(*fadingOut->EventInstance());
+    const bool isSamePiece = !IsRhythmGame(); // in which each page has a piece of its own
+    if (isSamePiece) general->EventInstance()->JoinIn(*fadingOut->EventInstance());
 }
 
 // Keeps a combo that has ended for a moment, so that the music doesn't drop at once.
@@ -343,8 +335,7 @@ void MusicManager::SetGeneralVolume(int combo) {
     }
 }
 
-// Returns how many times as loud as usual the track is. The calm one swells with the combo. When that has ended, the
-// swell of the last one (`recentCombo`) goes down little by little.
+// The calm track swells with the combo. After that, the last swell (`recentCombo`) goes down little by little.
 float MusicManager::GainOfTrack(int combo) const {
     if (IsRhythmGame()) return 1;
     if (playedClip != kCalmTrack) return kComboMusicGain;
@@ -353,8 +344,7 @@ float MusicManager::GainOfTrack(int combo) const {
     return 1 + kSwell * std::clamp(std::max(swellNow, leftOfLastSwell), 0.f, 1.f);
 }
 
-// Starts a track at that moment. A moment beyond the end of a shorter track counts from its beginning again. The caller
-// sets the volume, in the same frame.
+// Starts the track at that moment, or at its beginning again if it is shorter. The caller then sets the volume.
 void MusicManager::BeginSilently(SoundEventEmitter& emitter, ClipInfo& clip, int milliseconds) {
     PlayFromBeginning(emitter, clip.eventDescription);
     SetTrackVolume(emitter, 0);

@@ -24,9 +24,8 @@ constexpr int kComboOfColoredGrid = 5;
 constexpr float kGridSquare = 2; // units
 constexpr Color kGridColors[] = {{242 / 255.f, 87 / 255.f, 211 / 255.f, 1}, {27 / 255.f, 215 / 255.f, 160 / 255.f, 1}};
 
-// Returns how loud the effects are in the rhythm game. They go with the slider of the music, and are always fainter
-// than that by the same factor, so that the beat is heard through a fight. Their own slider only counts where it or
-// that of the music is at 0.
+// In the rhythm game the effects are fainter than the music by a fixed factor, so that the beat is heard through a
+// fight. Their own slider only counts when one of the two is at 0.
 float EffectsVolumeBelowMusic(float musicSlider, float effectsSlider) {
     const float music = GameMaster::getExpSoundVolume(musicSlider);
     const float effects = GameMaster::getExpSoundVolume(effectsSlider);
@@ -98,11 +97,10 @@ void RhythmBasedTime::SwitchMode(bool isOn) {
     GameMaster::gm->timeManager->specialModeModifier = 1;
 }
 
-// Returns the beat that is coming or sounding when the music is at that position. All times are milliseconds. The
-// search begins with the beat `first`, or with the very first one if the track before had more beats.
+// Returns the beat that is coming or sounding at that position (milliseconds). The search begins with `first`.
 int RhythmBasedTime::FindBeat(int position, const std::vector<int>& beats, int first) const {
-    int beat = first < ssize(beats) ? first : 0;
-    const int halfOfBeat = beatLength / 2; // it counts for so long before and after its moment
+    int beat = first < ssize(beats) ? first : 0; // the track before may have had more beats
+    const int halfOfBeat = beatLength / 2;       // it counts for so long before and after its moment
     const auto isOver = [&] { return position > beats[size_t(beat)] + halfOfBeat; };
     while (isOver() && beat + 1 < ssize(beats)) ++beat;
     return beat;

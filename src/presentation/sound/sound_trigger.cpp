@@ -27,8 +27,7 @@ Ref<SceneObject> MakeEmitter() {
     return emitter;
 }
 
-// Returns the number of a free emitter, or of a new one as long as there may be more. When there may not, the busy ones
-// take turns: they begin anew with this sound.
+// Returns the number of a free emitter, or of a new one. Where no more are allowed, the busy ones begin anew in turn.
 int ChooseEmitter(SoundTrigger::EventEmitterType& pool, int limit) {
     const int count = int(pool.list.size());
     for (int i = 0; i < count; ++i)
@@ -55,8 +54,7 @@ bool IsMixingBuild() {
 }
 }
 
-// Plays the sound where its source is now. Returns the object that plays it, or null for a sound that nobody is to
-// hear.
+// Plays the sound where its source is now. Returns the object that plays it, or null if nobody is to hear it.
 Ref<SceneObject> SoundTrigger::Play(const Ref<SceneObject>& source) {
     if (!IsHeard()) return {};
     const bool isLimitGiven = limit >= 1;
