@@ -138,8 +138,7 @@ void BloodDebris::InstantiateBloodStain(const BloodDebris& bloodDebris, const Bl
     const bool hasStains = poolIdx >= 0;
     if (!hasStains) return;
     FreeOldestIfFull(poolIdx);
-    const Ref<SceneObject> stain =
-        Effects::Show(original, bloodStain.position, Rotation(bloodStain.angle)); // from there
+    const Ref<SceneObject> stain = Effects::Show(original, bloodStain.position, Rotation(bloodStain.angle));
     stain->SetLocalScale(bloodStain.scale);
     SpriteRenderer& picture = *stain->GetComponent<SpriteRenderer>();
     picture.color = bloodStain.color;
@@ -168,7 +167,7 @@ void Level::CreateBloodStains() {
     HideStains(blood->bloodStainPrefab);
     if (GameOptions::noBloodMode) return;
     for (const BloodStain& stain : BloodStainsStructs)
-        if (!stain.isSketch)
+        if (!stain.isSketch) // what fell on a sketch went with it
             BloodDebris::InstantiateBloodStain(*blood, stain, World::FindInstance()->bloodDebrisPoolIdx);
 }
 

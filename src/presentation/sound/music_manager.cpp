@@ -244,12 +244,12 @@ void MusicManager::PlayGeneralMusic() {
     const int combo = ComboForMusic();
     RememberCombo(combo);
     fadeOutTimer -= Time::UnscaledDelta();
-    ChooseTrack(combo);
+    PlayTrackFor(combo);
     SetGeneralVolume(combo); // last, because a track begins without a sound
 }
 
 // Goes over to the track that suits room and combo. A run begins with the one that the title asked for.
-void MusicManager::ChooseTrack(int combo) {
+void MusicManager::PlayTrackFor(int combo) {
     const bool isNarratorSpeaking = isMrScrivo;
     const bool isInPencil = isNarratorSpeaking || SoundsLikePencil(*CurrentRoom());
     std::vector<ClipInfo>& tracks = ChooseTracks(isInPencil);
@@ -306,7 +306,7 @@ void MusicManager::CrossFadeTo(ClipInfo& next) {
     fadeOutInitialVolume = fadingOut->EventInstance()->volume;
     fadeOutTimer = fadeOutTime;
     BeginSilently(*general, next, 0);
-    const bool isSamePiece = !IsRhythmGame(); // in which each page has a piece of its own
+    const bool isSamePiece = !IsRhythmGame(); // there each page has a piece of its own
     if (isSamePiece) general->EventInstance()->JoinIn(*fadingOut->EventInstance());
 }
 

@@ -63,7 +63,7 @@ private:
     ClipInfo* ChooseBossTrack();
     void PlayGeneralMusic();
     std::vector<ClipInfo>& ChooseTracks(bool isInPencil);
-    void ChooseTrack(int combo);
+    void PlayTrackFor(int combo);
     void BeginAtEntryPoint(std::vector<ClipInfo>& tracks, int index);
     void ChangeTrackIfNeeded(std::vector<ClipInfo>& tracks, int index);
     bool CanJoinInNow(const ClipInfo& next) const;
