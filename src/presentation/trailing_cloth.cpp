@@ -26,8 +26,12 @@ public:
         const Vec2 moved = Vec2(Position() - last_) / seconds, speed(moved.x * facing + wind, moved.y);
         last_ = Position();
         const float wave = std::sin(float(Time::GameNow()) * 19 + drawn) * std::min(speed.Length(), 20.f) * flutter;
-        const float wanted = TurnInWind(speed) + wave;
-        // Short steps keep a stiff spring calm in a long frame.
+        Swing(TurnInWind(speed) + wave, seconds);
+    }
+
+private:
+    // A spring pulls the cloth to the wanted turn. Short steps keep it calm in a long frame.
+    void Swing(float wanted, float seconds) {
         for (float rest = seconds; rest > 0; rest -= 0.01f) {
             const float step = std::min(rest, 0.01f);
             spin_ += ((wanted - turn_) * kStiffness - spin_ * kDamping) * step;
@@ -35,8 +39,6 @@ public:
         }
         Turn(turn_);
     }
-
-private:
     // Returns the degrees that the cloth turns when the air comes from the front at this speed.
     float TurnInWind(Vec2 speed) const {
         const Vec2 pull(-speed.x * kDrag, -speed.y * kDrag - 1);

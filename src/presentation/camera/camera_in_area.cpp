@@ -32,14 +32,19 @@ private:
     void Switch(bool isInside) {
         if (isInside_ == isInside) return;
         isInside_ = isInside;
-        if (type == kBorders) {
-            cameraControler->Bounds = isInside ? areaCamera : cameraAll;
-            cameraControler->recalculateBounds();
-        } else {
-            cameraControler->isFollowing = !isInside;
-            cameraControler->isStatic = isInside;
-            if (isInside) cameraControler->staticPosition = cameraPosition->Position();
-        }
+        if (type == kBorders)
+            UseBorders(isInside ? areaCamera : cameraAll);
+        else
+            HoldStill(isInside);
+    }
+    void UseBorders(const Ref<BoxCollider>& borders) const {
+        cameraControler->Bounds = borders;
+        cameraControler->recalculateBounds();
+    }
+    void HoldStill(bool isHeld) const {
+        cameraControler->isFollowing = !isHeld;
+        cameraControler->isStatic = isHeld;
+        if (isHeld) cameraControler->staticPosition = cameraPosition->Position();
     }
 
     bool isInside_ = false;

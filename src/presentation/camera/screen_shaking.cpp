@@ -33,12 +33,17 @@ public:
         actualTime += Time::Delta();
         if (doneShake || actualTime < delay) return;
         doneShake = true;
+        Shake();
+    }
+
+private:
+    void Shake() const {
         const auto nearest = OrFirstHero(SessionData::FindInstance()->GetClosestPlayer(sourcePosition));
-        const Vec3 way = nearest->Position() - sourcePosition->Position();
-        const float near = std::clamp(1 - way.Length() / kFelt, 0.f, 1.f);
+        const float distance = (nearest->Position() - sourcePosition->Position()).Length();
+        const float nearness = std::clamp(1 - distance / kFelt, 0.f, 1.f);
         if (Ref<CameraController> camera = GameMaster::mainCamera)
-            camera->GetComponent<CameraShake>()->DoShake(std::clamp(kShake * near, 0.f, maximumCameraShakePower));
-        if (const Ref<InGameUI> hud = Hud()) hud->GuiShake(kHudShake * near);
+            camera->GetComponent<CameraShake>()->DoShake(std::clamp(kShake * nearness, 0.f, maximumCameraShakePower));
+        if (const Ref<InGameUI> hud = Hud()) hud->GuiShake(kHudShake * nearness);
     }
 };
 COMPONENT(ScreenShaking)

@@ -33,17 +33,6 @@ void MoveResetPrompt(Vec3 way) {
     reset.SetLocalPosition(reset.LocalPosition() + way);
 }
 
-// The lower corners are the thumbs', so the prompts leave them while this page is open.
-void MovePromptsFromLowerCorners() {
-    MovePromptForBack(kUpperLeft);
-    MoveResetPrompt(kAway);
-}
-
-void MovePromptsBack() {
-    MovePromptForBack(kLowerLeft);
-    MoveResetPrompt(-kAway);
-}
-
 void NoteButtonPlaces() {
     AndroidInput& touch = TouchScreen();
     for (size_t i = 0; i < touch.movableButtons.size(); ++i)
@@ -138,7 +127,8 @@ void UIControlsCustomizationPanel::Enabled() {
     UIButtons& prompts = *Menu().buttons;
     Menu().ShowHowToGoBack(*this, [this] { Menu().Back(Object()); });
     prompts.Offer(*prompts.RightButtons.at(0), Prompt::ResetDefaults, *this, ResetDefaultPosition);
-    MovePromptsFromLowerCorners();
+    MovePromptForBack(kUpperLeft);
+    MoveResetPrompt(kAway);
     BeginArranging();
 }
 
@@ -153,7 +143,8 @@ void UIControlsCustomizationPanel::Update() {
 // The player leaves the panel: the controls work again, and their places are stored.
 void UIControlsCustomizationPanel::Disabled() {
     if (!GameMaster::gm || !GameMaster::gm->androidInput) return; // the program ends
-    MovePromptsBack();
+    MovePromptForBack(kLowerLeft);
+    MoveResetPrompt(-kAway);
     EndArranging();
     GameData::FindInstance()->StoreKeepingRun();
 }
