@@ -39,7 +39,7 @@ void ParticleSystemAutoDestroy::Start() {
     initialLoopState = ps->loop;
     initialPrewarmState = ps->prewarm;
     const bool isLongLoop = ps->loop && ps->duration > kLongestLoop;
-    if (isLongLoop) detachUponDestruction = false; // which would cut the loop off where everybody sees it
+    if (isLongLoop) detachUponDestruction = false; // alone it would break off in its loop, for all to see
 }
 
 void ParticleSystemAutoDestroy::SetDepth(float z) {
@@ -57,7 +57,7 @@ void ParticleSystemAutoDestroy::Update() {
 // Called when the owner is destroyed. The particles that are in the air stay to their end, but no new ones come.
 void ParticleSystemAutoDestroy::OnDestroyCustom() {
     if (!detachUponDestruction || !ps) return;
-    if (initialZValue) SetDepth(*initialZValue); // where the copy then begins, which moves forward by itself
+    if (initialZValue) SetDepth(*initialZValue); // the copy begins here, and comes forward by itself
     LeaveOwner();
     ps->loop = false;
     ps->Stop();

@@ -274,9 +274,10 @@ void MusicManager::ChangeTrackIfNeeded(std::vector<ClipInfo>& tracks, int index)
     // The page number is past the last track while the heroes leave a book's last page.
     const int existing = std::min(index, int(tracks.size()) - 1);
     ClipInfo& wanted = tracks.at(size_t(existing));
+    if (IsPlayingTrack(*general, wanted)) return;
     const bool isCrossFading = fadeOutTimer >= 0;
-    const bool mustStay = isCrossFading || delaySoundtrackChange;
-    if (mustStay || IsPlayingTrack(*general, wanted) || !CanJoinInNow(wanted)) return;
+    const bool hasToWait = isCrossFading || delaySoundtrackChange || !CanJoinInNow(wanted);
+    if (hasToWait) return;
     if (general->IsPlaying())
         CrossFadeTo(wanted);
     else

@@ -92,7 +92,7 @@ void RhythmBasedTime::SwitchMode(bool isOn) {
     // The player's own choice stays, but has to be applied anew: whatever it is, this mode shows no blood.
     GameOptions::SetNoBloodMode(GameOptions::noBloodModeUserSetting);
     if (isOn) return;
-    // The beat changes these two in each frame. Nothing else would set them back.
+    // The beat has changed these two in each frame.
     GameMaster::SetSoundVolume(GameOptions::FindInstance()->userSoundModifier);
     GameMaster::gm->timeManager->specialModeModifier = 1;
 }
