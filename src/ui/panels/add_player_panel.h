@@ -24,8 +24,10 @@ private:
     enum class Taken { Nothing, Keyboard, Pad };
 
     void DecideWhatIsTaken(const Ref<Controller>& opener);
+    bool IsFirstPlayersPadAsleep() const { return taken == Taken::Pad && !previouslyActivePad; }
     void FindPadAgain();
     bool IsFree(const Ref<Controller>& device) const;
+    void AnswerPress(const Ref<Controller>& device);
     void Join(const Ref<Controller>& device);
     void GoOnAlone();
     void GoToRun();

@@ -46,7 +46,6 @@ using DeskMode = GameData::GameMode;
 constexpr int kEpilogueLockComic = 4; // lies there alone during the epilogue
 constexpr int kMainBossesOfBook = 3;
 constexpr Prompt kSwap{"Swap", 3, 13}, kDifficulty{"Difficulty", 2, 12};
-constexpr bool kWithPad = true;       // for DifficultyPrompt
 constexpr float kPageTurnAxis = 0.9f; // of the stick's way
 constexpr float kComicSoundVolume = 0.35f;
 constexpr const char* kComicSounds[] = {"event:/UserInterface/Interface_Menu/Menu_LoadingScreen_Jungle",
@@ -88,10 +87,10 @@ bool MayBeginInLaterBook(int book) {
 }
 
 // Returns whether this comic, when it is locked, opens once all main bosses of the one before are beaten.
-bool DoBossesOpen(int comic) {
-    if (IsHardOrHarder()) return false; // only the first comic is played
-    const bool isReachedByStory = comic < kEpilogue || IsStoryMode();
-    return isReachedByStory && IsModeForThisParty();
+bool OpensAfterBosses(int comic) {
+    if (IsHardOrHarder()) return false;                                  // only the first comic is played
+    const bool isEpilogueMissing = comic >= kEpilogue && !IsStoryMode(); // only the story leads there
+    return !isEpilogueMissing && IsModeForThisParty();
 }
 
 // Returns whether the story goes on in an earlier book, so that whoever begins with this one misses a part of it.
@@ -125,11 +124,6 @@ bool IsCreatingLobby() {
     return requests && requests->createLobbyRequest && !requests->createLobbyRequest->IsFinished;
 }
 
-// Returns where the prompts on the right begin that only the comics have. With a pad, "Select" is before them.
-size_t FirstPlaceForComics(bool withPad) {
-    return withPad ? 1 : 0;
-}
-
 // The press that turned the page to the desk must not open a comic.
 bool WasPressedOnDesk(const char* action) {
     return !GameOptions::FindInstance()->blockInput && GameMaster::GetButtonDown(action);
@@ -145,8 +139,8 @@ bool IsOpeningForced() {
 // only waits for bosses to be beaten has the usual sign, and the number of these bosses on its lock.
 const char* SignOfComic(bool isUnlocked) {
     if (!IsModeForThisParty()) return "MainMenu.Desk.NotAvailableInCoOp";
-    const bool canBossesOpenIt = GameData::FindInstance()->IsPersistentUpgradesMode();
-    return isUnlocked || canBossesOpenIt ? "MainMenu.Desk.PlayGame" : "MainMenu.Desk.UnavailableInThisMode";
+    const bool mayOpenLater = GameData::FindInstance()->IsPersistentUpgradesMode();
+    return isUnlocked || mayOpenLater ? "MainMenu.Desk.PlayGame" : "MainMenu.Desk.UnavailableInThisMode";
 }
 }
 
@@ -167,20 +161,25 @@ void DeskPanel::Comic::SetNumberOfBossesText(int numberOfBossesToKill) const {
     }
 }
 
-// The desk opens with the comics in view, and on top of them lies one that can be played.
+// The player comes to the desk, to choose a comic.
 void DeskPanel::Enabled() {
     mainMenu = UIRoot::Get()->MainMenu();
     handbookPanel = UIRoot::Get()->HandbookPanel();
     GameMaster::gm->SetGameState(GameMaster::GameState::DeskPanel);
-    JumpToTop(); // gives the desk the player's presses, without which SetActivePage does nothing
+    JumpToTop();
+    BeginWithComics();      // only a desk on top can turn a page
+    isPuppetActual = false; // the heroes may look different by now, so Update makes new puppets
+    if (TorvexMultiplayer::IsHost()) OfferDifficulty(); // last, because this may open a panel above the desk
+}
+
+// Called when the desk opens: the comics are in view, and on top of them lies one that can be played.
+void DeskPanel::BeginWithComics() {
     anim->SetBool("Handbook", false);
     anim->SetBool("Comics", false);
     SetActivePage(ActivePage::Comics);
-    goingToStartGame = false;
+    goingToStartGame = false; // the player has yet to open one
     UnlockComics();
-    PutPlayableComicOnTop(); // now that it is known which are unlocked
-    isPuppetActual = false;  // the heroes may look different by now, so Update makes new puppets
-    if (TorvexMultiplayer::IsHost()) OfferDifficulty(); // last, because this may open a panel above the desk
+    PutPlayableComicOnTop();
 }
 
 void DeskPanel::Start() {
@@ -189,7 +188,7 @@ void DeskPanel::Start() {
 }
 
 void DeskPanel::Disabled() {
-    if (mainMenu) SetShown(DifficultyPrompt(kWithPad)->FindChild("HighLight"), false); // only pads have it
+    if (mainMenu) SetShown(DifficultyPrompt(/*withPad=*/true)->FindChild("HighLight"), false); // only pads have it
     DestoryPuppets();
 }
 
@@ -204,8 +203,7 @@ void DeskPanel::UnlockComics() {
     for (int book = 1; book < NumberOfChoices(); ++book) {
         Comic& comic = comicsList[size_t(book)];
         const int bossesLeft = kMainBossesOfBook - MainBossesBeaten(book - 1);
-        const bool canBossesOpenIt = !IsHardOrHarder(); // in these modes only the first comic is played
-        comic.SetNumberOfBossesText(canBossesOpenIt ? bossesLeft : 0);
+        comic.SetNumberOfBossesText(IsHardOrHarder() ? 0 : bossesLeft); // there only the first comic is ever played
         comic.UnlockedComic(bossesLeft == 0 && MayBeginInLaterBook(book));
     }
 }
@@ -250,11 +248,10 @@ void DeskPanel::OfferDifficulty() {
     }
 }
 
-// Shows the list of modes if there is a new one. Whoever sends the player only past the desk, to a stored run or to his
-// skills, sets `upgradeIngoreModeCheck`, and he sees the list the next time that the desk opens.
+// Opens the list of modes if there is a new one in it, unless the player only passes the desk.
 void DeskPanel::CheckDifficultyPopup() {
-    const bool isPassingBy = upgradeIngoreModeCheck;
-    upgradeIngoreModeCheck = false;
+    const bool isPassingBy = upgradeIngoreModeCheck; // on his way to a stored run or to his skills
+    upgradeIngoreModeCheck = false;                  // the next time that the desk opens, he will stay
     if (HasNewMode() && !isPassingBy) ChangeDifficultyMenu();
 }
 
@@ -265,13 +262,14 @@ void DeskPanel::ChangeDifficultyMenu() {
     isOnTop = false;
 }
 
-// A question or the list of modes has closed above the desk, perhaps with another mode chosen.
+// The player comes back from a panel above the desk, in which he may have chosen another mode. Comics and puppets
+// follow the mode: it decides what is unlocked, and some modes have a hero of their own.
 Routine DeskPanel::ComeBackFromModes() {
-    co_await EndOfFrame(); // the press that closed it doesn't count on the desk too
+    co_await EndOfFrame(); // the press that closed the panel must not count on the desk, too
     UnlockComics();
-    isPuppetActual = false;  // some modes have a hero of their own
-    JumpToTop();             // makes new puppets, and decides whether only the epilogue can be played
-    PutPlayableComicOnTop(); // unless that is so
+    isPuppetActual = false; // so JumpToTop makes new ones
+    JumpToTop();
+    PutPlayableComicOnTop();
     TorvexMultiplayer::Get()->UpdateLobbyStatus(); // who looks for a game reads its mode
 }
 
@@ -282,15 +280,19 @@ void DeskPanel::PutPlayableComicOnTop() {
     ShowComic(canStay ? iComic : 0);
 }
 
-// Called when the desk opens, and when a panel above it has closed. The desk is on top again: the player's presses are
-// for it, and all that may have changed meanwhile is shown anew.
+// Called when the desk opens, and when a panel above it has closed: the player uses the desk again.
 void DeskPanel::JumpToTop() {
     if (!isPuppetActual) ReloadPuppet();
     TakeMenuOver();
+    ShowWhatMayHaveChanged();
+}
+
+// What lies on the desk depends on the story and the mode, and the panel above it had prompts of its own.
+void DeskPanel::ShowWhatMayHaveChanged() {
     WriteTexts();
     DecideEpilogueLock();
-    shownPrompts_.reset(); // the panel above had its own, so ShowPrompts sets all of them
-    ShowPrompts();         // after DecideEpilogueLock: nobody swaps comics in the epilogue
+    shownPrompts_.reset(); // so that ShowPrompts sets all of them
+    ShowPrompts();         // after DecideEpilogueLock, because nobody swaps comics in the epilogue
     ShowKeepsakes();
 }
 
@@ -330,11 +332,18 @@ void DeskPanel::ShowKeepsakes() const {
     }
 }
 
-// The player goes back, or uses the page in view. `isOnTop` says whether his presses are for the desk: it is cleared as
-// soon as one of them opens a panel above it, so each step asks anew.
+// The player goes back, or uses the page in view. He can't do either while a panel lies above the desk, and any press
+// may open one.
 void DeskPanel::Update() {
-    if (isOnTop && MainMenu::WasCancelPressed()) BackButton(); // turns to ActivePage::Hidden
-    if (isOnTop && HasHandbookClosed()) HideHandbook(); // on any page: he may have turned on while it was closing
+    if (isOnTop && MainMenu::WasCancelPressed()) BackButton();
+    if (isOnTop && HasHandbookClosed()) HideHandbook();
+    UpdateActivePage();
+    const bool isStillInUse = isOnTop && activePage != ActivePage::Hidden;
+    if (isStillInUse) UpdateDeskInUse();
+}
+
+// The desk moves until this page is in view, or until it has left the screen.
+void DeskPanel::UpdateActivePage() {
     anim->SetBool("Comics", activePage == ActivePage::Comics);
     anim->SetBool("Handbook", activePage == ActivePage::Handbook);
     switch (activePage) {
@@ -342,8 +351,6 @@ void DeskPanel::Update() {
     case ActivePage::Comics: UpdateComicsPage(); break;
     case ActivePage::Hidden: UpdateHiddenPage(); break;
     }
-    const bool isStillInUse = isOnTop && activePage != ActivePage::Hidden;
-    if (isStillInUse) UpdateDeskInUse();
 }
 
 // Called in each frame in which no panel lies above the desk and the player doesn't leave it.
@@ -513,7 +520,7 @@ void DeskPanel::PlayComicStartSound(int comicIndex) {
 // has said why.
 void DeskPanel::ExplainLock() {
     const Ref<UIKilledBossesComicUnlocked> bossesToBeat = UIRoot::Get()->uiComicUnlocked;
-    if (!bossesToBeat || !DoBossesOpen(iComic)) return;
+    if (!bossesToBeat || !OpensAfterBosses(iComic)) return;
     const int bookBefore = iComic - 1;
     bossesToBeat->world = bookBefore; // whose bosses it shows
     bossesToBeat->Object().SetActive(true);
@@ -540,7 +547,7 @@ void DeskPanel::GoToHandbook() {
 // Called after a run, when the player goes to his skills: the desk opens, and the handbook at once in front of it. When
 // he has shut it, the comics are in view, because he may want to play again.
 void DeskPanel::OpenWithHandbook() {
-    upgradeIngoreModeCheck = true; // so that no list of new modes comes in between
+    upgradeIngoreModeCheck = true; // set first, or the desk would open with the list of new modes
     Object().SetActive(true);
     turnsToComicsAfterHandbook_ = true; // TakeHandbookBack does that
     mainMenu->SetCurrentPanel(MainMenu::Panel::Handbook);
@@ -570,11 +577,12 @@ void DeskPanel::TakeHandbookBack() {
     turnsToComicsAfterHandbook_ = false;
 }
 
-// Returns the prompt on the right that leads to the list of modes: the first after those of ShowComicPrompts.
+// Returns the prompt that leads to the list of modes. It is the last one on the right.
 const Ref<SceneObject>& DeskPanel::DifficultyPrompt(bool withPad) const {
-    const size_t placeOfSwap = FirstPlaceForComics(withPad);
-    const size_t place = lockedInEpilogue ? placeOfSwap : placeOfSwap + 1; // nobody swaps comics in the epilogue
-    return mainMenu->buttons->RightButtons.at(place);
+    size_t promptsBefore = 0;
+    if (withPad) ++promptsBefore;           // "Select"
+    if (!lockedInEpilogue) ++promptsBefore; // "Swap", which needs several comics
+    return mainMenu->buttons->RightButtons.at(promptsBefore);
 }
 
 // Sets the prompts anew when the page or the device has changed, or the making of a lobby has begun or ended. JumpToTop
@@ -593,7 +601,7 @@ void DeskPanel::ShowPrompts() {
 void DeskPanel::ShowComicPrompts() {
     UIButtons& prompts = *mainMenu->buttons;
     const bool withPad = GameOptions::FindInstance()->isUsingPad;
-    const Ref<SceneObject>& swap = prompts.RightButtons.at(FirstPlaceForComics(withPad));
+    const Ref<SceneObject>& swap = prompts.RightButtons.at(withPad ? 1 : 0); // pads have "Select" before it
     if (!lockedInEpilogue) prompts.Offer(swap, kSwap, *this, [this] { SwapComic(); });
     const bool hasChoiceOfModes = GameData::FindInstance()->IsModeUnlocked(DeskMode::Easy);
     if (hasChoiceOfModes) ShowDifficultyPrompt(withPad);
@@ -615,7 +623,7 @@ void DeskPanel::ReloadPuppet() {
     isPuppetActual = true;
 }
 
-// Makes one or two puppets. ForceDeskMovePuppet puts them in their places a few frames later.
+// Makes one or two puppets, which come to their places a few frames later.
 void DeskPanel::RecreatePuppet() {
     DestoryPuppets();
     arePuppetsForTwo = SessionData::FindInstance()->IsCoOp();
@@ -632,14 +640,18 @@ void DeskPanel::ShowTwoHeroes() {
     puppets = PuppetView::ShowHeroes(
         Object(), {.facesLeft = true, .secondFacesOtherWay = true, .cameraShift = 10, .viewOfTwo = 7});
     if (puppets.size() == 2) PuppetView::Shift(puppets[1], kGap);
-    movedPuppet = false; // ForceDeskMovePuppet has yet to move the new ones
+    movedPuppet = false; // LayOutPuppets has yet to move the new ones
 }
 
-// Called when new puppets were made. Lays them out once they have frozen, because that puts them back to where they
-// were made. One puppet is where it belongs, unless the picture is still that of two: `movedPuppet` says so.
+// New puppets freeze after some frames, which puts them back to where they were made. So they are laid out after that.
 Routine DeskPanel::ForceDeskMovePuppet() {
     constexpr int kFramesUntilFrozen = 3;
     for (int frame = 0; frame < kFramesUntilFrozen; ++frame) co_await EndOfFrame();
+    LayOutPuppets();
+}
+
+// A single puppet is where it belongs, unless the picture is still laid out for two.
+void DeskPanel::LayOutPuppets() {
     const bool areTwo = SessionData::FindInstance()->IsCoOp();
     const bool isLaidOutForTwo = movedPuppet;
     if (areTwo && !isLaidOutForTwo) LayOutForTwo();

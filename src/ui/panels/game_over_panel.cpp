@@ -50,6 +50,11 @@ constexpr float kSilentTime = 0.5f;       // seconds before the ink is heard
 constexpr float kHintReadingTime = 3;     // seconds
 constexpr float kLockedLabelAlpha = 0.5f; // a locked plate halves it once more
 
+// Only modes with skills play how ink becomes levels. The others show at once how that ends.
+bool IsPouringPlayed() {
+    return GameData::FindInstance()->IsPersistentUpgradesMode();
+}
+
 // Mode Harder keeps neither for the next run.
 void LoseInkAndLevels() {
     GameData& data = *GameData::FindInstance();
@@ -75,8 +80,7 @@ void ShowThanks(int completedMode) {
 }
 }
 
-// Opened when a run is over. First the profile gets what the run has earned, then the page can tell that, and at last
-// the profile is stored without the run.
+// Opened when a run is over. First the profile gets what the run has earned, because the page tells that.
 void GameOverPanel::Enabled() {
     timeIsEnabled = 0;
     startPlayAgainCoroutineWhenWorldDataAvailable = false; // no host is awaited yet
@@ -87,8 +91,13 @@ void GameOverPanel::Enabled() {
     GameMaster::gm->Pause(Object());
     ShowInkOfHudAlone();
     FillPage(levelsWon);
-    if (isEndGamePanel) GameplayTools::CompleteGame(); // after the page, which tells what that opens for the first time
-    if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // the run that was stored can't be continued
+    CloseRunInProfile(); // after the page, which tells what was completed for the first time
+}
+
+// Notes that the game is completed, if it is, and that this run can't be continued.
+void GameOverPanel::CloseRunInProfile() const {
+    if (isEndGamePanel) GameplayTools::CompleteGame();
+    if (TorvexMultiplayer::IsHost()) GameData::CleanJsons(); // removes the stored run
     GameplayTools::StoreProfileWithoutRun();
 }
 
@@ -103,14 +112,12 @@ void GameOverPanel::FillPage(int levelsWon) {
     LayOutForMode(levelsWon);
 }
 
-// Returns how many levels the run has brought; none in mode Harder, which takes ink and levels away. The profile gets
-// them at once. In modes that have skills the page then plays how they come, and in others it shows how that ends.
+// Spends the profile's ink on hero levels, and returns how many that are.
 int GameOverPanel::TurnInkIntoLevels() {
-    GameData& data = *GameData::FindInstance();
-    if (data.gameMode == RunMode::Harder) LoseInkAndLevels();
-    InitializeInkCalculations();
-    const int levelsWon = levelsToShow; // asked now, because SkipPouring sets it to 0
-    if (!data.IsPersistentUpgradesMode()) SkipPouring();
+    if (GameData::FindInstance()->gameMode == RunMode::Harder) LoseInkAndLevels();
+    InitializeInkCalculations(); // sets `levelsToShow`, and SkipPouring takes it back to 0
+    const int levelsWon = levelsToShow;
+    if (!IsPouringPlayed()) SkipPouring();
     return levelsWon;
 }
 
@@ -137,13 +144,13 @@ void GameOverPanel::Disabled() {
     if (const Ref<InGameUI> hud = Hud()) hud->SetScoreUiLook(hud->wasLocalCoop); // the friend may have left meanwhile
 }
 
-// Stores in the profile what was better in this run than ever before: each `Best` call does so, and returns whether it
-// was. A second time it finds nothing better any more, so the run itself remembers which records it has set.
+// Each `Best` call stores this run's value in the profile if it is a record, and returns whether it was one. Asked
+// again it would say no, so the run remembers the answers.
 void GameOverPanel::NoteRecords() {
     GameData& data = *GameData::FindInstance();
     std::array<bool, 4>& isRecord = SessionData::FindInstance()->isRecord;
     if (data.BestEnemiesKilled()) isRecord[kKills] = true;
-    if (data.BestCombo(/*overrideValue=*/true)) isRecord[kCombo] = true;
+    if (data.BestCombo(/*overrideValue=*/true)) isRecord[kCombo] = true; // false would only ask
     if (data.BestDPS()) isRecord[kDamagePerSecond] = true;
     if (data.BestInkCollected()) isRecord[kInkCollected] = true;
 }
@@ -369,10 +376,10 @@ void GameOverPanel::Update() {
     else
         UpdateAfterDeath();
     CountTime();
-    const bool isInkPoured = GameData::FindInstance()->IsPersistentUpgradesMode(); // else SkipPouring was called
     const bool isInkHeard = timeIsEnabled > kSilentTime;
-    if (isInkPoured) UpdateLevelUpProgress(isInkHeard);
-    if (startPlayAgainCoroutineWhenWorldDataAvailable) FollowHostIntoRun();
+    if (IsPouringPlayed()) UpdateLevelUpProgress(isInkHeard);
+    const bool hasHostChosen = startPlayAgainCoroutineWhenWorldDataAvailable;
+    if (hasHostChosen) FollowHostIntoRun();
 }
 
 // The page waits until the player has read it.
@@ -480,17 +487,21 @@ void GameOverPanel::PlayAgainAction() {
     Object().SetActive(false);
 }
 
-// Called while the picture is black: the run ends, and the title opens. Whoever has completed the game is thanked in
-// front of it. If the page has a hint that the player can't have read yet, he stays.
+// Called while the picture is black: the run ends, and the title opens. If the page has a hint that the player can't
+// have read yet, he stays.
 void GameOverPanel::QuitToMenuAction() {
     if (IsHintUnread()) return;
     const int completedMode = int(GameData::FindInstance()->gameMode); // on the title a client has his own again
     GameplayTools::InGameUI(false);
     GameplayTools::EndRun(GameplayTools::RunEnd::Over);
     GameplayTools::StoreProfileWithoutRun(); // with what the end of the run has brought
+    LeaveForTitle();
+    if (isEndGamePanel) ShowThanks(completedMode);
+}
+
+void GameOverPanel::LeaveForTitle() {
     Menu().Object().SetActive(true);
     Menu().GoToMainMenu(/*disableCoop=*/true);
     Object().SetActive(false);
     Scenes::Load("MainMenu");
-    if (isEndGamePanel) ShowThanks(completedMode);
 }

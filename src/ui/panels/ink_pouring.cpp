@@ -24,8 +24,8 @@ bool GameOverPanel::canPlayAgain() const {
     return !mustSeeSkills;
 }
 
-// Called when a run or one of its pages is over. The profile spends all ink on levels at once; the page only begins to
-// show how they come. It needs to know what the profile had before that.
+// Called when a run or one of its pages is over. The profile spends all ink on levels at once. To show how they come,
+// the page notes before that what the profile had.
 void GameOverPanel::InitializeInkCalculations() {
     NoteInkBeforeLevels();
     NoteWhetherNewToSkills();
@@ -122,13 +122,13 @@ void GameOverPanel::TurnFullBarIntoLevel(int price, bool playSounds) {
         label->GetComponentInParent<Animator>(kInactiveToo)->SetTrigger("Action");
 }
 
-// The bar pays and is empty then. What it held beyond the price flows back into the counter. `initialInk`, which was on
-// the bar from the beginning, is paid with the first level, so the counter must lose it, too.
+// The bar pays and is empty then, and the counter gets the change.
 void GameOverPanel::PayForLevel(int price) {
-    const double beyondPrice = inkProgressIndicator - price;
-    actualInkValue += beyondPrice - initialInk;
+    const double change = inkProgressIndicator - price;
+    const int countedTwice = initialInk; // was on the bar from the beginning, and on the counter as well
+    actualInkValue += change - countedTwice;
     inkProgressIndicator = 0;
-    initialInk = 0; // none of the ink is on both any more
+    initialInk = 0;
 }
 
 int GameOverPanel::PriceOfShownLevel() const {

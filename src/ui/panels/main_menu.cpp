@@ -88,14 +88,18 @@ void MainMenu::GoToPanel(Panel panel) {
     if (panel == Panel::PressStart) Object().SetActive(true); // the first screen opens the menu, too
     buttons->DeactivateAllButtons();                          // before the new screen shows its own prompts
     SetUpSurroundings(panel);
+    SwitchOn(screen);
+    const bool isNotedAlready = panel == Panel::Desk; // the desk does that when it is switched on
+    if (!isNotedAlready) currentPanel = panel;
+}
 
+// From now on this is the screen that is in use, and it hears of that.
+void MainMenu::SwitchOn(const Ref<SceneObject>& screen) {
     currentPanelObject = screen;
     shownInFrame_ = Time::Frame(); // in which WasCancelPressed ignores the press that led here
     screen->SetActive(true);
     Renderer::SkipFirstPicture();
     for (const Ref<MenuScreen>& part : screen->GetComponents<MenuScreen>()) part->Opened();
-    const bool isNotedAlready = panel == Panel::Desk; // the desk does that when it is switched on
-    if (!isNotedAlready) currentPanel = panel;
 }
 
 // The title has its picture behind it, on black, and the pause menu has the game. Neither shows the HUD. Most screens

@@ -160,8 +160,8 @@ void MainPanel::LeaveTo(Panel where) {
 // Called when the player wants a new run for himself alone. If another one is stored, he is asked first whether to give
 // it up, and a Yes leads here again.
 void MainPanel::PlayButton() {
-    const bool isOnWayOnline = !LobbiesListPanel::sessionHandle.empty();
-    if (isOnWayOnline) return; // LeaveIfDue is about to lead there
+    const bool hasAskedForOnlineGame = !LobbiesListPanel::sessionHandle.empty(); // when he started the program
+    if (hasAskedForOnlineGame) return;                                           // LeaveIfDue is about to lead there
     isOnTop = false;
     GameMaster::gm->multiplayerMode = GameMaster::MultiplayerMode::Singleplayer; // for LoseProgressPanel
     if (GameData::canContinueLastGame) return LeaveTo(Panel::LoseProgress);
@@ -209,13 +209,16 @@ void MainPanel::GoToCoop(bool online) {
     proceedWithCoop(online, /*isGoingToContinue=*/false);
 }
 
-// The player wants to play with a friend, and is led to where that friend joins. If a run is stored, he is asked first
-// whether to give it up. Only ContinueOnline passes `isGoingToContinue`: the stored run is the one to play then.
+// The player wants to play with a friend: the stored run, which was an online one, or a new one.
 void MainPanel::proceedWithCoop(bool online, bool isGoingToContinue) {
     using Mode = GameMaster::MultiplayerMode;
-    if (!GameData::canContinueLastGame) return BeginForTwo(online);
-    GameMaster::gm->multiplayerMode = online ? Mode::OnlineCoop : Mode::LocalCoop; // for LoseProgressPanel
-    LeaveTo(isGoingToContinue ? Panel::LobbiesList : Panel::LoseProgress);
+    const bool isRunStored = GameData::canContinueLastGame;
+    if (!isRunStored) return BeginForTwo(online);
+    GameMaster::gm->multiplayerMode = online ? Mode::OnlineCoop : Mode::LocalCoop;
+    if (isGoingToContinue)
+        LeaveTo(Panel::LobbiesList); // where the friend joins
+    else
+        LeaveTo(Panel::LoseProgress); // asks whether to give the stored run up for a new one
 }
 
 // There is no stored run to go on with.

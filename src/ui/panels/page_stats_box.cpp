@@ -116,13 +116,13 @@ void PageStatsBox::ShowPortals(int opened, int all) const {
 // Shows how many percent of the page's enemies were killed, and returns that. Enemies in rooms that were never entered
 // are guessed. If only the few are left that are easily overlooked, all count as killed.
 int PageStatsBox::ShowKills(int killed, int met, int unexploredRooms) const {
-    if (AreForgiven(met - killed, unexploredRooms)) killed = met;
+    const int counted = AreForgiven(met - killed, unexploredRooms) ? met : killed;
     const int unseen = Random(2, 5) * unexploredRooms;
     const int all = met + unseen;
-    const int percent = CalculateStatPercent(killed, all);
-    if (percent > 100) ReportTooManyKills(killed, met, unseen);
+    const int percent = CalculateStatPercent(counted, all);
+    if (percent > 100) ReportTooManyKills(counted, met, unseen);
     const int shownPercent = std::min(percent, 100);
-    const bool isComplete = killed == all || percent > 100;
+    const bool isComplete = counted == all || percent > 100;
     ShowRow(kKillsRow, Join(shownPercent, "%"), isComplete);
     return shownPercent;
 }

@@ -125,32 +125,39 @@ void PlayGamePanel::Disabled() {
     PuppetView::DestroyAll(puppets);
 }
 
-// The page comes into view with the heroes on it. Once it has come, the run begins behind it: its rooms are loaded, the
-// player continues when he has read the page, and the page leaves. If the run is given up meanwhile, the page closes.
+// Called in each frame while this page covers the way from the desk into the first room.
 void PlayGamePanel::Update() {
-    const bool areHeroesShown = initialized;
-    const bool isInView = anim->IsIn("Start") && anim->StateTime() > kPuppetsPlacedAt;
-    const bool hasCome = isInView && !anim->InTransition() && anim->StateTime() >= 1;
-    if (isInView && !areHeroesShown) ShowHeroes();
+    ShowHeroesInTime();
     if (GameMaster::GetButtonDown("Submit")) ClickContinue();
-
-    const bool hasRunBegun = isAlreadyStarting;
-    const bool isRunGivenUp = hasRunBegun && !World::FindInstance()->HasGrid(); // its rooms were cleared away
-    if (isRunGivenUp) return CloseWithDesk();
-    if (hasRunBegun)
-        LeadIntoRoom();
-    else if (hasCome)
-        LoadRoomsWhenReady();
+    if (IsRunGivenUp()) return CloseWithDesk();
+    LeadToRun();
     const bool isOutOfSight = anim->IsIn("Hidden");
     if (isOutOfSight) SwitchOffWhenDone();
     BlockJump();
 }
 
-// The page comes into view: the heroes take their places on it, and the menu's tune ends.
-void PlayGamePanel::ShowHeroes() {
-    initialized = true; // so that this happens once
+// When the page comes into view, the heroes take their places on it, and the menu's tune ends.
+void PlayGamePanel::ShowHeroesInTime() {
+    const bool areHeroesShown = initialized;
+    const bool isInView = anim->IsIn("Start") && anim->StateTime() > kPuppetsPlacedAt;
+    if (areHeroesShown || !isInView) return;
+    initialized = true;
     PlacePuppets();
     GameMaster::gm->musicManager->menuStatus = MusicManager::MenuStatus::None;
+}
+
+// Whoever gives a run up clears its rooms away.
+bool PlayGamePanel::IsRunGivenUp() const {
+    return HasRunBegun() && !World::FindInstance()->HasGrid();
+}
+
+// The run begins once the page has come to rest, because it stands still while the rooms are loading.
+void PlayGamePanel::LeadToRun() {
+    const bool hasPageCome = anim->IsIn("Start") && !anim->InTransition() && anim->StateTime() >= 1;
+    if (HasRunBegun())
+        LeadIntoRoom();
+    else if (hasPageCome)
+        LoadRoomsWhenReady();
 }
 
 // The press that closes this page is no jump.
@@ -169,20 +176,20 @@ void PlayGamePanel::CloseWithDesk() {
 // Called in each frame from the moment in which the rooms begin to load until this page is gone. Once they are loaded,
 // the player may continue, and from then on the page leaves.
 void PlayGamePanel::LeadIntoRoom() {
-    const bool mayContinue = World::FindInstance()->isDoneLoading && !isAlreadyFinishing;
-    if (mayContinue) AwaitPlayer();
-    const bool hasContinued = isAlreadyFinishing; // perhaps just now
-    if (hasContinued) UncoverRoomInTime();
+    const bool areRoomsLoaded = World::FindInstance()->isDoneLoading;
+    if (areRoomsLoaded && !HasPlayerContinued()) AwaitPlayer();
+    if (HasPlayerContinued()) UncoverRoomInTime(); // perhaps since just now
     UpdateLoadingBar();
 }
 
-// Called in each frame in which the page is out of sight. It is still needed until the desk behind it is gone, too:
-// UncoverRoomInTime hides that. A page whose layout sets `goingToHide` goes at once, and the desk stays in view.
+// Called in each frame in which the page is out of sight. It still has to uncover the room, for which the desk must go,
+// too. Only a page whose layout sets `goingToHide` leads back to the desk, which then needs new puppets.
 void PlayGamePanel::SwitchOffWhenDone() {
-    const bool isRoomUncovered = isAlreadyFinishing && !Desk().Object().IsActive();
-    if (goingToHide) Desk().isPuppetActual = false; // so that the desk makes new ones
-    if (isRoomUncovered || goingToHide) Object().SetActive(false);
+    const bool isRoomUncovered = HasPlayerContinued() && !Desk().Object().IsActive();
+    const bool leadsBackToDesk = goingToHide;
     goingToHide = false;
+    if (leadsBackToDesk) Desk().isPuppetActual = false;
+    if (isRoomUncovered || leadsBackToDesk) Object().SetActive(false);
 }
 
 void PlayGamePanel::PlacePuppets() {
@@ -206,13 +213,13 @@ void PlayGamePanel::LoadRoomsWhenReady() {
 // Begins the run, whose rooms the world then loads frame by frame. This page stands still meanwhile.
 void PlayGamePanel::LoadRooms() {
     World::FindInstance()->needToLoadLevels = true;
-    isAlreadyStarting = true;   // from now on Update calls LeadIntoRoom
-    isAlreadyFinishing = false; // until the player continues
+    isAlreadyStarting = true;
+    isAlreadyFinishing = false;
+    continueClicked = false; // what was pressed until now can't have meant to go on
     totalLoadingTime = 0;
     InitStartGame();
     Menu().buttons->DeactivateAllButtons();
     FreezePage(true);
-    continueClicked = false; // what was pressed before can't have meant to go on
     UpdateLoadingBar();
 }
 
@@ -251,7 +258,7 @@ void PlayGamePanel::ShowContinuePrompt() {
 
 // The player continues: this page begins to leave, and play begins behind it.
 void PlayGamePanel::LeaveForRoom() {
-    isAlreadyFinishing = true; // from now on LeadIntoRoom calls UncoverRoomInTime, which counts from 0
+    isAlreadyFinishing = true;
     enteringComicTime = 0;
     anim->SetEnabled(true); // it was frozen while the rooms were loading
     anim->SetTrigger("Next");
