@@ -61,18 +61,21 @@ Color RarityColor(ItemRarity rarity) {
     return rarity == ItemRarity::Rare ? Color{0, 1, 1, 1} : CommonTools::Rgb(255, 235, 4);
 }
 
-// Shows an item. `offered` is one that the hero may take in place of his own. Whatever is shown here the player has
-// discovered, and the profile remembers that.
+// Shows an item. `offered` is one that the hero may take in place of his own.
 void ItemIcon::SetDisplayedObject(const Item& item, const Item& offered, const Hero& player) {
     displayedItem = item;
     ItemInfo& info = *item->GetComponent<ItemInfo>();
     if (!itemPicture) itemPicture = GetComponent<Image>();
     itemPicture->sprite = info.interfaceImage;
-    GameData::DiscoverItemGroup(info.itemGroup);
+    GameData::DiscoverItemGroup(info.itemGroup); // the profile remembers what the player has seen
     ShowBadges(info);
+    ShowValues(info, offered, player);
+}
 
-    DeactivateDisplayedValue();
-    if (displayedDMGValue) { // only the larger icons have room for more than badges
+// Shows rarity, damage and armour, as far as the icon has room for them.
+void ItemIcon::ShowValues(ItemInfo& info, const Item& offered, const Hero& player) {
+    DeactivateDisplayedValue(); // those of the former item
+    if (displayedDMGValue) {
         ShowRarity(info.itemRarity);
         ShowDamage(info, offered, player);
     }

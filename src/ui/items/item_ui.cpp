@@ -71,6 +71,10 @@ std::string FigureText(RowType type, float value, float whole) {
     }
 }
 
+bool IsSentence(RowType type) {
+    return type == PropertyText || type == PropertyBlueprint;
+}
+
 std::string ComicName(int number) {
     const bool isKnown = number == 1 || number == 2;
     return LocalizedText(Join("NPC.ComicPortal.Comic", isKnown ? number : 3));
@@ -192,42 +196,49 @@ void ItemUI::ClearItemUI() {
     extraOffset = 0;
 }
 
-// Adds a row below the others. It is a sentence with the value in it, or a label with a figure beside it; only a figure
-// such as "3/8" has a second value. The returned reference is valid until the next row is added.
+// Adds a row below the others. Only a figure such as "3/8" has a second value. The returned reference is valid until
+// the next row is added.
 ItemUI::Property& ItemUI::AddProperty(std::string_view key, float value, RowType type, Color color, float secondvalue) {
     const Ref<Label> label = Instantiate(pNamePrefab, column);
     const Ref<Label> figure = Instantiate(pValuePrefab, column);
     label->Object().name = Join("PropertyName", properties.size());
     figure->Object().name = Join("PropertyValue", properties.size());
     label->text = LocalizedText(key);
-    const bool isSentence = type == PropertyText || type == PropertyBlueprint;
-    if (isSentence) {
-        const std::string shownValue = type == PropertyText ? ShownNumber(value) : ComicName(int(value));
-        FillSentence(*label, pNamePrefab->GetRect().SizeDelta(), shownValue);
-    } else {
-        BreakIfLong(*label);
-        figure->text = FigureText(type, value, secondvalue);
-    }
+    WriteRow(*label, *figure, type, value, secondvalue);
     figure->color = color;
-    PlaceNewRow(*label, *figure, isSentence); // before it is listed, because the listed rows are those above it
+    PlaceNewRow(*label, *figure, IsSentence(type)); // before it is listed, because the listed rows are those above it
     return properties.emplace_back(Property{std::string(key), label, figure, value, type});
 }
 
-// Places a row below those in `properties`, before it is listed there itself. All rows have the height of one line, and
-// `extraOffset` is what the further lines of their labels need.
-void ItemUI::PlaceNewRow(Label& label, Label& figure, bool isSentence) {
-    const Vec2 size = pNamePrefab->GetRect().SizeDelta(); // of a label with one line
-    const float heightOfRowsAbove = extraOffset + size.y * kRowStep * float(properties.size());
-    newNamePosition = {isSentence ? kSentenceX : kLabelX, -heightOfRowsAbove, 0};
-    const Vec3 besideLabel(size.x - kFigureOverlap, 0, 0);
-    figure.Object().SetLocalPosition(newNamePosition + besideLabel);
+// A row is a sentence with the value in it, or a label with a figure beside it.
+void ItemUI::WriteRow(Label& label, Label& figure, RowType type, float value, float whole) const {
+    if (IsSentence(type)) {
+        const std::string shownValue = type == PropertyText ? ShownNumber(value) : ComicName(int(value));
+        FillSentence(label, pNamePrefab->GetRect().SizeDelta(), shownValue);
+    } else {
+        BreakIfLong(label);
+        figure.text = FigureText(type, value, whole);
+    }
+}
 
-    // A label grows up and down from its middle. Its first line stays beside the figure if it moves down by half of
-    // what it has grown.
+// Places a row below those that are in `properties` already. Each of them is one line high, and `extraOffset` is what
+// longer labels need besides.
+void ItemUI::PlaceNewRow(Label& label, Label& figure, bool isSentence) {
+    const Vec2 sizeOfLine = pNamePrefab->GetRect().SizeDelta();
+    const float heightOfRowsAbove = extraOffset + sizeOfLine.y * kRowStep * float(properties.size());
+    newNamePosition = {isSentence ? kSentenceX : kLabelX, -heightOfRowsAbove, 0};
+    const Vec3 besideLabel(sizeOfLine.x - kFigureOverlap, 0, 0);
+    figure.Object().SetLocalPosition(newNamePosition + besideLabel);
+    PlaceLabel(label, sizeOfLine.y);
+}
+
+// A label of several lines grows up and down from its middle. So it moves down by half of what it has grown, and its
+// first line stays beside the figure.
+void ItemUI::PlaceLabel(Label& label, float lineHeight) {
     const int furtherLines = std::max(0, label.LineCount() - 1);
-    lastItemExtraOffset = size.y * float(furtherLines) * kHalfLine;
+    lastItemExtraOffset = lineHeight * float(furtherLines) * kHalfLine;
     label.Object().SetLocalPosition(newNamePosition - Vec3(0, lastItemExtraOffset, 0));
-    extraOffset += 2 * lastItemExtraOffset;
+    extraOffset += 2 * lastItemExtraOffset; // the rows below move down by all of it
 }
 
 // Returns the space at which a long text is best broken into two lines: the one nearest to a character. 0 stands for
@@ -300,16 +311,19 @@ void ItemUI::AddGrenadeProperties(const Item& item, const Hero& player, const It
     const Granades& pouch = *player->GetComponentInChildren<Granades>(kInactiveToo);
     const Item carried = pouch.usedGranade ? pouch.usedGranade : item;
     const Item rival = newGrenadeToCompare ? newGrenadeToCompare : carried;
-    const Explosion& blast = *item->GetComponent<Explosion>();
-    AddProperty("Package.Granade.Damage", float(blast.GetDamage()), PropertyInt,
-                ComparisonColor(blast.GetDamage(), rival->GetComponent<Explosion>()->GetDamage()));
-    AddProperty("Package.Granade.Radius", blast.radius, PropertyInt);
-    if (blast.incendiary) AddBurning(blast);
-
+    AddBlast(*item->GetComponent<Explosion>(), *rival->GetComponent<Explosion>());
     if (newGrenadeToCompare)
         AddGrenadesBesideOffer(pouch);
     else
         AddGrenades(pouch, /*areOwn=*/item == carried);
+}
+
+// Adds what one grenade does. Its damage is compared with the rival's.
+void ItemUI::AddBlast(const Explosion& blast, const Explosion& rival) {
+    AddProperty("Package.Granade.Damage", float(blast.GetDamage()), PropertyInt,
+                ComparisonColor(blast.GetDamage(), rival.GetDamage()));
+    AddProperty("Package.Granade.Radius", blast.radius, PropertyInt);
+    if (blast.incendiary) AddBurning(blast);
 }
 
 // Adds what fire does in a second, in which it hurts twice.
@@ -324,12 +338,12 @@ void ItemUI::AddGrenadesBesideOffer(const Granades& pouch) {
     AddProperty("Package.Granade.Quantity", float(left), PropertyPartial, left < most ? kWorse : kSame, float(most));
 }
 
-// Adds how many grenades there are: what the hero has left of his own, or a full pouch of new ones. Either is green
-// while his pouch isn't full, because then new ones would be more.
+// Adds how many grenades there are: what the hero has left of his own, or a full pouch of new ones.
 void ItemUI::AddGrenades(const Granades& pouch, bool areOwn) {
     const int left = pouch.availableUsages, most = pouch.GetMaxCarriedGrenades();
     const int count = areOwn ? left : most;
-    AddProperty("Package.Granade.Quantity", float(count), PropertyPartial, ComparisonColor(most, left), float(most));
+    const Color gain = ComparisonColor(most, left); // green while a full pouch would be more than he has
+    AddProperty("Package.Granade.Quantity", float(count), PropertyPartial, gain, float(most));
 }
 
 // Describes what is used up at once: health, repairs, or a bonus for some time.
@@ -393,12 +407,11 @@ void ItemUI::AddSuperPowerProperty(const Item& item) {
     }
 }
 
-// Describes a melee weapon. It is compared with an offered one, or else with the one that the hero carries. A hero who
-// has none sees no difference.
+// Describes a melee weapon. A hero who has one sees it compared with the offered one, or else with his own.
 void ItemUI::AddMeleeWeaponProperties(const Item& item, const Hero& player, const Item& newMeleeWeaponToCompare) {
     const Item own = player->inventory->GetItemByType(ItemType::Melee);
-    Item rival = newMeleeWeaponToCompare ? newMeleeWeaponToCompare : own;
-    if (!own) rival = item;
+    const Item offeredOrOwn = newMeleeWeaponToCompare ? newMeleeWeaponToCompare : own;
+    const Item rival = own ? offeredOrOwn : item; // compared with itself, it shows no difference
     const int damage = item->GetComponent<MeleeWeapon>()->meleeAttackDamage;
     AddProperty("Package.Melee.MeleeDamage", float(damage), PropertyInt,
                 ComparisonColor(damage, rival->GetComponent<MeleeWeapon>()->meleeAttackDamage));

@@ -309,8 +309,8 @@ void CustomizeHeroUI::Disabled() {
     if (nextPage != HandbookPanel::Page::Heads) OnExitFromCustomization();
 }
 
-// Called when both pages for looks are left. There the profile's lists have the look of the hero who is dressed, and
-// everywhere else that of the first one, so he becomes that hero again.
+// Called when both pages for looks are left. The second hero may have been dressed there, but everywhere else the
+// profile's lists hold the first one's look.
 void CustomizeHeroUI::OnExitFromCustomization() {
     Log("OnExitFromCustomization - ", actualySelectedHead, " pid=", actualActivePlayerIndex);
     const bool isProgramEnding = !SessionData::FindInstance();

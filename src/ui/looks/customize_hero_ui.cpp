@@ -28,6 +28,13 @@ void NoteNumberOfSkins() {
     skin.numElements = int(SkinColors().size());
 }
 
+// Takes away the skins that player-made heads have brought.
+void KeepOnlyUsualSkins() {
+    const int usual = CustomizeHeroUI::initialSkinColorsCount;
+    if (std::ssize(SkinColors()) > usual) SkinColors().resize(size_t(usual));
+    NoteNumberOfSkins();
+}
+
 void PaintSkin(PlatformerCharacter2D& hero, int skin) {
     hero.GetPlayerCustomColor(CustomizeHeroUI::Paint::Skin).value = skin;
     hero.GetPlayerCustomColor(CustomizeHeroUI::Paint::SavedSkin).value = skin;
@@ -89,13 +96,20 @@ void CustomizeHeroUI::EditLookOf(int playerIndex) {
     if (isOwnLook) RememberChosenLook();
 }
 
-// Remembers the look that the profile's lists have now as the edited hero's own. He gets it back when he has worn one
-// that he may not keep.
+// Remembers the look that the profile's lists have now.
 void CustomizeHeroUI::RememberChosenLook() {
-    actualySelectedHead = Chosen(Option::Head).value;
-    actualySelectedBody = Chosen(Option::Body).value;
-    actualySelectedGender = IsFemaleChosen();
-    idHeadButtonSelected = EditedHero()->yourOwnIdx;
+    Remember({.head = Chosen(Option::Head).value,
+              .body = Chosen(Option::Body).value,
+              .isFemale = IsFemaleChosen(),
+              .playerMadeHead = EditedHero()->yourOwnIdx});
+}
+
+// From now on this is the edited hero's own look. He gets it back when he has worn one that he may not keep.
+void CustomizeHeroUI::Remember(const Look& look) {
+    actualySelectedHead = look.head;
+    actualySelectedBody = look.body;
+    actualySelectedGender = look.isFemale;
+    idHeadButtonSelected = look.playerMadeHead;
 }
 
 // Called when the player's save file has been read.
@@ -120,27 +134,19 @@ bool CustomizeHeroUI::CheckForNewLooks() {
 // Called when the player clicks on a preset, or on the head of one in the gallery. The hero puts it on. He keeps what
 // was earned, and only tries on what is locked.
 void CustomizeHeroUI::CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNumber, bool female) {
-    const bool mayBeLocked = !female;    // the only preset of a heroine is there from the beginning
-    const int presetNumber = bodyNumber; // the same for both; the head may be that of another preset
-    triedOn = mayBeLocked ? FindLockedPreset(presetNumber) : nullptr;
+    const Look look{headNumber, bodyNumber, female};
+    triedOn = female ? nullptr : FindLockedPreset(bodyNumber); // a heroine's only preset is never locked
     Log("CustomHeadBtnOnClickChangeHead: headNr=", headNumber, " pId=", actualActivePlayerIndex, std::boolalpha,
         " isunlocked=", !triedOn, " female=", female,
         " workshop=", headNumber >= GameData::FindInstance()->standardHeadCount);
-    if (!triedOn) KeepPreset(headNumber, bodyNumber, female);
-    Wear(headNumber, bodyNumber, female, kNotPlayerMade);
+    if (!triedOn) {
+        Remember(look);
+        EditedHero()->headScale = 1; // only player-made heads have other sizes
+    }
+    Wear(look);
 }
 
-// Called before the hero puts on a preset that he may keep. From now on that is the look to which he returns when he
-// has tried another one on.
-void CustomizeHeroUI::KeepPreset(int headNumber, int bodyNumber, bool female) {
-    actualySelectedHead = headNumber;
-    actualySelectedBody = bodyNumber;
-    actualySelectedGender = female;
-    idHeadButtonSelected = kNotPlayerMade;
-    EditedHero()->headScale = 1; // only player-made heads have other sizes
-}
-
-// Returns the preset of that number if it is still locked; none if the hero may wear it.
+// Returns the preset of that number, which is also its body's, if it is still locked; none if the hero may wear it.
 Ref<CustomHeadBtn> CustomizeHeroUI::FindLockedPreset(int number) const {
     for (const Ref<CustomHeadBtn>& preset : headButtons)
         if (preset->headNumber == number && !preset->IsEarned()) return preset;
@@ -157,9 +163,9 @@ void CustomizeHeroUI::DressForGameMode() {
     EditLookOf(kFirstHero); // remembers his own look before he borrows one
     const GameData::GameMode mode = GameData::FindInstance()->gameMode;
     if (mode == GameData::GameMode::TimeShift)
-        Wear(kTimeShiftLook, kTimeShiftLook, /*female=*/false, kNotPlayerMade);
+        Wear({.head = kTimeShiftLook, .body = kTimeShiftLook, .isFemale = false});
     else if (mode == GameData::GameMode::RhythmBased)
-        Wear(kRhythmLook, kRhythmLook, /*female=*/true, kNotPlayerMade);
+        Wear({.head = kRhythmLook, .body = kRhythmLook, .isFemale = true});
     else
         TakeOffBorrowedLook();
 }
@@ -183,25 +189,25 @@ int CustomizeHeroUI::RememberedValue(Option option) const {
     }
 }
 
-// The edited hero wears his own look again, which RememberChosenLook or a click has noted.
+// The edited hero wears his own look again, which Remember has noted.
 void CustomizeHeroUI::WearRememberedLook() {
     triedOn = nullptr;
-    const bool isStandardHead = actualySelectedHead < GameData::FindInstance()->standardHeadCount;
-    const int playerMadeHead = isStandardHead ? kNotPlayerMade : idHeadButtonSelected;
-    Wear(actualySelectedHead, actualySelectedBody, actualySelectedGender, playerMadeHead);
+    Look look{actualySelectedHead, actualySelectedBody, actualySelectedGender};
+    const bool isPlayerMade = look.head >= GameData::FindInstance()->standardHeadCount;
+    if (isPlayerMade) look.playerMadeHead = idHeadButtonSelected;
+    Wear(look);
 }
 
-// Dresses the edited hero in a preset, or in a head of one with the body of another. All heads that the player made
-// have the same `headNumber`, so `playerMadeHead` says which of them it is, or kNotPlayerMade.
-void CustomizeHeroUI::Wear(int headNumber, int bodyNumber, bool female, int playerMadeHead) {
-    CopyLookToProfile(); // ApplyChoices dresses him in all that is there, and only this shall change:
-    Chosen(Option::Head).value = headNumber;
-    Chosen(Option::Body).value = bodyNumber;
-    Chosen(Option::Gender).value = female;
-    if (playerMadeHead == kNotPlayerMade)
+// Dresses the edited hero in this head and body. All else, such as his hair, stays as it is.
+void CustomizeHeroUI::Wear(const Look& look) {
+    CopyLookToProfile(); // from where ApplyChoices takes all that he wears
+    Chosen(Option::Head).value = look.head;
+    Chosen(Option::Body).value = look.body;
+    Chosen(Option::Gender).value = look.isFemale;
+    if (look.playerMadeHead == kNotPlayerMade)
         TakeOffYourOwnHead(*EditedHero());
     else
-        PutOnYourOwnHead(*EditedHero(), playerMadeHead);
+        PutOnYourOwnHead(*EditedHero(), look.playerMadeHead);
     ApplyChoices(eventMenu_UpgradeHero_Look_Change);
 }
 
@@ -217,11 +223,10 @@ void CustomizeHeroUI::ApplyChoices(const Ref<SoundEventEmitter>& sound) {
     ShowChoices();
 }
 
-// A heroine has one more hairstyle. She loses it when she becomes a hero, but not when she only tries one on: her own
-// look, whose gender is `actualySelectedGender`, comes back then.
+// A heroine has one more hairstyle, which she loses when she becomes a hero.
 void CustomizeHeroUI::CutHairOfFormerHeroine() {
     const bool isGenderTriedOn = IsFemaleChosen() != actualySelectedGender;
-    if (isGenderTriedOn) return;
+    if (isGenderTriedOn) return; // the remembered look comes back later, with its hair
     int& hair = Chosen(Option::Hair).value;
     const int last = CountOf(Option::Hair) - 1;
     hair = std::min(hair, last);
@@ -257,34 +262,33 @@ bool CustomizeHeroUI::IsChosen(const CustomHeadBtn& preset) const {
     return body == actualySelectedBody;
 }
 
-// Reads the heads that the player made, and gives each a button. Their skins join the colours to choose from.
+// Reads the heads that the player made, and gives each a button.
 void CustomizeHeroUI::FillYourOwnHeads() {
     DisableYourOwnHeads(); // those that were read before, with their skins
     const Ref<WorkshopPanel> workshop = UIRoot::Get()->WorkshopPanel();
     if (!workshop) return;
     const std::vector<Ref<YourOwnHeadBtn>> buttons = workshop->GetComponentsInChildren<YourOwnHeadBtn>(kInactiveToo);
     std::vector<PlayerMadeHead> heads = ReadPlayerMadeHeads(buttons.size());
-    for (size_t i = 0; i < heads.size(); ++i) {
-        if (heads[i].skinColor) SkinColors().push_back(*heads[i].skinColor);
-        buttons[i]->SetButtonData(int(i), std::move(heads[i]));
-        buttons[i]->Object().SetActive(true);
-        yourOwnHeadButtons.push_back(buttons[i]);
-    }
+    for (size_t i = 0; i < heads.size(); ++i) OfferYourOwnHead(buttons[i], std::move(heads[i]));
     yourOwnHeadsCount = int(heads.size());
     NoteNumberOfSkins();
 }
 
-// Forgets the heads that the player made: their buttons, the skins that they have added to the colours, and who wears
-// them. Called before the heads are read anew.
+// Shows the button for a head that the player made. The skin that the head may bring joins the colours to choose from.
+void CustomizeHeroUI::OfferYourOwnHead(const Ref<YourOwnHeadBtn>& button, PlayerMadeHead head) {
+    if (head.skinColor) SkinColors().push_back(*head.skinColor);
+    const int place = int(yourOwnHeadButtons.size());
+    button->SetButtonData(place, std::move(head));
+    button->Object().SetActive(true);
+    yourOwnHeadButtons.push_back(button);
+}
+
+// Forgets the heads that the player made, and who wears them. Called before they are read anew.
 void CustomizeHeroUI::DisableYourOwnHeads() {
     for (const Ref<YourOwnHeadBtn>& button : yourOwnHeadButtons) button->Object().SetActive(false);
     yourOwnHeadButtons.clear();
     yourOwnHeadsCount = 0;
-
-    const bool haveHeadsBroughtSkins = std::ssize(SkinColors()) > initialSkinColorsCount;
-    if (haveHeadsBroughtSkins) SkinColors().resize(size_t(initialSkinColorsCount));
-    NoteNumberOfSkins();
-
+    KeepOnlyUsualSkins();
     idHeadButtonSelected = kNotPlayerMade;
     for (const Ref<PlatformerCharacter2D>& hero : SessionData::FindInstance()->players)
         hero->yourOwnIdx = kNotPlayerMade;
@@ -294,12 +298,14 @@ void CustomizeHeroUI::DisableYourOwnHeads() {
 // says whether it is a hero's or a heroine's.
 void CustomizeHeroUI::OnYourOwnHeadBntClick(const Ref<YourOwnHeadBtn>& button) {
     Log("CustomizeUI.OnYourOwnHeadBntClick");
-    const int numberOfAllPlayerMade = GameData::FindInstance()->standardHeadCount;
-    actualySelectedHead = numberOfAllPlayerMade;
-    idHeadButtonSelected = button->id;
-    actualySelectedGender = button->head.isFemale;
+    const Look look{.head = GameData::FindInstance()->standardHeadCount, // the number of all player-made heads
+                    .body = actualySelectedBody,
+                    .isFemale = button->head.isFemale,
+                    .playerMadeHead = button->id};
     EditedHero()->GetPlayerCustomColor(Paint::SavedSkin).value = 0; // the usual one, if the head brings none
-    WearRememberedLook();                                           // which is the new one by now
+    triedOn = nullptr;
+    Remember(look);
+    Wear(look);
 }
 
 // Puts on a head that the player made, with the skin that it may bring. FillYourOwnHeads has added that to the colours.
