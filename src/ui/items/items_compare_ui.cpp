@@ -68,18 +68,21 @@ PlatformerCharacter2D* WeaponsComparePanel::ShownHero() {
 void WeaponsComparePanel::DisplayWeapon(int slot, const Ref<SceneObject>& weapon, const Hero& player,
                                         const Ref<SceneObject>& offered) {
     platformerCharacter2D = player;
-    if (IsSlot(slot)) {
-        const Ref<ItemUI>& description = slot == kSlot1 ? slot1 : slot2;
-        ShowCard(description, true);
-        description->SetDisplayedObject(weapon, player, offered);
-        description->DisplayName(weapon);
-        const ItemInfo& info = *weapon->GetComponent<ItemInfo>();
-        if (slot == kSlot1)
-            ShowLooks(info, *itemIconSlot1, *rarity1);
-        else
-            ShowLooks(info, *itemIconSlot2, *rarity2);
-    }
+    if (IsSlot(slot)) FillSlot(slot, weapon, offered);
     TellHowToChoose(player);
+}
+
+// Shows and describes one of the hero's guns.
+void WeaponsComparePanel::FillSlot(int slot, const Ref<SceneObject>& gun, const Ref<SceneObject>& offered) const {
+    const Ref<ItemUI>& description = slot == kSlot1 ? slot1 : slot2;
+    ShowCard(description, true);
+    description->SetDisplayedObject(gun, platformerCharacter2D, offered);
+    description->DisplayName(gun);
+    const ItemInfo& info = *gun->GetComponent<ItemInfo>();
+    if (slot == kSlot1)
+        ShowLooks(info, *itemIconSlot1, *rarity1);
+    else
+        ShowLooks(info, *itemIconSlot2, *rarity2);
 }
 
 // Tells how to choose the slot, with the button of the hero's device.

@@ -264,15 +264,17 @@ void CustomizeHeroUI::StepSelectedRowBack() const {
     if (const Ref<SceneObject> back = StepBackButton()) back->GetComponent<Button>()->Click();
 }
 
-// Sets the prompts anew when something has changed on which they depend. Touch screens show none for stepping back:
-// there is no room for it, and each row has its own arrow.
+// Called in each frame. Touch screens have no prompt for stepping back: there is no room for it, and each row has its
+// own arrow.
 void CustomizeHeroUI::ShowPrompts() {
     const InputKind device = UIButtons::DeviceInUse();
     const bool mayStepBack = StepBackButton() && device != InputKind::Touch;
     const Prompts wanted{.device = device, .mayRandomize = MayRandomize(), .mayStepBack = mayStepBack};
-    if (shownPrompts == wanted) return;
+    if (shownPrompts != wanted) Offer(wanted);
     shownPrompts = wanted;
+}
 
+void CustomizeHeroUI::Offer(const Prompts& wanted) {
     UIButtons& prompts = *Menu().buttons;
     prompts.DeactivateRightButtons();
     if (wanted.mayRandomize) prompts.Offer(prompts.RightButtons.at(0), kRandomize, *this, [this] { Randomize(); });

@@ -77,13 +77,13 @@ bool IsModeForThisParty() {
            GameData::IsModeAvailableInCoOp(GameData::FindInstance()->gameMode);
 }
 
-// Returns whether this mode ever lets a run begin in a book after the first. Modes of a single comic do so where the
-// player has beaten a main boss already, but not in the epilogue. The hard ones never do.
+// Returns whether this mode lets a run begin in this book, which isn't the first one.
 bool MayBeginInLaterBook(int book) {
     GameData& data = *GameData::FindInstance();
     if (data.IsPersistentUpgradesMode()) return true;
+    if (!data.IsSingleComicMode()) return false; // the hard modes always begin with the first book
     const bool hasBeatenBossThere = MainBossesBeaten(book) > 0;
-    return data.IsSingleComicMode() && book < kEpilogue && hasBeatenBossThere;
+    return hasBeatenBossThere && book < kEpilogue;
 }
 
 // Returns whether this comic, when it is locked, opens once all main bosses of the one before are beaten.
@@ -426,10 +426,9 @@ void DeskPanel::OpenComicIfAsked() {
         StartGameButton();
 }
 
-// Called in each frame while the desk leaves the screen. If the player has opened a comic, its first page takes the
-// desk's place, or else the title.
+// Called in each frame while the desk leaves the screen, for the first page of a comic or for the title.
 void DeskPanel::UpdateHiddenPage() {
-    isOnTop = false; // he can do nothing more here
+    isOnTop = false; // the player can do nothing more here
     ShowArrows(ActivePage::Hidden);
     const bool hasOpenedComic = goingToStartGame;
     if (hasOpenedComic)

@@ -55,6 +55,23 @@ bool IsPouringPlayed() {
     return GameData::FindInstance()->IsPersistentUpgradesMode();
 }
 
+// Ink that has vanished and the time aren't among the records.
+bool IsNewRecord(size_t place) {
+    const std::array<bool, 4>& records = SessionData::FindInstance()->isRecord;
+    return place < records.size() && records[place];
+}
+
+// Returns which of the pictures shows this hero. They are the usual man, the usual woman, special head 1, special head
+// 2 and so on. A head that the player has made has no picture, so the usual one of his gender is shown.
+size_t PlaceOfPicture(PlatformerCharacter2D& hero, size_t pictures) {
+    using Option = GameData::PlayerCustomizableType;
+    const int head = hero.GetPlayerCustomizable(Option::Head).GetMPAdjustedValue(hero.playerIndex);
+    const int gender = hero.GetMPAdjustedChosenGender(); // 0 for the man, 1 for the woman
+    const size_t placeOfHead = size_t(head) + 1;
+    const bool isHeadThere = head > 0 && placeOfHead < pictures;
+    return isHeadThere ? placeOfHead : size_t(gender);
+}
+
 // Mode Harder keeps neither for the next run.
 void LoseInkAndLevels() {
     GameData& data = *GameData::FindInstance();
@@ -173,9 +190,7 @@ void GameOverPanel::DisplaySessionStats() {
 // Fills a row of the statistics. A new record is coloured. It also has a mark, unless the player is sent to the skills
 // first.
 void GameOverPanel::ShowStat(size_t place, std::string_view name, const std::string& value) {
-    const std::array<bool, 4>& records = SessionData::FindInstance()->isRecord;
-    const bool canBeRecord = place < records.size(); // not the ink that has vanished, nor the time
-    const bool isRecord = canBeRecord && records[place];
+    const bool isRecord = IsNewRecord(place);
     const Color color = isRecord ? CommonTools::uiYellowColor : Color();
     const StatRow& row = statRows.at(place);
     row.label->text = LocalizedText(Join("GameOver.StatName.", name));
@@ -242,17 +257,11 @@ void GameOverPanel::ShowKiller() {
     enemyName->text = Portrait::NameOf(*portrait);
 }
 
-// Shows the fallen hero. The list of pictures has the usual man, the usual woman, special head 1, special head 2 and so
-// on. A head that the player has made is in no picture, so the usual one of his gender is shown.
+// Shows the fallen hero.
 void GameOverPanel::ShowHero() {
     const std::vector<Asset<Sprite>>& pictures =
         GameOptions::noBloodMode ? noBloodPossiblePlayerImages : possiblePlayerImages;
-    const int head =
-        player->GetPlayerCustomizable(GameData::PlayerCustomizableType::Head).GetMPAdjustedValue(player->playerIndex);
-    const int gender = player->GetMPAdjustedChosenGender(); // 0 for the man, 1 for the woman
-    const int placeOfHead = head + 1;                       // special head 1 is at place 2
-    const bool hasSpecialPicture = head > 0 && placeOfHead < ssize(pictures);
-    playerPic->sprite = pictures.at(size_t(hasSpecialPicture ? placeOfHead : gender));
+    playerPic->sprite = pictures.at(PlaceOfPicture(*player, pictures.size()));
 }
 
 // Offers the ways to go on: to the skills, into a new run, or to the title.

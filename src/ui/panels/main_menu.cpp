@@ -243,14 +243,14 @@ void MainMenu::HideDeadEnds(const std::vector<Ref<Button>>& list, const std::vec
 void MainMenu::FixButtonsNavigation(const std::vector<Ref<Button>>& buttons) {
     std::vector<Ref<Button>> usable;
     std::copy_if(buttons.begin(), buttons.end(), std::back_inserter(usable), IsUsable);
-    for (size_t i = 0; i < usable.size(); ++i) {
+    const size_t count = usable.size();
+    for (size_t i = 0; i < count; ++i) {
         Button& button = *usable[i];
         button.navigation = Selectable::Navigation::Explicit;
         button.left = buttons[0]->left;
         button.right = buttons[0]->right;
-        const bool isFirst = i == 0, isLast = i + 1 == usable.size();
-        button.up = isFirst ? usable.back() : usable[i - 1];
-        if (usable.size() > 1) button.down = isLast ? usable.front() : usable[i + 1];
+        button.up = usable[(i + count - 1) % count];
+        if (count > 1) button.down = usable[(i + 1) % count];
     }
 }
 

@@ -100,16 +100,20 @@ void MainPanel::Update() {
 
 // Leaves the title by itself where it is known already what comes next. On Cancel the player is asked whether to quit.
 void MainPanel::LeaveIfDue(bool isTitleLoaded) {
-    if (IsAttractModeDue()) {
-        didGoToAttractMode = true;
-        return LeaveTo(Panel::AttractMode);
-    }
+    if (IsAttractModeDue()) return GoToAttractMode();
     if (isTitleLoaded && IsOnWayToOnlineGame()) GoToCoop(/*online=*/true);
-    if (instantlyGoToDeskAfterGameCompleted) { // the next run begins there
-        instantlyGoToDeskAfterGameCompleted = false;
-        return LeaveTo(Panel::Desk);
-    }
+    if (instantlyGoToDeskAfterGameCompleted) return GoToDeskForNextRun();
     if (isOnTop && MainMenu::WasCancelPressed()) QuitButton();
+}
+
+void MainPanel::GoToAttractMode() {
+    didGoToAttractMode = true;
+    LeaveTo(Panel::AttractMode);
+}
+
+void MainPanel::GoToDeskForNextRun() {
+    instantlyGoToDeskAfterGameCompleted = false;
+    LeaveTo(Panel::Desk);
 }
 
 // At a trade show the game shows itself once before anybody plays.

@@ -91,7 +91,7 @@ void PageStatsBox::FillFromRun(const HeroStats& statsWithPortals) {
                                     run[OnPageAreaVisited], world.loadedWorldArea, run[OnPageMaxCombo]);
 }
 
-// Fills all rows. The host also completes the challenges that the page has won, and tells the client the figures.
+// Fills all rows with these figures. On a client they come from the host.
 void PageStatsBox::ManuallyOverrideDisplayedValues(int portalsOpened, int allPortals, int enemiesKilled, int enemiesMet,
                                                    int levelsExplored, int allLevels, int combo) {
     Log("enemies killed ", enemiesKilled, " enemies met ", enemiesMet, " levelsExplored ", levelsExplored,
@@ -101,8 +101,11 @@ void PageStatsBox::ManuallyOverrideDisplayedValues(int portalsOpened, int allPor
     const int killPercent = ShowKills(enemiesKilled, enemiesMet, allLevels - levelsExplored);
     ShowExplored(levelsExplored, allLevels);
     ShowCombo(combo);
+    if (TorvexMultiplayer::IsHost()) FinishPageAsHost(killPercent);
+}
 
-    if (TorvexMultiplayer::IsClient()) return;
+// A page without a living enemy completes its challenges. The client is told what the rows say.
+void PageStatsBox::FinishPageAsHost(int killPercent) {
     if (killPercent == 100) CompletePageChallenges();
     PageStatsBoxMessage::Send(*this);
 }

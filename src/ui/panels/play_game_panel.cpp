@@ -48,6 +48,13 @@ void ShowHeroesAsInPlay() {
             pictures->ReplaceSprites(/*highResolution=*/false);
 }
 
+// The first page is all that is seen and used: the desk behind it doesn't react to presses, and prompts and HUD go.
+void ShowPageAlone() {
+    Menu().buttons->DeactivateAllButtons();
+    GameplayTools::InGameUI(false);
+    Desk().isOnTop = false;
+}
+
 bool BeginsWithTutorial() {
     return WorldGenerator::initialLevel == WorldGenerator::kTutorialStart &&
            !World::FindInstance()->worldLoadedFromSave;
@@ -77,15 +84,11 @@ void PlayGamePanel::Open(int comic) {
     Object().SetActive(true);
 }
 
-// The page opens in front of the desk, without prompts and HUD. Update begins the run.
+// The page opens in front of the desk. Once it has come into view, Update begins the run.
 void PlayGamePanel::Enabled() {
     gfx_ = Object().FindChild("Gfx")->GetComponent<Animator>();
     World::FindInstance()->startingWorldIndex = comicNumber; // the book in which the run begins
-
-    Menu().buttons->DeactivateAllButtons();
-    GameplayTools::InGameUI(false);
-    Desk().isOnTop = false; // so that it doesn't react to the presses for this page
-
+    ShowPageAlone();
     anim->SetTrigger("Start");
     WriteStory();
     CreatePuppets();
@@ -214,7 +217,6 @@ void PlayGamePanel::LoadRoomsWhenReady() {
 void PlayGamePanel::LoadRooms() {
     World::FindInstance()->needToLoadLevels = true;
     isAlreadyStarting = true;
-    isAlreadyFinishing = false;
     continueClicked = false; // what was pressed until now can't have meant to go on
     totalLoadingTime = 0;
     InitStartGame();
@@ -278,13 +280,16 @@ void PlayGamePanel::FinishStartGame() {
     goingToMrScrivo = hasIntroduction;
 }
 
-// Called in each frame while this page leaves. Once it has had time for that, the desk and the menu go, which still
-// cover the room, and the HUD comes.
+// Called in each frame while this page leaves. Behind it the desk still covers the room.
 void PlayGamePanel::UncoverRoomInTime() {
     enteringComicTime += Time::UnscaledDelta();
-    const bool isRoomCovered = Desk().Object().IsActive();
     const bool hasPageLeft = enteringComicTime > kEnteringTime;
-    if (!isRoomCovered || !hasPageLeft) return;
+    const bool isRoomCovered = Desk().Object().IsActive();
+    if (hasPageLeft && isRoomCovered) UncoverRoom();
+}
+
+// The desk and the menu go, and the HUD comes.
+void PlayGamePanel::UncoverRoom() {
     Desk().anim->SetEnabled(true); // it was frozen while the rooms were loading
     Desk().Object().SetActive(false);
     Menu().Object().SetActive(false);

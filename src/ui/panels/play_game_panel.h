@@ -53,6 +53,7 @@ private:
     void ShowContinuePrompt();
     void LeaveForRoom();
     void UncoverRoomInTime();
+    void UncoverRoom();
     void SwitchOffWhenDone();
     void UpdateLoadingBar();
     void ShowLoadingBar(bool isShown);

@@ -105,13 +105,19 @@ Ref<Button> LoseProgressPanel::FirstAnswer() const {
     return Menu().formerPanel == Panel::Main && isForTwo ? noButton : yesButton;
 }
 
-// The player agrees to lose his run. From within the run this leads to the title. On the title the stored run is given
-// up, and a new one begins.
+// The player agrees to lose the run that he plays, or the stored one.
 void LoseProgressPanel::YesButton() {
     GameData::canContinueLastGame = false; // as long as a run can be continued, the title asks this question again
     const bool isFromRun = Menu().formerPanel == Panel::Pause;
-    if (isFromRun) return QuitToMenu();
-    GameData::FindInstance()->continuingLastGame = false; // the next run is a new one
+    if (isFromRun)
+        QuitToMenu();
+    else
+        ReplaceStoredRun();
+}
+
+// On the title the stored run is given up, and a new one begins.
+void LoseProgressPanel::ReplaceStoredRun() {
+    GameData::FindInstance()->continuingLastGame = false;
     GameplayTools::GiveUpStoredRun();
     GoOnToNewRun();
     Object().SetActive(false);
