@@ -32,8 +32,7 @@ void ShowArrows(const Ref<SceneObject>& up, const Ref<SceneObject>& down, int le
     down->SetActive(lead < 0);
 }
 
-// Returns the hero's own item that one of this type would replace: of two guns the one in the chosen slot. Returns none
-// if he has no such item.
+// Returns the hero's own item that one of this type would replace, if he has any.
 ItemIcon::Item FindItemToReplace(const ItemInfo& info, const PlatformerCharacter2D& hero) {
     const ItemIcon::Item own = hero.inventory->GetItemByType(info.itemType);
     const bool isOneOfTwoGuns = own && info.itemType == ItemType::Firearm;
@@ -152,8 +151,7 @@ const Asset<Sprite>* ItemIcon::BadgeOfGun(Modifier modifier) const {
     }
 }
 
-// Shows how much damage a weapon does, and whether that is more than its rival's, which is a weapon of the same kind.
-// The figures of guns and blades are only there for a hero who has one himself.
+// Shows a weapon's damage beside its rival's. Those of guns and blades are only there for a hero who has one himself.
 void ItemIcon::ShowDamage(const ItemInfo& info, const Item& offered, const Hero& player) const {
     const Item own = FindItemToReplace(info, *player);
     const SceneObject& shown = *displayedItem;
@@ -174,8 +172,7 @@ void ItemIcon::ShowDamageBeside(int damage, int damageOfOther) const {
     ShowArrows(arrowDMGUp, arrowDMGDown, damage - damageOfOther);
 }
 
-// Shows a gun's damage a second. It has an arrow only if it is better or worse in all: more damage for less efficiency
-// is a matter of taste.
+// Shows a gun's damage a second. The arrow only says what is better or worse in all.
 void ItemIcon::ShowDPS(const Firearm& gun, const Firearm& other, const Hero& player) const {
     const int dps = gun.GetDPS(player);
     const int leadInDamage = dps - other.GetDPS(player);

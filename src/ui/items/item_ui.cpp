@@ -105,13 +105,12 @@ void BreakIfLong(Label& label) {
     label.text.insert(ItemUI::GetNearestSpaceIndex(label.text, kBreakNear), "\n");
 }
 
-// Returns a gun's damage a second if the hero's only help in reloading were `reloadSpeed`, in percent. Developers
-// balance guns by that. GetDPS asks his items and the profile's skill for such help, so both are changed while it is
-// called, and restored at this function's end.
+// Returns a gun's damage a second if the hero's only help in reloading were `reloadSpeed`, in percent. GetDPS asks his
+// items and the profile's skill for such help, so both are changed while it is called.
 int DPSWithReloadSpeed(float reloadSpeed, const Firearm& gun, const ItemUI::Hero& hero) {
     std::vector<float>& modifiers = hero->inventory->modifiers;
     auto& skill = GameData::FindInstance()->GetPlayerParameter(Skill::ReloadSpeed).value;
-    const Restorer restoresModifiers(modifiers);
+    const Restorer restoresModifiers(modifiers); // at the end of this function
     const Restorer restoresSkill(skill);
 
     modifiers.at(Index(Modifier::ReloadSpeed)) = reloadSpeed;
@@ -120,8 +119,7 @@ int DPSWithReloadSpeed(float reloadSpeed, const Firearm& gun, const ItemUI::Hero
     return gun.GetDPS(hero);
 }
 
-// Returns the damage a second that is shown: what the gun does in this hero's hands. Developers who have their list of
-// items open compare guns without his help.
+// Returns what the gun does in this hero's hands. Developers with their list of items open see it without his help.
 int ShownDPS(const Firearm& gun, const ItemUI::Hero& hero) {
     constexpr float kNoHelp = 0;
     return CheatItemsPanel::IsOpen() ? DPSWithReloadSpeed(kNoHelp, gun, hero) : gun.GetDPS(hero);
@@ -196,8 +194,7 @@ void ItemUI::ClearItemUI() {
     extraOffset = 0;
 }
 
-// Adds a row below the others. Only a figure such as "3/8" has a second value. The returned reference is valid until
-// the next row is added.
+// Adds a row below the others. The returned reference is valid until the next row is added.
 ItemUI::Property& ItemUI::AddProperty(std::string_view key, float value, RowType type, Color color, float secondvalue) {
     const Ref<Label> label = Instantiate(pNamePrefab, column);
     const Ref<Label> figure = Instantiate(pValuePrefab, column);
@@ -221,8 +218,7 @@ void ItemUI::WriteRow(Label& label, Label& figure, RowType type, float value, fl
     }
 }
 
-// Places a row below those that are in `properties` already. Each of them is one line high, and `extraOffset` is what
-// longer labels need besides.
+// Places a row below those in `properties`. Labels of several lines need `extraOffset` besides the usual height.
 void ItemUI::PlaceNewRow(Label& label, Label& figure, bool isSentence) {
     const Vec2 sizeOfLine = pNamePrefab->GetRect().SizeDelta();
     const float heightOfRowsAbove = extraOffset + sizeOfLine.y * kRowStep * float(properties.size());
@@ -241,8 +237,7 @@ void ItemUI::PlaceLabel(Label& label, float lineHeight) {
     extraOffset += 2 * lastItemExtraOffset; // the rows below move down by all of it
 }
 
-// Returns the space at which a long text is best broken into two lines: the one nearest to a character. 0 stands for
-// the text's beginning, when that is nearer than any space.
+// Returns the space nearest to a character, where a long text is best broken. 0 stands for the text's beginning.
 size_t ItemUI::GetNearestSpaceIndex(std::string_view text, size_t toStartLookingCharacterIndex) {
     const auto distance = [&](size_t index) { return std::abs(int(index) - int(toStartLookingCharacterIndex)); };
     size_t nearest = 0;
@@ -277,8 +272,7 @@ void ItemUI::AddFirearmProperties(const Item& item, const Hero& player, const It
     if (everReloads) AddMagazine(*gun);
 }
 
-// Adds the damage a second. Developers who have their list of items open also see what it is for a hero who reloads
-// faster.
+// Adds the damage a second. Developers with their list of items open also see it for a hero who reloads faster.
 void ItemUI::AddDPS(const Firearm& gun, const Firearm& rival, const Hero& hero) {
     const int dps = ShownDPS(gun, hero);
     const bool isPair = gun.handHolding == Firearm::kPair;
@@ -305,8 +299,7 @@ void ItemUI::AddMagazine(const Firearm& gun) {
     if (!isLaser) AddProperty("Package.Weapon.ClipSize", float(gun.gunClipSize), PropertyInt);
 }
 
-// Describes a kind of grenade. It is compared with an offered one, or else with the kind that the hero carries. A hero
-// who has none sees no difference.
+// Describes a kind of grenade, beside an offered one or else the kind that the hero carries.
 void ItemUI::AddGrenadeProperties(const Item& item, const Hero& player, const Item& newGrenadeToCompare) {
     const Granades& pouch = *player->GetComponentInChildren<Granades>(kInactiveToo);
     const Item carried = pouch.usedGranade ? pouch.usedGranade : item;

@@ -94,8 +94,7 @@ void WeaponsComparePanel::TellHowToChoose(const Hero& player) const {
         changeSlotTxt->Object().SetActive(!DeveloperTools::hidePlatformDependantUI);
 }
 
-// Called instead of DisplayWeapon for the second slot of a hero with one gun. It is shown as empty, and is where the
-// offered gun goes.
+// The hero has one gun. His second slot is shown as empty, and is where the offered gun goes.
 void WeaponsComparePanel::SlotEmpty(const Hero& player) {
     platformerCharacter2D = player;
     ShowCard(slot2, false);

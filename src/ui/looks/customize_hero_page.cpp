@@ -108,8 +108,7 @@ void CustomizeHeroUI::ChangeCustomizable(Option option, bool goPrevious) {
     ApplyChoices(eventMenu_UpgradeHero_Look_Change);
 }
 
-// Puts on the next or previous one of the heads that the player made, as a click on it does. Going back ends at the
-// first one, going on begins anew after the last.
+// Puts on the next or previous one of the heads that the player made. Only the way forward begins anew.
 void CustomizeHeroUI::StepYourOwnHead(bool goPrevious) {
     if (yourOwnHeadsCount == 0) return;
     const int before = std::max(idHeadButtonSelected - 1, 0);
@@ -117,8 +116,7 @@ void CustomizeHeroUI::StepYourOwnHead(bool goPrevious) {
     OnYourOwnHeadBntClick(yourOwnHeadButtons.at(size_t(goPrevious ? before : after)));
 }
 
-// Steps a row of colours forward or back. The skin has two entries: `SavedSkin` is the chosen one, and `Skin` the one
-// that is worn, which differs for a special body. SetSkin sets both.
+// Steps a row of colours forward or back. While a special body shows its own skin, `SavedSkin` has the chosen one.
 void CustomizeHeroUI::ChangeColor(Paint paint, bool goPrevious) {
     if (paint == Paint::Skin) {
         const int chosenSkin = Chosen(Paint::SavedSkin).value;
@@ -264,8 +262,7 @@ void CustomizeHeroUI::StepSelectedRowBack() const {
     if (const Ref<SceneObject> back = StepBackButton()) back->GetComponent<Button>()->Click();
 }
 
-// Called in each frame. Touch screens have no prompt for stepping back: there is no room for it, and each row has its
-// own arrow.
+// Called in each frame. On touch screens there is no room for the prompt to step back, and each row has its own arrow.
 void CustomizeHeroUI::ShowPrompts() {
     const InputKind device = UIButtons::DeviceInUse();
     const bool mayStepBack = StepBackButton() && device != InputKind::Touch;

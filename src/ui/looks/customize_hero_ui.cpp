@@ -40,8 +40,7 @@ void PaintSkin(PlatformerCharacter2D& hero, int skin) {
     hero.GetPlayerCustomColor(CustomizeHeroUI::Paint::SavedSkin).value = skin;
 }
 
-// Dresses a hero in what the profile's lists say. If he has become a heroine, or she a hero, that needs another figure
-// first.
+// Dresses a hero in what the profile's lists say. A hero who becomes a heroine needs another figure for that.
 void DressAsChosen(PlatformerCharacter2D& hero) {
     const GameData& profile = *GameData::FindInstance();
     hero.StoreCustomiaztionInPlayer(profile.playerCustomizables, profile.playerCustomColors);
@@ -71,8 +70,7 @@ GameData::Choice& CustomizeHeroUI::Chosen(Paint paint) {
     return GameData::FindInstance()->playerCustomColors.at(Index(paint));
 }
 
-// Chooses a skin for the usual bodies. A special body has its own in Skin, and SavedSkin keeps the chosen one
-// meanwhile.
+// Chooses a skin. While a special body shows its own in `Skin`, `SavedSkin` keeps the chosen one.
 void CustomizeHeroUI::SetSkin(int value) {
     Chosen(Paint::Skin).value = value;
     Chosen(Paint::SavedSkin).value = value;
@@ -119,8 +117,7 @@ void CustomizeHeroUI::ProfileLoaded() {
     DressForGameMode();
 }
 
-// Returns whether a preset was earned since the last call, and notes in the profile how many there are now. So a second
-// call finds nothing new.
+// Returns whether a preset was earned since the last call. The profile notes how many there are now.
 bool CustomizeHeroUI::CheckForNewLooks() {
     int earned = 0;
     for (const Ref<CustomHeadBtn>& preset : headButtons)
@@ -131,8 +128,7 @@ bool CustomizeHeroUI::CheckForNewLooks() {
     return hasNew;
 }
 
-// Called when the player clicks on a preset, or on the head of one in the gallery. The hero puts it on. He keeps what
-// was earned, and only tries on what is locked.
+// The player clicks on a preset or a head. His hero keeps what was earned, and only tries on what is locked.
 void CustomizeHeroUI::CustomHeadBtnOnClickChangeHead(int headNumber, int bodyNumber, bool female) {
     const Look look{headNumber, bodyNumber, female};
     triedOn = female ? nullptr : FindLockedPreset(bodyNumber); // a heroine's only preset is never locked
@@ -157,8 +153,7 @@ void CustomizeHeroUI::ChangeOnlyHead(int headNumber) {
     CustomHeadBtnOnClickChangeHead(headNumber, actualySelectedBody, actualySelectedGender);
 }
 
-// Called when another mode was chosen. Two modes have a hero of their own, whose look the first hero borrows. In all
-// others he gets his own back.
+// Called when another mode was chosen. In two of them the first hero borrows the look of the mode's own hero.
 void CustomizeHeroUI::DressForGameMode() {
     EditLookOf(kFirstHero); // remembers his own look before he borrows one
     const GameData::GameMode mode = GameData::FindInstance()->gameMode;
@@ -211,8 +206,7 @@ void CustomizeHeroUI::Wear(const Look& look) {
     ApplyChoices(eventMenu_UpgradeHero_Look_Change);
 }
 
-// Every change of looks ends here: the edited hero wears what the profile's lists say. If one of the two pages for
-// looks is open, it shows him and plays the sound.
+// Every change of looks ends here: the edited hero wears what the profile's lists say, and an open page shows him.
 void CustomizeHeroUI::ApplyChoices(const Ref<SoundEventEmitter>& sound) {
     CutHairOfFormerHeroine();
     DressAsChosen(*EditedHero());
@@ -294,8 +288,7 @@ void CustomizeHeroUI::DisableYourOwnHeads() {
         hero->yourOwnIdx = kNotPlayerMade;
 }
 
-// Called for a click on a head that the player made. The hero puts it on and keeps it, with his body. The head also
-// says whether it is a hero's or a heroine's.
+// The player clicks on a head that he made. His hero puts it on and keeps it, with his body.
 void CustomizeHeroUI::OnYourOwnHeadBntClick(const Ref<YourOwnHeadBtn>& button) {
     Log("CustomizeUI.OnYourOwnHeadBntClick");
     const Look look{.head = GameData::FindInstance()->standardHeadCount, // the number of all player-made heads

@@ -87,8 +87,7 @@ bool AddPlayerPanel::IsFree(const Ref<Controller>& device) const {
     return taken == Taken::Pad && !IsFirstPlayersPadAsleep();
 }
 
-// Called in each frame. A pad that falls asleep is gone, and one that wakes up is a new Controller. So that of the
-// first player has to be found again.
+// A pad that falls asleep is gone, and when it wakes up it is a new Controller. So the first player's is looked for.
 void AddPlayerPanel::FindPadAgain() {
     if (!IsFirstPlayersPadAsleep()) return;
     for (const Ref<Controller>& pad : Input::Controllers(ControllerType::Joystick)) {

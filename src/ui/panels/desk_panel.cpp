@@ -108,8 +108,7 @@ bool IsForDevelopers() {
     return BuildVersion::runsInEditor || GameData::FindInstance()->BuildVersion()->isDevBuild;
 }
 
-// Returns whether a mode was unlocked that the player has never seen in the list of modes. The profile has a bit for
-// each one that he has.
+// Returns whether a mode was unlocked that the player has never seen in the list of modes.
 bool HasNewMode() {
     const GameData& data = *GameData::FindInstance();
     for (int mode = 0; mode <= int(DeskMode::RhythmBased); ++mode) {
@@ -144,8 +143,7 @@ const char* SignOfComic(bool isUnlocked) {
 }
 }
 
-// Locks or unlocks the comic, and shows that. It is open if the player has earned it, and in a preview build always.
-// But a mode for one player stays closed to two.
+// Locks or unlocks the comic, and shows that. A mode for one player stays closed to two, whatever they have earned.
 void DeskPanel::Comic::UnlockedComic(bool isEarned) {
     const bool isOpenToAll = GameData::FindInstance()->BuildVersion()->isPreviewBuild;
     isUnlocked = (isEarned || isOpenToAll) && IsModeForThisParty();
@@ -208,8 +206,7 @@ void DeskPanel::UnlockComics() {
     }
 }
 
-// While the story is in the epilogue, only that can be played. Whoever tests the game with immortal heroes may go
-// anywhere.
+// While the story is in the epilogue, only that can be played. Testers with immortal heroes may go anywhere.
 void DeskPanel::DecideEpilogueLock() {
     const bool isEpilogueUnderWay = IsStoryMode() && IsEpilogueUnderWay(GameData::FindInstance()->lastStoryVariantIdx);
     lockedInEpilogue = isEpilogueUnderWay && !DeveloperTools::isPlayerImmortal;
@@ -234,8 +231,7 @@ void DeskPanel::SwapComic() {
     ShowComic(next < NumberOfChoices() ? next : 0);
 }
 
-// Called when the desk opens. A new player is asked how hard the game should be, others are shown the modes that they
-// have unlocked.
+// A new player is asked how hard the game should be, and others are shown the modes that they have unlocked.
 void DeskPanel::OfferDifficulty() {
     GameData& data = *GameData::FindInstance();
     if (!MainPanel::IsPlayerNew()) {
@@ -262,8 +258,7 @@ void DeskPanel::ChangeDifficultyMenu() {
     isOnTop = false;
 }
 
-// The player comes back from a panel above the desk, in which he may have chosen another mode. Comics and puppets
-// follow the mode: it decides what is unlocked, and some modes have a hero of their own.
+// The player may have chosen another mode above the desk, which decides what is unlocked and who the heroes are.
 Routine DeskPanel::ComeBackFromModes() {
     co_await EndOfFrame(); // the press that closed the panel must not count on the desk, too
     UnlockComics();
@@ -332,8 +327,7 @@ void DeskPanel::ShowKeepsakes() const {
     }
 }
 
-// The player goes back, or uses the page in view. He can't do either while a panel lies above the desk, and any press
-// may open one.
+// The player goes back, or uses the page in view. Any press may open a panel above the desk, which has the next ones.
 void DeskPanel::Update() {
     if (isOnTop && MainMenu::WasCancelPressed()) BackButton();
     if (isOnTop && HasHandbookClosed()) HideHandbook();
@@ -391,8 +385,7 @@ void DeskPanel::UpdateHandbookPage() {
     if (!handbookPanel->Object().IsActive() && WasPressedOnDesk("Submit")) OpenHandbook();
 }
 
-// The player turns over the comics, changes the mode or opens the comic on top. He can't while a panel is above the
-// desk, and the first step may just have opened the list of modes.
+// Each step asks anew whether the desk is on top, because the one before may have opened a panel above it.
 void DeskPanel::UpdateComicsPage() {
     if (isOnTop) SwapOrChangeModeIfPressed();
     ShowArrows(ActivePage::Comics);
@@ -439,8 +432,7 @@ void DeskPanel::UpdateHiddenPage() {
     if (isOutOfSight) DestoryPuppets();
 }
 
-// Goes back to the title behind a black page. Called in each frame until the title has hidden the desk: another fade
-// may still be running, and then this one doesn't begin.
+// Called in each frame until the title has hidden the desk, because this fade can't begin while another one runs.
 void DeskPanel::FadeToTitle() {
     anim->SetTrigger("Hide");
     const MainMenu::Panel title = mainMenu->formerPanel, desk = mainMenu->currentPanel; // as TakeMenuOver has set them
@@ -448,8 +440,7 @@ void DeskPanel::FadeToTitle() {
     mainMenu->buttons->DeactivateAllButtons();
 }
 
-// Opens the first page of the comic that was on top, if it isn't open yet. The desk stays behind it until the room is
-// there.
+// Opens the first page of the comic that was on top. The desk stays behind it until the room is there.
 void DeskPanel::OpenFirstPage() {
     const bool isOpen = playGame->IsActive();
     if (isOpen) return;
@@ -473,8 +464,7 @@ void DeskPanel::ShowArrows(ActivePage page) {
     arrows.at(1)->SetActive(page == ActivePage::Handbook);
 }
 
-// Called when the player clicks on Back or presses Cancel: he leaves the desk for the title. A second player on this
-// device leaves the game with that, and can join anew there.
+// The player leaves the desk for the title. A second one on this device leaves the game, and can join anew there.
 void DeskPanel::BackButton() {
     if (goingToStartGame || IsCreatingLobby()) return; // it is too late to go back
     HideHandbook();
@@ -499,8 +489,7 @@ void DeskPanel::StartGameButton() {
         OpenCurrentlySelectedComic();
 }
 
-// The player opens the comic on top. The desk leaves the screen to the comic's sound, and while it does,
-// UpdateHiddenPage opens the first page.
+// The desk leaves the screen to the comic's sound, and UpdateHiddenPage then opens the comic's first page.
 void DeskPanel::OpenCurrentlySelectedComic() {
     HideHandbook();
     SetActivePage(ActivePage::Hidden);
@@ -515,8 +504,7 @@ void DeskPanel::PlayComicStartSound(int comicIndex) {
         SoundTrigger::PlayUISound(kComicSounds[comicIndex], kComicSoundVolume);
 }
 
-// Shows which main bosses have to be beaten before the locked comic opens. If no boss can open it, the sign below it
-// has said why.
+// Shows which main bosses have to be beaten before the comic opens. Where none can open it, its sign says why.
 void DeskPanel::ExplainLock() {
     const Ref<UIKilledBossesComicUnlocked> bossesToBeat = UIRoot::Get()->uiComicUnlocked;
     if (!bossesToBeat || !OpensAfterBosses(iComic)) return;
@@ -543,8 +531,7 @@ void DeskPanel::GoToHandbook() {
     OpenHandbook();
 }
 
-// Called after a run, when the player goes to his skills: the desk opens, and the handbook at once in front of it. When
-// he has shut it, the comics are in view, because he may want to play again.
+// Called after a run, when the player goes to his skills: the desk opens, and at once the handbook in front of it.
 void DeskPanel::OpenWithHandbook() {
     upgradeIngoreModeCheck = true; // set first, or the desk would open with the list of new modes
     Object().SetActive(true);
@@ -565,14 +552,12 @@ void DeskPanel::HideHandbook() {
     handbookVisibility->alpha = 1;
 }
 
-// Called when the open handbook has been put away: it lies closed on the desk again, which gets the presses back. If
-// the player had come to it from a run (OpenWithHandbook), the desk turns to the comics, because he may want to play
-// again.
+// The open handbook has been put away: it lies closed on the desk again, which gets the presses back.
 void DeskPanel::TakeHandbookBack() {
     handbookVisibility->alpha = 1;
     JumpToTop();
     isPuppetActual = false; // the puppets that were made while it was closing have lost their pose
-    if (turnsToComicsAfterHandbook_) SetActivePage(ActivePage::Comics);
+    if (turnsToComicsAfterHandbook_) SetActivePage(ActivePage::Comics); // he has come from a run, and may play again
     turnsToComicsAfterHandbook_ = false;
 }
 
@@ -584,8 +569,7 @@ const Ref<SceneObject>& DeskPanel::DifficultyPrompt(bool withPad) const {
     return mainMenu->buttons->RightButtons.at(promptsBefore);
 }
 
-// Sets the prompts anew when the page or the device has changed, or the making of a lobby has begun or ended. JumpToTop
-// has them set anew in any case.
+// Called in each frame, and sets the prompts anew when something has changed on which they depend.
 void DeskPanel::ShowPrompts() {
     const PromptState state{activePage, int(UIButtons::DeviceInUse()), IsCreatingLobby()};
     if (shownPrompts_ == state || !GameMaster::HasSetMainController()) return;

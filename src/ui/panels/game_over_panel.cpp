@@ -187,8 +187,7 @@ void GameOverPanel::DisplaySessionStats() {
     ShowStat(kTime, "RuntimeTimer", InGameUI::CalculateTime());
 }
 
-// Fills a row of the statistics. A new record is coloured. It also has a mark, unless the player is sent to the skills
-// first.
+// Fills a row of the statistics. A record is coloured, and marked unless the player is sent to the skills first.
 void GameOverPanel::ShowStat(size_t place, std::string_view name, const std::string& value) {
     const bool isRecord = IsNewRecord(place);
     const Color color = isRecord ? CommonTools::uiYellowColor : Color();
@@ -296,8 +295,7 @@ void GameOverPanel::SelectNextStep() {
     StartRoutine(GameplayTools::HighlightButtonNextFrame(nextStep->Object()));
 }
 
-// The host chooses how to go on, and a client can only leave him. No button is selected for that: he may still press
-// jump, and must not leave by it.
+// The host chooses how to go on, and a client can only leave. No button is selected, or he might leave by a late jump.
 void GameOverPanel::LetClientLeave() {
     upgradeButton->interactable = false;
     playButton->interactable = false;
@@ -311,8 +309,7 @@ void GameOverPanel::WriteHint(const char* key) {
     hint->UpdateText();
 }
 
-// Asks a client whether he wants to leave, or takes the question back. It has the place of the page's usual buttons,
-// which are below `answers`.
+// Asks a client whether he wants to leave, or takes the question back. It has the place of the usual buttons.
 void GameOverPanel::ShowQuitQuestion(bool isShown) {
     quitQuestion->SetActive(isShown);
     answers->SetActive(!isShown);
@@ -332,8 +329,7 @@ void GameOverPanel::LayOutForMode(int levelsWon) {
     if (isSingleComic && levelsWon > 0) ShowPointsForOtherModes(levelsWon);
 }
 
-// After a single comic parts of the page are missing, such as the hero's level, and the rest moves. After any other run
-// all is at its usual place.
+// After a single comic parts of the page are missing, such as the hero's level, and the rest moves.
 void GameOverPanel::HideWhatSingleComicLacks(bool isSingleComic) {
     const float pageY = isSingleComic ? -100.f : 0.f;
     const float summaryX = isSingleComic ? -200.f : 0.f;
@@ -369,9 +365,8 @@ void GameOverPanel::PlacePuppets() {
     movedPuppet = true;
 }
 
-// A click beside the buttons, often the last shot of the fight, leaves none of them selected. Then the first key press
-// selects one. A player who still runs when the page comes has to push anew, and a client who still jumps must not come
-// to the button by which he leaves.
+// A click beside the buttons leaves none of them selected, and then the first key press selects one. A player who still
+// runs has to push anew, and a client who still jumps must not come to the button by which he leaves.
 void GameOverPanel::SelectOnFirstPress() {
     const bool isPush = GameMaster::GetAxis("HorizontalMenu") != 0 && GameMaster::GetAxisPrev("HorizontalMenu") == 0;
     const bool isAsked = isPush || (TorvexMultiplayer::IsHost() && GameMaster::GetButtonDown("Submit"));
@@ -418,8 +413,7 @@ void GameOverPanel::LeaveWonRun() {
     QuitToMenu();
 }
 
-// Called in each frame after AwaitHost, on a client whose host has chosen how to go on. The client begins the new run
-// as soon as the host has sent its rooms.
+// Called in each frame once the host has chosen a new run. The client begins it when the host has sent its rooms.
 void GameOverPanel::FollowHostIntoRun() {
     const bool haveRoomsCome = TorvexMultiplayer::IsClient() && !TorvexMultiplayer::Get()->isAwaitingForWorldData;
     if (!haveRoomsCome) return;
@@ -475,10 +469,9 @@ bool GameOverPanel::IsHintUnread() const {
            reduceDifficultyTutorialTimer < kHintReadingTime;
 }
 
-// Called while the picture is black: the run ends, and the player goes to the skills, which are in the handbook. If the
-// page has a hint that he can't have read yet, he stays.
+// Called while the picture is black: the run ends, and the player goes to the skills, which are in the handbook.
 void GameOverPanel::UpgradeHeroAction() {
-    if (IsHintUnread()) return;
+    if (IsHintUnread()) return; // the page stays until the player can have read it
     GameplayTools::InGameUI(false);
     GameplayTools::EndRun(GameplayTools::RunEnd::Over);
     Menu().Object().SetActive(true);
@@ -496,10 +489,9 @@ void GameOverPanel::PlayAgainAction() {
     Object().SetActive(false);
 }
 
-// Called while the picture is black: the run ends, and the title opens. If the page has a hint that the player can't
-// have read yet, he stays.
+// Called while the picture is black: the run ends, and the title opens.
 void GameOverPanel::QuitToMenuAction() {
-    if (IsHintUnread()) return;
+    if (IsHintUnread()) return; // the page stays until the player can have read it
     const int completedMode = int(GameData::FindInstance()->gameMode); // on the title a client has his own again
     GameplayTools::InGameUI(false);
     GameplayTools::EndRun(GameplayTools::RunEnd::Over);

@@ -24,8 +24,7 @@ bool GameOverPanel::canPlayAgain() const {
     return !mustSeeSkills;
 }
 
-// Called when a run or one of its pages is over. The profile spends all ink on levels at once. To show how they come,
-// the page notes before that what the profile had.
+// The profile spends all ink on levels at once. The page notes before that with what it begins to show them.
 void GameOverPanel::InitializeInkCalculations() {
     NoteInkBeforeLevels();
     NoteWhetherNewToSkills();
@@ -42,8 +41,7 @@ void GameOverPanel::NoteInkBeforeLevels() {
     inkProgressIndicator = initialInk; // on the bar
 }
 
-// Called before the ink becomes levels, each of which brings a skill point. canPlayAgain asks for both answers later: a
-// player who has hardly had any points, and gets one now, must look at the skills.
+// Called before the ink becomes levels, each of which brings a skill point. Later canPlayAgain asks for both answers.
 void GameOverPanel::NoteWhetherNewToSkills() {
     constexpr int kMostPointsOfNewPlayer = 1;
     const GameData& data = *GameData::FindInstance();
@@ -91,8 +89,7 @@ void GameOverPanel::PourRest(bool playSounds) {
     if (playSounds) PlayLevelUpSound(/*isPouring=*/isStillRising);
 }
 
-// Moves one frame's ink from the counter to the bar. It flows as fast as it takes to fill the bar once a second, and up
-// to five times as fast while there is enough for many levels.
+// Moves one frame's ink from the counter to the bar: a level a second, and up to five where there is ink for many.
 void GameOverPanel::DrainInk(int price) {
     const int inkPerSpeedStep = std::max(kLeastInkPerSpeedStep, 2 * price);
     const int levelsPerSecond = std::clamp(int(actualInkValue) / inkPerSpeedStep, 1, kMostLevelsPerSecond);
@@ -136,8 +133,7 @@ int GameOverPanel::PriceOfShownLevel() const {
     return std::max(1, data.PriceOfHeroLevel(data.playerHeroLevel() - levelsToShow));
 }
 
-// Writes level, skill points and ink as far as the pouring has come, here and on the HUD's counter. The profile is
-// ahead by the levels that are still to be shown, and by one skill point for each of them.
+// Writes how far the pouring has come. The profile is ahead by the levels to be shown, and a skill point for each.
 void GameOverPanel::ShowProgress() {
     const GameData& data = *GameData::FindInstance();
     const int price = PriceOfShownLevel();

@@ -102,8 +102,7 @@ void MainMenu::SwitchOn(const Ref<SceneObject>& screen) {
     for (const Ref<MenuScreen>& part : screen->GetComponents<MenuScreen>()) part->Opened();
 }
 
-// The title has its picture behind it, on black, and the pause menu has the game. Neither shows the HUD. Most screens
-// keep the surroundings of the one from which they were opened.
+// Most screens keep the surroundings of the one from which they were opened.
 void MainMenu::SetUpSurroundings(Panel panel) {
     const bool isTitle = panel == Panel::Main || panel == Panel::PressStart;
     if (isTitle) {
@@ -165,8 +164,7 @@ MainMenu::Panel MainMenu::ControlsInUse() {
     return UIButtons::DeviceInUse() == InputKind::Touch ? Panel::ControlCustomization : Panel::Controls;
 }
 
-// Shows how many skill points can be spent, in modes that have any. Called in each frame, so the text is only written
-// when the number has changed.
+// Shows how many skill points can be spent. Called in each frame, so the text is only written when that has changed.
 void MainMenu::DisplayScore() {
     const Ref<GameData> profile = GameData::FindInstance();
     skillPointsDisplay->SetActive(profile->IsPersistentUpgradesMode());
@@ -238,8 +236,7 @@ void MainMenu::HideDeadEnds(const std::vector<Ref<Button>>& list, const std::vec
     }
 }
 
-// Makes up and down go round through the buttons that can be used. Left and right lead from each of them to where they
-// lead from the first one.
+// Makes up and down go round through the usable buttons. Left and right lead to the same neighbours from each of them.
 void MainMenu::FixButtonsNavigation(const std::vector<Ref<Button>>& buttons) {
     std::vector<Ref<Button>> usable;
     std::copy_if(buttons.begin(), buttons.end(), std::back_inserter(usable), IsUsable);
@@ -298,8 +295,7 @@ void MainMenu::Start() {
     SetShown(attractMode, false);
 }
 
-// Opens the start screen, where the player who presses first gets control of the game. Without one the title opens. A
-// preview build has a question before that.
+// Opens the start screen, where the player who presses first gets control of the game. A preview asks something first.
 void MainMenu::OpenFirstScreen() {
     if (IsNewToPreview()) {
         ActivateBackground();

@@ -85,8 +85,7 @@ void MainPanel::Opened() {
     Menu().ShowHowToSelect();
 }
 
-// Called in each frame in which the title is open. Shows what can be chosen now. Whoever is here has left his online
-// game, so that ends.
+// Called in each frame in which the title is open. Whoever is here has left his online game, so that ends.
 void MainPanel::Update() {
     const bool isTitleLoaded = CommonElementsLoader::isMainMenu; // after a run this page opens before its scene
     if (isTitleLoaded) GameMaster::gm->inputEventSystem->SetActive(true); // without it nothing can be selected
@@ -132,8 +131,7 @@ void MainPanel::ShowButtons() {
     layoutGroup->cellSize.y = std::min(layoutGroup->cellSize.y, kHighestRow);
 }
 
-// The first button is there while a stored run can be continued. When it appears it gets its text, and the hero is
-// loaded.
+// The first button is there while a stored run can be continued. When it appears, the hero is loaded for that.
 void MainPanel::ShowContinueButton() {
     const bool wasOffered = offersRun_;
     offersRun_ = GameData::canContinueLastGame;
@@ -161,8 +159,7 @@ void MainPanel::LeaveTo(Panel where) {
     Menu().GoToPanel(where, Panel::Main, Object());
 }
 
-// Called when the player wants a new run for himself alone. If another one is stored, he is asked first whether to give
-// it up, and a Yes leads here again.
+// The player wants a new run for himself alone. If one is stored, he is asked first, and a Yes leads here again.
 void MainPanel::PlayButton() {
     const bool hasAskedForOnlineGame = !LobbiesListPanel::sessionHandle.empty(); // when he started the program
     if (hasAskedForOnlineGame) return;                                           // LeaveIfDue is about to lead there
@@ -182,8 +179,7 @@ void MainPanel::StartRun() {
     Menu().StartRoutine(Menu().GuiFadeGotoPanelAnimation(next, Panel::Main, Object()));
 }
 
-// Goes on with the stored run. One for two players goes on once the second player is there. If the run is damaged,
-// AcceptStoredRun tells the player so.
+// Goes on with the stored run, once all its players are there. If it is damaged, AcceptStoredRun tells the player so.
 void MainPanel::ContinueButton() {
     if (!GameData::canContinueLastGame) return;
     const bool isRunSound = GameData::FindInstance()->AcceptStoredRun();
@@ -231,8 +227,7 @@ void MainPanel::BeginForTwo(bool online) {
     LeaveTo(online ? Panel::LobbiesList : Panel::AddPlayer);
 }
 
-// Leads to the first page of the comic in which the stored run goes on. As for a new run, that page opens in front of
-// the desk, so the desk opens before it. `fromObject` is the screen that is left.
+// Leads to the first page of the stored run's comic. That opens in front of the desk, so the desk opens before it.
 void MainPanel::ContinueSavedGame(const Ref<SceneObject>& fromObject) {
     GameData::FindInstance()->continuingLastGame = true;
     DeskPanel& desk = *UIRoot::Get()->DeskPanel();

@@ -56,8 +56,7 @@ int PageStatsBox::CalculateStatPercent(int actual, int maximum) {
     return int(std::floor(float(actual) / float(maximum) * 100));
 }
 
-// Called each time the box is shown. Whoever shows it may have filled its rows just before, which sets `areStatsSetUp`;
-// else they tell of the page that is over.
+// Whoever shows the box may have filled its rows just before. Else they tell of the page that is over.
 void PageStatsBox::Enabled() {
     WriteHeadings();
     if (!areStatsSetUp) FillFromRun(SessionData::FindInstance()->heroStats);
@@ -78,8 +77,7 @@ void PageStatsBox::OfferSkills() const {
     GetComponentInChildren<SkillSelection>(kInactiveToo)->Object().SetActive(choosesSkills);
 }
 
-// Fills all rows for the page that is over. Portals are counted in the run's statistics and in the profile's, so the
-// caller says from which of them these come. All else comes from the run.
+// Fills all rows for the page that is over. Portals are also counted in the profile, so the caller says which count.
 void PageStatsBox::FillFromRun(const HeroStats& statsWithPortals) {
     using enum StatsNames;
     const World& world = *World::FindInstance();
@@ -116,8 +114,7 @@ void PageStatsBox::ShowPortals(int opened, int all) const {
     ShowRow(kPortalsRow, Join(std::min(opened, all), "/", all), opened >= all);
 }
 
-// Shows how many percent of the page's enemies were killed, and returns that. Enemies in rooms that were never entered
-// are guessed. If only the few are left that are easily overlooked, all count as killed.
+// Shows how many percent of the enemies were killed, and returns that. Those in rooms never entered are guessed.
 int PageStatsBox::ShowKills(int killed, int met, int unexploredRooms) const {
     const int counted = AreForgiven(met - killed, unexploredRooms) ? met : killed;
     const int unseen = Random(2, 5) * unexploredRooms;
@@ -139,8 +136,7 @@ void PageStatsBox::ShowExplored(int explored, int all) const {
     ShowRow(kExploredRow, Join(std::min(percent, 100), "%"), explored >= all);
 }
 
-// Shows the page's best combo, with a mark if it is also the best that the player has ever had. The record itself is
-// only stored when the run is over.
+// Shows the page's best combo, with a mark if it is the best ever. The record is only stored when the run is over.
 void PageStatsBox::ShowCombo(int combo) const {
     ShowRow(kComboRow, Join(combo), /*isComplete=*/false);
     const bool isBestOfRun = combo >= SessionData::FindInstance()->heroStats.GetMaxCombo(); // and of no earlier page

@@ -60,8 +60,7 @@ bool BeginsWithTutorial() {
            !World::FindInstance()->worldLoadedFromSave;
 }
 
-// A player who has had all lessons may still be on their page. He leaves it for the next one, and its limits for the
-// heroes are lifted. SkipTutorial does nothing if he is on any other page.
+// A player who has had all lessons may still be on their page. SkipTutorial does nothing if he is on another one.
 void LeaveFinishedLessons() {
     const int step = GameData::FindInstance()->currentTutorialStep;
     const bool areLessonsOver = step == int(TutorialUI::LinearTutorialStep::NumSteps);
@@ -106,8 +105,7 @@ void PlayGamePanel::WriteStory() const {
     }
 }
 
-// Makes pictures of the heroes who play, to stand on the page. They are copied from the heroes themselves, of whom the
-// second one is switched off while he doesn't play.
+// Makes pictures of the heroes who play. They are copied from the heroes, so the second one must be on if he plays.
 void PlayGamePanel::CreatePuppets() {
     const SessionData& session = *SessionData::FindInstance();
     const Ref<PlatformerCharacter2D>& secondHero = session.players.at(1);
@@ -115,8 +113,7 @@ void PlayGamePanel::CreatePuppets() {
     puppets = PuppetView::ShowHeroes(Object(), {.facesLeft = true, .scale = 0.87f, .cameraShift = -0.55f});
 }
 
-// Leaves everything ready for the next run. Page and desk, which may have been frozen while the rooms were loading,
-// move again.
+// Leaves everything ready for the next run. What was frozen while the rooms were loading moves again.
 void PlayGamePanel::Disabled() {
     const bool isDeskThere = UIRoot::Get() && UIRoot::Get()->DeskPanel(); // not when the program ends
     if (isDeskThere) FreezePage(false);
@@ -176,8 +173,7 @@ void PlayGamePanel::CloseWithDesk() {
     Object().SetActive(false);
 }
 
-// Called in each frame from the moment in which the rooms begin to load until this page is gone. Once they are loaded,
-// the player may continue, and from then on the page leaves.
+// Called in each frame since the rooms began to load. Then the player may continue, and after that the page leaves.
 void PlayGamePanel::LeadIntoRoom() {
     const bool areRoomsLoaded = World::FindInstance()->isDoneLoading;
     if (areRoomsLoaded && !HasPlayerContinued()) AwaitPlayer();
@@ -201,7 +197,7 @@ void PlayGamePanel::PlacePuppets() {
 }
 
 // Called in each frame until the rooms begin to load. The first call only shows the loading bar, so that it is seen
-// during the long frame that generates the rooms. A client has to wait until the host has sent them.
+// during the long frame that generates them.
 void PlayGamePanel::LoadRoomsWhenReady() {
     const bool isFirstCall = !loadingProgressImageBG->Object().IsActiveSelf();
     const bool lacksHostsPage = TorvexMultiplayer::IsClient() && TorvexMultiplayer::Get()->isAwaitingForWorldData;
@@ -225,8 +221,7 @@ void PlayGamePanel::LoadRooms() {
     UpdateLoadingBar();
 }
 
-// Called once this page covers the picture. Begins the run behind it, without menu and HUD, and pauses it until the
-// player continues. A friend's device hears what the first hero looks like.
+// Called once this page covers the picture. The run begins behind it, and pauses until the player continues.
 void PlayGamePanel::InitStartGame() {
     LeaveFinishedLessons();
     GameplayTools::RestartGame(comicNumber, /*cleanSession=*/true);
@@ -236,9 +231,8 @@ void PlayGamePanel::InitStartGame() {
     GameMaster::gm->Pause(Object());
 }
 
-// Called in each frame once the rooms are loaded. First the player is shown how to continue, and this page leaves when
-// he has done so. If a friend is still loading, it leaves as soon as he is ready, or the room would begin behind the
-// notice about him.
+// Called in each frame once the rooms are loaded, until this page leaves. It waits for a friend who is still loading,
+// because the room would begin behind the notice about him.
 void PlayGamePanel::AwaitPlayer() {
     const bool isPromptShown = Menu().buttons->RightButtons.at(0)->IsActive();
     const bool isWithoutPrompts = DeveloperTools::hidePlatformDependantUI; // for pictures of the game
@@ -249,8 +243,7 @@ void PlayGamePanel::AwaitPlayer() {
         LeaveForRoom();
 }
 
-// Tells the player how to continue. The drawings on the page, which stood still while the rooms were loading, move
-// again.
+// Tells the player how to continue. The drawings on the page, which stood still until now, move again.
 void PlayGamePanel::ShowContinuePrompt() {
     UIButtons& prompts = *Menu().buttons;
     prompts.Object().SetActive(true);

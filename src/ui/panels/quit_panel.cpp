@@ -57,8 +57,7 @@ void QuitPanel::Update() {
     if (MainMenu::WasCancelPressed()) NoButton();
 }
 
-// From the title this ends the program, and from a run it leads to the title. The pause menu sets `saveBeforeQuit` if
-// the player has asked to go on with the run later.
+// Ends the program from the title, or else the run. `saveBeforeQuit` means that the player will go on with it later.
 void QuitPanel::YesButton() {
     const bool isFromTitle = Menu().formerPanel == Panel::Main;
     if (isFromTitle) return Engine::Quit();
@@ -124,8 +123,7 @@ void LoseProgressPanel::ReplaceStoredRun() {
     UpdateContinueButton();
 }
 
-// Goes on from the title as it would have without the question. The player had chosen there whether he plays alone, or
-// with a friend, who has to join first: the title has noted that in `multiplayerMode`.
+// Goes on as the title would have without the question. It has noted in `multiplayerMode` what the player wanted.
 void LoseProgressPanel::GoOnToNewRun() {
     using Mode = GameMaster::MultiplayerMode;
     const Mode chosenMode = GameMaster::gm->multiplayerMode;
